@@ -1,0 +1,97 @@
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <utility>
+
+// An owned array of a set length. Reading outside it gives a fresh default element; what is written there is
+// lost.
+template <class T>
+class CoreArry {
+public:
+    CoreArry() = default;
+    explicit CoreArry(unsigned count) { init_(count); }
+    CoreArry(const CoreArry& other) { *this = other; }
+    CoreArry(CoreArry&& other) noexcept { swap(other); }
+    CoreArry& operator=(const CoreArry& other)
+    {
+        CoreArry copy;
+        copy.grow_(other.count, T());
+        for (unsigned i = 0; i < other.count; ++i)
+            copy.elements[i] = other.elements[i];
+        swap(copy);
+        return *this;
+    }
+    CoreArry& operator=(CoreArry&& other) noexcept
+    {
+        swap(other);
+        return *this;
+    }
+
+    void init_(unsigned newCount)    // drops what it holds, then makes default elements
+    {
+        reset();
+        if (newCount > 0)
+            elements = std::make_unique<T[]>(newCount);
+        count = newCount;
+    }
+    void reset()
+    {
+        count = 0;
+        elements.reset();
+    }
+    void grow_(unsigned newCount, const T& filler)    // keeps the elements; never shrinks
+    {
+        if (newCount <= count)
+            return;
+        auto larger = std::make_unique<T[]>(newCount);
+        for (unsigned i = 0; i < newCount; ++i)
+            larger[i] = i < count ? std::move(elements[i]) : filler;
+        elements = std::move(larger);
+        count = newCount;
+    }
+
+    unsigned size() const { return count; }
+    bool empty() const { return count == 0; }
+    T* data() const { return elements.get(); }
+    T* begin() const { return elements.get(); }
+    T* end() const { return elements.get() + count; }
+
+    T& operator[](long index) { return holds(index) ? elements[index] : outside(); }
+    const T& operator[](long index) const { return holds(index) ? elements[index] : outside(); }
+    bool holds(long index) const { return index >= 0 && index < static_cast<long>(count); }
+
+private:
+    static T& outside()
+    {
+        thread_local std::optional<T> fresh;
+        return fresh.emplace();
+    }
+    void swap(CoreArry& other) noexcept
+    {
+        std::swap(count, other.count);
+        std::swap(elements, other.elements);
+    }
+
+    unsigned count = 0;
+    std::unique_ptr<T[]> elements;
+};
+
+// The same with one spare element that every index outside the array reads and writes.
+template <class T>
+class CoreArrb {
+public:
+    explicit CoreArrb(unsigned count = 0) : elements(count) {}
+
+    void init_(unsigned count) { elements.init_(count); }
+    void reset() { elements.reset(); }
+    unsigned size() const { return elements.size(); }
+    T* begin() const { return elements.begin(); }
+    T* end() const { return elements.end(); }
+    T& operator[](long index) { return elements.holds(index) ? elements[index] : spare; }
+    const T& operator[](long index) const { return elements.holds(index) ? elements[index] : spare; }
+
+private:
+    CoreArry<T> elements;
+    T spare{};
+};

@@ -1,0 +1,113 @@
+#pragma once
+
+#include "CoreAnsx.h"
+#include "CoreSmph.h"
+
+#include <algorithm>
+#include <iterator>
+#include <memory>
+#include <mutex>
+#include <vector>
+
+// What a record is sorted by: its member `key`, or a text itself.
+template <class T>
+auto& keyOf(T& record)
+{
+    return record.key;
+}
+inline CoreAnsx& keyOf(CoreAnsx& text)
+{
+    return text;
+}
+
+// Records sorted by a text key, equal keys in the order they came. A record keeps its address until it is
+// removed. Every operation takes the list's lock; who reads records by index, or keeps one, holds `lock`
+// meanwhile.
+template <class T>
+class CoreList {
+public:
+    int
+    bnsrc(const CoreAnsx& key) const    // how many records sort at or before the key; -1 for an empty list
+    {
+        std::lock_guard hold(lock);
+        return records.empty() ? -1 : placeAfter(key);
+    }
+    T* bnget(const CoreAnsx& key) const    // the last record with that key, or null
+    {
+        std::lock_guard hold(lock);
+        const int index = indexOf(key);
+        return index < 0 ? nullptr : records[index].get();
+    }
+    T* bnset(const CoreAnsx& key)    // a new record with that key, after its equals
+    {
+        std::lock_guard hold(lock);
+        T* record = insertAt(placeAfter(key));
+        keyOf(*record) = key;
+        return record;
+    }
+    bool bnuns(const CoreAnsx& key)    // removes the record that bnget answers
+    {
+        std::lock_guard hold(lock);
+        const int index = indexOf(key);
+        if (index < 0)
+            return false;
+        records.erase(records.begin() + index);
+        return true;
+    }
+    T* set__(int index, bool insert)    // a new empty record there, or at the end for an index outside
+    {
+        std::lock_guard hold(lock);
+        if (insert || !holds(index))
+            return insertAt(index);
+        records[index] = std::make_unique<T>();
+        return records[index].get();
+    }
+    void unset(int index)
+    {
+        std::lock_guard hold(lock);
+        if (holds(index))
+            records.erase(records.begin() + index);
+    }
+    void split(int index, CoreList& other)    // moves the records from an index on to the end of another list
+    {
+        std::scoped_lock hold(lock, other.lock);
+        if (!holds(index))
+            return;
+        other.records.insert(other.records.end(), std::make_move_iterator(records.begin() + index),
+                             std::make_move_iterator(records.end()));
+        records.resize(index);
+    }
+    void clear()
+    {
+        std::lock_guard hold(lock);
+        records.clear();
+    }
+
+    int size() const { return static_cast<int>(records.size()); }
+    T* operator[](int index) const { return holds(index) ? records[index].get() : nullptr; }
+
+    mutable CoreSmph lock;
+
+private:
+    bool holds(int index) const { return index >= 0 && index < size(); }
+
+    int placeAfter(const CoreAnsx& key) const
+    {
+        const auto after =
+            std::upper_bound(records.begin(), records.end(), key,
+                             [](const CoreAnsx& key, auto& record) { return key < keyOf(*record); });
+        return static_cast<int>(after - records.begin());
+    }
+    int indexOf(const CoreAnsx& key) const
+    {
+        const int index = placeAfter(key) - 1;
+        return index >= 0 && keyOf(*records[index]) == key ? index : -1;
+    }
+    T* insertAt(int index)
+    {
+        const auto place = holds(index) ? records.begin() + index : records.end();
+        return records.insert(place, std::make_unique<T>())->get();
+    }
+
+    std::vector<std::unique_ptr<T>> records;
+};

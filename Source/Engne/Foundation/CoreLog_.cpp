@@ -1,0 +1,102 @@
+#include "CoreLog_.h"
+
+#include "CoreSmph.h"
+#include "Files.h"
+
+#include <array>
+#include <chrono>
+#include <mutex>
+#include <unistd.h>
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+struct Log {
+    CoreSmph lock;
+    CoreAnsx folder;
+    CoreAnsx name;
+    short level = 0;
+    bool timestamps = false;
+    std::array<Clock::time_point, 10> stamps;    // one for each indent, of its last line
+};
+
+Log& theLog()
+{
+    static Log log;
+    return log;
+}
+
+void write(const Log& log, const CoreAnsx& line)
+{
+    if (log.folder == "" || log.name == "")
+        return;
+    const CoreAnsx origin = CoreAnsx(long{getpid()}) + "-" + CoreAnsx(long{gettid()}) + " ";
+    appendFile(log.folder + log.name, origin + line + "\n");
+}
+
+// The time since the last line of that indent, as in "000012.5 >".
+CoreAnsx elapsedPrefix(Log& log, int indent)
+{
+    const auto now = Clock::now();
+    const std::chrono::duration<double, std::milli> elapsed = now - log.stamps[indent];
+    log.stamps[indent] = now;
+    const std::string text = CoreAnsx().sprintf("%.1f", elapsed.count()).str();
+    return std::string(text.size() < 8 ? 8 - text.size() : 0, '0') + text + " >";
+}
+
+void writeError(const CoreAnsx& text, short level)
+{
+    Log& log = theLog();
+    std::lock_guard hold(log.lock);
+    if (level <= log.level)
+        write(log, CoreAnsx("***ERROR***>") + text);
+}
+
+}
+
+void CoreLog_::debug(const CoreAnsx& text, int indent, short level)
+{
+    Log& log = theLog();
+    std::lock_guard hold(log.lock);
+    if (level > log.level)
+        return;
+    const bool stamped = log.timestamps && indent >= 0 && indent < static_cast<int>(log.stamps.size());
+    const CoreAnsx prefix = stamped ? elapsedPrefix(log, indent) : ">";
+    write(log, prefix + std::string(indent > 0 ? indent : 0, '-') + text + "<");
+}
+
+void CoreLog_::loger(const CoreAnsx& text, short level)
+{
+    writeError(CoreAnsx(" ") + text, level);
+}
+
+void CoreLog_::logfl(const CoreAnsx& text, short level)
+{
+    writeError(CoreAnsx("Error in file ") + text, level);
+}
+
+void CoreLog_::logtg(const CoreAnsx& text, short level)
+{
+    writeError(CoreAnsx("Error in tag ") + text, level);
+}
+
+void CoreLog_::setpt(const CoreAnsx& folder)
+{
+    std::lock_guard hold(theLog().lock);
+    theLog().folder = folder;
+}
+
+void CoreLog_::setfn(const CoreAnsx& name)
+{
+    std::lock_guard hold(theLog().lock);
+    theLog().name = name;
+}
+
+void CoreLog_::setdb(short level, bool timestamps)
+{
+    std::lock_guard hold(theLog().lock);
+    theLog().level = level;
+    theLog().timestamps = timestamps;
+    theLog().stamps.fill(Clock::now());
+}

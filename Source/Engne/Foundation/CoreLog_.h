@@ -1,0 +1,44 @@
+#pragma once
+
+#include "CoreAnsx.h"
+
+// The log: a line of text each, appended to the file that setpt and setfn name; nothing is written while
+// either is empty. A message is written when its level is at or below the level that setdb sets. Never used
+// on the audio thread.
+class CoreLog_ {
+public:
+    static void debug(const CoreAnsx& text, int indent, short level);
+    static void loger(const CoreAnsx& text, short level);    // an error
+    static void logfl(const CoreAnsx& text, short level);    // an error in a file
+    static void logtg(const CoreAnsx& text, short level);    // an error in a tag
+
+    static void setpt(const CoreAnsx& folder);
+    static void setfn(const CoreAnsx& name);
+    static void setdb(short level, bool timestamps);
+
+    static constexpr const char* sVfilename = "UVelta.log";
+    static constexpr const char* sCproductn = "UVelta";
+    static constexpr const char* sCvendor_n = "Tolvane Audio";
+    static constexpr const char* sCversion_ = "1.4.440";
+    static constexpr const char* sCmagicnum = "o010";
+    static constexpr short iCproductn = 1;
+    static constexpr double dVsecondsperday = 86400.0;
+
+    static constexpr const char* sCstatspar = "Parsing";
+    static constexpr const char* sCstatsloa = "Loading";
+
+    static constexpr const char* sCwarngbin = "TOLVANE LOADER ver ";
+    static constexpr const char* sCwarngbdl = "DEBUG level: ";
+    static constexpr const char* sCwarngbmo = "MASTER Ok ";
+    static constexpr const char* sCwarngbmk = "MASTER Ko: master descriptor not found ";
+    static constexpr const char* sCwarngbro = "ROM MEMORY Ok ";
+    static constexpr const char* sCwarngbrk = "ROM MEMORY Ko: rom descriptor not found ";
+    static constexpr const char* sCwarngbpo = "PROGRAM MANAGER Ok ";
+    static constexpr const char* sCwarngbso = "SSE2 supported ";
+    static constexpr const char* sCwarngbsk = "SSE2 not supported ";
+    static constexpr const char* sCwarngbco = "CONVOLVER ENGINE Ok ";
+    static constexpr const char* sCwarngbgo = "GRAPHICS Ok ";
+    static constexpr const char* sCwarngbio = "PROGRAM #0 Ok ";
+    static constexpr const char* sCwarngsto = "SETTINGS Ok ";
+    static constexpr const char* sCwarngbeo = "STARTING...";
+};

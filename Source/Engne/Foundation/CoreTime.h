@@ -1,0 +1,20 @@
+#pragma once
+
+#include <atomic>
+#include <chrono>
+
+// A meter of how long samples take. One thread measures, any thread reads.
+class CoreTime {
+public:
+    void setmp(bool start,
+               int samples);    // true stamps the clock; false adds the time since, and the samples
+    void setms(int samples) { total += samples; }    // adds samples that took no time
+    double getmp();    // mean milliseconds a sample since the last call; 0 without samples
+
+    static void sleep(int milliseconds);    // 0 yields the processor
+
+private:
+    std::chrono::steady_clock::time_point started;
+    std::atomic<double> milliseconds = 0;
+    std::atomic<long> total = 0;
+};

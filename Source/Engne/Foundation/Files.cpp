@@ -1,0 +1,168 @@
+#include "Files.h"
+
+#include <algorithm>
+#include <cstdio>
+#include <fcntl.h>
+#include <filesystem>
+#include <strings.h>
+#include <sys/stat.h>
+#include <unistd.h>
+#include <vector>
+
+namespace fs = std::filesystem;
+
+namespace {
+
+std::string withSlashes(const CoreAnsx& path)
+{
+    std::string slashed = path.str();
+    std::replace(slashed.begin(), slashed.end(), '\\', '/');
+    return slashed;
+}
+
+bool exists(const std::string& path)
+{
+    std::error_code error;
+    return fs::exists(path, error);
+}
+
+// The first entry of the folder, in sorted order, whose name differs in letter case only; empty when there is
+// none.
+std::string namesake(const std::string& folder, const std::string& name)
+{
+    std::string first;
+    std::error_code error;
+    for (fs::directory_iterator entry(folder.empty() ? "." : folder, error), end; entry != end && !error;
+         entry.increment(error)) {
+        const std::string found = entry->path().filename();
+        if (strcasecmp(found.c_str(), name.c_str()) == 0 && (first.empty() || found < first))
+            first = found;
+    }
+    return first;
+}
+
+bool writeAll(int file, std::string_view content)
+{
+    while (!content.empty()) {
+        const ssize_t written = ::write(file, content.data(), content.size());
+        if (written < 0 && errno == EINTR)
+            continue;
+        if (written <= 0)
+            return false;
+        content.remove_prefix(written);
+    }
+    return true;
+}
+
+}
+
+std::string existingPath(const CoreAnsx& path)
+{
+    const std::string asked = withSlashes(path);
+    if (asked.empty() || exists(asked))
+        return asked;
+
+    std::string resolved;
+    for (size_t start = 0; start < asked.size();) {
+        const size_t end = std::min(asked.find('/', start), asked.size());
+        const std::string name = asked.substr(start, end - start);
+        if (!name.empty() && !exists(resolved + name)) {
+            const std::string found = namesake(resolved, name);
+            if (found.empty())
+                return resolved + asked.substr(start);
+            resolved += found;
+        } else {
+            resolved += name;
+        }
+        if (end < asked.size())
+            resolved += '/';
+        start = end + 1;
+    }
+    return resolved;
+}
+
+std::optional<CoreAnsx> pathBelow(const CoreAnsx& folder, const CoreAnsx& name)
+{
+    const std::string asked = withSlashes(name);
+    if (asked.starts_with('/') || asked.find('\0') != std::string::npos)
+        return {};
+    for (const fs::path& part : fs::path(asked))
+        if (part == "..")
+            return {};
+    return folder + name;
+}
+
+bool isFile(const CoreAnsx& path)
+{
+    const std::string found = existingPath(path);
+    return !found.empty() && !fs::is_directory(found) && ::access(found.c_str(), R_OK) == 0;
+}
+
+bool isFolder(const CoreAnsx& path)
+{
+    std::error_code error;
+    return fs::is_directory(existingPath(path), error);
+}
+
+std::optional<std::string> readFile(const CoreAnsx& path)
+{
+    const std::string found = existingPath(path);
+    const int file = ::open(found.c_str(), O_RDONLY | O_CLOEXEC);
+    if (file < 0)
+        return {};
+
+    struct stat about {};
+    std::optional<std::string> content;
+    if (::fstat(file, &about) == 0 && !S_ISDIR(about.st_mode)) {
+        content.emplace(std::max<off_t>(about.st_size, 0), '\0');
+        size_t filled = 0;
+        char more[4096];
+        for (;;) {    // pipes and growing files hold more than their size says
+            const bool inPlace = filled < content->size();
+            const ssize_t count = ::read(file, inPlace ? content->data() + filled : more,
+                                         inPlace ? content->size() - filled : sizeof more);
+            if (count < 0 && errno == EINTR)
+                continue;
+            if (count <= 0)
+                break;
+            if (!inPlace)
+                content->append(more, count);
+            filled += count;
+        }
+        content->resize(filled);
+    }
+    ::close(file);
+    return content;
+}
+
+bool replaceFile(const CoreAnsx& path, std::string_view content)
+{
+    std::error_code error;
+    fs::path target = existingPath(path);
+    if (target.empty() || fs::is_directory(target, error))
+        return false;
+    if (fs::is_symlink(target, error))    // the link stays, what it names is replaced
+        target = fs::weakly_canonical(target, error);
+
+    struct stat before {};
+    const mode_t permissions = ::stat(target.c_str(), &before) == 0 ? before.st_mode & 07777 : 0664;
+    std::string beside = target.string() + ".XXXXXX";
+    const int file = ::mkstemp(beside.data());
+    if (file < 0)
+        return false;
+    const bool written = writeAll(file, content) && ::fchmod(file, permissions) == 0;
+    const bool closed = ::close(file) == 0;
+    if (written && closed && ::rename(beside.c_str(), target.c_str()) == 0)
+        return true;
+    ::unlink(beside.c_str());
+    return false;
+}
+
+bool appendFile(const CoreAnsx& path, std::string_view content)
+{
+    const int file = ::open(existingPath(path).c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0664);
+    if (file < 0)
+        return false;
+    const bool written = writeAll(file, content);
+    return ::close(file) == 0 && written;
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "CoreAnsx.h"
+
+#include <optional>
+#include <string>
+#include <string_view>
+
+// Files of systems that ignore letter case, on one that doesn't. Everything that opens, lists, writes or
+// removes a file goes through here. "\" separates folders like "/".
+
+// The path as it stands on disk: exactly so, or else each part regardless of case. Parts that exist in no
+// spelling stay as given, so the answer also names a file that is yet to be written.
+std::string existingPath(const CoreAnsx& path);
+
+// The name below the folder; nothing when it is absolute or climbs out with "..". For every name that comes
+// from a program, a bank, a session, an archive or a peer.
+std::optional<CoreAnsx> pathBelow(const CoreAnsx& folder, const CoreAnsx& name);
+
+bool isFile(const CoreAnsx& path);    // something that can be opened for reading and is no folder
+bool isFolder(const CoreAnsx& path);
+std::optional<std::string> readFile(const CoreAnsx& path);
+
+// Writes beside the file, then renames over it: a reader sees the old content or the new. False when that
+// failed.
+bool replaceFile(const CoreAnsx& path, std::string_view content);
+bool appendFile(const CoreAnsx& path, std::string_view content);

@@ -1,0 +1,44 @@
+#include "CoreSmph.h"
+
+#include "Clock.h"
+
+#include <algorithm>
+#include <errno.h>
+
+CoreSmph::CoreSmph(int count)
+{
+    sem_init(&permits, 0, count);
+}
+
+CoreSmph::~CoreSmph()
+{
+    sem_destroy(&permits);
+}
+
+void CoreSmph::locks()
+{
+    while (sem_wait(&permits) != 0 && errno == EINTR)
+        ;
+}
+
+bool CoreSmph::locks(int milliseconds)
+{
+    if (locka())
+        return true;
+    const timespec deadline = monotonicDeadline(std::max(milliseconds, 0));
+    int result;
+    do
+        result = sem_clockwait(&permits, CLOCK_MONOTONIC, &deadline);
+    while (result != 0 && errno == EINTR);
+    return result == 0;
+}
+
+bool CoreSmph::locka()
+{
+    return sem_trywait(&permits) == 0;
+}
+
+void CoreSmph::relse()
+{
+    sem_post(&permits);
+}

@@ -1,0 +1,89 @@
+#include "CoreAnsx.h"
+
+#include <algorithm>
+#include <climits>
+#include <cstdio>
+#include <cstdlib>
+#include <locale.h>
+
+namespace {
+
+const char* const whiteSpace = " \t\n\v\f\r";
+
+locale_t cLocale()
+{
+    static const locale_t locale = newlocale(LC_ALL_MASK, "C", nullptr);
+    return locale;
+}
+
+std::string formatted(const char* format, auto... values)
+{
+    const locale_t hosts = uselocale(cLocale());
+    std::string text(std::snprintf(nullptr, 0, format, values...), '\0');
+    std::snprintf(text.data(), text.size() + 1, format, values...);
+    uselocale(hosts);
+    return text;
+}
+
+}
+
+CoreAnsx::CoreAnsx(const char* source) : text(source ? source : "") {}
+
+CoreAnsx::CoreAnsx(const char* bytes, long count) : text(bytes, count) {}
+
+CoreAnsx::CoreAnsx(int number) : text(std::to_string(number)) {}
+
+CoreAnsx::CoreAnsx(long number) : text(std::to_string(number)) {}
+
+CoreAnsx::CoreAnsx(double number) : text(formatted("%G", number)) {}
+
+CoreAnsx CoreAnsx::Trim() const
+{
+    const size_t first = text.find_first_not_of(whiteSpace);
+    if (first == std::string::npos)
+        return {};
+    return text.substr(first, text.find_last_not_of(whiteSpace) + 1 - first);
+}
+
+CoreAnsx CoreAnsx::UpperCase() const
+{
+    std::string upper = text;
+    for (char& c : upper)
+        if (c >= 'a' && c <= 'z')
+            c -= 'a' - 'A';
+    return upper;
+}
+
+CoreAnsx CoreAnsx::SubString(int start, int count) const
+{
+    const size_t first = std::max(start, 1) - 1;
+    if (first >= text.size() || count <= 0)
+        return {};
+    return text.substr(first, count);
+}
+
+int CoreAnsx::AnsiPos(const CoreAnsx& part) const
+{
+    return static_cast<int>(text.find(part.text) + 1);    // npos + 1 is 0
+}
+
+int CoreAnsx::ToInt() const
+{
+    return static_cast<int>(std::clamp<long>(std::strtol(c_str(), nullptr, 10), INT_MIN, INT_MAX));
+}
+
+double CoreAnsx::ToDouble() const
+{
+    return strtod_l(c_str(), nullptr, cLocale());
+}
+
+CoreAnsx& CoreAnsx::sprintf(const char* format, double value)
+{
+    text = formatted(format, value);
+    return *this;
+}
+
+CoreAnsx CoreAnsx::_FloatToStrF(double value, int, int, int decimals)
+{
+    return formatted("%.*f", decimals, value);
+}

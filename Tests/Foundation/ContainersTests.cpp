@@ -1,0 +1,157 @@
+#include "CoreArpl.h"
+#include "CoreArrd.h"
+#include "CoreArry.h"
+#include "CoreList.h"
+#include "CoreOo2w.h"
+#include "CorePlel.h"
+#include "CoreWave.h"
+
+#include <climits>
+#include <cstdint>
+#include <gtest/gtest.h>
+#include <thread>
+#include <vector>
+
+TEST(Arrays, anIndexOutsideReadsADefaultAndLosesAWrite)
+{
+    CoreArry<int> numbers(2);
+    numbers[1] = 7;
+    numbers[2] = 9;
+    numbers[-1] = 9;
+    EXPECT_EQ(numbers[2], 0);
+    numbers.grow_(4, 5);
+    EXPECT_EQ(std::vector<int>(numbers.begin(), numbers.end()), (std::vector<int>{0, 7, 5, 5}));
+
+    CoreArrb<int> withSpare(1);
+    withSpare[8] = 3;
+    EXPECT_EQ(withSpare[-1], 3);
+    EXPECT_EQ(withSpare[0], 0);
+
+    CoreArrd<int> growing;
+    int& first = growing[0];
+    growing[100] = 1;
+    EXPECT_EQ(&first, &growing[0]);
+    EXPECT_EQ(growing.size(), 101u);
+}
+
+namespace {
+
+struct Record {
+    CoreAnsx key;
+    int value = 0;
+};
+
+}
+
+TEST(SortedList, keepsEqualKeysInTheOrderTheyCame)
+{
+    CoreList<Record> list;
+    EXPECT_EQ(list.bnsrc("A"), -1);
+    EXPECT_EQ(list.bnget("A"), nullptr);
+    int value = 0;
+    for (const char* key : {"B", "A", "C", "B"})
+        list.bnset(key)->value = ++value;
+
+    EXPECT_EQ(list.bnsrc("B"), 3);
+    EXPECT_EQ(list.bnsrc("Z"), 4);
+    EXPECT_EQ(list.bnget("B")->value, 4);
+    EXPECT_TRUE(list.bnuns("B"));
+    EXPECT_EQ(list.bnget("B")->value, 1);
+    EXPECT_FALSE(list.bnuns("X"));
+
+    list.set__(-1, true)->key = "D";
+    CoreList<Record> upper;
+    list.split(2, upper);
+    EXPECT_EQ(list.size(), 2);
+    EXPECT_EQ(upper.size(), 2);
+    EXPECT_EQ(upper[0]->key, "C");
+    EXPECT_EQ(upper[5], nullptr);
+}
+
+TEST(Pool, countsWhatIsOutUnderManyThreads)
+{
+    CorePool pool;
+    std::vector<std::thread> threads;
+    for (int t = 0; t < 8; ++t)
+        threads.emplace_back([&] {
+            for (int i = 1; i < 200; ++i) {
+                auto* block = static_cast<double*>(pool.mallc(CorePool::doubles, i, "TEST"));
+                EXPECT_EQ(reinterpret_cast<uintptr_t>(block) % 64, 0u);
+                EXPECT_EQ(block[i - 1], 0);
+                block[i - 1] = 1;
+                pool.free_(block);
+            }
+        });
+    for (auto& thread : threads)
+        thread.join();
+    EXPECT_EQ(pool.getma(), 0);
+    EXPECT_GE(pool.getxa(), 199 * 8);
+    EXPECT_LE(pool.getxa(), 8 * 199 * 8);
+}
+
+TEST(Pool, aRequestBeyondTheKernelsLengthThrowsItsSize)
+{
+    CorePool pool;
+    try {
+        pool.mallc(CorePool::doubles, INT_MAX, "TEST");
+        FAIL();
+    } catch (const CoreAnsx& message) {
+        EXPECT_EQ(message, "Memory request failed 17179869176");
+    }
+    EXPECT_EQ(pool.getma(), 0);
+}
+
+TEST(Pool, sharedArraysGoBackWithTheLastCopy)
+{
+    auto pool = std::make_shared<CorePool>();
+    CoreArsp<double> first;
+    first.init_(pool, CorePool::doubles, 10, "TEST");
+    CoreArsp<double> second = first;
+    first.init_(pool, CorePool::bytes, 16, "TEST");
+    EXPECT_EQ(first.size(), 2);
+    EXPECT_EQ(second.size(), 10);
+    EXPECT_EQ(pool->getma(), 96);
+    second.reset();
+    EXPECT_EQ(pool->getma(), 16);
+}
+
+TEST(Waves, copyStaysInsideBoth)
+{
+    auto pool = std::make_shared<CorePool>();
+    CoreWave source(pool, 4, 2);
+    CoreWave target(pool, 3, 1);
+    for (int i = 0; i < 4; ++i)
+        source.getwv(0)[i] = i + 1;
+    target.copy_(1, 100, source, 2);
+    EXPECT_EQ(std::vector<double>(target.getwv(0), target.getwv(0) + 3), (std::vector<double>{0, 3, 4}));
+    EXPECT_EQ(target.getwv(1), nullptr);
+}
+
+TEST(SharedElements, equalOnesOfOtherOwnersAreSharedInAGroup)
+{
+    CorePlel registry;
+    std::vector<void*> released;
+    const auto release = [&](void* left, void*) { released.push_back(left); };
+    int buffers[4];
+    const int owners[2] = {};
+    void* pairs[4][2] = {
+        {&buffers[0], nullptr}, {&buffers[1], nullptr}, {&buffers[2], nullptr}, {&buffers[3], nullptr}};
+    const CorePlel::Likeness wave{.key = "a.wav", .length = 10};
+
+    int ids[4];
+    {
+        PlelGroup group(registry, "H1", true);
+        ids[0] = registry.addel(release, pairs[0][0], pairs[0][1], wave, &owners[0]);
+        ids[1] = registry.addel(release, pairs[1][0], pairs[1][1], wave, &owners[1]);
+        ids[2] = registry.addel(release, pairs[2][0], pairs[2][1], wave, &owners[0]);
+    }
+    ids[3] =
+        registry.addel(release, pairs[3][0], pairs[3][1], wave, &owners[1]);    // outside a group: its own
+    EXPECT_EQ(ids[0], ids[1]);
+    EXPECT_EQ(pairs[1][0], &buffers[0]);
+    EXPECT_EQ(released, std::vector<void*>{&buffers[1]});
+
+    for (const int id : ids)
+        registry.relel(id);
+    EXPECT_EQ(released.size(), 4u);
+}

@@ -1,0 +1,80 @@
+#include "CoreButl.h"
+#include "CoreHutl.h"
+#include "CoreLog_.h"
+#include "CoreLutl.h"
+#include "CoreXutl.h"
+#include "Files.h"
+#include "TemporaryFolder.h"
+
+#include <gtest/gtest.h>
+#include <sys/stat.h>
+
+TEST(Files, areFoundInAnyLetterCaseButFirstExactly)
+{
+    TemporaryFolder folder;
+    ASSERT_TRUE(CoreLutl::crtpt(folder / "Amps/Old"));
+    ASSERT_TRUE(replaceFile(folder / "amps\\OLD/Combo.xml", "one"));
+    EXPECT_EQ(readFile(folder / "AMPS/old/COMBO.XML"), "one");
+    ASSERT_TRUE(replaceFile(folder / "amps/old/COMBO.xml", "two"));    // the same file
+    CoreArry<CoreAnsx> names;
+    int count;
+    CoreHutl::readr(folder / "AMPS", "*.xml", names, count, "*");
+    EXPECT_EQ(count, 1);
+    EXPECT_EQ(names[0], "Old");
+    CoreHutl::readr(folder / "amps/old", "c?mbo*", names, count, "0");
+    EXPECT_EQ(count, 1);
+    EXPECT_EQ(names[0], "Combo.xml");
+    EXPECT_GT(CoreHutl::getst(folder / "amps/old/COMBO.XML"), 1e9);
+    EXPECT_TRUE(CoreXutl::delfl(folder / "amps/old/COMBO.XML"));
+    EXPECT_FALSE(isFile(folder / "Amps/Old/Combo.xml"));
+
+    EXPECT_FALSE(isFile(""));
+    EXPECT_FALSE(isFile(folder / "Amps"));
+    EXPECT_EQ(CoreButl::getas(folder / "Amps"), "0");
+}
+
+TEST(Files, replacingSaysWhenItFailsAndKeepsWhatWasThere)
+{
+    TemporaryFolder folder;
+    EXPECT_FALSE(CoreButl::setas(folder / "missing/a.xml", "text"));
+    EXPECT_FALSE(replaceFile(folder / "", "text"));
+    ASSERT_TRUE(replaceFile(folder / "a", "old"));
+    ASSERT_EQ(::chmod((folder / "a").c_str(), 0640), 0);
+    ASSERT_TRUE(replaceFile(folder / "a", "new"));
+    struct stat about {};
+    ::stat((folder / "a").c_str(), &about);
+    EXPECT_EQ(about.st_mode & 0777, 0640u);
+    ASSERT_TRUE(CoreButl::logas(folder / "a", "er", true));
+    EXPECT_EQ(readFile(folder / "a"), "newer\n");
+    CoreLutl::clept(folder.path.string());
+    EXPECT_TRUE(std::filesystem::is_empty(folder.path));
+}
+
+TEST(Files, namesFromOutsideStayBelowTheirFolder)
+{
+    EXPECT_EQ(pathBelow("/data/", "amps/a..b.xml"), "/data/amps/a..b.xml");
+    for (const char* name : {"/etc/passwd", "\\x", "../x", "a\\..\\..\\x", "a/.."})
+        EXPECT_FALSE(pathBelow("/data/", name)) << name;
+}
+
+TEST(Files, theLogWritesWhatItsLevelLetsThrough)
+{
+    TemporaryFolder folder;
+    CoreLog_::setpt(folder / "");
+    CoreLog_::setfn("x.log");
+    CoreLog_::setdb(2, false);
+    CoreLog_::debug("quiet", 1, 3);
+    CoreLog_::debug("deep", 2, 2);
+    CoreLog_::loger("broken", 0);
+    CoreLog_::setdb(2, true);
+    CoreLog_::debug("timed", 1, 1);
+    CoreLog_::setfn("");
+    CoreLog_::debug("nowhere", 0, 0);
+    CoreLog_::setdb(0, false);
+
+    const CoreAnsx log = CoreButl::getas(folder / "x.log");
+    EXPECT_EQ(log.AnsiPos("quiet"), 0);
+    EXPECT_GT(log.AnsiPos(" >--deep<\n"), 0);
+    EXPECT_GT(log.AnsiPos(" ***ERROR***> broken\n"), 0);
+    EXPECT_GT(log.AnsiPos(" >-timed<\n"), 0);
+}
