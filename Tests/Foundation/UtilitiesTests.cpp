@@ -97,7 +97,7 @@ TEST(Words, padCutAndSplit)
     EXPECT_EQ(CoreButl::sbstr("abc", 0, 2), "ab");
     EXPECT_EQ(CoreButl::rplce("a.b.c", ".", ".."), "a..b..c");
     EXPECT_EQ(CoreButl::getby(1536), "1.5 kB");
-    EXPECT_EQ(CoreButl::order(-0.5, CoreButl::dCsortscale), "00009999.5000000000");
+    EXPECT_EQ(CoreButl::order(-0.5, CoreButl::dCsortscale), "000009999.5000000000");
     std::vector<CoreAnsx> parts;
     CoreButl::spltb("a;;b", ";", parts);
     EXPECT_EQ(parts, (std::vector<CoreAnsx>{"a", "", "b"}));

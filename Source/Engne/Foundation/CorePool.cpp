@@ -61,7 +61,7 @@ void* CorePool::mallc(short units, long count, const char* tag, const CoreAnsx&)
     raise(peak, allocated += size);
     auto* head = static_cast<BlockHead*>(memory);
     head->size = size;
-    std::strncpy(head->tag, tag, sizeof head->tag);
+    std::string_view(tag).copy(head->tag, sizeof head->tag);
     return std::memset(head + 1, 0, size);
 }
 
