@@ -1,0 +1,201 @@
+#include "CoreNode.h"
+
+#include "CoreButl.h"
+
+#include <algorithm>
+#include <string_view>
+
+namespace {
+
+bool isSpace(char c)
+{
+    return c == ' ' || (c >= '\t' && c <= '\r');
+}
+
+char upper(char c)
+{
+    return c >= 'a' && c <= 'z' ? c - ('a' - 'A') : c;
+}
+
+std::string_view trimmed(std::string_view text)
+{
+    while (!text.empty() && isSpace(text.front()))
+        text.remove_prefix(1);
+    while (!text.empty() && isSpace(text.back()))
+        text.remove_suffix(1);
+    return text;
+}
+
+// An element's raw value: the text of its first child.
+CoreAnsx valueOf(const CoreNode* element)
+{
+    return element && !element->leaf_() ? element->getcn().front().gettx() : CoreAnsx();
+}
+
+bool isValue(const CoreAnsx& raw)
+{
+    return raw != "" && raw != "0";
+}
+
+CoreAnsx shown(const CoreAnsx& raw)
+{
+    const CoreAnsx text = raw.Trim();
+    return text == "0" ? CoreAnsx() : text;
+}
+
+}
+
+bool sameName(const CoreAnsx& a, const CoreAnsx& b)
+{
+    return std::ranges::equal(trimmed(a), trimmed(b), [](char x, char y) { return upper(x) == upper(y); });
+}
+
+CoreNode& CoreNode::addcd(CoreNode child)
+{
+    return children.emplace_back(std::move(child));
+}
+
+CoreNode* CoreNode::getcd()
+{
+    return children.empty() ? nullptr : &children.front();
+}
+
+const CoreNode* CoreNode::getcd(const CoreAnsx& name) const
+{
+    for (auto child = children.rbegin(); child != children.rend(); ++child)
+        if (sameName(child->text, name))
+            return &*child;
+    return nullptr;
+}
+
+CoreNode* CoreNode::getcd(const CoreAnsx& name)
+{
+    return const_cast<CoreNode*>(std::as_const(*this).getcd(name));
+}
+
+int CoreNode::getcc(const CoreAnsx& name) const
+{
+    return static_cast<int>(
+        std::ranges::count_if(children, [&](auto& child) { return sameName(child.text, name); }));
+}
+
+std::optional<CoreNode> CoreNode::getdc(const CoreAnsx& name)
+{
+    CoreNode taken("");
+    if (!taken.mvecd(*this, name))
+        return {};
+    return std::move(taken.children.front());
+}
+
+bool CoreNode::mvecd(CoreNode& source, const CoreAnsx& name)
+{
+    const auto first =
+        std::ranges::find_if(source.children, [&](auto& child) { return sameName(child.text, name); });
+    if (first == source.children.end())
+        return false;
+    children.splice(children.end(), source.children, first);
+    return true;
+}
+
+void CoreNode::delcn(const CoreAnsx& name)
+{
+    children.remove_if([&](auto& child) { return sameName(child.text, name); });
+}
+
+bool CoreNode::exslc(const CoreAnsx& name) const
+{
+    return isValue(valueOf(getcd(name)));
+}
+
+CoreAnsx CoreNode::getls(const CoreAnsx& name) const
+{
+    return shown(valueOf(getcd(name)));
+}
+
+CoreAnsx CoreNode::getls(const CoreAnsx& name, int index) const
+{
+    for (const CoreNode& child : children)
+        if (sameName(child.text, name) && index-- == 0)
+            return shown(valueOf(&child));
+    return {};
+}
+
+double CoreNode::getld(const CoreAnsx& name) const
+{
+    return CoreButl::rplce(getls(name), ",", ".").ToDouble();
+}
+
+int CoreNode::getli(const CoreAnsx& name) const
+{
+    return getls(name).ToInt();
+}
+
+CoreAnsx CoreNode::gtnls(const CoreNode* node, const CoreAnsx& name, const CoreAnsx& otherwise)
+{
+    const CoreAnsx value = node ? node->getls(name) : CoreAnsx();
+    return value == "" ? otherwise : value;
+}
+
+double CoreNode::gtnld(const CoreNode* node, const CoreAnsx& name, double otherwise)
+{
+    return node && node->exslc(name) ? node->getld(name) : otherwise;
+}
+
+int CoreNode::gtnli(const CoreNode* node, const CoreAnsx& name, int otherwise)
+{
+    return node && node->exslc(name) ? CoreButl::toint(node->getld(name)) : otherwise;
+}
+
+bool CoreNode::gtnlb(const CoreNode* node, const CoreAnsx& name, bool otherwise)
+{
+    return gtnli(node, name, otherwise) != 0;
+}
+
+CoreNode* CoreNode::find(const Path& path)
+{
+    CoreNode* node = this;
+    for (const CoreAnsx& name : path)
+        if (node)
+            node = node->getcd(name);
+    return node;
+}
+
+CoreNode& CoreNode::make(const Path& path)
+{
+    CoreNode* node = this;
+    for (const CoreAnsx& name : path) {
+        CoreNode* child = node->getcd(name);
+        node = child ? child : &node->addcd(name);
+    }
+    return *node;
+}
+
+void CoreNode::pdlte(const Path& path)
+{
+    if (path.empty())
+        return;
+    if (CoreNode* parent = find(Path(path.begin(), path.end() - 1)))
+        parent->delcn(path.back());
+}
+
+void CoreNode::prplc(const Path& path, CoreNode node, bool replace)
+{
+    if (path.empty())
+        return;
+    CoreNode& parent = make(Path(path.begin(), path.end() - 1));
+    if (replace)
+        parent.delcn(path.back());
+    parent.addcd(std::move(node));
+}
+
+void CoreNode::templ(const CoreNode& source, CoreNode& target)
+{
+    for (const CoreNode& child : source.children) {
+        if (child.leaf_() && target.children.size() == 1 && target.children.front().leaf_())
+            target.children.front() = child;
+        else if (CoreNode* same = target.getcd(child.text))
+            templ(child, *same);
+        else
+            target.addcd(child);
+    }
+}

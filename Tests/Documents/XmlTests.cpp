@@ -1,0 +1,113 @@
+#include "CoreXml_.h"
+#include "TemporaryFolder.h"
+
+#include <gtest/gtest.h>
+
+TEST(Xml, readsWhatItWritesAndWhatWasWrittenWithoutEscapes)
+{
+    CoreXml_ document;
+    document.bldrt("PROGRAM");
+    document.pappr({"PROGRAM", "NAME"}, CoreNode("A<B> & C &amp;"), false);
+    document.pappr({"PROGRAM", "MIX"}, CoreNode(0.25), false);
+    const CoreAnsx text = document.settc();
+    EXPECT_EQ(text, "<PROGRAM><NAME> A&lt;B&gt; &amp; C &amp;amp; </NAME><MIX> 0.25 </MIX></PROGRAM>");
+
+    CoreXml_ again;
+    EXPECT_EQ(again.getfc(text)->getcd("program")->getls("name"), "A<B> & C &amp;");
+    EXPECT_EQ(again.settc(), text);
+    EXPECT_EQ(again.getfc("<A>R&B &quot;x&quot; \xe9</A>")->getls("A"), "R&B &quot;x&quot; \xe9");
+    EXPECT_EQ(again.getfc("\xff\xfe<\0A\0>\0x\0<\0/\0A\0>\0")->getcn().size(),
+              0u);    // cut at its first zero
+    EXPECT_EQ(again.getfc(CoreAnsx("\xff\xfe<\0A\0>\0x\0<\0/\0A\0>\0", 18))->getls("A"), "x");
+}
+
+TEST(Xml, indentsTwoBlanksALevel)
+{
+    TemporaryFolder folder;
+    CoreXml_ document;
+    document.getfc("<A><B>1</B><C></C></A><D>2</D>");
+    EXPECT_EQ(document.settc(true, true), "<A>\n  <B> 1 </B>\n  <C></C>\n</A>\n\n<D> 2 </D>\n\n");
+    ASSERT_TRUE(document.settf(folder / "a.xml", true));
+    EXPECT_EQ(CoreXml_().getff(folder / "A.XML")->getcd("A")->getls("B"), "1");
+    EXPECT_EQ(CoreXml_().getff(folder / "missing.xml"), nullptr);
+    EXPECT_FALSE(document.settf(folder / "missing/a.xml"));
+}
+
+TEST(Xml, zeroMeansNoValueUnlessItWasWrittenAsAValue)
+{
+    CoreXml_ document;
+    const CoreNode& root =
+        *document.getfc("<A>0</A><B> 0 </B><C></C><D>0.0</D><E>6,5</E><F>1E3</F><B2>x</B2><A>7</A><A>0</A>");
+    struct Case {
+        const char* name;
+        bool present;
+        const char* text;
+        int number;
+    };
+    for (const Case& c : {Case{"A", false, "-", 9},
+                          {"B", true, "-", 0},
+                          {"C", false, "-", 9},
+                          {"D", true, "0.0", 0},
+                          {"E", true, "6,5", 6},
+                          {"F", true, "1E3", 1000},
+                          {"missing", false, "-", 9}}) {
+        EXPECT_EQ(root.exslc(c.name), c.present) << c.name;
+        EXPECT_EQ(CoreNode::gtnls(&root, c.name, "-"), c.text) << c.name;
+        EXPECT_EQ(CoreNode::gtnli(&root, c.name, 9), c.number) << c.name;
+    }
+    EXPECT_EQ(root.getli("F"), 1);
+    EXPECT_EQ(root.getld("E"), 6.5);
+    EXPECT_EQ(root.getcc("A"), 3);
+    EXPECT_EQ(root.getls("A", 1), "7");
+    EXPECT_EQ(CoreNode::gtnl_<short>(nullptr, "A", 3), 3);
+}
+
+TEST(Xml, malformedTextThrowsAndKeepsTheDocument)
+{
+    CoreXml_ document;
+    document.bldrt("KEPT");
+    std::string deep;
+    for (int i = 0; i < 100000; ++i)
+        deep += "<A>";
+    for (const std::string& text : {std::string("<A><B></A>"), std::string("<A>"), std::string("<A></A></A>"),
+                                    std::string("no document"), std::string("<A"), deep + "x"})
+        EXPECT_THROW(document.getfc(text), CoreAnsx) << text.substr(0, 20);
+    EXPECT_NE(document.getrt()->getcd("KEPT"), nullptr);
+    EXPECT_EQ(document.getfc("")->getcn().size(), 0u);
+    EXPECT_EQ(document.getfc("0"), nullptr);
+    EXPECT_EQ(document.settc(), "0");
+}
+
+TEST(Xml, patchesAndMergesByName)
+{
+    CoreXml_ document, patch;
+    document.getfc("<P><A>1</A><S><X>1</X></S></P>");
+    CoreXml_::patch(patch.getfc("<P><A>2</A><S></S><S><Y>3</Y></S><N>4</N></P>"), 0, document.getrt());
+    EXPECT_EQ(document.settc(), "<P><A> 2 </A><S><X> 1 </X><Y> 3 </Y></S><N> 4 </N></P>");
+
+    document.getfc("<SETUP><A>1</A><B>1</B><B>2</B></SETUP>");
+    patch.getfc("<SETUP><B>3</B><B>4</B><C>5</C></SETUP>");
+    document.merge(patch);
+    EXPECT_EQ(document.settc(), "<SETUP><A> 1 </A><B> 3 </B><B> 4 </B><C> 5 </C></SETUP>");
+
+    document.getfc("<SETUP><A><SEQUENCE>1</SEQUENCE></A><A><SEQUENCE>2</SEQUENCE></A></SETUP>");
+    patch.getfc("<SETUP><NAME>x</NAME><A><SEQUENCE>2</SEQUENCE><V>9</V></A></SETUP>");
+    CoreXml_::merge(*patch.getrt(), *document.getrt(), "SETUP");
+    EXPECT_EQ(document.settc(),
+              "<SETUP><A><SEQUENCE> 1 </SEQUENCE></A><A><SEQUENCE> 2 </SEQUENCE><V> 9 </V></A></SETUP>");
+}
+
+TEST(Xml, elementsAreReplacedRemovedAndMovedByPath)
+{
+    CoreXml_ document, other;
+    document.getfc("<A><B>1</B><B>2</B></A>");
+    document.pappr({"A", "B"}, 3, true);
+    document.pappr({"A", "X", "Y"}, "new", true);
+    EXPECT_EQ(document.settc(), "<A><B> 3 </B><X><Y> new </Y></X></A>");
+    document.pdlte({"A", "X"});
+    document.pdlte({"Z", "X"});
+    other.getfc("<K><V>1</V><V>2</V></K>");
+    document.pmove({"K", "V"}, other, {"A"});
+    EXPECT_EQ(document.settc(), "<A><B> 3 </B><V> 1 </V></A>");
+    EXPECT_EQ(other.settc(), "<K><V> 2 </V></K>");
+}
