@@ -3,6 +3,8 @@
 #include "CoreAnsx.h"
 #include "CoreArry.h"
 
+#include <bit>
+#include <cstdint>
 #include <vector>
 
 // The utilities that everybody uses, by theme: numbers, samples and curves, text, paths, files.
@@ -59,7 +61,11 @@ public:
     static void srnd_();                                  // seeds the random numbers from the clock
     static int getrn(int n);                              // a random number from 0 to n - 1
     static double divmg(double a, double b, double k);    // how the mix of a and b relates to a
-    static bool isnul(double value);                      // 0 or subnormal
+    static bool isnul(double value)                       // 0 or subnormal
+    {
+        constexpr uint64_t exponentBits = 0x7ff0'0000'0000'0000;
+        return (std::bit_cast<uint64_t>(value) & exponentBits) == 0;
+    }
     static double flush(double value) { return isnul(value) ? 0.0 : value; }
     static void prdex(const CoreArry<double>& roots,
                       CoreArry<double>& polynomial);    // rising powers, leading 1

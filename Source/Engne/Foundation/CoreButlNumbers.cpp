@@ -5,7 +5,6 @@
 #include <chrono>
 #include <climits>
 #include <cmath>
-#include <cstdint>
 #include <random>
 
 namespace {
@@ -94,12 +93,6 @@ void CoreButl::whtns(double* values, int count, double amplitude)
 double CoreButl::divmg(double a, double b, double k)
 {
     return ((1 - k) * a + k * b) / a;
-}
-
-bool CoreButl::isnul(double value)
-{
-    constexpr uint64_t exponentBits = 0x7ff0'0000'0000'0000;
-    return (std::bit_cast<uint64_t>(value) & exponentBits) == 0;
 }
 
 void CoreButl::prdex(const CoreArry<double>& roots, CoreArry<double>& polynomial)
