@@ -1,0 +1,345 @@
+#include "CoreGfun.h"
+
+#include "CoreButl.h"
+
+#include <atomic>
+#include <chrono>
+#include <cmath>
+
+namespace {
+
+using Last = const CoreGfun::FUNEXTENSION*;
+
+double flush(double x)
+{
+    return CoreButl::flush(x);
+}
+
+double larger(double a, double b)    // with a NaN, b
+{
+    return CoreButl::max__(a, b);
+}
+
+double smaller(double a, double b)
+{
+    return CoreButl::min__(a, b);
+}
+
+double unipolar(double x)
+{
+    return flush(0.5 * x + 0.5);
+}
+
+double bipolar(double x)
+{
+    return flush(x) == 0 ? -1 : flush(2 * x - 1);
+}
+
+double decibels(double gain)
+{
+    return gain > 0 && flush(gain) != 0 ? larger(20 * std::log10(gain), CoreButl::dCdbmin)
+                                        : CoreButl::dCdbmin;
+}
+
+double gainOf(double decibels)
+{
+    return flush(decibels) == 0 ? 1 : std::pow(10, 0.05 * decibels);
+}
+
+// Waveforms
+
+double triangle(double x)
+{
+    if (x > 0.5)
+        return 2 - 2 * x;
+    return x < -0.5 ? -2 - 2 * x : 2 * x;
+}
+
+double sign(double x)
+{
+    return x > 0 ? 1 : x < 0 ? -1 : 0;
+}
+
+template <int count>
+double steps(double phase, double, Last)
+{
+    return std::floor(phase * (count / 2.0)) * (2.0 / count);
+}
+
+template <int count>
+double positiveSteps(double phase, double, Last)
+{
+    return std::floor(phase * (count / 2.0)) * (1.0 / count) + 0.5;
+}
+
+// The audio thread draws from it: no lock, and no system call on first use.
+double randomValue()
+{
+    static std::atomic<uint64_t> state = std::chrono::system_clock::now().time_since_epoch().count();
+
+    uint64_t bits = state.fetch_add(0x9e3779b97f4a7c15, std::memory_order_relaxed);
+    bits = (bits ^ (bits >> 30)) * 0xbf58476d1ce4e5b9;
+    bits = (bits ^ (bits >> 27)) * 0x94d049bb133111eb;
+    return static_cast<double>((bits ^ (bits >> 31)) >> 33) * (2.0 / 2147483647) - 1;
+}
+
+template <int count>
+double randomSteps(double phase, double, Last last)
+{
+    constexpr int stepsInCycle = 2 * count;
+    return std::floor(stepsInCycle * phase) == std::floor(stepsInCycle * last->phase) ? last->value
+                                                                                      : randomValue();
+}
+
+// Functions of two inputs
+
+double levelOf(double x)    // its level in decibels, on the bipolar scale
+{
+    return bipolar((decibels(unipolar(x)) - CoreButl::dCdbmin) * CoreButl::dCdbfact);
+}
+
+double unipolarRatio(double a, double b)
+{
+    return unipolar(b) == 0 ? 0 : unipolar(a) / unipolar(b);
+}
+
+double orOne(double divisor)
+{
+    return divisor == 0 ? 1 : divisor;
+}
+
+double bent(double position, double exponent)
+{
+    return bipolar(std::pow(unipolar(position), exponent));
+}
+
+double warp(double a, double b)
+{
+    const double size = std::fabs(a);
+    if (size < b)
+        return (b - 1) / (size - 1);
+    return -size > b ? (b + 1) / (size - 1) : b / size;
+}
+
+double quantized(double b, double a)
+{
+    const double count = std::floor(16 * a);
+    return bipolar(std::floor(unipolar(b) * count) / count);
+}
+
+// A fader's curve from 0 to 1: nearly linear at the bottom, exponential at the top.
+double logLinear(double x, double range)
+{
+    const double bend = decibels(-0.5 * range) * range;
+    const double slope = 0.05 * bend;
+    const double bottom = flush(slope) == 0 ? 1 : std::pow(10, bend * (0.05 * 0.05));
+    const double fromTop = x - 1;
+    return bottom * fromTop + gainOf(-(slope * fromTop));
+}
+
+double logLinearBothSides(double a, double upperRange, double lowerRange)
+{
+    if (a >= 0)
+        return logLinear(a, upperRange);
+    const double lower = a + 1;
+    return (lower < 0 ? lower : logLinear(lower, lowerRange)) - 1;
+}
+
+// A gain as the bipolar value that a gain control of up to 96.32 dB keeps.
+double stored(double gain)
+{
+    constexpr double lowest = 1.5275660582380732e-5;    // -96.32 dB
+    return flush(lowest * gain) == 0 ? -1 : flush(-1 + gain * (2 * lowest));
+}
+
+double moveToMiddle(double a, double b)
+{
+    const double side = a >= b ? -1 : 1;
+    const double distance = flush(a * (0.5 * side) + 0.5);
+    const double room = flush(b * (0.5 * side) + 0.5);
+    return side * bipolar(0.5 * (distance / room));
+}
+
+double symmetricDeform(double a, double b)
+{
+    const double position = unipolar(a);
+    return position > 0.5 ? bipolar((2 * position - 2) * unipolar(b) + 1)
+                          : bipolar(2 * position * unipolar(b));
+}
+
+constexpr double pi = CoreButl::dCpi;
+constexpr double faderRange = -46.02059991327962;    // down to a gain of 0.005
+
+constexpr CoreGfun waveforms[] = {
+    {"Sine", "Sine", [](double a, double, Last) { return std::sin(pi * a); }},
+    {"+Sine", "Positive Sine", [](double a, double, Last) { return std::sin(pi * a) * 0.5 + 0.5; }},
+    {"Square", "Square", [](double a, double, Last) { return sign(a); }},
+    {"+Squar", "Positive Square", [](double a, double, Last) { return sign(a) * 0.5 + 0.5; }},
+    {"Triang", "Triangle", [](double a, double, Last) { return triangle(a); }},
+    {"+Trian", "Positive Triangle", [](double a, double, Last) { return triangle(a) * 0.5 + 0.5; }},
+    {"Rise S", "Rising Sawtooth", [](double a, double, Last) { return a; }},
+    {"+Rise", "Positive Rising Sawtooth", [](double a, double, Last) { return a * 0.5 + 0.5; }},
+    {"Fall S", "Falling Sawtooth", [](double a, double, Last) { return -a; }},
+    {"+Fall", "Positive Falling Sawtooth", [](double a, double, Last) { return 0.5 - a * 0.5; }},
+    {"3 Step", "3 Step", steps<3>},
+    {"+3 Ste", "Positive 3 Step", positiveSteps<3>},
+    {"4 Step", "4 Step", steps<4>},
+    {"+4 Ste", "Positive 4 Step", positiveSteps<4>},
+    {"5 Step", "5 Step", steps<5>},
+    {"+5 Ste", "Positive 5 Step", positiveSteps<5>},
+    {"6 Step", "6 Step", steps<6>},
+    {"+6 Ste", "Positive 6 Step", positiveSteps<6>},
+    {"7 Step", "7 Step", steps<7>},
+    {"+7 Ste", "Positive 7 Step", positiveSteps<7>},
+    {"8 Step", "8 Step", steps<8>},
+    {"+8 Ste", "Positive 8 Step", positiveSteps<8>},
+    {"10 Ste", "10 Step", steps<10>},
+    {"+10 St", "Positive 10 Step", positiveSteps<10>},
+    {"12 Ste", "12 Step", steps<12>},
+    {"+12 St", "Positive 12 Step", positiveSteps<12>},
+    {"Ramp", "Ramp", [](double a, double, Last) { return a; }},
+    {"3 Rand", "3 Rand", randomSteps<3>},
+    {"4 Rand", "4 Rand", randomSteps<4>},
+    {"5 Rand", "5 Rand", randomSteps<5>},
+    {"8 Rand", "8 Rand", randomSteps<8>},
+    {"10 Ran", "10 Ran", randomSteps<10>},
+    {"12 Ran", "12 Ran", randomSteps<12>},
+};
+
+constexpr CoreGfun combinations[] = {
+    {"a", [](double a, double, Last) { return a; }},
+    {"Db(a)-Db(b)", [](double a, double b, Last) { return levelOf(a) - levelOf(b); }},
+    {"ScaleDb a to b",
+     [](double a, double b, Last) {
+         const double range = CoreButl::dCdbmin - unipolar(b) * CoreButl::dCdbmin;
+         return bipolar(gainOf(range - unipolar(a) * range));
+     }},
+    {"a+b", [](double a, double b, Last) { return a + b; }},
+    {"a-b", [](double a, double b, Last) { return a - b; }},
+    {"(a+b)/2", [](double a, double b, Last) { return (a + b) * 0.5; }},
+    {"a/2+b", [](double a, double b, Last) { return a * 0.5 + b; }},
+    {"a/4+b/2", [](double a, double b, Last) { return a * 0.25 + b * 0.5; }},
+    {"(a+2b)/3", [](double a, double b, Last) { return (a + 2 * b) * 0.33333333333333; }},
+    {"a*b", [](double a, double b, Last) { return a * b; }},
+    {"-a*b", [](double a, double b, Last) { return -(a * b); }},
+    {"a*10^b", [](double a, double b, Last) { return std::pow(10, b) * a; }},
+    {"|a+b|", [](double a, double b, Last) { return std::fabs(a + b); }},
+    {"|a-b|", [](double a, double b, Last) { return std::fabs(a - b); }},
+    {"min(a,b)", [](double a, double b, Last) { return smaller(a, b); }},
+    {"max(a,b)", [](double a, double b, Last) { return larger(a, b); }},
+    {"Quantize b to a", [](double a, double b, Last) { return quantized(b, a); }},
+    {"b/(1-a)", [](double a, double b, Last) { return b / (1 - a); }},
+    {"(a+b)^2", [](double a, double b, Last) { return (a + b) * (a + b); }},
+    {"sin(a+b)", [](double a, double b, Last) { return std::sin((a + b) * pi); }},
+    {"cos(a+b)", [](double a, double b, Last) { return std::cos((a + b) * pi); }},
+    {"tri(a+b)", [](double a, double b, Last) { return triangle(a + b); }},
+    {"warp(a,b)", [](double a, double b, Last) { return warp(a, b); }},
+    {"a AND b", [](double a, double b, Last) { return a > 0 && b > 0 ? 1.0 : 0.0; }},
+    {"a OR b", [](double a, double b, Last) { return a > 0 || b > 0 ? 1.0 : 0.0; }},
+    {"ramp(f=a+b)", [](double a, double b, Last) { return (a + b) * 25; }},
+    {"ramp(f=a-b)", [](double a, double b, Last) { return (a - b) * 25; }},
+    {"ramp(f=(a+b)/4)", [](double a, double b, Last) { return (a + b) * 6.25; }},
+    {"ramp(f=a*b)", [](double a, double b, Last) { return a * 25 * b; }},
+    {"ramp(f=-a*b)", [](double a, double b, Last) { return a * -25 * b; }},
+    {"ramp(f=a*10^b)", [](double a, double b, Last) { return a * 25 * std::pow(10, b); }},
+    {"Diode(a-b)", [](double a, double b, Last) { return larger(a - b, 0); }},
+    {"Diode(a-b+.5)", [](double a, double b, Last) { return larger(a - b + 0.5, 0); }},
+    {"Diode(a-b-.5)", [](double a, double b, Last) { return larger(a - b - 0.5, 0); }},
+    {"Diode(a-b+.25)", [](double a, double b, Last) { return larger(a - b + 0.25, 0); }},
+    {"a(*unipolar)b", [](double a, double b, Last) { return bipolar(unipolar(a) * unipolar(b)); }},
+    {"a(/unipolar)b", [](double a, double b, Last) { return bipolar(unipolarRatio(a, b)); }},
+    {"Db(a)", [](double a, double, Last) { return levelOf(a); }},
+    {"gainpad+",
+     [](double a, double b, Last) {
+         const double boost = -decibels(unipolar(b));
+         return bipolar((1 - gainOf(unipolar(a) * boost)) / orOne(1 - gainOf(boost)));
+     }},
+    {"gainpad-",
+     [](double a, double b, Last) {
+         const double cut = decibels(unipolar(b));
+         return bipolar((1 - gainOf(cut * unipolar(a))) / orOne(1 - unipolar(b)));
+     }},
+    {"ScaleDb(a,b)",
+     [](double a, double b, Last) { return bipolar(gainOf(decibels(unipolar(b)) * unipolar(a))); }},
+    {"exp(a,1/b)", [](double a, double b, Last) { return bent(a, 1 / unipolar(b)); }},
+    {"a*unipolar(b)", [](double a, double b, Last) { return unipolar(b) * a; }},
+    {"KernII", [](double a, double, Last) { return a; }},
+    {"StoreBipolarDb", [](double a, double b, Last) { return stored(gainOf(-(decibels(unipolar(b)) * a))); }},
+    {"a(/unipolarl)b",
+     [](double a, double b, Last) { return smaller(larger(bipolar(unipolarRatio(a, b)), -1), 1); }},
+    {"bipolar", [](double a, double, Last) { return bipolar(a); }},
+    {"gainpad", [](double a, double b, Last) { return bipolar((0.5 - 0.5 * a) / orOne(1 - unipolar(b))); }},
+    {"gainpadunip", [](double a, double b, Last) { return bipolar((1 - a) / orOne(1 - unipolar(b))); }},
+    {"BipolarLogSemilin",
+     [](double a, double b, Last) { return a < 0 ? a : logLinear(std::fabs(a), decibels(unipolar(b))); }},
+    {"BipolarLogLin",
+     [](double a, double b, Last) {
+         const double range = decibels(unipolar(b));
+         return logLinearBothSides(a, range, range);
+     }},
+    {"-a(bound)b",
+     [](double a, double b, Last) { return larger(-(2 * unipolar(a) / unipolar(b) - 1), -1); }},
+    {"FaderLogLin",
+     [](double a, double b, Last) { return logLinearBothSides(a, decibels(unipolar(b)), faderRange); }},
+    {"sign(a,b)", [](double a, double b, Last) { return a > b ? 1.0 : -1.0; }},
+    {"StoreBipolarDbInv", "StoreBipolarInv",
+     [](double a, double b, Last) { return stored(gainOf(decibels(unipolar(b)) * a)); }},
+    {"StoreBipolarDbHalf",
+     [](double a, double b, Last) { return stored(gainOf(-(larger(a, 0) * decibels(unipolar(b))))); }},
+    {"StoreBipolarDbHalfInv", "StoreBipolarHalfInv",
+     [](double a, double b, Last) { return stored(gainOf(smaller(a, 0) * decibels(unipolar(b)))); }},
+    {"a-symmetric(b)",
+     [](double a, double b, Last) {
+         const double level = unipolar(b);
+         return a - bipolar(level > 1 ? 1 / level : level);
+     }},
+    {"move b to middle", [](double a, double b, Last) { return moveToMiddle(a, b); }},
+    {"a-boundedb", [](double a, double b, Last) { return a - bipolar(smaller(unipolar(b), 1)); }},
+    {"a-boundedsymmetric(b)", [](double a, double b, Last) { return a - bipolar(1 / larger(unipolar(b), 1)); }},
+    {"symmetricdeform(a,b)", [](double a, double b, Last) { return symmetricDeform(a, b); }},
+    {"deform(a,b)",
+     [](double a, double b, Last) {
+         return unipolar(a) > 0.5 ? a : bipolar(unipolar(a) * (2 * unipolar(b)));
+     }},
+};
+
+double wrapped(double x)
+{
+    if (x >= -1 && x <= 1)
+        return x;
+    const double position = unipolar(x);
+    return bipolar(position - std::floor(position));
+}
+
+class Group : public KeyedTable<CoreGfun> {
+public:
+    explicit Group(int group)
+        : KeyedTable(group == 0 ? std::span<const CoreGfun>(waveforms)
+                                : std::span<const CoreGfun>(combinations))
+    {
+    }
+};
+
+}
+
+double CoreGfun::xtfun(double a, double b, const FUNEXTENSION* last, bool unbounded) const
+{
+    if (unbounded)
+        return flush(function(a, b, last));
+    return flush(smaller(larger(function(wrapped(a), wrapped(b), last), -1), 1));
+}
+
+const CoreGfun* DataGfun::getgf(int group, const CoreAnsx& key) const
+{
+    return Group(group).getgf(key);
+}
+
+int DataGfun::getnm(int group) const
+{
+    return Group(group).getnm();
+}
+
+void DataGfun::getgi(int group, std::vector<CoreAnsx>& labels, std::vector<CoreAnsx>& keys) const
+{
+    Group(group).getgs(labels, keys);
+}

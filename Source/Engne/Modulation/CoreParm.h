@@ -1,0 +1,38 @@
+#pragma once
+
+#include "CoreSrce.h"
+
+// The input of a modulated quantity. It is bound to a text: the key of a source, which it then follows, or a
+// number. Either way the value counts from -1 to 1 and is mapped onto the range that the owner gives. It
+// takes no lock: its owner keeps rebinding and reading apart.
+class CoreParm {
+public:
+    CoreParm(double lowerBound, double upperBound, CoreSptr<DataSrce> sources);
+
+    void setsr(const CoreAnsx& text, double scaleLower, double scaleUpper);
+    double getvl() const
+    {
+        const double position = constant ? constantValue : source->getvl();
+        return CoreButl::flush((position * 0.5 + 0.5) * span + scaleLower);
+    }
+
+    double getbl() const { return lowerBound; }    // the bounds only describe it to readers
+    double getbu() const { return upperBound; }
+    double getsl() const { return scaleLower; }
+    double getsu() const { return scaleUpper; }
+    bool actve() const { return active; }    // follows a source other than "OFF"
+    bool iscst() const { return constant; }
+    const CoreAnsx& getsc() const { return text; }
+    double getcv() const { return constantValue; }
+    CoreAnsx getsa() const;    // the text for the program file: a number with ten decimals
+
+private:
+    const double lowerBound, upperBound;
+    double scaleLower, scaleUpper, span = 0;
+    bool active = false;
+    bool constant = false;
+    double constantValue = 0;
+    CoreAnsx text;
+    CoreSptr<DataSrce> sources;
+    CoreSptr<CoreSrce> source;    // none while it is constant
+};

@@ -1,0 +1,128 @@
+#include "CoreVcsy.h"
+
+#include "CoreButl.h"
+
+#include <algorithm>
+
+CoreVcsy::CoreVcsy(CoreSptr<CorePool> pool, short count)
+    : pool(std::move(pool)), slots(std::max<short>(count, 0))
+{
+}
+
+void CoreVcsy::put__(short number, short channel, const double* left, const double* right, long count,
+                     long syncOffset, double gain, bool forcePositive)
+{
+    if (!holds(number) || channel < -1 || channel > 1 || count <= 0)
+        return;
+    Slot& slot = slots[number];
+    std::lock_guard hold(slot.lock);
+
+    const bool fits = slot.samples && slot.samples->getch() == 2 && slot.samples->getdm() >= count;
+    if (!fits)
+        slot.samples = std::make_shared<CoreWave>(pool, count, 2);
+
+    const bool hasSyncPoint = syncOffset > 0 && syncOffset < count;
+    if (forcePositive && gain > 0 && hasSyncPoint && left[syncOffset] < 0)
+        gain = -gain;
+
+    const long length = slot.samples->getdm();
+    if (channel < 0) {
+        CoreButl::movp0(length, count, slot.samples->getwv(0), left, gain);
+        CoreButl::movp0(length, count, slot.samples->getwv(1), right, gain);
+        slot.ready = true;
+    } else {
+        CoreButl::movp0(length, count, slot.samples->getwv(channel), left, gain);
+        if (!fits)
+            slot.arrived[1 - channel] = false;
+        slot.arrived[channel] = true;
+        slot.ready = slot.arrived[0] && slot.arrived[1];
+    }
+    slot.syncOffset = syncOffset;
+    slot.lead = 0;
+}
+
+void CoreVcsy::get__(short number, double* left, double* right, long count)
+{
+    if (!begin(number))
+        return;
+    const CoreWave& samples = *slots[number].samples;
+    count = std::min(count, samples.getdm());
+    CoreButl::movp0(count, left, samples.getwv(0));
+    if (samples.getch() > 1)
+        CoreButl::movp0(count, right, samples.getwv(1));
+    end__(number);
+}
+
+void CoreVcsy::put__(short number, double value)
+{
+    if (!holds(number))
+        return;
+    Slot& slot = slots[number];
+    std::lock_guard hold(slot.lock);
+    if (!slot.samples)
+        slot.samples = std::make_shared<CoreWave>(pool, 1, 1);
+    *slot.samples->getwv(0) = value;
+    slot.ready = true;
+}
+
+double CoreVcsy::get__(short number)
+{
+    if (!begin(number))
+        return 0;
+    const double value = *slots[number].samples->getwv(0);
+    end__(number);
+    return value;
+}
+
+bool CoreVcsy::begin(short number)
+{
+    if (!holds(number))
+        return false;
+    Slot& slot = slots[number];
+    std::unique_lock hold(slot.lock);
+    if (!slot.ready)
+        return false;
+    hold.release();    // until end__
+    return true;
+}
+
+bool CoreVcsy::get__(short number, short channel, long position, long count, long size, double* to) const
+{
+    const Slot& slot = slots[number];
+    const double* samples = slot.samples->getwv(channel);
+    const long left = slot.samples->getdm() - position;
+    if (!samples || left <= 0)
+        return false;
+    const long silence = std::clamp(slot.lead - position, 0L, size);
+    const long copied = std::clamp(count - silence, 0L, left);
+    CoreButl::movp0(silence, size, copied, to, samples + std::max(position - slot.lead, 0L));
+    return true;
+}
+
+short CoreVcsy::setbk(short number, long blockLength)
+{
+    if (!offsetsCount || blockLength <= 0)
+        return 0;
+    Slot& slot = slots[number];
+    const long block = slot.syncOffset / blockLength + 1;
+    slot.lead = block * blockLength - slot.syncOffset;
+    return static_cast<short>(block);
+}
+
+void CoreVcsy::clear(short number)
+{
+    if (!holds(number))
+        return;
+    Slot& slot = slots[number];
+    std::lock_guard hold(slot.lock);
+    slot.ready = false;
+    std::fill_n(slot.arrived, 2, false);
+    if (slot.samples)
+        slot.samples->reset();
+}
+
+void CoreVcsy::clear()
+{
+    for (short number = 0; number < getct(); ++number)
+        clear(number);
+}

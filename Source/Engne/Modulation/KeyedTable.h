@@ -1,0 +1,50 @@
+#pragma once
+
+#include "CoreAnsx.h"
+
+#include <span>
+#include <string_view>
+#include <vector>
+
+// A row of a constant table: a function that program files name by its key.
+class KeyedRow {
+public:
+    constexpr KeyedRow(std::string_view key, std::string_view label) : key(key), label(label) {}
+
+    CoreAnsx getky() const { return key; }
+    CoreAnsx getlb() const { return label; }
+
+private:
+    std::string_view key;
+    std::string_view label;
+};
+
+// A constant table, its rows in the order in which lists show them. It is only a view: make one wherever a
+// function is looked up, and keep the row's address for as long as you like.
+template <class Row>
+class KeyedTable {
+public:
+    const Row* getgf(const CoreAnsx& key) const    // the first row for a key that no row has; never null
+    {
+        for (const Row& row : rows)
+            if (row.getky() == key)
+                return &row;
+        return &rows.front();
+    }
+    int getnm() const { return static_cast<int>(rows.size()); }
+    void getgs(std::vector<CoreAnsx>& labels, std::vector<CoreAnsx>& keys) const    // of all rows
+    {
+        labels.clear();
+        keys.clear();
+        for (const Row& row : rows) {
+            labels.push_back(row.getlb());
+            keys.push_back(row.getky());
+        }
+    }
+
+protected:
+    constexpr explicit KeyedTable(std::span<const Row> rows) : rows(rows) {}
+
+private:
+    std::span<const Row> rows;
+};
