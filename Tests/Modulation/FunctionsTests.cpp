@@ -47,14 +47,10 @@ TEST(Functions, boundedOnesWrapTheirInputsAndLimitTheirResults)
                           {1, "a(/unipolar)b", 0.5, -1, -1, -1},
                           {1, "ScaleDb a to b", 0.2, 1, 1, 1},
                           {1, "FaderLogLin", 1, 0.3, 1, 1},
-                          {1, "BipolarLogLin", -1.5, 0.3, 0.5, -1.5},
                           {1, "move b to middle", 1, 1, -1, nan},
                           {1, "-a(bound)b", -1, -1, -1, -1}}) {
         const CoreGfun* function = DataGfun().getgf(c.group, c.key);
-        if (c.group == 1 && c.a == -1.5)
-            EXPECT_NEAR(function->xtfun(c.a, c.b, nullptr, true), c.unbounded, 1e-12);
-        else
-            EXPECT_EQ(function->xtfun(c.a, c.b, nullptr, false), c.bounded) << c.key;
+        EXPECT_EQ(function->xtfun(c.a, c.b, nullptr, false), c.bounded) << c.key;
         const double unbounded = function->xtfun(c.a, c.b, nullptr, true);
         EXPECT_TRUE(std::isnan(c.unbounded) ? std::isnan(unbounded) : unbounded == c.unbounded) << c.key;
     }

@@ -1,0 +1,104 @@
+#include "CoreVcsy.h"
+
+#include <array>
+#include <gtest/gtest.h>
+#include <thread>
+
+namespace {
+
+struct Slots : testing::Test {
+    CoreVcsy slots{std::make_shared<CorePool>(), 4};
+    const std::array<double, 4> left{1, -2, 3, 4};
+    const std::array<double, 4> right{5, 6, 7, 8};
+
+    std::array<double, 6> piece(short slot, short channel, long position, long count)
+    {
+        std::array<double, 6> read;
+        read.fill(-9);
+        if (slots.begin(slot)) {
+            slots.get__(slot, channel, position, count, 6, read.data());
+            slots.end__(slot);
+        }
+        return read;
+    }
+};
+using Piece = std::array<double, 6>;
+
+}
+
+TEST_F(Slots, carryElementsBetweenChains)
+{
+    slots.put__(0, -1, left.data(), right.data(), 4, 1, 2, true);    // -2 at the sync point: turned
+    EXPECT_EQ(piece(0, 0, 0, 4), (Piece{-2, 4, -6, -8, 0, 0}));
+    EXPECT_EQ(piece(0, 1, 2, 9), (Piece{-14, -16, 0, 0, 0, 0}));
+    EXPECT_EQ(piece(0, 0, 4, 4)[0], -9);
+
+    slots.put__(0, -1, left.data(), right.data(), 2, 0, 0, false);    // shorter, a gain of 0 copies
+    EXPECT_EQ(piece(0, 1, 0, 4), (Piece{5, 6, 0, 0, 0, 0}));
+
+    slots.clear(0);
+    EXPECT_FALSE(slots.begin(0));
+}
+
+TEST_F(Slots, waitForBothChannels)
+{
+    slots.put__(1, 0, left.data(), nullptr, 2, 0, 1, false);
+    EXPECT_FALSE(slots.begin(1));
+    slots.put__(1, 1, right.data(), nullptr, 2, 0, 1, false);
+    EXPECT_EQ(piece(1, 1, 0, 2)[1], 6);
+    slots.put__(1, 0, left.data(), nullptr, 4, 0, 1, false);    // longer: the other one is lost
+    EXPECT_FALSE(slots.begin(1));
+}
+
+TEST_F(Slots, leadTheSyncPointToABlock)
+{
+    slots.put__(2, -1, left.data(), right.data(), 4, 2, 1, false);
+    ASSERT_TRUE(slots.begin(2));
+    EXPECT_EQ(slots.getof(2), 2);
+    EXPECT_EQ(slots.setbk(2, 3), 1);
+    slots.end__(2);
+    EXPECT_EQ(piece(2, 0, 0, 4), (Piece{0, 1, -2, 3, 0, 0}));
+    EXPECT_EQ(piece(2, 0, 2, 4), (Piece{-2, 3, 0, 0, 0, 0}));
+    slots.setbk(2, 100);
+    EXPECT_EQ(piece(2, 0, 0, 4), Piece{});
+
+    slots.setso(false);
+    EXPECT_EQ(slots.getof(2), 0);
+    EXPECT_EQ(slots.setbk(2, 3), 0);
+}
+
+TEST_F(Slots, carryValuesToo)
+{
+    EXPECT_EQ(slots.get__(3), 0);
+    slots.put__(3, 0.5);
+    EXPECT_EQ(slots.get__(3), 0.5);
+    EXPECT_EQ(piece(3, 1, 0, 1)[0], -9) << "a value has one channel";
+    slots.put__(3, -1, left.data(), right.data(), 1, 0, 1, false);
+    EXPECT_EQ(piece(3, 1, 0, 1)[0], 5) << "an element replaces it, whatever its length";
+
+    for (const short outside : {-1, 4}) {
+        slots.put__(outside, 0.5);
+        slots.clear(outside);
+        EXPECT_EQ(slots.get__(outside), 0);
+        EXPECT_FALSE(slots.begin(outside));
+    }
+}
+
+TEST_F(Slots, neverShowHalfAnElementToThreads)
+{
+    std::jthread writer([&](std::stop_token stop) {
+        for (double value = 1; !stop.stop_requested(); ++value) {
+            const std::array<double, 4> same{value, value, value, value};
+            slots.put__(0, -1, same.data(), same.data(), 4, 0, 1, false);
+            slots.clear(0);
+        }
+    });
+    for (int i = 0; i < 20000; ++i)
+        if (slots.begin(0)) {
+            double pair[2][4];
+            slots.get__(0, 0, 0, 4, 4, pair[0]);
+            slots.get__(0, 1, 0, 4, 4, pair[1]);
+            slots.end__(0);
+            ASSERT_EQ(pair[0][0], pair[1][3]);
+        }
+}
