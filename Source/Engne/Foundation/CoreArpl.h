@@ -21,7 +21,7 @@ public:
     }
 
     // The length counts in the pool's units: an array of larger elements takes `bytes` and their sum.
-    void init_(CoreSptr<CorePool> from, short units, int length, const char* tag,
+    void init_(CoreSptr<CorePool> from, short units, long length, const char* tag,
                const CoreAnsx& requester = {})
     {
         reset();
@@ -29,7 +29,7 @@ public:
             return;
         elements = static_cast<T*>(from->mallc(units, length, tag, requester));
         pool = std::move(from);
-        count = static_cast<int>(long{length} * CorePool::getdm(units) / long{sizeof(T)});
+        count = static_cast<int>(length * CorePool::getdm(units) / long{sizeof(T)});
     }
     void reset()
     {
@@ -56,7 +56,7 @@ private:
 template <class T>
 class CoreArsp {
 public:
-    void init_(CoreSptr<CorePool> pool, short units, int length, const char* tag,
+    void init_(CoreSptr<CorePool> pool, short units, long length, const char* tag,
                const CoreAnsx& requester = {})
     {
         auto fresh = std::make_shared<CoreArpl<T>>();
