@@ -1,0 +1,239 @@
+#include "CoreCnvl.h"
+
+#include "CoreCubr.h"
+#include "CoreLog_.h"
+#include "CoreOpti.h"
+#include "SimdInterface.h"
+
+#include <algorithm>
+
+// One engine of the table.
+struct ENGINESTRUCT {
+    enum Kind { direct, block, gpu };
+    enum Needs { nothing, simd, device, absent };    // absent: no machine has what it needs
+
+    Kind kind;
+    Needs needs;
+    int samplesPerCall;        // 0: the block that the section asks for
+    int granularity;           // the smallest partition it works with
+    int latencyGranularity;    // 1: adds no latency
+    CoreOpti::Made (*make)();
+};
+
+namespace {
+
+using Row = ENGINESTRUCT;
+
+constexpr Row engines[CoreCnvl::iCengines] = {
+    {Row::direct, Row::nothing, 1, 2, 1, CoreOpti::cnvs0},
+    {Row::direct, Row::nothing, 1, 2, 1, CoreOpti::cnvs1},
+    {Row::direct, Row::simd, 2, 2, 2, CoreOpti::cnvs2},
+    {Row::direct, Row::nothing, 1, 2, 1, CoreOpti::cnvs4},
+    {Row::direct, Row::nothing, 1, 2, 1, CoreOpti::cnvs5},
+    {Row::direct, Row::simd, 2, 2, 2, CoreOpti::cnvs6},
+    {Row::block, Row::absent, 0, 128, 128, nullptr},
+    {Row::block, Row::absent, 0, 128, 128, nullptr},
+    {Row::block, Row::absent, 0, 128, 128, nullptr},
+    {Row::block, Row::nothing, 0, 128, 128, nullptr},
+    {Row::block, Row::nothing, 0, 128, 128, nullptr},
+    {Row::block, Row::nothing, 0, 128, 128, nullptr},
+    {Row::gpu, Row::device, 0, 1024, 1024, nullptr},
+    {Row::gpu, Row::device, 0, 1024, 1024, nullptr},
+    {Row::gpu, Row::device, 0, 1024, 1024, nullptr},
+    {Row::gpu, Row::device, 0, 1024, 1024, nullptr},
+    {Row::gpu, Row::absent, 0, 1024, 1024, nullptr},
+    {Row::direct, Row::nothing, 1, 2, 1, CoreOpti::cns18},
+    {Row::block, Row::nothing, 0, 128, 128, nullptr},
+    {Row::block, Row::nothing, 0, 128, 128, nullptr},
+    {Row::block, Row::nothing, 0, 128, 1, nullptr},
+    {Row::block, Row::nothing, 0, 128, 1, nullptr},
+    {Row::block, Row::nothing, 0, 128, 1, nullptr},
+    {Row::block, Row::nothing, 0, 128, 1, nullptr},
+    {Row::block, Row::nothing, 0, 128, 1, nullptr},
+    {Row::block, Row::nothing, 0, 128, 1, nullptr},
+    {Row::block, Row::nothing, 0, 128, 1, nullptr},
+};
+
+bool inTable(int engine)
+{
+    return engine >= 0 && engine < CoreCnvl::iCengines;
+}
+
+}
+
+CoreCnvl::CoreCnvl(CoreSptr<CorePool> pool, CoreAnsx name, CoreCubr* bridge, CoreVcsy* syncSlots,
+                   CoreKrx7* tailFade)
+    : name(std::move(name))
+{
+    section.pool = std::move(pool);
+    section.bridge = bridge;
+    section.syncSlots = syncSlots;
+    section.tailFade = tailFade;
+    findGpu();
+}
+
+CoreCnvl::~CoreCnvl()
+{
+    delpc();
+}
+
+void CoreCnvl::findGpu()
+{
+    if (!section.bridge || !section.bridge->start() || (*section.bridge)->devcs() < 1)
+        return;
+    char text[CoreCubr::iCversionlength] = "";
+    char* buffer = text;
+    (*section.bridge)->versn(&buffer);
+    gpuVersion = text;
+}
+
+// The choice
+
+bool CoreCnvl::getbe(int number)
+{
+    return inTable(number) && engines[number].kind != Row::direct;
+}
+
+bool CoreCnvl::ldble(int number, bool zeroLatency) const
+{
+    if (!inTable(number) || (zeroLatency && engines[number].latencyGranularity != 1))
+        return false;
+    switch (engines[number].needs) {
+    case Row::nothing:
+        return true;
+    case Row::simd:
+        return asmbridge_issm2();
+    case Row::device:
+        return gpuVersion != sCdefaultversion;
+    case Row::absent:
+        return false;
+    }
+    return false;
+}
+
+int CoreCnvl::set__(int number, int block, long firstLength, long paddedLength, long partitionLength,
+                    long secondLength, SyncRange sync, long hostBlock, bool zeroLatency,
+                    bool partitionedLatency)
+{
+    fellBack = !ldble(number, zeroLatency || partitionedLatency);
+    if (fellBack)
+        number = getbe(number) ? defaultBlockEngine : iCdefaultdir;
+    engine = &engines[number];
+    if (block <= 0)
+        return -1;
+
+    section.sync = sync;
+    section.hostBlock = hostBlock;
+    section.zeroLatencyAllowed = zeroLatency || partitionedLatency;
+    this->partitionedLatency = partitionedLatency;
+
+    section.step = engine->samplesPerCall ? engine->samplesPerCall : block;
+    section.firstLength = firstLength;
+    const auto keepIfNone = [](long& length, long given) {
+        if (given > 0)
+            length = given;
+    };
+    keepIfNone(section.paddedLength, paddedLength);
+    keepIfNone(section.partitionLength, partitionLength);
+    keepIfNone(section.secondLength, secondLength);
+
+    call.mono = false;
+    return getcb();
+}
+
+void CoreCnvl::set__()
+{
+    delpc();
+    delpl();
+    engine = nullptr;
+    fellBack = false;
+}
+
+void CoreCnvl::setdb(short number)
+{
+    if (getbe(number))
+        defaultBlockEngine = number;
+}
+
+bool CoreCnvl::getbe() const
+{
+    return engine && engine->kind != Row::direct;
+}
+
+bool CoreCnvl::getpt() const
+{
+    return engine && engine->kind == Row::gpu;
+}
+
+bool CoreCnvl::perfr() const
+{
+    return engine && engine->kind != Row::gpu;
+}
+
+int CoreCnvl::getmp() const
+{
+    return engine ? engine->granularity : 0;
+}
+
+int CoreCnvl::getcb() const
+{
+    return partitionedLatency ? std::min(section.step, section.hostBlock) : section.step;
+}
+
+bool CoreCnvl::getci(long& bankKey, int& step) const
+{
+    bankKey = kernel ? kernel->bankKey() : -1;
+    step = section.step;
+    return bankKey >= 0;
+}
+
+// The plan
+
+bool CoreCnvl::plan_()
+{
+    delpc();
+    kernel = engine && engine->make ? engine->make() : nullptr;
+    const auto span = kernel ? kernel->init(section) : std::nullopt;
+    if (!span) {
+        kernel.reset();
+        return false;
+    }
+    CoreLog_::debug(CoreAnsx("player ") + name + ": " + CoreAnsx(section.firstLength) + ":" +
+                        CoreAnsx(section.paddedLength) + ":" + CoreAnsx(*span),
+                    1, 3);
+    return true;
+}
+
+void CoreCnvl::delpl()
+{
+    kernel.reset();
+}
+
+void CoreCnvl::set_c(CoreSptr<void> newBank, ChainLink link, long size)
+{
+    bank = std::move(newBank);
+    bankLink = link;
+    bankSize = size;
+}
+
+bool CoreCnvl::planc()
+{
+    if (!kernel || kernel->bankKey() < 0)
+        return true;
+    kernel->unlink();
+    bank = kernel->link(bankLink, std::move(bank), bankSize);
+    return bank != nullptr;
+}
+
+void CoreCnvl::delpc()
+{
+    if (kernel)
+        kernel->unlink();
+    bank.reset();
+}
+
+void CoreCnvl::clear(bool responsesToo)
+{
+    if (kernel)
+        kernel->clear(responsesToo);
+}

@@ -1,0 +1,136 @@
+#pragma once
+
+#include "CoreTime.h"
+#include "Kernel.h"
+
+#include <memory>
+
+struct ENGINESTRUCT;
+
+// How a vector's elements are mixed into its kernel.
+struct VECTORMIXSTRUCT {
+    double gain = 1;      // of every element, when no control chooses among them
+    double liquid = 0;    // the share of the old kernel that stays
+    double leftToLeft = 1, leftToRight = 0, rightToLeft = 0, rightToRight = 1;
+    double lowWeight = 0, highWeight = 0;    // of the two chosen elements; they include the gain
+    int lowIndex = -1, highIndex = -1;       // −1: none
+};
+
+// The convolution engine of one H section. It chooses one of 27 engines, plans it, and runs the sound through
+// it, piece by piece. Its owner plans and unplans only while no piece runs.
+class CoreCnvl {
+public:
+    static constexpr int iCengines = 27;
+    static constexpr short iCdefaultbe_ = 20;    // what stands in for a block engine that can't run
+    static constexpr short iCdefaultdir = 3;     // and for every other
+    static constexpr const char* sCdefaultversion = "N/A";
+
+    CoreCnvl(CoreSptr<CorePool> pool, CoreAnsx name, CoreCubr* bridge, CoreVcsy* syncSlots,
+             CoreKrx7* tailFade);
+    ~CoreCnvl();
+    CoreCnvl(const CoreCnvl&) = delete;
+    CoreCnvl& operator=(const CoreCnvl&) = delete;
+
+    // The engines of the table. Numbers from outside are checked with getbe first.
+    static bool getbe(int engine);    // a block engine; false outside 0 to 26
+    static bool isfft(int engine) { return getbe(engine); }
+    bool ldble(int engine, bool zeroLatency) const;    // it runs on this machine, without latency if asked
+    const CoreAnsx& getbv() const { return gpuVersion; }    // of the GPU bridge; "N/A" without a device
+
+    // The choice. It answers the samples that one call takes, −1 without a block. Lengths of 0 or less leave
+    // the earlier ones.
+    int set__(int engine, int block, long firstLength, long paddedLength, long partitionLength,
+              long secondLength, SyncRange sync, long hostBlock, bool zeroLatency, bool partitionedLatency);
+    void set__();                // forgets the choice's plan
+    void setdb(short engine);    // ignored unless it is a block engine
+    short getdb() const { return defaultBlockEngine; }
+
+    // The chosen engine.
+    bool error() const { return fellBack; }    // it stands in for the one that was asked for
+    bool getbe() const;                        // a block engine
+    bool getpt() const;                        // runs on the GPU
+    bool perfr() const;                        // its calls aren't measured apart
+    int getmp() const;                         // the smallest partition it works with
+    int getcb() const;                         // samples a call, at most the host's block where that counts
+    bool getci(long& bankKey, int& step) const;    // whether it can share a common bank, and what must match
+
+    // The plan. plan_ answers false when the engine can't run.
+    bool load_() { return plan_(); }
+    bool plan_();
+    void delpl();
+    void set_c(CoreSptr<void> bank, ChainLink link, long size);    // for the next planc
+    bool planc();                                                  // true also for an engine without bank
+    void delpc();
+    const CoreSptr<void>& grplc() const { return bank; }    // the bank in use after planc
+
+    void setup(bool* responseChanged) { call.responseChanged = responseChanged; }
+    void setms(bool mono) { call.mono = mono; }
+    void setcs(bool immediate) { call.immediate = immediate; }
+    void setff(int tapOffset) { call.tapOffset = tapOffset; }
+    void clear(bool responsesToo);
+
+    // The sound. `frames` above 0 shortens the piece. A GPU engine stops the meter `processor` meanwhile and
+    // runs the meter `device`. `y` and `work` are buffers for the piece.
+    struct Meters {
+        CoreTime& processor;
+        CoreTime& device;
+    };
+    void cnvlc(Stereo in, Stereo out, Stereo response, Meters meters, SyncRange sync, int frames);
+
+    // One term of a power series: section k convolves the input's power k + 1 and adds it to the output.
+    void vltrr(bool first, Stereo in, Stereo out, Stereo response, Stereo work, Stereo y, int hostFrames,
+               Meters meters, SyncRange sync, int frames);
+    // The same without sync slots; `restart` begins again with the input itself.
+    void vltry(bool restart, bool first, Stereo in, Stereo out, Stereo response, Stereo work, Stereo y,
+               int hostFrames, Meters meters, int frames);
+
+    // Through a window that is read backwards from its position. The outgoing kernel assigns, then the
+    // incoming one adds and moves the position. cnvsc makes one call, cnvsy as many as the host's block
+    // takes; assigning, it also copies the input.
+    void cnvsc(bool assign, Stereo in, Stereo out, Stereo response, Stereo y, const double* window,
+               long& windowPosition, Meters meters, int frames);
+    void cnvsy(bool assign, Stereo in, Stereo out, Stereo response, Stereo copy, Stereo y,
+               const double* window, long& windowPosition, int hostFrames, Meters meters, int frames);
+
+    // The elements: responses of n samples, the same for every engine. Whatever changes one turns its
+    // subnormal samples to zero, so that the kernels needn't.
+    static double* nwel1(CorePool& pool, long n);
+    static void dlel1(CorePool& pool, double* element);
+    static void copy1(double* to, const double* from, long n, long offset, bool flush);    // null: zeros
+    static void adj_1(Stereo element, long n, double factor);
+    // A fade-in over the first samples and a fade-out over the last of n; counts of 0 fade nothing.
+    static void fade1(long n, Stereo element, long inCount, const double* fadeIn, long outCount,
+                      const double* fadeOut);
+
+    // Mixes elements into a target: the two that a control chose, or all. A settled mix only flushes.
+    struct Inputs {
+        double* const* left;
+        double* const* right;
+        int count;
+    };
+    static void vmix1(bool settled, bool controlled, bool panned, const VECTORMIXSTRUCT& mix, long n,
+                      Stereo target, Inputs inputs);
+    static void vmix3(bool settled, bool controlled, const VECTORMIXSTRUCT& mix, long n, Stereo target,
+                      Inputs inputs);    // only the first left sample
+
+private:
+    void run(Stereo in, Stereo y, Stereo response, int count, Meters meters, SyncRange sync);
+    void powerTerm(bool restart, bool first, Stereo in, Stereo out, Stereo response, Stereo work, Stereo y,
+                   int count, Meters meters, SyncRange sync);
+    void findGpu();
+
+    CoreAnsx name;
+    CoreAnsx gpuVersion = sCdefaultversion;
+    CoreFflc section;
+    CoreFfxt call;
+
+    const ENGINESTRUCT* engine = nullptr;    // the chosen one
+    short defaultBlockEngine = iCdefaultbe_;
+    bool fellBack = false;
+    bool partitionedLatency = false;
+
+    std::unique_ptr<Kernel> kernel;
+    CoreSptr<void> bank;
+    ChainLink bankLink = ChainLink::alone;
+    long bankSize = 0;
+};

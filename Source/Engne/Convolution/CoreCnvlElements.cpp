@@ -1,0 +1,106 @@
+#include "CoreButl.h"
+#include "CoreCnvl.h"
+#include "SimdInterface.h"
+
+namespace {
+
+void flush(long n, Stereo element)
+{
+    if (n < 1)
+        return;
+    asmbridge_kllad(n, &element.left);
+    asmbridge_kllad(n, &element.right);
+}
+
+// The elements that a mix adds to its target, each with its weight.
+template <class Add>
+void forEachInput(bool controlled, const VECTORMIXSTRUCT& mix, int count, Add add)
+{
+    if (!controlled) {
+        for (int index = 0; index < count; ++index)
+            add(index, mix.gain);
+        return;
+    }
+    if (mix.lowIndex >= 0)
+        add(mix.lowIndex, mix.lowWeight);
+    if (mix.highIndex >= 0)
+        add(mix.highIndex, mix.highWeight);
+}
+
+}
+
+double* CoreCnvl::nwel1(CorePool& pool, long n)
+{
+    return static_cast<double*>(pool.mallc(CorePool::doubles, n, "CNVL"));
+}
+
+void CoreCnvl::dlel1(CorePool& pool, double* element)
+{
+    pool.free_(element);
+}
+
+void CoreCnvl::copy1(double* to, const double* from, long n, long offset, bool killSubnormals)
+{
+    if (n < 1)
+        return;
+    to += offset;
+    if (from)
+        CoreButl::movp0(n, to, from);
+    else
+        CoreButl::setp0(n, to);
+    if (killSubnormals)
+        asmbridge_kllad(n, &to);
+}
+
+void CoreCnvl::adj_1(Stereo element, long n, double factor)
+{
+    if (n > 0)
+        asmbridge_mixr1(n, &element.left, &element.right, factor);
+    flush(n, element);
+}
+
+void CoreCnvl::fade1(long n, Stereo element, long inCount, const double* fadeIn, long outCount,
+                     const double* fadeOut)
+{
+    if (inCount <= 0 && outCount <= 0)
+        return;
+    for (long i = 0; i < inCount; ++i) {
+        element.left[i] *= fadeIn[i];
+        element.right[i] *= fadeIn[i];
+    }
+    if (outCount > 0)
+        asmbridge_mkefo(n, outCount, element.left, element.right, fadeOut);
+    flush(n, element);
+}
+
+void CoreCnvl::vmix1(bool settled, bool controlled, bool panned, const VECTORMIXSTRUCT& mix, long n,
+                     Stereo target, Inputs inputs)
+{
+    if (n < 1)
+        return;
+    if (!settled) {
+        asmbridge_mixr1(n, &target.left, &target.right, mix.liquid);
+        forEachInput(controlled, mix, inputs.count, [&](int index, double weight) {
+            double* left = inputs.left[index];
+            double* right = inputs.right[index];
+            if (panned)
+                asmbridge_mixr3(n, &target.left, &target.right, &left, &right, weight * mix.leftToLeft,
+                                weight * mix.leftToRight, weight * mix.rightToRight,
+                                weight * mix.rightToLeft);
+            else
+                asmbridge_mixr2(n, &target.left, &target.right, &left, &right, weight);
+        });
+    }
+    flush(n, target);
+}
+
+void CoreCnvl::vmix3(bool settled, bool controlled, const VECTORMIXSTRUCT& mix, long n, Stereo target,
+                     Inputs inputs)
+{
+    if (!settled) {
+        *target.left *= mix.liquid;
+        forEachInput(controlled, mix, inputs.count,
+                     [&](int index, double weight) { *target.left += weight * inputs.left[index][0]; });
+    }
+    flush(n, target);
+}
