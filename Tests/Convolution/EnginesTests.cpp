@@ -15,7 +15,7 @@ struct Rig {
     explicit Rig(int engine, int length, CoreCubr* bridge = nullptr)
         : cnvl(pool, "H1", bridge, nullptr, nullptr)
     {
-        step = cnvl.set__(engine, block, length, padded, block, length, {}, 128, false, false);
+        step = cnvl.set__(engine, block, length, padded, length, {}, 128, false, false);
         cnvl.setup(&changed);
         for (int side : {0, 1}) {
             response[side] = reverb(2 + side, length);

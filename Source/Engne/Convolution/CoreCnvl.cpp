@@ -111,9 +111,8 @@ bool CoreCnvl::ldble(int number, bool zeroLatency) const
     return false;
 }
 
-int CoreCnvl::set__(int number, int block, long firstLength, long paddedLength, long partitionLength,
-                    long secondLength, SyncRange sync, long hostBlock, bool zeroLatency,
-                    bool partitionedLatency)
+int CoreCnvl::set__(int number, int block, long firstLength, long paddedLength, long secondLength,
+                    SyncRange sync, long hostBlock, bool zeroLatency, bool partitionedLatency)
 {
     fellBack = !ldble(number, zeroLatency || partitionedLatency);
     if (fellBack)
@@ -134,7 +133,6 @@ int CoreCnvl::set__(int number, int block, long firstLength, long paddedLength, 
             length = given;
     };
     keepIfNone(section.paddedLength, paddedLength);
-    keepIfNone(section.partitionLength, partitionLength);
     keepIfNone(section.secondLength, secondLength);
 
     call.mono = false;
@@ -221,8 +219,7 @@ bool CoreCnvl::planc()
     if (!kernel || kernel->bankKey() < 0)
         return true;
     kernel->unlink();
-    bank = kernel->link(bankLink, std::move(bank), bankSize);
-    return bank != nullptr;
+    return kernel->link(bankLink, bank, bankSize);
 }
 
 void CoreCnvl::delpc()

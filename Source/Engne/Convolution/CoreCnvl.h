@@ -39,8 +39,8 @@ public:
 
     // The choice. It answers the samples that one call takes, −1 without a block. Lengths of 0 or less leave
     // the earlier ones.
-    int set__(int engine, int block, long firstLength, long paddedLength, long partitionLength,
-              long secondLength, SyncRange sync, long hostBlock, bool zeroLatency, bool partitionedLatency);
+    int set__(int engine, int block, long firstLength, long paddedLength, long secondLength, SyncRange sync,
+              long hostBlock, bool zeroLatency, bool partitionedLatency);
     void set__();                // forgets the choice's plan
     void setdb(short engine);    // ignored unless it is a block engine
     short getdb() const { return defaultBlockEngine; }

@@ -5,7 +5,7 @@
 
 #include <dlfcn.h>
 
-const char* const CoreCubr::bCfilename[] = {"libVoCuBr03.so", "libVoCuBr01.so"};
+const char* const CoreCubr::bCfilename[] = {"VoCuBr03.so", "VoCuBr01.so"};
 
 // The SIMD library stands beside the engine, also where the engine itself is part of a host.
 CoreAnsx CoreCubr::engineFolder()

@@ -49,11 +49,10 @@ struct CoreFflc {
     CoreVcsy* syncSlots = nullptr;    // may be none
     CoreKrx7* tailFade = nullptr;     // may be none
 
-    long step = 0;               // the most that one call processes
-    long firstLength = 0;        // the response as direct engines take it
-    long secondLength = 0;       // the response as block engines take it
-    long paddedLength = 0;       // the same, with the room that one single transform needs
-    long partitionLength = 0;    // what uniform partitions cut it into
+    long step = 0;            // the most that one call processes
+    long firstLength = 0;     // the response as direct engines take it
+    long secondLength = 0;    // the response as block engines take it
+    long paddedLength = 0;    // the same, with the room that one single transform needs
     SyncRange sync;
     long hostBlock = 0;    // the smallest block that zero latency has to serve
     bool zeroLatencyAllowed = false;
@@ -90,9 +89,9 @@ public:
     virtual void process(const CoreFfxt& call) = 0;
     virtual void clear(bool responsesToo) = 0;    // forgets the sound that is still to come
 
-    // The common bank. Kernels can share one when their keys are equal; −1 is none. The first makes the bank
-    // and the others are given it; each answers the bank it uses, and keeps it until it is unlinked.
+    // The common bank. Kernels can share one when their keys are equal; −1 is none. The first makes the bank,
+    // the others are given it, and each keeps it until it is unlinked. False when that failed.
     virtual long bankKey() const { return -1; }
-    virtual CoreSptr<void> link(ChainLink, CoreSptr<void> /*bank*/, long /*size*/) { return {}; }
+    virtual bool link(ChainLink, CoreSptr<void>& /*bank*/, long /*size*/) { return true; }
     virtual void unlink() {}
 };
