@@ -59,7 +59,7 @@ struct Rig {
 
 TEST(Engines, ConvolveLikeTheTextbook)
 {
-    for (int engine : {0, 1, 2, 3, 4, 5}) {
+    for (int engine : {0, 1, 2, 3, 4, 5, 9, 10, 11}) {
         Rig rig(engine, 200);
         ASSERT_TRUE(rig.cnvl.plan_()) << engine;
         rig.play(Rig::block);

@@ -1,0 +1,210 @@
+#include "CoreFrtf.h"
+#include "CoreOpti.h"
+#include "CoreVcsy.h"
+#include "PartitionedKernel.h"
+#include "SimdInterface.h"
+
+namespace {
+
+// Packed spectra of doubles, made here.
+class PackedSpectra {
+public:
+    using Value = double;
+
+    bool init(const CoreFflc& section, long points, long partitions)
+    {
+        stride = points;
+        transform.init_(points);
+        work.init_(section.pool, CorePool::doubles, points, "CNV4");
+        for (auto* arrays : {responses, sums})
+            for (int channel : {0, 1})
+                arrays[channel].init_(section.pool, CorePool::doubles, partitions * points, "CNV4");
+        return true;
+    }
+
+    const double* analyse(const double* samples, long count)
+    {
+        analyse(samples, count, work.data());
+        return work.data();
+    }
+    void load(int channel, const double* samples, long length, long partitionLength)
+    {
+        double* to = responses[channel].data();
+        for (long at = 0; at < length; at += partitionLength, to += stride)
+            analyse(samples + at, std::min(partitionLength, length - at), to);
+    }
+    void multiplyAdd(const double* a, const double* b, double* sum) const
+    {
+        asmbridge_maaca(stride, a, b, sum);
+    }
+    void addSamples(double* spectrum, double* to) const
+    {
+        transform.inverse(spectrum);
+        aafi_(spectrum, to, static_cast<int>(stride));
+    }
+
+    double* response(int channel, long partition) const { return &responses[channel][partition * stride]; }
+    double* sum(int channel, long partition) const { return &sums[channel][partition * stride]; }
+
+    void clear(bool responsesToo)
+    {
+        for (int channel : {0, 1}) {
+            std::ranges::fill(sums[channel], 0.0);
+            if (responsesToo)
+                std::ranges::fill(responses[channel], 0.0);
+        }
+    }
+
+    long stride = 0;
+
+private:
+    void analyse(const double* samples, long count, double* spectrum) const
+    {
+        CoreButl::movp0(stride, count, spectrum, samples);
+        transform.forward(spectrum);
+    }
+
+    CoreFrtf transform;
+    CoreArpl<double> work;
+    CoreArpl<double> responses[2], sums[2];
+};
+
+// The whole response in one partition.
+class SingleKernel final : public PartitionedKernel<PackedSpectra> {
+public:
+    std::optional<long> init(const CoreFflc& section) override
+    {
+        const long length = std::max(section.secondLength, 1L);
+        const long room = section.step + length - 1;
+        return plan(section, length, CoreButl::getp2(std::max(section.paddedLength, room)));
+    }
+};
+
+// A response convolved with the elements in a range of sync slots.
+class SyncChain {
+public:
+    void init(const CoreFflc& section)
+    {
+        slots = section.syncSlots;
+        if (!slots || section.sync.empty())
+            return;
+        length = section.secondLength;
+        most = section.sync.count();
+        transform.init_(CoreButl::getp2((most + 1) * std::max(length - 1, 0L) + 1));
+        for (auto* array : {&chain, &link})
+            array->init_(section.pool, CorePool::doubles, transform.size(), "CNV4");
+    }
+
+    // The response starts at the sum of the elements' sync offsets.
+    const double* apply(const double* response, int channel, SyncRange range)
+    {
+        if (range.empty() || transform.size() == 0)
+            return response;
+        CoreButl::movp0(transform.size(), length, chain.data(), response);
+        transform.forward(chain.data());
+        long offset = 0;
+        const int last = std::min<int>(range.end(), range.begin() + most - 1);
+        for (short slot = range.begin(); slot <= last; ++slot) {
+            if (!slots->begin(slot))
+                continue;
+            if (slots->get__(slot, channel, 0, length, transform.size(), link.data())) {
+                transform.forward(link.data());
+                ampfi(link.data(), chain.data(), static_cast<int>(transform.size()));
+                offset += slots->getof(slot);
+            }
+            slots->end__(slot);
+        }
+        transform.inverse(chain.data());
+        return chain.data() + std::clamp(offset, 0L, transform.size() - length);
+    }
+
+private:
+    CoreVcsy* slots = nullptr;
+    long length = 0;
+    int most = 0;    // slots that a call can use
+    CoreFrtf transform;
+    CoreArpl<double> chain, link;
+};
+
+// Can sum up with other sections, so that only one of them transforms back.
+class ChainedKernel final : public PartitionedKernel<PackedSpectra> {
+public:
+    std::optional<long> init(const CoreFflc& section) override
+    {
+        pool = section.pool;
+        sync.init(section);
+        return PartitionedKernel::init(section);
+    }
+
+    long bankKey() const override { return points; }
+    bool link(ChainLink newPlace, CoreSptr<void>& shared, long size) override
+    {
+        if (newPlace == ChainLink::first) {
+            auto made = std::make_shared<Bank>();
+            made->init_(pool, CorePool::doubles, 2 * size, "CNV+");
+            shared = made;
+        }
+        bank = std::static_pointer_cast<Bank>(shared);
+        place = newPlace;
+        return true;
+    }
+    void unlink() override
+    {
+        bank.reset();
+        place = ChainLink::alone;
+    }
+
+private:
+    using Bank = CoreArpl<double>;
+
+    void loadResponses(const CoreFfxt& call) override
+    {
+        for (int channel = 0; channel < (call.mono ? 1 : 2); ++channel)
+            spectra.load(channel, sync.apply(call.response[channel], channel, call.sync), responseLength,
+                         partitionLength);
+    }
+    int responseOf(const CoreFfxt& call, int channel) const override { return call.mono ? 0 : channel; }
+
+    bool isHeard(const CoreFfxt& call, int channel, double* spectrum) override
+    {
+        const long at = (2 * call.bankSlot + channel) * points;
+        if (!bank || at + points > bank->size())
+            return true;    // the sections' sounds are added up instead
+        double* shared = bank->data() + at;
+        const int count = static_cast<int>(points);
+        switch (place) {
+        case ChainLink::first:
+            std::copy_n(spectrum, count, shared);
+            return false;
+        case ChainLink::middle:
+            aafi_(spectrum, shared, count);
+            return false;
+        case ChainLink::last:
+            aafi_(shared, spectrum, count);
+            return true;
+        case ChainLink::alone:
+            return true;
+        }
+        return true;
+    }
+
+    CoreSptr<CorePool> pool;
+    SyncChain sync;
+    CoreSptr<Bank> bank;
+    ChainLink place = ChainLink::alone;
+};
+
+}
+
+CoreOpti::Made CoreOpti::cns10()
+{
+    return std::make_unique<SingleKernel>();
+}
+CoreOpti::Made CoreOpti::cns11()
+{
+    return std::make_unique<PartitionedKernel<PackedSpectra>>();
+}
+CoreOpti::Made CoreOpti::cns12()
+{
+    return std::make_unique<ChainedKernel>();
+}

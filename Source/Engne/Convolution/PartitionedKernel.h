@@ -1,0 +1,101 @@
+#pragma once
+
+#include "CoreArpl.h"
+#include "CoreButl.h"
+#include "Kernel.h"
+
+#include <algorithm>
+
+// Convolution by spectra, for calls of one step each. The response is cut into partitions as long as the
+// step; the input's spectrum times that of partition k belongs to the output k calls later, and waits there
+// in a ring of sums. A shorter call counts as a whole step whose rest is silent.
+//
+// Spectra says where the arithmetic happens. It has the type Value, stride (values a spectrum), and
+//     init(section, points, partitions) -> bool
+//     Value* analyse(samples, count)          the spectrum of samples, padded with zeros
+//     void load(channel, samples, length, partitionLength)
+//     Value* response(channel, partition), * sum(channel, partition)
+//     void multiplyAdd(a, b, sum)
+//     void addSamples(spectrum, to)           adds its samples to doubles
+//     void clear(responsesToo)
+template <class Spectra>
+class PartitionedKernel : public Kernel {
+public:
+    std::optional<long> init(const CoreFflc& section) override
+    {
+        return plan(section, section.step, CoreButl::getp2(2 * section.step - 1));
+    }
+
+    void process(const CoreFfxt& call) override
+    {
+        if (fresh || *call.responseChanged) {
+            loadResponses(call);
+            fresh = *call.responseChanged = false;
+        }
+        for (int channel : {0, 1}) {
+            const auto* input = spectra.analyse(call.input[channel], call.frames);
+            for (long partition = 0; partition < partitions; ++partition)
+                spectra.multiplyAdd(input, spectra.response(responseOf(call, channel), partition),
+                                    spectra.sum(channel, (due + partition) % partitions));
+
+            auto* ready = spectra.sum(channel, due);
+            if (isHeard(call, channel, ready))
+                putOut(channel, ready, call.output[channel], call.frames);
+            else
+                CoreButl::setp0(call.frames, call.output[channel]);
+            std::fill_n(ready, spectra.stride, 0);
+        }
+        due = (due + 1) % partitions;
+    }
+
+    void clear(bool responsesToo) override
+    {
+        spectra.clear(responsesToo);
+        for (auto& channel : tail)
+            std::ranges::fill(channel, 0.0);
+    }
+
+protected:
+    std::optional<long> plan(const CoreFflc& section, long partition, long transform)
+    {
+        step = section.step;
+        points = transform;
+        responseLength = section.secondLength;
+        partitionLength = partition;
+        partitions = std::max(1L, (responseLength + partition - 1) / partition);
+        for (auto& channel : tail)
+            channel.init_(section.pool, CorePool::doubles, points, "CNV0");
+        if (!spectra.init(section, points, partitions))
+            return std::nullopt;
+        return points;
+    }
+
+    virtual void loadResponses(const CoreFfxt& call)
+    {
+        for (int channel : {0, 1})
+            spectra.load(channel, call.response[channel], responseLength, partitionLength);
+    }
+    virtual int responseOf(const CoreFfxt&, int channel) const { return channel; }
+    // Whether this kernel puts out the spectrum, which it may change before.
+    virtual bool isHeard(const CoreFfxt&, int /*channel*/, typename Spectra::Value*) { return true; }
+
+    Spectra spectra;
+    long points = 0;
+    long responseLength = 0;
+    long partitionLength = 0;
+
+private:
+    void putOut(int channel, typename Spectra::Value* spectrum, double* output, long frames)
+    {
+        double* sums = tail[channel].data();
+        spectra.addSamples(spectrum, sums);
+        std::copy_n(sums, frames, output);
+        std::fill(std::copy(sums + step, sums + points, sums), sums + points, 0.0);
+    }
+
+    long step = 0;
+    long partitions = 0;
+    long due = 0;                // the sum that the current call completes
+    CoreArpl<double> tail[2];    // what earlier calls still have to say
+    bool fresh = true;
+};
