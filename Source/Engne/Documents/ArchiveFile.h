@@ -1,0 +1,34 @@
+#pragma once
+
+#include "ArchiveFormat.h"
+#include "CoreSmph.h"
+
+#include <functional>
+#include <unordered_map>
+
+// An item's name as it is looked up: trimmed, in upper case, with "/" between folders.
+CoreAnsx itemKey(const CoreAnsx& name);
+
+// An archive that items come from. It is opened for each read, and its table is read again when the file was
+// changed.
+class ArchiveFile {
+public:
+    using Opener = std::function<CoreSptr<CoreVfle>()>;
+
+    static CoreSptr<ArchiveFile> load_(const CoreAnsx& path,
+                                       Opener open);    // null when it is no sound archive
+
+    const CoreAnsx path;
+    const ArchiveTable& atLoading() const { return loaded; }
+    CoreSptr<CoreVfle> content(const CoreAnsx& key);    // of an item as it stands there now, or null
+
+private:
+    ArchiveFile(const CoreAnsx& path, Opener open, const CoreVfle& file, ArchiveTable table);
+    void remember(const ArchiveTable& table, const CoreVfle& file);
+
+    const Opener open;
+    const ArchiveTable loaded;
+    CoreSmph lock;    // guards what follows
+    std::string stamp;
+    std::unordered_map<std::string, ArchiveEntry> entries;
+};

@@ -1,0 +1,205 @@
+#include "ArchiveFormat.h"
+
+#include "CoreButl.h"
+#include "Deployment.h"
+#include "StreamCipher.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdint>
+#include <cstring>
+#include <numeric>
+#include <snappy.h>
+#include <zlib.h>
+
+namespace {
+
+constexpr std::string_view title = "Vorlan2 ";
+constexpr long headerSize = 44;
+
+struct Header {
+    char title[8];
+    char unused[27];
+    ArchiveChecksum checksumKind;
+    uint32_t checksum;
+    uint32_t tableAddress;
+};
+static_assert(sizeof(Header) == headerSize);
+
+// Adds up over consecutive pieces.
+class Checksum {
+public:
+    explicit Checksum(ArchiveChecksum kind) : kind(kind) {}
+    void add(std::string_view bytes)
+    {
+        if (kind == ArchiveChecksum::crc32)
+            value = static_cast<uint32_t>(
+                ::crc32_z(value, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size()));
+        else if (kind == ArchiveChecksum::byteSum)
+            for (const unsigned char byte : bytes)
+                value += byte;
+    }
+    uint32_t value = 0;
+
+private:
+    const ArchiveChecksum kind;
+};
+
+bool checksumHolds(CoreVfle& archive, const Header& header)
+{
+    if (header.checksumKind == ArchiveChecksum::none)
+        return true;
+    Checksum sum(header.checksumKind);
+    std::string piece(1 << 18, '\0');
+    archive.vseek(headerSize);
+    while (const long count = archive.vread(piece.data(), static_cast<long>(piece.size())))
+        sum.add(std::string_view(piece.data(), count));
+    return sum.value == header.checksum;
+}
+
+std::string enciphered(std::string_view bytes)
+{
+    return withKeyStream(bytes, Deployment::settings().archiveKey);
+}
+
+long readLong(const CoreNode& item, const char* name)
+{
+    const double number = item.getld(name);
+    return number >= 0 && number <= UINT32_MAX ? static_cast<long>(number) : -1;
+}
+
+std::vector<ArchiveEntry> entriesOf(const CoreNode& table, long itemBytes)
+{
+    std::vector<ArchiveEntry> entries;
+    for (const CoreNode& item : table.getcn()) {
+        ArchiveEntry entry;
+        entry.name = item.getls("ENTRY");
+        entry.address = readLong(item, "ADDRESS");
+        entry.size = readLong(item, "DIM");
+        entry.packedSize = readLong(item, "COMPDIM");
+        entry.enciphered = item.getlb("CRYPTED");
+        entry.compatibility = item.getls("COMPATIBILITY");
+        entry.target = item.getls("TARGET");
+        const bool inside = entry.address >= 0 && entry.size >= 0 && entry.packedSize >= 0 &&
+                            entry.address + entry.storedSize() <= itemBytes;
+        if (!inside || entry.name == "")
+            throw CoreAnsx("Damaged table of contents");
+        entries.push_back(std::move(entry));
+    }
+    return entries;
+}
+
+CoreNode nodeOf(const ArchiveEntry& entry)
+{
+    CoreNode item("ITEM");
+    CoreNode::stlf_(item, "ENTRY", entry.name);
+    CoreNode::stlf_(item, "ADDRESS", entry.address);
+    CoreNode::stlf_(item, "DIM", entry.size);
+    CoreNode::stlf_(item, "CRYPTED", entry.enciphered);
+    CoreNode::stlf_(item, "COMPATIBILITY", entry.compatibility);
+    CoreNode::stlf_(item, "TARGET", entry.target);
+    CoreNode::stlf_(item, "COMPDIM", entry.packedSize);
+    return item;
+}
+
+// Compressed bytes can't unfold to more than this, whatever length they claim.
+size_t mostFrom(size_t packedSize)
+{
+    return 64 + packedSize * 22;
+}
+
+}
+
+std::optional<ArchiveTable> readArchiveTable(const CoreVfle& file)
+{
+    CoreVfle archive = file;
+    Header header;
+    archive.vseek(0);
+    if (archive.vread(&header, headerSize) != headerSize ||
+        std::string_view(header.title, sizeof header.title) != title ||
+        header.checksumKind > ArchiveChecksum::byteSum || header.checksumKind < ArchiveChecksum::none ||
+        header.tableAddress > archive.size() - headerSize || !checksumHolds(archive, header))
+        return {};
+
+    archive.vseek(headerSize + header.tableAddress);
+    const CoreAnsx text = archive.rest();
+    ArchiveTable table{.checksum = header.checksumKind, .serializer = CoreXmlm::typeOf(text)};
+    try {
+        const auto document = CoreXmlm::make(table.serializer);
+        const CoreNode* root = document->getfc(text);
+        const CoreNode* top = root ? root->getcd("TOC") : nullptr;
+        if (!top)
+            return {};
+        table.entries = entriesOf(*top, header.tableAddress);
+    } catch (const CoreAnsx&) {
+        return {};
+    }
+    return table;
+}
+
+CoreSptr<CoreVfle> readArchiveItem(const CoreVfle& archive, const ArchiveEntry& entry)
+{
+    const auto stored = archive.part(headerSize + entry.address, entry.storedSize());
+    if (!stored || (!entry.enciphered && entry.packedSize == 0))
+        return stored;
+
+    std::string bytes = stored->rest();
+    if (entry.enciphered)
+        bytes = enciphered(bytes);
+    if (entry.packedSize > 0) {
+        size_t size = 0;
+        const bool credible = snappy::GetUncompressedLength(bytes.data(), bytes.size(), &size) &&
+                              static_cast<long>(size) == entry.size && size <= mostFrom(bytes.size());
+        std::string unpacked(credible ? size : 0, '\0');
+        if (!credible || !snappy::RawUncompress(bytes.data(), bytes.size(), unpacked.data()))
+            return {};
+        bytes = std::move(unpacked);
+    }
+    return std::make_shared<CoreVfle>(std::move(bytes));
+}
+
+StoredItem storedItem(ArchiveEntry entry, std::string_view content, bool compress)
+{
+    StoredItem item{std::move(entry), {}};
+    item.entry.size = static_cast<long>(content.size());
+    item.entry.packedSize = 0;
+    if (compress) {
+        snappy::Compress(content.data(), content.size(), &item.bytes);
+        if (item.bytes.size() < content.size())
+            item.entry.packedSize = static_cast<long>(item.bytes.size());
+    }
+    if (item.entry.packedSize == 0)
+        item.bytes = content;
+    if (item.entry.enciphered)
+        item.bytes = enciphered(item.bytes);
+    return item;
+}
+
+std::optional<std::string> writtenArchive(std::vector<StoredItem> items, ArchiveChecksum checksum,
+                                          CoreXmlm::iCserializertypes serializer)
+{
+    std::string archive(headerSize, '\0');
+    CoreNode table("TOC");
+    for (StoredItem& item : items) {
+        item.entry.address = static_cast<long>(archive.size()) - headerSize;
+        archive += item.bytes;
+        item.bytes = {};
+        table.addcd(nodeOf(item.entry));
+    }
+    const size_t tableAddress = archive.size() - headerSize;
+    const auto document = CoreXmlm::make(serializer);
+    document->setrt(CoreNode("ROOT", std::move(table)));
+    archive += document->settc().str();
+    if (tableAddress > UINT32_MAX)
+        return {};
+
+    Checksum sum(checksum);
+    sum.add(std::string_view(archive).substr(headerSize));
+    Header header{};
+    title.copy(header.title, sizeof header.title);
+    header.checksumKind = checksum;
+    header.checksum = sum.value;
+    header.tableAddress = static_cast<uint32_t>(tableAddress);
+    std::memcpy(archive.data(), &header, headerSize);
+    return archive;
+}

@@ -1,0 +1,7 @@
+#include "Deployment.h"
+
+Deployment& Deployment::settings()
+{
+    static Deployment deployment;
+    return deployment;
+}
