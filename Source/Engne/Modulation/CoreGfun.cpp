@@ -1,10 +1,9 @@
 #include "CoreGfun.h"
 
-#include "CoreButl.h"
+#include "Levels.h"
 
 #include <atomic>
 #include <chrono>
-#include <cmath>
 
 namespace {
 
@@ -23,27 +22,6 @@ double larger(double a, double b)    // with a NaN, b
 double smaller(double a, double b)
 {
     return CoreButl::min__(a, b);
-}
-
-double unipolar(double x)
-{
-    return flush(0.5 * x + 0.5);
-}
-
-double bipolar(double x)
-{
-    return flush(x) == 0 ? -1 : flush(2 * x - 1);
-}
-
-double decibels(double gain)
-{
-    return gain > 0 && flush(gain) != 0 ? larger(20 * std::log10(gain), CoreButl::dCdbmin)
-                                        : CoreButl::dCdbmin;
-}
-
-double gainOf(double decibels)
-{
-    return flush(decibels) == 0 ? 1 : std::pow(10, 0.05 * decibels);
 }
 
 // Waveforms
@@ -95,12 +73,12 @@ double randomSteps(double phase, double, Last last)
 
 double levelOf(double x)    // its level in decibels, on the bipolar scale
 {
-    return bipolar((decibels(unipolar(x)) - CoreButl::dCdbmin) * CoreButl::dCdbfact);
+    return toBipolar((decibelsOf(toUnipolar(x)) - CoreButl::dCdbmin) * CoreButl::dCdbfact);
 }
 
 double unipolarRatio(double a, double b)
 {
-    return unipolar(b) == 0 ? 0 : unipolar(a) / unipolar(b);
+    return toUnipolar(b) == 0 ? 0 : toUnipolar(a) / toUnipolar(b);
 }
 
 double orOne(double divisor)
@@ -110,7 +88,7 @@ double orOne(double divisor)
 
 double bent(double position, double exponent)
 {
-    return bipolar(std::pow(unipolar(position), exponent));
+    return toBipolar(std::pow(toUnipolar(position), exponent));
 }
 
 double warp(double a, double b)
@@ -124,13 +102,13 @@ double warp(double a, double b)
 double quantized(double b, double a)
 {
     const double count = std::floor(16 * a);
-    return bipolar(std::floor(unipolar(b) * count) / count);
+    return toBipolar(std::floor(toUnipolar(b) * count) / count);
 }
 
 // A fader's curve from 0 to 1: nearly linear at the bottom, exponential at the top.
 double logLinear(double x, double range)
 {
-    const double bend = decibels(-0.5 * range) * range;
+    const double bend = decibelsOf(-0.5 * range) * range;
     const double slope = 0.05 * bend;
     const double bottom = flush(slope) == 0 ? 1 : std::pow(10, bend * (0.05 * 0.05));
     const double fromTop = x - 1;
@@ -157,14 +135,14 @@ double moveToMiddle(double a, double b)
     const double side = a >= b ? -1 : 1;
     const double distance = flush(a * (0.5 * side) + 0.5);
     const double room = flush(b * (0.5 * side) + 0.5);
-    return side * bipolar(0.5 * (distance / room));
+    return side * toBipolar(0.5 * (distance / room));
 }
 
 double symmetricDeform(double a, double b)
 {
-    const double position = unipolar(a);
-    return position > 0.5 ? bipolar((2 * position - 2) * unipolar(b) + 1)
-                          : bipolar(2 * position * unipolar(b));
+    const double position = toUnipolar(a);
+    return position > 0.5 ? toBipolar((2 * position - 2) * toUnipolar(b) + 1)
+                          : toBipolar(2 * position * toUnipolar(b));
 }
 
 constexpr double pi = CoreButl::dCpi;
@@ -211,8 +189,8 @@ constexpr CoreGfun combinations[] = {
     {"Db(a)-Db(b)", [](double a, double b, Last) { return levelOf(a) - levelOf(b); }},
     {"ScaleDb a to b",
      [](double a, double b, Last) {
-         const double range = CoreButl::dCdbmin - unipolar(b) * CoreButl::dCdbmin;
-         return bipolar(gainOf(range - unipolar(a) * range));
+         const double range = CoreButl::dCdbmin - toUnipolar(b) * CoreButl::dCdbmin;
+         return toBipolar(gainOf(range - toUnipolar(a) * range));
      }},
     {"a+b", [](double a, double b, Last) { return a + b; }},
     {"a-b", [](double a, double b, Last) { return a - b; }},
@@ -246,60 +224,60 @@ constexpr CoreGfun combinations[] = {
     {"Diode(a-b+.5)", [](double a, double b, Last) { return larger(a - b + 0.5, 0); }},
     {"Diode(a-b-.5)", [](double a, double b, Last) { return larger(a - b - 0.5, 0); }},
     {"Diode(a-b+.25)", [](double a, double b, Last) { return larger(a - b + 0.25, 0); }},
-    {"a(*unipolar)b", [](double a, double b, Last) { return bipolar(unipolar(a) * unipolar(b)); }},
-    {"a(/unipolar)b", [](double a, double b, Last) { return bipolar(unipolarRatio(a, b)); }},
+    {"a(*unipolar)b", [](double a, double b, Last) { return toBipolar(toUnipolar(a) * toUnipolar(b)); }},
+    {"a(/unipolar)b", [](double a, double b, Last) { return toBipolar(unipolarRatio(a, b)); }},
     {"Db(a)", [](double a, double, Last) { return levelOf(a); }},
     {"gainpad+",
      [](double a, double b, Last) {
-         const double boost = -decibels(unipolar(b));
-         return bipolar((1 - gainOf(unipolar(a) * boost)) / orOne(1 - gainOf(boost)));
+         const double boost = -decibelsOf(toUnipolar(b));
+         return toBipolar((1 - gainOf(toUnipolar(a) * boost)) / orOne(1 - gainOf(boost)));
      }},
     {"gainpad-",
      [](double a, double b, Last) {
-         const double cut = decibels(unipolar(b));
-         return bipolar((1 - gainOf(cut * unipolar(a))) / orOne(1 - unipolar(b)));
+         const double cut = decibelsOf(toUnipolar(b));
+         return toBipolar((1 - gainOf(cut * toUnipolar(a))) / orOne(1 - toUnipolar(b)));
      }},
     {"ScaleDb(a,b)",
-     [](double a, double b, Last) { return bipolar(gainOf(decibels(unipolar(b)) * unipolar(a))); }},
-    {"exp(a,1/b)", [](double a, double b, Last) { return bent(a, 1 / unipolar(b)); }},
-    {"a*unipolar(b)", [](double a, double b, Last) { return unipolar(b) * a; }},
+     [](double a, double b, Last) { return toBipolar(gainOf(decibelsOf(toUnipolar(b)) * toUnipolar(a))); }},
+    {"exp(a,1/b)", [](double a, double b, Last) { return bent(a, 1 / toUnipolar(b)); }},
+    {"a*unipolar(b)", [](double a, double b, Last) { return toUnipolar(b) * a; }},
     {"KernII", [](double a, double, Last) { return a; }},
-    {"StoreBipolarDb", [](double a, double b, Last) { return stored(gainOf(-(decibels(unipolar(b)) * a))); }},
+    {"StoreBipolarDb", [](double a, double b, Last) { return stored(gainOf(-(decibelsOf(toUnipolar(b)) * a))); }},
     {"a(/unipolarl)b",
-     [](double a, double b, Last) { return smaller(larger(bipolar(unipolarRatio(a, b)), -1), 1); }},
-    {"bipolar", [](double a, double, Last) { return bipolar(a); }},
-    {"gainpad", [](double a, double b, Last) { return bipolar((0.5 - 0.5 * a) / orOne(1 - unipolar(b))); }},
-    {"gainpadunip", [](double a, double b, Last) { return bipolar((1 - a) / orOne(1 - unipolar(b))); }},
+     [](double a, double b, Last) { return smaller(larger(toBipolar(unipolarRatio(a, b)), -1), 1); }},
+    {"bipolar", [](double a, double, Last) { return toBipolar(a); }},
+    {"gainpad", [](double a, double b, Last) { return toBipolar((0.5 - 0.5 * a) / orOne(1 - toUnipolar(b))); }},
+    {"gainpadunip", [](double a, double b, Last) { return toBipolar((1 - a) / orOne(1 - toUnipolar(b))); }},
     {"BipolarLogSemilin",
-     [](double a, double b, Last) { return a < 0 ? a : logLinear(std::fabs(a), decibels(unipolar(b))); }},
+     [](double a, double b, Last) { return a < 0 ? a : logLinear(std::fabs(a), decibelsOf(toUnipolar(b))); }},
     {"BipolarLogLin",
      [](double a, double b, Last) {
-         const double range = decibels(unipolar(b));
+         const double range = decibelsOf(toUnipolar(b));
          return logLinearBothSides(a, range, range);
      }},
     {"-a(bound)b",
-     [](double a, double b, Last) { return larger(-(2 * unipolar(a) / unipolar(b) - 1), -1); }},
+     [](double a, double b, Last) { return larger(-(2 * toUnipolar(a) / toUnipolar(b) - 1), -1); }},
     {"FaderLogLin",
-     [](double a, double b, Last) { return logLinearBothSides(a, decibels(unipolar(b)), faderRange); }},
+     [](double a, double b, Last) { return logLinearBothSides(a, decibelsOf(toUnipolar(b)), faderRange); }},
     {"sign(a,b)", [](double a, double b, Last) { return a > b ? 1.0 : -1.0; }},
     {"StoreBipolarDbInv", "StoreBipolarInv",
-     [](double a, double b, Last) { return stored(gainOf(decibels(unipolar(b)) * a)); }},
+     [](double a, double b, Last) { return stored(gainOf(decibelsOf(toUnipolar(b)) * a)); }},
     {"StoreBipolarDbHalf",
-     [](double a, double b, Last) { return stored(gainOf(-(larger(a, 0) * decibels(unipolar(b))))); }},
+     [](double a, double b, Last) { return stored(gainOf(-(larger(a, 0) * decibelsOf(toUnipolar(b))))); }},
     {"StoreBipolarDbHalfInv", "StoreBipolarHalfInv",
-     [](double a, double b, Last) { return stored(gainOf(smaller(a, 0) * decibels(unipolar(b)))); }},
+     [](double a, double b, Last) { return stored(gainOf(smaller(a, 0) * decibelsOf(toUnipolar(b)))); }},
     {"a-symmetric(b)",
      [](double a, double b, Last) {
-         const double level = unipolar(b);
-         return a - bipolar(level > 1 ? 1 / level : level);
+         const double level = toUnipolar(b);
+         return a - toBipolar(level > 1 ? 1 / level : level);
      }},
     {"move b to middle", [](double a, double b, Last) { return moveToMiddle(a, b); }},
-    {"a-boundedb", [](double a, double b, Last) { return a - bipolar(smaller(unipolar(b), 1)); }},
-    {"a-boundedsymmetric(b)", [](double a, double b, Last) { return a - bipolar(1 / larger(unipolar(b), 1)); }},
+    {"a-boundedb", [](double a, double b, Last) { return a - toBipolar(smaller(toUnipolar(b), 1)); }},
+    {"a-boundedsymmetric(b)", [](double a, double b, Last) { return a - toBipolar(1 / larger(toUnipolar(b), 1)); }},
     {"symmetricdeform(a,b)", [](double a, double b, Last) { return symmetricDeform(a, b); }},
     {"deform(a,b)",
      [](double a, double b, Last) {
-         return unipolar(a) > 0.5 ? a : bipolar(unipolar(a) * (2 * unipolar(b)));
+         return toUnipolar(a) > 0.5 ? a : toBipolar(toUnipolar(a) * (2 * toUnipolar(b)));
      }},
 };
 
@@ -307,8 +285,8 @@ double wrapped(double x)
 {
     if (x >= -1 && x <= 1)
         return x;
-    const double position = unipolar(x);
-    return bipolar(position - std::floor(position));
+    const double position = toUnipolar(x);
+    return toBipolar(position - std::floor(position));
 }
 
 class Group : public KeyedTable<CoreGfun> {

@@ -2,6 +2,8 @@
 
 #include "CoreSrce.h"
 
+#include <cmath>
+
 // The input of a modulated quantity. It is bound to a text: the key of a source, which it then follows, or a
 // number. Either way the value counts from -1 to 1 and is mapped onto the range that the owner gives. It
 // takes no lock: its owner keeps rebinding and reading apart.
@@ -14,6 +16,15 @@ public:
     {
         const double position = constant ? constantValue : source->getvl();
         return CoreButl::flush((position * 0.5 + 0.5) * span + scaleLower);
+    }
+
+    bool moved(double& last) const    // whether the value differs from `last`, which takes it; a NaN is none
+    {
+        const double now = getvl();
+        if (now == last || std::isnan(now))
+            return false;
+        last = now;
+        return true;
     }
 
     double getbl() const { return lowerBound; }    // the bounds only describe it to readers

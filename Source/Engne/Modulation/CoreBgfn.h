@@ -1,0 +1,35 @@
+#pragma once
+
+#include "KeyedTable.h"
+
+// A stereo function: gains, pans, mid/side, crossfades of a left and a right sample. Its costly half turns
+// two control values into coefficients; the other applies them to the samples.
+class CoreBgfn : public KeyedRow {
+public:
+    struct CoreFext {
+        double a = 0;    // the control values, from 0 to 1
+        double b = 0;
+        double c1 = 0, c2 = 0, c3 = 0, c4 = 0;
+    };
+    using Update = void (*)(CoreFext&);
+    using Process = void (*)(const CoreFext&, double* left, double* right, int count);
+
+    constexpr CoreBgfn(std::string_view key, Update update, Process process)
+        : KeyedRow(key, key), update(update), process(process)
+    {
+    }
+
+    void xtfun(CoreFext& values) const { update(values); }    // after a change of a or b
+    void prcss(const CoreFext& values, double* left, double* right, int count) const    // in place
+    {
+        process(values, left, right, count);
+    }
+
+private:
+    Update update;
+    Process process;
+};
+
+struct DataBgfn : KeyedTable<CoreBgfn> {
+    DataBgfn();
+};

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "CoreParm.h"
+#include "CorePgfn.h"
+
+// A clipper of a program: it sends samples, or what exceeds a threshold, through a curve. It takes no lock:
+// the thread that processes the block also updates it, and a program loads while no block runs.
+class CorePfun {
+public:
+    enum Mode {
+        aboveThreshold,
+        direct,    // only the curve: no threshold, gain or ceiling
+        scaledMagnitudes,
+        scaledSamples
+    };
+    enum Polarity { both, onlyNegative, onlyPositive };    // which samples it changes
+    struct Settings {
+        CoreAnsx threshold{}, range{}, a{}, b{};    // sources or numbers
+        CoreAnsx functionKey{};
+        double inputDecibels = 0;
+        double ceilingDecibels = 1000;               // counts only below 6.02
+        bool folds = false;                          // back from the ceiling, rather than stop there
+        const MeasuredLevels* measured = nullptr;    // for `setsa`
+        int polarity = both;
+        int mode = aboveThreshold;    // samples pass in any other
+    };
+
+    explicit CorePfun(const CoreSptr<DataSrce>& sources);
+
+    void setvl(const Settings& settings);
+    void setvl();    // off
+    bool isact() const { return active; }
+    void
+    setsa();    // builds the curve from the measured levels, once they are loaded: then the mode is direct
+
+    void updte();    // once a period
+    void prcss(double& sample) const { prcss(&sample, 1); }
+    void prcss(double* samples, int count) const;
+
+private:
+    void deriveShape();
+    void deriveSpan();
+    template <class Formula>
+    void each(double* samples, int count, Formula formula) const;
+    double underCeiling(double x) const;
+    double curved(double x) const { return curve->prcss(shape, x); }
+
+    bool active = false;
+    Settings settings;
+    CoreParm threshold, range, a, b;
+    double lastThreshold = -1, lastRange = -1, lastA = -1, lastB = -1;
+
+    const CorePgfn* curve = nullptr;
+    CorePgfn::FUNEXTENSION shape;
+    double inputGain = 1;
+    double ceiling = 0;    // 0: none
+    double start = 0;      // the threshold as an amplitude
+    double span = 1;       // from there to the top of the range
+};

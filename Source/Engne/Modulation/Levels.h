@@ -1,0 +1,30 @@
+#pragma once
+
+#include "CoreButl.h"
+
+#include <cmath>
+
+// The scales that modulation converts between: gains and decibels, sources from -1 to 1 and fractions from 0
+// to 1. Subnormal values become 0.
+
+inline double decibelsOf(double gain)    // never below the lowest level
+{
+    if (gain > 0 && !CoreButl::isnul(gain))
+        return CoreButl::max__(20 * std::log10(gain), CoreButl::dCdbmin);
+    return CoreButl::dCdbmin;
+}
+
+inline double gainOf(double decibels)
+{
+    return std::pow(10, 0.05 * CoreButl::flush(decibels));
+}
+
+inline double toUnipolar(double bipolar)
+{
+    return CoreButl::flush(0.5 * bipolar + 0.5);
+}
+
+inline double toBipolar(double unipolar)
+{
+    return CoreButl::isnul(unipolar) ? -1 : CoreButl::flush(2 * unipolar - 1);
+}
