@@ -1,0 +1,279 @@
+#include "CoreEnvf.h"
+
+#include "FollowerTypes.h"
+
+namespace {
+
+constexpr double lowestDetectorRate = 8000;    // meters may be set up without a rate
+
+// A source gives a coefficient from 0.5 (at -1) to 1.
+double coefficientOf(const CoreSrce& source)
+{
+    return std::clamp(0.5 * source.getvl() + 1, 0.0, 1.0);
+}
+
+// Sources may leave their range and so ask for less than no time.
+double timeConstant(double samples)
+{
+    return samples > 0 ? samples : 1;
+}
+
+// How many samples a level takes to fall from 1 to `rest`, when each leaves `coefficient` of it.
+double samplesOfDecay(double rest, double coefficient)
+{
+    if (!(CoreButl::flush(rest) > 0) || !(CoreButl::flush(coefficient) > 0) || coefficient == 1)
+        return 0;
+    return std::log(rest) / std::log(coefficient);
+}
+
+}
+
+CoreEnvf::CoreEnvf(CoreSptr<CorePool> pool) : CoreEnvf(std::move(pool), nullptr, {}) {}
+
+CoreEnvf::CoreEnvf(CoreSptr<CorePool> pool, CoreSptr<DataSrce> sources, OUTPUTS outputs)
+    : pool(std::move(pool)), sources(std::move(sources)), outputs(std::move(outputs)),
+      type(&FollowerType::of(current.exponent))
+{
+    if (this->sources) {
+        attackTime = std::make_shared<CoreParm>(1, 1'000'000, this->sources);
+        releaseTime = std::make_shared<CoreParm>(1, 1'000'000, this->sources);
+    }
+}
+
+// Configuration
+
+void CoreEnvf::setvl()
+{
+    tracker.window = {};
+    setvl({.exponent = 9});
+}
+
+void CoreEnvf::setvl(const SETTINGS& newSettings)
+{
+    running = false;
+    current = newSettings;
+    type = &FollowerType::of(current.exponent);
+
+    setUpTracker();
+    setUpMix();
+    setvl(current.tminattack, current.tmaxattack, current.tminrelease, current.tmaxrelease, false);
+    if (sources)
+        bindSources();
+
+    running = current.exponent != 9;
+    updte(false);
+}
+
+void CoreEnvf::setvl(long minAttack, long maxAttack, long minRelease, long maxRelease, bool timesOnly)
+{
+    current.tminattack = minAttack;
+    current.tmaxattack = maxAttack;
+    current.tminrelease = minRelease;
+    current.tmaxrelease = maxRelease;
+
+    const double factor = timesOnly ? 1 : type->timeFactor;
+    attackRange = TimeRange(minAttack * factor, maxAttack * factor);
+    releaseRange = TimeRange(minRelease * factor, maxRelease * factor);
+    if (type->usesWindow)
+        tracker.window.reserve(releaseRange.longest);
+    if (!timesOnly)
+        makeDetector();
+}
+
+CoreEnvf::TimeRange::TimeRange(double from, double to)
+    : shortest(from > 0 ? from : 1), longest(std::max(to, shortest))
+{
+}
+
+void CoreEnvf::setUpTracker()
+{
+    tracker.restart();
+    tracker.stageCount =
+        type->stages > 0 ? type->stages : std::clamp(current.order, 1, LevelTracker::mostStages);
+    tracker.softness = current.smooth;
+    tracker.overshoot = current.overshoot;
+    tracker.overshootCeiling = adjustGain = gainOf(-current.adjust);
+    tracker.charge.shortestAttack = current.tminchargeattack;
+    tracker.charge.shortestRelease = current.tminchargerelease;
+    if (current.tminchargerelease > 0)
+        tracker.chargeRelease = std::exp(-1.0 / current.tminchargerelease);
+
+    lastAttack = lastRelease = lastMagnitude = savedInput = output = 0;
+    queued = 0;
+}
+
+void CoreEnvf::setUpMix()
+{
+    const bool sum = current.balance < 0;
+    const double gain = gainOf(current.inputadjust);
+    mix = {.input = sum ? 1 : 0.5 - current.balance / 2,
+           .output = sum ? 1 : current.balance / 2,
+           .left = (2 - 2 * current.stereobalance) * gain,
+           .right = 2 * current.stereobalance * gain};
+
+    own.sideDelay.reset();
+    const long delay = mix.input <= 0 ? current.reverseddelay : current.directdelay;
+    if (current.routingdirect && delay > 0) {
+        own.sideDelay = std::make_unique<CoreDlbf>(pool, delay);
+        own.sideDelay->setrp(delay);
+    }
+
+    sideFilter.setty(current.filtertype);
+    sideFilter.clear();
+}
+
+void CoreEnvf::makeDetector()
+{
+    own.detector.reset();
+    own.queued = 0;
+    if (!type->make)
+        return;
+
+    auto detector = type->make();
+    const CoreEvfb::Sizes sizes = detector->getps();
+    detector->init_(static_cast<float>(std::max(current.rate, lowestDetectorRate)), sizes.block);
+    own.samples.init_(pool, CorePool::floats, sizes.block, "ENVF");
+    own.step = sizes.step;
+    own.detector = std::move(detector);
+}
+
+void CoreEnvf::bindSources()
+{
+    attackTime->setsr(current.attackname, attackRange.shortest, attackRange.longest);
+    releaseTime->setsr(current.releasename, releaseRange.shortest, releaseRange.longest);
+
+    const auto source = [&](const CoreAnsx& name, bool inUse) {
+        return inUse ? sources->getsc(name) : nullptr;
+    };
+    const auto named = [&](const CoreAnsx& name) { return source(name, SETTINGS::names(name)); };
+    bound = {.input = named(current.sourcename),
+             .busBalance = named(current.busbalancename),
+             .filter = named(current.filtername),
+             .attackCoefficient = named(current.dattackname),
+             .releaseCoefficient = named(current.dreleasename),
+             .attackLevel = source(current.oattackname, current.osources()),
+             .releaseLevel = source(current.oreleasename, current.osources())};
+}
+
+// Running
+
+void CoreEnvf::prcsn()
+{
+    if (own.detector) {
+        feedDetector();
+        return;
+    }
+    if (queued == 0)
+        return;
+
+    const std::span<double> samples(batch.data(), queued);
+    queued = 0;
+    if (bound.filter && !filterSkipped)
+        for (double& sample : samples)
+            sample = sideFilter.prcss(sample);
+
+    if (type->detect)
+        type->detect(tracker, samples);
+    for (double& level : tracker.stages)
+        level = CoreButl::flush(level);
+    lastMagnitude = std::abs(samples.back());
+}
+
+void CoreEnvf::feedDetector()
+{
+    if (own.queued == 0)
+        return;
+    lastMagnitude = std::abs(own.samples[own.queued - 1]);
+
+    const int whole = own.queued - own.queued % own.step;
+    if (whole > 0)
+        own.detector->prcss(own.samples.data(), whole);
+    std::copy(own.samples.begin() + whole, own.samples.begin() + own.queued, own.samples.begin());
+    own.queued -= whole;
+}
+
+void CoreEnvf::updte(bool force)
+{
+    if (running) {
+        if (bound.filter)
+            sideFilter.setvl(toUnipolar(bound.filter->getvl()) * current.filterfrequency, 0, current.rate,
+                             current.filterorder);
+        prcsn();
+        if (bound.busBalance)
+            bound.busBalance->setvl(toBipolar(lastMagnitude));
+        setCoefficients();
+        output = trackedLevel(force || !current.routingdirect);
+    }
+
+    if (sources)
+        output = std::min(output, 1.0);
+    output *= adjustGain;
+    if (sources)
+        publish();
+}
+
+void CoreEnvf::setCoefficients()
+{
+    if (!bound.attackCoefficient || !bound.releaseCoefficient)
+        followTimes();
+    if (bound.attackCoefficient)
+        tracker.attack = coefficientOf(*bound.attackCoefficient);
+    if (bound.releaseCoefficient)
+        tracker.release = coefficientOf(*bound.releaseCoefficient);
+}
+
+void CoreEnvf::followTimes()
+{
+    const double attack = timeConstant(sources ? attackTime->getvl() : attackRange.shortest);
+    if (attack != lastAttack) {
+        lastAttack = attack;
+        tracker.heldPeak.period = std::max(CoreButl::toint(attack), 1);
+        tracker.attack = type->attackCoefficient(attack);
+    }
+
+    const double release = timeConstant(sources ? releaseTime->getvl() : releaseRange.shortest);
+    if (release != lastRelease) {
+        lastRelease = release;
+        if (type->usesWindow)
+            tracker.window.grow(release);
+        tracker.release = std::exp(-1 / release);
+    }
+}
+
+double CoreEnvf::trackedLevel(bool convert)
+{
+    double level = tracker.level();
+    if (bound.attackLevel)
+        level = toUnipolar((tracker.rising ? bound.attackLevel : bound.releaseLevel)->getvl()) * savedInput;
+
+    if (convert && own.detector)
+        level = type->read(*own.detector);
+    else if (convert && type->root)
+        level = std::sqrt(std::max(tracker.level(), 0.0));
+    return level * type->gain;
+}
+
+void CoreEnvf::publish()
+{
+    outputs.level->setvl(toBipolar(output));
+
+    if (current.enableeatert) {
+        const double scale = 0.01 / current.rate;
+        const double reached = tracker.lastInput == 0 ? 0 : tracker.level() / tracker.lastInput;
+        outputs.attackTime->setvl(toBipolar(scale * samplesOfDecay(1 - reached, tracker.attack)));
+        outputs.releaseTime->setvl(toBipolar(scale * samplesOfDecay(reached, tracker.release)));
+        savedInput = tracker.lastInput;
+    }
+    if (current.enableeatertks) {
+        const double scale = dCksfactor / current.rate;
+        outputs.attackTime->setvl(toBipolar(scale * tracker.charge.attackSamples));
+        outputs.releaseTime->setvl(toBipolar(scale * tracker.charge.releaseSamples));
+        outputs.count->setvl(toBipolar(scale * tracker.charge.samples));
+    }
+}
+
+void CoreEnvf::chrgv(double level)
+{
+    tracker.stages.fill(level);
+    updte(false);
+}

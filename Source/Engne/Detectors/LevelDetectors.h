@@ -1,0 +1,139 @@
+#pragma once
+
+#include "CoreEvfb.h"
+
+#include <array>
+#include <memory>
+#include <vector>
+
+class Resampler;
+
+// The highest level since it was last read.
+class PeakReading {
+public:
+    void add(float level);
+    float read();
+
+private:
+    float peak = 0;
+    bool startsAnew = true;
+};
+
+// Makes four samples of each one.
+class Oversampler {
+public:
+    static constexpr int factor = 4;
+
+    Oversampler();
+    ~Oversampler();
+    void init_(float rate, int longestBlock);
+    const float* prcss(const float* samples,
+                       int count);    // factor × count samples, valid until the next call
+
+private:
+    std::unique_ptr<Resampler> resampler;
+    std::vector<float> output;
+};
+
+// A smoothed level behind two equal averages.
+class CoreEvf1 : public CoreEvfb {
+public:
+    void init_(float rate, int) override { speed = 11.1f / rate; }
+    void prcss(const float* samples, int count) override;
+    float getou() override { return peak.read() * 2.3565f; }
+
+private:
+    float speed = 0;
+    float first = 0, second = 0;
+    PeakReading peak;
+};
+
+// Two levels that rise at their own speeds and fall together; their sum is read.
+class TwinDetector : public CoreEvfb {
+public:
+    struct Ballistics {
+        float rises[2];     // speeds, for each second
+        float fall;         // for each second and sample of a group
+        float scale;        // of what is read
+        float keepAlive;    // added after each call, against subnormal values
+    };
+    TwinDetector(const Ballistics& ballistics, int samplesPerFall)
+        : ballistics(ballistics), samplesPerFall(samplesPerFall)
+    {
+    }
+
+    Sizes getps() const override { return {.step = samplesPerFall}; }
+    void init_(float rate, int longestBlock) override;
+    void prcss(const float* samples, int count) override;
+    float getou() override { return peak.read() * ballistics.scale; }
+
+private:
+    const Ballistics ballistics;
+    const int samplesPerFall;
+    std::array<float, 2> speeds{};
+    std::array<float, 2> levels{};
+    float decay = 1;
+    PeakReading peak;
+};
+
+struct CoreEvf4 : TwinDetector {
+    CoreEvf4() : TwinDetector({{450, 1300}, 5.4f, 0.5108f, 1e-10f}, 4) {}
+};
+struct CoreEvf5 : TwinDetector {
+    CoreEvf5() : TwinDetector({{200, 860}, 4, 0.5141f, 1e-10f}, 4) {}
+};
+struct CoreEvf9 : TwinDetector {
+    CoreEvf9() : TwinDetector({{4000, 17200}, 7, 0.502f, 1e-20f}, 1) {}
+};
+
+// The same on oversampled input.
+class CoreEvf2 : public TwinDetector {
+public:
+    CoreEvf2() : TwinDetector({{1000, 4300}, 1.75f, 0.502f, 1e-20f}, Oversampler::factor) {}
+
+    Sizes getps() const override { return {.block = 8192, .step = 1}; }
+    void init_(float rate, int longestBlock) override;
+    void prcss(const float* samples, int count) override;
+
+private:
+    Oversampler oversampler;
+};
+
+// The largest oversampled magnitude.
+class CoreEvf3 : public CoreEvfb {
+public:
+    Sizes getps() const override { return {.block = 8192, .step = 1}; }
+    void init_(float rate, int longestBlock) override { oversampler.init_(rate, longestBlock); }
+    void prcss(const float* samples, int count) override;
+    float getou() override { return peak.read(); }
+
+private:
+    Oversampler oversampler;
+    PeakReading peak;
+};
+
+// The mean square, behind two equal averages. A sine reads its peak.
+class CoreEvf6 : public CoreEvfb {
+public:
+    void init_(float rate, int) override { speed = 9.72f / rate; }
+    void prcss(const float* samples, int count) override;
+    float getou() override { return peak.read(); }
+
+private:
+    float speed = 0;
+    float first = 0, second = 0;
+    PeakReading peak;
+};
+
+// The largest magnitude, held for half a second; then it falls by 15 dB a second.
+class CoreEvf7 : public CoreEvfb {
+public:
+    void init_(float newRate, int) override { rate = newRate; }
+    void prcss(const float* samples, int count) override;
+    float getou() override { return peak; }
+
+private:
+    float rate = 1;
+    float peak = 0;
+    int samplesToHold = 0;
+};

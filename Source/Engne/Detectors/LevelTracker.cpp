@@ -1,0 +1,41 @@
+#include "LevelTracker.h"
+
+namespace {
+
+constexpr double longestWindow =
+    1 << 22;    // samples, more than a minute: a program file may ask for anything
+
+size_t windowLength(double samples)
+{
+    return static_cast<size_t>(std::clamp(samples, 1.0, longestWindow));
+}
+
+}
+
+void MeanWindow::reserve(double length)
+{
+    shares.reserve(windowLength(length));
+}
+
+void MeanWindow::grow(double length)
+{
+    const size_t possible = std::min(windowLength(length), shares.capacity());
+    if (possible > shares.size())
+        shares.resize(possible);
+}
+
+double MeanWindow::change(double value)
+{
+    newest = newest + 1 < shares.size() ? newest + 1 : 0;
+    const double oldest = shares[newest];
+    shares[newest] = value / shares.size();
+    return shares[newest] - oldest;
+}
+
+void LevelTracker::restart()
+{
+    MeanWindow cleared = std::move(window);
+    cleared.clear();
+    *this = {};
+    window = std::move(cleared);
+}
