@@ -1,71 +1,189 @@
-#include "CoreCnvl.h"
-#include "CoreDnrm.h"
-#include "ReferenceSound.h"
+#include "CoreCubr.h"
+#include "CoreVcsy.h"
+#include "EngineRig.h"
 
 #include <gtest/gtest.h>
 
-#include <random>
-
 namespace {
 
-// An engine with its sound: a different input and response on each side.
-struct Rig {
-    static constexpr int block = 1024, padded = 8192;
-
-    explicit Rig(int engine, int length, CoreCubr* bridge = nullptr)
-        : cnvl(pool, "H1", bridge, nullptr, nullptr)
-    {
-        step = cnvl.set__(engine, block, length, padded, length, {}, 128, false, false);
-        cnvl.setup(&changed);
-        for (int side : {0, 1}) {
-            response[side] = reverb(2 + side, length);
-            elements[side] = CoreCnvl::nwel1(*pool, std::max(length, padded));
-            CoreCnvl::copy1(elements[side], response[side].data(), length, 0, true);
-            input[side] = noise(1 + 4 * side, 20 * block);
-            output[side].resize(input[side].size());
-        }
-    }
-    ~Rig()
-    {
-        for (double* element : elements)
-            CoreCnvl::dlel1(*pool, element);
-    }
-
-    Stereo in(long from = 0) { return Stereo{input[0].data(), input[1].data()} + from; }
-    Stereo out(long from = 0) { return Stereo{output[0].data(), output[1].data()} + from; }
-    Stereo kernel() const { return {elements[0], elements[1]}; }
-
-    // Runs the whole input, in pieces of the given length.
-    void play(int piece)
-    {
-        for (size_t done = 0; done < input[0].size(); done += piece)
-            cnvl.vltrr(true, in(done), out(done), kernel(), {work[0], work[1]}, {y[0], y[1]}, piece,
-                       {meter, meter}, {}, 0);
-    }
-    double distanceToTextbook(int side) const
-    {
-        return furthest(output[side], convolution(input[side], response[side]));
-    }
-
-    CoreSptr<CorePool> pool = std::make_shared<CorePool>();
-    CoreCnvl cnvl;
-    CoreTime meter;
-    int step = 0;
-    bool changed = true;
-    Samples input[2], output[2], response[2];
-    double* elements[2];
-    double work[2][block], y[2][block];
-};
+constexpr double exact = 1e-9;
 
 TEST(Engines, ConvolveLikeTheTextbook)
 {
-    for (int engine : {0, 1, 2, 3, 4, 5, 9, 10, 11}) {
-        Rig rig(engine, 200);
-        ASSERT_TRUE(rig.cnvl.plan_()) << engine;
-        rig.play(Rig::block);
-        EXPECT_LT(rig.distanceToTextbook(0), 1e-9) << engine;
-        EXPECT_LT(rig.distanceToTextbook(1), 1e-9) << engine;
+    struct Case {
+        int engine, length, piece;
+    };
+    constexpr Case cases[] = {{0, 200, 1024},  {1, 200, 777},    {2, 200, 777},    {2, 199, 1024},
+                              {3, 200, 1},     {4, 200, 777},    {5, 200, 1024},   {9, 6000, 1024},
+                              {9, 8192, 1024}, {10, 6000, 1024}, {10, 6000, 4096}, {11, 6000, 1024},
+                              {11, 1, 1024}};
+    for (const Case& with : cases) {
+        SCOPED_TRACE(testing::Message() << "engine " << with.engine << ", piece " << with.piece);
+        EngineRig rig(with.engine, with.length);
+        ASSERT_TRUE(rig.cnvl.plan_());
+        rig.play(with.piece);
+        for (int side : {0, 1})
+            EXPECT_LT(furthest(rig.output[side], convolution(rig.input[side], rig.response[side])), exact);
     }
+}
+
+TEST(Engines, KeepToTheDataThatAllBuildsShare)
+{
+    EngineRig rig(10, 6000);
+    ASSERT_TRUE(rig.cnvl.plan_());
+    rig.play(EngineRig::block);
+    const Samples& y = rig.output[0];
+    EXPECT_NEAR(y[0], -0.026201442671, exact);
+    EXPECT_NEAR(y[5999], -15.275008336074, exact);
+    EXPECT_NEAR(y[19999], -5.872155973156, exact);
+}
+
+// What was played before a change ends with the old response.
+TEST(Engines, TakeANewResponseForNewSoundOnly)
+{
+    constexpr long change = 4 * EngineRig::block;
+    for (int engine : {0, 3, 9, 10, 11}) {
+        EngineRig rig(engine, 1500);
+        ASSERT_TRUE(rig.cnvl.plan_());
+        Samples before = rig.input[0], after = rig.input[0];
+        std::fill(before.begin() + change, before.end(), 0.0);
+        std::fill_n(after.begin(), change, 0.0);
+        Samples expected = convolution(before, rig.response[0]);
+
+        rig.play(0, change, EngineRig::block);
+        rig.setResponse(0, reverb(9, 1500));
+        rig.play(change, 20000, EngineRig::block);
+
+        const Samples rest = convolution(after, rig.response[0]);
+        std::transform(expected.begin(), expected.end(), rest.begin(), expected.begin(), std::plus());
+        EXPECT_LT(furthest(rig.output[0], expected), exact) << engine;
+    }
+}
+
+TEST(Engines, ClearForgetsTheSoundAndOnRequestTheResponse)
+{
+    for (int engine : {0, 2, 9, 10, 11, 17}) {
+        EngineRig rig(engine, 1500);
+        ASSERT_TRUE(rig.cnvl.plan_());
+        rig.play(0, 4096, EngineRig::block);
+        const Samples first = rig.output[0];
+        rig.cnvl.clear(false);
+        rig.play(0, 4096, EngineRig::block);
+        EXPECT_LT(furthest(rig.output[0], first), exact) << engine;
+
+        if (rig.cnvl.getbe()) {
+            rig.cnvl.clear(true);
+            rig.play(0, 4096, EngineRig::block);
+            EXPECT_LT(furthest(rig.output[0], Samples(20000)), exact) << engine;
+        }
+    }
+}
+
+TEST(Engines, GainOnlyPlaysOneTapWithItsDelay)
+{
+    for (int tap : {0, 5, 199, 200, -1}) {
+        EngineRig rig(17, 200);
+        ASSERT_TRUE(rig.cnvl.plan_());
+        rig.cnvl.setff(tap);
+        rig.play(777);
+
+        Samples oneTap(201);
+        if (tap >= 0 && tap < 200)
+            oneTap[tap] = rig.response[0][tap];
+        EXPECT_LT(furthest(rig.output[0], convolution(rig.input[0], oneTap)), exact) << tap;
+    }
+}
+
+TEST(Engines, GainOnlyCleansItsInput)
+{
+    EngineRig rig(17, 200);
+    ASSERT_TRUE(rig.cnvl.plan_());
+    double left[] = {1e-310, 0.5}, right[] = {0.5, -1e-310}, out[2][2];
+    rig.cnvl.cnvlc({left, right}, {out[0], out[1]}, {rig.elements[0], rig.elements[1]}, rig.meters(), {}, 2);
+    EXPECT_EQ(left[0], 0.0);
+    EXPECT_EQ(left[1], 0.5);
+    EXPECT_EQ(right[1], 0.0);
+}
+
+// A response can be chained with what other sections left in the sync slots.
+TEST(Engines, ConvolveTheResponseWithSyncSlots)
+{
+    for (bool offsetsCount : {true, false}) {
+        auto pool = std::make_shared<CorePool>();
+        CoreVcsy slots(pool, SyncRange::iCslots);
+        slots.setso(offsetsCount);
+        Samples impulse(1024);
+        impulse[300] = 1.0;
+        slots.put__(0, -1, impulse.data(), impulse.data(), 1024, 300, 1.0, false);
+
+        EngineRig rig(11, 1024, nullptr, &slots, {0, 1});    // slot 1 is empty
+        ASSERT_TRUE(rig.cnvl.plan_());
+        Samples late(1024);
+        late[10] = 1.0;
+        rig.setResponse(0, late);
+        std::ranges::fill(rig.input[0], 0.0);
+        rig.input[0][0] = 1.0;
+        rig.play(EngineRig::block);
+
+        Samples expected(20000);
+        expected[offsetsCount ? 10 : 310] = 1.0;
+        EXPECT_LT(furthest(rig.output[0], expected), exact);
+    }
+}
+
+// A sync range of a hostile file, and slots whose offsets add up to more than there is.
+TEST(Engines, SurviveSyncRangesOfAnySize)
+{
+    auto pool = std::make_shared<CorePool>();
+    CoreVcsy slots(pool, SyncRange::iCslots);
+    Samples loud(500, 1.0);
+    for (short slot = 0; slot < SyncRange::iCslots; ++slot)
+        slots.put__(slot, -1, loud.data(), loud.data(), 500, 1L << 40, 1.0, false);
+    constexpr short ranges[][2] = {{5, 3}, {0, 32767}, {-7, 4}, {31, 31}, {32, 40}};
+    for (auto [begin, end] : ranges) {
+        EngineRig rig(11, 500, nullptr, &slots, {begin, end});
+        ASSERT_TRUE(rig.cnvl.plan_());
+        rig.play(0, 4096, EngineRig::block);
+        rig.sync = {0, 31};    // more than it was planned for
+        rig.changed = true;
+        rig.play(0, 4096, EngineRig::block);
+    }
+}
+
+// The sections of a chain add up their spectra, and the last one is heard for all.
+void expectOneVoice(int engine, CoreCubr* bridge, double precision)
+{
+    EngineRig rigs[] = {EngineRig(engine, 3000, bridge), EngineRig(engine, 3000, bridge),
+                        EngineRig(engine, 3000, bridge)};
+    constexpr ChainLink places[] = {ChainLink::first, ChainLink::middle, ChainLink::last};
+    constexpr int piece = 4 * EngineRig::block;
+    Samples expected(20000);
+    CoreSptr<void> bank;
+    for (int i = 0; i < 3; ++i) {
+        EngineRig& rig = rigs[i];
+        rig.setResponse(0, reverb(20 + i, 3000));
+        ASSERT_TRUE(rig.cnvl.plan_());
+        long key = 0;
+        int step = 0;
+        ASSERT_TRUE(rig.cnvl.getci(key, step));
+        rig.cnvl.set_c(bank, places[i], key * piece / step);
+        ASSERT_TRUE(rig.cnvl.planc());
+        bank = rig.cnvl.grplc();
+        const Samples alone = convolution(rig.input[0], rig.response[0]);
+        std::transform(expected.begin(), expected.end(), alone.begin(), expected.begin(), std::plus());
+    }
+    for (long at = 0; at < 20000; at += piece)
+        for (EngineRig& rig : rigs)
+            rig.play(at, std::min(at + piece, 20000L), piece);
+
+    EXPECT_EQ(rigs[0].output[0], Samples(20000)) << engine;
+    EXPECT_EQ(rigs[1].output[0], Samples(20000)) << engine;
+    EXPECT_LT(furthest(rigs[2].output[0], expected), precision) << engine;
+}
+
+TEST(Engines, SumUpInACommonBank)
+{
+    expectOneVoice(11, nullptr, exact);
 }
 
 }

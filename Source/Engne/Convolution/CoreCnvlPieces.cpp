@@ -33,9 +33,14 @@ int pieceLength(int hostFrames, int frames)
 
 }
 
-// One call of the kernel for each step of the piece.
+// One call of the kernel for each step of the piece; silence without a plan.
 void CoreCnvl::run(Stereo in, Stereo y, Stereo response, int count, Meters meters, SyncRange sync)
 {
+    if (!kernel) {
+        for (int channel : {0, 1})
+            std::fill_n(y[channel], count, 0.0);
+        return;
+    }
     const bool measured = !perfr();
     if (measured) {
         meters.processor.setmp(false, 0);

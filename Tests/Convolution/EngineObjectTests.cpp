@@ -1,0 +1,257 @@
+#include "CoreCubr.h"
+#include "CoreDnrm.h"
+#include "EngineRig.h"
+#include "TemporaryFolder.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+
+namespace {
+
+TEST(EngineChoice, FallsBackToWhatCanRun)
+{
+    enum { direct = 2, block = 128, noLatency = true };    // kinds, by their granularity
+    struct Case {
+        int engine;
+        bool zeroLatency, partitionedLatency, refused;
+        int granularity, samplesPerCall;
+    };
+    constexpr Case cases[] = {
+        {0, false, false, false, direct, 1},        {2, false, false, false, direct, 2},
+        {2, noLatency, false, true, direct, 1},     {3, noLatency, false, false, direct, 1},
+        {10, false, false, false, block, 4096},     {10, noLatency, false, true, block, 4096},
+        {20, noLatency, false, false, block, 4096}, {20, false, true, false, block, 512},
+        {6, false, false, true, block, 4096},       {16, false, false, true, block, 4096},
+        {12, false, false, true, block, 4096},    // no GPU here
+        {17, noLatency, false, false, direct, 1},   {-1, false, false, true, direct, 1},
+        {27, false, false, true, direct, 1},        {30000, false, false, true, direct, 1}};
+    for (const Case& with : cases) {
+        SCOPED_TRACE(with.engine);
+        CoreCnvl cnvl(std::make_shared<CorePool>(), "H1", nullptr, nullptr, nullptr);
+        const int answer = cnvl.set__(with.engine, 4096, 512, 8192, 6000, {}, 512, with.zeroLatency,
+                                      with.partitionedLatency);
+        EXPECT_EQ(answer, with.samplesPerCall);
+        EXPECT_EQ(cnvl.getcb(), with.samplesPerCall);
+        EXPECT_EQ(cnvl.error(), with.refused);
+        EXPECT_EQ(cnvl.getmp(), with.granularity);
+        EXPECT_EQ(cnvl.getbe(), with.granularity == block);
+        EXPECT_FALSE(cnvl.getpt());
+        EXPECT_EQ(cnvl.getbv(), CoreAnsx("N/A"));
+    }
+}
+
+TEST(EngineChoice, UsesTheDefaultBlockEngineThatIsSet)
+{
+    CoreCnvl cnvl(std::make_shared<CorePool>(), "H1", nullptr, nullptr, nullptr);
+    EXPECT_EQ(cnvl.getdb(), 20);
+    for (short unfit : {-1, 3, 27})
+        cnvl.setdb(unfit);
+    EXPECT_EQ(cnvl.getdb(), 20);
+    cnvl.setdb(10);
+    EXPECT_EQ(cnvl.set__(6, -1, -1, -1, -1, {}, -1, false, false), -1);
+    EXPECT_TRUE(cnvl.error());
+    long key = 0;
+    int step = 0;
+    cnvl.set__(6, 256, 256, 1024, 1000, {}, 256, false, false);
+    ASSERT_TRUE(cnvl.plan_());
+    EXPECT_FALSE(cnvl.getci(key, step));    // as engine 10, which shares no bank
+}
+
+TEST(EngineChoice, AnUnplannedEngineIsSilent)
+{
+    EngineRig rig(10, 100);
+    rig.play(0, 2048, 1024);
+    rig.cnvl.clear(true);
+    EXPECT_TRUE(rig.cnvl.planc());
+    rig.cnvl.set__();
+    EXPECT_FALSE(rig.cnvl.plan_());
+    EXPECT_EQ(rig.output[0], Samples(20000));
+}
+
+// Kernels that pass the sound through unchanged, so that only what happens around them is heard.
+struct Pieces : testing::Test {
+    Pieces()
+    {
+        EXPECT_TRUE(rig.cnvl.plan_());
+        rig.setResponse(0, {1.0});
+        rig.setResponse(1, {1.0});
+        for (int i = 0; i < 512; ++i)
+            window[i] = i;
+        std::ranges::fill(rig.input[0], 1.0);
+        std::ranges::fill(rig.output[0], 0.0);
+    }
+    Stereo in() { return {rig.input[0].data(), rig.input[1].data()}; }
+    Stereo out() { return {rig.output[0].data(), rig.output[1].data()}; }
+    Stereo y() { return {rig.y[0].data(), rig.y[1].data()}; }
+    Stereo work() { return {rig.work[0].data(), rig.work[1].data()}; }
+    Stereo kernel() { return {rig.elements[0], rig.elements[1]}; }
+
+    EngineRig rig{10, 1};
+    Samples window = Samples(512);
+};
+
+TEST_F(Pieces, SumUpAPowerSeries)
+{
+    rig.input[0] = noise(3, 20000);
+    const auto term = [&](bool restart, bool first) {
+        rig.cnvl.vltry(restart, first, in(), out(), kernel(), work(), y(), 2048, rig.meters(), 0);
+    };
+    term(false, true);
+    term(false, false);
+    term(false, false);
+    term(true, false);
+    term(false, false);
+    for (int i : {0, 1000, 2047}) {
+        const double x = rig.input[0][i];
+        EXPECT_NEAR(rig.output[0][i], 2 * x + 2 * x * x + x * x * x, 1e-12);
+    }
+    EXPECT_EQ(rig.output[0][2048], 0.0);
+}
+
+TEST_F(Pieces, ReadTheWindowBackwards)
+{
+    rig.cnvl.set__(10, 64, 1, 64, 1, {}, 64, false, false);
+    ASSERT_TRUE(rig.cnvl.plan_());
+    rig.changed = true;
+
+    long position = 10;    // too low for a step of 64: it begins at 63
+    rig.cnvl.cnvsc(false, in(), out(), kernel(), y(), window.data(), position, rig.meters(), 0);
+    EXPECT_NEAR(rig.output[0][0], 63, 1e-9);
+    EXPECT_NEAR(rig.output[0][63], 0, 1e-9);
+    EXPECT_EQ(position, -1);
+
+    position = 100;
+    rig.cnvl.cnvsc(true, in(), out(), kernel(), y(), window.data(), position, rig.meters(), 16);
+    EXPECT_NEAR(rig.output[0][0], 100, 1e-9);
+    EXPECT_NEAR(rig.output[0][15], 85, 1e-9);
+    EXPECT_NEAR(rig.output[0][16], 47, 1e-9);    // beyond the short piece nothing changes
+    EXPECT_EQ(position, 100);
+
+    std::ranges::fill(rig.output[0], 0.0);
+    Samples copies[2] = {Samples(256), Samples(256)};
+    const Stereo copy = {copies[0].data(), copies[1].data()};
+    rig.cnvl.cnvsy(false, in(), out(), kernel(), copy, y(), window.data(), position, 256, rig.meters(), 0);
+    for (auto [sample, gain] : {std::pair{0, 100}, {100, 0}, {101, 63}, {164, 0}, {165, 63}})
+        EXPECT_NEAR(rig.output[0][sample], gain, 1e-9) << sample;
+    EXPECT_EQ(copies[0], Samples(256));
+
+    position = 3;    // a piece shorter than the step needs no more of the window than itself
+    rig.cnvl.cnvsy(true, in(), out(), kernel(), copy, y(), window.data(), position, 256, rig.meters(), 8);
+    EXPECT_NEAR(rig.output[0][0], 7, 1e-9);
+    EXPECT_EQ(copies[0][7], 1.0);
+    EXPECT_EQ(copies[0][8], 0.0);
+}
+
+TEST(Elements, AreCopiedScaledAndFaded)
+{
+    constexpr double tiny = 1e-310;
+    CorePool pool;
+    double* left = CoreCnvl::nwel1(pool, 8);
+    double* right = CoreCnvl::nwel1(pool, 8);
+    const Samples ones(8, 1.0), subnormal(8, tiny), ramp = {0.0, 0.5};
+    const auto holds = [&](std::initializer_list<double> expected) {
+        return std::equal(expected.begin(), expected.end(), left);
+    };
+
+    CoreCnvl::copy1(left, ones.data(), 8, 0, false);
+    CoreCnvl::copy1(right, ones.data(), 8, 0, false);
+    CoreCnvl::copy1(left, nullptr, 2, 3, true);
+    CoreCnvl::copy1(left, subnormal.data(), 1, 5, false);
+    EXPECT_TRUE(holds({1, 1, 1, 0, 0, tiny, 1, 1}));
+    CoreCnvl::fade1(8, {left, right}, 0, nullptr, 0, nullptr);
+    EXPECT_TRUE(holds({1, 1, 1, 0, 0, tiny, 1, 1}));
+    CoreCnvl::fade1(8, {left, right}, 2, ramp.data(), 2, ramp.data());
+    EXPECT_TRUE(holds({0, 0.5, 1, 0, 0, 0, 0, 0.5}));
+    CoreCnvl::adj_1({left, right}, 8, 4.0);
+    EXPECT_TRUE(holds({0, 2, 4, 0, 0, 0, 0, 2}));
+    CoreCnvl::dlel1(pool, left);
+    CoreCnvl::dlel1(pool, right);
+    EXPECT_EQ(pool.getma(), 0);
+}
+
+TEST(Elements, AreMixedAsTheirControlsSay)
+{
+    struct Case {
+        const char* name;
+        bool settled, controlled, panned;
+        VECTORMIXSTRUCT mix;
+        double left, right;
+    };
+    // The target holds 8 and 16; the elements hold 1, 2, 3 on the left and 10, 20, 30 on the right.
+    const Case cases[] = {
+        {"settled", true, true, false, {.liquid = 0.5, .lowWeight = 1, .lowIndex = 0}, 8, 16},
+        {"none chosen", false, true, false, {.liquid = 0.5}, 4, 8},
+        {"two chosen",
+         false,
+         true,
+         false,
+         {.liquid = 0.5, .lowWeight = 0.5, .highWeight = 2, .lowIndex = 0, .highIndex = 2},
+         4 + 0.5 + 6,
+         8 + 5 + 60},
+        {"all", false, false, false, {.gain = 2}, 12, 120},
+        {"turned",
+         false,
+         true,
+         true,
+         {.leftToLeft = 0.25,
+          .leftToRight = 0.5,
+          .rightToLeft = 0.1,
+          .rightToRight = 1,
+          .lowWeight = 2,
+          .lowIndex = 1},
+         2 * (0.25 * 2 + 0.1 * 20),
+         2 * (0.5 * 2 + 20)},
+    };
+    Samples lefts[] = {{1, 1}, {2, 2}, {3, 3}}, rights[] = {{10, 10}, {20, 20}, {30, 30}};
+    double* const left[] = {lefts[0].data(), lefts[1].data(), lefts[2].data()};
+    double* const right[] = {rights[0].data(), rights[1].data(), rights[2].data()};
+    for (const Case& with : cases) {
+        SCOPED_TRACE(with.name);
+        double target[2][2] = {{8, 1e-310}, {16, 16}};
+        CoreCnvl::vmix1(with.settled, with.controlled, with.panned, with.mix, 2, {target[0], target[1]},
+                        {left, right, 3});
+        EXPECT_DOUBLE_EQ(target[0][0], with.left);
+        EXPECT_DOUBLE_EQ(target[1][0], with.right);
+        EXPECT_FALSE(std::abs(target[0][1]) > 0 && std::abs(target[0][1]) < 1e-300);
+        if (with.panned)
+            continue;
+
+        double first[2][2] = {{8, 7}, {16, 16}};
+        CoreCnvl::vmix3(with.settled, with.controlled, with.mix, 2, {first[0], first[1]}, {left, right, 3});
+        EXPECT_DOUBLE_EQ(first[0][0], with.left);
+        EXPECT_EQ(first[0][1], 7);
+        EXPECT_EQ(first[1][0], 16);
+    }
+}
+
+TEST(DenormalGuard, SetsTheThreadsModeAndGivesItBack)
+{
+    volatile double smallest = std::numeric_limits<double>::min(), subnormal = 1e-310, number = 1.9;
+    const unsigned before = _mm_getcsr();
+    {
+        CoreDnrm outer(CoreDnrm::nearest);
+        EXPECT_EQ(std::lrint(number), 2);
+        {
+            CoreDnrm inner(CoreDnrm::towardZero);
+            EXPECT_EQ(_mm_getcsr() & ~0x3Fu, 0xFFC0u);
+            EXPECT_EQ(smallest * 0.5, 0.0);
+            EXPECT_EQ(subnormal * 1e300, 0.0);
+            EXPECT_EQ(std::lrint(number), 1);
+            EXPECT_EQ(std::lrint(-number), -1);
+        }
+        EXPECT_EQ(std::lrint(number), 2);
+    }
+    EXPECT_EQ(_mm_getcsr(), before & ~0x3Fu);
+    EXPECT_GT(smallest * 0.5, 0.0);
+}
+
+TEST(GpuBridge, IsOptional)
+{
+    CoreCubr none(TemporaryFolder() / "");
+    EXPECT_FALSE(none.start());
+    EXPECT_FALSE(none.initd(0));
+    EXPECT_FALSE(none->devcs);
+}
+
+}

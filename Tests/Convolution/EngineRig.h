@@ -1,0 +1,55 @@
+#pragma once
+
+#include "CoreCnvl.h"
+#include "ReferenceSound.h"
+
+// An engine with sound on both sides: each has an input and a response of its own.
+struct EngineRig {
+    static constexpr int block = 1024, padded = 8192, hostBlock = 128;
+
+    explicit EngineRig(int engine, int length, CoreCubr* bridge = nullptr, CoreVcsy* slots = nullptr,
+                       SyncRange sync = {})
+        : cnvl(pool, "H1", bridge, slots, nullptr), sync(sync)
+    {
+        cnvl.set__(engine, block, length, padded, length, sync, hostBlock, false, false);
+        cnvl.setup(&changed);
+        for (int side : {0, 1}) {
+            input[side] = noise(1 + 4 * side, 20000);
+            output[side].resize(input[side].size());
+            elements[side] = CoreCnvl::nwel1(*pool, padded);
+            setResponse(side, reverb(2 + 4 * side, length));
+        }
+    }
+    ~EngineRig()
+    {
+        for (double* element : elements)
+            CoreCnvl::dlel1(*pool, element);
+    }
+
+    void setResponse(int side, const Samples& samples)
+    {
+        response[side] = samples;
+        CoreCnvl::copy1(elements[side], samples.data(), static_cast<long>(samples.size()), 0, true);
+        changed = true;
+    }
+
+    void play(int piece) { play(0, input[0].size(), piece); }
+    void play(long from, long to, int piece)
+    {
+        for (long at = from; at < to; at += piece)
+            cnvl.vltrr(true, Stereo{input[0].data(), input[1].data()} + at,
+                       Stereo{output[0].data(), output[1].data()} + at, {elements[0], elements[1]},
+                       {work[0].data(), work[1].data()}, {y[0].data(), y[1].data()}, piece, meters(), sync,
+                       static_cast<int>(std::min<long>(piece, to - at)));
+    }
+    CoreCnvl::Meters meters() { return {processorMeter, deviceMeter}; }
+
+    CoreSptr<CorePool> pool = std::make_shared<CorePool>();
+    CoreCnvl cnvl;
+    SyncRange sync;
+    CoreTime processorMeter, deviceMeter;
+    bool changed = true;
+    double* elements[2];
+    Samples input[2], output[2], response[2];
+    Samples work[2] = {Samples(20000), Samples(20000)}, y[2] = {Samples(20000), Samples(20000)};
+};
