@@ -1,0 +1,60 @@
+#pragma once
+
+#include "CoreDll_.h"
+#include "CoreSmph.h"
+#include "CoreSptr.h"
+#include "ServerLink.h"
+
+#include <array>
+#include <memory>
+
+// Says where code modules run: on the server that it has a link to, or in this process.
+class CoreDlmg {
+public:
+    explicit CoreDlmg(CoreSptr<ServerLink> link = {}) : link(std::move(link)) {}
+    const CoreSptr<ServerLink> link;
+};
+
+// One code module of the neural runtime, linked here or on the server. A server that refuses the image has it
+// run here.
+class CoreDlls {
+public:
+    enum Entry {
+        newInstance = 7,
+        deleteInstance = 8,
+        version = 9,
+        loadModel = 10,
+        predict = 11,
+        entryCount = 12
+    };
+
+    CoreDlls(const char* image, int size, const CoreSptr<CoreDlmg>& manager = {});
+    ~CoreDlls();
+    CoreDlls(const CoreDlls&) = delete;
+    CoreDlls& operator=(const CoreDlls&) = delete;
+
+    bool getpd(int entry);           // looks it up: is it there?
+    void* getps(int entry) const;    // the address that was found here
+
+    // Each calls an entry that getpd has found, and answers 0 for any other.
+    long newi4();
+    void deli4(long instance);
+    int versn();
+    int loai4(long instance, const int (&setup)[4], const char* bytes, int size);
+    int prdi4(long instance, const float* input, int inputs, float* output, int outputs);
+
+private:
+    bool isRemote(int entry) const { return remote >= 0 && !addresses[entry]; }
+    template <class Function>
+    Function* entryAs(Entry entry) const
+    {
+        return reinterpret_cast<Function*>(addresses[entry]);
+    }
+
+    const std::string image;    // kept for a later local link
+    const CoreSptr<ServerLink> link;
+    int remote = -1;    // the server's number for it
+    std::unique_ptr<CoreDll_> local;
+    std::array<void*, entryCount> addresses{};
+    CoreSmph lock;    // one call at a time goes to the server
+};
