@@ -2,6 +2,8 @@
 #include "CoreCnvl.h"
 #include "SimdInterface.h"
 
+#include <algorithm>
+
 namespace {
 
 void flush(long n, Stereo element)
@@ -76,22 +78,26 @@ void CoreCnvl::fade1(long n, Stereo element, long inCount, const double* fadeIn,
 void CoreCnvl::vmix1(bool settled, bool controlled, bool panned, const VECTORMIXSTRUCT& mix, long n,
                      Stereo target, Inputs inputs)
 {
-    if (n < 1)
-        return;
-    if (!settled) {
-        asmbridge_mixr1(n, &target.left, &target.right, mix.liquid);
-        forEachInput(controlled, mix, inputs.count, [&](int index, double weight) {
-            double* left = inputs.left[index];
-            double* right = inputs.right[index];
-            if (panned)
-                asmbridge_mixr3(n, &target.left, &target.right, &left, &right, weight * mix.leftToLeft,
-                                weight * mix.leftToRight, weight * mix.rightToRight,
-                                weight * mix.rightToLeft);
-            else
-                asmbridge_mixr2(n, &target.left, &target.right, &left, &right, weight);
-        });
+    // In pieces that stay in the cache, so that memory is read and written once, whatever is mixed.
+    constexpr long piece = 512;
+    for (long at = 0; at < n; at += piece) {
+        Stereo part = target + at;
+        const long count = std::min(piece, n - at);
+        if (!settled) {
+            asmbridge_mixr1(count, &part.left, &part.right, mix.liquid);
+            forEachInput(controlled, mix, inputs.count, [&](int index, double weight) {
+                double* left = inputs.left[index] + at;
+                double* right = inputs.right[index] + at;
+                if (panned)
+                    asmbridge_mixr3(count, &part.left, &part.right, &left, &right, weight * mix.leftToLeft,
+                                    weight * mix.leftToRight, weight * mix.rightToRight,
+                                    weight * mix.rightToLeft);
+                else
+                    asmbridge_mixr2(count, &part.left, &part.right, &left, &right, weight);
+            });
+        }
+        flush(count, part);
     }
-    flush(n, target);
 }
 
 void CoreCnvl::vmix3(bool settled, bool controlled, const VECTORMIXSTRUCT& mix, long n, Stereo target,

@@ -1,0 +1,52 @@
+#include "CoreCnvl.h"
+
+#include <benchmark/benchmark.h>
+
+#include <chrono>
+#include <cstring>
+
+namespace {
+
+constexpr long taps = 1 << 20;    // more than the caches hold
+
+// Seconds that the machine takes to copy as many bytes as a mix reads and writes.
+double copyTime(long bytes)
+{
+    std::vector<char> from(bytes / 2), to(bytes / 2, 1);
+    double best = 1e9;
+    for (int turn = 0; turn < 10; ++turn) {
+        const auto start = std::chrono::steady_clock::now();
+        std::memcpy(to.data(), from.data(), from.size());
+        benchmark::DoNotOptimize(to.data());
+        best =
+            std::min(best, std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+    }
+    return best;
+}
+
+// Blends two elements into a kernel, as each change of a control does.
+void mixTwoElements(benchmark::State& state)
+{
+    CorePool pool;
+    double* arrays[6];
+    for (double*& array : arrays)
+        array = CoreCnvl::nwel1(pool, taps);
+    double* const left[] = {arrays[2], arrays[3]};
+    double* const right[] = {arrays[4], arrays[5]};
+    const VECTORMIXSTRUCT mix = {
+        .liquid = 0.5, .lowWeight = 0.25, .highWeight = 0.25, .lowIndex = 0, .highIndex = 1};
+
+    const auto start = std::chrono::steady_clock::now();
+    for (auto _ : state)
+        CoreCnvl::vmix1(false, true, false, mix, taps, {arrays[0], arrays[1]}, {left, right, 2});
+    const double seconds =
+        std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count() / state.iterations();
+
+    constexpr long bytes = 8 * taps * sizeof(double);    // reads six arrays and writes two
+    state.counters["of_memory_copy"] = seconds / copyTime(bytes);
+    for (double* array : arrays)
+        CoreCnvl::dlel1(pool, array);
+}
+BENCHMARK(mixTwoElements)->Unit(benchmark::kMillisecond);
+
+}
