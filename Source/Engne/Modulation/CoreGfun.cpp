@@ -281,14 +281,6 @@ constexpr CoreGfun combinations[] = {
      }},
 };
 
-double wrapped(double x)
-{
-    if (x >= -1 && x <= 1)
-        return x;
-    const double position = toUnipolar(x);
-    return toBipolar(position - std::floor(position));
-}
-
 class Group : public KeyedTable<CoreGfun> {
 public:
     explicit Group(int group)
@@ -298,6 +290,14 @@ public:
     }
 };
 
+}
+
+double CoreGfun::wrapped(double phase)
+{
+    if (phase >= -1 && phase <= 1)
+        return phase;
+    const double position = toUnipolar(phase);
+    return toBipolar(position - std::floor(position));
 }
 
 double CoreGfun::xtfun(double a, double b, const FUNEXTENSION* last, bool unbounded) const

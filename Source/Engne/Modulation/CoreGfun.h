@@ -21,6 +21,7 @@ public:
     // Inputs wrap into -1 to 1 and the result is limited to it, unless `unbounded`. A waveform takes its
     // phase as `a`, and the record; functions of two inputs need none.
     double xtfun(double a, double b, const FUNEXTENSION* last, bool unbounded) const;
+    static double wrapped(double phase);    // into -1 to 1
 
 private:
     Function function;
