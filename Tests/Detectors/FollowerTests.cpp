@@ -1,3 +1,4 @@
+#include "CoreDynm.h"
 #include "CoreEnvf.h"
 
 #include <cmath>
@@ -5,10 +6,30 @@
 
 namespace {
 
-using Settings = CoreEnvf::SETTINGS;
+using Settings = CoreEnvf::Settings;
 
 constexpr int rate = 48000;
 constexpr int period = 480;
+
+struct ProgramFollower : testing::Test {
+    ProgramFollower() { sources->zero_(); }
+
+    void hold(double sample, int periods = 100)    // in both inputs
+    {
+        for (int i = 0; i < periods * period; ++i) {
+            follower.setsi(sample, sample, 0, 0, false);
+            if ((i + 1) % period == 0)
+                follower.updte(false);
+        }
+    }
+    double value(const char* source) { return sources->getsc(source)->getvl(); }
+
+    CoreSptr<DataSrce> sources = std::make_shared<DataSrce>();
+    CoreEnvf follower{
+        std::make_shared<CorePool>(),
+        sources,
+        {sources->getsc("EVF1"), sources->getsc("EAT1"), sources->getsc("ERT1"), sources->getsc("ECT1")}};
+};
 
 double sineAt(int sample, double frequency = 1000)
 {
@@ -67,4 +88,169 @@ TEST(Follower, LoudnessTypesReadASine)
     EXPECT_NEAR(decibelsOf(levelOfSine({.exponent = 49}, 6)), decibelsOf(own), 0.1);
     EXPECT_NEAR(decibelsOf(levelOfSine({.exponent = 52}, 6)), -6.11, 0.01);
     EXPECT_NEAR(decibelsOf(levelOfSine({.exponent = 46}, 6, 100)), -7.85, 0.01);
+}
+
+TEST_F(ProgramFollower, DrivesADynamicsControl)
+{
+    follower.setvl({.exponent = 1, .rate = rate});
+    hold(0.5);
+    EXPECT_NEAR(value("EVF1"), 0, 1e-12);
+
+    CoreDynm dynamics(sources, sources->getsc("DNM1"));
+    dynamics.setvl({.thresholdname = "-0.5", .inputname = "EVF1", .rationame = "0.5", .rangelimit = 40});
+    dynamics.updte();
+    EXPECT_NEAR(value("DNM1"), 0.41421356, 1e-8);
+}
+
+TEST_F(ProgramFollower, MixesInputAndOutput)
+{
+    const struct {
+        double balance, stereoBalance, level;
+    } cases[] = {{0, 0.5, 0.15}, {1, 0.5, 0.35}, {-1, 0.5, 1}, {0, 0, 0.1}, {0, 1, 0.2}, {0.5, 0.5, 0.25}};
+    for (const auto& [balance, stereoBalance, level] : cases) {
+        follower.setvl({.balance = balance, .stereobalance = stereoBalance});
+        for (int i = 0; i < 100; ++i)
+            follower.setsi(0.1, 0.2, 0.3, 0.4, false);
+        follower.updte(false);
+        EXPECT_NEAR(follower.getou(), level, 1e-12) << balance << " " << stereoBalance;
+    }
+
+    sources->getsc("MIX1")->setvl(0.2);    // heard in place of the sound
+    follower.setvl({.inputadjust = 20, .sourcename = "MIX1", .adjust = 6});
+    hold(1);
+    EXPECT_NEAR(follower.getou(), 0.6 * gainOf(-6), 1e-12);
+    follower.setvl({.inputadjust = 20, .adjust = -6});
+    hold(0.5);
+    EXPECT_NEAR(follower.getou(), gainOf(6), 1e-12);    // limited to 1 before it is adjusted
+}
+
+TEST_F(ProgramFollower, KeepsEverySettingWhenOneIsEdited)
+{
+    sources->getsc("MIX1")->setvl(0);
+    follower.setvl({.rate = rate,
+                    .tmaxattack = 4800,
+                    .attackname = "MIX1",
+                    .balance = 0.6,
+                    .busbalancename = "BUS1",
+                    .dreleasename = "MIX1"});
+    follower.settings().exponent = 44;
+    hold(0.5);    // nothing has changed yet
+    const double level = follower.getou();
+    EXPECT_GT(level, 0.09);
+    EXPECT_NEAR(value("BUS1"), 2 * 0.5 * 0.4 - 1, 1e-12);
+
+    follower.rfrvl();
+    EXPECT_EQ(follower.settings().balance, 0.6);
+    EXPECT_EQ(follower.getat()->getsc(), "MIX1");
+    EXPECT_TRUE(follower.settings().dsources());
+    hold(0.25);
+    EXPECT_NEAR(follower.getou(), 0.1, 1e-7);
+    EXPECT_NEAR(value("BUS1"), 2 * 0.25 * 0.4 - 1, 1e-7);
+
+    follower.setvl();
+    EXPECT_FALSE(follower.valid());
+    hold(1);
+    EXPECT_EQ(value("EVF1"), -1);
+}
+
+TEST_F(ProgramFollower, PublishesHowLongAttackAndReleaseTake)
+{
+    const auto published = [](double seconds) { return 2 * seconds - 1; };
+
+    follower.setvl({.rate = rate, .tminattack = 1000, .tminrelease = 1000, .enableeatert = true});
+    hold(0.5, 1);
+    EXPECT_NEAR(value("EAT1"), published(0.01 * period / rate), 1e-12);
+
+    follower.setvl({.rate = rate, .tminattack = 1000, .tminrelease = 1000, .enableeatertks = true});
+    hold(0.5, 2);
+    hold(0, 1);
+    const double step = CoreEnvf::dCksfactor / rate;
+    EXPECT_NEAR(value("EAT1"), published(step * (2 * period - 1)), 1e-12);
+    EXPECT_NEAR(value("ERT1"), published(step * (period - 1)), 1e-12);
+    EXPECT_NEAR(value("ECT1"), published(step * (2 * period - 1)), 1e-12);
+}
+
+TEST_F(ProgramFollower, RecoversFromAnySampleAndSource)
+{
+    sources->getsc("MIX1")->setvl(3);
+    sources->getsc("MIX2")->setvl(-5);
+    for (int type = 0; type < 58; ++type) {
+        follower.setvl({.exponent = type,
+                        .rate = rate,
+                        .tminattack = 1,
+                        .tmaxattack = 100,
+                        .attackname = "MIX2",
+                        .releasename = "MIX2",
+                        .smooth = 0.1,
+                        .overshoot = 0.5,
+                        .order = 99,
+                        .filtername = "MIX1",
+                        .filterfrequency = 30000,
+                        .filterorder = 8});
+        for (const double sample : {HUGE_VAL, -HUGE_VAL, std::nan(""), 1e300, 1e18, -1.0})
+            hold(sample, 1);
+        EXPECT_TRUE(std::isfinite(value("EVF1"))) << "type " << type;
+    }
+
+    follower.setvl({.dattackname = "MIX1", .dreleasename = "MIX1"});    // coefficients above 1
+    hold(0.5);
+    EXPECT_LE(follower.getou(), 0.5);
+}
+
+TEST(Follower, MovingWindowAveragesSquares)
+{
+    CoreEnvf follower(std::make_shared<CorePool>());
+    follower.setvl({.exponent = 30, .tminrelease = 4});
+    for (const double square : {0.25, 0.5, 0.75, 1.0, 1.0}) {
+        follower.setfi(1);
+        follower.updte(false);
+        EXPECT_DOUBLE_EQ(follower.getou(), std::sqrt(square));
+    }
+}
+
+TEST(Follower, HeldPeakLastsAPeriod)
+{
+    // 4 samples to within 1 % are less than one sample of time constant: still a period of one
+    for (const auto& [type, attack, period] : {std::tuple(2, 4, 4), {10, 4, 1}, {10, 20, 4}}) {
+        CoreEnvf follower(std::make_shared<CorePool>());
+        follower.setvl({.exponent = type, .tminattack = attack});
+        int samples = 0;
+        while (follower.getou() == 0 && samples < 100) {
+            follower.setfi(1);
+            follower.updte(false);
+            ++samples;
+        }
+        EXPECT_LE(samples, period + 1) << "type " << type << ", " << attack;
+    }
+}
+
+TEST(Follower, DirectRoutingDelaysAndSkipsTheRoot)
+{
+    CoreEnvf follower(std::make_shared<CorePool>());
+    follower.setvl({.exponent = 1, .routingdirect = true, .routingdirectreversed = true, .directdelay = 100});
+    for (int i = 0; i < 100; ++i)
+        follower.setfi(0.5);
+    follower.updte(false);
+    EXPECT_EQ(follower.getou(), 0);
+    for (int i = 0; i < 100; ++i)
+        follower.setfi(0.5);
+    follower.updte(false);
+    EXPECT_NEAR(follower.getou(), 0.25, 1e-12);
+    follower.updte(true);
+    EXPECT_NEAR(follower.getou(), 0.5, 1e-12);
+    EXPECT_NEAR(follower.getrd(), -6.0206, 1e-4);
+}
+
+TEST(Follower, ACopyGoesOnAlone)
+{
+    CoreEnvf original(std::make_shared<CorePool>());
+    original.setvl({.tminattack = 100, .tminrelease = 100});
+    original.chrge(true);
+    CoreEnvf copy(original);
+    for (int i = 0; i < 1000; ++i)
+        copy.setfi(0);
+    copy.updte(false);
+    EXPECT_LT(copy.getou(), 0.001);
+    original.updte(false);
+    EXPECT_EQ(original.getou(), 1);
 }

@@ -30,7 +30,7 @@ double samplesOfDecay(double rest, double coefficient)
 
 CoreEnvf::CoreEnvf(CoreSptr<CorePool> pool) : CoreEnvf(std::move(pool), nullptr, {}) {}
 
-CoreEnvf::CoreEnvf(CoreSptr<CorePool> pool, CoreSptr<DataSrce> sources, OUTPUTS outputs)
+CoreEnvf::CoreEnvf(CoreSptr<CorePool> pool, CoreSptr<DataSrce> sources, Outputs outputs)
     : pool(std::move(pool)), sources(std::move(sources)), outputs(std::move(outputs)),
       type(&FollowerType::of(current.exponent))
 {
@@ -48,7 +48,7 @@ void CoreEnvf::setvl()
     setvl({.exponent = 9});
 }
 
-void CoreEnvf::setvl(const SETTINGS& newSettings)
+void CoreEnvf::setvl(const Settings& newSettings)
 {
     running = false;
     current = newSettings;
@@ -145,7 +145,7 @@ void CoreEnvf::bindSources()
     const auto source = [&](const CoreAnsx& name, bool inUse) {
         return inUse ? sources->getsc(name) : nullptr;
     };
-    const auto named = [&](const CoreAnsx& name) { return source(name, SETTINGS::names(name)); };
+    const auto named = [&](const CoreAnsx& name) { return source(name, Settings::names(name)); };
     bound = {.input = named(current.sourcename),
              .busBalance = named(current.busbalancename),
              .filter = named(current.filtername),

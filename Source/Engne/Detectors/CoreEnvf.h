@@ -20,14 +20,14 @@ public:
 
     // As an EVF section of a program gives them; times count in samples. A source that is named "OFF" is not
     // in use, and no more is one without a name.
-    struct SETTINGS {
+    struct Settings {
         int exponent = 0;    // the type, 0 to 57; 9 is off
         double rate = 44100;
 
         long tminattack = 0, tmaxattack = 0;
-        CoreAnsx attackname = "";    // moves the attack time between its two ends
+        CoreAnsx attackname = {};    // moves the attack time between its two ends
         long tminrelease = 0, tmaxrelease = 0;
-        CoreAnsx releasename = "";
+        CoreAnsx releasename{};
 
         double balance = 0;    // 0 hears the input, 1 the output, below 0 their sum
         double stereobalance = 0.5;
@@ -66,20 +66,20 @@ public:
     };
 
     // The sources that a program's follower writes.
-    struct OUTPUTS {
+    struct Outputs {
         CoreSptr<CoreSrce> level, attackTime, releaseTime, count;
     };
 
     explicit CoreEnvf(CoreSptr<CorePool> pool);    // belongs to no program
-    CoreEnvf(CoreSptr<CorePool> pool, CoreSptr<DataSrce> sources, OUTPUTS outputs);
+    CoreEnvf(CoreSptr<CorePool> pool, CoreSptr<DataSrce> sources, Outputs outputs);
     CoreEnvf(const CoreEnvf&) = default;    // without a detector object until its times are set
 
     // Configuration. Settings that are changed in place are complete after `rfrvl`.
-    void setvl(const SETTINGS& newSettings);
+    void setvl(const Settings& newSettings);
     void setvl();    // off, with nothing but defaults
     void setvl(long minAttack, long maxAttack, long minRelease, long maxRelease, bool timesOnly);
-    SETTINGS& settings() { return current; }
-    void rfrvl() { setvl(SETTINGS(current)); }
+    Settings& settings() { return current; }
+    void rfrvl() { setvl(Settings(current)); }
     const CoreSptr<CoreParm>& getat() const { return attackTime; }    // only a program's follower has them
     const CoreSptr<CoreParm>& getrl() const { return releaseTime; }
 
@@ -140,10 +140,10 @@ private:
 
     CoreSptr<CorePool> pool;
     CoreSptr<DataSrce> sources;    // none without a program
-    OUTPUTS outputs;
+    Outputs outputs;
     CoreSptr<CoreParm> attackTime, releaseTime;
 
-    SETTINGS current;
+    Settings current;
     const FollowerType* type;
     bool running = false;
     Mix mix;

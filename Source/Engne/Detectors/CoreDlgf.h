@@ -1,0 +1,37 @@
+#pragma once
+
+#include "CoreParm.h"
+#include "KeyedTable.h"
+
+// A delay-time curve: makes a time in microseconds of two control values and the tempo.
+class CoreDlgf : public KeyedRow {
+public:
+    using Function = double (*)(double a, double b, double beatsPerMinute);
+
+    constexpr CoreDlgf(std::string_view key, Function function) : KeyedRow(key, key), function(function) {}
+
+    double xtfun(double a, double b, double beatsPerMinute) const
+    {
+        return CoreButl::flush(function(a, b, beatsPerMinute));
+    }
+
+private:
+    Function function;
+};
+
+struct DataDlgf : KeyedTable<CoreDlgf> {
+    DataDlgf();
+};
+
+// A time function of a delayer: a curve whose two inputs follow sources.
+class CoreDlfn {
+public:
+    CoreDlfn(const CoreSptr<DataSrce>& sources, const CoreAnsx& a, const CoreAnsx& b,
+             const CoreAnsx& curveKey);
+
+    double updte(double beatsPerMinute) const { return curve->xtfun(a.getvl(), b.getvl(), beatsPerMinute); }
+
+private:
+    CoreParm a, b;
+    const CoreDlgf* curve;
+};

@@ -1,0 +1,72 @@
+#include "CoreDlyx.h"
+
+#include "Levels.h"
+
+#include <algorithm>
+
+CoreDlyx::CoreDlyx(CoreSptr<CorePool> pool, CoreSptr<DataSrce> sources, CoreSptr<CoreSrce> output)
+    : pool(std::move(pool)), sources(std::move(sources)), output(std::move(output)),
+      position(0, 1, this->sources)
+{
+}
+
+void CoreDlyx::setvl()
+{
+    lines.clear();
+    functions.clear();
+    compensation = 0;
+    delaysNow = false;
+}
+
+void CoreDlyx::setvl(const Settings& newSettings, int rate)
+{
+    setvl();
+    settings = newSettings;
+    settings.mindelay = std::clamp(settings.mindelay, 0L, std::max(settings.delay, 0L));
+    position.setsr(settings.delayname, 0, 1);
+
+    longestSamples = std::max(CoreButl::tpfup(rate, settings.delay), 0L);
+    shortestSamples = CoreButl::tpfup(rate, settings.mindelay);
+    const long fade = std::clamp(CoreButl::tpfup(rate, settings.fadein), 0L, longestSamples / 2);
+    if (longestSamples > 0)
+        for (int channel = 0; channel < 2; ++channel)
+            lines.emplace_back(pool, longestSamples, fade);
+}
+
+void CoreDlyx::setfn(const CoreAnsx& a, const CoreAnsx& b, const CoreAnsx& curveKey)
+{
+    if (curveKey != "0")
+        functions.emplace_back(sources, a, b, curveKey);
+}
+
+void CoreDlyx::updte(int rate, double beatsPerMinute)
+{
+    if (lines.empty() || !(std::abs(beatsPerMinute) > 0))
+        return;
+
+    long samples;
+    if (functions.empty()) {
+        samples =
+            CoreButl::toint(shortestSamples + 0.05 + (longestSamples - shortestSamples) * position.getvl());
+        output->setvl(toBipolar(static_cast<double>(samples) / longestSamples));
+    } else {
+        double sum = 0;
+        for (const CoreDlfn& function : functions)
+            sum += function.updte(beatsPerMinute);
+        const double longest = settings.delay, shortest = settings.mindelay;
+        const double microseconds = CoreButl::max__(CoreButl::min__(sum, longest), shortest);
+        samples = CoreButl::tpfup(rate, static_cast<long>(microseconds));
+        output->setvl(toBipolar(microseconds / longest));
+    }
+
+    samples += compensation;
+    delaysNow = samples > 0;
+    lines[0].setrp(settings.muteleft ? 0 : samples);
+    lines[1].setrp(settings.muteright ? 0 : samples);
+}
+
+void CoreDlyx::clean()
+{
+    for (CoreDlbf& line : lines)
+        line.clean();
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "CoreDlbf.h"
+#include "CoreDlgf.h"
+
+// The delayer of a program: delays its stereo signal by whole samples and blends between delays when the time
+// changes. The time follows a source, or the sum of time functions. It takes no lock: the thread that
+// processes the block also updates it, and a program loads while no block runs.
+class CoreDlyx {
+public:
+    struct Settings {
+        long delay = 0, mindelay = 0;    // microseconds
+        CoreAnsx delayname = "ON";       // moves the delay between the two; not used with time functions
+        long fadein = 2000;              // microseconds
+        bool muteleft = false, muteright = false;    // that channel isn't delayed
+    };
+
+    CoreDlyx(CoreSptr<CorePool> pool, CoreSptr<DataSrce> sources, CoreSptr<CoreSrce> output);
+
+    void setvl(const Settings& newSettings, int rate);    // a delay of less than a sample leaves it off
+    void setvl();                                         // off
+    void setfn(const CoreAnsx& a, const CoreAnsx& b,
+               const CoreAnsx& curveKey);    // adds a time function, after `setvl`; "0" adds none
+    void setco(int samples) { compensation = samples; }    // is added to every delay
+    bool isact() const { return !lines.empty(); }
+
+    void updte(int rate, double beatsPerMinute);    // once a period; without a tempo the delay stays
+    void prcss(double& left, double& right)
+    {
+        if (lines.empty())
+            return;
+        lines[0].prcss(left);
+        lines[1].prcss(right);
+    }
+    bool ndsco() const { return delaysNow; }    // the last delay was above 0
+    void clean();                               // silences the lines
+
+private:
+    CoreSptr<CorePool> pool;
+    CoreSptr<DataSrce> sources;
+    CoreSptr<CoreSrce> output;
+
+    Settings settings;
+    CoreParm position;
+    std::vector<CoreDlfn> functions;
+    std::vector<CoreDlbf> lines;    // left and right; none while it is off
+    long longestSamples = 0, shortestSamples = 0;
+    int compensation = 0;
+    bool delaysNow = false;
+};

@@ -1,0 +1,103 @@
+#include "CoreEnv_.h"
+
+#include "Levels.h"
+
+CoreEnv_::CoreEnv_(const CoreSptr<DataSrce>& sources, CoreSptr<CoreSrce> output)
+    : activation(-1, 1, sources), deactivation(-1, 1, sources), levelScale(-1, 1, sources),
+      timeScale(-1, 1, sources), output(std::move(output))
+{
+}
+
+void CoreEnv_::setvl()
+{
+    enabled = false;
+    setvl({});
+}
+
+void CoreEnv_::setvl(const Settings& settings)
+{
+    edited = applied = settings;
+    activation.setsr(settings.activationname, -1, 1);
+    deactivation.setsr(settings.deactivationname, -1, 1);
+    levelScale.setsr(settings.levelname, 0, 1);
+    timeScale.setsr(settings.timename, 0, 1);
+
+    enabled = enabled || activation.actve();
+    wasActivated = wasDeactivated = releaseRequested = false;
+    stage = idle;
+    position = 0;
+    level = 0;
+}
+
+void CoreEnv_::updte(double samples)
+{
+    if (enabled) {
+        const bool activated = activation.getvl() >= 0;
+        const bool deactivated = deactivation.getvl() >= 0;
+        releaseRequested = releaseRequested || (deactivated && !wasDeactivated);
+
+        if (stage != idle)
+            advance(CoreButl::toint(samples));
+        if (activated && !wasActivated)
+            start();
+
+        wasActivated = activated;
+        wasDeactivated = deactivated;
+    }
+    output->setvl(toBipolar(std::abs(level)));
+}
+
+void CoreEnv_::start()
+{
+    releaseRequested = false;
+    position = stageStart = stageEnd = 0;
+    stage = attack;
+
+    if (applied.levels[0] > 0)
+        level = applied.levels[0];
+    startLevel = level;
+    aimAt(applied.levels[1], attack);
+}
+
+void CoreEnv_::advance(int samples)
+{
+    position += samples;
+    if (stage == sustain ? releaseRequested : position > stageEnd)
+        beginNextStage();
+    else if (stage == sustain)
+        stageEnd = position;
+    if (stage == idle)
+        return;
+
+    const double span = stageEnd - stageStart;
+    const double rest = span > 0 ? std::max((stageEnd - position) / span, 0.0) : 0;
+    level = (startLevel - targetLevel) * (curve >= 2 ? std::pow(rest, curve) : rest) + targetLevel;
+}
+
+void CoreEnv_::beginNextStage()
+{
+    startLevel = targetLevel;
+    stageStart = stageEnd;
+    stage = static_cast<Stage>(stage + 1);
+
+    switch (stage) {
+    case sustain:
+        stageEnd = position;
+        break;
+    case release:
+        aimAt(0, 3);
+        break;
+    case idle:
+        level = 0;
+        break;
+    default:
+        aimAt(applied.levels[stage + 1], stage);
+    }
+}
+
+void CoreEnv_::aimAt(double newLevel, int timeIndex)
+{
+    targetLevel = applied.levelfactor * levelScale.getvl() * newLevel;
+    stageEnd += CoreButl::toint(applied.timefactor * timeScale.getvl() * applied.times[timeIndex]);
+    curve = applied.curves[timeIndex];
+}

@@ -1,0 +1,60 @@
+#include "CoreLfo_.h"
+
+#include "Levels.h"
+
+#include <algorithm>
+
+CoreLfo_::CoreLfo_(const CoreSptr<DataSrce>& sources, CoreSptr<CoreSrce> output,
+                   CoreSptr<CoreSrce> rateOutput)
+    : rate(0, 24, sources), phaseShift(-1, 1, sources), output(std::move(output)),
+      rateOutput(std::move(rateOutput))
+{
+    start();
+}
+
+void CoreLfo_::setvl(const Settings& settings)
+{
+    current = settings;
+    start();
+}
+
+void CoreLfo_::setmn(double newRate)
+{
+    current.minrate = newRate;
+    current.maxrate = std::max(current.maxrate, newRate);
+    start();
+}
+
+void CoreLfo_::setmx(double newRate)
+{
+    current.maxrate = newRate;
+    current.minrate = std::min(current.minrate, newRate);
+    start();
+}
+
+void CoreLfo_::start()
+{
+    current.ratequantize = std::max(current.ratequantize, 0.0);
+    rate.setsr(current.ratename, current.minrate, current.maxrate);
+    phaseShift.setsr(current.phasename, 0, current.phasefactor / 180);
+    waveform = DataGfun().getgf(0, current.shape);
+    phase = lastShift = current.phasefactor / 180;
+}
+
+void CoreLfo_::updte(double seconds, double beatsPerMinute)
+{
+    double hertz = rate.getvl();
+    if (const double steps = beatsPerMinute / 60 * current.ratequantize; steps > 0)
+        hertz = std::floor(hertz * steps) / steps;
+
+    if (phaseShift.actve()) {
+        const double shift = phaseShift.getvl();
+        phase += shift - lastShift;
+        lastShift = shift;
+    }
+    phase += seconds * 2 * hertz;
+
+    last = {CoreGfun::wrapped(phase), waveform->xtfun(phase, 0, &last, false)};
+    output->setvl(last.value);
+    rateOutput->setvl(toBipolar(hertz / 24));
+}
