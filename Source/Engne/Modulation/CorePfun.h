@@ -15,8 +15,8 @@ public:
     };
     enum Polarity { both, onlyNegative, onlyPositive };    // which samples it changes
     struct Settings {
-        CoreAnsx threshold{}, range{}, a{}, b{};    // sources or numbers
-        CoreAnsx functionKey{};
+        CoreAnsx threshold, range, a, b;    // sources or numbers
+        CoreAnsx functionKey;
         double inputDecibels = 0;
         double ceilingDecibels = 1000;               // counts only below 6.02
         bool folds = false;                          // back from the ceiling, rather than stop there

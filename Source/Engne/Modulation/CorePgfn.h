@@ -26,7 +26,7 @@ public:
         double a = 0;    // the shape, from 0 to 1
         double b = 0;
         double c = 0;    // what the curve derives from them
-        CoreSacl table{};
+        CoreSacl table;
     };
     using Init = void (*)(FUNEXTENSION&);
     using Curve = double (*)(const FUNEXTENSION&, double x);

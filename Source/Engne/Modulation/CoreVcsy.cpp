@@ -7,6 +7,8 @@
 CoreVcsy::CoreVcsy(CoreSptr<CorePool> pool, short count)
     : pool(std::move(pool)), slots(std::max<short>(count, 0))
 {
+    for (Slot& slot : slots)
+        slot.samples = std::make_shared<CoreWave>(this->pool, 1, 1);    // room for a value
 }
 
 void CoreVcsy::put__(short number, short channel, const double* left, const double* right, long count,
@@ -17,9 +19,7 @@ void CoreVcsy::put__(short number, short channel, const double* left, const doub
     Slot& slot = slots[number];
     std::lock_guard hold(slot.lock);
 
-    const bool fits = slot.samples && slot.samples->getch() == 2 && slot.samples->getdm() >= count;
-    if (!fits)
-        slot.samples = std::make_shared<CoreWave>(pool, count, 2);
+    const bool grown = grow(slot, count);
 
     const bool hasSyncPoint = syncOffset > 0 && syncOffset < count;
     if (forcePositive && gain > 0 && hasSyncPoint && left[syncOffset] < 0)
@@ -32,7 +32,7 @@ void CoreVcsy::put__(short number, short channel, const double* left, const doub
         slot.ready = true;
     } else {
         CoreButl::movp0(length, count, slot.samples->getwv(channel), left, gain);
-        if (!fits)
+        if (grown)
             slot.arrived[1 - channel] = false;
         slot.arrived[channel] = true;
         slot.ready = slot.arrived[0] && slot.arrived[1];
@@ -53,14 +53,30 @@ void CoreVcsy::get__(short number, double* left, double* right, long count)
     end__(number);
 }
 
+void CoreVcsy::reserve(short number, long count)
+{
+    if (!holds(number) || count <= 0)
+        return;
+    Slot& slot = slots[number];
+    std::lock_guard hold(slot.lock);
+    if (grow(slot, count))
+        slot.ready = slot.arrived[0] = slot.arrived[1] = false;
+}
+
+bool CoreVcsy::grow(Slot& slot, long count)
+{
+    if (slot.samples->getch() == 2 && slot.samples->getdm() >= count)
+        return false;
+    slot.samples = std::make_shared<CoreWave>(pool, count, 2);
+    return true;
+}
+
 void CoreVcsy::put__(short number, double value)
 {
     if (!holds(number))
         return;
     Slot& slot = slots[number];
     std::lock_guard hold(slot.lock);
-    if (!slot.samples)
-        slot.samples = std::make_shared<CoreWave>(pool, 1, 1);
     *slot.samples->getwv(0) = value;
     slot.ready = true;
 }
@@ -117,8 +133,7 @@ void CoreVcsy::clear(short number)
     std::lock_guard hold(slot.lock);
     slot.ready = false;
     std::fill_n(slot.arrived, 2, false);
-    if (slot.samples)
-        slot.samples->reset();
+    slot.samples->reset();
 }
 
 void CoreVcsy::clear()

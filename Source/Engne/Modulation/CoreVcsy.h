@@ -22,6 +22,7 @@ public:
     void put__(short slot, short channel, const double* left, const double* right, long count,
                long syncOffset, double gain, bool forcePositive);
     void get__(short slot, double* left, double* right, long count);
+    void reserve(short slot, long count);    // while loading: the audio thread then writes without allocating
 
     void put__(short slot, double value);
     double get__(short slot);    // 0 when the slot is empty
@@ -48,6 +49,7 @@ private:
         long lead = 0;
         CoreSptr<CoreWave> samples;
     };
+    bool grow(Slot& slot, long count);    // to two channels of that length, when it must
     bool holds(short slot) const { return slot >= 0 && slot < getct(); }
 
     CoreSptr<CorePool> pool;
