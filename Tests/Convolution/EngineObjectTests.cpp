@@ -1,11 +1,13 @@
 #include "CoreCubr.h"
 #include "CoreDnrm.h"
 #include "EngineRig.h"
+#include "SimdInterface.h"
 #include "TemporaryFolder.h"
 
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <dlfcn.h>
 
 namespace {
 
@@ -246,12 +248,21 @@ TEST(DenormalGuard, SetsTheThreadsModeAndGivesItBack)
     EXPECT_GT(smallest * 0.5, 0.0);
 }
 
-TEST(GpuBridge, IsOptional)
+TEST(GpuBridge, IsOptionalAndHasToBeWhole)
 {
-    CoreCubr none(TemporaryFolder() / "");
-    EXPECT_FALSE(none.start());
-    EXPECT_FALSE(none.initd(0));
-    EXPECT_FALSE(none->devcs);
+    const TemporaryFolder folder;
+    const auto expectNone = [&] {
+        CoreCubr bridge(folder / "");
+        EXPECT_FALSE(bridge.start());
+        EXPECT_FALSE(bridge.initd(0));
+        EXPECT_FALSE(bridge->devcs);
+    };
+    expectNone();
+
+    Dl_info other = {};    // a library without the bridge's functions
+    ASSERT_TRUE(dladdr(reinterpret_cast<void*>(asmbridge_test), &other));
+    std::filesystem::create_symlink(std::filesystem::absolute(other.dli_fname), folder / "VoCuBr03.so");
+    expectNone();
 }
 
 }

@@ -69,6 +69,7 @@ CoreCnvl::CoreCnvl(CoreSptr<CorePool> pool, CoreAnsx name, CoreCubr* bridge, Cor
     section.bridge = bridge;
     section.syncSlots = syncSlots;
     section.tailFade = tailFade;
+    call.responseChanged = &unchanged;
     findGpu();
 }
 

@@ -55,7 +55,6 @@ public:
     bool getci(long& bankKey, int& step) const;    // whether it can share a common bank, and what must match
 
     // The plan. plan_ answers false when the engine can't run.
-    bool load_() { return plan_(); }
     bool plan_();
     void delpl();
     void set_c(CoreSptr<void> bank, ChainLink link, long size);    // for the next planc
@@ -123,6 +122,7 @@ private:
     CoreAnsx gpuVersion = sCdefaultversion;
     CoreFflc section;
     CoreFfxt call;
+    bool unchanged = false;    // what `call` looks at until setup
 
     const ENGINESTRUCT* engine = nullptr;    // the chosen one
     short defaultBlockEngine = iCdefaultbe_;

@@ -22,9 +22,10 @@ bool CoreCubr::start()
     if (tried)
         return library;
     tried = true;
+    // It stays in memory when it is closed: libraries below it would lose what they keep for the next time.
     for (const char* name : bCfilename)
         if (!library)
-            library = dlopen((folder + name).c_str(), RTLD_LAZY | RTLD_LOCAL);
+            library = dlopen((folder + name).c_str(), RTLD_LAZY | RTLD_LOCAL | RTLD_NODELETE);
     if (!library)
         return false;
     if (!bind()) {
