@@ -115,6 +115,7 @@ bool CoreCnvl::ldble(int number, bool zeroLatency) const
 int CoreCnvl::set__(int number, int block, long firstLength, long paddedLength, long secondLength,
                     SyncRange sync, long hostBlock, bool zeroLatency, bool partitionedLatency)
 {
+    set__();
     fellBack = !ldble(number, zeroLatency || partitionedLatency);
     if (fellBack)
         number = getbe(number) ? defaultBlockEngine : iCdefaultdir;
@@ -129,12 +130,12 @@ int CoreCnvl::set__(int number, int block, long firstLength, long paddedLength, 
 
     section.step = engine->samplesPerCall ? engine->samplesPerCall : block;
     section.firstLength = firstLength;
-    const auto keepIfNone = [](long& length, long given) {
+    const auto setIfGiven = [](long& length, long given) {
         if (given > 0)
             length = given;
     };
-    keepIfNone(section.paddedLength, paddedLength);
-    keepIfNone(section.secondLength, secondLength);
+    setIfGiven(section.paddedLength, paddedLength);
+    setIfGiven(section.secondLength, secondLength);
 
     call.mono = false;
     return getcb();
@@ -176,7 +177,8 @@ int CoreCnvl::getmp() const
 
 int CoreCnvl::getcb() const
 {
-    return partitionedLatency ? std::min(section.step, section.hostBlock) : section.step;
+    return partitionedLatency && section.hostBlock > 0 ? std::min(section.step, section.hostBlock)
+                                                       : section.step;
 }
 
 bool CoreCnvl::getci(long& bankKey, int& step) const
@@ -191,12 +193,12 @@ bool CoreCnvl::getci(long& bankKey, int& step) const
 bool CoreCnvl::plan_()
 {
     delpc();
-    kernel = engine && engine->make ? engine->make() : nullptr;
-    const auto span = kernel ? kernel->init(section) : std::nullopt;
-    if (!span) {
-        kernel.reset();
+    delpl();
+    auto made = engine && engine->make ? engine->make() : nullptr;
+    const auto span = made ? made->init(section) : std::nullopt;
+    if (!span)
         return false;
-    }
+    kernel = std::move(made);
     CoreLog_::debug(CoreAnsx("player ") + name + ": " + CoreAnsx(section.firstLength) + ":" +
                         CoreAnsx(section.paddedLength) + ":" + CoreAnsx(*span),
                     1, 3);

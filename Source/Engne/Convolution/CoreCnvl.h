@@ -37,11 +37,11 @@ public:
     bool ldble(int engine, bool zeroLatency) const;    // it runs on this machine, without latency if asked
     const CoreAnsx& getbv() const { return gpuVersion; }    // of the GPU bridge; "N/A" without a device
 
-    // The choice. It answers the samples that one call takes, −1 without a block. Lengths of 0 or less leave
-    // the earlier ones.
+    // The choice, which ends the old plan. It answers the samples that one call takes, −1 without a block.
+    // Lengths of 0 or less leave the earlier ones.
     int set__(int engine, int block, long firstLength, long paddedLength, long secondLength, SyncRange sync,
               long hostBlock, bool zeroLatency, bool partitionedLatency);
-    void set__();                // forgets the choice's plan
+    void set__();                // forgets the choice and its plan
     void setdb(short engine);    // ignored unless it is a block engine
     short getdb() const { return defaultBlockEngine; }
 
