@@ -83,11 +83,26 @@ TEST(Follower, TypesReadASine)
 
 TEST(Follower, LoudnessTypesReadASine)
 {
-    const double own = levelOfSine({.exponent = 46}, 6);
-    EXPECT_NEAR(own, 0.5, 0.001);
-    EXPECT_NEAR(decibelsOf(levelOfSine({.exponent = 49}, 6)), decibelsOf(own), 0.1);
-    EXPECT_NEAR(decibelsOf(levelOfSine({.exponent = 52}, 6)), -6.11, 0.01);
-    EXPECT_NEAR(decibelsOf(levelOfSine({.exponent = 46}, 6, 100)), -7.85, 0.01);
+    const struct {
+        int type;
+        double frequency, decibels, tolerance;
+    } cases[] = {
+        {45, 1000, -6.02, 0.01},    // the house's own meter
+        {46, 1000, -6.02, 0.01},
+        {46, 100, -7.85, 0.01},
+        {52, 1000, -6.11, 0.01},
+        {54, 1000, 0, 0.01},
+        {56, 1000, -16.11, 0.01},
+        {48, 1000, -6.02, 0.1},    // the library's
+        {49, 1000, -6.02, 0.1},
+        {50, 1000, -6.02, 0.01},
+        {51, 1000, -6.02, 0.01},
+        {53, 1000, -6.02, 0.1},
+        {55, 1000, -3, 0.1},
+        {57, 1000, -16.02, 0.1},
+    };
+    for (const auto& [type, frequency, decibels, tolerance] : cases)
+        EXPECT_NEAR(decibelsOf(levelOfSine({.exponent = type}, 6, frequency)), decibels, tolerance) << type;
 }
 
 TEST_F(ProgramFollower, DrivesADynamicsControl)
