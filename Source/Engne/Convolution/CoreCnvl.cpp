@@ -1,6 +1,7 @@
 #include "CoreCnvl.h"
 
 #include "CoreCubr.h"
+#include "CoreKrn7.h"
 #include "CoreLog_.h"
 #include "CoreOpti.h"
 #include "SimdInterface.h"
@@ -43,15 +44,15 @@ constexpr Row engines[CoreCnvl::iCengines] = {
     {Row::gpu, Row::device, 0, 1024, 1024, CoreOpti::cns17},
     {Row::gpu, Row::absent, 0, 1024, 1024, nullptr},
     {Row::direct, Row::nothing, 1, 2, 1, CoreOpti::cns18},
-    {Row::block, Row::nothing, 0, 128, 128, nullptr},
-    {Row::block, Row::nothing, 0, 128, 128, nullptr},
-    {Row::block, Row::nothing, 0, 128, 1, nullptr},
-    {Row::block, Row::nothing, 0, 128, 1, nullptr},
-    {Row::block, Row::nothing, 0, 128, 1, nullptr},
-    {Row::block, Row::nothing, 0, 128, 1, nullptr},
-    {Row::block, Row::nothing, 0, 128, 1, nullptr},
-    {Row::block, Row::nothing, 0, 128, 1, nullptr},
-    {Row::block, Row::nothing, 0, 128, 1, nullptr},
+    {Row::block, Row::nothing, 0, 128, 128, CoreKrn7::ls_ba},
+    {Row::block, Row::nothing, 0, 128, 128, CoreKrn7::ls_6t},
+    {Row::block, Row::nothing, 0, 128, 1, CoreKrn7::ls_zb},
+    {Row::block, Row::nothing, 0, 128, 1, CoreKrn7::ls_z6},
+    {Row::block, Row::nothing, 0, 128, 1, CoreKrn7::ls_zt},
+    {Row::block, Row::nothing, 0, 128, 1, CoreKrn7::ls_z7},
+    {Row::block, Row::nothing, 0, 128, 1, CoreKrn7::ls_zp},
+    {Row::block, Row::nothing, 0, 128, 1, CoreKrn7::ls_zf},
+    {Row::block, Row::nothing, 0, 128, 1, CoreKrn7::ls_zl},
 };
 
 bool inTable(int engine)

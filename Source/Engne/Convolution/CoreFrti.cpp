@@ -1,0 +1,131 @@
+#include "CoreFrti.h"
+
+#include "CoreDnrm.h"
+#include "CoreKrx7.h"
+#include "CoreVcsy.h"
+
+#include <algorithm>
+
+CoreFrti::CoreFrti(const CoreFflc& section, iCkern6synctype wanted)
+    : CoreTthh(true), pool(section.pool), length(static_cast<int>(section.secondLength)),
+      sync(section.syncSlots ? section.sync : SyncRange()), slots(section.syncSlots),
+      tailFade(section.tailFade), type(sync.empty() ? inTheCall : wanted)
+{
+    if (sync.empty())
+        return;
+    if (tailFade)
+        tailFade->setbf(true);
+
+    // Room for the convolution of them all, so that its end does not wrap around to the start.
+    const long points = CoreButl::getp2((length - 1L) * (sync.count() + 1) + 1);
+    for (auto* buffer : {&synchronised, &slotsResponse})
+        buffer->init_(pool, CorePool::doubles, points, "BUFR");
+    transform.init_(points);
+    if (type != inTheCall)
+        Resume();
+}
+
+CoreFrti::~CoreFrti()
+{
+    Terminate();
+    responseWaits.SetEvent();
+    WaitFor();
+}
+
+void CoreFrti::addpt(CoreFrts& stream)
+{
+    auto& target = targets.emplace_back(CorePalc{&stream, {}, {}});
+    if (type != transformedOnThread)
+        return;
+    target.partitions = stream.initp(pool);
+    target.transform.init_(2L * stream.size);
+}
+
+bool CoreFrti::setir(const double* response, short syncChannel, bool immediate)
+{
+    const bool leftToThread = type != inTheCall && !first && !immediate;
+    if (progress != none || (!leftToThread && !gate->setnj()))
+        return false;
+
+    if (sync.empty()) {
+        for (auto& target : targets)
+            target.stream->setir(response, length);
+        return true;
+    }
+
+    std::copy_n(response, length, synchronised.begin());
+    std::fill(synchronised.begin() + length, synchronised.end(), 0.0);
+    channel = syncChannel;
+    if (leftToThread) {
+        progress = waiting;
+        responseWaits.SetEvent();
+        return true;
+    }
+
+    synchronise();
+    first = false;
+    for (auto& target : targets)
+        target.stream->setir(result(), length);
+    return true;
+}
+
+void CoreFrti::synchronise()
+{
+    const int points = synchronised.size();
+    transform.forward(synchronised.data());
+    syncOffset = 0;
+    for (short slot = sync.begin(); slot <= sync.end(); ++slot) {
+        if (!slots->begin(slot))
+            continue;
+        const bool read = slots->get__(slot, channel, 0, length, points, slotsResponse.data());
+        const long offset = slots->getof(slot);
+        slots->end__(slot);
+        if (!read)
+            continue;
+        transform.forward(slotsResponse.data());
+        ampfi(slotsResponse.data(), synchronised.data(), points);
+        syncOffset += offset;
+    }
+    transform.inverse(synchronised.data());
+    syncOffset = std::clamp(syncOffset, 0L, long{points} - length);
+
+    if (tailFade)
+        tailFade->appbf(result(), length);
+}
+
+void CoreFrti::Execute()
+{
+    CoreDnrm quiet;
+    while (!terminated) {
+        if (!responseWaits.WaitFor(iCwaitprecision) || progress != waiting)
+            continue;
+        synchronise();
+        for (auto& target : targets)
+            if (!target.partitions.empty())
+                target.stream->setip(result(), length, target.partitions, target.transform);
+        progress = prepared;
+    }
+}
+
+void CoreFrti::endir()
+{
+    if (progress != prepared)
+        return;
+    if (!outdated) {
+        if (!gate->setnj())
+            return;
+        for (auto& target : targets)
+            if (target.partitions.empty())
+                target.stream->setir(result(), length);
+            else
+                target.stream->setir(target.partitions);
+    }
+    outdated = false;
+    progress = none;
+}
+
+void CoreFrti::clear()
+{
+    first = true;
+    outdated = progress != none;
+}

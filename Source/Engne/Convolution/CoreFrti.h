@@ -1,0 +1,67 @@
+#pragma once
+
+#include "CoreFrtn.h"
+#include "CoreTevn.h"
+#include "CoreTthh.h"
+
+#include <atomic>
+
+// Brings new responses to the streams of one front. With sync slots it first convolves them with the
+// responses there, so that a chain of devices acts as one; that takes long, and can be left to a thread. The
+// audio thread and that thread never wait for each other: `progress` says whose the response is.
+class CoreFrti final : private CoreTthh {
+public:
+    enum iCkern6synctype {
+        inTheCall,              // who brings a response does all the work
+        onThread,               // the thread synchronises it
+        transformedOnThread,    // and transforms it for the streams as well
+    };
+
+    CoreFrti(const CoreFflc& section, iCkern6synctype type);
+    ~CoreFrti() override;
+
+    void addpt(CoreFrts& stream);    // each of them, before the first response
+    void setgt(CoreFrtn& largest)
+    {
+        gate = &largest;
+    }    // responses come no faster than this one begins blocks
+
+    // False when it can't be taken yet: bring the latest with the next call. The first response is always
+    // prepared within the call, and so is an `immediate` one.
+    bool setir(const double* response, short syncChannel, bool immediate);
+    void endir();    // hands over what the thread has prepared
+    void clear();    // the next response is a first one again
+
+private:
+    enum Progress { none, waiting, prepared };    // `waiting` belongs to the thread, the others to the caller
+    struct CorePalc {
+        CoreFrts* stream;
+        CoreFrtb partitions;    // none for a stream that takes samples
+        CoreFrtf transform;
+    };
+    static constexpr int iCwaitprecision = 100;    // milliseconds
+
+    void Execute() override;
+    void synchronise();
+    double* result() const { return synchronised.data() + syncOffset; }
+
+    const CoreSptr<CorePool> pool;
+    const int length;    // samples of a response
+    const SyncRange sync;
+    CoreVcsy* const slots;
+    CoreKrx7* const tailFade;
+    const iCkern6synctype type;
+
+    std::vector<CorePalc> targets;
+    CoreFrtn* gate = nullptr;
+
+    CoreFrtf transform;
+    CoreArpl<double> synchronised, slotsResponse;
+    long syncOffset = 0;    // where the synchronised response begins
+    short channel = 0;      // of the sync slots
+
+    std::atomic<Progress> progress = none;
+    CoreTevn responseWaits;
+    bool first = true;        // no response has been prepared since the last clear
+    bool outdated = false;    // there was a clear since the thread got its response
+};

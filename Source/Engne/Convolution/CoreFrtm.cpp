@@ -1,0 +1,32 @@
+#include "CoreFrtm.h"
+
+#include <algorithm>
+
+CoreFrtm::CoreFrtm(const CoreSptr<CorePool>& pool, int partitionSize, int partitions)
+{
+    for (auto& version : versions)
+        version.partitions = makeBlocks(pool, partitionSize, partitions);
+}
+
+bool CoreFrtm::setnj()
+{
+    if (waiting)
+        return false;
+    if (current->users > 0)
+        current = std::ranges::find(versions, 0, &CoreIrcl::users);
+    return waiting = true;
+}
+
+CoreFrtm::CoreIrcl* CoreFrtm::setbs()
+{
+    waiting = false;
+    ++current->users;
+    return current;
+}
+
+void CoreFrtm::clear()
+{
+    for (auto& version : versions)
+        for (auto& partition : version.partitions)
+            partition.clear();
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+#include "CoreFrto.h"
+
+// A stream's impulse response, cut into partitions. It has versions: a block of input keeps the one that was
+// current when it began until its last product is done, while the next response is written into another.
+class CoreFrtm {
+public:
+    struct CoreIrcl {
+        CoreFrtb partitions;
+        int users = 0;
+    };
+
+    CoreFrtm(const CoreSptr<CorePool>& pool, int partitionSize, int partitions);
+
+    bool
+    setnj();    // makes room for a new response; false while the last one still waits for its first block
+    CoreFrtb& getnj() { return current->partitions; }    // where to write it
+    CoreIrcl* setbs();                                   // the version for a block that begins now
+    void ustbs(CoreIrcl* version) { --version->users; }
+    void clear();
+
+private:
+    // One for the block that comes in, one for the block before it, and one to write.
+    CoreIrcl versions[3];
+    CoreIrcl* current = versions;
+    bool waiting = false;
+};

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "CoreFrti.h"
+
+#include <map>
+#include <memory>
+
+// Convolves one channel with one impulse response, in partitions that grow along it: small ones at its start,
+// where the output is due at once, and large ones, which cost less, behind them. Each size is a stream.
+class CoreFrtp {
+public:
+    // How the sizes grow from the host's block to the section's step.
+    enum iCconfig { oneSize, doubling, fourfold };
+
+    // Whether a thread helps with the largest partitions.
+    enum iCkern7synctype { noThread, threadAtRest, thread };
+
+    struct Setup {
+        CoreFrti::iCkern6synctype workers;
+        bool zeroLatency;
+        iCkern7synctype lastStream;
+        iCconfig configuration;
+    };
+
+    CoreFrtp(const CoreFflc& section, const Setup& setup);
+
+    bool setir(const double* response, short syncChannel, bool immediate)    // see CoreFrti
+    {
+        return worker.setir(response, syncChannel, immediate);
+    }
+    void prcss(const double* input, double* output, int count);    // the output is not the input
+    void clear(bool responseToo);
+
+    // Fronts of equal layout can sum their spectra in a bank, which has a row for each partition size.
+    using Bank = std::map<int, CoreFrtb>;
+    long layot() const { return sizes; }
+    Bank makeBank(const CoreSptr<CorePool>& pool) const;
+    void ycnfg(ChainLink link, Bank* bank);    // none: it plays alone
+
+    const CoreFrts* getst(const CoreAnsx& name) const;    // null when there is none of that name
+
+private:
+    void cnfig(const CoreFflc& section, const Setup& setup);
+
+    std::vector<std::unique_ptr<CoreFrts>> streams;    // by size, the head behind its partition stream
+    long sizes = 0;         // of the partitions; each is a power of two, a bit here
+    int longestStep = 0;    // the largest of them
+    ChainLink link = ChainLink::alone;
+    CoreFrti worker;    // goes first: its thread uses the streams
+};

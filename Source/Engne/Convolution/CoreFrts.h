@@ -1,0 +1,39 @@
+#pragma once
+
+#include "CoreButl.h"
+#include "CoreFrto.h"
+#include "Kernel.h"
+
+// One part of a partitioned convolution: it convolves the input with its stretch of the impulse response, in
+// partitions of one size, and adds the result to the output.
+class CoreFrts {
+public:
+    CoreFrts(int partitionSize, char kind)
+        : size(partitionSize), name(CoreButl::lpad_(partitionSize, 8, '0') + CoreAnsx(kind))
+    {
+    }
+    virtual ~CoreFrts() = default;
+
+    virtual void prcss(const double* input, double* output, int count, ChainLink link) = 0;
+    virtual void clear(bool responseToo) = 0;    // forgets what it has heard
+
+    // A new response, of which it takes its own stretch; null is silence.
+    virtual void setir(const double* response, int length) = 0;
+
+    // The same in two steps: a worker transforms the response into blocks of its own, and the stream then
+    // only exchanges them for its own. A stream that has no such blocks takes the samples.
+    virtual CoreFrtb initp(const CoreSptr<CorePool>&) const { return {}; }
+    virtual void setip(const double*, int /*length*/, CoreFrtb&, const CoreFrtf&) const {}
+    virtual void setir(CoreFrtb&) {}
+
+    // The bank in which linked streams of several fronts add up their spectra: one for each block that a call
+    // can begin.
+    virtual void sety_(CoreFrtb* /*bank*/) {}
+
+    const CoreAnsx& getnm() const { return name; }
+
+    const int size;    // samples of a partition, and of a block
+
+private:
+    CoreAnsx name;    // the size in eight digits, and the kind
+};

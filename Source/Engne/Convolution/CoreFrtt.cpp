@@ -1,0 +1,34 @@
+#include "CoreFrtt.h"
+
+#include "CoreDnrm.h"
+
+CoreFrtt::CoreFrtt(const CoreSptr<CorePool>& pool, int partitionSize, int first, int end, bool runThread)
+    : CoreFrtn(pool, partitionSize, first, end, 'T'), CoreTthh(true)
+{
+    threadsTransform.init_(2 * size);
+    if (runThread)
+        Resume();
+}
+
+CoreFrtt::~CoreFrtt()
+{
+    Terminate();
+    productsWait.SetEvent();
+    WaitFor();
+}
+
+void CoreFrtt::prcss(const double* input, double* output, int count, ChainLink link)
+{
+    CoreFrtn::prcss(input, output, count, link);
+    if (hasProducts())
+        productsWait.SetEvent();
+}
+
+void CoreFrtt::Execute()
+{
+    CoreDnrm quiet;
+    while (!terminated)
+        if (productsWait.WaitFor(iCwaitprecision))
+            while (!terminated && pfunc(threadsTransform))
+                ;
+}

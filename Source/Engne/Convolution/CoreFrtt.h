@@ -1,0 +1,23 @@
+#pragma once
+
+#include "CoreFrtn.h"
+#include "CoreTevn.h"
+#include "CoreTthh.h"
+
+// The same stream with a thread of its own that works on the products while the audio thread is elsewhere.
+// The output is the same, however much the thread gets done.
+class CoreFrtt final : public CoreFrtn, private CoreTthh {
+public:
+    CoreFrtt(const CoreSptr<CorePool>& pool, int partitionSize, int first, int end, bool runThread);
+    ~CoreFrtt() override;
+
+    void prcss(const double* input, double* output, int count, ChainLink link) override;
+
+private:
+    static constexpr int iCwaitprecision = 100;    // milliseconds
+
+    void Execute() override;
+
+    CoreFrtf threadsTransform;
+    CoreTevn productsWait;
+};

@@ -1,0 +1,71 @@
+#include "CoreFrtz.h"
+
+#include <algorithm>
+
+CoreFrtz::CoreFrtz(const CoreSptr<CorePool>& pool, int partitionSize)
+    : CoreFrts(partitionSize, 'Z'), response(pool, size), stretch(pool, size), result(pool, size),
+      output(pool, 2 * size)
+{
+    transform.init_(2 * size);
+    taps.init_(pool, CorePool::doubles, size, "BUFR");
+}
+
+void CoreFrtz::prcss(const double* input, double* out, int count, ChainLink)
+{
+    while (count > 0) {
+        const bool wholeBlock = filled == 0 && count >= size;
+        const int room = size - filled;
+        const bool wholeBlockFollows = filled > 0 && count >= room + size;
+        const int piece = wholeBlockFollows ? room : std::min(size, count);
+
+        if (!wholeBlock)
+            convolve(input, piece);
+        output.copy_(out, piece);
+
+        filled = (filled + piece) % size;
+        input += piece;
+        out += piece;
+        count -= piece;
+    }
+}
+
+void CoreFrtz::convolve(const double* input, int count)
+{
+    if (response.empty())
+        return;
+    if (count <= iCminfftsize) {
+        double* const sum = result.getbf();
+        const int length = size + count - 1;
+        std::fill_n(sum, length, 0.0);
+        for (int i = 0; i < count; ++i)
+            for (int k = 0; k < size; ++k)
+                sum[i + k] += input[i] * taps[k];
+        output.prcss(sum, length);
+        return;
+    }
+
+    stretch.settd(input, count);
+    stretch.td2fd(transform);
+    response.td2fd(transform);
+    result.clear();
+    result.addfd(stretch, response);
+    result.fd2td(transform);
+    if (!result.empty())
+        output.prcss(result.getbf(), 2 * size);
+}
+
+void CoreFrtz::setir(const double* samples, int length)
+{
+    response.clear();
+    if (!samples)
+        return;
+    response.settd(samples, std::min(length, size));
+    std::copy_n(response.getbf(), size, taps.begin());
+}
+
+void CoreFrtz::clear(bool responseToo)
+{
+    output.clear();
+    if (responseToo)
+        response.clear();
+}

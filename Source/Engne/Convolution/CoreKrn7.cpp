@@ -1,0 +1,112 @@
+#include "CoreKrn7.h"
+
+#include <algorithm>
+#include <mutex>
+#include <utility>
+
+namespace {
+
+using Front = CoreFrtp;
+using Worker = CoreFrti;
+
+CoreKrn7::Made make(Worker::iCkern6synctype workers, bool zeroLatency,
+                    Front::iCkern7synctype lastStream = Front::noThread,
+                    Front::iCconfig configuration = Front::oneSize)
+{
+    return std::make_unique<CoreKrn7>(Front::Setup{workers, zeroLatency, lastStream, configuration});
+}
+
+}
+
+CoreKrn7::Made CoreKrn7::ls_ba()
+{
+    return make(Worker::inTheCall, false);
+}
+CoreKrn7::Made CoreKrn7::ls_6t()
+{
+    return make(Worker::onThread, false);
+}
+CoreKrn7::Made CoreKrn7::ls_zb()
+{
+    return make(Worker::inTheCall, true);
+}
+CoreKrn7::Made CoreKrn7::ls_z6()
+{
+    return make(Worker::onThread, true);
+}
+CoreKrn7::Made CoreKrn7::ls_zt()
+{
+    return make(Worker::onThread, true, Front::threadAtRest);
+}
+CoreKrn7::Made CoreKrn7::ls_z7()
+{
+    return make(Worker::onThread, true, Front::thread);
+}
+CoreKrn7::Made CoreKrn7::ls_zp()
+{
+    return make(Worker::onThread, true, Front::thread);
+}
+CoreKrn7::Made CoreKrn7::ls_zf()
+{
+    return make(Worker::transformedOnThread, true);
+}
+CoreKrn7::Made CoreKrn7::ls_zl()
+{
+    return make(Worker::transformedOnThread, true, Front::noThread, Front::doubling);
+}
+
+std::optional<long> CoreKrn7::init(const CoreFflc& section)
+{
+    pool = section.pool;
+    for (auto& front : fronts)
+        front = std::make_unique<CoreFrtp>(section, setup);
+    return 0;
+}
+
+void CoreKrn7::process(const CoreFfxt& call)
+{
+    const int frames = static_cast<int>(call.frames);
+    const std::unique_lock hold(lock, std::try_to_lock);
+    if (!hold) {    // it is being cleared
+        for (int channel : {0, 1})
+            std::fill_n(call.output[channel], frames, 0.0);
+        return;
+    }
+
+    const bool changed = std::exchange(*call.responseChanged, false) || call.mono != mono;
+    mono = call.mono;
+    for (short channel : {0, 1}) {
+        CoreFrtp& front = *fronts[channel];
+        const short responseChannel = mono ? 0 : channel;
+        if (changed || responseWaits[channel])
+            responseWaits[channel] =
+                !front.setir(call.response[responseChannel], responseChannel, call.immediate);
+        front.prcss(call.input[channel], call.output[channel], frames);
+    }
+}
+
+void CoreKrn7::clear(bool responsesToo)
+{
+    const std::lock_guard hold(lock);
+    for (auto& front : fronts)
+        front->clear(responsesToo);
+}
+
+bool CoreKrn7::link(ChainLink link, CoreSptr<void>& shared, long)
+{
+    if (link == ChainLink::alone)
+        return true;
+    if (!shared)
+        shared = CoreSptr<Bank>(new Bank{fronts[0]->makeBank(pool), fronts[1]->makeBank(pool)});
+    bank = std::static_pointer_cast<Bank>(shared);
+    for (int channel : {0, 1})
+        fronts[channel]->ycnfg(link, &(*bank)[channel]);
+    return true;
+}
+
+void CoreKrn7::unlink()
+{
+    for (auto& front : fronts)
+        front->ycnfg(ChainLink::alone, nullptr);
+    bank.reset();
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "CoreFrtp.h"
+
+#include <array>
+#include <memory>
+
+// The partitioned engines: whatever the host's block size, what comes in sounds at once, and a new response
+// takes over without a gap. They differ in what they leave to threads and in how their partitions grow.
+class CoreKrn7 final : public Kernel {
+public:
+    using Made = std::unique_ptr<Kernel>;
+
+    static Made ls_ba();    // 18: one partition size, for hosts that bring whole steps; so is 19
+    static Made ls_6t();    // 19: a thread synchronises its responses, as in all that follow but 20
+    static Made ls_zb();    // 20: the default engine, without any thread
+    static Made ls_z6();    // 21
+    static Made ls_zt();    // 22: its last stream could have a thread
+    static Made ls_z7();    // 23: and has it; so has 24
+    static Made ls_zp();    // 24
+    static Made ls_zf();    // 25: the thread also transforms the responses, here and in 26
+    static Made ls_zl();    // 26: partitions that double
+
+    explicit CoreKrn7(const CoreFrtp::Setup& setup) : setup(setup) {}
+
+    std::optional<long> init(const CoreFflc& section) override;
+    void process(const CoreFfxt& call) override;
+    void clear(bool responsesToo) override;
+
+    long bankKey() const override { return fronts[0]->layot(); }
+    bool link(ChainLink link, CoreSptr<void>& bank, long size) override;
+    void unlink() override;
+
+private:
+    using Bank = std::array<CoreFrtp::Bank, 2>;
+
+    const CoreFrtp::Setup setup;
+    CoreSptr<CorePool> pool;
+    CoreSptr<Bank> bank;
+    std::unique_ptr<CoreFrtp> fronts[2];
+    bool responseWaits[2] = {true, true};    // the front has yet to take it
+    bool mono = false;
+    CoreSmph lock;    // for a `clear` from outside; the audio thread only tries it
+};

@@ -1,0 +1,51 @@
+#include "CoreKrx7.h"
+
+#include "CoreButl.h"
+
+#include <algorithm>
+#include <mutex>
+
+void CoreKrx7::init_(int time, short fadeShape)
+{
+    fadeMicroseconds = time;
+    shape = fadeShape;
+}
+
+void CoreKrx7::setrt(int newRate)
+{
+    std::lock_guard hold(lock);
+    rate = newRate;
+}
+
+bool CoreKrx7::setbf(bool on)
+{
+    int length = 0, present = 0;
+    {
+        std::lock_guard hold(lock);
+        length = on ? CoreButl::toint(CoreButl::tpfud(rate, fadeMicroseconds)) : 0;
+        present = window.size();
+    }
+
+    // The pool may take its time, so the new window is made aside: whoever fades meanwhile has the old one.
+    CoreArpl<double> fresh;
+    if (length > 0 && length != present) {
+        fresh.init_(pool, CorePool::doubles, length, "KRX7");
+        CoreButl::fdecc(length, fresh.data(), shape, false);
+    }
+
+    std::lock_guard hold(lock);
+    if (fresh.size() > 0)
+        std::swap(window, fresh);
+    active = length > 0;
+    return active;
+}
+
+void CoreKrx7::appbf(double* samples, int count)
+{
+    if (!active)
+        return;
+    std::lock_guard hold(lock);
+    const int start = std::max(count - window.size(), 0);
+    for (int i = start; i < count; ++i)
+        samples[i] *= window[i - start];
+}
