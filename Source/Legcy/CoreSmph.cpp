@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <errno.h>
+#include <immintrin.h>
 
 CoreSmph::CoreSmph(int count)
 {
@@ -17,6 +18,13 @@ CoreSmph::~CoreSmph()
 
 void CoreSmph::locks()
 {
+    // Most holders are gone in less time than it takes to fall asleep.
+    constexpr int glances = 100;
+    for (int glance = 0; glance < glances; ++glance) {
+        if (locka())
+            return;
+        _mm_pause();
+    }
     while (sem_wait(&permits) != 0 && errno == EINTR)
         ;
 }

@@ -7,8 +7,8 @@ TEST(Xml, readsWhatItWritesAndWhatWasWrittenWithoutEscapes)
 {
     CoreXml_ document;
     document.bldrt("PROGRAM");
-    document.pappr({"PROGRAM", "NAME"}, CoreNode("A<B> & C &amp;"), false);
-    document.pappr({"PROGRAM", "MIX"}, CoreNode(0.25), false);
+    document.pappr({"PROGRAM", "NAME"}, "A<B> & C &amp;", false);
+    document.pappr({"PROGRAM", "MIX"}, 0.25, false);
     const CoreAnsx text = document.settc();
     EXPECT_EQ(text, "<PROGRAM><NAME> A&lt;B&gt; &amp; C &amp;amp; </NAME><MIX> 0.25 </MIX></PROGRAM>");
 
@@ -82,7 +82,7 @@ TEST(Xml, patchesAndMergesByName)
 {
     CoreXml_ document, patch;
     document.getfc("<P><A>1</A><S><X>1</X></S></P>");
-    CoreXml_::patch(patch.getfc("<P><A>2</A><S></S><S><Y>3</Y></S><N>4</N></P>"), 0, document.getrt());
+    CoreXml_::patch(patch.getfc("<P><A>2</A><S></S><S><Y>3</Y></S><N>4</N></P>"), document.getrt());
     EXPECT_EQ(document.settc(), "<P><A> 2 </A><S><X> 1 </X><Y> 3 </Y></S><N> 4 </N></P>");
 
     document.getfc("<SETUP><A>1</A><B>1</B><B>2</B></SETUP>");

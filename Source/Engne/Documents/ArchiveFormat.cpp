@@ -188,7 +188,9 @@ std::optional<std::string> writtenArchive(std::vector<StoredItem> items, Archive
     }
     const size_t tableAddress = archive.size() - headerSize;
     const auto document = CoreXmlm::make(serializer);
-    document->setrt(CoreNode("ROOT", std::move(table)));
+    CoreNode root("ROOT");
+    root.addcd(std::move(table));
+    document->setrt(std::move(root));
     archive += document->settc().str();
     if (tableAddress > UINT32_MAX)
         return {};

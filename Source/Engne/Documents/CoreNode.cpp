@@ -26,17 +26,6 @@ std::string_view trimmed(std::string_view text)
     return text;
 }
 
-// An element's raw value: the text of its first child.
-CoreAnsx valueOf(const CoreNode* element)
-{
-    return element && !element->leaf_() ? element->getcn().front().gettx() : CoreAnsx();
-}
-
-bool isValue(const CoreAnsx& raw)
-{
-    return raw != "" && raw != "0";
-}
-
 CoreAnsx shown(const CoreAnsx& raw)
 {
     const CoreAnsx text = raw.Trim();
@@ -48,6 +37,12 @@ CoreAnsx shown(const CoreAnsx& raw)
 bool sameName(const CoreAnsx& a, const CoreAnsx& b)
 {
     return std::ranges::equal(trimmed(a), trimmed(b), [](char x, char y) { return upper(x) == upper(y); });
+}
+
+void CoreNode::setvl(const CoreAnsx& newValue)
+{
+    children.clear();
+    value = newValue;
 }
 
 CoreNode& CoreNode::addcd(CoreNode child)
@@ -63,7 +58,7 @@ CoreNode* CoreNode::getcd()
 const CoreNode* CoreNode::getcd(const CoreAnsx& name) const
 {
     for (auto child = children.rbegin(); child != children.rend(); ++child)
-        if (sameName(child->text, name))
+        if (sameName(child->gettx(), name))
             return &*child;
     return nullptr;
 }
@@ -76,12 +71,12 @@ CoreNode* CoreNode::getcd(const CoreAnsx& name)
 int CoreNode::getcc(const CoreAnsx& name) const
 {
     return static_cast<int>(
-        std::ranges::count_if(children, [&](auto& child) { return sameName(child.text, name); }));
+        std::ranges::count_if(children, [&](auto& child) { return sameName(child.gettx(), name); }));
 }
 
 std::optional<CoreNode> CoreNode::getdc(const CoreAnsx& name)
 {
-    CoreNode taken("");
+    CoreNode taken{CoreAnsx()};
     if (!taken.mvecd(*this, name))
         return {};
     return std::move(taken.children.front());
@@ -90,7 +85,7 @@ std::optional<CoreNode> CoreNode::getdc(const CoreAnsx& name)
 bool CoreNode::mvecd(CoreNode& source, const CoreAnsx& name)
 {
     const auto first =
-        std::ranges::find_if(source.children, [&](auto& child) { return sameName(child.text, name); });
+        std::ranges::find_if(source.children, [&](auto& child) { return sameName(child.gettx(), name); });
     if (first == source.children.end())
         return false;
     children.splice(children.end(), source.children, first);
@@ -99,24 +94,26 @@ bool CoreNode::mvecd(CoreNode& source, const CoreAnsx& name)
 
 void CoreNode::delcn(const CoreAnsx& name)
 {
-    children.remove_if([&](auto& child) { return sameName(child.text, name); });
+    children.remove_if([&](auto& child) { return sameName(child.gettx(), name); });
 }
 
 bool CoreNode::exslc(const CoreAnsx& name) const
 {
-    return isValue(valueOf(getcd(name)));
+    const CoreNode* child = getcd(name);
+    return child && (!child->leaf_() || (child->value != "" && child->value != "0"));
 }
 
 CoreAnsx CoreNode::getls(const CoreAnsx& name) const
 {
-    return shown(valueOf(getcd(name)));
+    const CoreNode* child = getcd(name);
+    return child ? shown(child->value) : CoreAnsx();
 }
 
 CoreAnsx CoreNode::getls(const CoreAnsx& name, int index) const
 {
     for (const CoreNode& child : children)
-        if (sameName(child.text, name) && index-- == 0)
-            return shown(valueOf(&child));
+        if (sameName(child.gettx(), name) && index-- == 0)
+            return shown(child.value);
     return {};
 }
 
@@ -165,7 +162,7 @@ CoreNode& CoreNode::make(const Path& path)
     CoreNode* node = this;
     for (const CoreAnsx& name : path) {
         CoreNode* child = node->getcd(name);
-        node = child ? child : &node->addcd(name);
+        node = child ? child : &node->addcd(CoreNode(name));
     }
     return *node;
 }
@@ -188,14 +185,12 @@ void CoreNode::prplc(const Path& path, CoreNode node, bool replace)
     parent.addcd(std::move(node));
 }
 
-void CoreNode::templ(const CoreNode& source, CoreNode& target)
+void CoreNode::merge(const CoreNode& source, CoreNode& target)
 {
+    if (source.value != "")
+        target.setvl(source.value);
     for (const CoreNode& child : source.children) {
-        if (child.leaf_() && target.children.size() == 1 && target.children.front().leaf_())
-            target.children.front() = child;
-        else if (CoreNode* same = target.getcd(child.text))
-            templ(child, *same);
-        else
-            target.addcd(child);
+        CoreNode* same = target.getcd(child.name);
+        merge(child, same ? *same : target.addcd(CoreNode(child.name)));
     }
 }

@@ -6,30 +6,22 @@
 #include <optional>
 #include <vector>
 
-// The tree that every document is made of. An element is a node named by its tag; its value is a child
-// without children of its own. A node owns its children and keeps its address as long as it has the same
-// parent.
+// The tree that every document is made of: an element has a name and holds either a value or elements.
+// It owns its elements, and an element keeps its address as long as it stays with its parent.
 //
-// Names match trimmed and regardless of letter case. Of several children of one name, reading takes the last.
-// "No value" is the text "0" or nothing: such a child counts as absent. Write a zero that means something as
-// "0.0".
+// Names match trimmed and regardless of letter case. Of several elements of one name, reading takes the last.
+// "No value" is the text "0" or nothing: such an element counts as absent. Write a zero that means something
+// as "0.0".
 class CoreNode {
 public:
     using Children = std::list<CoreNode>;
     using Path = std::vector<CoreAnsx>;    // the names from a node's children down
 
-    CoreNode(CoreAnsx text) : text(std::move(text)) {}
-    CoreNode(const char* text) : text(text) {}
-    CoreNode(int value) : text(value) {}
-    CoreNode(long value) : text(value) {}
-    CoreNode(double value) : text(value) {}    // "%G"
-    CoreNode(bool value) : text(value ? "1" : "0") {}
-    CoreNode(CoreAnsx name, CoreNode value) : text(std::move(name))
-    {
-        addcd(std::move(value));
-    }    // an element
+    explicit CoreNode(CoreAnsx name, CoreAnsx value = {}) : name(std::move(name)), value(std::move(value)) {}
 
-    const CoreAnsx& gettx() const { return text; }    // an element's name, or a value
+    const CoreAnsx& gettx() const { return name; }
+    const CoreAnsx& getvl() const { return value; }    // as it stands, with its blanks
+    void setvl(const CoreAnsx& newValue);              // replaces all that the element holds
     bool leaf_() const { return children.empty(); }
     Children& getcn() { return children; }
     const Children& getcn() const { return children; }
@@ -63,7 +55,7 @@ public:
     static void stlf_(CoreNode& parent, const CoreAnsx& name,
                       const T& value)    // appends an element with that value
     {
-        parent.addcd(CoreNode(name, CoreNode(value)));
+        parent.addcd(CoreNode(name, value));
     }
 
     // Elements further down
@@ -73,11 +65,14 @@ public:
     void prplc(const Path& path, CoreNode node,
                bool replace);    // adds the node to the path's parent; may first remove the old
 
-    // Merges by name: the template's values win, what only the target has stays.
-    static void templ(const CoreNode& source, CoreNode& target);
+    // Merges by name to any depth: the source's values win, what only the target has stays. Empty elements
+    // change nothing.
+    static void merge(const CoreNode& source, CoreNode& target);
+    static void templ(const CoreNode& source, CoreNode& target) { merge(source, target); }
 
 private:
-    CoreAnsx text;
+    CoreAnsx name;
+    CoreAnsx value;
     Children children;
 };
 

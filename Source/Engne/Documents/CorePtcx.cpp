@@ -20,7 +20,7 @@ const CoreNode* CorePtcx::patchFor(const CoreAnsx& name) const
 
 void CorePtcx::patch(CoreXml_& document, const CoreAnsx& name) const
 {
-    CoreXml_::patch(patchFor(name), 0, document.getrt());
+    CoreXml_::patch(patchFor(name), document.getrt());
 }
 
 void CorePtcx::patch(CoreAnsx& target, const CoreAnsx& name) const
@@ -41,6 +41,6 @@ CoreAnsx CorePtcx::ptchr(const CoreAnsx& target, const CoreAnsx& patchText)
         root = element;
     CoreXml_ document;
     document.getfc(target);
-    CoreXml_::patch(root, 0, document.getrt());
+    CoreXml_::patch(root, document.getrt());
     return document.settc();
 }

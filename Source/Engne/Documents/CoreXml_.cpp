@@ -65,9 +65,9 @@ void fill(CoreNode& target, const pugi::xml_node& source, int depth = 0)
         throw CoreAnsx("Malformed XML: nested too deeply");
     for (const pugi::xml_node& child : source)
         if (child.type() == pugi::node_element)
-            fill(target.addcd(child.name()), child, depth + 1);
+            fill(target.getcn().emplace_back(child.name()), child, depth + 1);
     if (target.leaf_() && depth > 0)
-        target.addcd(decoded(source.child_value()));
+        target.setvl(decoded(source.child_value()));
 }
 
 struct Layout {
@@ -80,18 +80,16 @@ void write(std::string& text, const CoreNode& element, int level, Layout layout)
     const std::string margin(layout.indent ? 2 * level : 0, ' ');
     const std::string lineEnd = layout.indent ? "\n" : "";
     const std::string name = element.gettx().str();
-    const auto& children = element.getcn();
-    const bool hasElements = !children.empty() && !children.front().leaf_();
 
     text += margin + "<" + name + ">";
-    if (hasElements) {
+    if (element.leaf_()) {
+        const std::string value = escaped(element.getvl().Trim());
+        text += value.empty() ? "" : " " + value + " ";
+    } else {
         text += lineEnd;
-        for (const CoreNode& child : children)
+        for (const CoreNode& child : element.getcn())
             write(text, child, level + 1, layout);
         text += margin;
-    } else if (!children.empty()) {
-        const std::string value = escaped(children.front().gettx().Trim());
-        text += value.empty() ? "" : " " + value + " ";
     }
     text += "</" + name + ">" + lineEnd;
     if (layout.indent && layout.spaced && level == 0)
@@ -148,7 +146,7 @@ bool CoreXml_::settf(const CoreAnsx& path, bool indent, bool spaced, bool) const
 
 void CoreXml_::bldrt(const CoreAnsx& name)
 {
-    root.emplace("ROOT").addcd(name);
+    root.emplace("ROOT").addcd(CoreNode(name));
 }
 
 void CoreXml_::pappd(const CoreNode::Path& path, CoreNode node)
@@ -158,13 +156,13 @@ void CoreXml_::pappd(const CoreNode::Path& path, CoreNode node)
     root->make(path).addcd(std::move(node));
 }
 
-void CoreXml_::pappr(const CoreNode::Path& path, CoreNode value, bool replace)
+void CoreXml_::pappr(const CoreNode::Path& path, const CoreAnsx& value, bool replace)
 {
     if (path.empty())
         return;
     if (!root)
         root.emplace("ROOT");
-    root->prplc(path, CoreNode(path.back(), std::move(value)), replace);
+    root->prplc(path, CoreNode(path.back(), value), replace);
 }
 
 void CoreXml_::pdlte(const CoreNode::Path& path)
@@ -211,17 +209,8 @@ void CoreXml_::merge(CoreNode& sourceRoot, CoreNode& targetRoot, const CoreAnsx&
     }
 }
 
-void CoreXml_::patch(const CoreNode* source, int level, CoreNode* target)
+void CoreXml_::patch(const CoreNode* source, CoreNode* target)
 {
-    if (!source || !target)
-        return;
-    for (const CoreNode& child : source->getcn()) {
-        if (!child.leaf_()) {
-            CoreNode* same = target->getcd(child.gettx());
-            patch(&child, level + 1, same ? same : &target->addcd(child.gettx()));
-        } else if (child.gettx() != "" || target->leaf_()) {
-            target->getcn().clear();
-            target->addcd(child);
-        }
-    }
+    if (source && target)
+        CoreNode::merge(*source, *target);
 }

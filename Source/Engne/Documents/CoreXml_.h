@@ -27,8 +27,9 @@ public:
     // Elements by their path from the root
     void pappd(const CoreNode::Path& path,
                CoreNode node);    // appends to the element there, making missing levels
-    void pappr(const CoreNode::Path& path, CoreNode value, bool replace);    // an element with that value
-    void pdlte(const CoreNode::Path& path);                                  // removes every element there
+    void pappr(const CoreNode::Path& path, const CoreAnsx& value,
+               bool replace);                  // an element with that value
+    void pdlte(const CoreNode::Path& path);    // removes every element there
     void pdltr(const CoreNode::Path& path) { pdlte(path); }
     // Moves the first element at `from` of the source to the end of the element at `to`.
     void pmove(const CoreNode::Path& from, CoreXml_& source, const CoreNode::Path& to);
@@ -37,8 +38,7 @@ public:
     void merge(CoreXml_& other);
     // The source's children below the key that have a `SEQUENCE` replace the target's with the same one.
     static void merge(CoreNode& source, CoreNode& target, const CoreAnsx& key);
-    // Merges by name to any depth; a value replaces what the target held. An empty value changes nothing.
-    static void patch(const CoreNode* source, int level, CoreNode* target);
+    static void patch(const CoreNode* source, CoreNode* target);    // CoreNode::merge, when there are both
 
 private:
     std::optional<CoreNode> root;

@@ -1,0 +1,65 @@
+#include "CoreSmph.h"
+#include "Ratio.h"
+
+#include <mutex>
+#include <thread>
+#include <vector>
+
+// The lock beside the standard mutex.
+
+namespace {
+
+template <class Lock>
+void uncontended()
+{
+    static Lock lock;
+    for (int i = 0; i < 100000; ++i) {
+        std::lock_guard hold(lock);
+        benchmark::ClobberMemory();
+    }
+}
+
+// Eight threads add to one sum; `fewest` becomes what the slowest of them had done when the first was
+// finished.
+template <class Lock>
+void contended(double& fewest)
+{
+    constexpr int threadCount = 8;
+    constexpr int rounds = 20000;
+    Lock lock;
+    long done[threadCount] = {};
+    bool finished = false;
+    std::vector<std::thread> threads;
+    for (int t = 0; t < threadCount; ++t)
+        threads.emplace_back([&, t] {
+            for (int i = 0; i < rounds; ++i) {
+                std::lock_guard hold(lock);
+                if (++done[t] == rounds && !finished) {
+                    finished = true;
+                    fewest = static_cast<double>(*std::min_element(done, done + threadCount)) / rounds;
+                }
+            }
+        });
+    for (auto& thread : threads)
+        thread.join();
+}
+
+void LockUncontended(benchmark::State& state)
+{
+    reportRatio(state, uncontended<CoreSmph>, uncontended<std::mutex>);
+}
+
+void LockContendedByEight(benchmark::State& state)
+{
+    double fewest = 1;
+    double ignored = 1;
+    reportRatio(
+        state, [&] { contended<CoreSmph>(fewest); }, [&] { contended<std::mutex>(ignored); });
+    state.counters["slowest_thread"] = fewest;
+    state.counters["slowest_of_mutex"] = ignored;
+}
+
+}
+
+BENCHMARK(LockUncontended);
+BENCHMARK(LockContendedByEight)->Iterations(20);

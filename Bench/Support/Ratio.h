@@ -1,0 +1,27 @@
+#pragma once
+
+#include <algorithm>
+#include <benchmark/benchmark.h>
+#include <chrono>
+#include <limits>
+
+// Times two works in turn, in the same run, and reports how the first relates to the second by the best time
+// of each.
+template <class Ours, class Peer>
+void reportRatio(benchmark::State& state, Ours ours, Peer peer)
+{
+    const auto secondsOf = [](auto& work) {
+        const auto start = std::chrono::steady_clock::now();
+        work();
+        return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    };
+    double ourBest = std::numeric_limits<double>::max();
+    double peerBest = ourBest;
+    for (auto _ : state) {
+        ourBest = std::min(ourBest, secondsOf(ours));
+        peerBest = std::min(peerBest, secondsOf(peer));
+    }
+    state.counters["ratio"] = ourBest / peerBest;
+    state.counters["ours_us"] = ourBest * 1e6;
+    state.counters["peer_us"] = peerBest * 1e6;
+}
