@@ -1,5 +1,8 @@
+#include "CoreAria.h"
+#include "CoreBfun.h"
 #include "CoreDynm.h"
 #include "CoreEnvf.h"
+#include "CoreFun_.h"
 
 #include <cmath>
 #include <gtest/gtest.h>
@@ -97,16 +100,32 @@ TEST(Follower, LoudnessTypesReadASine)
         EXPECT_NEAR(decibelsOf(levelOfSine({.exponent = type}, 6, frequency)), decibels, tolerance) << type;
 }
 
-TEST_F(ProgramFollower, DrivesADynamicsControl)
+TEST_F(ProgramFollower, DrivesTheOtherUnits)
 {
-    follower.setvl({.exponent = 1, .rate = rate});
-    hold(0.5);
-    EXPECT_NEAR(value("EVF1"), 0, 1e-12);
-
     CoreDynm dynamics(sources, sources->getsc("DNM1"));
     dynamics.setvl({.thresholdname = "-0.5", .inputname = "EVF1", .rationame = "0.5", .rangelimit = 40});
+    CoreFun_ function("FUN1", sources);
+    function.setvl("DNM1", "0.5", "a*unipolar(b)", false);
+    CoreBfun blender(sources);
+    blender.setvl("DNM1", "ON", "stereo gain");
+    CoreAria gains(sources);
+    gains.setct(gainOf(6), "DNM1");
+
+    follower.setvl({.exponent = 1, .rate = rate});
+    hold(0.5);
     dynamics.updte();
+    function.updte();
+    blender.updte();
+    gains.updte();
+
+    EXPECT_NEAR(value("EVF1"), 0, 1e-12);
     EXPECT_NEAR(value("DNM1"), 0.41421356, 1e-8);
+    EXPECT_NEAR(value("FUN1"), 0.31066017, 1e-8);
+    double left = 1, right = 1;
+    blender.prcss(left, right);
+    EXPECT_NEAR(left, 0.70710678, 1e-8);
+    EXPECT_NEAR(right, 1, 1e-8);
+    EXPECT_NEAR(*gains.getat(0), 1.70375673, 1e-8);
 }
 
 TEST_F(ProgramFollower, MixesInputAndOutput)

@@ -55,7 +55,7 @@ void CoreEnvf::setvl(const Settings& newSettings)
     type = &FollowerType::of(current.exponent);
 
     setUpTracker();
-    setUpMix();
+    setUpInput();
     setvl(current.tminattack, current.tmaxattack, current.tminrelease, current.tmaxrelease, false);
     if (sources)
         bindSources();
@@ -102,7 +102,7 @@ void CoreEnvf::setUpTracker()
     queued = 0;
 }
 
-void CoreEnvf::setUpMix()
+void CoreEnvf::setUpInput()
 {
     const bool sum = current.balance < 0;
     const double gain = gainOf(current.inputadjust);

@@ -103,7 +103,7 @@ private:
     static constexpr int batchSize = 16;
 
     void setUpTracker();
-    void setUpMix();
+    void setUpInput();
     void makeDetector();
     void bindSources();
     void feedDetector();

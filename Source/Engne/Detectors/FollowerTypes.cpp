@@ -234,7 +234,7 @@ constexpr FollowerType asks(std::unique_ptr<CoreEvfb> (*make)(), double (*read)(
 constexpr int byOrder = 0;
 constexpr int off = 9;
 
-const FollowerType types[] = {
+constexpr FollowerType types[] = {
     tracks(follow<magnitude, smooth>, 1, timeConstant, linear, none),
     tracks(follow<square, smooth>, 1, timeConstant, root, none),
     tracks(follow<heldPeak, instant>, 1, timeConstant, linear, none, immediate),

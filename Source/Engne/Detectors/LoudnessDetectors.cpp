@@ -205,17 +205,23 @@ void CoreEf10::init_(float rate, int)
 {
     // Histograms, for without them the library takes memory for every 100 ms that it hears.
     library = std::make_unique<Library>(rate, int{mode} | int{EBUR128_MODE_HISTOGRAM});
+    samplesBetweenSums = static_cast<int>(rate) / 10;
 }
 
 void CoreEf10::prcss(const float* samples, int count)
 {
     if (library->state)
         ebur128_add_frames_float(library->state, samples, count);
+    samplesSinceSum += count;
 }
 
-double CoreEf10::getls() const
+double CoreEf10::getls()
 {
-    return library->measured(ebur128_loudness_shortterm) + 3;
+    if (samplesSinceSum >= samplesBetweenSums) {
+        shortTermSum = library->measured(ebur128_loudness_shortterm);
+        samplesSinceSum = 0;
+    }
+    return shortTermSum + 3;
 }
 
 double CoreEf10::getlm() const

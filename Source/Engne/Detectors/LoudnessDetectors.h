@@ -3,6 +3,7 @@
 #include "CoreEvfb.h"
 
 #include <array>
+#include <cmath>
 #include <memory>
 
 // How often each loudness occurred, in steps of 0.1 dB from -70 to 5. Quieter values are dropped, louder ones
@@ -95,7 +96,7 @@ public:
     void prcss(const float* samples, int count) override;
     float getou() override { return 0; }
 
-    double getls() const;
+    double getls();
     double getlm() const;
     double getli() const;
     double getlr() const;
@@ -107,4 +108,9 @@ private:
     struct Library;
     const Mode mode;
     std::unique_ptr<Library> library;
+
+    // Over three seconds the library adds up every sample again, so that is asked for ten times a second.
+    int samplesBetweenSums = 0;
+    long samplesSinceSum = 0;
+    double shortTermSum = -HUGE_VAL;
 };
