@@ -1,20 +1,195 @@
+#include "Library.h"
 #include "SimdInterface.h"
 
 #include <gmock/gmock.h>
 
-#include <vector>
+#include <complex>
+#include <limits>
 
 using namespace testing;
 
-TEST(Simd, TwoSampleStepCarriesTheLastTapOver)
+namespace {
+
+// What the tests call, of any library of the family.
+struct Simd {
+    explicit Simd(const std::string& name)
+        : library(Library::folderOf(reinterpret_cast<void*>(::asmbridge_test)) / name)
+    {
+    }
+
+    Library library;
+    decltype(&::asmbridge_issm2) issm2 = library["asmbridge_issm2"];
+    decltype(&::asmbridge_cnvs1) cnvs1 = library["asmbridge_cnvs1"], cnvs5 = library["asmbridge_cnvs5"];
+    decltype(&::asmbridge_cnvm2) cnvm2 = library["asmbridge_cnvm2"], cnvm6 = library["asmbridge_cnvm6"];
+    decltype(&::asmbridge_cnvm4) cnvm4 = library["asmbridge_cnvm4"];
+    decltype(&::asmbridge_maacf) maacf = library["asmbridge_maacf"];
+    decltype(&::asmbridge_maaca) maaca = library["asmbridge_maaca"];
+    decltype(&::asmbridge_mixr1) mixr1 = library["asmbridge_mixr1"];
+    decltype(&::asmbridge_mixr2) mixr2 = library["asmbridge_mixr2"];
+    decltype(&::asmbridge_mixr3) mixr3 = library["asmbridge_mixr3"];
+    decltype(&::asmbridge_mkefo) mkefo = library["asmbridge_mkefo"];
+    decltype(&::asmbridge_kllad) kllad = library["asmbridge_kllad"];
+};
+
+std::vector<double> noise(int count, unsigned seed = 1)
 {
-    alignas(16) const double kernel[]{1, 2, 3, 4};
-    for (auto step : {asmbridge_cnvm2, asmbridge_cnvm6}) {
-        alignas(16) double ring[12]{};
-        const double input[]{1, 10};
-        double output[2];
+    std::vector<double> samples(count);
+    for (double& sample : samples)
+        sample = int(seed = seed * 1664525 + 1013904223) / 2147483648.0;
+    return samples;
+}
+
+// The textbook sum of a whole signal and a kernel.
+std::vector<double> convolved(const std::vector<double>& signal, const std::vector<double>& kernel)
+{
+    std::vector<double> sum(signal.size());
+    for (size_t n = 0; n < signal.size(); ++n)
+        for (size_t k = 0; k < kernel.size() && k <= n; ++k)
+            sum[n] += kernel[k] * signal[n - k];
+    return sum;
+}
+
+// A ring as the engines use it: the place goes from n to 2n and starts over.
+struct Ring {
+    explicit Ring(int taps) : taps(taps), position(taps), sums(3 * taps) {}
+    void advance(int samples)
+    {
+        position += samples;
+        if (position == 2 * taps)
+            position = taps;
+    }
+
+    const int taps;
+    ptrdiff_t position;
+    std::vector<double> sums;
+};
+
+std::vector<std::string> libraries()
+{
+#ifdef __i386__
+    return {"libQuor00x86.so"};
+#else
+    std::vector<std::string> names{"libQuor00x64.so", "libQuor01x64.so", "libQuor01x64b0.so"};
+    for (const auto& build : Library::builds())
+        names.push_back("libQuor01x64" + build + ".so");
+    return names;
+#endif
+}
+}
+
+class SimdLibraries : public TestWithParam<std::string> {
+protected:
+    const Simd simd{GetParam()};
+};
+
+INSTANTIATE_TEST_SUITE_P(All, SimdLibraries, ValuesIn(libraries()),
+                         [](const auto& info) { return info.param.substr(3, info.param.size() - 6); });
+
+TEST_P(SimdLibraries, ConvolveSampleBySample)
+{
+    EXPECT_TRUE(simd.issm2());
+    for (int taps : {1, 2, 7, 32}) {
+        const auto kernelLeft = noise(taps), kernelRight = noise(taps, 2);
+        const auto left = noise(100, 3), right = noise(100, 4);
+        for (auto step : {simd.cnvs1, simd.cnvs5}) {
+            Ring ringLeft(taps), ringRight(taps);
+            std::vector<double> outputLeft(100), outputRight(100);
+            for (int n = 0; n < 100; ++n) {
+                step(&left[n], &right[n], &outputLeft[n], &outputRight[n], kernelLeft.data(),
+                     kernelRight.data(), ringLeft.sums.data(), ringRight.sums.data(), taps, ringLeft.position,
+                     nullptr);
+                ringLeft.advance(1);
+            }
+            EXPECT_THAT(outputLeft, Pointwise(DoubleNear(1e-14), convolved(left, kernelLeft))) << taps;
+            EXPECT_THAT(outputRight, Pointwise(DoubleNear(1e-14), convolved(right, kernelRight))) << taps;
+        }
+
+        Ring ring(taps);
+        std::vector<double> output(100);
+        for (int n = 0; n < 100; ++n) {
+            simd.cnvm4(taps, ring.position, &left[n], kernelLeft.data(), ring.sums.data());
+            output[n] = ring.sums[ring.position];
+            ring.sums[ring.position] = ring.sums[ring.position + taps] = 0;
+            ring.advance(1);
+        }
+        EXPECT_THAT(output, Pointwise(DoubleNear(1e-14), convolved(left, kernelLeft))) << taps;
+    }
+}
+
+TEST_P(SimdLibraries, ConvolveTwoSamplesAtATime)
+{
+    for (auto step : {simd.cnvm2, simd.cnvm6}) {
+        const double kernel[]{1, 2, 3, 4}, input[]{1, 10};
+        double ring[12]{}, output[2];
         step(input, output, kernel, ring, 4, 4);
         EXPECT_THAT(output, ElementsAre(1, 12));
         EXPECT_THAT(ring, ElementsAre(1, 12, 23, 34, 40, 0, 23, 34, 40, 0, 0, 0));
+
+        for (int taps : {2, 6, 64}) {
+            const auto longKernel = noise(taps), signal = noise(200, 2);
+            Ring sums(taps);
+            std::vector<double> result(200);
+            for (int n = 0; n < 200; n += 2) {
+                step(&signal[n], &result[n], longKernel.data(), sums.sums.data(), taps, sums.position);
+                sums.advance(2);
+            }
+            EXPECT_THAT(result, Pointwise(DoubleNear(1e-14), convolved(signal, longKernel))) << taps;
+        }
     }
+}
+
+TEST_P(SimdLibraries, AddProductsOfSpectra)
+{
+    const int count = 37;
+    const auto a = noise(2 * count), b = noise(2 * count, 2), before = noise(2 * count, 3);
+    const std::vector<float> floatsA(a.begin(), a.end()), floatsB(b.begin(), b.end());
+    std::vector<float> floats(before.begin(), before.end());
+    auto doubles = before;
+    simd.maacf(count, floatsA.data(), floatsB.data(), floats.data());
+    simd.maaca(2 * count, a.data(), b.data(), doubles.data());
+
+    for (int i = 0; i < 2 * count; i += 2) {
+        using Number = std::complex<double>;
+        const auto sum = Number(before[i], before[i + 1]) + Number(a[i], a[i + 1]) * Number(b[i], b[i + 1]);
+        EXPECT_LT(std::abs(Number(floats[i], floats[i + 1]) - sum), 1e-6) << i;
+        if (i > 0)
+            EXPECT_LT(std::abs(Number(doubles[i], doubles[i + 1]) - sum), 1e-15) << i;
+        else
+            EXPECT_THAT((std::vector{doubles[0], doubles[1]}),
+                        ElementsAre(DoubleEq(before[0] + a[0] * b[0]), DoubleEq(before[1] + a[1] * b[1])));
+    }
+}
+
+TEST_P(SimdLibraries, MixAndFadeKernels)
+{
+    double arrays[4][5]{{1, 2, 3, 4, 5}, {10, 20, 30, 40, 50}, {1, 1, 1, 1, 1}, {2, 2, 2, 2, 2}};
+    double *a = arrays[0], *b = arrays[1], *c = arrays[2], *d = arrays[3];
+
+    simd.mixr1(4, &a, &b, 2);
+    EXPECT_THAT(arrays[0], ElementsAre(2, 4, 6, 8, 5));
+    EXPECT_THAT(arrays[1], ElementsAre(20, 40, 60, 80, 50));
+    simd.mixr2(4, &a, &b, &c, &d, 10);
+    EXPECT_THAT(arrays[0], ElementsAre(12, 14, 16, 18, 5));
+    EXPECT_THAT(arrays[1], ElementsAre(40, 60, 80, 100, 50));
+    simd.mixr3(4, &a, &b, &c, &d, 1, 100, 1000, 10);    // c to a, c to b, d to b, d to a
+    EXPECT_THAT(arrays[0], ElementsAre(33, 35, 37, 39, 5));
+    EXPECT_THAT(arrays[1], ElementsAre(2140, 2160, 2180, 2200, 50));
+
+    const double gains[]{0.5, 0};
+    simd.mkefo(5, 2, c, d, gains);
+    EXPECT_THAT(arrays[2], ElementsAre(1, 1, 1, 0.5, 0));
+    EXPECT_THAT(arrays[3], ElementsAre(2, 2, 2, 1, 0));
+}
+
+TEST_P(SimdLibraries, ClearSubnormalValuesOnly)
+{
+    using Limits = std::numeric_limits<double>;
+    const double smallest = Limits::min();
+    double values[]{-0.0, Limits::denorm_min(), -smallest / 2,       smallest,    -smallest,
+                    1,    Limits::infinity(),   Limits::quiet_NaN(), smallest / 2};
+    double* array = values;
+    simd.kllad(8, &array);
+    EXPECT_THAT(values,
+                ElementsAre(0, 0, 0, smallest, -smallest, 1, Limits::infinity(), IsNan(), smallest / 2));
+    EXPECT_FALSE(std::signbit(values[0]) || std::signbit(values[2]));
 }

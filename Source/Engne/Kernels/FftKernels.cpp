@@ -1,85 +1,42 @@
 #include "FftKernels.h"
+#include "Fourier.h"
 
 #include <algorithm>
+#include <bit>
 #include <climits>
 #include <cmath>
 #include <cstdint>
 #include <cstdlib>
 #include <cstring>
-#include <memory>
-#include <new>
+#include <numbers>
+#include <vector>
 
-#include <fftw3.h>
+struct ComplexFft {
+    int size;
+    double forwardFactor, inverseFactor;
+    std::unique_ptr<Fourier> fourier;
+};
+
+struct Hilbert {
+    int samples;
+    RealFft* transform;
+    std::vector<double> response;    // packed spectrum of the periodic Hilbert kernel
+    std::vector<double> work;
+};
 
 namespace {
 
-constexpr int alignment =
-    64;    // what the widest kernels want: every build gives it, so blocks can change hands
+constexpr int alignment = 64;    // what the widest kernels want
 
-struct FftwFree {
-    void operator()(void* memory) const { fftw_free(memory); }
-    void operator()(fftw_plan plan) const { fftw_destroy_plan(plan); }
-};
-using Plan = std::unique_ptr<fftw_plan_s, FftwFree>;
-using Area = std::unique_ptr<double[], FftwFree>;
-
-Plan madePlan(fftw_plan plan)
+void scale(ARCH_TYPE64FC* values, int count, double factor)
 {
-    if (!plan)
-        throw std::bad_alloc();
-    return Plan(plan);
-}
-
-Area area(size_t doubles)
-{
-    if (auto* memory = fftw_alloc_real(doubles))
-        return Area(memory);
-    throw std::bad_alloc();
-}
-
-fftw_complex* complexes(double* values)
-{
-    return reinterpret_cast<fftw_complex*>(values);
-}
-
-// Other copies of this code, and the host, may plan at the same time: the library's own lock covers them all.
-void sharePlanner()
-{
-    static const bool shared = (fftw_make_planner_thread_safe(), true);
-    static_cast<void>(shared);
-}
-
-// The factor that a direction multiplies by, and the scaling that asks for 1/N in that direction.
-double factor(int scaling, FftScaling direction, int size)
-{
-    if (scaling == direction)
-        return 1.0 / size;
-    return scaling == FftScalesBoth ? 1 / std::sqrt(double(size)) : 1.0;
+    if (factor != 1)
+        for (int i = 0; i < count; ++i)
+            values[i] = {values[i].re * factor, values[i].im * factor};
 }
 }
 
-struct RealFft {
-    RealFft(int order, int scaling)
-        : size(1 << order), forwardFactor(factor(scaling, FftScalesForward, size)),
-          inverseFactor(factor(scaling, FftScalesInverse, size)), samples(area(size)),
-          spectrum(area(size + 2)),
-          forward(
-              madePlan(fftw_plan_dft_r2c_1d(size, samples.get(), complexes(spectrum.get()), FFTW_ESTIMATE))),
-          inverse(
-              madePlan(fftw_plan_dft_c2r_1d(size, complexes(spectrum.get()), samples.get(), FFTW_ESTIMATE)))
-    {
-    }
-
-    int size;
-    double forwardFactor, inverseFactor;
-    Area samples,
-        spectrum;    // the spectrum as the library has it: with the imaginary parts that are always zero
-    Plan forward, inverse;
-};
-
-namespace kernels {
-
-void* aml8u(int bytes)
+void* takeMemory(int bytes)
 {
     constexpr int extra = alignment + sizeof(void*);
     if (bytes < 0 || bytes > INT_MAX - extra)
@@ -94,107 +51,169 @@ void* aml8u(int bytes)
     return memory;
 }
 
-void afr8u(void* memory)
+void returnMemory(void* memory)
 {
     void* given;
     std::memcpy(&given, static_cast<char*>(memory) - sizeof(void*), sizeof(void*));
     std::free(given);
 }
 
-void astnt(int) {}
-void agtnt(int* threads)
+void setThreads(int) {}
+void getThreads(int* threads)
 {
     *threads = 1;
 }
-void asftz(int) {}
-void asdaz(int) {}
+void setDenormalMode(int) {}
 
-void afir_(RealFft** spec, int order, int scaling, int)
+void fullInverse(ARCH_TYPE64FC* spectrum, RealFft* spec, void* work)
 {
-    sharePlanner();
-    *spec = new RealFft(order, scaling);
+    double* packed = &spectrum->re;
+    packed[1] = spectrum[samplesOf(spec) / 2].re;
+    realInverse(packed, spec, work);
 }
 
-void afgr_(const RealFft*, int* workBytes)
+void makeComplexFft(ComplexFft** spec, int order, int scaling, int)
+{
+    const int size = 1 << order;
+    *spec = new ComplexFft{size, scalingFactor(FftScalesForward, scaling, size),
+                           scalingFactor(FftScalesInverse, scaling, size), Fourier::make(size)};
+}
+
+void complexWorkBytes(const ComplexFft*, int* workBytes)
 {
     *workBytes = 0;
 }
-void affr_(RealFft* spec)
+void dropComplexFft(ComplexFft* spec)
 {
     delete spec;
 }
 
-void affri(double* data, RealFft* spec, void*)
+void complexForward(ARCH_TYPE64FC* data, ComplexFft* spec, void*)
 {
-    const int size = spec->size;
-    double* spectrum = spec->spectrum.get();
-    std::copy_n(data, size, spec->samples.get());
-    fftw_execute(spec->forward.get());
-
-    spectrum[1] = spectrum[size];
-    for (int i = 0; i < size; ++i)
-        data[i] = spectrum[i] * spec->forwardFactor;
+    spec->fourier->forward(&data->re);
+    scale(data, spec->size, spec->forwardFactor);
 }
 
-void afrri(double* data, RealFft* spec, void*)
+void complexInverse(ARCH_TYPE64FC* data, ComplexFft* spec, void*)
 {
-    const int size = spec->size;
-    double* spectrum = spec->spectrum.get();
-    std::copy_n(data, size, spectrum);
-    spectrum[size] = data[1];
-    spectrum[1] = spectrum[size + 1] = 0;
-    fftw_execute(spec->inverse.get());
-
-    for (int i = 0; i < size; ++i)
-        data[i] = spec->samples[i] * spec->inverseFactor;
+    spec->fourier->inverse(&data->re);
+    scale(data, spec->size, spec->inverseFactor);
 }
 
-void afrsi(ARCH_TYPE64FC*, RealFft*, void*) {}
-void afic_(ComplexFft**, int, int, int) {}
-void afgc_(const ComplexFft*, int*) {}
-void affci(ARCH_TYPE64FC*, ComplexFft*, void*) {}
-void afrci(ARCH_TYPE64FC*, ComplexFft*, void*) {}
-void affc_(ComplexFft*) {}
-void ahir_(Hilbert**, int, int) {}
-void ahxr_(const float*, ARCH_TYPE32FC*, Hilbert*) {}
-void ahfr_(Hilbert*) {}
-
-void acpfc(const double* packed, ARCH_TYPE64FC* full, int count)
+// The samples are convolved with one period of the kernel that turns every cosine below half the rate into
+// its sine, so any number of samples will do.
+void makeHilbert(Hilbert** spec, int samples, int)
 {
+    const int size = std::bit_ceil(2u * samples);
+    const int highest = (samples - 1) / 2;
+    auto hilbert =
+        std::make_unique<Hilbert>(samples, nullptr, std::vector<double>(size), std::vector<double>(size));
+    for (int i = 1; i < samples; ++i) {
+        const double angle = std::numbers::pi * i / samples;
+        const double value =
+            (std::cos(angle) - std::cos((2 * highest + 1) * angle)) / std::sin(angle) / samples;
+        hilbert->response[i] = value;
+        hilbert->response[size - i] = -value;
+    }
+    makeRealFft(&hilbert->transform, std::countr_zero(unsigned(size)), FftScalesInverse, 2);
+    realForward(hilbert->response.data(), hilbert->transform, nullptr);
+    *spec = hilbert.release();
+}
+
+void makeAnalytic(const float* samples, ARCH_TYPE32FC* analytic, Hilbert* spec)
+{
+    double* work = spec->work.data();
+    std::copy_n(samples, spec->samples, work);
+    std::fill(work + spec->samples, work + spec->work.size(), 0.0);
+    realForward(work, spec->transform, nullptr);
+    multiplyInto(spec->response.data(), work, int(spec->work.size()));
+    realInverse(work, spec->transform, nullptr);
+    for (int i = 0; i < spec->samples; ++i)
+        analytic[i] = {samples[i], float(work[i])};
+}
+
+void dropHilbert(Hilbert* spec)
+{
+    dropRealFft(spec->transform);
+    delete spec;
+}
+
+void expandSpectrum(const double* packed, ARCH_TYPE64FC* full, int count)
+{
+    full[0] = {packed[0], 0};
+    full[count / 2] = {packed[1], 0};
     for (int bin = 1; bin < count / 2; ++bin) {
         full[bin] = {packed[2 * bin], packed[2 * bin + 1]};
         full[count - bin] = {packed[2 * bin], -packed[2 * bin + 1]};
     }
-    full[0] = {packed[0], 0};
-    full[count / 2] = {packed[1], 0};
 }
 
-void ampfi(const double* a, double* b, int count)
+void multiplyInto(const double* a, double* b, int count)
 {
-    kernels::ampf_(a, b, b, count);
+    const double first = a[0] * b[0], nyquist = a[1] * b[1];
+    multiplyFullInto(reinterpret_cast<const ARCH_TYPE64FC*>(a), reinterpret_cast<ARCH_TYPE64FC*>(b),
+                     count / 2);
+    b[0] = first;
+    b[1] = nyquist;
 }
 
-void ampf_(const double* a, const double* b, double* r, int count)
+void multiplySpectra(const double* a, const double* b, double* r, int count)
 {
+    if (r == b)
+        return multiplyInto(a, r, count);
+    if (r == a)
+        return multiplyInto(b, r, count);
     r[0] = a[0] * b[0];
     r[1] = a[1] * b[1];
     for (int i = 2; i < count; i += 2) {
-        const double re = b[i] * a[i] - b[i + 1] * a[i + 1];
-        const double im = b[i + 1] * a[i] + b[i] * a[i + 1];
-        r[i] = re;
-        r[i + 1] = im;
+        r[i] = a[i] * b[i] - a[i + 1] * b[i + 1];
+        r[i + 1] = a[i] * b[i + 1] + a[i + 1] * b[i];
     }
 }
 
-void amfci(const ARCH_TYPE64FC* a, ARCH_TYPE64FC* b, int count)
+void multiplyFullInto(const ARCH_TYPE64FC* a, ARCH_TYPE64FC* b, int count)
 {
     for (int i = 0; i < count; ++i)
-        b[i] = {b[i].re * a[i].re - b[i].im * a[i].im, b[i].im * a[i].re + b[i].re * a[i].im};
+        b[i] = {a[i].re * b[i].re - a[i].im * b[i].im, a[i].re * b[i].im + a[i].im * b[i].re};
 }
 
-void aafi_(const double* source, double* sum, int count)
+void addTo(const double* source, double* sum, int count)
 {
     for (int i = 0; i < count; ++i)
         sum[i] += source[i];
 }
+
+// The interface's names for them. The dispatcher has functions of its own by these names, which come first.
+decltype(aml8u) aml8u [[gnu::weak, gnu::alias("takeMemory")]];
+decltype(afr8u) afr8u [[gnu::weak, gnu::alias("returnMemory")]];
+decltype(astnt) astnt [[gnu::weak, gnu::alias("setThreads")]];
+decltype(agtnt) agtnt [[gnu::weak, gnu::alias("getThreads")]];
+decltype(asftz) asftz [[gnu::weak, gnu::alias("setDenormalMode")]];
+decltype(asdaz) asdaz [[gnu::weak, gnu::alias("setDenormalMode")]];
+
+decltype(afic_) afic_ [[gnu::weak, gnu::alias("makeComplexFft")]];
+decltype(afgc_) afgc_ [[gnu::weak, gnu::alias("complexWorkBytes")]];
+decltype(affci) affci [[gnu::weak, gnu::alias("complexForward")]];
+decltype(afrci) afrci [[gnu::weak, gnu::alias("complexInverse")]];
+decltype(affc_) affc_ [[gnu::weak, gnu::alias("dropComplexFft")]];
+
+decltype(ahir_) ahir_ [[gnu::weak, gnu::alias("makeHilbert")]];
+decltype(ahxr_) ahxr_ [[gnu::weak, gnu::alias("makeAnalytic")]];
+decltype(ahfr_) ahfr_ [[gnu::weak, gnu::alias("dropHilbert")]];
+
+decltype(acpfc) acpfc [[gnu::weak, gnu::alias("expandSpectrum")]];
+decltype(ampfi) ampfi [[gnu::weak, gnu::alias("multiplyInto")]];
+decltype(ampf_) ampf_ [[gnu::weak, gnu::alias("multiplySpectra")]];
+decltype(amfci) amfci [[gnu::weak, gnu::alias("multiplyFullInto")]];
+decltype(aafi_) aafi_ [[gnu::weak, gnu::alias("addTo")]];
+decltype(afrsi) afrsi [[gnu::weak, gnu::alias("fullInverse")]];
+
+[[gnu::weak]] int archbridge_test()
+{
+    return 1;
 }
+[[gnu::weak]] void ecpfc() {}
+[[gnu::weak]] void empf_() {}
+[[gnu::weak]] void eafi_() {}
+[[gnu::weak]] void empfi() {}
+[[gnu::weak]] void emfci() {}

@@ -4,36 +4,16 @@
 #include <initializer_list>
 #include <limits>
 
-namespace kernels {
-
 void cnvs1(const double* inputLeft, const double* inputRight, double* outputLeft, double* outputRight,
            const double* kernelLeft, const double* kernelRight, double* ringLeft, double* ringRight,
            ptrdiff_t taps, ptrdiff_t position, void*)
 {
-    kernels::cnvm4(taps, position, inputLeft, kernelLeft, ringLeft);
-    kernels::cnvm4(taps, position, inputRight, kernelRight, ringRight);
+    cnvm4(taps, position, inputLeft, kernelLeft, ringLeft);
+    cnvm4(taps, position, inputRight, kernelRight, ringRight);
     *outputLeft = ringLeft[position];
     *outputRight = ringRight[position];
     ringLeft[position] = ringLeft[position + taps] = 0;
     ringRight[position] = ringRight[position + taps] = 0;
-}
-
-void cnvm2(const double* input, double* output, const double* kernel, double* ring, ptrdiff_t taps,
-           ptrdiff_t position)
-{
-    const double first = input[0], second = input[1];
-    double* __restrict window = ring + position;
-    double* __restrict mirror = window - taps;
-
-    window[0] = mirror[0] = kernel[0] * first + window[0];
-    for (ptrdiff_t k = 1; k < taps; ++k)
-        window[k] = mirror[k] = (kernel[k] * first + window[k]) + kernel[k - 1] * second;
-
-    output[0] = window[0];
-    output[1] = window[1];
-    window[0] = window[taps] =
-        kernel[taps - 1] * second;    // the later sample's last tap lies past the window
-    window[1] = window[taps + 1] = 0;
 }
 
 void cnvm4(ptrdiff_t taps, ptrdiff_t position, const double* input, const double* kernel, double* ring)
@@ -103,7 +83,38 @@ void kllad(ptrdiff_t count, double** values)
 {
     double* all = *values;
     for (ptrdiff_t i = 0; i < count; ++i)
-        if (std::fabs(all[i]) < std::numeric_limits<double>::min())
-            all[i] = 0;
+        all[i] = std::fabs(all[i]) < std::numeric_limits<double>::min() ? 0 : all[i];
 }
+bool issm2()
+{
+    return __builtin_cpu_supports("sse2");
+}
+int ininc(int* counter)
+{
+    return __atomic_add_fetch(counter, 1, __ATOMIC_SEQ_CST);
+}
+int indec(int* counter)
+{
+    return __atomic_sub_fetch(counter, 1, __ATOMIC_SEQ_CST);
+}
+
+decltype(cnvs5) cnvs5 [[gnu::alias("cnvs1")]];
+
+// The interface's names for them. The dispatcher has functions of its own by these names, which come first.
+decltype(cnvs1) asmbridge_cnvs1 [[gnu::weak, gnu::alias("cnvs1")]];
+decltype(cnvs5) asmbridge_cnvs5 [[gnu::weak, gnu::alias("cnvs5")]];
+decltype(cnvm4) asmbridge_cnvm4 [[gnu::weak, gnu::alias("cnvm4")]];
+decltype(maacf) asmbridge_maacf [[gnu::weak, gnu::alias("maacf")]];
+decltype(maaca) asmbridge_maaca [[gnu::weak, gnu::alias("maaca")]];
+decltype(mixr1) asmbridge_mixr1 [[gnu::weak, gnu::alias("mixr1")]];
+decltype(mixr2) asmbridge_mixr2 [[gnu::weak, gnu::alias("mixr2")]];
+decltype(mixr3) asmbridge_mixr3 [[gnu::weak, gnu::alias("mixr3")]];
+decltype(mkefo) asmbridge_mkefo [[gnu::weak, gnu::alias("mkefo")]];
+decltype(kllad) asmbridge_kllad [[gnu::weak, gnu::alias("kllad")]];
+decltype(issm2) asmbridge_issm2 [[gnu::weak, gnu::alias("issm2")]];
+decltype(ininc) asmbridge_ininc [[gnu::weak, gnu::alias("ininc")]];
+decltype(indec) asmbridge_indec [[gnu::weak, gnu::alias("indec")]];
+[[gnu::weak]] int asmbridge_test()
+{
+    return 1;
 }

@@ -1,0 +1,74 @@
+#include "Dispatcher.h"
+
+#include <dlfcn.h>
+#include <filesystem>
+
+bool CoreDls_::open_(CoreAnsx path)
+{
+    close();
+    handle = dlopen(path.c_str(), RTLD_LAZY | RTLD_LOCAL);
+    return isopn();
+}
+
+void CoreDls_::close()
+{
+    if (isopn())
+        dlclose(handle);
+    handle = nullptr;
+}
+
+void* CoreDls_::getpa(CoreAnsx name) const
+{
+    return isopn() ? dlsym(handle, name.c_str()) : nullptr;
+}
+
+// The compiler's checks include that the operating system keeps the wide registers.
+CpuClass cpuClass()
+{
+    __builtin_cpu_init();
+    const bool avx512 = __builtin_cpu_supports("avx512f") && __builtin_cpu_supports("avx512cd") &&
+                        __builtin_cpu_supports("avx512bw") && __builtin_cpu_supports("avx512dq") &&
+                        __builtin_cpu_supports("avx512vl");
+    const bool fma =
+        __builtin_cpu_supports("fma");    // the builds from AVX2 up use it; very few CPUs lack it there
+
+    if (avx512 && fma)
+        return Avx512;
+    if (__builtin_cpu_supports("avx2") && fma)
+        return Avx2;
+    if (__builtin_cpu_supports("avx"))
+        return Avx;
+    if (__builtin_cpu_supports("sse4.2"))
+        return Sse42;
+    if (__builtin_cpu_supports("sse4.1"))
+        return Sse41;
+    if (__builtin_cpu_supports("ssse3"))
+        return Ssse3;
+    return __builtin_cpu_supports("sse3") ? Sse3 : Sse2;
+}
+
+namespace {
+
+// The folder of the library that this code is in. Found once, while a relative path still leads there.
+CoreAnsx ownFolder()
+{
+    static const std::string folder = [] {
+        Dl_info library{};
+        dladdr(reinterpret_cast<void*>(&ownFolder), &library);
+        return std::filesystem::absolute(library.dli_fname).parent_path().string() + "/";
+    }();
+    return folder;
+}
+}
+
+bool Dispatcher::aid__()
+{
+    std::lock_guard lock(mutex);
+    if (build.isopn())
+        return true;
+    if (!build.open_(ownFolder() + builds[cpuClass()] + ".so"))
+        return false;
+    for (Binding* binding : bindings)
+        binding->bind(build);
+    return true;
+}

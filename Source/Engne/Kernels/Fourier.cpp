@@ -1,0 +1,261 @@
+// Values 0, W, 2W… go through lane 0 of the vectors, 1, W+1… through lane 1, and so on: every lane makes its
+// own short transform by the same instructions. Each pass joins 2, 4 or 8 parts and leaves its results in
+// order. The last one turns the lanes by their own angles and joins them too.
+#include "Fourier.h"
+#include "Lanes.h"
+
+#include <cmath>
+#include <complex>
+#include <cstddef>
+#include <map>
+#include <mutex>
+#include <numbers>
+#include <vector>
+
+namespace {
+
+std::complex<double> root(double part, double whole)
+{
+    return std::polar(1.0, -2 * std::numbers::pi * part / whole);
+}
+
+struct Pass {
+    int parts, groups, stride;
+    std::vector<std::complex<double>> turns;    // parts - 1 for each group
+};
+
+// What all transforms of one size have in common.
+template <int W>
+struct Tables {
+    explicit Tables(int points)
+    {
+        const int rows = points / W;
+        for (int left = rows, stride = 1; left > 1;) {
+            const int parts = left % 8 == 0 && left != 16 && W == 8 ? 8 : left % 4 == 0 ? 4 : 2;
+            Pass pass{parts, left / parts, stride, {}};
+            for (int group = 0; group < pass.groups; ++group)
+                for (int part = 1; part < parts; ++part)
+                    pass.turns.push_back(root(double(group) * part, left));
+            passes.push_back(std::move(pass));
+            left /= parts;
+            stride *= parts;
+        }
+        for (int row = 0; row < rows; ++row)
+            joining.push_back(roots([&](int lane) { return root(double(row) * lane, points); }));
+        for (int bin = 1; bin <= points / 2; bin += W)
+            folding.push_back(roots([&](int lane) { return root(bin + lane + points / 2.0, 2.0 * points); }));
+    }
+
+    static std::shared_ptr<const Tables> of(int points)
+    {
+        static std::mutex mutex;
+        static std::map<int, std::weak_ptr<const Tables>> all;
+        std::lock_guard lock(mutex);
+        auto tables = all[points].lock();
+        if (!tables)
+            all[points] = tables = std::make_shared<Tables>(points);
+        return tables;
+    }
+
+    std::vector<Pass> passes;
+    std::vector<Complex<W>> joining;    // a row's angle for each lane
+    std::vector<Complex<W>> folding;    // for bins 1 and up of a real spectrum
+
+private:
+    template <typename RootOf>
+    static Complex<W> roots(RootOf rootOf)
+    {
+        double re[W], im[W];
+        for (int lane = 0; lane < W; ++lane) {
+            re[lane] = rootOf(lane).real();
+            im[lane] = rootOf(lane).imag();
+        }
+        return {load<W>(re), load<W>(im)};
+    }
+};
+
+template <int W>
+[[gnu::always_inline]] inline void transformParts(Complex<W> (&)[1])
+{
+}
+
+template <int W>
+[[gnu::always_inline]] inline void transformParts(Complex<W> (&part)[2])
+{
+    const auto sum = part[0] + part[1];
+    part[1] = part[0] - part[1];
+    part[0] = sum;
+}
+
+template <int W>
+[[gnu::always_inline]] inline void transformParts(Complex<W> (&part)[4])
+{
+    Complex<W> even[]{part[0], part[2]}, odd[]{part[1], part[3]};
+    transformParts(even);
+    transformParts(odd);
+    odd[1] = odd[1].quarterTurn();
+    for (int i = 0; i < 2; ++i) {
+        part[i] = even[i] + odd[i];
+        part[i + 2] = even[i] - odd[i];
+    }
+}
+
+template <int W>
+[[gnu::always_inline]] inline void transformParts(Complex<W> (&part)[8])
+{
+    Complex<W> even[]{part[0], part[2], part[4], part[6]}, odd[]{part[1], part[3], part[5], part[7]};
+    transformParts(even);
+    transformParts(odd);
+    odd[1] = (odd[1] + odd[1].quarterTurn()) * (std::numbers::sqrt2 / 2);
+    odd[2] = odd[2].quarterTurn();
+    odd[3] = (odd[3].quarterTurn() - odd[3]) * (std::numbers::sqrt2 / 2);
+    for (int i = 0; i < 4; ++i) {
+        part[i] = even[i] + odd[i];
+        part[i + 4] = even[i] - odd[i];
+    }
+}
+
+// The caller's values, read as rows of lanes. An inverse transform is a forward one with real and imaginary
+// parts exchanged before and after.
+template <int W, bool exchanged>
+struct Rows {
+    const double* values;
+
+    Complex<W> operator[](ptrdiff_t row) const
+    {
+        const auto lanes = gather<W>(values + 2 * W * row);
+        return exchanged ? lanes.swapped() : lanes;
+    }
+};
+
+template <int parts, int W, typename Source>
+void runOf(const Pass& pass, Source from, Complex<W>* __restrict to)
+{
+    const std::complex<double>* turn = pass.turns.data();
+    for (int group = 0; group < pass.groups; ++group, turn += parts - 1)
+        for (int i = 0; i < pass.stride; ++i) {
+            Complex<W> part[parts];
+            for (int p = 0; p < parts; ++p)
+                part[p] = from[i + pass.stride * (group + ptrdiff_t(p) * pass.groups)];
+            transformParts(part);
+
+            Complex<W>* out = to + i + ptrdiff_t(pass.stride) * parts * group;
+            out[0] = part[0];
+            for (int p = 1; p < parts; ++p) {
+                const Vector<W> zero{};
+                out[p * pass.stride] =
+                    part[p] * Complex<W>{zero + turn[p - 1].real(), zero + turn[p - 1].imag()};
+            }
+        }
+}
+
+template <int W, typename Source>
+void run(const Pass& pass, Source from, Complex<W>* to)
+{
+    switch (pass.parts) {
+    case 2:
+        return runOf<2>(pass, from, to);
+    case 4:
+        return runOf<4>(pass, from, to);
+    case 8:
+        return runOf<8>(pass, from, to);
+    }
+}
+
+template <int W>
+class LaneFourier final : public Fourier {
+public:
+    explicit LaneFourier(int points)
+        : points(points), tables(Tables<W>::of(points)), from(points / W), to(points / W)
+    {
+    }
+
+    void forward(double* values) override { transform<false>(values); }
+    void inverse(double* values) override { transform<true>(values); }
+
+    void realForward(double* samples, double factor) override
+    {
+        transform<false>(samples);
+        fold<false>(samples, factor);
+    }
+
+    void realInverse(double* spectrum, double factor) override
+    {
+        fold<true>(spectrum, factor);
+        transform<true>(spectrum);
+    }
+
+private:
+    template <bool inverse>
+    void transform(double* values)
+    {
+        if (points < 2)
+            return;
+        for (const Pass& pass : tables->passes) {
+            if (pass.stride == 1)
+                run(pass, Rows<W, inverse>{values}, to.data());
+            else
+                run(pass, from.data(), to.data());
+            from.swap(to);
+        }
+        join<inverse>(values);
+    }
+
+    template <bool inverse>
+    void join(double* __restrict values)
+    {
+        const int rows = points / W;
+        for (int first = 0; first < rows; first += W) {
+            Complex<W> lane[W];
+            for (int i = 0; i < W; ++i)
+                lane[i] = from[first + i] * tables->joining[first + i];
+            transpose(lane);
+            transformParts(lane);
+            for (int i = 0; i < W; ++i)
+                scatter(inverse ? lane[i].swapped() : lane[i], values + 2 * (first + ptrdiff_t(rows) * i));
+        }
+    }
+
+    // Samples were transformed as if each pair were one complex value: bins k and points-k together hold the
+    // real spectrum's bins k and points-k. The way back differs by the sign of the angle and a factor of 2.
+    template <bool inverse>
+    void fold(double* data, double factor)
+    {
+        if (points == 0)
+            return;
+        const double sum = data[0] + data[1], difference = data[0] - data[1];
+        const double half = inverse ? factor : factor / 2;
+        for (int bin = 1; bin <= points / 2; bin += W) {
+            double *up = data + 2 * bin, *down = data + 2 * (points - bin - W + 1);
+            const Complex<W> a = gather<W>(up), b = reversed(gather<W>(down)).conjugate();
+            const Complex<W> angle = tables->folding[(bin - 1) / W];
+
+            const auto same = (a + b) * half;
+            const auto turned = (a - b) * half * (inverse ? angle.conjugate() : angle);
+            scatter(same + turned, up);
+            scatter(reversed((same - turned).conjugate()), down);
+        }
+        data[0] = sum * factor;
+        data[1] = difference * factor;
+    }
+
+    const int points;
+    const std::shared_ptr<const Tables<W>> tables;
+    std::vector<Complex<W>> from, to;
+};
+
+// Lanes are joined W rows at a time, so small transforms use fewer.
+template <int W>
+std::unique_ptr<Fourier> withLanes(int points)
+{
+    if constexpr (W > 1)
+        if (points < W * W)
+            return withLanes<W / 2>(points);
+    return std::make_unique<LaneFourier<W>>(points);
+}
+}
+
+std::unique_ptr<Fourier> Fourier::make(int points)
+{
+    return withLanes<widestLanes>(points);
+}

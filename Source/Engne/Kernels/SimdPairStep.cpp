@@ -1,0 +1,25 @@
+// The two-sample step. It stands alone because the 32-bit library computes it with other instructions than
+// the rest.
+#include "SimdKernels.h"
+
+void cnvm2(const double* input, double* output, const double* kernel, double* ring, ptrdiff_t taps,
+           ptrdiff_t position)
+{
+    const double first = input[0], second = input[1];
+    double* __restrict window = ring + position;
+    double* __restrict mirror = window - taps;
+
+    window[0] = mirror[0] = kernel[0] * first + window[0];
+    for (ptrdiff_t k = 1; k < taps; ++k)
+        window[k] = mirror[k] = (kernel[k] * first + window[k]) + kernel[k - 1] * second;
+
+    output[0] = window[0];
+    output[1] = window[1];
+    window[0] = window[taps] =
+        kernel[taps - 1] * second;    // the later sample's last tap lies past the window
+    window[1] = window[taps + 1] = 0;
+}
+
+decltype(cnvm6) cnvm6 [[gnu::alias("cnvm2")]];
+decltype(cnvm2) asmbridge_cnvm2 [[gnu::weak, gnu::alias("cnvm2")]];
+decltype(cnvm6) asmbridge_cnvm6 [[gnu::weak, gnu::alias("cnvm2")]];
