@@ -127,31 +127,21 @@ TEST(Waves, copyStaysInsideBoth)
     EXPECT_EQ(target.getwv(1), nullptr);
 }
 
-TEST(SharedElements, equalOnesOfOtherOwnersAreSharedInAGroup)
+TEST(SharedElements, equalOnesOfOtherOwnersAreOneUntilTheLastLetsGo)
 {
     CorePlel registry;
-    std::vector<void*> released;
-    const auto release = [&](void* left, void*) { released.push_back(left); };
-    int buffers[4];
     const int owners[2] = {};
-    void* pairs[4][2] = {
-        {&buffers[0], nullptr}, {&buffers[1], nullptr}, {&buffers[2], nullptr}, {&buffers[3], nullptr}};
-    const CorePlel::Likeness wave{.key = "a.wav", .length = 10};
+    const auto load = [&](const CoreAnsx& key, int owner) {
+        return registry.addel(std::make_shared<int>(owner), key, &owners[owner]);
+    };
+    CoreSptr<int> first = load("a.wav", 0);
+    CoreSptr<int> second = load("a.wav", 1);
+    EXPECT_EQ(first, second);
+    EXPECT_NE(load("a.wav", 0), first);    // an owner's elements stay apart
+    EXPECT_NE(load("b.wav", 1), first);
 
-    int ids[4];
-    {
-        PlelGroup group(registry, "H1", true);
-        ids[0] = registry.addel(release, pairs[0][0], pairs[0][1], wave, &owners[0]);
-        ids[1] = registry.addel(release, pairs[1][0], pairs[1][1], wave, &owners[1]);
-        ids[2] = registry.addel(release, pairs[2][0], pairs[2][1], wave, &owners[0]);
-    }
-    ids[3] =
-        registry.addel(release, pairs[3][0], pairs[3][1], wave, &owners[1]);    // outside a group: its own
-    EXPECT_EQ(ids[0], ids[1]);
-    EXPECT_EQ(pairs[1][0], &buffers[0]);
-    EXPECT_EQ(released, std::vector<void*>{&buffers[1]});
-
-    for (const int id : ids)
-        registry.relel(id);
-    EXPECT_EQ(released.size(), 4u);
+    first.reset();
+    EXPECT_EQ(*load("a.wav", 1), 0);
+    second.reset();
+    EXPECT_EQ(*load("a.wav", 1), 1);
 }

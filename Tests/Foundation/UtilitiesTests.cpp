@@ -36,20 +36,6 @@ TEST(Numbers, roundUpToPowersAndMultiples)
     EXPECT_EQ(CoreButl::toint(NAN), 0);
 }
 
-TEST(Numbers, theSearchTreeFindsWeightsInOrder)
-{
-    CoreButl::VECTORELEMENT elements[4] = {{.weight = 3, .index = 0},
-                                           {.weight = 1, .index = 1},
-                                           {.weight = 2, .index = 2},
-                                           {.weight = 0, .index = 3}};
-    const auto* root = CoreButl::btini(elements, 4);
-    EXPECT_EQ(root->index, 2);
-    EXPECT_EQ(root->lower->index, 1);
-    EXPECT_EQ(root->lower->lower->index, 3);
-    EXPECT_EQ(root->higher->index, 0);
-    EXPECT_EQ(CoreButl::btini(elements, 0), nullptr);
-}
-
 TEST(Curves, fadesMeetTheirEndsInEveryShape)
 {
     for (const short shape : {0, 1, 3, 19, 20, 25, 31, 32, 35, 40}) {

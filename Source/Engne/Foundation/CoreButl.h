@@ -70,17 +70,6 @@ public:
     static void prdex(const CoreArry<double>& roots,
                       CoreArry<double>& polynomial);    // rising powers, leading 1
 
-    // A node of the search tree over vector weights.
-    struct VECTORELEMENT {
-        double weight = 0;
-        double busWeight = 0;
-        int index = 0;
-        VECTORELEMENT* lower = nullptr;
-        VECTORELEMENT* higher = nullptr;
-    };
-    static VECTORELEMENT* btini(VECTORELEMENT* elements,
-                                int count);    // sorts by weight, links a balanced tree, answers its root
-
     // Samples and curves
     static void setp0(long n, double* to);
     static void movp0(long n, double* to, const double* from);

@@ -15,17 +15,6 @@ std::minstd_rand& randomNumbers()
     return numbers;
 }
 
-CoreButl::VECTORELEMENT* balancedTree(CoreButl::VECTORELEMENT* elements, int first, int last)
-{
-    if (first > last)
-        return nullptr;
-    const int middle = first + (last - first + 1) / 2;
-    CoreButl::VECTORELEMENT* root = elements + middle;
-    root->lower = balancedTree(elements, first, middle - 1);
-    root->higher = balancedTree(elements, middle + 1, last);
-    return root;
-}
-
 }
 
 long CoreButl::getp2(long n)
@@ -105,15 +94,4 @@ void CoreButl::prdex(const CoreArry<double>& roots, CoreArry<double>& polynomial
             polynomial[power] = polynomial[power - 1] - root * polynomial[power];
         polynomial[0] *= -root;
     }
-}
-
-CoreButl::VECTORELEMENT* CoreButl::btini(VECTORELEMENT* elements, int count)
-{
-    // Which of several equal weights comes first decides what a morph finds, so the order of the exchanges
-    // counts.
-    for (int i = 0; i < count; ++i)
-        for (int later = i + 1; later < count; ++later)
-            if (elements[later].weight < elements[i].weight)
-                std::swap(elements[i], elements[later]);
-    return balancedTree(elements, 0, count - 1);
 }
