@@ -14,6 +14,8 @@ struct VECTORMIXSTRUCT {
     double leftToLeft = 1, leftToRight = 0, rightToLeft = 0, rightToRight = 1;
     double lowWeight = 0, highWeight = 0;    // of the two chosen elements; they include the gain
     int lowIndex = -1, highIndex = -1;       // −1: none
+
+    bool operator==(const VECTORMIXSTRUCT&) const = default;
 };
 
 // The convolution engine of one H section. It chooses one of 27 engines, plans it, and runs the sound through

@@ -1,0 +1,58 @@
+#include "CoreRvct.h"
+
+#include "Levels.h"
+
+CoreRvct::CoreRvct(const Services& services, const Settings& settings, std::vector<Element> elements,
+                   const std::optional<Publication>& publication)
+    : CoreVctr(services, settings, std::move(elements)), pool(services.pool)
+{
+    if (!publication)
+        return;
+    onlyFirstSample = true;
+    function = DataRgfn().getgf(publication->functionKey);
+    target = services.sources->getsc(publication->target);
+    unbounded = publication->unbounded;
+}
+
+void CoreRvct::setvl(const Control& control)
+{
+    CoreVctr::setvl(control);
+    lastValue.reset();
+}
+
+void CoreRvct::setre(int index, long length, std::span<const double> curve)
+{
+    auto samples = std::make_shared<StereoBuffer>(pool, length);
+    const Stereo channels = *samples;
+    for (long i = 0; i < length && !curve.empty(); ++i)
+        channels.left[i] = channels.right[i] = i < std::ssize(curve) ? curve[i] : curve.back();
+    setip(index, {.samples = samples});
+}
+
+void CoreRvct::chnup(int rate)
+{
+    CoreVctr::chnup(true, false);
+    if (!function || length() < 1)
+        return;
+
+    const double value = *mixed().left;
+    if (lastValue == value)
+        return;
+    lastValue = value;
+    target->setvl(toBipolar(function->xtfun(
+        {.c = {&value, 1}, .d = {}, .rate = static_cast<double>(rate), .unbounded = unbounded})));
+}
+
+double CoreRvct::response(int level) const
+{
+    const CoreSptr<StereoBuffer>& samples = firstLeaf().getel()[level].response.samples;
+    return samples ? *Stereo(*samples).left : 0;
+}
+
+const CoreVctr& CoreRvct::firstLeaf() const
+{
+    const CoreVctr* node = this;
+    while (!node->islf_())
+        node = node->getel().front().vector.get();
+    return *node;
+}

@@ -1,0 +1,202 @@
+#include "CoreVctr.h"
+
+#include <algorithm>
+
+CoreVctr::CoreVctr(const Services& services, const Settings& newSettings, std::vector<Element> newElements)
+    : services(services), settings(newSettings), elements(std::move(newElements)), lefts(elements.size()),
+      rights(elements.size()), value(0, 1, services.sources), liquid(0, 1, services.sources),
+      gainPad(0, 1, services.sources), gain(0, 1, services.sources), pan(0, 1, services.sources),
+      updates(settings.updateDivider), childUpdates(settings.childUpdateDivider)
+{
+    for (const Element& element : elements)
+        leaf = leaf && !element.vector;
+    for (const Element& element : elements)
+        if (leaf ? element.file == "" : !element.vector)
+            throw CoreAnsx("A vector holds either files or vectors");
+
+    for (int index = 0; const Element& element : elements)
+        places.push_back({element.weight, index++});
+    std::ranges::stable_sort(places, {}, &Place::weight);
+    const auto repeated = std::ranges::unique(places, {}, &Place::weight);
+    places.erase(repeated.begin(), repeated.end());
+
+    if (elements.size() == 1)
+        settings.range = {};
+    settings.liquidFactor = std::clamp(settings.liquidFactor, 0.01, 0.99);
+    liquid.setsr(settings.liquidSource, 0, 1);
+    setvl({});
+}
+
+void CoreVctr::setvl(const Control& newControl)
+{
+    control = newControl;
+    if (elements.size() == 1) {
+        value.setsr("", 1, 1);
+    } else {
+        const Range range = control.range.value_or(settings.range);
+        value.setsr(control.source, range.minimum, range.maximum);
+    }
+    bus = control.busSource == "" ? nullptr : services.sources->getsc(control.busSource);
+    pan.setsr(control.panSource, -1, 1);
+    gainPad.setsr(control.gainPadSource, 0, 1);
+    gain.setsr(control.gainSource, 0, 1);
+
+    lastValue.reset();
+    lastMix.reset();
+}
+
+int CoreVctr::chnls(int stage) const
+{
+    int length = settings.stages[stage].length;
+    if (length < 0 && !leaf)
+        for (const Element& element : elements)
+            length = std::max(length, element.vector->chnls(stage));
+    return length;
+}
+
+int CoreVctr::chnfo(int stage) const
+{
+    int fadeOut = settings.stages[stage].fadeOut;
+    if (settings.stages[stage].length < 0 && !leaf)
+        for (const Element& element : elements)
+            fadeOut = std::max(fadeOut, element.vector->chnfo(stage));
+    return fadeOut;
+}
+
+void CoreVctr::setip(int index, Response response, const Sharing* sharing)
+{
+    const bool changesLater = control.gainLimiter.has_value();
+    if (sharing && !changesLater)
+        response.samples = sharing->registry.addel(response.samples, sharing->key, sharing->owner);
+    if (CoreButl::isnul(response.peak))
+        response.peak = 1;
+
+    const Stereo samples = *response.samples;
+    lefts[index] = samples.left;
+    rights[index] = samples.right;
+    elements[index].response = std::move(response);
+}
+
+// With a limiter of 1 all responses get the same peak; with 0 they keep their levels, and the one at the
+// handle gets that peak. The largest stays at 1 and the mix applies the rest.
+void CoreVctr::setgn(double peak)
+{
+    if (!leaf || !control.gainLimiter || elements.empty())
+        return;
+
+    const double limiter = *control.gainLimiter;
+    const Choice atHandle = choose(control.gainHandle.value_or(settings.range.minimum), 0);
+    const double peakThere = atHandle.blend([&](int index) { return elements[index].response.peak; });
+    const auto gainOf = [&](const Response& response) {
+        return limiter * peak / response.peak + (1 - limiter) * peak / peakThere;
+    };
+
+    levelling = 0;
+    for (const Element& element : elements)
+        levelling = std::max(levelling, gainOf(element.response) * element.response.peak);
+    if (CoreButl::isnul(levelling))
+        return;
+    for (const Element& element : elements) {
+        const StereoBuffer& samples = *element.response.samples;
+        CoreCnvl::adj_1(samples, samples.size(), gainOf(element.response) / levelling);
+    }
+}
+
+void CoreVctr::chncp(long firstStage, long secondStage, long padded)
+{
+    // All memory is taken before the first buffer is replaced: when there is too little, the engine can go on
+    // with what it reads.
+    StereoBuffer sets[2];
+    for (int set = 0; set < 2; ++set)
+        if (set == 0 || output.sets[1].size() > 0)
+            sets[set] = StereoBuffer(services.pool, padded);
+    makeMixes(firstStage, secondStage);
+
+    for (int set = 0; set < 2; ++set) {
+        output.sets[set] = std::move(sets[set]);
+        output.upToDate[set] = false;
+        output.changed[set] = true;
+    }
+}
+
+void CoreVctr::makeMixes(long firstStage, long secondStage)
+{
+    std::vector<StereoBuffer> mixes;
+    forAll([&](CoreVctr&) { mixes.emplace_back(services.pool, secondStage); });
+
+    forAll([&, next = mixes.begin()](CoreVctr& node) mutable {
+        node.mix = std::move(*next++);
+        node.lengths[0] = firstStage;
+        node.lengths[1] = secondStage;
+        node.lastMix.reset();
+        if (node.leaf)
+            return;
+        for (size_t i = 0; i < node.elements.size(); ++i) {
+            const Stereo child = node.elements[i].vector->mix;
+            node.lefts[i] = child.left;
+            node.rights[i] = child.right;
+        }
+    });
+}
+
+void CoreVctr::chncd(int newStage)
+{
+    forAll([&](CoreVctr& node) {
+        if (node.stage != newStage)
+            node.lastMix.reset();    // the longer stage would go on with an old end
+        node.stage = newStage;
+    });
+}
+
+void CoreVctr::chnof(long newSyncPoint)
+{
+    forAll([&](CoreVctr& node) { node.syncPoint = newSyncPoint; });
+}
+
+void CoreVctr::chnrr(double newRateRatio)
+{
+    forAll([&](CoreVctr& node) { node.rateRatio = newRateRatio; });
+}
+
+void CoreVctr::setcr(long fadeIn, long fadeOut)
+{
+    const auto make = [&](CoreArpl<double>& fade, long n, bool rising) {
+        if (n == fade.size())
+            return;
+        fade.init_(services.pool, CorePool::doubles, n, "CNVL");
+        CoreButl::fdecc(n, fade.data(), 1, rising);
+    };
+    make(output.fadeIn, fadeIn, true);
+    make(output.fadeOut, fadeOut, false);
+    output.upToDate[0] = output.upToDate[1] = false;
+}
+
+void CoreVctr::setfd(StereoBuffer& response) const
+{
+    CoreCnvl::fade1(response.size(), response, output.fadeIn.size(), output.fadeIn.data(), 0, nullptr);
+}
+
+void CoreVctr::setfd()
+{
+    if (std::exchange(output.upToDate[output.set], true))
+        return;
+    const Stereo from = mix, to = output.sets[output.set];
+    CoreButl::movp0(length(), to.left, from.left);
+    CoreButl::movp0(length(), to.right, from.right);
+    CoreCnvl::fade1(length(), to, output.fadeIn.size(), output.fadeIn.data(), output.fadeOut.size(),
+                    output.fadeOut.data());
+}
+
+void CoreVctr::setsc()
+{
+    output.sets[1] = StereoBuffer(services.pool, output.sets[0].size());
+    output.upToDate[1] = false;
+    output.changed[1] = true;
+    output.set = 0;
+}
+
+void CoreVctr::setcc(int set)
+{
+    if (output.sets[1].size() > 0)
+        output.set = set;
+}

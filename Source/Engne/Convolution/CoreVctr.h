@@ -1,0 +1,220 @@
+#pragma once
+
+#include "CoreCnvl.h"
+#include "CoreParm.h"
+#include "CorePlel.h"
+#include "CoreVcsy.h"
+#include "StereoBuffer.h"
+
+#include <optional>
+#include <vector>
+
+// A node of a tree of impulse responses. The elements of a leaf are responses, those of another node are
+// nodes themselves. At each program update every node mixes its elements into one: the two next to the value
+// of its control, or all of them. What the root mixes is faded at its ends, and the engine of an H section
+// convolves the sound with that.
+//
+// A tree takes no lock: nobody loads or configures it while it is updated or its engine runs.
+class CoreVctr {
+public:
+    struct Services {
+        CoreSptr<CorePool> pool;
+        CoreSptr<DataSrce> sources;
+        CoreSptr<CoreVcsy> syncSlots;    // may be none
+    };
+
+    struct Range {
+        double minimum = 0;
+        double maximum = 0;
+    };
+
+    // What a program file says of a vector. Times are in microseconds.
+    struct Settings {
+        Range range;                // of the control; a single element has none
+        Range busRange;             // of the elements' bus weights
+        double liquidFactor = 0;    // how much of the last mix stays; limited to 0.01 to 0.99
+        CoreAnsx liquidSource = "ON";
+        int switchMode = 0;    // 0 blends two neighbours, 1 takes the nearer, 2 the lower, 3 the upper
+
+        int offset = 0;
+        int fadeIn = 0;
+        struct Stage {
+            int fadeOut = 0;
+            int length = -1;    // −1: as long as what it mixes
+        } stages[2];            // direct, and in blocks
+
+        int updateDivider = -1;         // above 1, only each n-th update counts
+        int childUpdateDivider = -1;    // the same for children that aren't heard
+
+        short syncSlot = -1;    // receives each mix; −1: none does
+        short syncChannel = -1;
+        bool syncForcePositive = false;
+    };
+
+    // A response as it was loaded from its file.
+    struct Response {
+        CoreSptr<StereoBuffer> samples;
+        double peak = 1;
+        long fileBegin = 0, fileEnd = 0;    // the part of the file that it holds
+    };
+    struct Element {
+        CoreAnsx file;                       // of a response
+        std::unique_ptr<CoreVctr> vector;    // or a node
+        double weight = 0;                   // its place in the range
+        double busWeight = 0;
+        int syncDisplacement = 0;    // samples
+        Response response;           // empty until it is loaded
+    };
+
+    // What moves a node. A source without a name is not there.
+    struct Control {
+        CoreAnsx source;               // chooses among the elements; without it all are added up
+        std::optional<Range> range;    // the node's own, when it isn't given
+        CoreAnsx busSource;            // receives the place of what is chosen between the bus weights
+
+        double panFactor = 0;    // 1 can turn a channel entirely to the other side
+        CoreAnsx panSource = DataSrce::sCoff;
+        double gainPad = 1;
+        CoreAnsx gainPadSource = "ON";
+        CoreAnsx gainSource;
+
+        std::optional<double> gainLimiter;    // see setgn
+        std::optional<double> gainHandle;
+    };
+
+    // Throws when responses stand beside nodes, or an element is neither.
+    CoreVctr(const Services& services, const Settings& settings, std::vector<Element> elements);
+    virtual ~CoreVctr() = default;
+    CoreVctr(const CoreVctr&) = delete;
+    CoreVctr& operator=(const CoreVctr&) = delete;
+
+    void setvl(const Control& control);
+
+    bool islf_() const { return leaf; }
+    const Settings& getst() const { return settings; }
+    const std::vector<Element>& getel() const { return elements; }
+    int chnls(int stage) const;    // its length, or the longest that it mixes; −1 when none has any
+    int chnfo(int stage) const;    // its fade-out, likewise
+
+    // Loading a leaf: all its responses, then their gains. Given a registry, a response is shared with the
+    // programs that loaded it alike, and must not be changed any more; the key names all that made it what it
+    // is.
+    struct Sharing {
+        CorePlel& registry;
+        CoreAnsx key;
+        const void* owner;
+    };
+    void setip(int index, Response response, const Sharing* sharing = nullptr);
+    void setgn(double gain);    // levels the peaks, when there is a gain limiter
+
+    // The whole tree, from its root. Lengths are in samples.
+    void chncp(long firstStage, long secondStage, long padded);    // makes room for what it mixes
+    void chncd(int stage);                                         // the stage that runs
+    void chnof(long syncPoint);
+    void chnrr(double rateRatio);         // from the responses' own rate to the running one
+    void chnru(bool full, bool force);    // updates; when it isn't full, only the sources that nodes write
+    void chnsy();                         // writes what is new into the sync slots
+
+    // What the engine reads. There can be two sets: while one still sounds, the next is written to the other.
+    void setcr(long fadeIn, long fadeOut);
+    void setfd(StereoBuffer& response) const;    // fades in a response that is being loaded
+    void setfd();                                // after an update: the current set becomes the faded mix
+    void setsc();                                // makes the second set
+    void setcc(int set);                         // the current one from now on
+    Stereo getlc(int set = 0) const { return output.sets[set]; }
+    bool* getuc(int set = 0)
+    {
+        return &output.changed[set];
+    }    // while it is true, the engine takes the set up
+    void touch() { output.changed[0] = false; }
+
+protected:
+    void makeMixes(long firstStage, long secondStage);
+    void chnup(bool mixes, bool force);
+    Stereo mixed() const { return mix; }
+    long length() const { return lengths[stage]; }
+
+    bool onlyFirstSample = false;    // is mixed, of the left channel
+
+private:
+    struct Place {    // of an element on the axis of the control
+        double weight;
+        int index;
+    };
+    struct Choice {    // one or two elements; −1 is none
+        int low = -1, high = -1;
+        double lowWeight = 0, highWeight = 0;
+
+        template <class ValueAt>
+        double blend(ValueAt valueAt) const
+        {
+            return (low < 0 ? 0 : lowWeight * valueAt(low)) + (high < 0 ? 0 : highWeight * valueAt(high));
+        }
+    };
+    class Divider {
+    public:
+        explicit Divider(int period) : period(period) {}
+        bool due()
+        {
+            if (--callsLeft > 0)
+                return false;
+            callsLeft = period;
+            return true;
+        }
+
+    private:
+        int period;
+        int callsLeft = 0;
+    };
+    struct Output {
+        StereoBuffer sets[2];
+        bool upToDate[2] = {};    // holds the last mix, with the fades as they are
+        bool changed[2] = {};
+        int set = 0;
+        CoreArpl<double> fadeIn, fadeOut;
+    };
+
+    template <class Do>
+    void forAll(Do&& act)    // children first
+    {
+        for (const Element& element : elements)
+            if (element.vector)
+                element.vector->forAll(act);
+        act(*this);
+    }
+    Choice choose(double value, int switchMode) const;
+    void follow(double value);
+    void updte(bool mixes);
+    VECTORMIXSTRUCT nextMix() const;
+    bool inputsSettled() const;
+    void mixElements();
+
+    Services services;
+    Settings settings;
+    std::vector<Element> elements;
+    std::vector<double*> lefts, rights;    // what it mixes
+    std::vector<Place> places;             // in their order, each weight once
+    bool leaf = true;
+
+    Control control;
+    CoreParm value, liquid, gainPad, gain, pan;
+    CoreSptr<CoreSrce> bus;    // none without a bus source
+    double levelling = 1;      // the gain that setgn took out of the responses
+    Divider updates, childUpdates;
+
+    std::optional<double> lastValue;
+    Choice choice;
+
+    StereoBuffer mix;
+    long lengths[2] = {};
+    int stage = 0;
+    std::optional<VECTORMIXSTRUCT> lastMix;    // none: it has to mix anew
+    double oldShare = 1;                       // what an unchanged mix still holds of those before
+    bool settled = false;
+
+    bool syncPending = false;
+    long syncPoint = 0;
+    double rateRatio = 1;
+
+    Output output;    // of the root
+};

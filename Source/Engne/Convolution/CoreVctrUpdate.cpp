@@ -1,0 +1,154 @@
+#include "CoreVctr.h"
+
+#include <algorithm>
+#include <cmath>
+
+void CoreVctr::chnru(bool full, bool force)
+{
+    chnup(full, force);
+    if (full)
+        output.changed[output.set] = true;
+}
+
+void CoreVctr::chnup(bool mixes, bool force)
+{
+    if (!force && !updates.due())
+        return;
+    if (!leaf) {
+        const bool all = force || childUpdates.due();
+        const Choice heard = choice;
+        for (int i = 0; i < static_cast<int>(elements.size()); ++i)
+            if (all || (i == heard.low && heard.lowWeight > 0) || (i == heard.high && heard.highWeight > 0))
+                elements[i].vector->chnup(mixes, false);
+    }
+
+    if (control.source != "")
+        follow(value.getvl());
+    if (mixes)
+        mixElements();
+    syncPending = services.syncSlots != nullptr;
+}
+
+void CoreVctr::follow(double newValue)
+{
+    if (lastValue == newValue)
+        return;
+    lastValue = newValue;
+    choice = choose(newValue, settings.switchMode);
+    if (!bus || places.empty())
+        return;
+
+    const double span = settings.busRange.maximum - settings.busRange.minimum;
+    const double place = choice.blend([&](int index) { return elements[index].busWeight; });
+    bus->setvl(CoreButl::isnul(span) ? -1 : (place - settings.busRange.minimum) * 2 / span - 1);
+}
+
+CoreVctr::Choice CoreVctr::choose(double value, int switchMode) const
+{
+    if (places.empty())
+        return {};
+    const auto upper = std::ranges::lower_bound(places, value, {}, &Place::weight);
+    if (upper == places.end())
+        return {.low = places.back().index, .lowWeight = 1};
+    if (upper->weight == value)
+        return {.low = upper->index, .lowWeight = 1};
+    if (upper == places.begin())
+        return {.high = upper->index, .highWeight = 1};
+
+    const Place& lower = upper[-1];
+    const double toLower = value - lower.weight, toUpper = upper->weight - value;
+    const double distance = upper->weight - lower.weight;
+    double lowWeight = 0, highWeight = 0;
+    switch (switchMode) {
+    case 0:
+        if (!CoreButl::isnul(distance)) {
+            lowWeight = toUpper / distance;
+            highWeight = toLower / distance;
+        }
+        break;
+    case 1:
+        (toLower < toUpper ? lowWeight : highWeight) = 1;
+        break;
+    case 2:
+        lowWeight = 1;
+        break;
+    case 3:
+        highWeight = 1;
+        break;
+    }
+    return {lower.index, upper->index, lowWeight, highWeight};
+}
+
+void CoreVctr::mixElements()
+{
+    const VECTORMIXSTRUCT next = nextMix();
+    if (lastMix == next && inputsSettled()) {
+        if (settled)
+            return;
+        oldShare = CoreButl::flush(oldShare * next.liquid);
+        settled = oldShare < 1e-20;
+    } else {
+        lastMix = next;
+        oldShare = 1;
+        settled = false;
+    }
+
+    const CoreCnvl::Inputs inputs{lefts.data(), rights.data(), static_cast<int>(elements.size())};
+    const bool controlled = control.source != "";
+    if (onlyFirstSample)
+        CoreCnvl::vmix3(settled, controlled, next, 1, mix, inputs);
+    else
+        CoreCnvl::vmix1(settled, controlled, control.panFactor > 0, next, length(), mix, inputs);
+    output.upToDate[0] = output.upToDate[1] = false;
+}
+
+VECTORMIXSTRUCT CoreVctr::nextMix() const
+{
+    VECTORMIXSTRUCT next;
+    next.liquid = CoreButl::flush(liquid.getvl() * settings.liquidFactor);
+    next.gain = levelling * (1 + CoreButl::flush(gainPad.getvl() * (control.gainPad - 1)));
+    if (control.gainSource != "")
+        next.gain *= gain.getvl();
+    next.gain *= CoreButl::flush(1 - next.liquid);
+
+    next.lowIndex = choice.low;
+    next.highIndex = choice.high;
+    next.lowWeight = CoreButl::flush(choice.lowWeight) * next.gain;
+    next.highWeight = CoreButl::flush(choice.highWeight) * next.gain;
+
+    if (control.panFactor > 0) {
+        const double angle = pan.getvl() * control.panFactor * CoreButl::dCpi / 2;
+        if (angle >= 0) {
+            next.leftToLeft = std::cos(angle);
+            next.leftToRight = std::sin(angle);
+        } else {
+            next.rightToLeft = std::sin(-angle);
+            next.rightToRight = std::cos(angle);
+        }
+    }
+    return next;
+}
+
+bool CoreVctr::inputsSettled() const
+{
+    if (leaf)
+        return true;
+    const auto settledAt = [&](int index) { return index < 0 || elements[index].vector->settled; };
+    if (control.source != "")
+        return settledAt(choice.low) && settledAt(choice.high);
+    return std::ranges::all_of(elements, [](const Element& element) { return element.vector->settled; });
+}
+
+void CoreVctr::chnsy()
+{
+    if (!std::exchange(syncPending, false))
+        return;
+    if (settings.syncSlot >= 0) {
+        const Stereo samples = output.sets[0].size() > 0 ? Stereo(output.sets[output.set]) : Stereo(mix);
+        services.syncSlots->put__(settings.syncSlot, settings.syncChannel, samples.left, samples.right,
+                                  length(), syncPoint, rateRatio, settings.syncForcePositive);
+    }
+    if (!leaf)
+        for (const Element& element : elements)
+            element.vector->chnsy();
+}
