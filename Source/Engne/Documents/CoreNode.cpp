@@ -39,10 +39,10 @@ bool sameName(const CoreAnsx& a, const CoreAnsx& b)
     return std::ranges::equal(trimmed(a), trimmed(b), [](char x, char y) { return upper(x) == upper(y); });
 }
 
-void CoreNode::setvl(const CoreAnsx& newValue)
+void CoreNode::setvl(CoreAnsx newValue)
 {
     children.clear();
-    value = newValue;
+    value = std::move(newValue);
 }
 
 CoreNode& CoreNode::addcd(CoreNode child)

@@ -21,7 +21,7 @@ public:
 
     const CoreAnsx& gettx() const { return name; }
     const CoreAnsx& getvl() const { return value; }    // as it stands, with its blanks
-    void setvl(const CoreAnsx& newValue);              // replaces all that the element holds
+    void setvl(CoreAnsx newValue);                     // replaces all that the element holds
     bool leaf_() const { return children.empty(); }
     Children& getcn() { return children; }
     const Children& getcn() const { return children; }

@@ -63,7 +63,7 @@ void fill(CoreNode& target, const pugi::xml_node& source, int depth = 0)
     constexpr int deepest = 256;
     if (depth > deepest)
         throw CoreAnsx("Malformed XML: nested too deeply");
-    for (const pugi::xml_node& child : source)
+    for (pugi::xml_node child = source.first_child(); child; child = child.next_sibling())
         if (child.type() == pugi::node_element)
             fill(target.getcn().emplace_back(child.name()), child, depth + 1);
     if (target.leaf_() && depth > 0)
