@@ -113,4 +113,139 @@ TEST(StreamThreads, MakeNoDifference)
             EXPECT_EQ(alone.output[side], helped.output[side]);
     }
 }
+
+TEST(Streams, LetEachBlockFinishWithTheResponseItBeganWith)
+{
+    Player player(CoreKrn7::ls_zb, 3000);
+    player.start();
+    const Samples before = player.response[0], after = reverb(9, 3000);
+    constexpr int change = 8 * 1024;    // every partition size begins a block here
+    player.play(always(128), change);
+    player.response[0] = after;
+    player.changed = true;
+    player.play(always(128));
+
+    Samples early = player.input[0], late = player.input[0];
+    std::fill(early.begin() + change, early.end(), 0.0);
+    std::fill(late.begin(), late.begin() + change, 0.0);
+    Samples expected = convolution(early, before);
+    std::ranges::transform(expected, convolution(late, after), expected.begin(), std::plus());
+    EXPECT_LT(furthest(player.output[0], expected), 1e-9);
+}
+
+TEST(StreamThreads, EndUpWithTheLatestOfManyResponses)
+{
+    for (Maker make : {CoreKrn7::ls_zb, CoreKrn7::ls_z6, CoreKrn7::ls_zp, CoreKrn7::ls_zl}) {
+        Player player(make, 2000);
+        CoreVcsy slots(player.section.pool, 32);
+        const Samples impulse = {0, 1};
+        slots.put__(3, -1, impulse.data(), impulse.data(), 2, 1, 1.0, false);
+        player.section.syncSlots = &slots;
+        player.section.sync = {2, 3};
+        player.start();
+
+        const Samples last = player.response[0];
+        for (int i = 0; player.position < 10000; ++i) {
+            player.response[0] = reverb(i, 2000);
+            player.changed = true;
+            player.play(upTo(300), player.position + 100);
+        }
+        player.response[0] = last;
+        player.changed = true;
+        while (player.position < 16000) {
+            player.play(always(100), player.position + 100);
+            std::this_thread::sleep_for(std::chrono::microseconds(200));    // a host isn't always busy
+        }
+        std::ranges::fill(player.input[0], 0.0);
+        player.kernel->clear(false);
+        player.input[0][16000] = 1;
+        player.play(always(100), 18000);
+        EXPECT_LT(furthest(last, Samples(&player.output[0][16000], &player.output[0][18000])), 1e-9);
+    }
+}
+
+TEST(Streams, ConvolveTheResponseWithTheSyncSlots)
+{
+    for (bool offsetsCount : {true, false}) {
+        Player player(CoreKrn7::ls_zb, 1024);
+        CoreVcsy slots(player.section.pool, 32);
+        Samples element(1024);
+        element[300] = 1;
+        slots.put__(0, -1, element.data(), element.data(), 1024, 300, 1.0, false);
+        slots.setso(offsetsCount);
+        player.section.syncSlots = &slots;
+        player.section.sync = {0, 0};
+        player.start();
+
+        Samples expected(20000);
+        expected[offsetsCount ? 10 : 310] = 1;
+        for (int side : {0, 1}) {
+            player.response[side].assign(1024, 0.0);
+            player.response[side][10] = 1;
+            player.input[side].assign(20000, 0.0);
+            player.input[side][0] = 1;
+        }
+        player.play(upTo(1024));
+        EXPECT_LT(furthest(player.output[0], expected), 1e-12);
+        EXPECT_LT(furthest(player.output[1], expected), 1e-12);
+    }
+}
+
+TEST(Streams, PlayTheLeftResponseOnBothSidesWhenMono)
+{
+    Player player(CoreKrn7::ls_zb, 3000);
+    player.mono = true;
+    player.start();
+    player.play(upTo(1024));
+    EXPECT_LT(player.distanceToTextbook(), 1e-9);
+}
+
+TEST(Streams, ForgetTheSoundAndOnRequestTheResponse)
+{
+    Player player(CoreKrn7::ls_zb, 3000);
+    player.start();
+    player.play(upTo(300), 9000);
+    player.kernel->clear(false);
+    for (int side : {0, 1})
+        std::fill_n(player.input[side].begin(), 9000, 0.0);
+    player.play(upTo(300));
+    for (int side : {0, 1})
+        std::fill_n(player.output[side].begin(), 9000, 0.0);
+    EXPECT_LT(player.distanceToTextbook(), 1e-9);
+
+    player.kernel->clear(true);
+    player.position = 0;
+    player.play(upTo(300));
+    EXPECT_EQ(player.output[0], Samples(20000));
+}
+
+TEST(Streams, LinkedEnginesSumTheirOutput)
+{
+    const std::pair<ChainLink, Maker> chain[] = {{ChainLink::first, CoreKrn7::ls_zb},
+                                                 {ChainLink::middle, CoreKrn7::ls_z6},
+                                                 {ChainLink::last, CoreKrn7::ls_z7}};
+    std::vector<std::unique_ptr<Player>> players;
+    CoreSptr<void> bank;
+    Samples expected(20000), sum(20000);
+    for (auto& [link, make] : chain) {
+        auto& player = *players.emplace_back(std::make_unique<Player>(make, 3000));
+        player.start();
+        player.response[0] = reverb(20 + players.size(), 3000);
+        EXPECT_EQ(player.kernel->bankKey(), players[0]->kernel->bankKey());
+        ASSERT_TRUE(player.kernel->link(link, bank, 0));
+        std::ranges::transform(expected, convolution(player.input[0], player.response[0]), expected.begin(),
+                               std::plus());
+    }
+
+    const Blocks blocks = upTo(1500);    // longer ones than the largest partition too
+    CoreDnrm quiet;
+    while (players[0]->position < 20000) {
+        const int frames = std::min(blocks(), 20000 - players[0]->position);
+        for (auto& player : players)
+            player->call(frames);
+    }
+    for (auto& player : players)
+        std::ranges::transform(sum, player->output[0], sum.begin(), std::plus());
+    EXPECT_LT(furthest(sum, expected), 1e-9);
+}
 }

@@ -1,0 +1,120 @@
+// The default engine on a stereo response of two seconds at 48 kHz. A host's block must be done within the
+// time that it lasts: the counters say which share of that the engine takes, on average and in the worst
+// call. Below it stands what the same partitions cost as bare transforms and products.
+#include "CoreDnrm.h"
+#include "CoreKrn7.h"
+#include "SimdInterface.h"
+
+#include <algorithm>
+#include <benchmark/benchmark.h>
+#include <chrono>
+#include <random>
+
+namespace {
+
+constexpr int taps = 96000, step = 1024;
+constexpr double rate = 48000;
+
+std::vector<double> noise(int count)
+{
+    std::minstd_rand chance;
+    std::vector<double> samples(count);
+    for (double& sample : samples)
+        sample = std::uniform_real_distribution(-1.0, 1.0)(chance);
+    return samples;
+}
+
+void reportShare(benchmark::State& state, double seconds, long frames, double worst)
+{
+    state.counters["percentOfTime"] = 100 * seconds / (frames / rate);
+    if (worst > 0)
+        state.counters["percentInWorstCall"] = 100 * worst / (state.range(0) / rate);
+}
+
+void play(benchmark::State& state, CoreKrn7::Made (*make)(), int framesPerResponse)
+{
+    const int frames = static_cast<int>(state.range(0));
+    CoreFflc section;
+    section.pool = std::make_shared<CorePool>();
+    section.step = step;
+    section.secondLength = taps;
+    section.hostBlock = frames;
+    section.zeroLatencyAllowed = true;
+    const auto kernel = make();
+    kernel->init(section);
+
+    auto response = noise(taps), input = noise(frames), left = noise(frames), right = noise(frames);
+    bool changed = true;
+    CoreFfxt call;
+    call.input = {input.data(), input.data()};
+    call.output = {left.data(), right.data()};
+    call.response = {response.data(), response.data()};
+    call.frames = frames;
+    call.responseChanged = &changed;
+
+    CoreDnrm quiet;
+    std::vector<double> calls;
+    long done = 0;
+    for (auto _ : state) {
+        if (framesPerResponse && done % framesPerResponse < frames)
+            changed = true;
+        const auto start = std::chrono::steady_clock::now();
+        kernel->process(call);
+        calls.push_back(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+        done += frames;
+    }
+    const double total = std::accumulate(calls.begin(), calls.end(), 0.0);
+    std::ranges::sort(calls);
+    reportShare(state, total, done, calls[calls.size() * 999 / 1000]);
+}
+
+void engine20(benchmark::State& state)
+{
+    play(state, CoreKrn7::ls_zb, 0);
+}
+void engine20NewResponses(benchmark::State& state)
+{
+    play(state, CoreKrn7::ls_zb, 256);
+}
+
+// What a step needs at least.
+void bareArithmetic(benchmark::State& state)
+{
+    struct Size {
+        int samples, products;
+        CoreFrtf transform;
+        std::vector<double> input, response, sum;
+    };
+    std::vector<Size> sizes;
+    const int smallest = static_cast<int>(state.range(0));
+    if (smallest < step)
+        sizes.push_back({smallest, step / smallest, {}, {}, {}, {}});
+    sizes.push_back({step, (taps + step - 1) / step - (smallest < step), {}, {}, {}, {}});
+    for (Size& size : sizes) {
+        size.transform.init_(2 * size.samples);
+        size.input = noise(2 * size.samples);
+        size.response = size.sum = noise(2 * size.samples * size.products);
+    }
+
+    CoreDnrm quiet;
+    const auto start = std::chrono::steady_clock::now();
+    for (auto _ : state)
+        for (int side = 0; side < 2; ++side)
+            for (Size& size : sizes)
+                for (int block = 0; block < step / size.samples; ++block) {
+                    const int points = 2 * size.samples;
+                    size.transform.forward(size.input.data());
+                    for (int i = 0; i < size.products; ++i)
+                        asmbridge_maaca(points, size.input.data(), &size.response[i * points],
+                                        &size.sum[i * points]);
+                    size.transform.inverse(size.input.data());
+                }
+    const std::chrono::duration<double> seconds = std::chrono::steady_clock::now() - start;
+    reportShare(state, seconds.count(), step * state.iterations(), 0);
+}
+
+BENCHMARK(engine20)->Arg(64)->Arg(128)->Arg(256)->Arg(512)->Arg(1024);
+BENCHMARK(engine20NewResponses)->Arg(64)->Arg(256)->Arg(1024);
+BENCHMARK(bareArithmetic)->Arg(64)->Arg(128)->Arg(256)->Arg(512)->Arg(1024);
+
+}
