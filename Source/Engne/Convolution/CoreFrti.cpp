@@ -89,8 +89,10 @@ void CoreFrti::synchronise()
     transform.inverse(synchronised.data());
     syncOffset = std::clamp(syncOffset, 0L, long{points} - length);
 
-    if (tailFade)
+    if (tailFade) {
+        tailFade->debug(channel, length, result());
         tailFade->appbf(result(), length);
+    }
 }
 
 void CoreFrti::Execute()

@@ -1,6 +1,7 @@
 #include "CoreKrx7.h"
 
 #include "CoreButl.h"
+#include "CoreWavs.h"
 
 #include <algorithm>
 #include <mutex>
@@ -11,31 +12,28 @@ void CoreKrx7::init_(int time, short fadeShape)
     shape = fadeShape;
 }
 
-void CoreKrx7::setrt(int newRate)
+void CoreKrx7::initd(const CoreAnsx& path, int channel)
 {
-    std::lock_guard hold(lock);
-    rate = newRate;
+    exportPath = path;
+    exportChannel = channel;
 }
 
 bool CoreKrx7::setbf(bool on)
 {
-    int length = 0, present = 0;
-    {
-        std::lock_guard hold(lock);
-        length = on ? CoreButl::toint(CoreButl::tpfud(rate, fadeMicroseconds)) : 0;
-        present = window.size();
-    }
+    const int length = on ? CoreButl::toint(CoreButl::tpfud(rate, fadeMicroseconds)) : 0;
 
     // The pool may take its time, so the new window is made aside: whoever fades meanwhile has the old one.
     CoreArpl<double> fresh;
-    if (length > 0 && length != present) {
+    if (length > 0 && length != builtLength) {
         fresh.init_(pool, CorePool::doubles, length, "KRX7");
         CoreButl::fdecc(length, fresh.data(), shape, false);
     }
 
     std::lock_guard hold(lock);
-    if (fresh.size() > 0)
+    if (fresh.size() > 0) {
         std::swap(window, fresh);
+        builtLength = length;
+    }
     active = length > 0;
     return active;
 }
@@ -48,4 +46,12 @@ void CoreKrx7::appbf(double* samples, int count)
     const int start = std::max(count - window.size(), 0);
     for (int i = start; i < count; ++i)
         samples[i] *= window[i - start];
+}
+
+void CoreKrx7::debug(int channel, int count, const double* samples)
+{
+    if (!isdbg() || channel != exportChannel)
+        return;
+    std::lock_guard hold(exporting);
+    CoreWvfw::exprt(pool, exportPath, 1, rate, count, samples, nullptr, false);
 }
