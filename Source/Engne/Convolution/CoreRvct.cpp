@@ -42,17 +42,3 @@ void CoreRvct::chnup(int rate)
     target->setvl(toBipolar(function->xtfun(
         {.c = {&value, 1}, .d = {}, .rate = static_cast<double>(rate), .unbounded = unbounded})));
 }
-
-double CoreRvct::response(int level) const
-{
-    const CoreSptr<StereoBuffer>& samples = firstLeaf().getel()[level].response.samples;
-    return samples ? *Stereo(*samples).left : 0;
-}
-
-const CoreVctr& CoreRvct::firstLeaf() const
-{
-    const CoreVctr* node = this;
-    while (!node->islf_())
-        node = node->getel().front().vector.get();
-    return *node;
-}

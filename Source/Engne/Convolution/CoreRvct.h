@@ -2,11 +2,10 @@
 
 #include "CoreRgfn.h"
 #include "CoreVctr.h"
-#include "MeasuredLevels.h"
 
 // A node of a RAW section's tree. It mixes curves of measured data in place of responses, for raw function
 // units and clippers to read. The root can also turn the first value of its mix into a modulation source.
-class CoreRvct : public CoreVctr, public MeasuredLevels {
+class CoreRvct : public CoreVctr {
 public:
     struct Publication {
         CoreAnsx target;    // a source
@@ -26,13 +25,7 @@ public:
     void chnup(int rate);
     std::span<const double> values() const { return {mixed().left, static_cast<size_t>(length())}; }
 
-    int levels() const override { return static_cast<int>(firstLeaf().getel().size()); }
-    double decibels(int level) const override { return firstLeaf().getel()[level].weight; }
-    double response(int level) const override;
-
 private:
-    const CoreVctr& firstLeaf() const;
-
     CoreSptr<CorePool> pool;
     const CoreRgfn* function = nullptr;
     CoreSptr<CoreSrce> target;    // none without a function

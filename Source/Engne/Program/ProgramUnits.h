@@ -1,0 +1,54 @@
+#pragma once
+
+#include "CoreBfun.h"
+#include "CoreConn.h"
+#include "CoreDlyx.h"
+#include "CoreDynm.h"
+#include "CoreEnv_.h"
+#include "CoreEnvf.h"
+#include "CoreFun_.h"
+#include "CoreIfce.h"
+#include "CoreLfo_.h"
+#include "CorePfun.h"
+#include "CorePrm_.h"
+#include "CoreRfun.h"
+
+#include <array>
+
+// The units of a program: what moves, shapes and delays around the convolution. Every program has the same
+// ones, whatever its file says. They are built once and stay where they are; a load only configures them.
+// What a unit puts out is a source that every other can be bound to.
+struct ProgramUnits {
+    struct Services {
+        CoreSptr<CorePool> pool;
+        CoreSptr<CoreVcsy> syncSlots;    // may be none
+        CoreSptr<CoreBlnk> blink;
+    };
+    // The ninth and tenth control are gains, unless they are asked for as mix controls.
+    ProgramUnits(const Services& services, bool ninthMix, bool tenthMix);
+
+    CoreSptr<DataSrce> sources = std::make_shared<DataSrce>();
+
+    std::array<CoreLfo_, 4> lfos;
+    std::array<CoreFun_, 24> functions;
+    std::array<CoreRfun, 5> rawFunctions;
+    std::array<CoreSptr<CorePrm_>, 16> displayed;    // the user can exchange them
+    std::array<CoreEnvf, 8> followers;
+    std::array<CoreDynm, 2> dynamics;
+    std::array<CoreEnv_, 2> envelopes;
+    std::array<CoreConn, 4> connections;
+
+    CorePfun clipper, inputClipper;
+    std::array<CoreBfun, 8> blenders, inputBlenders;
+    CoreDlyx delayer;
+
+    std::array<CoreIfce, 128> controls;    // of the host and the panel
+
+    // Inputs of the processor itself
+    std::array<CoreParm, 16> auxiliaries;
+    CoreParm feedback, dry, lookAhead;
+    struct Trim {
+        CoreParm both, second;                  // of both channels
+        std::array<CoreParm, 2> eachChannel;    // left and right
+    } inputTrim, outputTrim;
+};
