@@ -33,11 +33,6 @@ double triangle(double x)
     return x < -0.5 ? -2 - 2 * x : 2 * x;
 }
 
-double sign(double x)
-{
-    return x > 0 ? 1 : x < 0 ? -1 : 0;
-}
-
 template <int count>
 double steps(double phase, double, Last)
 {
@@ -71,9 +66,14 @@ double randomSteps(double phase, double, Last last)
 
 // Functions of two inputs
 
+double decibelsAt(double x)    // of a gain on the bipolar scale
+{
+    return decibelsOf(toUnipolar(x));
+}
+
 double levelOf(double x)    // its level in decibels, on the bipolar scale
 {
-    return toBipolar((decibelsOf(toUnipolar(x)) - CoreButl::dCdbmin) * CoreButl::dCdbfact);
+    return toBipolar((decibelsAt(x) - CoreButl::dCdbmin) * CoreButl::dCdbfact);
 }
 
 double unipolarRatio(double a, double b)
@@ -84,6 +84,11 @@ double unipolarRatio(double a, double b)
 double orOne(double divisor)
 {
     return divisor == 0 ? 1 : divisor;
+}
+
+double roomAbove(double b)
+{
+    return orOne(1 - toUnipolar(b));
 }
 
 double bent(double position, double exponent)
@@ -151,8 +156,8 @@ constexpr double faderRange = -46.02059991327962;    // down to a gain of 0.005
 constexpr CoreGfun waveforms[] = {
     {"Sine", "Sine", [](double a, double, Last) { return std::sin(pi * a); }},
     {"+Sine", "Positive Sine", [](double a, double, Last) { return std::sin(pi * a) * 0.5 + 0.5; }},
-    {"Square", "Square", [](double a, double, Last) { return sign(a); }},
-    {"+Squar", "Positive Square", [](double a, double, Last) { return sign(a) * 0.5 + 0.5; }},
+    {"Square", "Square", [](double a, double, Last) { return signOf(a); }},
+    {"+Squar", "Positive Square", [](double a, double, Last) { return signOf(a) * 0.5 + 0.5; }},
     {"Triang", "Triangle", [](double a, double, Last) { return triangle(a); }},
     {"+Trian", "Positive Triangle", [](double a, double, Last) { return triangle(a) * 0.5 + 0.5; }},
     {"Rise S", "Rising Sawtooth", [](double a, double, Last) { return a; }},
@@ -229,43 +234,43 @@ constexpr CoreGfun combinations[] = {
     {"Db(a)", [](double a, double, Last) { return levelOf(a); }},
     {"gainpad+",
      [](double a, double b, Last) {
-         const double boost = -decibelsOf(toUnipolar(b));
+         const double boost = -decibelsAt(b);
          return toBipolar((1 - gainOf(toUnipolar(a) * boost)) / orOne(1 - gainOf(boost)));
      }},
     {"gainpad-",
      [](double a, double b, Last) {
-         const double cut = decibelsOf(toUnipolar(b));
-         return toBipolar((1 - gainOf(cut * toUnipolar(a))) / orOne(1 - toUnipolar(b)));
+         const double cut = decibelsAt(b);
+         return toBipolar((1 - gainOf(cut * toUnipolar(a))) / roomAbove(b));
      }},
     {"ScaleDb(a,b)",
-     [](double a, double b, Last) { return toBipolar(gainOf(decibelsOf(toUnipolar(b)) * toUnipolar(a))); }},
+     [](double a, double b, Last) { return toBipolar(gainOf(decibelsAt(b) * toUnipolar(a))); }},
     {"exp(a,1/b)", [](double a, double b, Last) { return bent(a, 1 / toUnipolar(b)); }},
     {"a*unipolar(b)", [](double a, double b, Last) { return toUnipolar(b) * a; }},
     {"KernII", [](double a, double, Last) { return a; }},
-    {"StoreBipolarDb", [](double a, double b, Last) { return stored(gainOf(-(decibelsOf(toUnipolar(b)) * a))); }},
+    {"StoreBipolarDb", [](double a, double b, Last) { return stored(gainOf(-(decibelsAt(b) * a))); }},
     {"a(/unipolarl)b",
      [](double a, double b, Last) { return smaller(larger(toBipolar(unipolarRatio(a, b)), -1), 1); }},
     {"bipolar", [](double a, double, Last) { return toBipolar(a); }},
-    {"gainpad", [](double a, double b, Last) { return toBipolar((0.5 - 0.5 * a) / orOne(1 - toUnipolar(b))); }},
-    {"gainpadunip", [](double a, double b, Last) { return toBipolar((1 - a) / orOne(1 - toUnipolar(b))); }},
+    {"gainpad", [](double a, double b, Last) { return toBipolar((0.5 - 0.5 * a) / roomAbove(b)); }},
+    {"gainpadunip", [](double a, double b, Last) { return toBipolar((1 - a) / roomAbove(b)); }},
     {"BipolarLogSemilin",
-     [](double a, double b, Last) { return a < 0 ? a : logLinear(std::fabs(a), decibelsOf(toUnipolar(b))); }},
+     [](double a, double b, Last) { return a < 0 ? a : logLinear(std::fabs(a), decibelsAt(b)); }},
     {"BipolarLogLin",
      [](double a, double b, Last) {
-         const double range = decibelsOf(toUnipolar(b));
+         const double range = decibelsAt(b);
          return logLinearBothSides(a, range, range);
      }},
     {"-a(bound)b",
      [](double a, double b, Last) { return larger(-(2 * toUnipolar(a) / toUnipolar(b) - 1), -1); }},
     {"FaderLogLin",
-     [](double a, double b, Last) { return logLinearBothSides(a, decibelsOf(toUnipolar(b)), faderRange); }},
+     [](double a, double b, Last) { return logLinearBothSides(a, decibelsAt(b), faderRange); }},
     {"sign(a,b)", [](double a, double b, Last) { return a > b ? 1.0 : -1.0; }},
     {"StoreBipolarDbInv", "StoreBipolarInv",
-     [](double a, double b, Last) { return stored(gainOf(decibelsOf(toUnipolar(b)) * a)); }},
+     [](double a, double b, Last) { return stored(gainOf(decibelsAt(b) * a)); }},
     {"StoreBipolarDbHalf",
-     [](double a, double b, Last) { return stored(gainOf(-(larger(a, 0) * decibelsOf(toUnipolar(b))))); }},
+     [](double a, double b, Last) { return stored(gainOf(-(larger(a, 0) * decibelsAt(b)))); }},
     {"StoreBipolarDbHalfInv", "StoreBipolarHalfInv",
-     [](double a, double b, Last) { return stored(gainOf(smaller(a, 0) * decibelsOf(toUnipolar(b)))); }},
+     [](double a, double b, Last) { return stored(gainOf(smaller(a, 0) * decibelsAt(b))); }},
     {"a-symmetric(b)",
      [](double a, double b, Last) {
          const double level = toUnipolar(b);
@@ -273,7 +278,11 @@ constexpr CoreGfun combinations[] = {
      }},
     {"move b to middle", [](double a, double b, Last) { return moveToMiddle(a, b); }},
     {"a-boundedb", [](double a, double b, Last) { return a - toBipolar(smaller(toUnipolar(b), 1)); }},
-    {"a-boundedsymmetric(b)", [](double a, double b, Last) { return a - toBipolar(1 / larger(toUnipolar(b), 1)); }},
+    {"a-boundedsymmetric(b)",
+     [](double a, double b, Last) {
+         const double atLeastOne = larger(toUnipolar(b), 1);
+         return a - toBipolar(1 / atLeastOne);
+     }},
     {"symmetricdeform(a,b)", [](double a, double b, Last) { return symmetricDeform(a, b); }},
     {"deform(a,b)",
      [](double a, double b, Last) {

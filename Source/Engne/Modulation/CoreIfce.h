@@ -4,6 +4,7 @@
 #include "CoreSmph.h"
 #include "CoreSrce.h"
 
+#include <algorithm>
 #include <optional>
 
 // A control that the host, the editor or the display moves; it writes its value into a source. Positions run
@@ -36,7 +37,7 @@ public:
     void frcvl(double position, bool normal);                               // without the source's knowledge
     void setvl(double position, bool normal);                               // moves it
     void mswhl(int notches);    // the same by the wheel: faster turns count more
-    void settf(int steps) { wheelStep = 1.0 / steps; }
+    void settf(int steps) { wheelStep = 1.0 / std::max(steps, 1); }    // from end to end
 
     double getvl(bool normal, bool respectHold) const;    // the position
     double getiv(bool normal) const;                      // the value

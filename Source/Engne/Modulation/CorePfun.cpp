@@ -4,15 +4,6 @@
 
 #include <algorithm>
 
-namespace {
-
-double signOf(double x)
-{
-    return x > 0 ? 1 : x < 0 ? -1 : 0;
-}
-
-}
-
 CorePfun::CorePfun(const CoreSptr<DataSrce>& sources)
     : threshold(-1, 1, sources), range(-1, 1, sources), a(-1, 1, sources), b(-1, 1, sources)
 {

@@ -30,8 +30,7 @@ public:
     void setvl(const Settings& settings);
     void setvl();    // off
     bool isact() const { return active; }
-    void
-    setsa();    // builds the curve from the measured levels, once they are loaded: then the mode is direct
+    void setsa();    // takes the measured levels, once they are loaded: the mode is then direct
 
     void updte();    // once a period
     void prcss(double& sample) const { prcss(&sample, 1); }

@@ -144,14 +144,16 @@ bool CoreSacl::setvl(const MeasuredLevels* measured)
                      [](const Point& a, const Point& b) { return a.input < b.input; });
 
     lines.clear();
+    corners.clear();
     if (points.empty())
         return false;
-    lines.push_back({0, 1, 0});
+    lines.push_back({1, 0});
     for (size_t i = 1; i < points.size(); ++i) {
         const Point from = points[i - 1], to = points[i];
         if (to.input > from.input) {
             const double slope = (to.output - from.output) / (to.input - from.input);
-            lines.push_back({from.input, slope, from.output - slope * from.input});
+            lines.push_back({slope, from.output - slope * from.input});
+            corners.push_back(from.input);
         }
     }
     return true;
@@ -162,9 +164,6 @@ double CoreSacl::at(double x) const
     if (lines.empty())
         return x;
     const double size = std::fabs(x);
-    const auto above = std::upper_bound(lines.begin() + 1, lines.end(), size,
-                                        [](double size, const Line& line) { return size < line.from; });
-    const Line& line = above[-1];
-    const double y = CoreButl::min__(size, 1.0) * line.slope + line.offset;
-    return x > 0 ? y : x < 0 ? -y : 0;
+    const Line& line = lines[std::ranges::upper_bound(corners, size) - corners.begin()];
+    return signOf(x) * (CoreButl::min__(size, 1.0) * line.slope + line.offset);
 }

@@ -12,11 +12,11 @@ public:
 
 private:
     struct Line {
-        double from;    // the input level where it begins
         double slope;
         double offset;
     };
     std::vector<Line> lines;
+    std::vector<double> corners;    // the input levels where the second line and its followers begin
 };
 
 // A curve that a clipper sends its samples through.

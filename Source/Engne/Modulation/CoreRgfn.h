@@ -11,7 +11,6 @@ public:
         double b = 0;
         std::span<const double> c;    // an empty list reads 0
         std::span<const double> d;
-        double y = 0;       // the last result, kept by the caller
         double rate = 0;    // samples a second
         bool unbounded = false;
     };

@@ -28,3 +28,8 @@ inline double toBipolar(double unipolar)
 {
     return CoreButl::isnul(unipolar) ? -1 : CoreButl::flush(2 * unipolar - 1);
 }
+
+inline double signOf(double x)    // 1, -1 or 0, without a branch
+{
+    return (x > 0) - (x < 0);
+}
