@@ -1,0 +1,23 @@
+#include "../../Tests/Cuda_/BridgeDrivers.h"
+
+#include <benchmark/benchmark.h>
+
+// Both channels with a response of two seconds at 48 kHz: how much sound a second convolves.
+template <class Driver>
+static void convolve(benchmark::State& state)
+{
+    constexpr long block = Convolution<Driver>::block;
+    Stereo in{noise(block, 1), noise(block, 2)}, out = in;
+    Convolution<Driver> convolution({noise(96000, 3), noise(96000, 4)});
+    const bool newResponse = state.range(0);
+    for (auto _ : state) {
+        convolution.load |= newResponse;
+        convolution.run(in, out, 0);
+    }
+    state.counters["secondsOfSound"] =
+        benchmark::Counter(state.iterations() * block / 48000.0, benchmark::Counter::kIsRate);
+}
+
+BENCHMARK(convolve<ChannelDriver>)->ArgName("newResponse")->Arg(0)->Arg(1);
+BENCHMARK(convolve<RealDriver>)->ArgName("newResponse")->Arg(0)->Arg(1);
+BENCHMARK(convolve<ComplexDriver>)->ArgName("newResponse")->Arg(0)->Arg(1);
