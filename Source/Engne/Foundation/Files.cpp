@@ -4,7 +4,6 @@
 #include <cstdio>
 #include <fcntl.h>
 #include <filesystem>
-#include <strings.h>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <vector>
@@ -26,19 +25,9 @@ bool exists(const std::string& path)
     return fs::exists(path, error);
 }
 
-// The first entry of the folder, in sorted order, whose name differs in letter case only; empty when there is
-// none.
-std::string namesake(const std::string& folder, const std::string& name)
+std::string upperCase(const std::string& name)
 {
-    std::string first;
-    std::error_code error;
-    for (fs::directory_iterator entry(folder.empty() ? "." : folder, error), end; entry != end && !error;
-         entry.increment(error)) {
-        const std::string found = entry->path().filename();
-        if (strcasecmp(found.c_str(), name.c_str()) == 0 && (first.empty() || found < first))
-            first = found;
-    }
-    return first;
+    return CoreAnsx(name).UpperCase().str();
 }
 
 bool writeAll(int file, std::string_view content)
@@ -54,31 +43,33 @@ bool writeAll(int file, std::string_view content)
     return true;
 }
 
+bool replaceFoundFile(fs::path target, std::string_view content)
+{
+    std::error_code error;
+    if (target.empty() || fs::is_directory(target, error))
+        return false;
+    if (fs::is_symlink(target, error))    // the link stays, what it names is replaced
+        target = fs::weakly_canonical(target, error);
+
+    struct stat before {};
+    const mode_t permissions = ::stat(target.c_str(), &before) == 0 ? before.st_mode & 07777 : 0664;
+    std::string beside = target.string() + ".XXXXXX";
+    const int file = ::mkstemp(beside.data());
+    if (file < 0)
+        return false;
+    const bool written = writeAll(file, content) && ::fchmod(file, permissions) == 0;
+    const bool closed = ::close(file) == 0;
+    if (written && closed && ::rename(beside.c_str(), target.c_str()) == 0)
+        return true;
+    ::unlink(beside.c_str());
+    return false;
+}
+
 }
 
 std::string existingPath(const CoreAnsx& path)
 {
-    const std::string asked = withSlashes(path);
-    if (asked.empty() || exists(asked))
-        return asked;
-
-    std::string resolved;
-    for (size_t start = 0; start < asked.size();) {
-        const size_t end = std::min(asked.find('/', start), asked.size());
-        const std::string name = asked.substr(start, end - start);
-        if (!name.empty() && !exists(resolved + name)) {
-            const std::string found = namesake(resolved, name);
-            if (found.empty())
-                return resolved + asked.substr(start);
-            resolved += found;
-        } else {
-            resolved += name;
-        }
-        if (end < asked.size())
-            resolved += '/';
-        start = end + 1;
-    }
-    return resolved;
+    return FileFinder().existingPath(path);
 }
 
 std::optional<CoreAnsx> pathBelow(const CoreAnsx& folder, const CoreAnsx& name)
@@ -137,25 +128,7 @@ std::optional<std::string> readFile(const CoreAnsx& path)
 
 bool replaceFile(const CoreAnsx& path, std::string_view content)
 {
-    std::error_code error;
-    fs::path target = existingPath(path);
-    if (target.empty() || fs::is_directory(target, error))
-        return false;
-    if (fs::is_symlink(target, error))    // the link stays, what it names is replaced
-        target = fs::weakly_canonical(target, error);
-
-    struct stat before {};
-    const mode_t permissions = ::stat(target.c_str(), &before) == 0 ? before.st_mode & 07777 : 0664;
-    std::string beside = target.string() + ".XXXXXX";
-    const int file = ::mkstemp(beside.data());
-    if (file < 0)
-        return false;
-    const bool written = writeAll(file, content) && ::fchmod(file, permissions) == 0;
-    const bool closed = ::close(file) == 0;
-    if (written && closed && ::rename(beside.c_str(), target.c_str()) == 0)
-        return true;
-    ::unlink(beside.c_str());
-    return false;
+    return replaceFoundFile(existingPath(path), content);
 }
 
 bool appendFile(const CoreAnsx& path, std::string_view content)
@@ -165,4 +138,58 @@ bool appendFile(const CoreAnsx& path, std::string_view content)
         return false;
     const bool written = writeAll(file, content);
     return ::close(file) == 0 && written;
+}
+
+std::string FileFinder::existingPath(const CoreAnsx& path)
+{
+    const std::string asked = withSlashes(path);
+    if (asked.empty() || exists(asked))
+        return asked;
+
+    std::string resolved;
+    for (size_t start = 0; start < asked.size();) {
+        const size_t end = std::min(asked.find('/', start), asked.size());
+        const std::string name = asked.substr(start, end - start);
+        if (!name.empty() && !exists(resolved + name)) {
+            const Names& names = namesIn(resolved);
+            const auto found = names.find(upperCase(name));
+            if (found == names.end())
+                return resolved + asked.substr(start);
+            resolved += found->second;
+        } else {
+            resolved += name;
+        }
+        if (end < asked.size())
+            resolved += '/';
+        start = end + 1;
+    }
+    return resolved;
+}
+
+const FileFinder::Names& FileFinder::namesIn(const std::string& folder)
+{
+    const auto [place, isNew] = folders.try_emplace(folder);
+    Names& names = place->second;
+    std::error_code error;
+    if (isNew)
+        for (fs::directory_iterator entry(folder.empty() ? "." : folder, error), end; entry != end && !error;
+             entry.increment(error)) {
+            const std::string name = entry->path().filename();
+            std::string& first =
+                names[upperCase(name)];    // in sorted order, of those that differ in case only
+            if (first.empty() || name < first)
+                first = name;
+        }
+    return names;
+}
+
+bool FileFinder::replaceFile(const CoreAnsx& path, std::string_view content)
+{
+    const fs::path target = existingPath(path);
+    if (!replaceFoundFile(target, content))
+        return false;
+    const auto place = folders.find(target.parent_path().string() + "/");
+    if (place != folders.end())
+        place->second.try_emplace(upperCase(target.filename()), target.filename());
+    return true;
 }

@@ -5,6 +5,7 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <unordered_map>
 
 // Files of systems that ignore letter case, on one that doesn't. Everything that opens, lists, writes or
 // removes a file goes through here. "\" separates folders like "/".
@@ -25,3 +26,18 @@ std::optional<std::string> readFile(const CoreAnsx& path);
 // failed.
 bool replaceFile(const CoreAnsx& path, std::string_view content);
 bool appendFile(const CoreAnsx& path, std::string_view content);
+
+// The resolver for one piece of work with many files of a few folders: it reads a folder once, when a name
+// isn't found as it stands. Names that come later it knows only when it wrote them itself.
+class FileFinder {
+public:
+    std::string existingPath(const CoreAnsx& path);
+    bool replaceFile(const CoreAnsx& path, std::string_view content);
+
+private:
+    using Names =
+        std::unordered_map<std::string, std::string>;    // as they stand on disk, by their upper case
+    const Names& namesIn(const std::string& folder);
+
+    std::unordered_map<std::string, Names> folders;
+};
