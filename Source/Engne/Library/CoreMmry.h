@@ -1,0 +1,159 @@
+#pragma once
+
+#include "CategoryBrowse.h"
+#include "CoreFsys.h"
+#include "CoreSmph.h"
+#include "LibrarySetup.h"
+#include "PresetMenu.h"
+#include "ProgramReader.h"
+#include "SlotTable.h"
+
+class ProgramCache;
+
+// The program library of a processor: a table of slots, each free or holding a program. It knows what every
+// program is; a program's document is read when it is first asked for.
+//
+// Any thread may call any operation: each takes the library's lock for its whole run, also while it reads
+// files. Slots count from 0, and bank b is slots 100 b to 100 b + 99. Numbers below 0 or above 65535 are no
+// slots: they read as the default and change nothing. So do free slots, except for what fills them.
+// "No value" is the text "0".
+class CoreMmry {
+public:
+    using CoreMelc = ::CoreMelc;
+    using iCpresetmenutypes = PresetMenu::Type;
+
+    static constexpr const char* sCscanboot = "~scanboot.xml";    // the last scan, below the setup sub-path
+    static constexpr const char* sC2ndlevel = "~2ndlevel.xml";
+    static constexpr const char* sClastctg = "LST";
+    static constexpr const char* sCratekhzvar = "$RATEKHZ";
+
+    // Reads nothing yet. Over a file system that is handed in, the library takes its programs from there and
+    // keeps no cache. Programs that `preferredFiles` holds come from it.
+    CoreMmry(CoreSptr<CorePool> pool, LibrarySetup setup, CoreSptr<CoreFsys> files = {},
+             CoreSptr<CoreFsys> preferredFiles = {});
+    CoreMmry(const CoreSptr<CoreMmry>& source, bool withoutDocuments);    // only its slots, to copy back from
+    ~CoreMmry();
+
+    // Filling it
+    struct LoadOptions {
+        bool clearBank = false;
+        int rateKHz = 0;            // replaces "$RATEKHZ" in file names; 0 or less doesn't
+        bool forcedRate = false;    // for good: the name with the variable isn't kept as alternative
+        bool lazy = false;          // programs are only registered, except in slot 0
+        bool categoryInBrackets =
+            false;    // a setup in place of a program is in the category "[Category] Name"
+    };
+    bool loads(const CoreAnsx& setupFile, int bank,
+               const LoadOptions& options);    // "0": what the last scan found. False without a `SETUP`
+    bool injct(const CoreAnsx& setupText, int slot, int rateKHz, bool forcedRate,
+               bool lazy);    // by `SEQUENCE`; has the slot another program file now?
+    bool saves(const CoreAnsx& setupFile, int bank);    // writes a bank as a setup file
+    int getpr();                                        // the slot that a setup marked `LOAD`, or -1
+    void
+    scanp(bool force);    // lists the programs that no slot holds; unforced, it only reads the cache's file
+    void init2();         // reads the cache's one file when that holds rows
+    bool isc2l();         // has a scan read the cache's one file?
+
+    // The document of a program as text, "0" without one
+    CoreAnsx getvl(int slot, bool dropCache);
+    void setvl(int slot, const CoreAnsx& text, bool refreshCache);    // also fills a free slot
+    void fix_l(int slot, bool keepVectorSubPath);                     // reads the program file again
+
+    // What a program is
+    CoreAnsx getnm(int slot);
+    CoreAnsx getct(int slot, int category);    // 0 to 2
+    CoreAnsx getds(int slot);
+    CoreAnsx getcv(int slot);    // vendor
+    void setnm(int slot, const CoreAnsx& name);
+    void setct(int slot, const CoreAnsx& text, int category);
+    void setds(int slot, const CoreAnsx& description);
+    bool isvtp(int slot);    // a plug-in, not a program
+    bool iscnt(int slot);    // did it come from an archive or descriptor?
+    bool getwp(int slot);    // a packed program file, ".V2P"
+
+    // Where its files are
+    CoreAnsx getpf(int slot);                                     // program file name; empty for a free slot
+    CoreAnsx getfp(bool& hasAlternative, int slot, bool bare);    // the same below the program sub-path
+    CoreAnsx getfv(int slot, bool bare);                          // vector file
+    CoreAnsx getvs(int slot);                                     // its own vector sub-path
+    CoreAnsx getpc(int slot);                                     // its patch
+    CoreAnsx getvt(int slot);    // the archive or descriptor that it came from; empty without one
+    CoreAnsx getcc(int slot);    // the full path that it was read from
+    void setap(int slot, const CoreAnsx& programFile);
+    void setfp(int slot, const CoreAnsx& programFile);    // with the extension of the slot's kind
+    CoreAnsx getap(int slot, CoreAnsx& alternativeFile,
+                   int rate);    // the alternative program file at a rate in Hz, also bare
+    CoreAnsx zroap(int slot);    // takes the alternative's name, with its variable, out of the slot
+    void fceap(int slot, const CoreAnsx& alternativeFile);
+
+    // Slots
+    CoreMelc getel(int slot);    // a copy of it
+    void getel(int to, int from, const CoreSptr<CoreMmry>& source,
+               bool withoutDocument);           // copies a slot of another library
+    void mvepr(int from, int to, bool move);    // or copies
+    void clrpr(int slot);
+    void clear(int bank);
+    void clear();
+    int srcnm(const CoreAnsx& name, bool exact);    // the slot of that name, or -1
+    int getcf(int from);                            // a free slot, from there on and around; or -1
+    int size_();                                    // how many programs follow each other from slot 0 on
+    int sizet();                                    // how many there are
+    int getdm();                                    // how many slots
+    int getbk();                                    // how many banks
+
+    // Programs as text, for a saved session
+    struct Bank {
+        int slot = -1;          // to select; -1 for none
+        bool ignored = true;    // the text is none, or says that it doesn't count
+        bool lazy = false;      // it only names its program
+        CoreSptr<CoreXml_> patch;
+    };
+    CoreAnsx dumpo(int slot, bool asItStands, const CoreSptr<CoreXml_>& patch);
+    Bank dumpi(const CoreAnsx& text, bool bySequence, int forcedSlot = -1,
+               bool findLazy = true);    // throws for malformed text, and then changes nothing
+    int dumps(const CoreAnsx& text, int forcedSlot);
+
+    // Browsing by category: a path of up to three, and the names to choose from at its end
+    int getck(int start, short step, const CoreArry<CoreAnsx>* path,
+              int depth);                // the next program that matches; 0 when there is none
+    int getbk(int start, short step);    // along the browse path
+    int getbs();                         // lists the names there; how many
+    int getbc();                         // lists the names at the top
+    CoreAnsx getbc(int index);           // one that was listed
+    void setbs(int level, const CoreAnsx& category);
+    int setbb(int levels);    // moves along the path; the new level
+    void pushb();             // remembers where it is and goes to the top
+    void popb_();
+
+    // The preset menu: a tree that is read by the indices that lead to a node
+    void setdc(const CoreSptr<const CoreDcry>& dictionary);
+    void updtt(bool keepCase, iCpresetmenutypes type);    // makes it anew from the slots
+    void ordrt();                                         // orders its top by the dictionary's texts
+    void settr(int depth, int index);                     // -1 ends the path
+    int gettn();                                          // how many nodes are there
+    CoreAnsx gette();
+    CoreAnsx gettt();    // in the dictionary's words
+    bool islte();        // was the text read last that of a program?
+    CoreAnsx mdump();    // everything, as XML
+
+    CoreAnsx debug(const CoreAnsx& prefix, int slot);    // a line for each program; slot -1 for all
+    void debug(int slot);                                // prints all of one
+
+private:
+    // Everything below expects that the lock is held.
+    template <class Field>
+    Field read(int slot, Field CoreMelc::*field, Field otherwise);
+    template <class Field>
+    void write(int slot, Field CoreMelc::*field, const Field& value);
+
+    CoreSmph lock;
+    LibrarySetup setup;
+    CoreSptr<CoreFsys> files;
+    ProgramReader reader;
+    std::unique_ptr<ProgramCache> cache;    // null when it is off
+    SlotTable slots;
+    CategoryBrowse browse;
+    PresetMenu menu;
+    CoreAnsx scanText;    // a setup document
+    int loadSlot = -1;
+};
