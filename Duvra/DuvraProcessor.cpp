@@ -1,0 +1,57 @@
+#include "DuvraProcessor.h"
+
+#include "KitResampler.h"
+#include "LagrangeResampler.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+std::unique_ptr<ResamplerBase> createResampler(int kind, double inRate, double outRate, int blockSize)
+{
+    switch (kind) {
+    case 0:
+        return std::make_unique<LagrangeResampler>(inRate, outRate, blockSize);
+    case 1:
+        return std::make_unique<FastR8bResampler>(inRate, outRate, blockSize);
+    case 2:
+        return std::make_unique<HiQR8bResampler>(inRate, outRate, blockSize);
+    default:
+        return std::make_unique<ResamplerBase>(inRate, outRate, blockSize);
+    }
+}
+
+// The resamplers' filters would never forget a value that is no number.
+void silenceNonNumbers(std::span<float> samples)
+{
+    std::ranges::replace_if(
+        samples, [](float sample) { return !std::isfinite(sample); }, 0.0f);
+}
+
+}
+
+DuvraProcessor::DuvraProcessor(int blockSize, double hostRate, double modelRate, const WaveNet& model,
+                               int kind)
+    : inResampler(createResampler(kind, hostRate, modelRate, blockSize)), network(model)
+{
+    const int blocks = blockSize / inResampler->getInputBufferLength() + 1;
+    const int modelBlockSize = std::max(blockSize, blocks * inResampler->getNumOutputSamples());
+    outResampler = createResampler(kind, modelRate, hostRate, modelBlockSize);
+    inBuffer.resize(modelBlockSize);
+    outBuffer.resize(modelBlockSize);
+}
+
+int DuvraProcessor::process(int frames)
+{
+    silenceNonNumbers({inBuffer.data(), static_cast<std::size_t>(frames)});
+    const int modelFrames = inResampler->process(inBuffer.data(), frames);
+    network.process(inBuffer.data(), outBuffer.data(), modelFrames);
+    silenceNonNumbers({outBuffer.data(), static_cast<std::size_t>(modelFrames)});
+    return outResampler->process(outBuffer.data(), modelFrames);
+}
+
+int DuvraProcessor::getLatencySamples()
+{
+    return inResampler->getLatencySamples() + outResampler->getLatencySamples();
+}

@@ -1,0 +1,89 @@
+#include "KitResampler.h"
+
+#include <algorithm>
+#include <new>
+
+namespace {
+
+soxr_t createConverter(int inputs, int outputs, double transitionPercent)
+{
+    const soxr_io_spec_t doubles = soxr_io_spec(SOXR_FLOAT64_I, SOXR_FLOAT64_I);
+    soxr_quality_spec_t quality = soxr_quality_spec(SOXR_VHQ, SOXR_LINEAR_PHASE);
+    quality.precision = 30;    // bits, hence 180 dB against aliases
+    quality.passband_end = 1 - transitionPercent / 100;
+    quality.stopband_begin = 1;
+    soxr_runtime_spec_t runtime = soxr_runtime_spec(1);
+    runtime.log2_min_dft_size = runtime.log2_large_dft_size = 8;    // the shortest bursts
+
+    soxr_error_t error = nullptr;
+    const soxr_t converter = soxr_create(inputs, outputs, 1, &error, &doubles, &quality, &runtime);
+    if (!converter || error) {
+        soxr_delete(converter);
+        throw std::bad_alloc();
+    }
+    return converter;
+}
+
+}
+
+KitResampler::KitResampler(double inRate, double outRate, int block, double transitionPercent)
+    : ResamplerBase(inRate, outRate, block),
+      converter(createConverter(inputs, outputs, transitionPercent), soxr_delete), inputBuffer(blockSize),
+      outputBuffer(outputsFor(blockSize) + 1)
+{
+    // Sample by sample, the converter shows how long it can be without output. Gaps that are longer by up to
+    // a thirtieth can still come much later.
+    for (std::int64_t fed = 0; fed < 64 + 8 * delay * inputs / outputs; ++fed)
+        convert(1);
+    for (std::int64_t ahead = 0; ahead * 30 < delay; ahead += outputs, delay += outputs)
+        for (int input = 0; input < inputs; ++input)
+            soxr_process(converter.get(), inputBuffer.data(), 1, nullptr, outputBuffer.data(), 0, nullptr);
+
+    clear();    // in whole blocks, so that its own buffers have their size
+}
+
+int KitResampler::process(float* samples, int count)
+{
+    return resample(samples, count);
+}
+
+int KitResampler::process(double* samples, int count)
+{
+    return resample(samples, count);
+}
+
+template <typename Sample>
+int KitResampler::resample(Sample* samples, int count)
+{
+    std::copy_n(samples, count, inputBuffer.begin());
+    const int made = convert(count);
+    std::transform(outputBuffer.begin(), outputBuffer.begin() + made, samples,
+                   [](double sample) { return static_cast<Sample>(sample); });
+    return made;
+}
+
+int KitResampler::convert(int count)
+{
+    due += static_cast<std::int64_t>(count) * outputs;
+    const auto wanted = static_cast<std::size_t>(due / inputs);
+    due %= inputs;
+
+    std::size_t made = 0;
+    soxr_process(converter.get(), inputBuffer.data(), count, nullptr, outputBuffer.data(), wanted, &made);
+    std::fill(outputBuffer.begin() + made, outputBuffer.begin() + wanted, 0.0);
+    delay += wanted - made;
+    return static_cast<int>(wanted);
+}
+
+int KitResampler::getLatencySamples()
+{
+    clear();
+    return static_cast<int>(((delay + 1) * inputs - 1) / outputs);
+}
+
+void KitResampler::clear()
+{
+    std::ranges::fill(inputBuffer, 0.0);
+    for (std::int64_t silent = 0; silent <= 2 * delay; silent += convert(blockSize))
+        ;
+}

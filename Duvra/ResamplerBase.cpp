@@ -1,0 +1,42 @@
+#include "ResamplerBase.h"
+
+#include <cmath>
+#include <utility>
+
+ResamplerBase::ResamplerBase(double inRate, double outRate, int block)
+    : ratio(outRate / inRate), blockSize(block)
+{
+    ratioAsFraction(ratio, outputs, inputs, 10, 0.0005);
+}
+
+int ResamplerBase::process(float*, int count)
+{
+    return count;
+}
+
+int ResamplerBase::process(double*, int count)
+{
+    return count;
+}
+
+int ResamplerBase::getLatencySamples()
+{
+    return 0;
+}
+
+void ResamplerBase::ratioAsFraction(double x, int& num, int& den, int maxTerms, double tolerance)
+{
+    double whole = std::trunc(std::abs(x));
+    double remainder = std::abs(x) - whole;
+    double numerator = whole, denominator = 1;
+    double lastNumerator = 1, lastDenominator = 0;
+
+    for (int term = 0; term < maxTerms && remainder > tolerance; ++term) {
+        whole = std::trunc(1 / remainder);
+        remainder = 1 / remainder - whole;
+        lastNumerator = std::exchange(numerator, whole * numerator + lastNumerator);
+        lastDenominator = std::exchange(denominator, whole * denominator + lastDenominator);
+    }
+    num = static_cast<int>(std::copysign(numerator, x));
+    den = static_cast<int>(denominator);
+}
