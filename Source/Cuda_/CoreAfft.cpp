@@ -219,6 +219,7 @@ static bool staged(float2* in, float2* out, const AfftPlan& plan, cudaStream_t s
 
 static AfftPlan planned(int size, int batch);
 
+// Vectors too long for one block are halved until their halves have functions of their own.
 template <int Sign>
 static bool generic(float2* in, float2* out, const AfftPlan& plan, cudaStream_t stream)
 {
@@ -231,6 +232,7 @@ static bool generic(float2* in, float2* out, const AfftPlan& plan, cudaStream_t 
     });
 }
 
+// The others: 1 to 16 rows of 16 * 16, 64 * 8 or 64 * 16 points.
 constexpr AfftFunction acfnv = generic<-1>, acinv = generic<1>;
 constexpr AfftFunction acf00 = staged<-1, 1, 16, 16>, aci00 = staged<1, 1, 16, 16>;
 constexpr AfftFunction acf01 = staged<-1, 1, 64, 8>, aci01 = staged<1, 1, 64, 8>;

@@ -7,6 +7,7 @@ template <class... Parameters, class... Arguments>
 bool launch(void (*kernel)(Parameters...), dim3 grid, int threads, cudaStream_t stream,
             Arguments... arguments)
 {
+    cudaGetLastError();    // forgets an older failure, such as an allocation that found no room
     kernel<<<grid, threads, 0, stream>>>(arguments...);
     return cudaGetLastError() == cudaSuccess;
 }

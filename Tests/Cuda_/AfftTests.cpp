@@ -50,16 +50,22 @@ TEST(StagedFft, MultipliedSpectraConvolveEveryVectorOfABatch)
 
 TEST(StagedFft, PutsTheBinsOfShortVectorsInOrder)
 {
-    for (int size : {64, 256, 512, 1024}) {
-        AfftPlan* plan;
-        ASSERT_TRUE(acpln(&plan, size, 1));
+    const AfftPlan plans[] = {{64, 1, acfnv, acinv},
+                              {256, 1, acfnv, acinv},
+                              {256, 1, acf00, aci00},
+                              {512, 1, acf01, aci01},
+                              {1024, 1, acf02, aci02}};
+    for (const AfftPlan& plan : plans) {
+        const int size = plan.size;
         std::vector<std::complex<float>> wave(size);
         for (int i = 0; i < size; ++i)
             wave[i] = std::polar(1.0, 2 * M_PI * 5 * i / size);
-        ASSERT_TRUE(aexec(*plan, values(wave), values(wave), -1, {}));
+
+        ASSERT_TRUE(aexec(plan, values(wave), values(wave), -1, {}));
         for (int i = 0; i < size; ++i)
             EXPECT_NEAR(std::abs(wave[i]), i == 5 ? size : 0, 1e-3) << size;
-        acudp(plan);
+        ASSERT_TRUE(aexec(plan, values(wave), values(wave), 1, {}));
+        EXPECT_NEAR(wave[0].real(), size, 1e-3);
     }
 }
 
@@ -84,6 +90,18 @@ TEST(StagedFft, ChoosesItsFunctionsByTheSize)
         AfftPlan* plan;
         EXPECT_FALSE(acpln(&plan, size, 1)) << size;
     }
+}
+
+TEST(StagedFft, TransformsEveryVectorOfABatchThatNeedsSeveralRowsOfBlocks)
+{
+    constexpr int vectors = 65537;
+    AfftPlan* plan;
+    ASSERT_TRUE(acpln(&plan, 2, vectors));
+    std::vector<std::complex<float>> pairs(2 * vectors);
+    pairs.end()[-2] = 1;
+    ASSERT_TRUE(aexec(*plan, values(pairs), values(pairs), -1, {}));
+    EXPECT_EQ(pairs.back(), 1.0f);
+    acudp(plan);
 }
 
 TEST(StagedFft, GridsHoldEveryBlock)

@@ -117,8 +117,7 @@ TEST(Bridge, PlansTransformABatchOfRowsThereAndBack)
 }
 
 #ifdef GPU_BRIDGE
-// The library for a GPU, on a machine that may have none. It stays open: cuFFT leaves memory behind when it
-// goes.
+// The library for a GPU, on a machine that may have none.
 TEST(Bridge, BuiltForAGpuOpensWithoutOne)
 {
     void* const library = dlopen(GPU_BRIDGE, RTLD_LAZY | RTLD_LOCAL);
@@ -139,5 +138,6 @@ TEST(Bridge, BuiltForAGpuOpensWithoutOne)
     EXPECT_FALSE(bound(cudabridge_op32p, "cudabridge_op32p")(&sizes, &object));
     EXPECT_TRUE(object);
     bound(cudabridge_op32d, "cudabridge_op32d")(object);
+    dlclose(library);
 }
 #endif
