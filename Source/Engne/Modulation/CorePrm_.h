@@ -14,6 +14,8 @@ public:
         double minimum = 0, maximum = 0;
         double barMinimum = 0, barMaximum = 0;    // a bar may run backwards
         bool kernii = false;                      // it came from an element of the older name
+
+        bool operator==(const Display&) const = default;
     };
 
     CorePrm_(const CoreAnsx& name, const CoreSptr<DataSrce>& sources);

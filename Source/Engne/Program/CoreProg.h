@@ -74,6 +74,10 @@ public:
         bool marker = false;    // its responses are single gains
         bool forceBlockStage = false;
         bool changed = false;    // by the user, so the file gets its stages
+        struct Saved {
+            int length = 0, fadeOut = 0;
+        };
+        std::optional<Saved> afterReload;    // of the second stage, when the file gets another one
     };
 
     // The A block: a stage of gains, in place of the H sections. A load replaces the table, which outlives an
@@ -116,6 +120,62 @@ public:
 
     void uload();    // leaves the units, the name and the settings
 
+    // Running
+    struct Step {
+        bool full = true;             // time passes, and engines take what the trees mix
+        double samples = 0;           // since the last step
+        double outputSample = 0;      // the latest, of the left channel
+        double beatsPerMinute = 0;    // none: the last tempo that there was
+        bool force = false;           // every tree mixes, whatever its dividers say
+        bool hold = false;            // engines stay free to take up changes
+    };
+    void updte(const Step& step);    // once a period, on the audio thread
+    // Once a sample, an input and an output pair. While there is a side chain, the followers that listen to
+    // it get theirs from `setes`.
+    void setef(double inputLeft, double inputRight, double outputLeft, double outputRight, bool sideChain);
+    void setes(double sideLeft, double sideRight, double outputLeft, double outputRight, bool sideChain);
+    double getde(short follower, CoreSmph* lock);    // its level now, in decibels
+    bool isqpr();                                    // does a follower listen to the side chain?
+
+    // Gains that sources drive, of the input and the output, or of each channel. They end in a factor, which
+    // is only asked for where there is such a trim.
+    bool hasti() const { return units.inputTrim.both.actve(); }
+    bool hasto() const { return units.outputTrim.both.actve(); }
+    bool hassi() const { return units.inputTrim.eachActive(); }
+    bool hasso() const { return units.outputTrim.eachActive(); }
+    double getti();
+    double getto();
+    double getsi(short channel);
+    double getso(short channel);
+
+    // Settings that are more than a value
+    long getab() const;    // the look-ahead in samples
+    long getad() const;    // its displacement
+    double getaf() const { return units.lookAhead.getvl(); }
+    void setar(const CoreAnsx& source);
+    void setfs(const CoreAnsx& source);    // of the feedback
+    bool hasfb() const { return settings.feedback.factor > 0; }
+    double getrf() const { return settings.feedback.factor * units.feedback.getvl(); }
+    void setys(const CoreAnsx& source);    // of the dry sound
+    double getry() const { return settings.dry.factor * units.dry.getvl(); }
+    double getrc() const { return settings.dry.compensation ? 1 - getry() : 1; }    // of the wet one
+    double getax(short auxiliary) const;                                            // in decibels
+    short gethc(bool all) const;    // how many H sections to use
+    void setfh(bool on);            // counts after the program was saved and loaded again
+    bool bvers() const;             // may this engine run it?
+
+    // Writing back into the document that the program was loaded from, in this order
+    void chgmx(CoreNode& document);
+    void chggl(CoreNode& document);
+    void chglf(CoreNode& document);
+    void chgpr(CoreNode& document, bool ownRate, long microseconds) const;
+    void chgfn(CoreNode& document);
+    void chgef(CoreNode& document);
+    void chgen(CoreNode& document);
+    void chgdy(CoreNode& document);
+    void chgpt(CoreNode& document);
+    void chgmd(CoreNode& document, int elementNumber, const CoreAnsx& elementName, const CoreAnsx& group);
+
     Services services;
     Setup setup;
     ProgramHeader header;
@@ -128,10 +188,16 @@ public:
     std::array<RAWLOC, 5> raws;
 
     bool loaded = false;
+    CoreAnsx readingTag;    // what a load reads just now, for its error line
     int rate = CoreButl::iCdefaultrate;
     LastActive lastActive;
     Streamed streamed;
     long sideDelays[2] = {};    // samples, of the followers with direct routing
     long kernelPeriod = -1;     // samples between the updates that engines take up; −1: all
     long kernelPeriodLeft = 1;
+    double lastTempo = 120;
+
+private:
+    void updateUnits(const Step& step);
+    void updateTrees(const Step& step);
 };

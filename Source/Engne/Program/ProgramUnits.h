@@ -50,5 +50,17 @@ struct ProgramUnits {
     struct Trim {
         CoreParm both, second;                  // of both channels
         std::array<CoreParm, 2> eachChannel;    // left and right
+
+        double lastBoth = 1;    // what was given out, where steps are limited
+        std::array<double, 2> lastOfEach{1, 1};
+
+        bool eachActive() const { return eachChannel[0].actve() && eachChannel[1].actve(); }
     } inputTrim, outputTrim;
 };
+
+// The unit of that index, or null for one outside: callers pass on numbers that came over the network.
+template <class Units>
+auto* unitAt(Units& units, int index)
+{
+    return index >= 0 && index < std::ssize(units) ? &units[index] : nullptr;
+}

@@ -1,0 +1,198 @@
+#include "CoreProg.h"
+
+#include "Levels.h"
+
+#include <algorithm>
+#include <mutex>
+
+namespace {
+
+// Units up to the last active one of their family.
+template <class Units>
+auto running(Units& units, int lastActive)
+{
+    return std::span(units).first(std::clamp<size_t>(lastActive + 1, 0, std::size(units)));
+}
+
+constexpr int latestOutput = 27;    // the source "LSTO"
+
+constexpr double highestTrim = 65463.61740672747;    // 96.32 dB
+
+// A trim is linear. Its source leaves the sound alone while it rests in the middle, and at its lowest.
+double trimOf(const CoreParm& trim)
+{
+    const double position = trim.getvl();
+    return position == 0.5 || CoreButl::isnul(position) ? 1 : highestTrim * position;
+}
+
+// From call to call a gain rises by no more than a step.
+double slowRise(double gain, double& last, double step)
+{
+    return last = step > 1 ? std::min(gain, last * step) : gain;
+}
+
+double slowFall(double gain, double& last, double step)
+{
+    return last = step > 1 ? std::max(gain, last / step) : gain;
+}
+
+}
+
+void CoreProg::updte(const Step& step)
+{
+    if (step.beatsPerMinute > 0)
+        lastTempo = step.beatsPerMinute;
+    units.sources->getis(latestOutput)->setvl(toBipolar(std::abs(step.outputSample)));
+
+    updateUnits(step);
+    if (!aBlock.present) {
+        updateTrees(step);
+        return;
+    }
+    aBlock.table->updte();
+    for (CorePfun* clipper : {&units.clipper, &units.inputClipper})
+        if (clipper->isact())
+            clipper->updte();
+}
+
+// What a unit reads of one after it is a period old: programs are made for this order.
+void CoreProg::updateUnits(const Step& step)
+{
+    for (CoreEnvf& follower : running(units.followers, lastActive.followers))
+        follower.updte(false);
+    for (CoreLfo_& lfo : running(units.lfos, lastActive.lfos))
+        lfo.updte(CoreButl::flush(step.samples / rate), lastTempo);
+    for (CoreFun_& function : running(units.functions, lastActive.functions))
+        function.updte();
+    for (CoreDynm& control : running(units.dynamics, lastActive.dynamics))
+        control.updte();
+    for (CoreEnv_& envelope : running(units.envelopes, lastActive.envelopes))
+        envelope.updte(step.samples);
+    for (RAWLOC& raw : running(raws, lastActive.raws))
+        if (raw.present)
+            raw.root->chnup(rate);
+    for (CoreRfun& function : running(units.rawFunctions, lastActive.rawFunctions))
+        function.updte();
+    for (CoreConn& connection : running(units.connections, lastActive.connections))
+        connection.updte();
+    for (CoreBfun& blender : running(units.blenders, lastActive.blenders))
+        blender.updte();
+    for (CoreBfun& blender : running(units.inputBlenders, lastActive.inputBlenders))
+        blender.updte();
+    units.delayer.updte(rate, lastTempo);
+}
+
+void CoreProg::updateTrees(const Step& step)
+{
+    const auto each = [&](auto act) {
+        for (CoreHloc& section : running(sections, sectionCount - 1))
+            if (section.present)
+                act(*section.root);
+    };
+
+    each([&](CoreVctr& root) { root.chnru(step.full, step.force); });
+    if (!step.full)
+        return;
+    each([](CoreVctr& root) { root.setfd(); });
+    each([](CoreVctr& root) { root.chnsy(); });
+    if (CoreHloc& hybrid = sections.back(); settings.forceHybrid && hybrid.present) {
+        hybrid.root->chnru(true, step.force);
+        hybrid.root->setfd();
+    }
+
+    if (kernelPeriod < 0 || step.force)
+        return;
+    kernelPeriodLeft -= CoreButl::toint(step.samples);
+    if (kernelPeriodLeft < 0)
+        kernelPeriodLeft += kernelPeriod;    // engines take up what is new
+    else if (!step.hold)
+        each([](CoreVctr& root) { root.touch(); });
+}
+
+void CoreProg::setef(double inputLeft, double inputRight, double outputLeft, double outputRight,
+                     bool sideChain)
+{
+    for (CoreEnvf& follower : running(units.followers, lastActive.followers))
+        if (!sideChain || !follower.settings().sidechain)
+            follower.setsi(inputLeft, inputRight, outputLeft, outputRight, false);
+}
+
+void CoreProg::setes(double sideLeft, double sideRight, double outputLeft, double outputRight, bool sideChain)
+{
+    if (!sideChain)
+        return;
+    for (CoreEnvf& follower : running(units.followers, lastActive.followers))
+        if (follower.settings().sidechain)
+            follower.setsi(sideLeft, sideRight, outputLeft, outputRight, !settings.sideChainFilter);
+}
+
+double CoreProg::getde(short index, CoreSmph* lock)
+{
+    CoreEnvf* follower = unitAt(units.followers, index);
+    if (!follower)
+        return 0;
+    {
+        std::unique_lock<CoreSmph> hold;
+        if (lock)
+            hold = std::unique_lock(*lock);
+        follower->updte(true);
+    }
+    return follower->getrd();
+}
+
+bool CoreProg::isqpr()
+{
+    return std::ranges::any_of(units.followers, [](CoreEnvf& follower) {
+        return follower.valid() && follower.settings().sidechain;
+    });
+}
+
+double CoreProg::getti()
+{
+    ProgramUnits::Trim& trim = units.inputTrim;
+    const double gain = slowRise(trimOf(trim.both), trim.lastBoth, settings.trimRaiseStep);
+    return trim.second.actve() ? gain / trimOf(trim.second) : gain;
+}
+
+double CoreProg::getto()
+{
+    ProgramUnits::Trim& trim = units.outputTrim;
+    const double gain = slowFall(trimOf(trim.both), trim.lastBoth, settings.trimRaiseStep);
+    return trim.second.actve() ? gain * trimOf(trim.second) : gain;
+}
+
+double CoreProg::getsi(short channel)
+{
+    const int side = channel != 0;
+    ProgramUnits::Trim& trim = units.inputTrim;
+    return slowRise(trimOf(trim.eachChannel[side]), trim.lastOfEach[side], settings.trimRaiseStep);
+}
+
+double CoreProg::getso(short channel)
+{
+    const int side = channel != 0;
+    ProgramUnits::Trim& trim = units.outputTrim;
+    return slowFall(trimOf(trim.eachChannel[side]), trim.lastOfEach[side], settings.trimRaiseStep);
+}
+
+long CoreProg::getab() const
+{
+    const long room = setup.offsetLimit - (aBlock.present ? 0 : streamed.offset);
+    return std::min({CoreButl::tpfup(rate, settings.lookAhead.time), setup.lookAheadLimit, room});
+}
+
+long CoreProg::getad() const
+{
+    return std::max(CoreButl::tpfup(rate, settings.lookAhead.displacement), 0L);
+}
+
+double CoreProg::getax(short index) const
+{
+    const CoreParm* auxiliary = unitAt(units.auxiliaries, index);
+    return auxiliary ? decibelsOf(auxiliary->getvl()) : 0;
+}
+
+short CoreProg::gethc(bool all) const
+{
+    return all || settings.sectionLimit <= 0 ? sectionCount : std::min(settings.sectionLimit, sectionCount);
+}

@@ -1,0 +1,96 @@
+#include "ProgramSections.h"
+
+namespace {
+
+struct Displayed {
+    CorePrm_::Display display;
+    CoreAnsx a, b, functionKey;
+
+    bool operator==(const Displayed&) const = default;
+};
+
+// How a save writes a parameter that the program doesn't use. Others may drive its source, so it stays off.
+const Displayed unused{.display = {.visible = false}, .functionKey = "a"};
+
+void displayKeys(SectionKeys& keys, Displayed& parameter)
+{
+    CorePrm_::Display& display = parameter.display;
+    keys.text("PRELABEL", display.prefixLabel);
+    keys.text("LABEL", display.label);
+    keys.text("PREUNIT", display.prefixUnit);
+    keys.text("POSTUNIT", display.postfixUnit);
+    keys.text("UNIT", display.unit);
+    keys.number("MINVALUE", display.minimum);
+    keys.number("MAXVALUE", display.maximum);
+    keys.number("BARMINVALUE", display.barMinimum, display.minimum);
+    keys.number("BARMAXVALUE", display.barMaximum, display.maximum);
+    keys.source("A", parameter.a);
+    keys.source("B", parameter.b);
+    keys.text("FUN", parameter.functionKey);
+}
+
+// The one key whose "0" counts.
+bool isVisible(const CoreNode& section)
+{
+    const CoreNode* visible = section.getcd("VISIBLE");
+    return !visible || visible->getvl().Trim() == "" || section.getld("VISIBLE") != 0;
+}
+
+void read(CorePrm_& unit, const CoreNode& section, int rate, bool kernii)
+{
+    Displayed parameter{.display = {.visible = isVisible(section), .kernii = kernii}};
+    auto keys = SectionKeys::from(&section, rate);
+    displayKeys(keys, parameter);
+    if (parameter == unused)
+        unit.setvl(false);
+    else
+        unit.setvl(parameter.a, parameter.b, parameter.functionKey, parameter.display);
+}
+
+CoreAnsx nameOf(bool kernii, int number)
+{
+    return CoreAnsx(kernii ? "KERNIIPRM" : "PRM") + number;
+}
+
+}
+
+void readDisplay(CoreProg& program, const CoreNode& element)
+{
+    const CoreNode* display = sectionOf(element, "DISPLAY");
+    for (int number = 1; const CoreSptr<CorePrm_>& unit : program.units.displayed) {
+        unit->setvl(false);
+        for (const bool kernii : {false, true}) {    // the second one wins
+            program.readingTag = nameOf(kernii, number);
+            if (const CoreNode* section = display ? sectionOf(*display, program.readingTag) : nullptr)
+                read(*unit, *section, program.rate, kernii);
+        }
+        ++number;
+    }
+}
+
+void CoreProg::chgpt(CoreNode& document)
+{
+    for (int number = 1; const CoreSptr<CorePrm_>& unit : units.displayed) {
+        Displayed parameter{
+            .display = {.label = unit->getlb(),
+                        .prefixLabel = unit->getpl(),
+                        .unit = unit->getun(),
+                        .prefixUnit = unit->getpu(),
+                        .postfixUnit = unit->getou(),
+                        .minimum = unit->getmn(),
+                        .maximum = unit->getmx(),
+                        .barMinimum = unit->getbn(),
+                        .barMaximum = unit->getbx()},
+            .a = unit->getfa().getsa(),
+            .b = unit->getfb().getsa(),
+            .functionKey = unit->getfn(),
+        };
+
+        CoreNode section(nameOf(unit->iscr2(), number++));
+        if (!unit->isdis())
+            section.addcd(CoreNode("VISIBLE", "0"));
+        auto keys = SectionKeys::into(section, rate);
+        displayKeys(keys, parameter);
+        document.prplc({"PROGRAM", "DISPLAY", section.gettx()}, section, true);
+    }
+}

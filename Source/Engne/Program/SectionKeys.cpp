@@ -1,0 +1,104 @@
+#include "SectionKeys.h"
+
+#include "CoreButl.h"
+#include "Levels.h"
+
+#include <cmath>
+
+namespace {
+
+// Times that were written with a fraction stand for a whole number of samples.
+long samplesOf(double microseconds, int rate)
+{
+    const double samples = microseconds * rate / CoreButl::dCu;
+    if (microseconds > 0 && microseconds != std::floor(microseconds) &&
+        std::abs(samples - std::round(samples)) < 0.01)
+        return CoreButl::toint(std::round(samples));
+    return CoreButl::tpfup(rate, CoreButl::toint(microseconds));
+}
+
+CoreAnsx microsecondsOf(long samples, int rate)
+{
+    if (samples <= 0)
+        return samples;
+    const double microseconds = CoreButl::upftp(rate, samples);
+    const CoreAnsx text = microseconds;
+    return samplesOf(text.ToDouble(), rate) == samples ? text
+                                                       : CoreAnsx(static_cast<long>(std::ceil(microseconds)));
+}
+
+}
+
+SectionKeys SectionKeys::inner(const char* name) const
+{
+    if (reads())
+        return from(element ? element->getcd(name) : nullptr, rate);
+    return into(target->addcd(CoreNode(name)), rate);
+}
+
+void SectionKeys::write(const char* name, const CoreAnsx& value, const CoreAnsx& absent, Writing writing)
+{
+    if (writing == ifNotAbsent && value == absent)
+        return;
+    target->delcn(name);
+    target->addcd(CoreNode(name, value == "0" && absent != "0" ? "0.0" : value));    // "0" is no value
+}
+
+void SectionKeys::text(const char* name, CoreAnsx& value, const CoreAnsx& absent, Writing writing)
+{
+    if (reads())
+        value = CoreNode::gtnls(element, name, absent);
+    else
+        write(name, value, absent, writing);
+}
+
+void SectionKeys::source(const char* name, CoreAnsx& value, const CoreAnsx& absent, Writing writing)
+{
+    text(name, value, absent, writing);
+    if (reads() && value == CoreButl::sCnull)    // how files say that there is none
+        value = "";
+}
+
+void SectionKeys::number(const char* name, double& value, double absent, Writing writing)
+{
+    if (reads())
+        value = CoreNode::gtnld(element, name, absent);
+    else
+        write(name, value, absent, writing);
+}
+
+void SectionKeys::gain(const char* name, double& factor, double absent)
+{
+    if (!reads())
+        write(name, decibelsOf(factor), decibelsOf(absent), always);
+    else if (!has(name))
+        factor = absent;
+    else if (const double decibels = element->getld(name); decibels > CoreButl::dCdbmin)
+        factor = gainOf(decibels);
+    else
+        factor = 0;    // silence is written as the lowest level
+}
+
+void SectionKeys::time(const char* name, long& samples, Writing writing)
+{
+    if (reads())
+        samples = samplesOf(CoreNode::gtnld(element, name, 0), rate);
+    else
+        write(name, microsecondsOf(samples, rate), 0, writing);
+}
+
+void SectionKeys::above0(const char* name, bool& on)
+{
+    if (reads())
+        on = CoreNode::gtnld(element, name, 0) > 0;
+    else
+        write(name, int{on}, 0, always);
+}
+
+void SectionKeys::not0(const char* name, bool& on, bool absent, Writing writing)
+{
+    if (reads())
+        on = CoreNode::gtnld(element, name, absent) != 0;
+    else
+        write(name, int{on}, int{absent}, writing);
+}

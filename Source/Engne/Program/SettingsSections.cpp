@@ -1,0 +1,268 @@
+#include "ProgramSections.h"
+#include "SectionKeys.h"
+
+#include <cmath>
+
+namespace {
+
+// An input without a source counts in full.
+void follow(CoreParm& input, const CoreAnsx& source, double lowest = 0)
+{
+    input.setsr(source, source == "" ? 1 : lowest, 1);
+}
+
+void headerKeys(SectionKeys& keys, ProgramHeader& header)
+{
+    keys.text("NAME", header.name);
+    keys.text("CATEGORY", header.categories[0]);
+    keys.text("SUBCATEGORY1", header.categories[1]);
+    keys.text("SUBCATEGORY2", header.categories[2]);
+    keys.text("DESCRIPTION", header.description);
+    keys.text("VECTORFILENAME", header.vectorFile, "0", SectionKeys::ifNotAbsent);
+}
+
+// What a save writes.
+void savedKeys(SectionKeys& keys, ProgramSettings& settings, int& rate, bool withRate)
+{
+    keys.gain("GAINPADIN", settings.gainPadIn);
+    keys.gain("GAINPADOUT", settings.gainPadOut);
+    keys.truncated("LOOKAHEAD", settings.lookAhead.time);
+
+    const double silent = keys.reads() ? 0 : -1;    // written, a factor of 0 keeps the source beside it
+    double percent = settings.feedback.factor * 100;
+    keys.number("FEEDBACKFACTOR", percent, silent);
+    if (keys.reads())
+        settings.feedback.factor = percent * 0.01;
+    keys.source("FEEDBACKSOURCE", settings.feedback.source);
+    keys.source("LOOKAHEADSOURCE", settings.lookAhead.source, "ON");
+
+    keys.gain("GAINDRYFACTOR", settings.dry.factor, 0);
+    keys.source("GAINDRYSOURCE", settings.dry.source);
+    keys.truncated("SMOOTH", settings.smooth, -1);
+
+    keys.above0("FORCEOT2", settings.forceBlockStage);
+    keys.above0("INVISIBLETHREAD", settings.invisibleThread);
+    keys.above0("FORCEHYBRID", settings.forceHybrid);
+    keys.above0("FORCEMONO", settings.forceMono);
+    keys.truncated("HDIM", settings.sectionLimit);
+    keys.above0("SOFTWAREBYPASS", settings.softwareBypass);
+    if (withRate)
+        keys.digits("FORCERATE", rate, rate);
+    keys.above0("FORCEQUADRORUNNING", settings.quadroRunning);
+    keys.truncated("GROUP", settings.group);
+}
+
+// What only the author of a program writes.
+void authorKeys(SectionKeys& keys, ProgramSettings& settings)
+{
+    keys.above0("FORCEMEMORY", settings.forceMemory);
+    keys.above0("FORCENOMEMORY", settings.forceNoMemory);
+    keys.above0("FORCEGUIREFRESH", settings.refreshPanel);
+    keys.above0("DISABLE", settings.disabled);
+    keys.above0("ENABLESIDECHAINFILTER", settings.sideChainFilter);
+
+    keys.truncated("EVFSEXTENSION", settings.moreFollowers);
+    keys.truncated("FUNSEXTENSION", settings.moreFunctions);
+    keys.truncated("PROGRAMRATE", settings.programRate, -1);
+    keys.truncated("KERNELPROGRAMRATE", settings.kernelProgramRate, -1);
+    keys.truncated("LOOKAHEADDISPLACEMENT", settings.lookAhead.displacement);
+    keys.gain("GAINPADTRIMRAISESTEP", settings.trimRaiseStep, 0);
+    keys.gain("GAINIR", settings.responseGain);
+
+    ProgramSettings::Alignment& alignment = settings.alignment;
+    keys.above0("FORCEDISABLERATECONVERSION", settings.keepFileRate);
+    keys.digits("SYNCVERSION", alignment.version);
+    keys.truncated("ALIGNOFFSET", alignment.offset);
+    keys.truncated("ALIGNOFFSETSAMPLES", alignment.offsetSamples);
+    keys.number("ALIGNBALANCE", alignment.balance);
+    keys.above0("TRAINMODE", alignment.train);
+    keys.above0("JITTERMODE", alignment.jitter);
+    keys.above0("FIRSTPEAKMODE", alignment.firstPeak);
+    keys.gain("FIRSTPEAKTHRESHOLD", alignment.firstPeakThreshold, 0);
+    keys.above0("HRTFMODE", alignment.hrtf);
+    keys.above0("RAWMODE", alignment.raw);
+
+    keys.above0("FEEDBACKPINGPONG", settings.feedback.pingPong);
+    keys.above0("FEEDBACKBIPOLAR", settings.feedback.bipolar);
+    keys.digits("GAINDRYTYPE", settings.dry.type);
+    keys.above0("GAINDRYCOMPENSATION", settings.dry.compensation);
+}
+
+void readTrims(SectionKeys& keys, ProgramUnits::Trim& trim, const CoreAnsx& side)
+{
+    const auto read = [&](CoreParm& input, const char* name) {
+        CoreAnsx source;
+        keys.source((side + name).c_str(), source);
+        follow(input, source);
+    };
+    read(trim.both, "TRIMSOURCE");
+    read(trim.second, "TRIM2SOURCE");
+    read(trim.eachChannel[0], "TRIMLEFTSOURCE");
+    read(trim.eachChannel[1], "TRIMRIGHTSOURCE");
+    trim.lastBoth = 1;
+    trim.lastOfEach = {1, 1};
+}
+
+void readGain(SectionKeys& keys, const char* name, CoreIfce& control)    // which holds half of it
+{
+    double gain = 1;
+    keys.gain(name, gain);
+    if (keys.has(name))
+        control.setiv(gain / 2, true, false, true);
+}
+
+void clearSyncSlots(const CoreNode& element, CoreVcsy& slots)
+{
+    if (!element.exslc("SYNCINITBEGIN") || !element.exslc("SYNCINITEND"))
+        return;
+    const int last = std::min(CoreNode::gtnli(&element, "SYNCINITEND", 0), slots.getct() - 1);
+    for (int slot = std::max(CoreNode::gtnli(&element, "SYNCINITBEGIN", 0), 0); slot <= last; ++slot)
+        slots.clear(static_cast<short>(slot));
+}
+
+CoreProg::CoreHloc::Saved secondStageToSave(const CoreProg& program, size_t index)
+{
+    const CoreProg::CoreHloc& section = program.sections[index];
+    const CoreProg::CoreHloc& hybrid = program.sections.back();
+    const bool isHybrid = index == 0 && program.settings.forceHybrid && hybrid.present;
+    if (section.afterReload && !isHybrid)
+        return *section.afterReload;
+    const CoreProg::CoreHloc::Stage& stage = (isHybrid ? hybrid : section).stages[1];
+    return {stage.length, stage.fadeOut};
+}
+
+void writeStages(CoreNode& section, const CoreProg::CoreHloc& record, const CoreProg::CoreHloc::Saved& second,
+                 int rate)
+{
+    section.delcn("FORCEOT2");
+    if (record.forceBlockStage)
+        section.addcd(CoreNode("FORCEOT2", "1"));
+
+    CoreNode* vector = section.find({"ELEMENT", "VECTOR"});
+    if (!vector)    // it stands in a file of its own, which an empty one here would hide
+        return;
+    CoreNode& common = vector->make({"COMMON"});
+    common.delcn("FADEOUT");
+    common.delcn("LENGTH");
+
+    const auto write = [&](const char* name, int length, int fadeOut) {
+        const auto microseconds = [&](int samples) {    // whole ones, from which as many samples come back
+            return static_cast<long>(std::ceil(CoreButl::upftp(rate, samples)));
+        };
+        CoreNode stage(name);
+        stage.addcd(CoreNode("LENGTH", microseconds(length)));
+        stage.addcd(CoreNode("FADEOUT", microseconds(fadeOut)));
+        common.delcn(name);
+        common.addcd(std::move(stage));
+    };
+    write("OT1", record.stages[0].length, record.stages[0].fadeOut);
+    write("OT2", second.length, second.fadeOut);
+}
+
+}
+
+void readHeader(CoreProg& program, const CoreNode& element)
+{
+    program.header = {};
+    ProgramHeader& header = program.header;
+    auto keys = SectionKeys::from(&element, program.rate);
+    headerKeys(keys, header);
+    keys.text("VENDOR", header.vendor);
+    keys.text("VF", header.versionFrom, "0.0.000");
+    keys.text("VT", header.versionTo, "9.9.999");
+    keys.text("ROUTINGROMNAME", header.routing, CoreButl::sCnull);
+    keys.digits("TESSILELEMENT", header.elementNumber, -1);
+    keys.text("TESSILELEMENTNAME", header.elementName);
+    keys.text("TESSILGROUP", header.elementGroup);
+}
+
+void readSettings(CoreProg& program, const CoreNode& element, bool mayForceRate)
+{
+    program.settings = {};
+    ProgramSettings& settings = program.settings;
+    ProgramUnits& units = program.units;
+    auto keys = SectionKeys::from(&element, program.rate);
+
+    int rate = program.rate;
+    savedKeys(keys, settings, rate, mayForceRate);
+    if (rate > 0)
+        program.rate = rate;
+    authorKeys(keys, settings);
+    program.kernelPeriod = CoreButl::tpfup(program.rate, settings.kernelProgramRate);
+
+    readGain(keys, "GAININ", units.controls[8]);
+    readGain(keys, "GAINOUT", units.controls[9]);
+    readTrims(keys, units.inputTrim, "GAINPADIN");
+    readTrims(keys, units.outputTrim, "GAINPADOUT");
+    program.setar(settings.lookAhead.source);
+
+    // Without a factor the others don't count, and the inputs stay where the last program left them.
+    if (keys.has("FEEDBACKFACTOR"))
+        follow(units.feedback, settings.feedback.source,
+               settings.feedback.pingPong || settings.feedback.bipolar ? -1 : 0);
+    else
+        settings.feedback = {};
+    if (keys.has("GAINDRYFACTOR"))
+        follow(units.dry, settings.dry.source);
+    else
+        settings.dry = {};
+
+    if (program.services.syncSlots)
+        clearSyncSlots(element, *program.services.syncSlots);
+}
+
+void CoreProg::setar(const CoreAnsx& source)
+{
+    settings.lookAhead.source = source == "" ? "ON" : source;
+    follow(units.lookAhead, settings.lookAhead.source);
+}
+
+void CoreProg::setfs(const CoreAnsx& source)
+{
+    settings.feedback.source = source;
+    follow(units.feedback, source);
+}
+
+void CoreProg::setys(const CoreAnsx& source)
+{
+    settings.dry.source = source;
+    follow(units.dry, source);
+}
+
+void CoreProg::setfh(bool on)
+{
+    CoreHloc& first = sections.front();
+    CoreHloc& hybrid = sections.back();
+    if (settings.forceHybrid) {
+        if (hybrid.present)
+            first.afterReload = {hybrid.stages[1].length, hybrid.stages[1].fadeOut};
+        hybrid.forceBlockStage = false;
+    } else {
+        first.afterReload = {static_cast<int>(first.stages[1].longest), first.stages[1].fadeOut};
+        settings.smooth = -1;
+    }
+    first.forceBlockStage = settings.forceBlockStage = false;
+    first.changed = true;
+    settings.forceHybrid = on;
+}
+
+void CoreProg::chggl(CoreNode& document)
+{
+    CoreNode& element = document.make({"PROGRAM"});
+    auto keys = SectionKeys::into(element, rate);
+    headerKeys(keys, header);
+    savedKeys(keys, settings, rate, true);
+
+    for (size_t i = 0; i + 1 < sections.size(); ++i)
+        if (sections[i].present && sections[i].changed)
+            writeStages(element.make({CoreAnsx("H") + static_cast<int>(i + 1)}), sections[i],
+                        secondStageToSave(*this, i), rate);
+}
+
+void CoreProg::chgpr(CoreNode& document, bool ownRate, long microseconds) const
+{
+    CoreNode& element = document.make({"PROGRAM"});
+    element.delcn("PROGRAMRATE");
+    if (ownRate)
+        element.addcd(CoreNode("PROGRAMRATE", microseconds));
+}
