@@ -16,7 +16,7 @@ TEST(Engines, ConvolveLikeTheTextbook)
     constexpr Case cases[] = {{0, 200, 1024},  {1, 200, 777},    {2, 200, 777},    {2, 199, 1024},
                               {3, 200, 1},     {4, 200, 777},    {5, 200, 1024},   {9, 6000, 1024},
                               {9, 8192, 1024}, {10, 6000, 1024}, {10, 6000, 4096}, {11, 6000, 1024},
-                              {11, 1, 1024}};
+                              {11, 1, 1024},   {18, 6000, 1024}, {20, 6000, 1024}};
     for (const Case& with : cases) {
         SCOPED_TRACE(testing::Message() << "engine " << with.engine << ", piece " << with.piece);
         EngineRig rig(with.engine, with.length);
@@ -184,6 +184,27 @@ void expectOneVoice(int engine, CoreCubr* bridge, double precision)
 TEST(Engines, SumUpInACommonBank)
 {
     expectOneVoice(11, nullptr, exact);
+}
+
+// The bridge calculates in single precision.
+TEST(GpuEngines, ConvolveLikeTheTextbook)
+{
+    constexpr double single = 1e-4;
+    CoreCubr bridge;
+    ASSERT_TRUE(bridge.start());
+    for (int engine : {12, 13, 14, 15}) {
+        EngineRig rig(engine, 6000, &bridge);
+        EXPECT_TRUE(rig.cnvl.getpt()) << engine;
+        ASSERT_TRUE(rig.cnvl.plan_());
+        rig.play(0, 8192, 2048);
+        rig.cnvl.clear(false);
+        rig.play(2048);
+        for (int side : {0, 1})
+            EXPECT_LT(furthest(rig.output[side], convolution(rig.input[side], rig.response[side])), single)
+                << engine;
+    }
+    expectOneVoice(14, &bridge, single);
+    expectOneVoice(15, &bridge, single);
 }
 
 }
