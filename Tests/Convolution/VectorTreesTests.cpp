@@ -1,0 +1,370 @@
+#include "CoreRvct.h"
+#include "ReferenceSound.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr long length = 8;
+
+CoreVctr::Services services()
+{
+    const auto pool = std::make_shared<CorePool>();
+    const auto sources = std::make_shared<DataSrce>();
+    sources->zero_();
+    return {pool, sources, std::make_shared<CoreVcsy>(pool, short{4})};
+}
+
+// Without a liquid source a mix keeps nothing of the last one.
+CoreVctr::Settings immediate(CoreVctr::Settings settings = {})
+{
+    settings.liquidSource = "OFF";
+    return settings;
+}
+
+std::vector<CoreVctr::Element> files(const std::vector<double>& weights)
+{
+    std::vector<CoreVctr::Element> elements;
+    for (const double weight : weights)
+        elements.push_back({.file = "a.wav", .weight = weight, .busWeight = weight});
+    return elements;
+}
+
+CoreVctr::Response response(const CoreVctr::Services& services, const Samples& left, const Samples& right)
+{
+    const auto samples = std::make_shared<StereoBuffer>(services.pool, length);
+    std::ranges::copy(left, Stereo(*samples).left);
+    std::ranges::copy(right, Stereo(*samples).right);
+    return {.samples = samples};
+}
+
+// A leaf whose element i is an impulse at sample i: its mix shows the weight that each element got.
+std::unique_ptr<CoreVctr> impulses(const CoreVctr::Services& services, const CoreVctr::Settings& settings,
+                                   const std::vector<double>& weights)
+{
+    auto leaf = std::make_unique<CoreVctr>(services, settings, files(weights));
+    for (size_t i = 0; i < weights.size(); ++i) {
+        Samples impulse(length);
+        impulse[i] = 1;
+        leaf->setip(static_cast<int>(i), response(services, impulse, impulse));
+    }
+    return leaf;
+}
+
+void update(CoreVctr& root, int times = 1)
+{
+    for (int i = 0; i < times; ++i) {
+        root.chnru(true, false);
+        root.setfd();
+    }
+}
+
+Samples kernel(const CoreVctr& root, int set = 0, int channel = 0)
+{
+    const double* samples = root.getlc(set)[channel];
+    return Samples(samples, samples + length);
+}
+
+Samples padded(Samples samples)
+{
+    samples.resize(length);
+    return samples;
+}
+
+}
+
+TEST(VectorTrees, chooseTheNeighboursOfTheControl)
+{
+    const struct {
+        int mode;
+        double value;
+        Samples weights;
+    } cases[] = {
+        {0, 5, {0.5, 0.5}}, {0, 12.5, {0, 0.75, 0.25}},
+        {0, 10, {0, 1}},    {0, -5, {1}},
+        {0, 25, {0, 0, 1}}, {1, 5, {0, 1}},
+        {1, 4.875, {1}},    {2, 5, {1}},
+        {3, 5, {0, 1}},     {3, 20, {0, 0, 1}},
+        {7, 5, {}},
+    };
+    for (const auto& example : cases) {
+        const auto services = ::services();
+        const auto leaf = impulses(services, immediate({.switchMode = example.mode}), {0, 10, 20});
+        leaf->setvl({.source = "MIX1", .range = {{-10, 30}}});
+        leaf->chncp(length, length, length);
+        services.sources->getsc("MIX1")->setvl((example.value + 10) / 20 - 1);
+        update(*leaf);
+        EXPECT_EQ(kernel(*leaf), padded(example.weights)) << example.mode << " " << example.value;
+    }
+}
+
+TEST(VectorTrees, takeTheFirstOfEqualWeightsAndBearNone)
+{
+    const auto services = ::services();
+    const auto leaf = impulses(services, immediate(), {3, 1, 1, 3, 1});
+    leaf->setvl({.source = "OFF", .range = {{1, 1}}});
+    leaf->chncp(length, length, length);
+    update(*leaf);
+    EXPECT_EQ(kernel(*leaf), padded({0, 1}));
+
+    CoreVctr empty(services, immediate(), {});
+    empty.setvl({.source = "MIX1", .busSource = "BUS1"});
+    empty.chncp(length, length, length);
+    services.sources->getsc("BUS1")->setvl(0.5);
+    update(empty);
+    EXPECT_EQ(kernel(empty), padded({}));
+    EXPECT_EQ(services.sources->getsc("BUS1")->getvl(), 0.5);
+}
+
+TEST(VectorTrees, refuseFilesBesideVectors)
+{
+    const auto services = ::services();
+    for (const bool named : {true, false}) {
+        auto elements = files({0, 1});
+        elements[0].vector = impulses(services, {}, {0});
+        elements[1].file = named ? "a.wav" : "";
+        EXPECT_THROW(CoreVctr(services, {}, std::move(elements)), CoreAnsx);
+    }
+    EXPECT_THROW(CoreVctr(services, {}, std::vector<CoreVctr::Element>(1)), CoreAnsx);
+}
+
+TEST(VectorTrees, publishTheChosenPlaceOncePerChange)
+{
+    const auto services = ::services();
+    const auto control = services.sources->getsc("MIX1"), bus = services.sources->getsc("BUS1");
+    const auto leaf = impulses(services, immediate({.range = {0, 10}, .busRange = {0, 10}}), {0, 10});
+    leaf->setvl({.source = "MIX1", .busSource = "BUS1"});
+    control->setvl(0.5);
+    leaf->chnru(false, false);
+    EXPECT_EQ(bus->getvl(), 0.5);
+    bus->setvl(0.25);
+    leaf->chnru(false, false);
+    EXPECT_EQ(bus->getvl(), 0.25);
+}
+
+TEST(VectorTrees, glideToANewMixAndRest)
+{
+    const auto services = ::services();
+    CoreVctr leaf(services, {.liquidFactor = 0.5}, files({0}));
+    leaf.setip(0, response(services, {2}, {}));
+    leaf.chncp(length, length, length);
+    double* source = Stereo(*leaf.getel()[0].response.samples).left;
+    for (const double expected : {1.0, 1.5, 1.75}) {
+        update(leaf);
+        EXPECT_EQ(kernel(leaf)[0], expected);
+    }
+    update(leaf, 63);
+    source[1] = 1;
+    update(leaf);    // the 67th still mixes
+    EXPECT_EQ(kernel(leaf)[1], 0.5);
+    update(leaf);
+    EXPECT_EQ(kernel(leaf)[1], 0.5);
+}
+
+TEST(VectorTrees, fadeARestingMixOnlyOnce)
+{
+    const auto services = ::services();
+    CoreVctr leaf(services, {}, files({0}));
+    leaf.setip(0, response(services, Samples(length, 1), Samples(length, 2)));
+    leaf.chncp(length, length, length);
+    leaf.setcr(3, 5);
+    update(leaf, 20);
+    const Samples rested = kernel(leaf);
+    EXPECT_LT(furthest(rested, {0, 0.5, 1, 1, 0.75, 0.5, 0.25, 0}), 1e-15);
+    update(leaf, 1000);
+    EXPECT_EQ(kernel(leaf), rested);
+
+    leaf.setcr(0, 0);
+    update(leaf);
+    EXPECT_LT(furthest(kernel(leaf), Samples(length, 1)), 1e-15);
+}
+
+TEST(VectorTrees, followTheirChildren)
+{
+    const auto services = ::services();
+    std::vector<CoreVctr::Element> elements(2);
+    for (auto& element : elements) {
+        element.vector = impulses(services, immediate(), {0, 1});
+        element.vector->setvl({.source = "MIX1", .range = {{0, 1}}});
+    }
+    CoreVctr root(services, immediate(), std::move(elements));
+    root.chncp(length, length, length);
+    for (const double position : {-1.0, 0.5, 0.0}) {
+        services.sources->getsc("MIX1")->setvl(position);
+        update(root, 3);    // rests in between
+        EXPECT_EQ(kernel(root), padded({1 - position, 1 + position}));
+    }
+}
+
+TEST(VectorTrees, turnTheirChannelsAndSetTheirGain)
+{
+    const struct {
+        CoreVctr::Control control;
+        double left, right;
+    } cases[] = {
+        {{}, 1, 2},
+        {{.panFactor = 1, .panSource = "ON"}, 0, 3},
+        {{.panFactor = 1, .panSource = "OFF"}, 3, 0},
+        {{.panFactor = 0, .panSource = "ON"}, 1, 2},
+        {{.gainPad = 4}, 4, 8},
+        {{.gainPad = 4, .gainPadSource = "OFF", .gainSource = "0.0"}, 0.5, 1},
+    };
+    for (const auto& example : cases) {
+        const auto services = ::services();
+        CoreVctr leaf(services, immediate(), files({0}));
+        leaf.setvl(example.control);
+        leaf.setip(0, response(services, {1}, {2}));
+        leaf.chncp(length, length, length);
+        update(leaf);
+        EXPECT_NEAR(kernel(leaf, 0, 0)[0], example.left, 1e-15);
+        EXPECT_NEAR(kernel(leaf, 0, 1)[0], example.right, 1e-15);
+    }
+}
+
+TEST(VectorTrees, levelPeaksAsFarAsTheLimiterSays)
+{
+    const struct {
+        double limiter;
+        Samples peaks;    // in the mix
+    } cases[] = {{1, {3, 3}}, {0, {6, 3}}, {0.5, {4.5, 3}}};
+    for (const auto& example : cases) {
+        const auto services = ::services();
+        CoreVctr leaf(services, immediate(), files({0, 10}));
+        leaf.setvl({.gainLimiter = example.limiter, .gainHandle = 10});
+        for (const int i : {0, 1}) {
+            Samples impulse(length);
+            impulse[i] = i == 0 ? 0.5 : 0.25;
+            CoreVctr::Response loaded = response(services, impulse, impulse);
+            loaded.peak = impulse[i];
+            leaf.setip(i, loaded);
+        }
+        leaf.setgn(3);
+        leaf.chncp(length, length, length);
+        update(leaf);
+        EXPECT_LT(furthest(kernel(leaf), padded(example.peaks)), 1e-15) << example.limiter;
+    }
+}
+
+TEST(VectorTrees, shareOnlyWhatTheyNeverChange)
+{
+    const auto services = ::services();
+    CorePlel registry;
+    const auto load = [&](bool levelled) {
+        auto leaf = std::make_unique<CoreVctr>(services, immediate(), files({0}));
+        if (levelled)
+            leaf->setvl({.gainLimiter = 1});
+        const CoreVctr::Sharing sharing{registry, "a.wav", leaf.get()};
+        leaf->setip(0, response(services, {1}, {1}), &sharing);
+        return leaf;
+    };
+    const auto samplesOf = [](const auto& leaf) { return leaf->getel()[0].response.samples; };
+    const auto first = load(false), second = load(false), third = load(true), fourth = load(true);
+    EXPECT_EQ(samplesOf(first), samplesOf(second));
+    EXPECT_NE(samplesOf(first), samplesOf(third));
+    EXPECT_NE(samplesOf(third), samplesOf(fourth));
+}
+
+TEST(VectorTrees, writeTheSetThatDoesNotSound)
+{
+    const auto services = ::services();
+    const auto leaf = impulses(services, immediate({.range = {0, 1}}), {0, 1});
+    leaf->setvl({.source = "MIX1"});
+    leaf->chncp(length, length, length);
+    leaf->setcc(1);    // there is none yet
+    update(*leaf);
+    leaf->setsc();
+    *leaf->getuc(0) = *leaf->getuc(1) = false;
+
+    leaf->setcc(1);
+    services.sources->getsc("MIX1")->setvl(1);
+    update(*leaf);
+    EXPECT_EQ(kernel(*leaf, 0), padded({0.5, 0.5}));
+    EXPECT_EQ(kernel(*leaf, 1), padded({0, 1}));
+    EXPECT_FALSE(*leaf->getuc(0));
+    EXPECT_TRUE(*leaf->getuc(1));
+
+    leaf->chncp(2, length, length);    // a new length keeps both sets
+    update(*leaf);
+    EXPECT_EQ(kernel(*leaf, 1), padded({0, 1}));
+}
+
+TEST(VectorTrees, publishTheFadedKernelInASyncSlot)
+{
+    const auto services = ::services();
+    std::vector<CoreVctr::Element> elements(1);
+    elements[0].vector = impulses(services, immediate({.syncSlot = 1}), {0, 0});
+    CoreVctr root(services, immediate({.syncSlot = 0}), std::move(elements));
+    root.chncp(length, length, length);
+    root.chnrr(0.5);
+    root.setcr(1, 0);
+    update(root);
+    root.chnsy();
+    for (const short slot : {0, 1}) {
+        Samples left(length), right(length);
+        services.syncSlots->get__(slot, left.data(), right.data(), length);
+        EXPECT_EQ(left, padded({slot == 0 ? 0 : 0.5, 0.5}));
+    }
+}
+
+TEST(VectorTrees, reportTheLongestOfWhatHasNoLength)
+{
+    const auto services = ::services();
+    std::vector<CoreVctr::Element> elements(2);
+    elements[0].vector = impulses(services, {.stages = {{3, 100}, {}}}, {0});
+    elements[1].vector = impulses(services, {.stages = {{5, 80}, {}}}, {0});
+    const CoreVctr root(services, {.stages = {{4}, {2}}}, std::move(elements));
+    EXPECT_EQ(root.chnls(0), 100);
+    EXPECT_EQ(root.chnfo(0), 5);
+    EXPECT_EQ(root.chnls(1), -1);
+    EXPECT_EQ(root.chnfo(1), 2);
+}
+
+TEST(RawVectors, repeatTheLastValueAndUpdateEachNthTime)
+{
+    const auto services = ::services();
+    CoreRvct leaf(services, immediate({.updateDivider = 3}), files({0}), std::nullopt);
+    leaf.setvl({.gainSource = "MIX1"});
+    leaf.setre(0, 4, Samples{0.2, 0.7});
+    leaf.chncp(4);
+    std::vector<int> mixed;
+    for (int call = 1; call <= 8; ++call) {
+        services.sources->getsc("MIX1")->setvl(call % 2 == 0 ? 1 : 0.9);
+        const double before = leaf.values()[0];
+        leaf.chnup(44100);
+        if (leaf.values()[0] != before)
+            mixed.push_back(call);
+    }
+    EXPECT_EQ(mixed, (std::vector{1, 4, 7}));
+    leaf.setvl({});
+    for (int call = 0; call < 3; ++call)
+        leaf.chnup(44100);
+    EXPECT_EQ(Samples(leaf.values().begin(), leaf.values().end()), (Samples{0.2, 0.7, 0.7, 0.7}));
+
+    leaf.setre(0, 4, {});
+    leaf.setvl({});
+    for (int call = 0; call < 3; ++call)
+        leaf.chnup(44100);
+    EXPECT_EQ(Samples(leaf.values().begin(), leaf.values().end()), Samples(4));
+}
+
+TEST(RawVectors, publishTheirFirstValueWhenItChanges)
+{
+    const auto services = ::services();
+    const auto target = services.sources->getsc("BUS1"), control = services.sources->getsc("MIX1");
+    CoreRvct leaf(services, immediate({.range = {0, 1}}), files({0, 1}),
+                  CoreRvct::Publication{.target = "BUS1", .functionKey = "first(c)"});
+    leaf.setvl({.source = "MIX1"});
+    leaf.setre(0, 1, Samples{0.75});
+    leaf.setre(1, 1, Samples{0});
+    leaf.chncp(1);
+
+    control->setvl(-1);
+    leaf.chnup(44100);
+    EXPECT_EQ(target->getvl(), 0.5);
+    target->setvl(0);
+    leaf.chnup(44100);
+    EXPECT_EQ(target->getvl(), 0);
+    control->setvl(1);
+    leaf.chnup(44100);
+    EXPECT_EQ(target->getvl(), -1);
+}
