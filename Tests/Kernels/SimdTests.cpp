@@ -4,7 +4,7 @@
 #include <gmock/gmock.h>
 
 #include <complex>
-#include <limits>
+#include <cstdint>
 
 using namespace testing;
 
@@ -183,13 +183,11 @@ TEST_P(SimdLibraries, MixAndFadeKernels)
 
 TEST_P(SimdLibraries, ClearSubnormalValuesOnly)
 {
-    using Limits = std::numeric_limits<double>;
-    const double smallest = Limits::min();
-    double values[]{-0.0, Limits::denorm_min(), -smallest / 2,       smallest,    -smallest,
-                    1,    Limits::infinity(),   Limits::quiet_NaN(), smallest / 2};
-    double* array = values;
-    simd.kllad(8, &array);
-    EXPECT_THAT(values,
-                ElementsAre(0, 0, 0, smallest, -smallest, 1, Limits::infinity(), IsNan(), smallest / 2));
-    EXPECT_FALSE(std::signbit(values[0]) || std::signbit(values[2]));
+    // -0, the smallest and the largest subnormal, the smallest normal, infinity, a signalling NaN; one past
+    // the count
+    uint64_t values[]{0x8000000000000000, 1, 0x800FFFFFFFFFFFFF, 0x0010000000000000, 0x7FF0000000000000,
+                      0x7FF0000000000001, 1};
+    double* array = reinterpret_cast<double*>(values);
+    simd.kllad(6, &array);
+    EXPECT_THAT(values, ElementsAre(0, 0, 0, 0x0010000000000000, 0x7FF0000000000000, 0x7FF0000000000001, 1));
 }

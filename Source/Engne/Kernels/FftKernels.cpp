@@ -148,13 +148,15 @@ void expandSpectrum(const double* packed, ARCH_TYPE64FC* full, int count)
     }
 }
 
+// A packed spectrum's first two places are real. They go through the loops too, which keeps their vectors
+// aligned.
 void multiplyInto(const double* a, double* b, int count)
 {
-    const double first = a[0] * b[0], nyquist = a[1] * b[1];
+    const double zero = a[0] * b[0], half = a[1] * b[1];
     multiplyFullInto(reinterpret_cast<const ARCH_TYPE64FC*>(a), reinterpret_cast<ARCH_TYPE64FC*>(b),
                      count / 2);
-    b[0] = first;
-    b[1] = nyquist;
+    b[0] = zero;
+    b[1] = half;
 }
 
 void multiplySpectra(const double* a, const double* b, double* r, int count)
@@ -163,12 +165,12 @@ void multiplySpectra(const double* a, const double* b, double* r, int count)
         return multiplyInto(a, r, count);
     if (r == a)
         return multiplyInto(b, r, count);
-    r[0] = a[0] * b[0];
-    r[1] = a[1] * b[1];
-    for (int i = 2; i < count; i += 2) {
+    for (int i = 0; i < count; i += 2) {
         r[i] = a[i] * b[i] - a[i + 1] * b[i + 1];
         r[i + 1] = a[i] * b[i + 1] + a[i + 1] * b[i];
     }
+    r[0] = a[0] * b[0];
+    r[1] = a[1] * b[1];
 }
 
 void multiplyFullInto(const ARCH_TYPE64FC* a, ARCH_TYPE64FC* b, int count)

@@ -67,8 +67,8 @@ private:
     {
         double re[W], im[W];
         for (int lane = 0; lane < W; ++lane) {
-            re[lane] = rootOf(lane).real();
-            im[lane] = rootOf(lane).imag();
+            re[lane] = rootOf(valueOf<W>(lane)).real();
+            im[lane] = rootOf(valueOf<W>(lane)).imag();
         }
         return {load<W>(re), load<W>(im)};
     }
@@ -206,13 +206,17 @@ private:
     {
         const int rows = points / W;
         for (int first = 0; first < rows; first += W) {
-            Complex<W> lane[W];
-            for (int i = 0; i < W; ++i)
-                lane[i] = from[first + i] * tables->joining[first + i];
+            Complex<W> lane[W], value[W];
+            for (int i = 0; i < W; ++i) {
+                const int row = first + valueOf<W>(i);
+                lane[i] = from[row] * tables->joining[row];
+            }
             transpose(lane);
-            transformParts(lane);
             for (int i = 0; i < W; ++i)
-                scatter(inverse ? lane[i].swapped() : lane[i], values + 2 * (first + ptrdiff_t(rows) * i));
+                value[valueOf<W>(i)] = lane[i];
+            transformParts(value);
+            for (int i = 0; i < W; ++i)
+                scatter(inverse ? value[i].swapped() : value[i], values + 2 * (first + ptrdiff_t(rows) * i));
         }
     }
 

@@ -17,7 +17,6 @@ struct Lanes {
     typedef double Vector __attribute__((vector_size(W * sizeof(double))));
     typedef double Anywhere
         __attribute__((vector_size(W * sizeof(double)), aligned(alignof(double)), may_alias));
-    using Each = std::make_integer_sequence<int, W>;
 };
 
 template <int W>
@@ -48,31 +47,44 @@ struct Complex {
     Complex quarterTurn() const { return {im, -re}; }    // times -i
 };
 
-// W complex values between lanes and memory, where real and imaginary parts alternate.
-template <int W, int... lane>
-inline Complex<W> gather(const double* from, std::integer_sequence<int, lane...>)
+// Exchanges the odd blocks of the upper row with the even blocks of the lower one.
+template <int W, int block, int... lane>
+inline void exchange(Vector<W>& upper, Vector<W>& lower, std::integer_sequence<int, lane...>)
 {
-    const Vector<W> low = load<W>(from), high = load<W>(from + W);
-    return {__builtin_shufflevector(low, high, (2 * lane)...),
-            __builtin_shufflevector(low, high, (2 * lane + 1)...)};
+    const Vector<W> first =
+        __builtin_shufflevector(upper, lower, (lane & block ? W + lane - block : lane)...);
+    lower = __builtin_shufflevector(upper, lower, (lane & block ? W + lane : lane + block)...);
+    upper = first;
 }
 
-template <int W, int... lane>
-inline void scatter(Complex<W> values, double* to, std::integer_sequence<int, lane...>)
+template <int W, int block = 1>
+inline void exchange(Vector<W>& upper, Vector<W>& lower)
 {
-    store<W>(__builtin_shufflevector(values.re, values.im, (lane / 2 + lane % 2 * W)...), to);
-    store<W>(__builtin_shufflevector(values.re, values.im, ((W + lane) / 2 + (W + lane) % 2 * W)...), to + W);
+    exchange<W, block>(upper, lower, std::make_integer_sequence<int, W>());
 }
 
+// W complex values from and to memory, where real and imaginary parts alternate. They come in the order 0,
+// W/2, 1, W/2+1…, which costs the fewest instructions: valueOf tells which one a lane has.
 template <int W>
 inline Complex<W> gather(const double* from)
 {
-    return gather<W>(from, typename Lanes<W>::Each());
+    Complex<W> values{load<W>(from), load<W>(from + W)};
+    exchange<W>(values.re, values.im);
+    return values;
 }
+
 template <int W>
 inline void scatter(Complex<W> values, double* to)
 {
-    scatter(values, to, typename Lanes<W>::Each());
+    exchange<W>(values.re, values.im);
+    store<W>(values.re, to);
+    store<W>(values.im, to + W);
+}
+
+template <int W>
+constexpr int valueOf(int lane)
+{
+    return lane / 2 + lane % 2 * (W / 2);
 }
 
 template <int W, int... lane>
@@ -84,29 +96,19 @@ inline Vector<W> reversed(Vector<W> values, std::integer_sequence<int, lane...>)
 template <int W>
 inline Complex<W> reversed(Complex<W> values)
 {
-    const typename Lanes<W>::Each each;
-    return {reversed<W>(values.re, each), reversed<W>(values.im, each)};
+    const std::make_integer_sequence<int, W> lanes;
+    return {reversed<W>(values.re, lanes), reversed<W>(values.im, lanes)};
 }
 
-// Rows become lanes: exchanges blocks of 1, 2, 4… lanes between rows that lie as far apart.
-template <int W, int block, int... lane>
-inline void exchange(Vector<W>& upper, Vector<W>& lower, std::integer_sequence<int, lane...>)
-{
-    const Vector<W> first =
-        __builtin_shufflevector(upper, lower, (lane & block ? W + lane - block : lane)...);
-    lower = __builtin_shufflevector(upper, lower, (lane & block ? W + lane : lane + block)...);
-    upper = first;
-}
-
+// Rows become lanes.
 template <int W, int block = 1>
 [[gnu::always_inline]] inline void transpose(Complex<W> (&rows)[W])
 {
     if constexpr (block < W) {
-        const typename Lanes<W>::Each each;
         for (int row = 0; row < W; ++row)
             if (!(row & block)) {
-                exchange<W, block>(rows[row].re, rows[row + block].re, each);
-                exchange<W, block>(rows[row].im, rows[row + block].im, each);
+                exchange<W, block>(rows[row].re, rows[row + block].re);
+                exchange<W, block>(rows[row].im, rows[row + block].im);
             }
         transpose<W, 2 * block>(rows);
     }

@@ -1,8 +1,7 @@
 #include "SimdKernels.h"
 
-#include <cmath>
+#include <cstdint>
 #include <initializer_list>
-#include <limits>
 
 void cnvs1(const double* inputLeft, const double* inputRight, double* outputLeft, double* outputRight,
            const double* kernelLeft, const double* kernelRight, double* ringLeft, double* ringRight,
@@ -25,22 +24,30 @@ void cnvm4(ptrdiff_t taps, ptrdiff_t position, const double* input, const double
         window[k] = mirror[k] = sample * kernel[k] + window[k];
 }
 
-void maacf(ptrdiff_t count, const float* a, const float* b, float* sum)
+namespace {
+
+template <typename Real>
+void addProducts(ptrdiff_t count, const Real* a, const Real* b, Real* __restrict sum)
 {
     for (ptrdiff_t i = 0; i < 2 * count; i += 2) {
         sum[i + 1] = (b[i + 1] * a[i] + sum[i + 1]) + b[i] * a[i + 1];
         sum[i] = (b[i] * a[i] + sum[i]) - b[i + 1] * a[i + 1];
     }
 }
+}
 
+void maacf(ptrdiff_t count, const float* a, const float* b, float* sum)
+{
+    addProducts(count, a, b, sum);
+}
+
+// The first two places are real. They go through the loop too, which keeps its vectors aligned.
 void maaca(ptrdiff_t count, const double* a, const double* b, double* sum)
 {
-    sum[0] += a[0] * b[0];
-    sum[1] += a[1] * b[1];
-    for (ptrdiff_t i = 2; i < count; i += 2) {
-        sum[i + 1] = (b[i + 1] * a[i] + sum[i + 1]) + b[i] * a[i + 1];
-        sum[i] = (b[i] * a[i] + sum[i]) - b[i + 1] * a[i + 1];
-    }
+    const double zero = sum[0] + a[0] * b[0], half = sum[1] + a[1] * b[1];
+    addProducts(count / 2, a, b, sum);
+    sum[0] = zero;
+    sum[1] = half;
 }
 
 void mixr1(ptrdiff_t count, double** a, double** b, double gain)
@@ -79,12 +86,16 @@ void mkefo(ptrdiff_t length, ptrdiff_t gainCount, double* a, double* b, const do
             tail[i] *= gains[i];
 }
 
+// In integers: a 32-bit program would change a signalling NaN by loading it.
 void kllad(ptrdiff_t count, double** values)
 {
-    double* all = *values;
+    typedef uint64_t Bits __attribute__((may_alias));
+    constexpr uint64_t exponent = 0x7FF0000000000000;
+    Bits* all = reinterpret_cast<Bits*>(*values);
     for (ptrdiff_t i = 0; i < count; ++i)
-        all[i] = std::fabs(all[i]) < std::numeric_limits<double>::min() ? 0 : all[i];
+        all[i] = all[i] & exponent ? all[i] : 0;
 }
+
 bool issm2()
 {
     return __builtin_cpu_supports("sse2");
