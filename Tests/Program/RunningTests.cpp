@@ -1,0 +1,158 @@
+#include "AllocationCount.h"
+#include "LoadedUnits.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+void addTree(CoreProg& program)
+{
+    const CoreVctr::Services services{program.services.pool, program.units.sources, nullptr};
+    std::vector<CoreVctr::Element> elements(2);
+    for (int i = 0; i < 2; ++i) {
+        elements[i].file = "a.wav";
+        elements[i].weight = i;
+    }
+    auto root =
+        std::make_unique<CoreVctr>(services, CoreVctr::Settings{.range = {0, 1}}, std::move(elements));
+    root->setvl({.source = "MIX1"});
+    for (int i = 0; i < 2; ++i)
+        root->setip(i, {.samples = std::make_shared<StereoBuffer>(program.services.pool, 64)});
+    root->chncp(64, 64, 64);
+    root->setcr(1, 1);
+    program.sections[0] = {.present = true, .root = std::move(root)};
+    program.sectionCount = 1;
+}
+
+}
+
+TEST(Running, unitsReadWhatThoseBeforeThemGiveInTheSamePeriod)
+{
+    LoadedUnits units("<FUN1><A>FUN2</A></FUN1><FUN2><A>MIX1</A></FUN2>");
+    CoreProg& program = units.program;
+    program.units.controls[0].setiv(0.5, true, true, false);
+    program.updte({.samples = 132});
+    EXPECT_EQ(units.source("FUN2"), 0.5);
+    EXPECT_EQ(units.source("FUN1"), 0);
+    program.updte({.samples = 132, .outputSample = -0.5});
+    EXPECT_EQ(units.source("FUN1"), 0.5);
+    EXPECT_EQ(units.source("LSTO"), 0);
+}
+
+TEST(Running, goesOnAtTheLastTempoWhenThereIsNone)
+{
+    LoadedUnits units("<LFO1><MINRATE>1</MINRATE><MAXRATE>1</MAXRATE><SHAPE>Sine</SHAPE>"
+                      "<RATEQUANTIZE>4</RATEQUANTIZE></LFO1>");
+    units.program.updte({.force = true});
+    double lowest = 1, highest = -1;
+    for (int period = 0; period < 1000; ++period) {
+        units.program.updte({.samples = 132, .beatsPerMinute = 120});
+        lowest = std::min(lowest, units.source("LFO1"));
+        highest = std::max(highest, units.source("LFO1"));
+    }
+    EXPECT_NEAR(lowest, -1, 0.01);
+    EXPECT_NEAR(highest, 1, 0.01);
+    for (int i = 0; i < 114; ++i)
+        EXPECT_TRUE(std::isfinite(units.program.units.sources->getis(i)->getvl())) << i;
+}
+
+TEST(Running, enginesTakeUpChangesOnceAKernelPeriod)
+{
+    LoadedUnits units("<KERNELPROGRAMRATE>10000</KERNELPROGRAMRATE>");
+    CoreProg& program = units.program;
+    addTree(program);
+    std::vector<int> taken;
+    for (int period = 1; period <= 20; ++period) {
+        program.updte({.samples = 132});
+        if (*program.sections[0].root->getuc())
+            taken.push_back(period);
+    }
+    EXPECT_EQ(taken, (std::vector{1, 4, 7, 11, 14, 17}));
+
+    program.updte({.samples = 132, .hold = true});
+    EXPECT_TRUE(*program.sections[0].root->getuc());
+    program.aBlock = {.present = true, .table = std::make_shared<CoreAria>(program.units.sources)};
+    *program.sections[0].root->getuc() = false;
+    program.updte({.samples = 132});    // an A block runs in place of the trees
+    EXPECT_FALSE(*program.sections[0].root->getuc());
+}
+
+TEST(Running, takesNoMemory)
+{
+    const auto slots = std::make_shared<CoreVcsy>(std::make_shared<CorePool>(), 8);
+    LoadedUnits units(
+        "<LFO1><SHAPE>Sine</SHAPE><MAXRATE>9</MAXRATE></LFO1><FUN1><A>LFO1</A></FUN1>"
+        "<EVF1><EXP>38</EXP></EVF1><EVF2><EXP>1</EXP></EVF2><DNM1><INPUTSOURCE>EVF1</INPUTSOURCE></DNM1>"
+        "<ENV1><CONTROL><ACTIVSOURCE>LFO1</ACTIVSOURCE></CONTROL></ENV1><CON1><A>LFO1</A></CON1>"
+        "<BLENDER1><A>LFO1</A></BLENDER1><DELAYER><DELAY>9000</DELAY><DELAYSOURCE>LFO1</DELAYSOURCE>"
+        "</DELAYER><GAINPADINTRIMSOURCE>LFO1</GAINPADINTRIMSOURCE>",
+        {}, slots);
+    addTree(units.program);
+    slots->reserve(0, 1);
+    const long before = allocationCount;
+    for (int period = 0; period < 100; ++period) {
+        for (int i = 0; i < 132; ++i)
+            units.program.setef(0.5, 0.5, 0.1, 0.1, false);
+        units.program.updte({.samples = 132, .beatsPerMinute = 120});
+        units.program.getti();
+    }
+    EXPECT_EQ(allocationCount, before);
+}
+
+TEST(Running, aConnectionCarriesAValueToAnotherProgram)
+{
+    const auto slots = std::make_shared<CoreVcsy>(std::make_shared<CorePool>(), 8);
+    LoadedUnits sender("<CON1><A>MIX1</A><SYNC>3</SYNC></CON1>", {}, slots);
+    LoadedUnits receiver("<CON1><B>PRM1</B><SYNC>3</SYNC></CON1><CON2><SYNC>3</SYNC></CON2>", {}, slots);
+    receiver.save();    // parameters that aren't in use stay so, and leave their sources alone
+    receiver.load(receiver.document.settc());
+
+    sender.program.units.controls[0].setiv(0.25, true, true, false);
+    sender.program.updte({});
+    receiver.program.updte({});
+    for (const auto& parameter : receiver.program.units.displayed)
+        parameter->updte();
+    EXPECT_EQ(receiver.source("PRM1"), 0.25);
+    EXPECT_EQ(receiver.source("OFF"), -1);
+}
+
+TEST(Running, onlySideChainFollowersHearTheSideChain)
+{
+    LoadedUnits units("<EVF1><EXP>1</EXP></EVF1><EVF5><EXP>1</EXP></EVF5>");
+    CoreProg& program = units.program;
+    EXPECT_TRUE(program.isqpr());
+    for (int i = 0; i < 1000; ++i) {
+        program.setef(0.5, 0.5, 0, 0, true);
+        program.setes(0, 0, 0, 0, true);
+    }
+    EXPECT_GT(program.getde(0, nullptr), -20);
+    EXPECT_LT(program.getde(4, nullptr), -100);
+    program.setef(0.5, 0.5, 0, 0, false);    // without a side chain they all hear the input
+    EXPECT_GT(program.getde(4, nullptr), -100);
+    EXPECT_EQ(program.getde(8, nullptr), 0);
+    EXPECT_FALSE(LoadedUnits("<EVF1><EXP>1</EXP></EVF1>").program.isqpr());
+}
+
+TEST(Running, trimsRiseAndFallByTheirStep)
+{
+    LoadedUnits units(
+        "<GAINPADTRIMRAISESTEP>6</GAINPADTRIMRAISESTEP><GAINPADINTRIMSOURCE>MIX1</GAINPADINTRIMSOURCE>"
+        "<GAINPADOUTTRIMSOURCE>MIX1</GAINPADOUTTRIMSOURCE>"
+        "<GAINPADINTRIM2SOURCE>MIX2</GAINPADINTRIM2SOURCE>");
+    CoreProg& program = units.program;
+    const auto trimTo = [&](int control, double gain) {
+        program.units.controls[control].setiv(2 * gain / 65463.61740672747 - 1, true, true, false);
+    };
+    trimTo(0, 4);
+    trimTo(1, 2);
+    EXPECT_TRUE(program.hasti() && program.hasto() && !program.hassi());
+    for (const double gain : {1.99526, 3.98107, 4.0, 4.0})
+        EXPECT_NEAR(program.getti(), gain / 2, 1e-5);
+    EXPECT_NEAR(program.getto(), 4, 1e-5);
+    trimTo(0, 1);
+    EXPECT_NEAR(program.getti(), 0.5, 1e-5);
+    EXPECT_NEAR(program.getto(), 4 / 1.99526, 1e-5);
+
+    program.settings.trimRaiseStep = 0.5;    // a file can say so: it limits nothing
+    EXPECT_NEAR(program.getto(), 1, 1e-5);
+}

@@ -1,0 +1,216 @@
+#include "LoadedUnits.h"
+
+#include <functional>
+#include <gtest/gtest.h>
+
+namespace {
+
+constexpr const char* everySection = R"(
+    <NAME>All</NAME><CATEGORY>Test</CATEGORY><DESCRIPTION>Every &amp; section</DESCRIPTION>
+    <VECTORFILENAME>ALL.WAV</VECTORFILENAME><GROUP>300</GROUP>
+    <GAINPADIN>-6,0</GAINPADIN><GAINDRYFACTOR>0.0</GAINDRYFACTOR><GAINDRYSOURCE>MIX2</GAINDRYSOURCE>
+    <FEEDBACKFACTOR>0.0</FEEDBACKFACTOR><FEEDBACKSOURCE>LFO2</FEEDBACKSOURCE>
+    <LOOKAHEAD>1000</LOOKAHEAD><SMOOTH>0.0</SMOOTH><PROGRAMRATE>3000</PROGRAMRATE>
+    <GAINPADINTRIMSOURCE>MIX3</GAINPADINTRIMSOURCE>
+    <CLIPPER><FUN>x</FUN><CEILING>6</CEILING></CLIPPER><BLENDER2><A>MIX1</A></BLENDER2>
+    <DELAYER><DELAY>10000</DELAY></DELAYER>
+    <LFO1><MINRATE>1</MINRATE><MAXRATE>3</MAXRATE><SHAPE>Sine</SHAPE></LFO1>
+    <LFO3><SOURCE>MIX1</SOURCE><SHAPE>Square</SHAPE><PHASEFACTOR>90</PHASEFACTOR><PHASESOURCE>MIX2</PHASESOURCE>
+        <RATEQUANTIZE>4</RATEQUANTIZE></LFO3>
+    <RAWFUN1><A>MIX1</A><C>RAW1</C></RAWFUN1>
+    <FUN2><A>0.25</A><B>LFO1</B><FUN>a*b</FUN><DISABLEBOUNDS>-1</DISABLEBOUNDS></FUN2>
+    <EVF1><EXP>38</EXP><MINATTACK>1000</MINATTACK><MAXATTACK>1234567</MAXATTACK><MINRELEASE>10</MINRELEASE>
+        <MAXRELEASE>-3</MAXRELEASE><ATTACKSOURCE>MIX1</ATTACKSOURCE><STEREOBALANCE>0.0</STEREOBALANCE>
+        <ORDER>0.0</ORDER><DATTACKSOURCE>LFO1</DATTACKSOURCE><FILTERSOURCE>MIX4</FILTERSOURCE>
+        <FILTERORDER>0.0</FILTERORDER><MINCHARGEATTACK>500</MINCHARGEATTACK><INPUTADJUST>3</INPUTADJUST>
+        <ROUTINGDIRECT>1</ROUTINGDIRECT><ROUTINGDIRECTREVERSED>1</ROUTINGDIRECTREVERSED></EVF1>
+    <EVF5><EXP>2</EXP><SIDECHAIN>0.0</SIDECHAIN><OATTACKSOURCE>LFO1</OATTACKSOURCE>
+        <ORELEASESOURCE>LFO2</ORELEASESOURCE></EVF5>
+    <DNM1><INPUTSOURCE>EVF1</INPUTSOURCE><RATIOCURVE>0.0</RATIOCURVE><RANGELIMIT>30</RANGELIMIT></DNM1>
+    <DNM2><RATIOEXPSOURCE>MIX1</RATIOEXPSOURCE><RATIOCURVE>12</RATIOCURVE></DNM2>
+    <ENV1><CONTROL><ACTIVSOURCE>MIX1</ACTIVSOURCE></CONTROL><LEVEL><START>0.5</START><COMMON>
+        <MODFACTOR>1</MODFACTOR></COMMON></LEVEL><TIME><ATTACK>1500.9</ATTACK><RELEASE>20000</RELEASE></TIME>
+        <CURVE><DECAY>3.8</DECAY></CURVE></ENV1>
+    <AUX><AUX1>MIX1</AUX1></AUX><CON1><A>MIX1</A><SYNC>3</SYNC></CON1>
+    <DISPLAY><PRM1><A>MIX1</A><LABEL>Mix</LABEL><MINVALUE>-12</MINVALUE><MAXVALUE>12</MAXVALUE>
+        <BARMINVALUE>0.0</BARMINVALUE></PRM1><PRM2><LABEL>Hidden</LABEL><VISIBLE>0</VISIBLE></PRM2>
+        <KERNIIPRM3><A>0.5</A></KERNIIPRM3><PRM3><LABEL>Old</LABEL></PRM3></DISPLAY>)";
+
+}
+
+TEST(Sections, keepEveryValueThroughFiftySavesAndLoads)
+{
+    LoadedUnits units(everySection);
+    const auto expectValues = [&] {
+        const ProgramSettings& settings = units.program.settings;
+        EXPECT_EQ(settings.group, 44);
+        EXPECT_NEAR(settings.gainPadIn, 0.501187, 1e-6);
+        EXPECT_EQ(settings.dry.factor, 1);
+        EXPECT_EQ(settings.feedback.source, "LFO2");
+        EXPECT_EQ(settings.smooth, 0);
+
+        ProgramUnits& all = units.program.units;
+        const CoreEnvf::Settings& follower = all.followers[0].settings();
+        EXPECT_EQ(follower.tminattack, 44);
+        EXPECT_EQ(follower.tmaxattack, 54444);
+        EXPECT_EQ(follower.tmaxrelease, -3);
+        EXPECT_EQ(follower.tminchargeattack, 22);
+        EXPECT_EQ(follower.stereobalance, 0);
+        EXPECT_EQ(follower.order, 0);
+        EXPECT_EQ(follower.filterorder, 0);
+        EXPECT_EQ(follower.dattackname, "LFO1");
+        EXPECT_TRUE(follower.routingdirectreversed);
+        EXPECT_FALSE(all.followers[4].settings().sidechain);
+        EXPECT_TRUE(all.followers[5].settings().sidechain);    // as the first one, but off
+        EXPECT_EQ(all.followers[5].settings().tminattack, 44);
+        EXPECT_FALSE(all.followers[5].valid());
+
+        EXPECT_EQ(all.dynamics[0].getrc(), 1);
+        EXPECT_EQ(all.dynamics[1].getrc(), 9);
+        EXPECT_TRUE(all.dynamics[1].settings().expander);
+        EXPECT_EQ(all.envelopes[0].settings().times, (std::array<long, 4>{66, 0, 0, 882}));
+        EXPECT_EQ(all.envelopes[0].settings().curves[1], 3);
+        EXPECT_EQ(all.lfos[0].getrt().getvl(), 1);    // without a source, at its lowest
+        EXPECT_EQ(all.functions[1].getfa().getvl(), 0.25);
+        EXPECT_TRUE(all.functions[1].getdb());
+        EXPECT_EQ(all.displayed[0]->getbn(), 0);
+        EXPECT_EQ(all.displayed[0]->getbx(), 12);
+        EXPECT_FALSE(all.displayed[1]->isdis());
+        EXPECT_TRUE(all.displayed[2]->iscr2());
+    };
+    expectValues();
+
+    CoreAnsx saved;
+    for (int round = 0; round < 50; ++round) {
+        units.save();
+        const CoreAnsx text = units.document.settc();
+        EXPECT_TRUE(round == 0 || text == saved) << round;
+        saved = text;
+        units.load(text);
+    }
+    expectValues();
+}
+
+TEST(Sections, readEachKeyByItsOwnRule)
+{
+    const auto follower = [](CoreProg& program) -> CoreEnvf::Settings& {
+        return program.units.followers[0].settings();
+    };
+    struct Case {
+        const char* text;
+        std::function<double(CoreProg&)> value;
+        double expected;
+    };
+    const Case cases[] = {
+        // Whole numbers: some drop the fraction, some take the leading digits; all saturate, some then wrap.
+        {"<HDIM>1E3</HDIM>", [](auto& p) { return p.settings.sectionLimit; }, 1000},
+        {"<SYNCVERSION>1E3</SYNCVERSION>", [](auto& p) { return p.settings.alignment.version; }, 1},
+        {"<LOOKAHEAD>1E300</LOOKAHEAD>", [](auto& p) { return p.settings.lookAhead.time; }, 2147483647},
+        {"<LOOKAHEAD>nan</LOOKAHEAD>", [](auto& p) { return p.settings.lookAhead.time; }, 0},
+        {"<GROUP>-1</GROUP>", [](auto& p) { return p.settings.group; }, 255},
+        {"<EVF1><EXP>9.7</EXP></EVF1>", [&](auto& p) { return follower(p).exponent; }, 9},
+        // Flags: above 0, or anything but 0
+        {"<FORCEMONO>-1</FORCEMONO>", [](auto& p) { return p.settings.forceMono; }, 0},
+        {"<FORCEMONO>0.5</FORCEMONO>", [](auto& p) { return p.settings.forceMono; }, 1},
+        {"<EVF1><ENABLEEATERT>-1</ENABLEEATERT></EVF1>", [&](auto& p) { return follower(p).enableeatert; },
+         1},
+        // "0" is no value
+        {"<SMOOTH>0</SMOOTH>", [](auto& p) { return p.settings.smooth; }, -1},
+        {"<GAINDRYFACTOR>0</GAINDRYFACTOR>", [](auto& p) { return p.settings.dry.factor; }, 0},
+        {"<GAINDRYFACTOR>0.0</GAINDRYFACTOR>", [](auto& p) { return p.settings.dry.factor; }, 1},
+        {"<GAINPADIN>-192.64</GAINPADIN>", [](auto& p) { return p.settings.gainPadIn; }, 0},
+        // Times
+        {"<KERNELPROGRAMRATE>10000</KERNELPROGRAMRATE><FORCERATE>48000</FORCERATE>",
+         [](auto& p) { return p.kernelPeriod; }, 480},
+        {"<EVF1><MINATTACK>997.732</MINATTACK></EVF1>", [&](auto& p) { return follower(p).tminattack; }, 44},
+        {"<EVF1><MINATTACK>997</MINATTACK></EVF1>", [&](auto& p) { return follower(p).tminattack; }, 43},
+        // Sources
+        {"<LFO1><MINRATE>1</MINRATE><MAXRATE>3</MAXRATE><SOURCE>NULL</SOURCE></LFO1>",
+         [](auto& p) { return p.units.lfos[0].getrt().getvl(); }, 1},
+        {"<FEEDBACKFACTOR>50</FEEDBACKFACTOR><FEEDBACKBIPOLAR>1</FEEDBACKBIPOLAR>"
+         "<FEEDBACKSOURCE>OFF</FEEDBACKSOURCE>",
+         [](auto& p) { return p.getrf(); }, -0.5},
+        {"<FEEDBACKFACTOR>50</FEEDBACKFACTOR>", [](auto& p) { return p.getrf(); }, 0.5},
+        {"", [](auto& p) { return p.getaf(); }, 1},
+        // Where blenders stand is only read when there is one; an unnumbered one is the first.
+        {"<BLENDERASFIRST>1</BLENDERASFIRST>", [](auto& p) { return p.settings.blenders; },
+         ProgramSettings::last},
+        {"<BLENDERASFIRST>1</BLENDERASFIRST><BLENDER><FUN>pan</FUN></BLENDER>",
+         [](auto& p) { return p.settings.blenders + 10 * p.units.blenders[0].isact(); },
+         10 + ProgramSettings::beforeClipper},
+        {"<DELAYER><DELAY>0.9</DELAY></DELAYER>", [](auto& p) { return p.units.delayer.isact(); }, 0},
+        {"<DELAYER><DELAY>1000</DELAY></DELAYER>", [](auto& p) { return p.units.delayer.isact(); }, 1},
+    };
+    for (const Case& c : cases) {
+        LoadedUnits units(c.text);
+        EXPECT_EQ(c.value(units.program), c.expected) << c.text;
+    }
+}
+
+TEST(Sections, decideWhichUnitsRun)
+{
+    const CoreAnsx sections =
+        "<LFO2><SHAPE>Sine</SHAPE></LFO2><EVF8><EXP>1</EXP></EVF8><FUN20><A>ON</A></FUN20>";
+    const CoreAnsx more = "<EVFSEXTENSION>2</EVFSEXTENSION><FUNSEXTENSION>12</FUNSEXTENSION>";
+    const auto running = [](const LoadedUnits& units) {
+        const CoreProg::LastActive& last = units.program.lastActive;
+        return std::vector{last.lfos, last.followers, last.functions, last.envelopes};
+    };
+    EXPECT_EQ(running(LoadedUnits(sections)), (std::vector{3, 5, 11, 1}));
+    EXPECT_EQ(running(LoadedUnits(sections + more, {.freezeResources = true})), (std::vector{1, 7, 19, -1}));
+    EXPECT_EQ(running(LoadedUnits(sections, {.disableFollowers = true})), (std::vector{3, 0, 11, 1}));
+}
+
+TEST(Sections, aSaveReplacesWhatItKnowsAndLeavesTheRest)
+{
+    LoadedUnits units(
+        "<NAME>A</NAME><MINE>1</MINE><LFO1><SHAPE>Sine</SHAPE></LFO1><LFO2><MINRATE>2</MINRATE></LFO2>"
+        "<lfo1><SHAPE>Square</SHAPE></lfo1><PROGRAMRATE>3000</PROGRAMRATE>");
+    units.program.header.name = "B";
+    const CoreNode& element = units.save();
+    EXPECT_EQ(element.getls("NAME"), "B");
+    EXPECT_EQ(element.getls("MINE"), "1");
+    EXPECT_EQ(element.getcc("LFO1"), 1);
+    EXPECT_EQ(element.getcd("LFO1")->getls("SHAPE"), "Square");
+    EXPECT_EQ(element.getcd("LFO1")->getls("SOURCE"), "NULL");
+    EXPECT_EQ(element.getcd("LFO2")->getls("MINRATE"), "2");    // without a shape it isn't in use
+    EXPECT_EQ(element.getcd("EVF1")->getls("EXP"), "9");
+
+    std::string order;
+    for (const CoreNode& child : element.getcn())
+        order += child.gettx().str() + ' ';
+    EXPECT_TRUE(
+        order.ends_with("GROUP LFO1 PROGRAMRATE FUN1 FUN2 FUN3 FUN4 FUN5 FUN6 FUN7 FUN8 FUN9 FUN10 FUN11 "
+                        "FUN12 FUN13 FUN14 FUN15 FUN16 FUN17 FUN18 FUN19 FUN20 FUN21 FUN22 FUN23 FUN24 "
+                        "EVF1 EVF2 EVF3 EVF4 EVF5 EVF6 EVF7 EVF8 ENV1 ENV2 DNM1 DNM2 DISPLAY "))
+        << order;
+}
+
+TEST(Sections, aSaveWritesTheStagesThatTheUserChanged)
+{
+    LoadedUnits units("<H1><ELEMENT><VECTOR><COMMON><LENGTH>1</LENGTH></COMMON></VECTOR></ELEMENT></H1>"
+                      "<H2><ELEMENT><FILENAME>A.XML</FILENAME></ELEMENT></H2>");
+    CoreProg& program = units.program;
+    for (int i = 0; i < 2; ++i) {
+        program.sections[i].present = program.sections[i].changed = true;
+        program.sections[i].forceBlockStage = true;
+        program.sections[i].stages[0] = {.length = 444, .fadeOut = 10};
+        program.sections[i].stages[1] = {.longest = 9000, .length = 5000, .fadeOut = 20};
+    }
+    const auto saved = [&](const char* stage, const char* key) {
+        CoreNode& common = units.save().make({"H1", "ELEMENT", "VECTOR", "COMMON"});
+        EXPECT_FALSE(common.exslc("LENGTH"));
+        return CoreButl::tpfup(program.rate, common.getcd(stage)->getli(key));
+    };
+    EXPECT_EQ(saved("OT1", "LENGTH"), 444);
+    EXPECT_EQ(saved("OT2", "FADEOUT"), 20);
+
+    program.setfh(true);    // a hybrid one may become as long as it can
+    EXPECT_EQ(saved("OT2", "LENGTH"), 9000);
+    EXPECT_EQ(program.sections[0].stages[1].length, 5000);    // until then it runs as it is
+
+    CoreNode& element = units.save();
+    EXPECT_FALSE(element.getcd("H1")->exslc("FORCEOT2"));
+    EXPECT_TRUE(element.getcd("H2")->exslc("FORCEOT2"));
+    EXPECT_FALSE(element.getcd("H2")->getcd("ELEMENT")->getcd("VECTOR"));    // it would hide the file's
+}
