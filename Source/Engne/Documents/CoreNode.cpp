@@ -143,6 +143,11 @@ int CoreNode::gtnli(const CoreNode* node, const CoreAnsx& name, int otherwise)
     return node && node->exslc(name) ? CoreButl::toint(node->getld(name)) : otherwise;
 }
 
+long CoreNode::gtnll(const CoreNode* node, const CoreAnsx& name, long otherwise)
+{
+    return node && node->exslc(name) ? CoreButl::tolng(node->getld(name)) : otherwise;
+}
+
 bool CoreNode::gtnlb(const CoreNode* node, const CoreAnsx& name, bool otherwise)
 {
     return gtnli(node, name, otherwise) != 0;

@@ -48,6 +48,7 @@ public:
     static CoreAnsx gtnls(const CoreNode* node, const CoreAnsx& name, const CoreAnsx& otherwise);
     static double gtnld(const CoreNode* node, const CoreAnsx& name, double otherwise);
     static int gtnli(const CoreNode* node, const CoreAnsx& name, int otherwise);
+    static long gtnll(const CoreNode* node, const CoreAnsx& name, long otherwise);
     static bool gtnlb(const CoreNode* node, const CoreAnsx& name, bool otherwise);
     template <class T>
     static T gtnl_(const CoreNode* node, const CoreAnsx& name, T otherwise);
@@ -87,6 +88,8 @@ T CoreNode::gtnl_(const CoreNode* node, const CoreAnsx& name, T otherwise)
         return static_cast<short>(gtnli(node, name, otherwise));    // the low 16 bits
     else if constexpr (std::is_same_v<T, int>)
         return gtnli(node, name, otherwise);
+    else if constexpr (std::is_same_v<T, long>)
+        return gtnll(node, name, otherwise);
     else if constexpr (std::is_same_v<T, double>)
         return gtnld(node, name, otherwise);
     else

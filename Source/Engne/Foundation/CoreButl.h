@@ -58,6 +58,7 @@ public:
     static double tpfud(int rate, long microseconds);     // the same, with its fraction
     static double upftp(int rate, long samples);          // the time of samples in microseconds
     static int toint(double number);                      // toward zero, saturating; NaN is 0
+    static long tolng(double number);                     // the same
     static void srnd_();                                  // seeds the random numbers from the clock
     static int getrn(int n);                              // a random number from 0 to n - 1
     static double divmg(double a, double b, double k);    // how the mix of a and b relates to a

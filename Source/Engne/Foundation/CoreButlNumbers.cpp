@@ -62,6 +62,16 @@ int CoreButl::toint(double number)
     return static_cast<int>(std::clamp<double>(number, INT_MIN, INT_MAX));
 }
 
+long CoreButl::tolng(double number)
+{
+    constexpr double tooLarge = 0x1p63;
+    if (std::isnan(number))
+        return 0;
+    if (number >= tooLarge)
+        return LONG_MAX;
+    return number < -tooLarge ? LONG_MIN : static_cast<long>(number);
+}
+
 void CoreButl::srnd_()
 {
     randomNumbers().seed(static_cast<unsigned>(std::chrono::system_clock::now().time_since_epoch().count()));

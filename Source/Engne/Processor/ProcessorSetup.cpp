@@ -1,0 +1,599 @@
+#include "ProcessorSetup.h"
+
+#include "CoreHutl.h"
+#include "CoreXutl.h"
+#include "Files.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+using S = ProcessorSetup;
+
+bool isArchive(const CoreAnsx& path)
+{
+    return CoreButl::getfx(path) == CoreButl::sCextv2s;
+}
+
+void log(const CoreAnsx& line)
+{
+    CoreLog_::debug(line, 0, 3);
+}
+
+}
+
+void RoutingSection::initr()
+{
+    input = output = 0;
+    for (CoreCflc& function : functions)
+        function.fun = CoreButl::sCnull;
+}
+
+void RoutingSection::loarn(const CoreNode& section)
+{
+    input = CoreNode::gtnl_<short>(&section, "INPUT", input);
+    output = CoreNode::gtnl_<short>(&section, "OUTPUT", output);
+    for (size_t i = 0; i < functions.size(); ++i) {
+        const CoreAnsx name = CoreAnsx("CHANFUN") + CoreAnsx(static_cast<int>(i + 1));
+        if (!section.exslc(name))
+            continue;
+        const CoreNode* function = section.getcd(name);
+        const auto text = [&](const char* key) { return CoreNode::gtnls(function, key, CoreButl::sCnull); };
+        functions[i] = {.fun = text("FUN"), .a = text("A"), .b = text("B"), .c = text("C"), .d = text("D")};
+    }
+}
+
+// One row a key, in the order in which they are read. A row takes its value as it is, unless it names a
+// reader.
+struct ProcessorSetup::Key {
+    using Member = std::variant<bool S::*, short S::*, int S::*, long S::*, double S::*, CoreAnsx S::*>;
+    struct Property {
+        Kind kind = flag;
+        int id = -1;
+    };
+    using Reader = void (*)(S&, const CoreNode&, const Key&);
+
+    const char* name;
+    Member member;
+    Property property{};
+    Reader read = readValue;
+
+    static void readValue(S& setup, const CoreNode& node, const Key& key)
+    {
+        std::visit([&](auto member) { setup.*member = CoreNode::gtnl_(&node, key.name, setup.*member); },
+                   key.member);
+    }
+
+    static void readPath(S& setup, const CoreNode& node, const Key& key)
+    {
+        readValue(setup, node, key);
+        CoreAnsx& path = setup.*std::get<CoreAnsx S::*>(key.member);
+        path = CoreButl::ffpen(path);
+    }
+
+    static void readPresence(S& setup, const CoreNode& node, const Key& key)
+    {
+        setup.*std::get<bool S::*>(key.member) |= node.exslc(key.name);
+    }
+
+    static void readProgramRate(S& setup, const CoreNode& node, const Key& key)
+    {
+        setup.programRate = CoreNode::gtnl_(&node, key.name, setup.aheadLength);
+    }
+
+    static void readAheadLength(S& setup, const CoreNode& node, const Key& key)
+    {
+        setup.aheadLength = CoreNode::gtnl_(&node, key.name, setup.programRate);
+    }
+
+    static void readDspBuffer(S& setup, const CoreNode& node, const Key& key)
+    {
+        if (!node.exslc(key.name))
+            return;
+        setup.dspBuffer = setup.configuredDspBuffer = CoreNode::gtnl_(&node, key.name, 0L);
+        setup.hostBuffer = std::min(setup.hostBuffer, setup.dspBuffer);
+    }
+
+    static void readTempo(S& setup, const CoreNode& node, const Key& key)
+    {
+        if (node.exslc(key.name))
+            setup.defaultTempo = node.getld(key.name) * 0.001;
+    }
+
+    static void readAlternateSkin(S& setup, const CoreNode& node, const Key& key)
+    {
+        readValue(setup, node, key);
+        setup.alternativeSkinName = CoreNode::gtnls(&node, key.name, setup.alternativeSkinName);
+    }
+
+    static void readBypassGain(S& setup, const CoreNode& node, const Key& key)
+    {
+        if (node.exslc(key.name))
+            setup.bypassGain = std::pow(10, node.getld(key.name) * 0.05);
+    }
+
+    static void readForceRate(S& setup, const CoreNode& node, const Key& key)
+    {
+        setup.forceRate = !CoreNode::gtnlb(&node, key.name, !setup.forceRate);
+    }
+
+    static void readFixedQuality(S& setup, const CoreNode& node, const Key& key)
+    {
+        constexpr int offline = 4;
+        if (CoreNode::gtnlb(&node, key.name, false))
+            setup.fixedQuality = offline;
+    }
+
+    static void readMidiMixes(S& setup, const CoreNode& node, const Key& key)
+    {
+        for (size_t i = 0; i < setup.midiMixes.size(); ++i) {
+            const CoreAnsx number(static_cast<int>(i + 1));
+            const CoreAnsx controller = key.name + number;
+            if (node.exslc(controller))
+                setup.midiMixes[i] = {.status = CoreNode::gtnli(&node, CoreAnsx("MIDISTSMIX") + number, 176),
+                                      .controller = CoreNode::gtnli(&node, controller, -1)};
+        }
+    }
+
+    static void readRouting(S& setup, const CoreNode& node, const Key&) { setup.routing.loarn(node); }
+
+    static void readPatch(S& setup, const CoreNode& node, const Key& key)
+    {
+        if (!node.exslc(key.name))
+            return;
+        CoreXml_ document;
+        document.setrt(*node.getcd(key.name));
+        setup.patch = document.settc();
+    }
+
+    static const std::vector<Key> rows;
+};
+
+// clang-format off
+const std::vector<ProcessorSetup::Key> ProcessorSetup::Key::rows = {
+    {"DL", &S::debugLevel, {small, 73}},
+    {"FASTBOOT", &S::fastBoot, {flag, 21}},
+    {"SCANBOOT", &S::scanAtBoot, {flag, 20}},
+    {"FROZENBOOT", &S::frozenBoot},
+    {"LAZYLOADING", &S::lazyLoading, {flag, 330}},
+    {"NODROP", &S::noDrop, {flag, 35}},
+    {"AUTOTHREAD", &S::autoThread, {flag, 37}},
+    {"RATECONVERSION", &S::rateConversion, {large, 30}},
+    {"PROGRAMRATE", &S::programRate, {large, 52}, readProgramRate},
+    {"PROCESSRATE", &S::processRate},
+    {"MIXRATE", &S::mixRate},
+    {"AHEADLENGTH", &S::aheadLength, {}, readAheadLength},
+    {"GUIRATE", &S::guiRate, {large, 65}},
+    {"GUIFEEDBACKRATE", &S::guiFeedbackRate},
+    {"GUIFEEDBACKQUANTIZEDRATE", &S::guiFeedbackQuantizedRate},
+    {"EXPORTAUDIOQUALITY", &S::exportAudioQuality, {small, 45}},
+    {"LTIMED", &S::directLimit},
+    {"LFREQD", &S::blockLimit},
+    {"FORCEOFFSET", &S::forcedOffset, {large, 70}},
+    {"FORCOLUMN", &S::panelColumns, {small, 251}},
+    {"FORCEINITRATE", &S::initialRate},
+    {"CHUNKTYPE", &S::chunkType},
+    {"PRESETSMENUTYPE", &S::presetsMenuType},
+    {"PROGRAMSUBPATH", &S::programSubPath, {}, readPath},
+    {"VECTORSUBPATH", &S::vectorSubPath, {}, readPath},
+    {"PROPERTYSUBPATH", &S::propertySubPath, {}, readPath},
+    {"VELTASUBPATH", &S::veltaSubPath, {}, readPath},
+    {"DLAQSUBPATH", &S::captureSubPath, {}, readPath},
+    {"VELTAPLUGINSUBPATH", &S::veltaPluginSubPath, {}, readPath},
+    {"VELTAPLUGINPATH", &S::veltaPluginPath, {}, readPath},
+    {"SETUPSUBPATH", &S::setupSubPath, {}, readPath},
+    {"SKINSUBPATH", &S::skinSubPath, {}, readPath},
+    {"DICTIONARYSUBPATH", &S::dictionarySubPath, {}, readPath},
+    {"PRESETSUBPATH", &S::presetSubPath, {}, readPath},
+    {"PRESETSUBPATHROOTNAME", &S::presetRootName, {}, readPath},
+    {"DLPRESETSUBPATH", &S::capturePresetSubPath, {}, readPath},
+    {"ENGINESUBPATH", &S::engineSubPath, {}, readPath},
+    {"ENGINEVERSION", &S::engineVersion, {text, 419}, readPath},
+    {"SKINNAME", &S::skinName, {text, 310}},
+    {"SKINBODYNAME", &S::skinBodyName},
+    {"ALTERNATIVESKINNAME", &S::alternativeSkinName},
+    {"ALTERNATESKINNAME", &S::alternateSkinName, {}, readAlternateSkin},
+    {"MERGESKINROOTNAME", &S::mergeSkinRootName},
+    {"MERGESKINSUBPATH", &S::mergeSkinSubPath},
+    {"ADDONSUBPATH", &S::addonSubPath, {}, readPath},
+    {"USERPRESETPATH", &S::userPresetPath, {}, readPath},
+    {"USERPRESETSUBPATH", &S::userPresetSubPath, {}, readPath},
+    {"USERPRESETNAME", &S::userPresetName, {}, readPath},
+    {"CACHESUBPATH", &S::cacheSubPath, {}, readPath},
+    {"ROUTINGSUBPATH", &S::routingSubPath, {}, readPath},
+    {"SETUPROMNAME", &S::setupRomName, {text, 18}},
+    {"DICTIONARYROMNAME", &S::dictionaryRomName},
+    {"ROUTINGROMNAME", &S::routingRomName},
+    {"WORKBUFFER", &S::workBuffer, {whole, 69}},
+    {"HOSTBUFFER", &S::hostBuffer, {whole, 294}},
+    {"DSPBUFFER", &S::dspBuffer, {large, 71}, readDspBuffer},
+    {"THREADS", &S::threads},
+    {"THREADSMINDIM", &S::threadsMinimum},
+    {"METERTYPE", &S::meterType, {small, 48}},
+    {"OTIMED", &S::directEngine, {small, 50}},
+    {"OFREQD", &S::blockEngine, {small, 51}},
+    {"HDIM", &S::sections, {small, 54}},
+    {"HDIMMAX", &S::mostSections, {small, 43}},
+    {"BPMDEFAULT", &S::defaultTempo, {}, readTempo},
+    {"FONTCOLOUR", &S::fontColour, {small, 32}},
+    {"LOADERPRIORITY", &S::loaderPriority, {small, 38}},
+    {"MODE", &S::mode, {flag, 41}},
+    {"MIDICTRMIX", &S::midiChannel, {}, readMidiMixes},
+    {"UP", &S::up, {flag, 57}},
+    {"FIXEDQUALITY", &S::fixedQuality, {}, readFixedQuality},
+    {"SERVERADDRESS", &S::serverAddress, {text, 227}},
+    {"SERVERPORT", &S::serverPort, {text, 228}},
+    {"V4SERVERADDRESS", &S::engineServerAddress, {text, 360}},
+    {"V4SERVERPORT", &S::engineServerPort, {text, 361}},
+    {"V4DISCOVERYSERVERADDRESS", &S::discoveryServerAddress, {text, 481}},
+    {"V4DISCOVERYSERVERPORT", &S::discoveryServerPort, {text, 482}},
+    {"V4DISCOVERYNEXTSERVERADDRESS", &S::nextDiscoveryServerAddress, {text, 490}},
+    {"V4DISCOVERYNEXTSERVERPORT", &S::nextDiscoveryServerPort, {text, 491}},
+    {"V4DISCOVERYSERVERNAME", &S::discoveryServerName, {text, 483}},
+    {"V4DISCOVERYSERVERNAMESUFFIX", &S::discoveryServerNameSuffix, {text, 484}},
+    {"CONVXDEBUGPATH", &S::tailFadeDebugPath},
+    {"MEMORYLASTCATEGORY", &S::lastCategory},
+    {"MARQUILLSERVERADDRESS", &S::daemonServerAddress, {text, 508}},
+    {"MARQUILLSERVERPORT", &S::daemonServerPort, {text, 509}},
+    {"PROTECTIONDB", &S::protection},
+    {"REFRESHOVERFLOW", &S::refreshOverflow},
+    {"IPPTHREADS", &S::kernelThreads},
+    {"SETUPS", &S::setups, {small, 265}},
+    {"COREH", &S::coreH, {flag, 266}},
+    {"DEFAULTRATEKHZ", &S::defaultRateKhz},
+    {"FORCEDRATEKHZ", &S::forcedRateKhz},
+    {"KNOBCONTROL", &S::knobControl, {small, 268}},
+    {"NOCATEGORYTRUNCATION", &S::noCategoryTruncation},
+    {"EXPANSIONS", &S::expansions, {small, 269}},
+    {"EXPANDEDAUXS", &S::expandedAuxiliaries, {small, 274}},
+    {"FADEOUTBYPASS", &S::fadeOutBypass},
+    {"FADEINBYPASS", &S::fadeInBypass},
+    {"SKIPDUPLICATES", &S::skipDuplicates},
+    {"NOBYPASS", &S::noBypass, {flag, 273}},
+    {"LEDSPEED", &S::ledSpeed, {number, 275}},
+    {"DISABLELEDSPEED", &S::disableLedSpeed, {flag, 370}},
+    {"DISABLESIDECHAIN", &S::disableSideChain},
+    {"ROUNDSEQUENCE", &S::roundSequence, {flag, 438}},
+    {"ZOOMMODIFIER", &S::zoomModifier, {whole, 332}},
+    {"DEFAULTMODIFIER", &S::defaultModifier, {whole, 331}},
+    {"TESSILRACKS", &S::tessilRacks},
+    {"TESSILFIRSTCHANNEL", &S::tessilFirstChannel},
+    {"TESSILLASTCHANNEL", &S::tessilLastChannel},
+    {"DLAQPERIOD", &S::capturePeriod},
+    {"DLAQTIME", &S::captureTime},
+    {"DLTHRESHOLD", &S::captureThreshold, {whole, 428}},
+    {"DLWINDOW", &S::captureWindow, {whole, 429}},
+    {"V4DISCOVERYPERIOD", &S::discoveryPeriod},
+    {"V4DISCOVERYREPLICATION", &S::discoveryReplication},
+    {"CONVXDEBUGCHANNEL", &S::tailFadeDebugChannel},
+    {"CONVXFADE", &S::tailFade},
+    {"CONVXFADESMOOTH", &S::tailFadeSmooth},
+    {"GAINBYPASS", &S::bypassGain, {}, readBypassGain},
+    {"DISABLEFORCERATE", &S::forceRate, {}, readForceRate},
+    {"DYNAMICRATECONVERSION", &S::dynamicRateConversion},
+    {"ROW", &S::row, {small, 270}},
+    {"CHANFUN", &S::row, {}, readRouting},
+    {"KEEPSEQUENCE", &S::keepSequence},
+    {"FREEZERESOURCES", &S::freezeResources},
+    {"LEGACYSTEREOCHANNEL", &S::legacyStereoChannel, {flag, 256}},
+    {"FORCESPEAKERQUADRO", &S::forceSpeakerQuadro, {}, readPresence},
+    {"FORCEQUADRORUNNING", &S::forceQuadroRunning, {}, readPresence},
+    {"DISABLEEVF", &S::disableFollowers},
+    {"FORCEDIRAC", &S::forceMarkers},
+    {"FORCEINTERNAL", &S::forceInternal, {flag, 279}},
+    {"GHOST", &S::ghost, {flag, 280}},
+    {"TRUEDUMMY", &S::trueDummy, {flag, 334}},
+    {"SYNCOFFSET", &S::syncOffset, {flag, 282}},
+    {"INVISIBLETRIMOUT", &S::invisibleTrimOut},
+    {"OPTIMISTICLOADFEEDBACK", &S::optimisticLoadFeedback},
+    {"NOMEMORY", &S::noMemory},
+    {"FORCENOMEMORY", &S::forceNoMemory},
+    {"ZEROLATENCY", &S::zeroLatency, {flag, 296}},
+    {"PARTITIONEDLATENCY", &S::partitionedLatency},
+    {"PRESERVEOFFSET", &S::preserveOffset},
+    {"AUTOHOSTBUFFER", &S::autoHostBuffer, {flag, 297}},
+    {"VECTORSUBPATHPRIORITARY", &S::vectorSubPathPriority},
+    {"GAINDRYTRIMOUTCOMPENSATION", &S::gainDryTrimOutCompensation},
+    {"GAINPADINTRIMSYNC", &S::gainPadInTrimSync},
+    {"MVCPARAMETERS", &S::mvcParameters, {flag, 338}},
+    {"LAZYSCANMENU", &S::lazyScanMenu, {flag, 346}},
+    {"LAZYOPTIMIZATION", &S::lazyOptimization},
+    {"BROWSER", &S::browser, {flag, 347}},
+    {"SETTINGS", &S::settingsPage, {flag, 350}},
+    {"CACHE2NDLEVEL", &S::cacheSecondLevel},
+    {"CACHECSV", &S::cacheRows},
+    {"MIX9", &S::ninthMix},
+    {"MIX10", &S::tenthMix},
+    {"FEEDBACKFORCEPINGPONG", &S::feedbackForcePingPong},
+    {"CHUNKIGNORE", &S::chunkIgnore},
+    {"CHUNKIGNORELAZY", &S::chunkIgnoreLazy},
+    {"CONDITIONALINPUTADJUST", &S::conditionalInputAdjust},
+    {"EXTPRESETDISABLE", &S::externalPresetsDisabled, {flag, 371}},
+    {"TESSILCLIENT", &S::tessilClient, {flag, 379}},
+    {"TESSILSERVER", &S::tessilServer, {flag, 394}},
+    {"TESSILBANKS", &S::tessilBanks, {flag, 420}},
+    {"V4SERVERBACKUPADDRESS", &S::serverBackupAddress, {flag, 439}},
+    {"EDITVDSP", &S::editVdsp, {flag, 443}},
+    {"PRESETSNOTSELECTEDPROGRAM", &S::presetsNotSelectedProgram},
+    {"ADDONREPLACERECALL", &S::addonReplaceRecall},
+    {"LAZYLOADCONTROL", &S::lazyLoadControl, {flag, 515}},
+    {"CHUNKFIRSTLAZYFORCEDRATE", &S::chunkFirstLazyForcedRate},
+    {"MIXRATECYCLES", &S::mixRateCycles},
+    {"ROUTINGCHANNELS", &S::routingChannels, {small, 301}},
+    {"PROCESSCHANNELS", &S::processChannels},
+    {"VENDOR", &S::vendor, {text, 302}},
+    {"DISABLEPARALLELVARSBATCH", &S::disableParallelBatch, {small, 336}},
+    {"CACHE2NDLEVELCOMPACTIONTHRESHOLD", &S::cacheCompactionThreshold},
+    {"INPUTCHANNELS", &S::inputChannels, {small, 356}},
+    {"TESSILGROUP", &S::tessilGroup},
+    {"MIDICHANNEL", &S::midiChannel},
+    {"PATCH", &S::patch, {}, readPatch},
+};
+// clang-format on
+
+void ProcessorSetup::read_(const Source& source, const CoreSptr<CoreFsys>& files)
+{
+    folder = source.folder;
+    initialRate = source.hostRate;
+    if (const CoreNode* master = readDocument(source)) {
+        magic = CoreNode::gtnls(master, "MAGIC", magic).SubString(1, 4);
+        readDataPath(*master, source, files);
+
+        readKeys(*master);
+        const CoreAnsx chain = CoreAnsx("SETUP") + CoreAnsx(source.chain);
+        if (master->exslc(chain))
+            readKeys(*master->getcd(chain));
+    }
+
+    settleBuffers();
+    settleLatency();
+    if (tessilServer || tessilClient)
+        vendor = "Velta";
+    dataArchive = isArchive(dataPath);
+    if (!source.keepLog && debugLevel >= 0)
+        setUpLog();
+    logValues(source.hostRate);
+    drawSkin();
+    settleArchiveDefaults();
+}
+
+// The document
+
+const CoreNode* ProcessorSetup::readDocument(const Source& source)
+{
+    name = source.name == "0" ? CoreAnsx("VORLAN2.XML") : CoreButl::setfx(source.name, CoreButl::sCextxml);
+    path = folder + name;
+    const CoreNode* root = source.text == "0" ? document.getff(path) : document.getfc(source.text);
+    if (!root || !root->exslc("MASTER"))
+        return nullptr;
+
+    mergeInstaller();
+    loaded = true;
+    return redirected(*root->getcd("MASTER"));
+}
+
+void ProcessorSetup::mergeInstaller()
+{
+    const CoreAnsx installer = CoreButl::rnfle(path, "_installer", false);
+    installerPresent = isFile(installer);
+    try {
+        CoreXml_ companion;
+        if (companion.getff(installer))
+            document.merge(companion);
+    } catch (const CoreAnsx&) {    // a broken companion must not keep the processor from starting
+    }
+}
+
+// Another file may hold the setup. Its own redirection isn't followed.
+const CoreNode* ProcessorSetup::redirected(const CoreNode& master)
+{
+    if (master.exslc("REDIRECT")) {
+        path = master.getls("REDIRECT");
+    } else if (master.exslc("REDIRECTPARENTLEVEL")) {
+        std::string parent = CoreButl::ffpen(folder).str();
+        size_t end = parent.size();
+        for (int level = CoreNode::gtnli(&master, "REDIRECTPARENTLEVEL", 0);
+             level > 0 && end != std::string::npos; --level)
+            end = end > 0 ? parent.rfind('/', end - 1) : std::string::npos;
+        path = CoreButl::setfx(parent.substr(0, end), CoreButl::sCextxml);
+    } else {
+        return &master;
+    }
+
+    CoreXml_ target;
+    const CoreNode* root = target.getff(path);
+    if (!root || !root->exslc("MASTER")) {
+        loaded = false;
+        return &master;
+    }
+    document = std::move(target);
+    name = CoreButl::getfn(path, true);
+    folder = CoreButl::getpt(path);
+    return document.getrt()->getcd("MASTER");
+}
+
+void ProcessorSetup::readDataPath(const CoreNode& master, const Source& source,
+                                  const CoreSptr<CoreFsys>& files)
+{
+    for (int i = 0; i < master.getcc("ALTERNATIVEDATAPATH"); ++i)
+        alternativeDataPaths.push_back(CoreButl::ffpen(master.getls("ALTERNATIVEDATAPATH", i)));
+    if (!master.exslc("DATAPATH"))
+        return;
+
+    dataPath = CoreButl::ffpen(master.getls("DATAPATH"));
+    if (dataPath == "")
+        dataPath = folder + "/";
+    if (!files || !isArchive(dataPath))
+        return;
+    if (source.text == "0")
+        dataPath = alternativeDataPaths.empty() ? folder + "/" + dataPath : alternativeDataPaths.front();
+    files->setdt(CoreButl::getpt(dataPath));
+    files->loada(dataPath);
+}
+
+void ProcessorSetup::readKeys(const CoreNode& section)
+{
+    for (size_t row = 0; row < Key::rows.size(); ++row) {
+        const Key& key = Key::rows[row];
+        given[row] = given[row] || section.exslc(key.name);
+        key.read(*this, section, key);
+    }
+}
+
+bool ProcessorSetup::gave_(const char* name) const
+{
+    const auto row = std::ranges::find(Key::rows, std::string_view(name), &Key::name);
+    return row != Key::rows.end() && given[row - Key::rows.begin()];
+}
+
+std::optional<ProcessorSetup::Value> ProcessorSetup::property(Kind kind, int id) const
+{
+    const auto row = std::ranges::find_if(
+        Key::rows, [&](const Key& key) { return key.property.id == id && key.property.kind == kind; });
+    if (id < 0 || row == Key::rows.end())
+        return {};
+    return std::visit([&](auto member) { return Value(this->*member); }, row->member);
+}
+
+// What follows from the values
+
+void ProcessorSetup::settleBuffers()
+{
+    constexpr long shortestBlock = 16;
+    dspBuffer = CoreButl::getp2(std::max(dspBuffer, shortestBlock));
+    workBuffer = CoreButl::getp2(workBuffer);
+    hostBuffer = CoreButl::getp2(hostBuffer);
+    collectedBlock = dspBuffer;
+}
+
+void ProcessorSetup::settleLatency()
+{
+    partitionedLatency = partitionedLatency && dspBuffer > hostBuffer && !zeroLatency;
+    if (zeroLatency) {
+        if (!preserveOffset)
+            forcedOffset = 0;
+        aheadLength = 0;
+        return;
+    }
+    if (partitionedLatency)
+        dspBuffer = hostBuffer;
+    threaded = threads > 0;
+    workerLatency = threaded ? dspBuffer : 0;
+    processingDelay = dspBuffer + workerLatency;
+}
+
+void ProcessorSetup::setUpLog() const
+{
+    if (dataArchive)
+        CoreLog_::setfn(CoreButl::getfn(dataPath, true) + ".LOG");
+    const CoreAnsx logFolder = dataArchive ? folder : dataPath;
+    CoreLog_::setpt(logFolder);
+    const bool usable = gave_("DATAPATH") && CoreXutl::ispvl(logFolder);
+    CoreLog_::setdb(usable ? debugLevel : -1, false);
+}
+
+void ProcessorSetup::drawSkin()
+{
+    skinArchiveName = skinName;
+    if (skinArchiveName != "")
+        return;
+    CoreArry<CoreAnsx> skins;
+    int count = 0;
+    CoreHutl::readr(dataPath + skinSubPath, "*.V2S", skins, count, "0");
+    if (count > 0)
+        skinArchiveName = skins[CoreButl::getrn(std::max(count - 1, 1))];    // never the last of several
+}
+
+void ProcessorSetup::settleArchiveDefaults()
+{
+    if (chunkType == 0)
+        chunkType = dataArchive ? 6 : 1;
+    if (dataArchive) {
+        keepSequence = keepSequence || !gave_("KEEPSEQUENCE");
+        freezeResources = freezeResources || !gave_("FREEZERESOURCES");
+        legacyStereoChannel = legacyStereoChannel || !gave_("LEGACYSTEREOCHANNEL");
+    }
+    if (!gave_("EXTPRESETDISABLE"))
+        externalPresetsDisabled = dataArchive;
+}
+
+void ProcessorSetup::logValues(int hostRate) const
+{
+    const auto logKeys = [&](std::initializer_list<const char*> names) {
+        for (const char* name : names) {
+            const Key& key = *std::ranges::find(Key::rows, std::string_view(name), &Key::name);
+            const CoreAnsx value =
+                std::visit([&](auto member) { return CoreAnsx(this->*member); }, key.member);
+            log(CoreAnsx(name) + ":" + value);
+        }
+    };
+
+    log(CoreAnsx(CoreLog_::sCproductn) + " " + CoreLog_::sCversion_);
+    if (magic != "0")
+        log(CoreAnsx("MAGIC:") + magic);
+    logKeys({"FASTBOOT", "SCANBOOT", "NODROP", "AUTOTHREAD", "MODE", "LEGACYSTEREOCHANNEL", "PROGRAMRATE",
+             "PROCESSRATE", "MIXRATE", "GUIRATE", "GUIFEEDBACKRATE", "GUIFEEDBACKQUANTIZEDRATE",
+             "EXPORTAUDIOQUALITY", "LTIMED", "LFREQD", "FORCEOFFSET", "RATECONVERSION"});
+    log(CoreAnsx("DATAPATH:") + dataPath);
+    logKeys({"PROGRAMSUBPATH", "VECTORSUBPATH", "SETUPSUBPATH", "PROPERTYSUBPATH", "VELTASUBPATH",
+             "VELTAPLUGINSUBPATH", "VELTAPLUGINPATH", "PRESETSUBPATH", "PRESETSUBPATHROOTNAME",
+             "DLPRESETSUBPATH", "ENGINESUBPATH", "ENGINEVERSION", "SETUPROMNAME", "DICTIONARYROMNAME",
+             "ROUTINGROMNAME", "CACHESUBPATH", "ROUTINGSUBPATH", "DICTIONARYSUBPATH", "WORKBUFFER"});
+    log(CoreAnsx("DSPBUFFER: delay ") + CoreAnsx(dspBuffer));
+    log(CoreAnsx("DSPBUFFER: dspbf ") + CoreAnsx(collectedBlock));
+    logKeys({"HOSTBUFFER", "METERTYPE", "HDIM", "HDIMMAX", "BPMDEFAULT", "FONTCOLOUR", "LOADERPRIORITY",
+             "FORCOLUMN", "PROTECTIONDB", "IPPTHREADS", "FROZENBOOT", "LAZYLOADING", "KNOBCONTROL",
+             "NOCATEGORYTRUNCATION", "EXPANSIONS", "EXPANDEDAUXS"});
+    log(CoreAnsx("*rate:") + CoreAnsx(hostRate));
+    logKeys({"FORCEINITRATE", "FADEINBYPASS", "FADEOUTBYPASS", "SKIPDUPLICATES", "NOBYPASS", "LEDSPEED",
+             "DISABLELEDSPEED", "DISABLESIDECHAIN", "ROUNDSEQUENCE", "GAINBYPASS", "DISABLEFORCERATE"});
+    log(CoreAnsx("KEEPSEQUENCE:") + CoreAnsx(int{!keepSequence}));
+    logKeys({"FORCEINTERNAL",
+             "FORCESPEAKERQUADRO",
+             "FORCEQUADRORUNNING",
+             "GHOST",
+             "TRUEDUMMY",
+             "SYNCOFFSET",
+             "INVISIBLETRIMOUT",
+             "OPTIMISTICLOADFEEDBACK",
+             "NOMEMORY",
+             "ZEROLATENCY",
+             "PRESERVEOFFSET",
+             "AUTOHOSTBUFFER",
+             "FREEZERESOURCES",
+             "GAINDRYTRIMOUTCOMPENSATION",
+             "GAINPADINTRIMSYNC",
+             "MIXRATECYCLES",
+             "ROUTINGCHANNELS",
+             "PROCESSCHANNELS",
+             "MIDICHANNEL",
+             "DISABLEPARALLELVARSBATCH",
+             "DYNAMICRATECONVERSION",
+             "MVCPARAMETERS",
+             "CACHE2NDLEVEL",
+             "CACHECSV",
+             "LAZYSCANMENU",
+             "LAZYOPTIMIZATION",
+             "BROWSER",
+             "SETTINGS",
+             "VENDOR",
+             "CACHE2NDLEVELCOMPACTIONTHRESHOLD",
+             "INPUTCHANNELS",
+             "MIX9",
+             "MIX10",
+             "FEEDBACKFORCEPINGPONG",
+             "CONDITIONALINPUTADJUST",
+             "EXTPRESETDISABLE",
+             "TESSILCLIENT",
+             "TESSILSERVER",
+             "DLTHRESHOLD",
+             "DLWINDOW",
+             "CHUNKTYPE",
+             "DISABLEEVF",
+             "FORCEDIRAC",
+             "MARQUILLSERVERADDRESS",
+             "MARQUILLSERVERPORT"});
+    if (threaded)
+        logKeys({"THREADSMINDIM"});
+}
