@@ -1,5 +1,6 @@
 #include "FftInterface.h"
 #include "Library.h"
+#include "Noise.h"
 
 #include <gmock/gmock.h>
 
@@ -44,14 +45,6 @@ struct Fft {
     decltype(&::aafi_) aafi_ = library["aafi_"];
     decltype(&::agtnt) agtnt = library["agtnt"];
 };
-
-std::vector<double> noise(int count, unsigned seed = 1)
-{
-    std::vector<double> samples(count);
-    for (double& sample : samples)
-        sample = int(seed = seed * 1664525 + 1013904223) / double(INT_MAX);
-    return samples;
-}
 
 // Bin k by the textbook sum.
 Number bin(const std::vector<Number>& values, int k)
@@ -114,7 +107,7 @@ TEST_P(FftLibraries, PackASpectrumAndScaleAsAsked)
 
 TEST_P(FftLibraries, TransformEverySizeLikeTheTextbook)
 {
-    for (int order = 1; order <= 16; ++order) {
+    for (int order = 0; order <= 16; ++order) {
         const int size = 1 << order;
         const auto samples = noise(size + 1);
         RealFft* spec;

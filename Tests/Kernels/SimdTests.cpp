@@ -1,4 +1,5 @@
 #include "Library.h"
+#include "Noise.h"
 #include "SimdInterface.h"
 
 #include <gmock/gmock.h>
@@ -30,14 +31,6 @@ struct Simd {
     decltype(&::asmbridge_mkefo) mkefo = library["asmbridge_mkefo"];
     decltype(&::asmbridge_kllad) kllad = library["asmbridge_kllad"];
 };
-
-std::vector<double> noise(int count, unsigned seed = 1)
-{
-    std::vector<double> samples(count);
-    for (double& sample : samples)
-        sample = int(seed = seed * 1664525 + 1013904223) / 2147483648.0;
-    return samples;
-}
 
 // The textbook sum of a whole signal and a kernel.
 std::vector<double> convolved(const std::vector<double>& signal, const std::vector<double>& kernel)

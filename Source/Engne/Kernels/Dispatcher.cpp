@@ -63,12 +63,12 @@ CoreAnsx ownFolder()
 
 bool Dispatcher::aid__()
 {
-    std::lock_guard lock(mutex);
-    if (build.isopn())
+    std::lock_guard lock(cVmutexthreadsafe);
+    if (cVlibrarymanager.isopn())
         return true;
-    if (!build.open_(ownFolder() + builds[cpuClass()] + ".so"))
+    if (!cVlibrarymanager.open_(ownFolder() + builds[cpuClass()] + ".so"))
         return false;
     for (Binding* binding : bindings)
-        binding->bind(build);
+        binding->bind(cVlibrarymanager);
     return true;
 }

@@ -47,8 +47,8 @@ public:
 private:
     const char* const (&builds)[CpuClassCount];
     std::vector<Binding*> bindings;
-    std::mutex mutex;
-    CoreDls_ build;
+    std::mutex cVmutexthreadsafe;
+    CoreDls_ cVlibrarymanager;    // the loaded build
 };
 
 template <typename Function>

@@ -38,7 +38,7 @@ Entry<decltype(ahir_)> lhir_(dispatcher, "ahir_", makeHilbert);
 Entry<decltype(ahxr_)> lhxr_(dispatcher, "ahxr_", makeAnalytic);
 Entry<decltype(ahfr_)> lhfr_(dispatcher, "ahfr_", dropHilbert);
 
-[[maybe_unused]] const bool loadedAtStart = dispatcher.aid__();
+[[maybe_unused]] const bool initializer = dispatcher.aid__();
 }
 
 int archbridge_test()

@@ -11,10 +11,40 @@
 #include <numbers>
 #include <vector>
 
-struct ComplexFft {
-    int size;
-    double forwardFactor, inverseFactor;
-    std::unique_ptr<Fourier> fourier;
+// A size, and what its transforms are multiplied by.
+struct Scaled {
+    Scaled(int order, int scaling)
+        : size(1 << order), forwardFactor(factor(scaling, FftScalesForward)),
+          inverseFactor(factor(scaling, FftScalesInverse))
+    {
+    }
+
+    const int size;
+    const double forwardFactor, inverseFactor;
+
+private:
+    double factor(int scaling, FftScaling thisWay) const
+    {
+        if (scaling == thisWay)
+            return 1.0 / size;
+        return scaling == FftScalesBoth ? 1 / std::sqrt(double(size)) : 1.0;
+    }
+};
+
+struct RealFft : Scaled {
+    RealFft(int order, int scaling) : Scaled(order, scaling)
+    {
+        if (order > 0)
+            transform = RealTransform::make(order);
+    }
+
+    std::unique_ptr<RealTransform> transform;    // none for a single sample, which is its own spectrum
+};
+
+struct ComplexFft : Scaled {
+    ComplexFft(int order, int scaling) : Scaled(order, scaling), transform(Fourier::make(size)) {}
+
+    std::unique_ptr<Fourier> transform;
 };
 
 struct Hilbert {
@@ -65,20 +95,42 @@ void getThreads(int* threads)
 }
 void setDenormalMode(int) {}
 
+void makeRealFft(RealFft** spec, int order, int scaling, int)
+{
+    *spec = new RealFft(order, scaling);
+}
+void realWorkBytes(const RealFft*, int* workBytes)
+{
+    *workBytes = 0;
+}
+void dropRealFft(RealFft* spec)
+{
+    delete spec;
+}
+
+void realForward(double* data, RealFft* spec, void*)
+{
+    if (spec->transform)
+        spec->transform->realForward(data, spec->forwardFactor);
+}
+
+void realInverse(double* data, RealFft* spec, void*)
+{
+    if (spec->transform)
+        spec->transform->realInverse(data, spec->inverseFactor);
+}
+
 void fullInverse(ARCH_TYPE64FC* spectrum, RealFft* spec, void* work)
 {
     double* packed = &spectrum->re;
-    packed[1] = spectrum[samplesOf(spec) / 2].re;
+    packed[1] = spectrum[spec->size / 2].re;
     realInverse(packed, spec, work);
 }
 
 void makeComplexFft(ComplexFft** spec, int order, int scaling, int)
 {
-    const int size = 1 << order;
-    *spec = new ComplexFft{size, scalingFactor(FftScalesForward, scaling, size),
-                           scalingFactor(FftScalesInverse, scaling, size), Fourier::make(size)};
+    *spec = new ComplexFft(order, scaling);
 }
-
 void complexWorkBytes(const ComplexFft*, int* workBytes)
 {
     *workBytes = 0;
@@ -90,13 +142,13 @@ void dropComplexFft(ComplexFft* spec)
 
 void complexForward(ARCH_TYPE64FC* data, ComplexFft* spec, void*)
 {
-    spec->fourier->forward(&data->re);
+    spec->transform->forward(&data->re);
     scale(data, spec->size, spec->forwardFactor);
 }
 
 void complexInverse(ARCH_TYPE64FC* data, ComplexFft* spec, void*)
 {
-    spec->fourier->inverse(&data->re);
+    spec->transform->inverse(&data->re);
     scale(data, spec->size, spec->inverseFactor);
 }
 
@@ -193,6 +245,13 @@ decltype(agtnt) agtnt [[gnu::weak, gnu::alias("getThreads")]];
 decltype(asftz) asftz [[gnu::weak, gnu::alias("setDenormalMode")]];
 decltype(asdaz) asdaz [[gnu::weak, gnu::alias("setDenormalMode")]];
 
+decltype(afir_) afir_ [[gnu::weak, gnu::alias("makeRealFft")]];
+decltype(afgr_) afgr_ [[gnu::weak, gnu::alias("realWorkBytes")]];
+decltype(affri) affri [[gnu::weak, gnu::alias("realForward")]];
+decltype(afrri) afrri [[gnu::weak, gnu::alias("realInverse")]];
+decltype(afrsi) afrsi [[gnu::weak, gnu::alias("fullInverse")]];
+decltype(affr_) affr_ [[gnu::weak, gnu::alias("dropRealFft")]];
+
 decltype(afic_) afic_ [[gnu::weak, gnu::alias("makeComplexFft")]];
 decltype(afgc_) afgc_ [[gnu::weak, gnu::alias("complexWorkBytes")]];
 decltype(affci) affci [[gnu::weak, gnu::alias("complexForward")]];
@@ -208,7 +267,6 @@ decltype(ampfi) ampfi [[gnu::weak, gnu::alias("multiplyInto")]];
 decltype(ampf_) ampf_ [[gnu::weak, gnu::alias("multiplySpectra")]];
 decltype(amfci) amfci [[gnu::weak, gnu::alias("multiplyFullInto")]];
 decltype(aafi_) aafi_ [[gnu::weak, gnu::alias("addTo")]];
-decltype(afrsi) afrsi [[gnu::weak, gnu::alias("fullInverse")]];
 
 [[gnu::weak]] int archbridge_test()
 {

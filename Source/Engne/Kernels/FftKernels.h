@@ -4,16 +4,20 @@
 
 #include "FftInterface.h"
 
-#include <cmath>
-
 extern "C" {
 
-// FftKernels.cpp
 decltype(aml8u) takeMemory;
 decltype(afr8u) returnMemory;
 decltype(astnt) setThreads;
 decltype(agtnt) getThreads;
 decltype(asftz) setDenormalMode;
+
+decltype(afir_) makeRealFft;
+decltype(afgr_) realWorkBytes;
+decltype(affri) realForward;
+decltype(afrri) realInverse;
+decltype(afrsi) fullInverse;
+decltype(affr_) dropRealFft;
 
 decltype(afic_) makeComplexFft;
 decltype(afgc_) complexWorkBytes;
@@ -30,22 +34,4 @@ decltype(ampfi) multiplyInto;
 decltype(ampf_) multiplySpectra;
 decltype(amfci) multiplyFullInto;
 decltype(aafi_) addTo;
-decltype(afrsi) fullInverse;
-
-// RealFft.cpp, or VdspRealFft.cpp in the library that stands on vDSP
-decltype(afir_) makeRealFft;
-decltype(afgr_) realWorkBytes;
-decltype(affri) realForward;
-decltype(afrri) realInverse;
-decltype(affr_) dropRealFft;
-}
-
-int samplesOf(const RealFft* spec);
-
-// What a spec multiplies by in a direction, named by the scaling for it alone.
-inline double scalingFactor(FftScaling direction, int scaling, int size)
-{
-    if (scaling == direction)
-        return 1.0 / size;
-    return scaling == FftScalesBoth ? 1 / std::sqrt(double(size)) : 1.0;
 }

@@ -225,8 +225,6 @@ private:
     template <bool inverse>
     void fold(double* data, double factor)
     {
-        if (points == 0)
-            return;
         const double sum = data[0] + data[1], difference = data[0] - data[1];
         const double half = inverse ? factor : factor / 2;
         for (int bin = 1; bin <= points / 2; bin += W) {

@@ -2,19 +2,23 @@
 
 #include <memory>
 
-// Transforms in place: of a power of two of complex values, and of twice as many real samples, whose spectrum
-// is packed as FftInterface.h says. An object has the areas that the values pass through, so it does one
-// transform at a time.
-class Fourier {
+// A transform in place between 2^order samples and their spectrum, packed as FftInterface.h says and
+// multiplied by a factor: inverse after forward, both with 1, gives the samples times their number. It does
+// one transform at a time.
+class RealTransform {
 public:
-    static std::unique_ptr<Fourier> make(int points);    // complex points
-    virtual ~Fourier() = default;
+    static std::unique_ptr<RealTransform> make(int order);    // from 1 up; each library has its own
+    virtual ~RealTransform() = default;
 
-    // Unscaled: inverse after forward gives the values times their number.
-    virtual void forward(double* values) = 0;
-    virtual void inverse(double* values) = 0;
-
-    // The same for samples, and multiplied by the factor.
     virtual void realForward(double* samples, double factor) = 0;
     virtual void realInverse(double* spectrum, double factor) = 0;
+};
+
+// Our own transforms: of a power of two of complex values, unscaled, and of twice as many samples.
+class Fourier : public RealTransform {
+public:
+    static std::unique_ptr<Fourier> make(int points);    // complex points
+
+    virtual void forward(double* values) = 0;
+    virtual void inverse(double* values) = 0;
 };

@@ -24,7 +24,7 @@ Entry<decltype(asmbridge_mixr3)> lmxr3(dispatcher, "asmbridge_mixr3", mixr3);
 Entry<decltype(asmbridge_mkefo)> lmkfo(dispatcher, "asmbridge_mkefo", mkefo);
 Entry<decltype(asmbridge_kllad)> lklad(dispatcher, "asmbridge_kllad", kllad);
 
-[[maybe_unused]] const bool loadedAtStart = dispatcher.aid__();
+[[maybe_unused]] const bool initializer = dispatcher.aid__();
 }
 
 int asmbridge_test()

@@ -15,8 +15,8 @@ void cnvm2(const double* input, double* output, const double* kernel, double* ri
 
     output[0] = window[0];
     output[1] = window[1];
-    window[0] = window[taps] =
-        kernel[taps - 1] * second;    // the later sample's last tap lies past the window
+    // The later sample's last tap lies one place past the window.
+    window[0] = window[taps] = kernel[taps - 1] * second;
     window[1] = window[taps + 1] = 0;
 }
 
