@@ -7,12 +7,13 @@
 
 #include <algorithm>
 #include <benchmark/benchmark.h>
-#include <chrono>
+#include <numeric>
 #include <random>
+#include <time.h>
 
 namespace {
 
-constexpr int taps = 96000, step = 1024;
+constexpr int taps = 96000, step = 1024, longStep = 4096;
 constexpr double rate = 48000;
 
 std::vector<double> noise(int count)
@@ -22,6 +23,14 @@ std::vector<double> noise(int count)
     for (double& sample : samples)
         sample = std::uniform_real_distribution(-1.0, 1.0)(chance);
     return samples;
+}
+
+// Of this thread: other programs must not count.
+double processorTime()
+{
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return time.tv_sec + time.tv_nsec * 1e-9;
 }
 
 void reportShare(benchmark::State& state, double seconds, long frames, double worst)
@@ -58,9 +67,9 @@ void play(benchmark::State& state, CoreKrn7::Made (*make)(), int framesPerRespon
     for (auto _ : state) {
         if (framesPerResponse && done % framesPerResponse < frames)
             changed = true;
-        const auto start = std::chrono::steady_clock::now();
+        const double start = processorTime();
         kernel->process(call);
-        calls.push_back(std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count());
+        calls.push_back(processorTime() - start);
         done += frames;
     }
     const double total = std::accumulate(calls.begin(), calls.end(), 0.0);
@@ -77,7 +86,7 @@ void engine20NewResponses(benchmark::State& state)
     play(state, CoreKrn7::ls_zb, 256);
 }
 
-// What a step needs at least.
+// What the longest block needs at least, with every partition size that the engine uses.
 void bareArithmetic(benchmark::State& state)
 {
     struct Size {
@@ -85,11 +94,14 @@ void bareArithmetic(benchmark::State& state)
         CoreFrtf transform;
         std::vector<double> input, response, sum;
     };
-    std::vector<Size> sizes;
     const int smallest = static_cast<int>(state.range(0));
-    if (smallest < step)
-        sizes.push_back({smallest, step / smallest, {}, {}, {}, {}});
-    sizes.push_back({step, (taps + step - 1) / step - (smallest < step), {}, {}, {}, {}});
+    std::vector<Size> sizes;
+    for ([[maybe_unused]] int side : {0, 1}) {
+        if (smallest < step)
+            sizes.push_back({smallest, step / smallest, {}, {}, {}, {}});
+        sizes.push_back({step, smallest < step ? 3 : 4, {}, {}, {}, {}});
+        sizes.push_back({longStep, taps / longStep, {}, {}, {}, {}});
+    }
     for (Size& size : sizes) {
         size.transform.init_(2 * size.samples);
         size.input = noise(2 * size.samples);
@@ -97,20 +109,18 @@ void bareArithmetic(benchmark::State& state)
     }
 
     CoreDnrm quiet;
-    const auto start = std::chrono::steady_clock::now();
+    const double start = processorTime();
     for (auto _ : state)
-        for (int side = 0; side < 2; ++side)
-            for (Size& size : sizes)
-                for (int block = 0; block < step / size.samples; ++block) {
-                    const int points = 2 * size.samples;
-                    size.transform.forward(size.input.data());
-                    for (int i = 0; i < size.products; ++i)
-                        asmbridge_maaca(points, size.input.data(), &size.response[i * points],
-                                        &size.sum[i * points]);
-                    size.transform.inverse(size.input.data());
-                }
-    const std::chrono::duration<double> seconds = std::chrono::steady_clock::now() - start;
-    reportShare(state, seconds.count(), step * state.iterations(), 0);
+        for (Size& size : sizes)
+            for (int block = 0; block < longStep / size.samples; ++block) {
+                const int points = 2 * size.samples;
+                size.transform.forward(size.input.data());
+                for (int i = 0; i < size.products; ++i)
+                    asmbridge_maaca(points, size.input.data(), &size.response[i * points],
+                                    &size.sum[i * points]);
+                size.transform.inverse(size.input.data());
+            }
+    reportShare(state, processorTime() - start, longStep * state.iterations(), 0);
 }
 
 BENCHMARK(engine20)->Arg(64)->Arg(128)->Arg(256)->Arg(512)->Arg(1024);

@@ -21,10 +21,7 @@ public:
     ~CoreFrti() override;
 
     void addpt(CoreFrts& stream);    // each of them, before the first response
-    void setgt(CoreFrtn& largest)
-    {
-        gate = &largest;
-    }    // responses come no faster than this one begins blocks
+    void setgt(CoreFrtn& stream) { gate = &stream; }    // responses come no faster than it begins blocks
 
     // False when it can't be taken yet: bring the latest with the next call. The first response is always
     // prepared within the call, and so is an `immediate` one.

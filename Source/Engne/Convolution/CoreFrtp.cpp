@@ -6,47 +6,56 @@
 
 #include <algorithm>
 
+namespace {
+constexpr long largestPartition = 8192;
+}
+
 CoreFrtp::CoreFrtp(const CoreFflc& section, const Setup& setup) : worker(section, setup.workers)
 {
     cnfig(section, setup);
-    for (auto& stream : streams) {
+    for (auto& stream : streams)
         worker.addpt(*stream);
-        sizes |= stream->size;
-    }
 }
 
 void CoreFrtp::cnfig(const CoreFflc& section, const Setup& setup)
 {
-    constexpr long largestPartition = 8192;
-    const long largest = std::min(CoreButl::getp2(section.step), largestPartition);
+    const long step = std::min(CoreButl::getp2(section.step), largestPartition);
     const bool zeroLatency = setup.zeroLatency && section.zeroLatencyAllowed;
-    long smallest = zeroLatency && section.hostBlock < section.step ? CoreButl::getp2(section.hostBlock) : 0;
+    const long block =
+        zeroLatency && section.hostBlock < section.step ? CoreButl::getp2(section.hostBlock) : 0;
     CoreLog_::debug(CoreAnsx("Configure Kern7: zerolatency ") + CoreAnsx(int{zeroLatency}) +
-                        CoreAnsx(", blockbuffer ") + CoreAnsx(smallest) + CoreAnsx(", dspbuffer ") +
-                        CoreAnsx(largest),
+                        CoreAnsx(", blockbuffer ") + CoreAnsx(block) + CoreAnsx(", dspbuffer ") +
+                        CoreAnsx(step),
                     0, 3);
-    if (smallest < CoreFrtz::iCminfftsize || smallest > largest)
-        smallest = largest;
 
-    // Every size begins where the one before it ends, at its own partition 1; only the smallest has the
-    // start.
-    const long growths[] = {largest / smallest, 2, 4};
-    const long growth = growths[setup.configuration];
-    for (long size = smallest; size < largest; size *= growth)
-        streams.push_back(std::make_unique<CoreFrtn>(section.pool, size, size == smallest ? 0 : 1,
-                                                     std::min(growth, largest / size)));
+    // From the host's block to the step as configured, and on from there while the response is long enough.
+    const long smallest = block < CoreFrtz::iCminfftsize ? step : std::min(block, step);
+    const long growths[] = {step / smallest, 2, 4};
+    std::vector<long> partitionSizes;
+    for (long size = smallest; size < step; size *= growths[setup.configuration])
+        partitionSizes.push_back(size);
+    partitionSizes.push_back(step);
+    for (long size = 4 * step; size <= largestPartition && section.secondLength >= 4 * size; size *= 4)
+        partitionSizes.push_back(size);
 
-    const int first = streams.empty() ? 0 : 1;
-    const int end = static_cast<int>((section.secondLength + largest - 1) / largest);
-    std::unique_ptr<CoreFrtn> last;
-    if (setup.lastStream == noThread)
-        last = std::make_unique<CoreFrtn>(section.pool, largest, first, end);
-    else
-        last = std::make_unique<CoreFrtt>(section.pool, largest, first, end, setup.lastStream == thread);
-    worker.setgt(*last);
-    streams.push_back(std::move(last));
-    longestStep = static_cast<int>(largest);
+    // Each size takes over at its own partition 1, where the one before it ends.
+    for (size_t i = 0; i < partitionSizes.size(); ++i) {
+        const int size = static_cast<int>(partitionSizes[i]);
+        const bool last = i + 1 == partitionSizes.size();
+        const long covered = last ? section.secondLength + size - 1 : partitionSizes[i + 1];
+        const int first = i == 0 ? 0 : 1, end = static_cast<int>(covered / size);
 
+        std::unique_ptr<CoreFrtn> stream;
+        if (last && setup.lastStream != noThread)
+            stream = std::make_unique<CoreFrtt>(section.pool, size, first, end, setup.lastStream == thread);
+        else
+            stream = std::make_unique<CoreFrtn>(section.pool, size, first, end);
+        if (size == step)
+            worker.setgt(*stream);
+        streams.push_back(std::move(stream));
+        sizes |= size;
+        longestStep = size;
+    }
     streams.insert(streams.begin() + 1, std::make_unique<CoreFrtz>(section.pool, smallest));
 }
 
