@@ -123,7 +123,7 @@ void bareArithmetic(benchmark::State& state)
     reportShare(state, processorTime() - start, longStep * state.iterations(), 0);
 }
 
-BENCHMARK(engine20)->Arg(64)->Arg(128)->Arg(256)->Arg(512)->Arg(1024);
+BENCHMARK(engine20)->Arg(32)->Arg(64)->Arg(128)->Arg(256)->Arg(441)->Arg(512)->Arg(1024);
 BENCHMARK(engine20NewResponses)->Arg(64)->Arg(256)->Arg(1024);
 BENCHMARK(bareArithmetic)->Arg(64)->Arg(128)->Arg(256)->Arg(512)->Arg(1024);
 

@@ -4,6 +4,7 @@
 #include "CoreVcsy.h"
 #include "ReferenceSound.h"
 
+#include <filesystem>
 #include <functional>
 #include <gtest/gtest.h>
 #include <numeric>
@@ -28,7 +29,8 @@ Blocks upTo(int most)
 struct Player {
     Player(Maker make, int length, long hostBlock = 128, long step = 1024) : kernel(make())
     {
-        section.pool = std::make_shared<CorePool>();
+        section.pool = pool;
+        section.syncSlots = &slots;
         section.step = step;
         section.secondLength = length;
         section.hostBlock = hostBlock;
@@ -65,6 +67,8 @@ struct Player {
                         furthest(output[1], convolution(input[1], response[mono ? 0 : 1])));
     }
 
+    CoreSptr<CorePool> pool = std::make_shared<CorePool>();
+    CoreVcsy slots{pool, SyncRange::iCslots};
     CoreFflc section;
     std::unique_ptr<Kernel> kernel;
     Samples input[2], output[2], response[2];
@@ -83,6 +87,7 @@ TEST(Streams, AreTheTextbookSumForAnyBlocks)
     };
     const Case cases[] = {
         {CoreKrn7::ls_zb, 128, 1024, upTo(1024), 6000},     // what the host does when its loop jumps
+        {CoreKrn7::ls_zb, 128, 256, upTo(256), 17000},      // partitions beyond the step
         {CoreKrn7::ls_zl, 128, 1024, upTo(1024), 6000},     // partitions that double
         {CoreKrn7::ls_ba, 0, 1024, always(1024), 3000},     // without zero latency
         {CoreKrn7::ls_ba, 0, 1000, always(1000), 3000},     // a step that fits no transform
@@ -102,11 +107,11 @@ TEST(Streams, AreTheTextbookSumForAnyBlocks)
 
 TEST(StreamThreads, MakeNoDifference)
 {
-    Player alone(CoreKrn7::ls_zb, 6000);
+    Player alone(CoreKrn7::ls_zb, 17000);
     alone.start();
     alone.play(upTo(1024));
     for (Maker make : {CoreKrn7::ls_z6, CoreKrn7::ls_zt, CoreKrn7::ls_z7, CoreKrn7::ls_zp, CoreKrn7::ls_zf}) {
-        Player helped(make, 6000);
+        Player helped(make, 17000);
         helped.start();
         helped.play(upTo(1024));
         for (int side : {0, 1})
@@ -137,10 +142,8 @@ TEST(StreamThreads, EndUpWithTheLatestOfManyResponses)
 {
     for (Maker make : {CoreKrn7::ls_zb, CoreKrn7::ls_z6, CoreKrn7::ls_zp, CoreKrn7::ls_zl}) {
         Player player(make, 2000);
-        CoreVcsy slots(player.section.pool, 32);
         const Samples impulse = {0, 1};
-        slots.put__(3, -1, impulse.data(), impulse.data(), 2, 1, 1.0, false);
-        player.section.syncSlots = &slots;
+        player.slots.put__(3, -1, impulse.data(), impulse.data(), 2, 1, 1.0, false);
         player.section.sync = {2, 3};
         player.start();
 
@@ -164,16 +167,33 @@ TEST(StreamThreads, EndUpWithTheLatestOfManyResponses)
     }
 }
 
+TEST(StreamThreads, EndWithTheirEngineWhateverTheyDo)
+{
+    const auto threads = [] {
+        return std::distance(std::filesystem::directory_iterator("/proc/self/task"), {});
+    };
+    const auto before = threads();
+    for (int cycle = 0; cycle < 50; ++cycle) {
+        Player player(cycle % 2 ? CoreKrn7::ls_zp : CoreKrn7::ls_zf, 1000);
+        player.slots.put__(0, -1, player.response[0].data(), player.response[1].data(), 1000, 0, 1.0, false);
+        player.section.sync = {0, 0};
+        player.start();
+        for (int call = 0; call < 3 + cycle % 5; ++call) {
+            player.changed = true;
+            player.call(1024);
+        }
+    }
+    EXPECT_EQ(threads(), before);
+}
+
 TEST(Streams, ConvolveTheResponseWithTheSyncSlots)
 {
     for (bool offsetsCount : {true, false}) {
         Player player(CoreKrn7::ls_zb, 1024);
-        CoreVcsy slots(player.section.pool, 32);
         Samples element(1024);
         element[300] = 1;
-        slots.put__(0, -1, element.data(), element.data(), 1024, 300, 1.0, false);
-        slots.setso(offsetsCount);
-        player.section.syncSlots = &slots;
+        player.slots.put__(0, -1, element.data(), element.data(), 1024, 300, 1.0, false);
+        player.slots.setso(offsetsCount);
         player.section.sync = {0, 0};
         player.start();
 

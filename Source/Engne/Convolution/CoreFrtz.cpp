@@ -1,5 +1,7 @@
 #include "CoreFrtz.h"
 
+#include "SimdInterface.h"
+
 #include <algorithm>
 
 CoreFrtz::CoreFrtz(const CoreSptr<CorePool>& pool, int partitionSize)
@@ -37,9 +39,11 @@ void CoreFrtz::convolve(const double* input, int count)
         double* const sum = result.getbf();
         const int length = size + count - 1;
         std::fill_n(sum, length, 0.0);
-        for (int i = 0; i < count; ++i)
-            for (int k = 0; k < size; ++k)
-                sum[i + k] += input[i] * taps[k];
+        for (int i = 0; i < count; ++i) {    // the kernel adds two arrays: both halves of the taps
+            double *from = taps.data(), *fromMiddle = from + size / 2;
+            double *to = sum + i, *toMiddle = to + size / 2;
+            asmbridge_mixr2(size / 2, &to, &toMiddle, &from, &fromMiddle, input[i]);
+        }
         output.prcss(sum, length);
         return;
     }
