@@ -51,6 +51,7 @@ public:
         std::unique_ptr<CoreVctr> root;
         CoreTlst<CoreVctr> leaves, cores;    // of the tree, in the order they were built
 
+        int stage = 0;    // the one that runs
         struct Stage {
             int limit = 0;        // what the setup allows
             int wanted = 0;       // what the program or the user asks for
@@ -58,7 +59,8 @@ public:
             long longest = 0;
             int length = 0;
             int fadeOut = 0;
-        } stages[2];
+        };
+        std::array<Stage, 2> stages;
         int block = 0;           // of the second stage
         int paddedLength = 0;    // likewise
         int fadeIn = 0;
@@ -111,13 +113,24 @@ public:
         int responses = 0;
         double bytes = 0;
         int offset = -1;    // the largest of all sections
-        int commonSyncPoint = 0;
+        long commonSyncPoint = 0;
     };
 
     CoreProg(const Services& services, const Setup& setup);
     CoreProg(const CoreProg&) = delete;
     CoreProg& operator=(const CoreProg&) = delete;
 
+    // Loading
+    struct Loading {
+        bool fileRate = false;           // responses keep the rate of their files
+        bool forcedRate = false;         // the program may set the running rate
+        bool keepMixControls = false;    // unless this program or the last one forces its own
+        bool share = false;              // responses with other programs
+        long sideDelays[2] = {};
+    };
+    // Replaces the program by the one of a document. False when that failed: then none is loaded, and the log
+    // tells why.
+    bool load_(const CoreNode* document, const Loading& how);
     void uload();    // leaves the units, the name and the settings
 
     // Running
@@ -164,6 +177,22 @@ public:
     void setfh(bool on);            // counts after the program was saved and loaded again
     bool bvers() const;             // may this engine run it?
 
+    // The stages of the H sections, numbered from 0, and of the second part of a hybrid one, at the end. A
+    // section that the program lacks answers 0 and doesn't change. What engines read of a section, its root
+    // knows; new lengths replace that.
+    void setot(short section, short stage);    // the one that runs
+    long getod(short section, short stage) const;
+    bool setod(short section, short stage, long length);           // did it change?
+    long getib(short section, short stage, bool longest) const;    // the range that a length can have
+    long getco(short section) const;                               // the fade-out of the second stage
+    long getmo(short section) const;                               // the longest that it can be
+    void setco(short section, long fadeOut);
+    void setn3(short section, bool forceBlockStage);
+    void setsp(short set);           // of the first section: its root mixes into that one from now on
+    void setrr(double rateRatio);    // from the responses' own rate to the running one
+    bool getrz(const CoreAnsx& file, long& begin, long& end) const;    // the part of a file that is loaded
+    bool setnp(CoreHloc& section, int firstStage, int secondStage);    // its lengths as near as can be
+
     // Writing back into the document that the program was loaded from, in this order
     void chgmx(CoreNode& document);
     void chggl(CoreNode& document);
@@ -197,7 +226,16 @@ public:
     long kernelPeriodLeft = 1;
     double lastTempo = 120;
 
+    CoreVctr::Services treeServices() const { return {services.pool, units.sources, services.syncSlots}; }
+
 private:
+    void readProgram(const CoreNode* document, const Loading& how);
+    void start(const Loading& how);    // loads the responses
+    void starr();                      // and the measured data
+    CoreHloc* hybridPart();            // null when the first section isn't hybrid
+    static void cpyir(const CoreHloc& to, const CoreHloc& from);
+    static void trsir(const CoreHloc& section, long count);    // silences the beginning of every response
+
     void updateUnits(const Step& step);
     void updateTrees(const Step& step);
 };

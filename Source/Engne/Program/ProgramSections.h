@@ -22,7 +22,10 @@ void readDynamics(CoreProg& program, const CoreNode& element);     // chgdy
 void readEnvelopes(CoreProg& program, const CoreNode& element);    // chgen
 void readAuxiliaries(CoreProg& program, const CoreNode& element);
 void readConnections(CoreProg& program, const CoreNode& element);
-void readDisplay(CoreProg& program, const CoreNode& element);    // chgpt
+void readDisplay(CoreProg& program, const CoreNode& element);      // chgpt
+void readResponses(CoreProg& program, const CoreNode& element);    // the trees of the H sections; chggl
+void readABlock(CoreProg& program, const CoreNode& element);
+void readRaws(CoreProg& program, const CoreNode& element);    // the trees of the RAW sections
 
 // A family is an array of units whose sections are numbered from 1.
 

@@ -1,0 +1,116 @@
+#include "CoreEnvu.h"
+#include "CoreLog_.h"
+#include "ProgramSections.h"
+#include "VectorTree.h"
+
+namespace {
+
+class RawTree final : public VectorTree {
+public:
+    RawTree(const CoreProg& program, std::optional<CoreRvct::Publication> publication)
+        : VectorTree(*program.services.files, program.setup.vectorFolder, program.rate), program(program),
+          publication(std::move(publication))
+    {
+    }
+
+private:
+    void readMore(SectionKeys& common, CoreVctr::Settings& vector) override;
+    std::unique_ptr<CoreVctr> make(const CoreVctr::Settings& settings,
+                                   std::vector<CoreVctr::Element> elements) override
+    {
+        return std::make_unique<CoreRvct>(program.treeServices(), settings, std::move(elements), publication);
+    }
+
+    const CoreProg& program;
+    const std::optional<CoreRvct::Publication> publication;
+};
+
+void RawTree::readMore(SectionKeys& common, CoreVctr::Settings& vector)
+{
+    const auto period = [&](const char* name) {
+        long microseconds = -1;
+        common.truncated(name, microseconds, -1);
+        return CoreButl::tpfup(program.rate, microseconds);
+    };
+    // The vector's own periods count in periods of the program; the other two are taken as they are, in
+    // samples.
+    const auto divider = [&](long own, long unit, const char* otherwise) {
+        const long count = own > 0 ? std::max(own / std::max(unit, 1L), 1L) : period(otherwise);
+        return count > 0 ? CoreButl::toint(count) : -1;
+    };
+    const long programPeriod = CoreButl::tpfup(program.rate, program.settings.programRate);
+    const long vectorPeriod = period("VECTORPROGRAMRATE");
+    vector.updateDivider = divider(vectorPeriod, programPeriod, "PROGRAMRATE");
+    vector.childUpdateDivider =
+        divider(period("VECTORSPOTOFFPROGRAMRATE"), vectorPeriod > 0 ? vectorPeriod : programPeriod,
+                "SPOTOFFPROGRAMRATE");
+}
+
+void loadCurves(CoreProg& program, CoreProg::RAWLOC& raw, const CoreAnsx& name)
+{
+    CoreLog_::debug(CoreAnsx("starting raw ") + name, 2, 2);
+    struct Curve {
+        CoreRvct& leaf;
+        int index;
+        CoreSptr<CoreWave> samples;
+    };
+    std::vector<Curve> curves;
+    long longest = 1;
+    for (CoreRvct* leaf : raw.leaves)
+        for (int i = 0; i < std::ssize(leaf->getel()); ++i) {
+            const CoreAnsx file = CoreAnsx("\"") + leaf->getel()[i].file + "\"";
+            CoreEnvu reader(program.services.pool, program.services.files);
+            const long length = reader.open_(leaf->getel()[i].file);
+            if (length == 0)
+                CoreLog_::logfl(file, 1);
+            else
+                CoreLog_::debug(CoreAnsx("opened ") + file + ":" + length, 3, 3);
+            curves.push_back({*leaf, i, reader.getim()});
+            longest = std::max(longest, length);
+        }
+
+    for (const Curve& curve : curves)
+        curve.leaf.setre(curve.index, longest,
+                         {curve.samples->getwv(0), static_cast<size_t>(curve.samples->getdm())});
+    raw.root->chncp(longest);
+}
+
+}
+
+void readRaws(CoreProg& program, const CoreNode& element)
+{
+    for (int i = 0; i < std::ssize(program.raws); ++i) {
+        program.readingTag = CoreAnsx("RAW") + (i + 1);
+        const CoreNode* node = sectionOf(element, program.readingTag);
+        if (!node)
+            continue;
+        program.lastActive.raws = std::max(program.lastActive.raws, i);
+
+        std::optional<CoreRvct::Publication> publication;
+        auto keys = SectionKeys::from(node, program.rate);
+        if (keys.has("SINGLE")) {
+            publication.emplace();
+            keys.text("SINGLE", publication->target);
+            keys.text("FUN", publication->functionKey);
+            keys.not0("DISABLEBOUNDS", publication->unbounded);
+        }
+        plant(program.raws[i], RawTree(program, std::move(publication)).read(*node));
+    }
+}
+
+void CoreProg::starr()
+{
+    CoreLog_::debug("starting raw reader", 2, 5);
+    for (int number = 1; RAWLOC & raw : raws) {
+        const CoreAnsx name = CoreAnsx("RAW") + number++;
+        if (!raw.present)
+            continue;
+        loadCurves(*this, raw, name);
+        for (CoreRfun& unit : units.rawFunctions)
+            for (int list = 0; list < CoreRfun::iCsupportedraws; ++list)
+                if (unit.getfr(list) == name)
+                    unit.setvl(list, raw.root->values());
+    }
+    for (CoreRfun& unit : units.rawFunctions)
+        unit.chckv();
+}

@@ -1,0 +1,291 @@
+#include "CoreLog_.h"
+#include "CoreProg.h"
+#include "CoreWvfr.h"
+#include "Synchronisation.h"
+
+#include <algorithm>
+
+namespace {
+
+void note(const CoreAnsx& text, long value)
+{
+    CoreLog_::debug(text + CoreAnsx(value), 3, 3);
+}
+
+// Fills the leaves of one H section with their responses.
+class SectionLoader {
+public:
+    SectionLoader(CoreProg& program, size_t index, const CoreProg::Loading& how)
+        : program(program), index(index), how(how), section(program.sections[index])
+    {
+        CoreLog_::debug(CoreAnsx("starting H") + number(), 2, 2);
+    }
+    ~SectionLoader() { CoreLog_::debug(CoreAnsx("end H") + number(), 3, 3); }
+
+    void load(std::optional<int> offset)
+    {
+        chooseTimes(offset);
+        listResponses();
+        inspectFiles();
+        readFiles();
+        findSyncPoints();
+        chooseLengths();
+        fillLeaves();
+    }
+
+private:
+    struct Response {
+        CoreVctr& leaf;
+        int index;
+        CoreArpl<double> left, right;    // of one channel only the left
+        long length = 0;
+        int rate = 0;
+        long syncPoint = 0;
+        double peak = 0;
+
+        const CoreVctr::Element& element() const { return leaf.getel()[index]; }
+        std::span<const double> channel(int number) const
+        {
+            return {number == 0 || right.size() == 0 ? left.data() : right.data(),
+                    static_cast<size_t>(length)};
+        }
+    };
+
+    int number() const { return static_cast<int>(index) + 1; }
+    bool isHybrid() const { return index + 1 == program.sections.size(); }
+    long samples(long microseconds) const { return CoreButl::tpfup(program.rate, microseconds); }
+
+    void chooseTimes(std::optional<int> offset);
+    void listResponses();
+    void inspectFiles();
+    void readFiles();
+    void findSyncPoints();
+    void chooseLengths();
+    void fillLeaves();
+    CoreVctr::Response aligned(const Response& response, long& lead) const;
+
+    CoreProg& program;
+    const size_t index;
+    const CoreProg::Loading& how;
+    CoreProg::CoreHloc& section;
+
+    CoreWvfr reader{program.services.pool, program.services.files};
+    double rateRatio = 1;    // of the samples as they are read to the file's
+    std::vector<Response> responses;
+};
+
+void SectionLoader::chooseTimes(std::optional<int> given)
+{
+    const CoreVctr& root = *section.root;
+    int offset = 0, fadeIn = 0;
+    for (const auto* vectors : {&section.leaves, &section.cores})
+        for (const CoreVctr* vector : *vectors) {
+            offset = std::max(offset, vector->getst().offset);
+            fadeIn = std::max(fadeIn, vector->getst().fadeIn);
+        }
+
+    long place = given ? *given : samples(offset);
+    if (program.setup.offsetLimit >= 0)
+        place = std::min(place, program.setup.offsetLimit);
+    section.offset = CoreButl::toint(std::max(place, 1L));
+    section.fadeIn = CoreButl::toint(std::max(samples(fadeIn), 1L));
+
+    for (int i = 0; i < 2; ++i) {
+        CoreProg::CoreHloc::Stage& stage = section.stages[i];
+        const long length = samples(root.chnls(i));
+        stage.limit = CoreButl::toint(samples(program.setup.stageLimits[i]));
+        stage.wanted = std::min(CoreButl::toint(length), stage.limit);
+        stage.fadeOut = CoreButl::toint(std::max(samples(root.chnfo(i)), 1L));
+        if (i == 1 && length <= 0)
+            stage.wanted = std::min(section.stages[0].wanted, stage.limit);
+    }
+}
+
+void SectionLoader::listResponses()
+{
+    for (CoreVctr* leaf : section.leaves)
+        for (int i = 0; i < std::ssize(leaf->getel()); ++i)
+            responses.push_back({*leaf, i});
+}
+
+// Decides whether their rate is converted.
+void SectionLoader::inspectFiles()
+{
+    reader.setfr(how.fileRate || program.settings.keepFileRate ? 0 : program.rate);
+
+    long longest = 0, room = 0, longestRaw = 0;
+    for (const Response& response : responses) {
+        const CoreAnsx name = CoreAnsx("\"") + response.element().file + "\"";
+        try {
+            reader.open_(response.element().file, true);
+        } catch (...) {
+            CoreLog_::logfl(name, 1);
+            throw;
+        }
+        const long length = reader.getdr(false);
+        longest = std::max(longest, length);
+        longestRaw = std::max(longestRaw, reader.getdr(true));
+        room = std::max(room, reader.getdw());
+        rateRatio = reader.getrc();
+        program.streamed.fileRate = reader.getrr();
+        program.streamed.bytes += static_cast<double>(length * reader.getca() * long{sizeof(double)});
+        note(CoreAnsx("opened ") + name + ":", length);
+    }
+
+    constexpr long shortestResponse = 16;
+    constexpr long noLimit = 9'000'000;    // microseconds
+    const long limit = program.setup.rateConversionLimit;
+    section.marker = program.setup.forceMarkers || room < shortestResponse;
+    if ((limit < noLimit && room > samples(limit)) || (section.marker && (index == 0 || isHybrid()))) {
+        reader.setfr(0);
+        rateRatio = 1;
+        longest = longestRaw;
+    }
+    section.longestResponse = longest;
+}
+
+void SectionLoader::readFiles()
+{
+    CoreProg::Streamed& streamed = program.streamed;
+    for (size_t done = 0; Response & response : responses) {
+        if (program.services.messages)
+            program.services.messages->addrw(CoreAnsx("Executing H") + number() + ": " +
+                                             static_cast<long>(100 * done++ / responses.size()) + "%");
+        reader.open_(response.element().file, true);
+        response.rate = reader.getrt();
+        if (streamed.convertedRate == 0 || streamed.convertedRate == streamed.fileRate)
+            streamed.convertedRate = response.rate;
+
+        const long room = reader.getrc() < 1 ? reader.getdr(false) : reader.getdw();
+        response.left.init_(program.services.pool, CorePool::doubles, room, "PRG2");
+        if (reader.getca() > 1)
+            response.right.init_(program.services.pool, CorePool::doubles, room, "PRG2");
+        response.length = reader.getdt(room, response.left.data(), response.right.data());
+    }
+    reader.close();
+}
+
+void SectionLoader::findSyncPoints()
+{
+    ProgramSettings::Alignment& alignment = program.settings.alignment;
+    if (!(alignment.balance >= 0 && alignment.balance <= 1))
+        alignment.balance = 0;
+    const SyncSearch search{alignment, section.trainThreshold,
+                            std::ranges::any_of(responses, [](auto& response) {
+                                return SyncSearch::inphs(response.channel(0));
+                            })};
+
+    for (int i = 0; Response & response : responses) {
+        response.syncPoint =
+            search.synch({response.channel(0), response.channel(1), i++, response.element().syncDisplacement},
+                         responses.front().syncPoint);
+        for (int channel : {0, 1})
+            response.peak = std::max(response.peak,
+                                     CoreButl::getgn(response.channel(channel).data(), 0, response.length));
+    }
+
+    long& common = program.streamed.commonSyncPoint;
+    if (index == 0 && !responses.empty())
+        common = responses.front().syncPoint;
+    const long earlier = alignment.offsetSamples != 0
+                             ? CoreButl::toint(static_cast<double>(alignment.offsetSamples) * rateRatio)
+                             : samples(alignment.offset);
+    section.usefulLength = 0;
+    for (Response& response : responses) {
+        if (alignment.version >= 2 && !section.marker && response.length > common)
+            response.syncPoint = common;
+        response.syncPoint = std::max(response.syncPoint - earlier, 0L);
+        section.usefulLength = std::max(section.usefulLength, response.length - response.syncPoint);
+    }
+}
+
+void SectionLoader::chooseLengths()
+{
+    const auto& [direct, blocks] = section.stages;
+    if (direct.wanted <= 0 && blocks.wanted > 0)
+        section.forceBlockStage = true;
+    program.setnp(section, direct.wanted, blocks.wanted);
+    // All that is left of a response behind its sync point, and a zero at the end; but no more than the
+    // padded length, unless a stage may grow so far.
+    const long all = std::max<long>(section.usefulLength + section.offset, blocks.length) + 1;
+    section.bufferLength =
+        std::min(all, std::max<long>({section.usefulLength, section.paddedLength, blocks.length}));
+}
+
+void SectionLoader::fillLeaves()
+{
+    CoreVctr& root = *section.root;
+    root.setcr(section.fadeIn, section.stages[0].fadeOut);
+
+    // The second part of a hybrid section is changed later, so it can't be shared.
+    CorePlel* registry = how.share && !isHybrid() ? program.services.elements.get() : nullptr;
+    const CoreAnsx origin = program.services.files->getdt() + ":" + program.services.files->getll() + ":";
+
+    section.longestStored = 0;
+    for (Response& response : responses) {
+        long lead;
+        CoreVctr::Response stored = aligned(response, lead);
+        section.longestStored =
+            std::max(section.longestStored, CoreButl::toint(lead + stored.fileEnd - stored.fileBegin));
+        response.left.reset();
+        response.right.reset();
+        root.setfd(*stored.samples);
+
+        if (!registry) {
+            response.leaf.setip(response.index, std::move(stored));
+            continue;
+        }
+        CoreAnsx key = origin + response.element().file;
+        for (const long shape :
+             {long{response.rate}, stored.fileBegin, stored.fileEnd, lead, section.bufferLength,
+              long{section.fadeIn}, long{program.settings.forceMono}})
+            key += CoreAnsx(":") + shape;
+        const CoreVctr::Sharing sharing{*registry, key, &program};
+        response.leaf.setip(response.index, std::move(stored), &sharing);
+    }
+
+    for (CoreVctr* leaf : section.leaves)
+        leaf->setgn(program.settings.responseGain);
+    root.chncp(section.stages[0].length, section.stages[1].length, section.paddedLength);
+    program.streamed.responses += static_cast<int>(responses.size());
+}
+
+// A copy with its sync point at the section's offset.
+CoreVctr::Response SectionLoader::aligned(const Response& response, long& lead) const
+{
+    lead = std::max(section.offset - response.syncPoint, 0L);
+    const long begin = std::clamp(response.syncPoint - section.offset, 0L, response.length);
+    const long count = std::min(response.length - begin, section.bufferLength - lead - 1);
+
+    auto samples = std::make_shared<StereoBuffer>(program.services.pool, section.bufferLength);
+    const Stereo to = *samples;
+    for (int channel : {0, 1}) {
+        const double* from = response.channel(program.settings.forceMono ? 0 : channel).data();
+        CoreCnvl::copy1(to[channel], from + begin, count, lead, false);
+    }
+    return {std::move(samples), response.peak, begin, begin + count};
+}
+
+}
+
+void CoreProg::start(const Loading& how)
+{
+    CoreLog_::debug("starting wave reader", 2, 5);
+    streamed = {};
+    const auto load = [&](size_t index) {
+        SectionLoader(*this, index, how).load(index == 0 ? std::nullopt : std::optional(sections[0].offset));
+    };
+    for (short i = 0; i < sectionCount; ++i) {
+        load(i);
+        streamed.offset = std::max(streamed.offset, sections[i].offset);
+        sections[i].root->chnof(sections[0].offset);
+    }
+
+    if (CoreHloc& hybrid = sections.back(); settings.forceHybrid && hybrid.present) {
+        CoreLog_::debug("starting hybrid", 2, 5);
+        load(sections.size() - 1);
+        trsir(hybrid, sections[0].stages[0].length);
+    } else if (settings.smooth >= 0 && sectionCount > 0) {
+        sections[0].root->setsc();
+    }
+}

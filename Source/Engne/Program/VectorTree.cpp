@@ -1,0 +1,132 @@
+#include "VectorTree.h"
+
+#include "CoreLog_.h"
+#include "CoreXml_.h"
+#include "Files.h"
+
+namespace {
+
+// A file can name itself, or others twice that do so again.
+constexpr int deepest = 64, most = 100'000;
+
+// Logs the tag when the work fails, and hands the failure on.
+template <class Work>
+auto underTag(CoreAnsx tag, Work work)
+{
+    try {
+        return work(tag);
+    } catch (...) {
+        CoreLog_::logtg(tag, 1);
+        throw CoreAnsx(tag);
+    }
+}
+
+CoreAnsx fail(const CoreAnsx& file)
+{
+    CoreLog_::logfl(file, 1);
+    return file;
+}
+
+}
+
+std::unique_ptr<CoreVctr> VectorTree::read(const CoreNode& section)
+{
+    path = "";
+    depth = count = 0;
+    const CoreNode* root = section.getcd("ELEMENT");
+    auto tree = root ? element(*root).vector : nullptr;
+    if (!tree)
+        throw CoreAnsx("ELEMENT");
+    return tree;
+}
+
+std::unique_ptr<CoreVctr> VectorTree::vector(const CoreNode& node)
+{
+    return underTag("COMMON", [&](CoreAnsx& tag) {
+        const CoreNode* common = node.getcd("COMMON");
+        if (!common || ++depth > deepest || ++count > most)
+            throw tag;
+        const CoreVctr::Settings values = settings(SectionKeys::from(common, rate));
+
+        tag = "ELEMENT";
+        std::vector<CoreVctr::Element> elements;
+        for (const CoreNode& child : node.getcn())
+            if (sameName(child.gettx(), tag))
+                elements.push_back(element(child));
+        --depth;
+        return make(values, std::move(elements));
+    });
+}
+
+CoreVctr::Element VectorTree::element(const CoreNode& node)
+{
+    return underTag("", [&](CoreAnsx& tag) {
+        CoreVctr::Element element;
+        const CoreNode* keys = sectionOf(node, "CONTROL");
+        if (const CoreNode* inner = sectionOf(node, "VECTOR")) {
+            element.vector = vector(*inner);
+        } else if (node.exslc("FILENAME")) {
+            if (node.exslc("FILEPATH"))
+                path = node.getls("FILEPATH");
+            const CoreAnsx name = path + node.getls("FILENAME");
+            const auto file = pathBelow(folder, name);
+            if (!file)
+                throw fail(name);
+            if (keys)
+                element.vector = vectorFile(*file, tag);
+            else
+                element.file = *file;
+        }
+        element.weight = node.getld("WEIGHT");
+        element.busWeight = node.getld("BUSWEIGHT");
+        element.syncDisplacement = node.getli("SYNCDISPLACEMENT");
+        if (element.vector && keys)
+            element.vector->setvl(control(SectionKeys::from(keys, rate)));
+        return element;
+    });
+}
+
+std::unique_ptr<CoreVctr> VectorTree::vectorFile(const CoreAnsx& name, CoreAnsx& tag)
+{
+    bool found;
+    const CoreAnsx text = files.getas(name, found);
+    if (!found)
+        throw fail(name);
+    CoreXml_ document;
+    const CoreNode* root = document.getfc(text);
+    tag = "VECTOR";
+    const CoreNode* node = root ? sectionOf(*root, tag) : nullptr;
+    if (!node)
+        throw fail(name);
+    return vector(*node);
+}
+
+CoreVctr::Settings VectorTree::settings(SectionKeys common)
+{
+    CoreVctr::Settings vector;
+    common.number("MINVALUE", vector.range.minimum);
+    common.number("MAXVALUE", vector.range.maximum);
+    common.number("BUSMINVALUE", vector.busRange.minimum);
+    common.number("BUSMAXVALUE", vector.busRange.maximum);
+    double percent = 0;
+    common.number("LIQUIDFACTOR", percent);
+    vector.liquidFactor = percent * 0.01;
+    common.text("LIQUIDSOURCE", vector.liquidSource, "ON");
+    common.digits("SWITCHMODE", vector.switchMode);
+    readMore(common, vector);
+    return vector;
+}
+
+CoreVctr::Control VectorTree::control(SectionKeys keys)
+{
+    CoreVctr::Control control;
+    keys.text("SOURCE", control.source);
+    if (control.source != "" && keys.has("MINVALUE")) {
+        control.range.emplace();
+        keys.number("MINVALUE", control.range->minimum);
+        keys.number("MAXVALUE", control.range->maximum);
+    }
+    keys.text("BUSSOURCE", control.busSource);
+    readMore(keys, control);
+    return control;
+}

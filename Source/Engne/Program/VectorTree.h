@@ -1,0 +1,56 @@
+#pragma once
+
+#include "CoreFsys.h"
+#include "CoreVctr.h"
+#include "SectionKeys.h"
+
+// Reads the tree of vectors that an H or a RAW section describes. Its elements name files, which are loaded
+// later, or vectors; a vector can also stand in a file of its own.
+class VectorTree {
+public:
+    VectorTree(CoreFsys& files, CoreAnsx folder, int rate)
+        : files(files), folder(std::move(folder)), rate(rate)
+    {
+    }
+    virtual ~VectorTree() = default;
+
+    // The vector of the section's `ELEMENT`. Every level of a tree that fails logs the key that it was
+    // reading, from the inside out; then it throws.
+    std::unique_ptr<CoreVctr> read(const CoreNode& section);
+
+protected:
+    // What only one kind of section has
+    virtual void readMore(SectionKeys& common, CoreVctr::Settings& settings) = 0;
+    virtual void readMore(SectionKeys&, CoreVctr::Control&) {}
+    virtual std::unique_ptr<CoreVctr> make(const CoreVctr::Settings& settings,
+                                           std::vector<CoreVctr::Element> elements) = 0;
+
+private:
+    std::unique_ptr<CoreVctr> vector(const CoreNode& node);
+    CoreVctr::Element element(const CoreNode& node);
+    CoreVctr::Settings settings(SectionKeys common);
+    CoreVctr::Control control(SectionKeys keys);
+    std::unique_ptr<CoreVctr> vectorFile(const CoreAnsx& name, CoreAnsx& tag);
+
+    CoreFsys& files;
+    const CoreAnsx folder;
+    const int rate;
+    CoreAnsx path;               // the last `FILEPATH`, also of the elements that follow
+    int depth = 0, count = 0;    // of vectors
+};
+
+// Gives a tree to the record of its section, which also lists its vectors, children first.
+template <class Section>
+void plant(Section& section, std::unique_ptr<CoreVctr> tree)
+{
+    using Vector = typename decltype(section.root)::element_type;
+    const auto list = [&](auto self, CoreVctr& node) -> void {
+        for (const CoreVctr::Element& element : node.getel())
+            if (element.vector)
+                self(self, *element.vector);
+        (node.islf_() ? section.leaves : section.cores).Add(static_cast<Vector*>(&node));
+    };
+    list(list, *tree);
+    section.root.reset(static_cast<Vector*>(tree.release()));
+    section.present = true;
+}
