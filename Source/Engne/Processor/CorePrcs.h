@@ -1,0 +1,381 @@
+#pragma once
+
+#include "BypassFade.h"
+#include "BypassPath.h"
+#include "CoreArrt.h"
+#include "CoreCubr.h"
+#include "CoreDlls.h"
+#include "CoreProg.h"
+#include "CoreTevn.h"
+#include "CoreTthh.h"
+#include "KernelSwap.h"
+#include "LevelMeters.h"
+#include "ProcessorSetup.h"
+#include "ProcessorState.h"
+#include "ProgramGains.h"
+#include "ProgramRate.h"
+#include "ProgramRings.h"
+
+// The processor of one chain: it runs one program on the host's audio blocks. Its worker thread, where the
+// setup asks for one, processes while the host goes on.
+//
+// A sound comes in at prcss. It takes the way past the program (prcby) or the way through it (prcpr), or both
+// while one fades into the other. The way through leads into the input ring; whole pieces of that are
+// processed (prcss without arguments) into the output ring, and leave it one processing delay later.
+//
+// Locks are taken in this order, each by a scope guard: chunk.lock, addons.reload.gate, blockLock,
+// processingLock, bypass.lock. Whoever changes how blocks are processed holds the pair in the middle:
+//
+//     const Pause pause = lockp();     for a moment: the next block waits for it
+//     const Detour detour(*this);      for longer: blocks that come meanwhile take the way past the program
+//
+// The audio thread waits for nothing but a Pause. What it shares with other threads otherwise is atomic.
+class CorePrcs : public CoreTthh {
+public:
+    struct Services {
+        CoreSptr<CorePool> pool;
+        CoreSptr<CoreFsys> files;    // may be none; holds the data when that is an archive
+        CoreSptr<CoreBlnk> blink;
+        CoreSptr<CorePlel> elements;
+        CoreSptr<CoreVcsy> syncSlots;
+        CoreSptr<CoreDlmg> modules;
+    };
+    // What a property addresses: a unit, a control, a section, a slot; and a part of that.
+    struct CoreBnst {
+        int index = 0;
+        int subindex = -1;
+    };
+
+    // Builds all that blocks need. It doesn't throw: what fails leaves a processor that is broken, and
+    // answers and changes nothing.
+    CorePrcs(Services services, const ProcessorSetup::Source& source, bool libraryWithoutCache = false);
+    ~CorePrcs() override;
+
+    // CorePrcsAudio.cpp: the audio thread
+    void prcss(const HostBlock& block);
+
+    // CorePrcsBypass.cpp: the way past the program
+    void smpby(bool on, bool fade, bool mute);    // returns when the fade has ended; mute silences that way
+    bool getby() const { return bypassed; }
+    void setby(bool on);    // at once, without more ado
+    bool getbp() const { return settledBypass; }
+    void setbp(bool on) { settledBypass = on || softwareBypass(); }
+    void clean(bool silent, bool deep);    // forgets the sound that is still to come
+    void cfdmg(bool immediate);            // do new responses take over at once?
+
+    // CorePrcsRates.cpp: rates and block sizes
+    void updrt(long programMicroseconds);
+    void irate(int newRate);
+    void updgu(int newRate);    // the same, unless the processor is busy; it also updates the program
+    void blksz(int hostFrames);
+    void updpm();    // updates the program and its displayed parameters, unless the processor is busy
+    void setrc(long rateConversion);
+    long getrc() const { return programRate.effective(); }
+    void prcss(long frames, double tempo);    // time passes for the program, without audio
+    void prupd();                             // updates the program
+
+    // CorePrcsBoot.cpp
+    BootState::Step boots(bool all);    // runs the next step, or all that are left
+    bool fboot();                       // boots unless that is done; is it still to be done then?
+    void unbts();
+    int setpg(int slot, bool keepBypass, bool forcedRate, bool keepMixControls, bool tolerant);
+    bool ldpdm(int slot, bool keepBypass, bool forcedRate, bool keepMixControls, bool tolerant);
+    void savem();    // writes the settings into the setup file
+
+    // CorePrcsMeters.cpp
+    void setmt(short mode, bool force);
+    bool updld();    // refreshes what the display reads; did a block run since the last call?
+    long getts();
+    static short gettp(short priority);
+    static void getsn(long n, double* out, int cycles, int length);
+
+    // CorePrcsConvolution.cpp: which engines convolve
+    void setop(short engine);    // 0: the one that runs
+    void rstop() { setop(0); }
+    bool setof(short blockEngine);
+    long getfl(short stage) const;
+    void setfl(short stage, long microseconds);
+    void cnfop();    // times the engines and takes the fastest
+
+    // The properties, by their type: CorePrcsBools.cpp, CorePrcsNumbers.cpp… Ids that a type doesn't serve
+    // read as 0, false or empty, and ignore writes.
+    bool getbb(int id, const CoreBnst* context = nullptr);
+    double getbd(int id, const CoreBnst* context = nullptr);
+    int getbi(int id, const CoreBnst* context = nullptr);
+    short getbh(int id, const CoreBnst* context = nullptr);
+    long getbl(int id, const CoreBnst* context = nullptr);
+    CoreAnsx getbs(int id, const CoreBnst* context = nullptr);
+    void setbb(int id, bool value, const CoreBnst* context = nullptr);
+    void setbd(int id, double value, const CoreBnst* context = nullptr);
+    void setbi(int id, int value, const CoreBnst* context = nullptr);
+    void setbh(int id, short value, const CoreBnst* context = nullptr);
+    void setbl(int id, long value, const CoreBnst* context = nullptr);
+    void setbs(int id, const CoreAnsx& value, const CoreBnst* context = nullptr);
+    void setbv(int id, const CoreBnst* context = nullptr);    // runs a command
+    void getab(int id, CoreArrt<bool>& table);
+    void getad(int id, CoreArrt<double>& table);
+    void getah(int id, CoreArrt<short>& table);
+    void getai(int, CoreArrt<int>&) {}
+
+    // What stands behind properties
+    bool setst(short curve);    // the smoothing of the program's kernels
+    bool isbev(short engine) const;
+    double getib(short section, short stage, bool longest);    // microseconds, as the next ones
+    double getod(short section, short stage);
+    void setod(short section, short stage, double microseconds);
+    bool getoe(short section, short stage) const;
+    double getco(short section);
+    void setco(short section, double microseconds);
+    double getmo(short section);
+    void setiv(short control, double position, bool normal);
+    void mdctr(int delayFrames, const CoreMidi::Message& message);
+    void dynrc(int newRate);    // loads the program again, and keeps its state
+    int getpf(int meter);       // the load of the processor (0) or the GPU (1), in per cent
+    CoreAnsx getnp();
+    void setpf(const CoreAnsx& programFile);
+    CoreAnsx getsk(int number);
+    short maxsk(short start);
+    static CoreAnsx getev(CoreAnsx text);
+    static void setds(const CoreSptr<CorePool>& pool, const CoreAnsx& archive, const CoreAnsx& description);
+
+    // CorePrcsChunk.cpp: the state that the host saves, as text
+    CoreAnsx getck(bool lazy);
+    void setck(const CoreAnsx& text, bool later);    // later: when a command asks for it
+    CoreAnsx getdt();                                // the program's document with its values of now
+
+    // CorePrcsAddons.cpp
+    bool addon(const CoreAnsx& text, bool fromChunk);    // has the program to be loaded again?
+    bool addos(const CoreAnsx& name);
+
+    // CorePrcsBatch.cpp: commands of several steps
+    bool batch(CoreVars& variables, int& phase, CoreAnsx& output);    // runs the next step; was there none?
+    int versg(const CoreAnsx& programFile);
+    double getsc(const CoreAnsx& source);
+
+    // Texts of its documents and files
+    static constexpr const char* sCmstrfilenme = "VORLAN2.XML";
+    static constexpr const char* sCemptyxml = "NOCHUNK";
+    static constexpr const char* sCinstallerxml = "_installer";
+    static constexpr const char* sCalternateskinsuffix = "_SKIN";
+    static constexpr const char* sCmergeskinsuffix = "_MERGESKIN";
+    static constexpr const char* sCpresetsuffix = "_PRESETS";
+    static constexpr const char* sCdefaultcachefolder = "TEMP/";
+    static constexpr const char* sCdefaulttessilgroup = "A";
+    static constexpr const char* sCuserenv = "$USER";
+    static constexpr const char* sChomeenv = "$HOME";
+
+protected:
+    // No block is processed while somebody holds one.
+    struct Pause {
+        std::unique_lock<CoreSmph> block, processing;
+        explicit operator bool() const { return processing.owns_lock(); }
+    };
+    [[nodiscard]] Pause lockp();
+    [[nodiscard]] Pause lockp(std::try_to_lock_t);    // empty while a block is processed
+
+    // The same for longer: blocks that come meanwhile take the way past the program. At the end the program
+    // goes on with the dry sound that it has missed.
+    class Detour {
+    public:
+        explicit Detour(CorePrcs& processor, bool keepBypass = false);    // keep: the caller switches that
+        ~Detour();
+        Detour(const Detour&) = delete;
+        Detour& operator=(const Detour&) = delete;
+
+    private:
+        CorePrcs& processor;
+        const bool keepBypass;
+        const Pause pause;
+        bool wasBypassed = false;
+    };
+
+    // An H section's part of the convolution.
+    struct CoreHloc {
+        std::unique_ptr<CoreKrx7> tailFade;
+        std::unique_ptr<CoreCnvl> engine;
+        short choice = -1;    // the engine's number; -1: none
+        Stereo response;      // what the program mixes for it
+        SyncRange sync;
+        bool marker = false;    // its responses are single gains
+
+        long bankKey = -1;    // sections whose keys are equal can share a bank
+        int bankStep = 1;
+        short group = -1;    // those that do
+        ChainLink link = ChainLink::alone;
+    };
+    struct CHAINEDLOC {    // the bank of a group
+        CoreSptr<void> bank;
+        long size = 0;
+    };
+
+    // CorePrcsBypass.cpp
+    bool softwareBypass() const { return program && program->settings.softwareBypass; }
+    void cleby();    // hands the sound that is on its way to the way past the program
+    void clepr(bool engines, bool silent, bool deep);    // and back, or silences it
+
+    // CorePrcsAudio.cpp
+    long render(const HostBlock& block);    // the frames that it did
+    void prcby(const HostBlock& block) { bypass.prcss(block); }
+    void prcpr(const HostBlock& block, bool crossfade);
+
+    // CorePrcsWorker.cpp
+    enum class Command : short { process, plan, deletePlan, deleteBank, linkBank, stopGpu, nothing };
+    void Execute() override;
+    bool command(Command what, short section = 0);    // the caller holds a Pause
+
+    // CorePrcsBlock.cpp: the processing of one hand-over
+    void prcss();
+    void mkesf();
+    void setsp(short set);
+    void mdupd(const CoreMidi::MIDISLIDERCALLBACKINFO& moved);
+
+    // CorePrcsRates.cpp; the callers hold a Pause
+    void adjrt(long programMicroseconds);
+    void adjml();    // does the worker take over?
+    void setdr();    // has the program to be converted to this rate?
+
+    // CorePrcsConvolution.cpp; the callers hold a Pause
+    void setcf(short section);    // without an engine from now on
+    int setcf(short section, short engine, int block, long firstLength, long paddedLength, long secondLength,
+              SyncRange sync);
+    CoreSptr<void> setcd(short section, CoreSptr<void> bank, ChainLink link, long size);
+    bool setck();                                  // links the banks
+    bool adjoc(short engine, int forcedLength);    // chooses all engines anew; setck() has to follow
+    void adjot();
+    void adjhc();
+    void setpo(long offset);
+
+    // CorePrcsLoading.cpp; the callers hold a Pause
+    bool ldpsm(int slot, bool forcedRate, bool keepMixControls, bool tolerant);
+    void allcq();
+    short loadr(const CoreAnsx& path);    // answers a RoutingState::position
+
+    void adjif();    // finds the displayed parameter of each host control
+    void fixcd();    // writes the program's values into its document
+    void chgms();    // writes the settings into the setup document
+
+    // One hand-over to the processing: what it reads while the next blocks come in already.
+    struct HandOver {
+        long begin = 0;    // in the rings
+        long frames = 0;
+        ProgramGains gains;
+        UpdatePeriods periods;
+        bool periodsChanged = false;
+        bool lateTrimRises = false;
+        bool sideChain = false;
+        bool crossfade = false;
+        double tempo = 0;
+    };
+
+    // Between the pieces. Countdowns are in samples.
+    struct Processing {
+        UpdatePeriods left{0, 0, 0};
+        long mixCyclesLeft = 0;    // a command sets them off
+        double lastOutput = 0;     // of the left channel
+
+        StereoBuffer feedback;    // the output of the last piece
+        double feedbackGain = 0;
+        bool feedbackHeld = false;    // because the output was too loud
+        double dryGain = 0;
+        double wetShare = 1;
+        long lookAhead = 0;    // of what the program's followers hear
+        double wetLevels[2] = {1, 1};
+        double dryCompensation = 1;
+
+        StereoBuffer work, y;    // of the convolution
+    };
+
+    struct Convolution {
+        std::vector<CoreHloc> sections;    // and the work section: the second part of a hybrid first section,
+                                           // or its second set of kernels
+        std::vector<CHAINEDLOC> banks;
+        short programSections = 0;    // that the program has
+        short wantedSections = 0;     // that it uses
+        short running = 0;            // that the setup lets it use
+        long piece = 1;               // samples that every engine can take at a time
+        long unit = 1;                // samples that are handed over at a time
+        int granularity = 128;        // the largest of all engines
+        long offset = 0;              // where the responses have their sync point
+
+        bool hybrid = false, mono = false;
+        bool immediate = false;    // new responses take over at once
+        bool onWorker = false;     // an engine has to run there
+        bool fellBack = false;     // an engine stands in for the one that was asked for
+        bool workerEngaged = false;
+        bool neverWaits = false;    // the host's thread doesn't give the worker time
+
+        CoreHloc& work() { return sections.back(); }
+    };
+
+    struct Worker {
+        Command command = Command::nothing;
+        short section = 0;
+        bool failed = false;
+        CoreTevn start;
+    };
+
+    struct Overload {
+        std::atomic<bool> happened = false;
+        std::atomic<double> time = 0;    // of the last one, in days
+        bool shown = false;
+    };
+
+    const Services services;
+    ProcessorSetup setup;    // with what has been set since
+    bool broken = false;
+    int rate = CoreButl::iCdefaultrate;
+    int requestedRate = CoreButl::iCdefaultrate;
+    int hostFrames = 0;                         // in a block, as the host has told
+    std::atomic<long> largestShortBlock = 0;    // with AUTOHOSTBUFFER
+    double tempo = 120;
+    long latency = 0;    // as it is reported
+
+    // The audio road
+    CoreSmph blockLock;         // held while a block takes the way through the program
+    CoreSmph processingLock;    // held while something is processed: the worker gives it back
+    std::atomic<bool> bypassed = true;
+    std::atomic<bool> settledBypass = true;
+    BypassPath bypass;
+    BypassFade fade;
+    CoreTevn bypassRan, fadeEnded;
+    ProgramRings rings;
+    ProgramGains gains;
+    ProgramRate programRate;
+    HandOver handOver;
+    Worker worker;
+    Processing processing;
+    std::atomic<double> load[2] = {};    // seconds a sample: the processor, the GPU
+    CoreTime loadMeters[2];
+
+    // What it plays
+    CoreSptr<CoreProg> program;
+    CoreSptr<CorePmsg> messages;
+    LoadedProgram loaded;
+    ProgramRoad road;
+    Convolution convolution;
+    KernelSwap swap;
+    std::optional<CoreDlys> feedbackDelay;    // where the feedback and the delayer are both on
+    std::optional<CoreCubr> gpu;
+
+    std::optional<LevelMeters> meters;
+    Overload overload;
+    std::array<short, 8> controlMovements{};
+    CoreMidi midi;
+
+    ProgramSources sources;
+    BootState boot;
+    ProcessorNotices notices;
+    ChunkState chunk;
+    AddonState addons;
+    BatchState commands;
+    RoutingState routing;
+    std::vector<CoreAnsx> mergeSkins;
+    bool stereoChannel = false;    // the host has a side chain
+    const double constructed;      // in days
+};
+
+// The processor as an engine creates one for each of its chains.
+class CorePrct : public CorePrcs {
+public:
+    using CorePrcs::CorePrcs;
+};

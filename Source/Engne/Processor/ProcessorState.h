@@ -1,0 +1,113 @@
+#pragma once
+
+#include "CoreMidi.h"
+#include "CoreMmry.h"
+#include "CorePbol.h"
+#include "CorePtcx.h"
+#include "CoreSlst.h"
+#include "CoreSqmp.h"
+#include "CoreVars.h"
+
+#include <atomic>
+
+// What a processor remembers besides its sound, by the task that it is for. See CorePrcs.
+
+struct BootState {
+    struct Step {
+        int number = 0;
+        CoreAnsx text;    // the status to show
+        bool first = false;
+        bool last = true;
+        bool succeeded = false;
+    };
+
+    CoreSmph lock;    // held for a whole boot
+    std::atomic<bool> pending = true;
+    short next = 0;    // the step
+    bool failed = false;
+    Step shown;    // the last one that a client ran
+};
+
+// Where programs come from.
+struct ProgramSources {
+    CoreSptr<CoreMmry> library;
+    CoreSptr<CoreMmry> bootCopy;    // with DYNAMICRATECONVERSION: the library as it was at boot
+    CoreSptr<CoreMmry> presets;     // offered to the host as programs; only the first chain may have them
+    int presetCount = 0;
+    CoreSptr<const CoreDcry> dictionary;
+
+    CoreSptr<CoreFsys> programFiles;    // the loaded program's items
+    CoreSptr<CoreFsys> loaderFiles;     // of the first program, and of exports
+    CoreSptr<CorePtcx> patches;         // may be none
+    CoreSlst moreDataPaths;
+};
+
+// The program that plays, as the last load has left it.
+struct LoadedProgram {
+    CoreXml_ document;
+    CoreAnsx name;      // of a plug-in
+    CoreAnsx folder;    // where its file was found
+    int slot = -1;
+    int requestedSlot = -1;
+    bool fallback = true;           // the requested program failed, and the one of slot 0 plays
+    bool packedFallback = false;    // that has happened with packed data
+    bool plugin = false;            // the slot holds a plug-in, which doesn't play here
+    bool pluginLately = false;      // or did before this load
+
+    bool ownRate = false;    // it sets its own program rate
+    int rateAtLoad = 0;
+    int nativeRate = -1;           // of its responses
+    bool keepsRate = false;        // it must not be converted
+    bool needsRate = false;        // it has to be converted to the processor's rate
+    bool otherFileRate = false;    // its responses are read at another rate than their own
+
+    long sideDelays[2] = {};              // of the routing graph, for the next load
+    std::atomic<bool> changed = false;    // the user has changed something: there is a state to save
+};
+
+// Notices: raised here, and cleared by whoever reads them.
+struct ProcessorNotices {
+    std::atomic<bool> processed = false;
+    std::atomic<bool> refresh = false;
+    std::atomic<bool> programChanged = true;
+    std::atomic<bool> slotLoaded = false;
+    bool loadEnded = false;    // these two stay
+    bool filesOpened = false;
+};
+
+// The state that the host saves.
+struct ChunkState {
+    CoreSmph lock;    // held for a whole restore
+    CoreAnsx pending;
+    std::atomic<bool> restoring = false;
+    int type = 3;
+    bool namesProgram = true;
+    bool firstLazyRate = false;    // the next lazy chunk also sets the sample rate
+
+    int fileNumber = 0;    // of the host's state file, published by the next load
+    int publishedFileNumber = 0;
+};
+
+struct AddonState {
+    CorePbol<unsigned char> reload;    // the program has to be loaded again; the gate is held until it is
+    std::optional<CoreXml_> document;
+    CoreAnsx folder;
+    CoreAnsx setupName;    // of the document in an add-on
+    CoreAnsx name;         // of the next one
+};
+
+// Commands of several steps.
+struct BatchState {
+    CoreVars variables;
+    CoreAnsx selected;    // the variable that clients read and write
+    CoreAnsx output;
+    CoreSqmp programs;    // from selections to slots
+    bool slave = false;
+};
+
+struct RoutingState {
+    short column = -1;
+    short position =
+        -1;    // among the cells of the routing document; -1 without a cell, -2 without a document
+    bool present = false;
+};

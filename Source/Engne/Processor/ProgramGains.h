@@ -1,0 +1,45 @@
+#pragma once
+
+#include "CoreProg.h"
+#include "ProcessorSetup.h"
+
+// What the loaded program asks of the processor around its convolution. Settled at the end of each load.
+struct ProgramRoad {
+    void settle(CoreProg& program);
+
+    bool disabled = false;          // it is silent
+    const double* gains[2] = {};    // of its A block; null when it convolves
+    double responseLevel = 1;       // takes back what another rate does to the level of responses
+
+    bool inputTrim = false, outputTrim = false;
+    bool inputTrims = false, outputTrims = false;    // one for each channel
+
+    bool feedback = false;
+    short feedbackFrom[2] = {0, 1};    // the channel that each one hears
+    double feedbackSign = 1;
+    bool dry = false;
+    bool dryFloor = false;    // the dry sound takes the place of an output below 0
+
+    bool inputClipper = false, outputClipper = false;
+    enum Blenders { none, beforeGain, afterGain, last } blenders = none;
+    bool inputBlenders = false;
+    bool delayer = false;
+};
+
+// The levels that the program's controls, pads and trims make, as of one pass. Pairs are left and right.
+struct ProgramGains {
+    // `wetShare` is what the dry sound leaves of the wet one.
+    void follow(CoreProg& program, const ProgramRoad& road, const ProcessorSetup& setup, double wetShare);
+
+    double inputControl = 1;    // the ninth control, 1 in its middle
+    double inputPad = 1;
+    double inputTrim = 1;
+    double input[2] = {1, 1};    // all that, on the way into the ring
+    double lateInputTrim = 1;    // with GAINPADINTRIMSYNC the trim waits for the processing
+
+    double outputControl = 1;    // the tenth
+    double outputTrim = 1;
+    double wet[2] = {1, 1};        // of what the program puts out
+    double output = 1;             // then of all the wet sound, with the control
+    double dryCompensation = 1;    // keeps the output trim out of the dry sound
+};

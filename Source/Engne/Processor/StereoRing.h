@@ -1,0 +1,39 @@
+#pragma once
+
+#include "StereoBuffer.h"
+
+#include <algorithm>
+
+// Two channels of samples in a ring. Positions only ever grow; the ring keeps the last `size()` samples
+// before the newest. Its length is a power of two, so that pieces of such a length, one after another from 0
+// on, never cross its end.
+class StereoRing {
+public:
+    StereoRing() = default;
+    StereoRing(const CoreSptr<CorePool>& pool, long length) : samples(pool, length), mask(length - 1) {}
+
+    long size() const { return samples.size(); }
+    bool empty() const { return size() == 0; }
+    Stereo at(long position) const { return Stereo(samples) + (position & mask); }
+    double& sample(int channel, long position) const { return at(position)[channel][0]; }
+
+    // Calls act(row, done, count) for the one or two unbroken rows from a position on.
+    template <class Act>
+    void forRows(long position, long count, Act act) const
+    {
+        for (long done = 0; done < count;) {
+            const long row = std::min(count - done, size() - ((position + done) & mask));
+            act(at(position + done), done, row);
+            done += row;
+        }
+    }
+    void clear() const
+    {
+        for (const int channel : {0, 1})
+            std::fill_n(at(0)[channel], size(), 0.0);
+    }
+
+private:
+    StereoBuffer samples;
+    long mask = 0;
+};
