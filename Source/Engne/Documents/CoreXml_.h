@@ -20,6 +20,7 @@ public:
                bool = false) const;    // with header lines
 
     CoreNode* getrt() { return root ? &*root : nullptr; }
+    const CoreNode* getrt() const { return root ? &*root : nullptr; }
     void setrt(CoreNode node) override { root = std::move(node); }
     void bldrt(const CoreAnsx& name);    // one empty top element
     void free_() { root.reset(); }

@@ -183,6 +183,14 @@ const FileFinder::Names& FileFinder::namesIn(const std::string& folder)
     return names;
 }
 
+double FileFinder::changedAt(const CoreAnsx& path)
+{
+    struct stat about {};
+    if (::stat(path.c_str(), &about) != 0 && ::stat(existingPath(path).c_str(), &about) != 0)
+        return 0;
+    return static_cast<double>(about.st_mtim.tv_sec) + about.st_mtim.tv_nsec * 1e-9;
+}
+
 bool FileFinder::replaceFile(const CoreAnsx& path, std::string_view content)
 {
     const fs::path target = existingPath(path);

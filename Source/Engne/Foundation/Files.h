@@ -32,6 +32,7 @@ bool appendFile(const CoreAnsx& path, std::string_view content);
 class FileFinder {
 public:
     std::string existingPath(const CoreAnsx& path);
+    double changedAt(const CoreAnsx& path);    // in seconds; 0 without a file
     bool replaceFile(const CoreAnsx& path, std::string_view content);
 
 private:
