@@ -37,22 +37,23 @@ public:
     // Filling it
     struct LoadOptions {
         bool clearBank = false;
-        int rateKHz = 0;            // replaces "$RATEKHZ" in file names; 0 or less doesn't
-        bool forcedRate = false;    // for good: the name with the variable isn't kept as alternative
-        bool lazy = false;          // programs are only registered, except in slot 0
-        bool categoryInBrackets =
-            false;    // a setup in place of a program is in the category "[Category] Name"
+        int rateKHz = 0;                    // replaces "$RATEKHZ" in file names; 0 or less doesn't
+        bool forcedRate = false;            // for good: the name with the variable isn't kept as alternative
+        bool lazy = false;                  // programs are only registered, except in slot 0
+        bool categoryInBrackets = false;    // setups in place of programs: "[Category] Name"
     };
-    bool loads(const CoreAnsx& setupFile, int bank,
-               const LoadOptions& options);    // "0": what the last scan found. False without a `SETUP`
-    bool injct(const CoreAnsx& setupText, int slot, int rateKHz, bool forcedRate,
-               bool lazy);    // by `SEQUENCE`; has the slot another program file now?
+    // Fills the free slots of a bank, or from there on. The file "0" is what the last scan found. False when
+    // the file holds no setup; then nothing changed.
+    bool loads(const CoreAnsx& setupFile, int bank, const LoadOptions& options);
+    // Fills the slots that `SEQUENCE` names. Answers whether this slot has another program file now.
+    bool injct(const CoreAnsx& setupText, int slot, int rateKHz, bool forcedRate, bool lazy);
     bool saves(const CoreAnsx& setupFile, int bank);    // writes a bank as a setup file
     int getpr();                                        // the slot that a setup marked `LOAD`, or -1
-    void
-    scanp(bool force);    // lists the programs that no slot holds; unforced, it only reads the cache's file
-    void init2();         // reads the cache's one file when that holds rows
-    bool isc2l();         // has a scan read the cache's one file?
+
+    // A forced scan lists the programs in the folders that no slot holds, and writes that as a setup file.
+    void scanp(bool force);    // in any case it reads the cache's one file
+    void init2();              // reads that file when it holds rows, at the start
+    bool isc2l();              // has a scan read it?
 
     // The document of a program as text, "0" without one
     CoreAnsx getvl(int slot, bool dropCache);
@@ -81,15 +82,15 @@ public:
     CoreAnsx getcc(int slot);    // the full path that it was read from
     void setap(int slot, const CoreAnsx& programFile);
     void setfp(int slot, const CoreAnsx& programFile);    // with the extension of the slot's kind
-    CoreAnsx getap(int slot, CoreAnsx& alternativeFile,
-                   int rate);    // the alternative program file at a rate in Hz, also bare
+    // The alternative program file at a rate in Hz; the second argument becomes its bare name.
+    CoreAnsx getap(int slot, CoreAnsx& alternativeFile, int rate);
     CoreAnsx zroap(int slot);    // takes the alternative's name, with its variable, out of the slot
     void fceap(int slot, const CoreAnsx& alternativeFile);
 
     // Slots
     CoreMelc getel(int slot);    // a copy of it
     void getel(int to, int from, const CoreSptr<CoreMmry>& source,
-               bool withoutDocument);           // copies a slot of another library
+               bool withoutDocument);           // from another library
     void mvepr(int from, int to, bool move);    // or copies
     void clrpr(int slot);
     void clear(int bank);
@@ -108,15 +109,16 @@ public:
         bool lazy = false;      // it only names its program
         CoreSptr<CoreXml_> patch;
     };
+    // A slot, with a patch if there is one. A setup in place of a program can come as it stands.
     CoreAnsx dumpo(int slot, bool asItStands, const CoreSptr<CoreXml_>& patch);
-    Bank dumpi(const CoreAnsx& text, bool bySequence, int forcedSlot = -1,
-               bool findLazy = true);    // throws for malformed text, and then changes nothing
-    int dumps(const CoreAnsx& text, int forcedSlot);
+    // Programs go to the slot that holds one of the same name, or else of their `SEQUENCE`; or always to that
+    // one, or all to a forced slot. Throws for malformed text, and then changes nothing.
+    Bank dumpi(const CoreAnsx& text, bool bySequence, int forcedSlot = -1, bool findLazy = true);
+    int dumps(const CoreAnsx& text, int forcedSlot);    // the slot to select
 
     // Browsing by category: a path of up to three, and the names to choose from at its end
-    int getck(int start, short step, const CoreArry<CoreAnsx>* path,
-              int depth);                // the next program that matches; 0 when there is none
-    int getbk(int start, short step);    // along the browse path
+    int getck(int start, short step);    // the next program; 0 when there is none
+    int getbk(int start, short step);    // the next that matches the path
     int getbs();                         // lists the names there; how many
     int getbc();                         // lists the names at the top
     CoreAnsx getbc(int index);           // one that was listed
@@ -140,17 +142,26 @@ public:
     void debug(int slot);                                // prints all of one
 
 private:
-    // Everything below expects that the lock is held.
     template <class Field>
     Field read(int slot, Field CoreMelc::*field, Field otherwise);
-    template <class Field>
-    void write(int slot, Field CoreMelc::*field, const Field& value);
+    CoreAnsx read(int slot, CoreAnsx CoreMelc::*field, const char* otherwise = "0");
+    void write(int slot, CoreAnsx CoreMelc::*field, const CoreAnsx& text);
+
+    // These expect that the lock is held.
+    bool loadSetup(const CoreAnsx& setupFile, const CoreAnsx& text, std::optional<int> bank,
+                   const LoadOptions& options);
+    bool fillFromCache(CoreMelc& slot, const ProgramEntry& entry, ReadingSession& session);
+    static void registerLazily(CoreMelc& slot, const ProgramEntry& entry);
+    bool load(CoreMelc& slot, const ProgramEntry& entry, bool categoryInBrackets, ReadingSession& session);
+    void loadAgain(CoreMelc& slot, const CoreAnsx& vectorSubPath);
+    int restore(const CoreNode& element, bool isPlugin, bool bySequence, int forcedSlot);
 
     CoreSmph lock;
-    LibrarySetup setup;
-    CoreSptr<CoreFsys> files;
-    ProgramReader reader;
-    std::unique_ptr<ProgramCache> cache;    // null when it is off
+    const LibrarySetup setup;
+    const bool overArchive;
+    const CoreSptr<CoreFsys> files;
+    const ProgramReader reader;
+    const std::unique_ptr<ProgramCache> cache;    // null when it is off
     SlotTable slots;
     CategoryBrowse browse;
     PresetMenu menu;

@@ -32,7 +32,7 @@ private:
     const Node* reached() const;
     CoreAnsx translated(const CoreAnsx& category) const;
 
-    std::vector<Node> nodes{Node()};    // the first is the top
+    std::vector<Node> nodes{{"ROOT", {}}};    // the first is the top
     std::array<int, 5> path{-1, -1, -1, -1, -1};
     bool lastIsLeaf = false;
     CoreSptr<const CoreDcry> dictionary;

@@ -9,6 +9,8 @@ struct ProgramEntry {
     CoreAnsx patch = "0";
 };
 
+constexpr const char* pluginExtension = ".VLP";    // of a descriptor's name in the library; its file is XML
+
 // Program files end with ".XML", ".V2P" or ".VLP". Other dots belong to the name: "Amp 1.5" has no extension.
 CoreAnsx programExtension(const CoreAnsx& file);    // in upper case; empty without one
 CoreAnsx programName(const CoreAnsx& file);         // without folders and extension

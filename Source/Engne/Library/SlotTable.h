@@ -11,7 +11,8 @@ public:
     static constexpr int lastSlot = 65535;
     static constexpr int lastBank = 654;
 
-    CoreMelc* at(int slot) { return slot < 0 || slot > lastSlot ? nullptr : &slots[slot]; }
+    static bool isSlot(int number) { return number >= 0 && number <= lastSlot; }
+    CoreMelc* at(int slot) { return isSlot(slot) ? &slots[slot] : nullptr; }
     CoreMelc* program(int slot)    // null for a free one, too
     {
         CoreMelc* found = at(slot);
@@ -21,6 +22,7 @@ public:
 
     int nextFree(int from);    // the first free slot from there on; -1 when there is no room
     void reset(int bank);      // frees the slots of a bank
+    void reset();              // of all banks, which are whole afterwards
 
     template <class Action>
     void forEachProgram(Action action)    // with the slot number and its record
@@ -30,6 +32,17 @@ public:
                 action(slot, *found);
     }
 
+    template <class Test>
+    int find(Test test)    // the first program that passes it, or -1
+    {
+        for (int slot = 0; slot < size(); ++slot)
+            if (const CoreMelc* found = program(slot); found && test(*found))
+                return slot;
+        return -1;
+    }
+
 private:
+    void reset(int first, int end);
+
     CoreArrd<CoreMelc> slots;
 };

@@ -1,0 +1,227 @@
+#include "CoreButl.h"
+#include "CoreLog_.h"
+#include "CoreMmry.h"
+#include "ProgramCache.h"
+#include "ProgramScan.h"
+#include "SetupDocument.h"
+
+#include <mutex>
+
+bool CoreMmry::loads(const CoreAnsx& setupFile, int bank, const LoadOptions& options)
+{
+    std::lock_guard hold(lock);
+    return loadSetup(setupFile, setupFile == "0" ? scanText : "0", bank, options);
+}
+
+bool CoreMmry::injct(const CoreAnsx& setupText, int slot, int rateKHz, bool forcedRate, bool lazy)
+{
+    std::lock_guard hold(lock);
+    const auto file = [&] {
+        const CoreMelc* program = slots.program(slot);
+        return program ? program->programFile : CoreAnsx();
+    };
+    const CoreAnsx before = file();
+    loadSetup("0", setupText, {},
+              {.rateKHz = rateKHz, .forcedRate = forcedRate, .lazy = lazy, .categoryInBrackets = true});
+    return file() != before;
+}
+
+// From a text or else a file, into the free slots of a bank or else into those that `SEQUENCE` names.
+bool CoreMmry::loadSetup(const CoreAnsx& setupFile, const CoreAnsx& text, std::optional<int> bank,
+                         const LoadOptions& options)
+{
+    CoreXml_ document;
+    try {
+        if (text != "0")
+            document.getfc(text);
+        else if (const auto file = pathBelow(setup.setupSubPath, setupFile))
+            files->getff(document, *file);
+    } catch (const CoreAnsx&) {
+        CoreLog_::logtg("SETUP", 1);
+    }
+    const CoreNode* setupElement = document.getrt() ? document.getrt()->getcd("SETUP") : nullptr;
+    if (!setupElement)
+        return false;
+    if (bank && options.clearBank)
+        slots.reset(*bank);
+
+    const auto programs = SetupDocument::programsOf(*setupElement);
+    ReadingSession session;
+    int free = bank && *bank <= SlotTable::lastBank ? *bank * SlotTable::bankSize : -1;
+    for (size_t i = 0; i < programs.size(); ++i) {
+        const SetupDocument::Program& program = programs[i];
+        ProgramEntry entry = program.entry;
+        const bool hasRate = options.rateKHz > 0 && entry.file.AnsiPos(sCratekhzvar) > 0;
+        if (hasRate)
+            entry.file = CoreButl::rplce(entry.file, sCratekhzvar, options.rateKHz);
+
+        const int number = bank ? free = slots.nextFree(free) : program.sequence;
+        CoreMelc* slot = slots.at(number);
+        if (!slot)
+            break;
+        if (!bank && cache)
+            cache->invca(*slot);
+        if (program.load)
+            loadSlot = number;
+        slot->reset();
+        if (hasRate && !options.forcedRate)
+            slot->alternativeFile = program.entry.file;
+        if (fillFromCache(*slot, entry, session))
+            continue;
+
+        CoreLog_::debug(
+            CoreAnsx("caching file ") + int(i + 1) + "/" + int(programs.size()) + ": " + entry.file, 0, 2);
+        if (options.lazy && number != 0)
+            registerLazily(*slot, entry);
+        else if (!load(*slot, entry, options.categoryInBrackets, session))
+            CoreLog_::loger(entry.file, 3);
+    }
+    if (cache)
+        cache->save2();
+    return true;
+}
+
+bool CoreMmry::fillFromCache(CoreMelc& slot, const ProgramEntry& entry, ReadingSession& session)
+{
+    auto known = cache ? cache->getca(entry, session.finder) : std::nullopt;
+    if (!known)
+        return false;
+    known->alternativeFile = slot.alternativeFile;
+    slot = std::move(*known);
+    return true;
+}
+
+void CoreMmry::registerLazily(CoreMelc& slot, const ProgramEntry& entry)
+{
+    CoreMelc program;
+    program.valid = true;
+    program.lazy = true;
+    program.packed = programExtension(entry.file) == CoreButl::sCextv2p;
+    program.name = programName(entry.file);
+    program.programFile = program.vectorFile = entry.file;
+    program.cachedFile = "0";
+    program.vectorSubPath = entry.vectorSubPath;
+    program.patch = entry.patch;
+    program.alternativeFile = slot.alternativeFile;
+    slot = std::move(program);
+}
+
+// A program that can't be read leaves its slot as it was, but without a document.
+bool CoreMmry::load(CoreMelc& slot, const ProgramEntry& entry, bool categoryInBrackets,
+                    ReadingSession& session)
+{
+    auto program = reader.read(setup, entry, slot, categoryInBrackets, session);
+    if (!program) {
+        slot.document.reset();
+        return false;
+    }
+    slot = std::move(*program);
+    if (cache && !slot.plugin)
+        cache->setca(slot, session.finder);
+    return true;
+}
+
+void CoreMmry::loadAgain(CoreMelc& slot, const CoreAnsx& vectorSubPath)
+{
+    ReadingSession session;
+    load(slot, {slot.programFile, vectorSubPath, slot.patch}, false, session);
+    if (cache)
+        cache->save2();
+}
+
+bool CoreMmry::saves(const CoreAnsx& setupFile, int bank)
+{
+    std::lock_guard hold(lock);
+    const auto path = pathBelow(setup.dataPath + setup.setupSubPath, setupFile);
+    if (!path || bank < 0 || bank > SlotTable::lastBank)
+        return false;
+    SetupDocument document;
+    const int first = bank * SlotTable::bankSize;
+    for (int slot = first; slot < first + SlotTable::bankSize; ++slot)
+        if (const CoreMelc* program = slots.program(slot))
+            document.add(slot, {program->programFile, program->vectorSubPath, program->patch});
+    return document.xml().settf(*path, true);
+}
+
+int CoreMmry::getpr()
+{
+    std::lock_guard hold(lock);
+    return loadSlot;
+}
+
+void CoreMmry::init2()
+{
+    std::lock_guard hold(lock);
+    if (cache)
+        cache->init2();
+}
+
+bool CoreMmry::isc2l()
+{
+    std::lock_guard hold(lock);
+    return cache && cache->isc2l();
+}
+
+void CoreMmry::scanp(bool force)
+{
+    std::lock_guard hold(lock);
+    if (cache)
+        cache->load2();
+    if (!force || overArchive)
+        return;
+
+    std::set<CoreAnsx> knownNames;
+    slots.forEachProgram([&](int, const CoreMelc& program) {
+        knownNames.insert(programName(program.programFile).UpperCase());
+    });
+    SetupDocument document;
+    int sequence = 0;
+    for (const ProgramEntry& program : scanPrograms(setup, knownNames))
+        document.add(sequence++, program);
+    scanText = document.xml().settc();
+    document.xml().settf(setup.dataPath + setup.setupSubPath + sCscanboot, true);
+}
+
+// Documents
+
+CoreAnsx CoreMmry::getvl(int slot, bool dropCache)
+{
+    std::lock_guard hold(lock);
+    CoreMelc* program = slots.program(slot);
+    if (!program)
+        return "0";
+    if (cache && dropCache)
+        cache->invca(*program);
+    if (program->pending())
+        loadAgain(*program, program->vectorSubPath);
+    return program->document ? program->document->settc() : "0";
+}
+
+void CoreMmry::setvl(int slot, const CoreAnsx& text, bool refreshCache)
+{
+    auto document = std::make_shared<CoreXml_>();
+    document->getfc(text);
+    std::lock_guard hold(lock);
+    CoreMelc* program = slots.at(slot);
+    if (!program)
+        return;
+    program->valid = true;
+    program->lazy = false;
+    program->document = std::move(document);
+    if (!cache)
+        return;
+    if (refreshCache) {
+        FileFinder finder;
+        cache->setca(*program, finder);
+        cache->save2();
+    } else {
+        cache->invca(*program);
+    }
+}
+
+void CoreMmry::fix_l(int slot, bool keepVectorSubPath)
+{
+    std::lock_guard hold(lock);
+    if (CoreMelc* program = slots.program(slot))
+        loadAgain(*program, keepVectorSubPath ? program->vectorSubPath : "0");
+}

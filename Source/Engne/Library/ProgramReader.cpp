@@ -1,0 +1,208 @@
+#include "ProgramReader.h"
+
+#include "CoreButl.h"
+#include "CoreLog_.h"
+
+namespace {
+
+constexpr const char* archivedCategory = "VTU";
+constexpr const char* pluginCategory = "VTP";
+
+// The program's item is named like its file. Its folder differs when the archive was made elsewhere.
+CoreAnsx contentOf(CoreFsys& packed, const CoreAnsx& programPath)
+{
+    const CoreAnsx item = CoreButl::setfx(programPath, CoreButl::sCextxml);
+    int number = packed.getit(item);
+    for (int other = 0; number < 0 && other < packed.llvcn(); ++other)
+        if (int same;
+            sameName(CoreButl::getfn(packed.llvel(other, same), false), CoreButl::getfn(item, false)))
+            number = same;
+    return packed.ct2as(number);
+}
+
+CoreAnsx textInBrackets(const CoreAnsx& name)
+{
+    const int opening = name.AnsiPos("[");
+    return name.SubString(opening + 1, name.AnsiPos("]") - opening - 1);
+}
+
+}
+
+struct ProgramReader::Request {
+    const LibrarySetup& setup;
+    const ProgramEntry& entry;
+    const CoreMelc& before;
+    const bool categoryInBrackets;
+    ReadingSession& session;
+    CoreMelc program;
+
+    // The path in the first data path that has such a file; empty when none has.
+    CoreAnsx find(const CoreAnsx& subPath, const CoreAnsx& file) const
+    {
+        const auto relative = pathBelow(subPath, file);
+        const auto exists = [&](const CoreAnsx& path) { return session.finder.changedAt(path) > 0; };
+        if (!relative)
+            return {};
+        if (exists(setup.dataPath + *relative))
+            return setup.dataPath + *relative;
+        for (const CoreAnsx& dataPath : setup.moreDataPaths)
+            if (exists(dataPath + *relative))
+                return dataPath + *relative;
+        return {};
+    }
+
+    void describe(const CoreNode& element)
+    {
+        program.name = element.getls("NAME");
+        program.categories = {setup.category(element.getls("CATEGORY")),
+                              setup.category(element.getls("SUBCATEGORY1")),
+                              setup.category(element.getls("SUBCATEGORY2"))};
+        program.description = element.getls("DESCRIPTION");
+        program.vendor = element.getls("VENDOR");
+    }
+};
+
+std::optional<CoreMelc> ProgramReader::read(const LibrarySetup& setup, const ProgramEntry& entry,
+                                            const CoreMelc& before, bool categoryInBrackets,
+                                            ReadingSession& session) const
+try {
+    Request request{setup, entry, before, categoryInBrackets, session, {}};
+    CoreMelc& program = request.program;
+    program.programFile = fullFileName(request);
+    program.vectorSubPath = entry.vectorSubPath;
+    program.patch = entry.patch;
+    program.alternativeFile = before.alternativeFile;
+
+    const CoreAnsx kind = programExtension(program.programFile);
+    const bool done = kind == pluginExtension      ? readDescriptor(request)
+                      : kind == CoreButl::sCextv2p ? readPacked(request)
+                                                   : readPlain(request);
+    if (!done)
+        return {};
+    program.valid = true;
+    if (program.vectorFile == "0")
+        program.vectorFile = program.programFile;
+    return std::move(program);
+} catch (const CoreAnsx&) {    // malformed, or no memory
+    return {};
+}
+
+CoreAnsx ProgramReader::fullFileName(const Request& request) const
+{
+    const CoreAnsx& file = request.entry.file;
+    const CoreAnsx& folder = request.setup.programSubPath;
+    if (programExtension(file) != "" || (CoreButl::getfx(file) != "" && request.find(folder, file) != ""))
+        return file;
+    const bool packed = overArchive || request.find(folder, file + ".v2p") != "";
+    return file + (packed ? ".v2p" : ".xml");
+}
+
+bool ProgramReader::readDescriptor(Request& request) const
+{
+    CoreMelc& program = request.program;
+    const CoreAnsx name = programName(program.programFile);
+    CoreAnsx path = request.find(request.setup.veltaPluginSubPath, name + ".xml");
+    if (path == "" && request.setup.veltaPluginPath != "0")
+        path = request.setup.veltaPluginPath + name + ".xml";
+    if (path == "" || request.session.finder.changedAt(path) == 0)
+        return false;
+
+    program.plugin = true;
+    program.name = name;
+    program.programFile = CoreButl::getfn(program.programFile, false);
+    program.categories[0] = pluginCategory;
+    program.veltaFile = path;
+    program.document = std::make_shared<CoreXml_>();
+    return true;
+}
+
+// From a data path, from the archive that the entry names, or from the one that it came from before.
+bool ProgramReader::readPacked(Request& request) const
+{
+    const LibrarySetup& setup = request.setup;
+    const CoreAnsx& file = request.program.programFile;
+    if (overArchive)
+        return unpack(request, pathBelow(setup.programSubPath, file).value_or(""), files);
+    if (const CoreAnsx path = request.find(setup.programSubPath, file); path != "")
+        return unpack(request, path, {});
+
+    const CoreAnsx named = archiveOf(request.entry.vectorSubPath);
+    return (named != "" && readArchived(request, request.find(setup.veltaSubPath, named))) ||
+           (request.before.valid && readArchived(request, request.before.veltaFile));
+}
+
+bool ProgramReader::readArchived(Request& request, const CoreAnsx& archivePath) const
+{
+    ReadingSession& session = request.session;
+    if (archivePath == "")
+        return false;
+    if (session.archivePath != archivePath) {
+        session.archive = std::make_shared<CoreFsys>(files->getpl());
+        session.archivePath = session.archive->loada(archivePath) ? archivePath : "";
+    }
+    const CoreAnsx item =
+        folderInArchive(request.entry.vectorSubPath) + CoreButl::getfn(request.program.programFile, false);
+    if (session.archivePath == "" || !unpack(request, item, session.archive))
+        return false;
+
+    request.program.veltaFile = archivePath;
+    auto& categories = request.program.categories;
+    categories = {archivedCategory, categories[0], categories[1]};
+    return true;
+}
+
+bool ProgramReader::unpack(Request& request, const CoreAnsx& path, const CoreSptr<CoreFsys>& source) const
+{
+    CoreMelc& program = request.program;
+    const CoreAnsx bareName = CoreButl::getfn(path, false);
+    const bool preferred = preferredFiles && preferredFiles->getit(bareName) >= 0;
+    CoreFsys packed(files->getpl());
+    if (preferred ? !packed.loada(bareName, preferredFiles)
+                  : !packed.loada(source ? path : request.session.finder.existingPath(path), source))
+        return false;
+
+    const CoreAnsx relative = source ? path : request.setup.programSubPath + program.programFile;
+    auto document = std::make_shared<CoreXml_>();
+    const CoreNode* root = document->getfc(contentOf(packed, relative));
+    const CoreNode* element = root ? root->getcd("PROGRAM") : nullptr;
+    if (!element) {
+        CoreLog_::logfl(path, 2);
+        return false;
+    }
+    request.describe(*element);
+    program.packed = true;
+    program.vectorFile = CoreNode::gtnls(element, "VECTORFILENAME", "0");
+    program.cachedFile = path;
+    program.document = std::move(document);
+    return true;
+}
+
+bool ProgramReader::readPlain(Request& request) const
+{
+    CoreMelc& program = request.program;
+    auto document = std::make_shared<CoreXml_>();
+    const CoreAnsx relative = pathBelow(request.setup.programSubPath, program.programFile).value_or("");
+    program.cachedFile = request.find(request.setup.programSubPath, program.programFile);
+    if (program.cachedFile != "") {
+        document->getff(request.session.finder.existingPath(program.cachedFile));
+    } else if (overArchive && files->exstf(relative)) {
+        program.cachedFile = relative;
+        files->getff(*document, relative);
+    }
+    if (!document->getrt())
+        return false;
+
+    if (const CoreNode* element = document->getrt()->getcd("PROGRAM")) {
+        request.describe(*element);
+    } else {
+        CoreLog_::logfl(program.cachedFile, 2);
+        if (!document->getrt()->getcd("SETUP"))
+            return false;
+        program.name = programName(request.entry.file);
+        program.categories = request.before.categories;
+        if (request.categoryInBrackets && program.name.AnsiPos("[") > 0)
+            program.categories[0] = textInBrackets(program.name);
+    }
+    program.document = std::move(document);
+    return true;
+}

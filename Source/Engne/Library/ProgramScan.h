@@ -1,0 +1,12 @@
+#pragma once
+
+#include "LibrarySetup.h"
+#include "ProgramEntry.h"
+
+#include <set>
+#include <vector>
+
+// The programs, archived programs and plug-in descriptors that lie in the library's folders, as a setup lists
+// them: sorted, and without those that are known. Known names are in upper case and have no folder or
+// extension.
+std::vector<ProgramEntry> scanPrograms(const LibrarySetup& setup, const std::set<CoreAnsx>& knownNames);

@@ -1,0 +1,65 @@
+#include "SetupDocument.h"
+
+#include <algorithm>
+
+namespace {
+
+bool isGiven(const CoreAnsx& text)
+{
+    return text != "0" && text != "";
+}
+
+// Where several programs have one number, the slots of saved sessions follow from this very exchange.
+void sortBySequence(std::vector<SetupDocument::Program>& programs)
+{
+    if (std::ranges::is_sorted(programs, {}, &SetupDocument::Program::sequence))
+        return;
+    std::vector<std::pair<int, size_t>> order;    // numbers and places
+    for (size_t place = 0; place < programs.size(); ++place)
+        order.emplace_back(programs[place].sequence, place);
+    for (size_t i = 0; i < order.size(); ++i)
+        for (size_t j = i + 1; j < order.size(); ++j)
+            if (order[j].first < order[i].first)
+                std::swap(order[i], order[j]);
+
+    std::vector<SetupDocument::Program> sorted;
+    for (const auto& [sequence, place] : order)
+        sorted.push_back(std::move(programs[place]));
+    programs = std::move(sorted);
+}
+
+}
+
+void SetupDocument::add(int sequence, const ProgramEntry& program)
+{
+    CoreNode& element = document.getrt()->getcd()->addcd(CoreNode("PROGRAM"));
+    CoreNode::stlf_(element, "SEQUENCE", sequence);
+    CoreNode::stlf_(element, "FILENAME", program.file);
+    if (isGiven(program.vectorSubPath))
+        CoreNode::stlf_(element, "VECTORSUBPATH", program.vectorSubPath);
+    if (isGiven(program.patch)) {
+        CoreXml_ patch;
+        element.getcn().splice(element.getcn().end(), patch.getfc(program.patch)->getcn());
+    }
+}
+
+std::vector<SetupDocument::Program> SetupDocument::programsOf(const CoreNode& setupElement)
+{
+    std::vector<Program> programs;
+    for (const CoreNode& element : setupElement.getcn()) {
+        if (!sameName(element.gettx(), "PROGRAM"))
+            continue;
+        Program& program = programs.emplace_back();
+        program.sequence = element.getli("SEQUENCE");
+        program.load = element.getlb("LOAD");
+        program.entry.file = element.getls("FILENAME");
+        program.entry.vectorSubPath = CoreNode::gtnls(&element, "VECTORSUBPATH", "0");
+        if (element.exslc("PATCH")) {
+            CoreXml_ patch;
+            patch.pappd({}, *element.getcd("PATCH"));
+            program.entry.patch = patch.settc();
+        }
+    }
+    sortBySequence(programs);
+    return programs;
+}
