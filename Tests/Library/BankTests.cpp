@@ -1,0 +1,146 @@
+#include "LibraryRig.h"
+
+#include <gmock/gmock.h>
+#include <thread>
+
+using testing::HasSubstr;
+using testing::Not;
+
+TEST(Bank, bringsAProgramBackWithoutItsFiles)
+{
+    LibraryRig rig;
+    rig.pack("Programs/Hall.v2p", "Programs/Hall.xml",
+             rig.program("Hall & Co", "<CATEGORY>Reverb</CATEGORY><VECTORFILENAME>own.v2v</VECTORFILENAME>"));
+    rig.write("Setups/main.xml",
+              "<SETUP><PROGRAM><FILENAME>Hall</FILENAME><PATCH><A>1</A></PATCH></PROGRAM></SETUP>");
+    const auto source = rig.loaded("main.xml", {.lazy = true});
+    source->fceap(0, "Hall_$RATEKHZ.xml");
+    const CoreAnsx text = source->dumpo(0, false, {});
+    EXPECT_EQ(source->dumpo(0, false, {}), text);
+    EXPECT_EQ(
+        text,
+        "<SETUP><SELECTEDPROGRAM> 0 </SELECTEDPROGRAM><PROGRAM><NAME> Hall &amp; Co </NAME><CATEGORY> "
+        "Reverb </CATEGORY><SEQUENCE> 0 </SEQUENCE><ORIGINALFILENAME> Hall.v2p </ORIGINALFILENAME>"
+        "<ORIGINALALTERNATIVEFILENAME> Hall_$RATEKHZ.xml </ORIGINALALTERNATIVEFILENAME><VECTORFILENAME> "
+        "own.v2v </VECTORFILENAME><WASCRYPTED> 1 </WASCRYPTED></PROGRAM></SETUP>");
+
+    std::filesystem::remove(rig / "Programs/Hall.v2p");
+    const auto target = rig.library();
+    EXPECT_EQ(target->dumpi(text, true).slot, 0);
+    EXPECT_EQ(target->dumpo(0, false, {}), text);
+    EXPECT_EQ(target->getct(0, 0), "REV");
+    EXPECT_TRUE(target->getwp(0));
+    EXPECT_EQ(target->getpc(0), "0");
+
+    // The same program in its slot keeps its patch; another one doesn't inherit it.
+    source->dumps(text, -1);
+    EXPECT_EQ(source->getpc(0), "<PATCH><A> 1 </A></PATCH>");
+    source->dumps("<SETUP><PROGRAM><NAME>Other</NAME></PROGRAM></SETUP>", 0);
+    EXPECT_EQ(source->getpc(0), "0");
+    EXPECT_EQ(source->getpf(0), "dummy.xml");
+}
+
+TEST(Bank, placesEntriesByNameNumberOrForce)
+{
+    LibraryRig rig;
+    const auto program = [](const char* name, int sequence) {
+        return CoreAnsx("<PROGRAM><NAME>") + name + "</NAME><SEQUENCE>" + sequence + "</SEQUENCE></PROGRAM>";
+    };
+    const CoreAnsx text = CoreAnsx("<SETUP>") + program("a", 3) + program("b", 3) + program("c", 4) +
+                          program("far", 70000) + "<VELTAPLUGIN><NAME>v</NAME></VELTAPLUGIN></SETUP>";
+    const auto bySequence = rig.library();
+    EXPECT_EQ(bySequence->dumpi(text, true).slot, 3);
+    EXPECT_EQ(bySequence->getnm(3), "a");
+    EXPECT_EQ(bySequence->getnm(4), "c");
+    EXPECT_TRUE(bySequence->isvtp(0));
+    EXPECT_EQ(bySequence->getdm(), 5);
+
+    const auto byName = rig.library();
+    place(*byName, {{7, "a"}, {8, "B"}});
+    EXPECT_EQ(byName->dumpi(text, false).slot, 7);
+    EXPECT_EQ(byName->getnm(3), "b");
+    EXPECT_EQ(byName->dumps(text, 9), 9);
+    EXPECT_EQ(byName->getnm(9), "a");
+}
+
+TEST(Bank, saysWhatToSelectAndWhatToIgnore)
+{
+    LibraryRig rig;
+    const auto library = rig.library();
+    place(*library, {{6, "six"}});
+    library->setap(6, "Deep/Six.xml");
+    const CoreAnsx lazy = "<PROGRAMLAZY>1</PROGRAMLAZY><ORIGINALFILENAME> deep/SIX.xml </ORIGINALFILENAME>";
+    struct Case {
+        CoreAnsx content;
+        int slot;
+        bool ignored;
+        bool lazy;
+    };
+    for (const Case& c :
+         std::initializer_list<Case>{{"<SELECTEDPROGRAM>5</SELECTEDPROGRAM>", 5, false, false},
+                                     {"<SELECTEDPROGRAM>0</SELECTEDPROGRAM>", -1, false, false},
+                                     {"<SELECTEDPROGRAM>70000</SELECTEDPROGRAM>", -1, false, false},
+                                     {"<CHUNKIGNORE>1</CHUNKIGNORE>" + lazy, 0, true, false},
+                                     {"<CHUNKIGNORE>0</CHUNKIGNORE>" + lazy, 6, false, true}}) {
+        const auto bank = library->dumpi(CoreAnsx("<SETUP>") + c.content + "</SETUP>", true);
+        EXPECT_EQ(bank.slot, c.slot) << c.content.str();
+        EXPECT_EQ(bank.ignored, c.ignored);
+        EXPECT_EQ(bank.lazy, c.lazy);
+    }
+    EXPECT_TRUE(library->dumpi("", true).ignored);
+    EXPECT_THROW(library->dumpi("<SETUP>", true), CoreAnsx);
+    EXPECT_EQ(library->sizet(), 1);
+}
+
+TEST(Bank, carriesPatchesPluginsAndSetups)
+{
+    LibraryRig rig;
+    const auto library = rig.library();
+    const auto patch = std::make_shared<CoreXml_>();
+    patch->getfc("<SETUP><GAIN>1</GAIN><GAIN>2</GAIN></SETUP>");
+    const CoreAnsx inception =
+        "<VELTAPLUGIN><NAME> v </NAME><VENDOR> us </VENDOR><VELTAFILE> v.xml </VELTAFILE>"
+        "<CATEGORY> Whole </CATEGORY><VELTAINCEPTION><X> 1 </X></VELTAINCEPTION></VELTAPLUGIN>";
+    library->dumps(CoreAnsx("<SETUP>") + inception + "</SETUP>", -1);
+    for (int time = 0; time < 2; ++time) {
+        const CoreAnsx text = library->dumpo(0, false, patch);
+        EXPECT_THAT(text.str(), HasSubstr(inception.str()));
+        EXPECT_EQ(library->dumpi(text, false).patch->settc(), "<SETUP><GAIN> 2 </GAIN></SETUP>");
+    }
+
+    rig.write("Programs/Bank.xml", "<SETUP><A>1</A></SETUP>");
+    library->injct("<SETUP><PROGRAM><FILENAME>Bank</FILENAME></PROGRAM></SETUP>", 0, 0, false, false);
+    EXPECT_EQ(library->dumpo(0, true, patch), "<SETUP><A> 1 </A></SETUP>");
+    EXPECT_EQ(library->dumpo(5, false, {}), "<SETUP><SELECTEDPROGRAM> 5 </SELECTEDPROGRAM></SETUP>");
+}
+
+TEST(LibraryThreads, readWhileOthersFillIt)
+{
+    LibraryRig rig;
+    rig.write("Programs/a.xml", rig.program("a", "<CATEGORY>A</CATEGORY>"));
+    CoreAnsx entries;
+    for (int i = 0; i < 50; ++i)
+        entries += "<PROGRAM><FILENAME>a</FILENAME></PROGRAM>";
+    rig.write("Setups/main.xml", CoreAnsx("<SETUP>") + entries + "</SETUP>");
+    const auto library = rig.library();
+
+    std::thread filling([&] {
+        for (int bank = 0; bank < 5; ++bank)
+            library->loads("main.xml", bank, {.clearBank = true});
+    });
+    std::thread building([&] {
+        for (int i = 0; i < 50; ++i) {
+            library->updtt(false, PresetMenu::numbered);
+            library->mvepr(i, 400 + i, false);
+        }
+    });
+    for (int i = 0; i < 200; ++i) {
+        library->settr(0, 0);
+        library->gettt();
+        library->mdump();
+        library->getvl(i, false);
+    }
+    filling.join();
+    building.join();
+    EXPECT_GE(library->sizet(), 250);
+}

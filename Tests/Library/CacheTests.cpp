@@ -1,0 +1,177 @@
+#include "Files.h"
+#include "LibraryRig.h"
+
+#include <gmock/gmock.h>
+
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+// What a program's slot says once its document has been asked for.
+std::string told(CoreMmry& library, int slot)
+{
+    std::string before, after;
+    for (std::string* text : {&before, &after}) {
+        *text = (library.getnm(slot) + "|" + library.getct(slot, 0) + "|" + library.getct(slot, 1) + "|" +
+                 library.getct(slot, 2) + "|" + library.getpc(slot) + "|" + library.getvs(slot))
+                    .str();
+        *text += "|" + library.getvl(slot, false).str();
+    }
+    EXPECT_EQ(before, after);
+    return after;
+}
+
+void changeAt(const std::string& path, int secondsFromNow)
+{
+    const auto now = std::filesystem::file_time_type::clock::now();
+    std::filesystem::last_write_time(path, now + std::chrono::seconds(secondsFromNow));
+}
+
+struct CachedRig : LibraryRig {
+    CachedRig(bool rows = false, bool secondLevel = false)
+    {
+        setup.cached = true;
+        setup.cacheRows = rows;
+        setup.secondLevel = secondLevel;
+    }
+    void add(const std::string& file, const CoreAnsx& content) const
+    {
+        write("Programs/" + file, content);
+        changeAt(*this / ("Programs/" + file), -10);
+    }
+    std::string cacheFile(const std::string& name) const
+    {
+        return readFile(*this / ("Cache/" + name)).value_or("");
+    }
+};
+
+}
+
+TEST(Cache, aLibraryTellsTheSameHoweverItStarts)
+{
+    for (const bool rows : {false, true})
+        for (const bool secondLevel : {false, true}) {
+            CachedRig rig(rows, secondLevel);
+            rig.add("Hall.xml",
+                    rig.program("Hall", "<CATEGORY>Reverb</CATEGORY><DESCRIPTION>a\tb</DESCRIPTION>"));
+            rig.add("Amp 1.5.xml",
+                    rig.program("Amp", "<CATEGORY>Amps</CATEGORY><SUBCATEGORY1>Old</SUBCATEGORY1>"));
+            rig.pack("room.v2p", "room.xml", rig.program("Room", "<CATEGORY>Comp</CATEGORY>"));
+            rig.pack("Archives/Kits.v2s", "Room.v2p", CoreButl::getas(rig / "room.v2p"));
+            changeAt(rig / "Archives/Kits.v2s", -10);
+            rig.write(
+                "Setups/main.xml",
+                "<SETUP><PROGRAM><FILENAME>Hall</FILENAME><PATCH><A>1</A></PATCH></PROGRAM>"
+                "<PROGRAM><FILENAME>AMP 1.5</FILENAME></PROGRAM>"
+                "<PROGRAM><FILENAME>ROOM.V2P</FILENAME><VECTORSUBPATH>KITS.V2S/</VECTORSUBPATH></PROGRAM>"
+                "</SETUP>");
+
+            const auto cold = rig.loaded("main.xml");
+            const auto cached = rig.loaded("main.xml");
+            const auto lazy = rig.loaded("main.xml", {.lazy = true});
+            EXPECT_THAT(cold->debug("", -1).str(), Not(HasSubstr("CACHED1")));
+            EXPECT_THAT(cached->debug("", -1).str(), Not(HasSubstr("CACHED0")));
+            EXPECT_EQ(cold->getct(2, 1), "COM");
+            for (int slot = 0; slot < 3; ++slot) {
+                EXPECT_EQ(told(*cached, slot), told(*cold, slot));
+                EXPECT_EQ(told(*lazy, slot), told(*cold, slot));
+            }
+        }
+}
+
+TEST(Cache, keepsWhatProgramsAreInTwoForms)
+{
+    const CoreAnsx about = "<CATEGORY>REV</CATEGORY><DESCRIPTION>long</DESCRIPTION>";
+    CachedRig rows(true, true);
+    rows.add("Hall.xml", rows.program("Hall", about));
+    rows.write("Setups/main.xml", "<SETUP><PROGRAM><FILENAME>Hall.xml</FILENAME></PROGRAM></SETUP>");
+    rows.loaded("main.xml");
+    const std::string row =
+        "Hall.xml\t\tHall\tREV\t\t\t\tlong\t0\t0\t" + rows.setup.dataPath.str() + "Programs/Hall.xml\t";
+    EXPECT_EQ(rows.cacheFile("Hall.csv"), row + "\n");
+    EXPECT_EQ(rows.cacheFile("~2ndlevel.csv"), "HALL\b" + row + "\b\r");
+
+    CachedRig xml(false, true);
+    xml.add("A<B.xml", xml.program("A", about + "<VENDOR>us</VENDOR>"));
+    xml.write("Setups/main.xml", "<SETUP><PROGRAM><FILENAME>A&lt;B.xml</FILENAME></PROGRAM></SETUP>");
+    xml.loaded("main.xml");
+    const std::string entry =
+        "<CACHE><ORIGINALFILENAME> A&lt;B.xml </ORIGINALFILENAME><NAME> A </NAME><VENDOR> us "
+        "</VENDOR><CATEGORY> REV </CATEGORY><DESCRIPTION> long </DESCRIPTION><WASCRYPTED> 0 "
+        "</WASCRYPTED><CACHEDFILE> " +
+        xml.setup.dataPath.str() + "Programs/A&lt;B.xml </CACHEDFILE></CACHE>";
+    EXPECT_EQ(xml.cacheFile("A<B.xml"), CoreButl::sCxmlheader + entry + "\n");
+    EXPECT_EQ(xml.cacheFile("~2ndlevel.xml"), "<CACHE2NDLEVEL>" + entry + "</CACHE2NDLEVEL>\n");
+}
+
+TEST(Cache, doesntServeWhatIsOutdatedOrAnothers)
+{
+    CachedRig rig;
+    std::filesystem::create_directory(rig / "Programs/Deep");
+    rig.add("Hall.xml", rig.program("Hall"));
+    rig.add("Deep/Hall.xml", rig.program("Deep Hall"));
+    rig.write("Setups/main.xml", "<SETUP><PROGRAM><FILENAME>Hall.xml</FILENAME></PROGRAM></SETUP>");
+    rig.write("Setups/two.xml", "<SETUP><PROGRAM><FILENAME>Hall.xml</FILENAME></PROGRAM>"
+                                "<PROGRAM><FILENAME>Deep/Hall.xml</FILENAME></PROGRAM></SETUP>");
+    for (int start = 0; start < 2; ++start) {
+        const auto library = rig.loaded("two.xml");
+        EXPECT_EQ(library->getnm(0), "Hall");
+        EXPECT_EQ(library->getnm(1), "Deep Hall");
+    }
+
+    rig.loaded("main.xml");
+    rig.add("Hall.xml", rig.program("Renamed"));
+    EXPECT_EQ(rig.loaded("main.xml")->getnm(0), "Hall");    // still older than its entry
+    std::filesystem::last_write_time(rig / "Programs/Hall.xml",
+                                     std::filesystem::last_write_time(rig / "Cache/Hall.xml"));
+    EXPECT_EQ(rig.loaded("main.xml")->getnm(0), "Renamed");
+    std::filesystem::remove(rig / "Programs/Hall.xml");
+    EXPECT_EQ(rig.loaded("main.xml")->sizet(), 0);    // no ghost
+}
+
+TEST(Cache, theSecondLevelKnowsOnlyWhatEntryFilesBackAndNeverReplacesNewerOnes)
+{
+    CachedRig rig(false, true);
+    rig.add("Hall.xml", rig.program("Hall"));
+    rig.add("Room.xml", rig.program("Room"));
+    rig.write("Setups/main.xml", "<SETUP><PROGRAM><FILENAME>Hall.xml</FILENAME></PROGRAM>"
+                                 "<PROGRAM><FILENAME>Room.xml</FILENAME></PROGRAM></SETUP>");
+    rig.loaded("main.xml");
+    for (const char* name : {"Hall.xml", "Room.xml"})
+        rig.add(name, rig.program("newer"));
+    std::filesystem::remove(rig / "Cache/Room.xml");
+    auto library = rig.loaded("main.xml");
+    EXPECT_EQ(library->getnm(0), "Hall");
+    EXPECT_EQ(library->getnm(1), "newer");
+
+    std::filesystem::remove(rig / "Cache/Hall.xml");
+    library = rig.library();
+    library->loads("main.xml", 0, {});
+    library->scanp(false);    // an older entry for "Hall" comes in
+    EXPECT_TRUE(library->isc2l());
+    library->loads("main.xml", 0, {.clearBank = true});
+    EXPECT_EQ(library->getnm(0), "newer");
+
+    rig.write("Cache/~2ndlevel.xml", "<CACHE2NDLEVEL><CACHE>");
+    EXPECT_EQ(rig.loaded("main.xml")->getnm(0), "newer");
+}
+
+TEST(Cache, itsLogIsWrittenAnewWhenItHoldsTooManyOutdatedRows)
+{
+    CachedRig rig(true, true);
+    rig.add("Hall.xml", rig.program("Hall"));
+    rig.write("Setups/main.xml", "<SETUP><PROGRAM><FILENAME>Hall.xml</FILENAME></PROGRAM></SETUP>");
+    rig.loaded("main.xml")->fix_l(0, true);
+    const auto rows = [&] { return std::ranges::count(rig.cacheFile("~2ndlevel.csv"), '\r'); };
+    EXPECT_EQ(rows(), 2);
+    rig.setup.compactionThreshold = 1;
+    rig.loaded("main.xml");
+    EXPECT_EQ(rows(), 2);
+    rig.setup.compactionThreshold = 0;
+    const auto library = rig.loaded("main.xml");
+    EXPECT_EQ(rows(), 1);
+    EXPECT_EQ(library->getnm(0), "Hall");
+    library->fix_l(0, true);
+    EXPECT_EQ(rows(), 2);
+}
