@@ -1,0 +1,108 @@
+#include "CoreButl.h"
+#include "CoreMmry.h"
+#include "Files.h"
+#include "Ratio.h"
+
+#include <filesystem>
+#include <fstream>
+
+// How a library of thousands of programs opens, beside the mere reading of the same files.
+
+namespace {
+
+namespace fs = std::filesystem;
+
+struct Programs {
+    explicit Programs(int count)
+    {
+        fs::remove_all(folder);
+        for (const char* name : {"Programs", "Setups"})
+            fs::create_directories(folder / name);
+        std::string values;    // as much as a program holds
+        for (int i = 0; i < 300; ++i)
+            values += "<GAIN> " + std::to_string(i) + ".5 </GAIN>";
+        std::string entries;
+        for (int i = 0; i < count; ++i) {
+            const std::string name = "Program " + std::to_string(i);
+            std::ofstream(folder / "Programs" / (name + ".xml"))
+                << "<PROGRAM><NAME>" << name << "</NAME><CATEGORY>REV</CATEGORY><H1>" << values
+                << "</H1></PROGRAM>";
+            entries += "<PROGRAM><SEQUENCE>" + std::to_string(i) + "</SEQUENCE><FILENAME>" + name +
+                       "</FILENAME></PROGRAM>";
+        }
+        std::ofstream(folder / "Setups/main.xml") << "<SETUP>" << entries << "</SETUP>";
+        setup.dataPath = folder.string() + "/";
+        setup.setupSubPath = "Setups/";
+        setup.programSubPath = "Programs/";
+        setup.cacheSubPath = "Cache/";
+        setup.cached = setup.secondLevel = true;
+    }
+    ~Programs() { fs::remove_all(folder); }
+
+    void open() const
+    {
+        CoreMmry library(pool, setup);
+        library.init2();
+        library.scanp(false);
+        library.loads("main.xml", 0, {.clearBank = true});
+    }
+
+    const fs::path folder = fs::temp_directory_path() / "LibraryBench";
+    const CoreSptr<CorePool> pool = std::make_shared<CorePool>();
+    LibrarySetup setup;
+};
+
+// Argument: 0 for a cache of XML, 1 for rows.
+void StartFromTheCache(benchmark::State& state)
+{
+    Programs programs(5000);
+    programs.setup.cacheRows = state.range(0) == 1;
+    programs.open();
+    const auto readFiles = [&] {    // the setup, and what the cache keeps in one file
+        for (const char* file : {"Setups/main.xml", "Cache/~2ndlevel.xml"}) {
+            CoreXml_ document;
+            document.getff((programs.folder / file).string());
+            benchmark::DoNotOptimize(document);
+        }
+    };
+    const auto readRows = [&] {
+        CoreXml_ document;
+        document.getff((programs.folder / "Setups/main.xml").string());
+        benchmark::DoNotOptimize(readFile((programs.folder / "Cache/~2ndlevel.csv").string()));
+    };
+    if (programs.setup.cacheRows)
+        reportRatio(
+            state, [&] { programs.open(); }, readRows);
+    else
+        reportRatio(
+            state, [&] { programs.open(); }, readFiles);
+}
+
+void ColdStart(benchmark::State& state)
+{
+    Programs programs(5000);
+    const auto cold = [&] {
+        fs::remove_all(programs.folder / "Cache");
+        programs.open();
+    };
+    const auto warm = [&] { programs.open(); };
+    reportRatio(state, cold, warm);
+}
+
+void ForcedScan(benchmark::State& state)
+{
+    Programs programs(10000);
+    CoreMmry library(programs.pool, programs.setup);
+    const auto walk = [&] {
+        for (const auto& entry : fs::directory_iterator(programs.folder / "Programs"))
+            benchmark::DoNotOptimize(std::ifstream(entry.path()).get());
+    };
+    reportRatio(
+        state, [&] { library.scanp(true); }, walk);
+}
+
+}
+
+BENCHMARK(StartFromTheCache)->Arg(0)->Arg(1)->Iterations(10)->Unit(benchmark::kMillisecond);
+BENCHMARK(ColdStart)->Iterations(2)->Unit(benchmark::kMillisecond);
+BENCHMARK(ForcedScan)->Iterations(10)->Unit(benchmark::kMillisecond);
