@@ -6,7 +6,7 @@
 
 #include <filesystem>
 #include <functional>
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <numeric>
 #include <random>
 #include <thread>
@@ -77,6 +77,43 @@ struct Player {
     bool mono = false;
 };
 
+CoreKrn7::Made fourfold()
+{
+    return std::make_unique<CoreKrn7>(
+        CoreFrtp::Setup{CoreFrti::inTheCall, true, CoreFrtp::noThread, CoreFrtp::fourfold});
+}
+
+TEST(Streams, GrowFromTheHostsBlockAlongTheResponse)
+{
+    struct Case {
+        CoreFrtp::iCconfig configuration;
+        long hostBlock, step, length;
+        std::vector<const char*> names;
+    };
+    const Case cases[] = {
+        {CoreFrtp::oneSize, 128, 1024, 6000, {"00000128N", "00000128Z", "00001024T"}},
+        {CoreFrtp::doubling,
+         128,
+         1024,
+         6000,
+         {"00000128N", "00000128Z", "00000256N", "00000512N", "00001024T"}},
+        {CoreFrtp::fourfold, 128, 1000, 6000, {"00000128N", "00000128Z", "00000512N", "00001024T"}},
+        {CoreFrtp::oneSize, 16, 1024, 6000, {"00001024T", "00001024Z"}},
+        {CoreFrtp::oneSize, 1024, 20000, 96000, {"00001024N", "00001024Z", "00008192T"}},
+        {CoreFrtp::oneSize, 64, 1024, 96000, {"00000064N", "00000064Z", "00001024N", "00004096T"}},
+    };
+    for (const Case& c : cases) {
+        CoreFflc section;
+        section.pool = std::make_shared<CorePool>();
+        section.hostBlock = c.hostBlock;
+        section.step = c.step;
+        section.secondLength = c.length;
+        section.zeroLatencyAllowed = true;
+        const CoreFrtp front(section, {CoreFrti::inTheCall, true, CoreFrtp::threadAtRest, c.configuration});
+        EXPECT_THAT(front.getnm(), testing::ElementsAreArray(c.names));
+    }
+}
+
 TEST(Streams, AreTheTextbookSumForAnyBlocks)
 {
     struct Case {
@@ -86,9 +123,10 @@ TEST(Streams, AreTheTextbookSumForAnyBlocks)
         int length;
     };
     const Case cases[] = {
-        {CoreKrn7::ls_zb, 128, 1024, upTo(1024), 6000},     // what the host does when its loop jumps
-        {CoreKrn7::ls_zb, 128, 256, upTo(256), 17000},      // partitions beyond the step
-        {CoreKrn7::ls_zl, 128, 1024, upTo(1024), 6000},     // partitions that double
+        {CoreKrn7::ls_zb, 128, 1024, upTo(1024), 6000},    // what the host does when its loop jumps
+        {CoreKrn7::ls_zb, 128, 256, upTo(256), 17000},     // partitions beyond the step
+        {CoreKrn7::ls_zl, 128, 1024, upTo(1024), 6000},    // partitions that double
+        {fourfold, 64, 2048, upTo(2048), 6000},
         {CoreKrn7::ls_ba, 0, 1024, always(1024), 3000},     // without zero latency
         {CoreKrn7::ls_ba, 0, 1000, always(1000), 3000},     // a step that fits no transform
         {CoreKrn7::ls_zb, 128, 1024, always(128), 3000},    // whole blocks only

@@ -5,6 +5,7 @@
 #include "CoreVcsy.h"
 
 #include <algorithm>
+#include <utility>
 
 CoreFrti::CoreFrti(const CoreFflc& section, iCkern6synctype wanted)
     : CoreTthh(true), pool(section.pool), length(static_cast<int>(section.secondLength)),
@@ -72,7 +73,7 @@ bool CoreFrti::setir(const double* response, short syncChannel, bool immediate)
 void CoreFrti::synchronise()
 {
     const int points = synchronised.size();
-    transform.forward(synchronised.data());
+    bool isSpectrum = false;
     syncOffset = 0;
     for (short slot = sync.begin(); slot <= sync.end(); ++slot) {
         if (!slots->begin(slot))
@@ -82,11 +83,14 @@ void CoreFrti::synchronise()
         slots->end__(slot);
         if (!read)
             continue;
+        if (!std::exchange(isSpectrum, true))
+            transform.forward(synchronised.data());
         transform.forward(slotsResponse.data());
         ampfi(slotsResponse.data(), synchronised.data(), points);
         syncOffset += offset;
     }
-    transform.inverse(synchronised.data());
+    if (isSpectrum)
+        transform.inverse(synchronised.data());
     syncOffset = std::clamp(syncOffset, 0L, long{points} - length);
 
     if (tailFade) {

@@ -20,7 +20,7 @@ public:
     CoreFrti(const CoreFflc& section, iCkern6synctype type);
     ~CoreFrti() override;
 
-    void addpt(CoreFrts& stream);    // each of them, before the first response
+    void addpt(CoreFrts& stream);                       // each of them, before the first response
     void setgt(CoreFrtn& stream) { gate = &stream; }    // responses come no faster than it begins blocks
 
     // False when it can't be taken yet: bring the latest with the next call. The first response is always

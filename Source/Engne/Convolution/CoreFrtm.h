@@ -13,11 +13,12 @@ public:
 
     CoreFrtm(const CoreSptr<CorePool>& pool, int partitionSize, int partitions);
 
-    bool
-    setnj();    // makes room for a new response; false while the last one still waits for its first block
+    // Makes room for a new response; false while the last one still waits for its first block.
+    bool setnj();
     CoreFrtb& getnj() { return current->partitions; }    // where to write it
-    CoreIrcl* setbs();                                   // the version for a block that begins now
-    void ustbs(CoreIrcl* version) { --version->users; }
+
+    CoreIrcl* setbs();                                     // the version for a block that begins now
+    void ustbs(CoreIrcl* version) { --version->users; }    // that block is done
     void clear();
 
 private:

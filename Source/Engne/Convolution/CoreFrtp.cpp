@@ -93,8 +93,10 @@ void CoreFrtp::ycnfg(ChainLink newLink, Bank* bank)
         stream->sety_(bank ? &(*bank)[stream->size] : nullptr);
 }
 
-const CoreFrts* CoreFrtp::getst(const CoreAnsx& name) const
+std::vector<CoreAnsx> CoreFrtp::getnm() const
 {
-    const auto found = std::ranges::find(streams, name, [](auto& stream) { return stream->getnm(); });
-    return found == streams.end() ? nullptr : found->get();
+    std::vector<CoreAnsx> names;
+    for (auto& stream : streams)
+        names.push_back(stream->getnm());
+    return names;
 }

@@ -37,7 +37,7 @@ public:
     Bank makeBank(const CoreSptr<CorePool>& pool) const;
     void ycnfg(ChainLink link, Bank* bank);    // none: it plays alone
 
-    const CoreFrts* getst(const CoreAnsx& name) const;    // null when there is none of that name
+    std::vector<CoreAnsx> getnm() const;    // the streams' names
 
 private:
     void cnfig(const CoreFflc& section, const Setup& setup);
