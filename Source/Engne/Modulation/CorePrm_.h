@@ -30,6 +30,7 @@ public:
     getbf() const;    // how much of the bar is full, at most 1; below 0 past the start of a reversed one
     bool isdis() const { return configured && shown && display.visible; }
     bool iscr2() const { return display.kernii; }
+    const Display& settings() const { return display; }
 
     const CoreParm& getfa() const { return a; }
     const CoreParm& getfb() const { return b; }

@@ -6,8 +6,7 @@ namespace {
 
 void readClipper(CoreProg& program, const CoreNode& element, const char* tag, CorePfun& clipper)
 {
-    program.readingTag = tag;
-    auto keys = SectionKeys::from(sectionOf(element, tag), program.rate);
+    SectionKeys keys = openSection(program, element, tag);
     if (!keys.exists()) {
         clipper.setvl();
         return;
@@ -66,19 +65,16 @@ void readClippers(CoreProg& program, const CoreNode& element)
 
 void readBlenders(CoreProg& program, const CoreNode& element)
 {
-    auto unnumbered = SectionKeys::from(sectionOf(element, "BLENDER"), program.rate);
-    bool any = false;
-    readFamily(program, element, "BLENDER", program.units.blenders, program.lastActive.blenders,
-               [&, first = true](CoreBfun& blender, SectionKeys& numbered) mutable {
-                   SectionKeys& keys =
-                       std::exchange(first, false) && unnumbered.exists() ? unnumbered : numbered;
-                   any = any || keys.exists();
-                   readBlender(blender, keys);
-               });
-    if (unnumbered.exists())
-        program.lastActive.blenders = std::max(program.lastActive.blenders, 0);
-    program.settings.blenders =
-        any ? placement(SectionKeys::from(&element, program.rate)) : ProgramSettings::last;
+    auto& blenders = program.units.blenders;
+    int& lastActive = program.lastActive.blenders;
+    readFamily(program, element, "BLENDER", blenders, lastActive, readBlender);
+    SectionKeys unnumbered = openSection(program, element, "BLENDER");
+    if (unnumbered.exists()) {    // then it is the first one
+        readBlender(blenders[0], unnumbered);
+        lastActive = std::max(lastActive, 0);
+    }
+    if (std::ranges::any_of(blenders, &CoreBfun::isact))
+        program.settings.blenders = placement(SectionKeys::from(&element, program.rate));
 
     readFamily(program, element, "INPUTBLENDER", program.units.inputBlenders,
                program.lastActive.inputBlenders, readBlender);
@@ -86,9 +82,8 @@ void readBlenders(CoreProg& program, const CoreNode& element)
 
 void readDelayer(CoreProg& program, const CoreNode& element)
 {
-    program.readingTag = "DELAYER";
     CoreDlyx& delayer = program.units.delayer;
-    auto keys = SectionKeys::from(sectionOf(element, "DELAYER"), program.rate);
+    SectionKeys keys = openSection(program, element, "DELAYER");
     if (!keys.exists()) {
         delayer.setvl();
         return;
@@ -117,8 +112,7 @@ void readDelayer(CoreProg& program, const CoreNode& element)
 
 void readAuxiliaries(CoreProg& program, const CoreNode& element)
 {
-    program.readingTag = "AUX";
-    auto keys = SectionKeys::from(sectionOf(element, "AUX"), program.rate);
+    SectionKeys keys = openSection(program, element, "AUX");
     program.settings.auxiliaries = keys.exists();
     for (int number = 1; CoreParm & auxiliary : program.units.auxiliaries) {
         CoreAnsx source;
@@ -136,8 +130,8 @@ void readConnections(CoreProg& program, const CoreNode& element)
                        return;
                    CoreAnsx written, target;
                    short slot = 0;
-                   keys.source("A", written, "0");
-                   keys.source("B", target, "0");
+                   keys.text("A", written, "0");
+                   keys.text("B", target, "0");
                    keys.truncated("SYNC", slot);
                    connection.setvl(slot, written, target);
                });

@@ -36,10 +36,9 @@ bool isVisible(const CoreNode& section)
     return !visible || visible->getvl().Trim() == "" || section.getld("VISIBLE") != 0;
 }
 
-void read(CorePrm_& unit, const CoreNode& section, int rate, bool kernii)
+void read(CorePrm_& unit, SectionKeys& keys, bool visible, bool kernii)
 {
-    Displayed parameter{.display = {.visible = isVisible(section), .kernii = kernii}};
-    auto keys = SectionKeys::from(&section, rate);
+    Displayed parameter{.display = {.visible = visible, .kernii = kernii}};
     displayKeys(keys, parameter);
     if (parameter == unused)
         unit.setvl(false);
@@ -56,36 +55,24 @@ CoreAnsx nameOf(bool kernii, int number)
 
 void readDisplay(CoreProg& program, const CoreNode& element)
 {
-    const CoreNode* display = sectionOf(element, "DISPLAY");
-    for (int number = 1; const CoreSptr<CorePrm_>& unit : program.units.displayed) {
+    for (const CoreSptr<CorePrm_>& unit : program.units.displayed)
         unit->setvl(false);
-        for (const bool kernii : {false, true}) {    // the second one wins
-            program.readingTag = nameOf(kernii, number);
-            if (const CoreNode* section = display ? sectionOf(*display, program.readingTag) : nullptr)
-                read(*unit, *section, program.rate, kernii);
+    const CoreNode* display = sectionOf(element, "DISPLAY");
+    if (!display)
+        return;
+
+    for (const bool kernii : {false, true})    // the second kind wins
+        for (int number = 1; const CoreSptr<CorePrm_>& unit : program.units.displayed) {
+            SectionKeys keys = openSection(program, *display, nameOf(kernii, number++));
+            if (keys.exists())
+                read(*unit, keys, isVisible(*display->getcd(program.readingTag)), kernii);
         }
-        ++number;
-    }
 }
 
 void CoreProg::chgpt(CoreNode& document)
 {
     for (int number = 1; const CoreSptr<CorePrm_>& unit : units.displayed) {
-        Displayed parameter{
-            .display = {.label = unit->getlb(),
-                        .prefixLabel = unit->getpl(),
-                        .unit = unit->getun(),
-                        .prefixUnit = unit->getpu(),
-                        .postfixUnit = unit->getou(),
-                        .minimum = unit->getmn(),
-                        .maximum = unit->getmx(),
-                        .barMinimum = unit->getbn(),
-                        .barMaximum = unit->getbx()},
-            .a = unit->getfa().getsa(),
-            .b = unit->getfb().getsa(),
-            .functionKey = unit->getfn(),
-        };
-
+        Displayed parameter{unit->settings(), unit->getfa().getsa(), unit->getfb().getsa(), unit->getfn()};
         CoreNode section(nameOf(unit->iscr2(), number++));
         if (!unit->isdis())
             section.addcd(CoreNode("VISIBLE", "0"));

@@ -27,6 +27,10 @@ void readResponses(CoreProg& program, const CoreNode& element);    // the trees 
 void readABlock(CoreProg& program, const CoreNode& element);
 void readRaws(CoreProg& program, const CoreNode& element);    // the trees of the RAW sections
 
+// The keys of a section, which may not exist. The log gets what they say.
+void logKeys(const CoreNode& element, int indent, bool deeply);
+SectionKeys openSection(CoreProg& program, const CoreNode& parent, const CoreAnsx& name);
+
 // A family is an array of units whose sections are numbered from 1.
 
 // Calls `read` with each unit and the keys of its section, which may not exist; runs at least the units that
@@ -36,8 +40,7 @@ void readFamily(CoreProg& program, const CoreNode& parent, const CoreAnsx& famil
                 int& lastActive, Read read)
 {
     for (int i = 0; i < std::ssize(units); ++i) {
-        program.readingTag = family + (i + 1);
-        auto keys = SectionKeys::from(sectionOf(parent, program.readingTag), program.rate);
+        SectionKeys keys = openSection(program, parent, family + (i + 1));
         if (keys.exists())
             lastActive = std::max(lastActive, i);
         read(units[i], keys);

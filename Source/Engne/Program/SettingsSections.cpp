@@ -178,6 +178,7 @@ void readHeader(CoreProg& program, const CoreNode& element)
 
 void readSettings(CoreProg& program, const CoreNode& element, bool mayForceRate)
 {
+    logKeys(element, 2, false);
     program.settings = {};
     ProgramSettings& settings = program.settings;
     ProgramUnits& units = program.units;

@@ -1,0 +1,24 @@
+#include "ProgramSections.h"
+
+#include "CoreLog_.h"
+
+void logKeys(const CoreNode& element, int indent, bool deeply)
+{
+    for (const CoreNode& key : element.getcn()) {
+        if (key.leaf_())
+            CoreLog_::debug(key.gettx() + ":" + key.getvl().Trim(), indent, 3);
+        else if (deeply)
+            logKeys(key, indent + 1, true);
+    }
+}
+
+SectionKeys openSection(CoreProg& program, const CoreNode& parent, const CoreAnsx& name)
+{
+    program.readingTag = name;
+    const CoreNode* section = sectionOf(parent, name);
+    if (section) {
+        CoreLog_::debug(name, 2, 3);
+        logKeys(*section, 3, true);
+    }
+    return SectionKeys::from(section, program.rate);
+}
