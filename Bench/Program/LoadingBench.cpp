@@ -43,6 +43,7 @@ void SixtyResponses(benchmark::State& state)
     const auto load = [&] {
         if (!program.load_(document.getrt(), {}))
             state.SkipWithError("the program didn't load");
+        program.uload();    // so that neither of both finds the memory of the other
     };
     const auto read = [&] {
         std::vector<CoreArpl<double>> responses(2 * count);

@@ -1,8 +1,12 @@
 #include "ProgramFolder.h"
 
 #include <gtest/gtest.h>
+#include <numeric>
 
 namespace {
+
+constexpr const char* oneFile = "<H1><ELEMENT><VECTOR><COMMON><LENGTH>1000</LENGTH></COMMON>"
+                                "<ELEMENT><FILENAME>a.wav</FILENAME></ELEMENT></VECTOR></ELEMENT></H1>";
 
 constexpr const char* twoClicks = "<H1><ELEMENT><VECTOR>"
                                   "<COMMON><MAXVALUE>100</MAXVALUE><OFFSET>1000</OFFSET><FADEIN>500</FADEIN>"
@@ -20,8 +24,7 @@ TEST(Loading, aProgramOfOneResponseConvolves)
     const ProgramFolder::Samples left{0, 1, 0.5, -0.25}, right{0, -1, 0, 0.75};
     ProgramFolder files;
     files.wave("a.wav", left, right);
-    ASSERT_TRUE(files.load("<NAME>One</NAME><H1><ELEMENT><VECTOR><COMMON><LENGTH>1000</LENGTH></COMMON>"
-                           "<ELEMENT><FILENAME>a.wav</FILENAME></ELEMENT></VECTOR></ELEMENT></H1>"));
+    ASSERT_TRUE(files.load(CoreAnsx("<NAME>One</NAME>") + oneFile));
     EXPECT_EQ(files.program.header.name, "One");
     for (int update = 0; update < 10; ++update)    // a little of each mix stays in the next
         files.program.updte({});
@@ -79,4 +82,189 @@ TEST(Loading, laysResponsesOverEachOtherAndSizesTheStages)
     }
     EXPECT_EQ(files.program.services.messages->getrw(1), "Executing H1: 0%");
     EXPECT_EQ(files.program.services.messages->getrw(2), "Executing H1: 50%");
+}
+
+TEST(Loading, theSecondPartOfAHybridSectionGoesOnWhereTheFirstStageEnds)
+{
+    ProgramFolder files;
+    ProgramFolder::Samples ramp(3000);
+    std::iota(ramp.begin(), ramp.end(), 1);
+    files.wave("late.wav", ramp);
+    files.wave("early.wav", ramp);
+    ASSERT_TRUE(files.load(CoreAnsx("<FORCEHYBRID>1</FORCEHYBRID><RAWMODE>1</RAWMODE>") + twoClicks));
+    const short hybrid = files.program.setup.sections;
+    const auto joinsAt = [&](long joint) {
+        const StereoBuffer& first = *files.response(0).samples;
+        const StereoBuffer& second = *files.response(hybrid).samples;
+        for (long i = 100; i < 2900; ++i)
+            if (Stereo(first).left[i] != i - 43 || Stereo(second).left[i] != (i < joint ? 0 : i - 43))
+                return false;
+        return true;
+    };
+    EXPECT_EQ(files.program.getod(0, 0), 884);
+    EXPECT_TRUE(joinsAt(884));
+
+    EXPECT_TRUE(files.program.setod(0, 0, 2000));
+    EXPECT_TRUE(joinsAt(2000));
+    EXPECT_FALSE(files.program.setod(0, 0, 2000));
+}
+
+TEST(Loading, stagesStayWithinTheLoadedResponses)
+{
+    CoreProg::Setup setup;
+    ProgramFolder files(setup);
+    files.program.setup.stageLimits[0] = files.program.setup.stageLimits[1] = 2'000'000;
+    files.wave("late.wav", click(29998, 0));
+    files.wave("early.wav", click(10, 0));
+    ASSERT_TRUE(files.load(twoClicks));
+    CoreProg& program = files.program;
+
+    for (short stage : {0, 1, 0}) {
+        program.setod(0, stage, 1'000'000);
+        program.setot(0, stage);
+        program.updte({});    // reads as many samples of each response as the stage is long
+        EXPECT_LE(program.getod(0, stage), files.response(0).samples->size());
+        EXPECT_GE(program.getod(0, stage), 29996);
+    }
+
+    program.setco(0, 1'000'000);
+    EXPECT_EQ(program.getco(0), program.getmo(0));
+    program.setco(0, 0);
+    EXPECT_EQ(program.getco(0), 1);
+
+    for (short absent : {-1, 1, 10, 11, 1000}) {    // a peer may ask for anything
+        program.setot(absent, 0);
+        program.setco(absent, 100);
+        program.setn3(absent, true);
+        EXPECT_FALSE(program.setod(absent, 0, 100));
+        EXPECT_EQ(program.getod(absent, 0) + program.getib(absent, 0, true) + program.getmo(absent), 0);
+    }
+    EXPECT_EQ(program.getib(0, 2, false), 0);
+}
+
+TEST(Loading, aFailedLoadLeavesNothingBehind)
+{
+    const CoreAnsx vector = "<VECTOR><COMMON><LENGTH>1</LENGTH></COMMON>";
+    const auto section = [](const CoreAnsx& element) {
+        return CoreAnsx("<H1><ELEMENT>") + element + "</ELEMENT></H1>";
+    };
+    const CoreAnsx elementFile = "<CONTROL><SOURCE>MIX1</SOURCE></CONTROL>";
+    const std::pair<const char*, CoreAnsx> broken[] = {
+        {"nothing to play", "<NAME>a</NAME>"},
+        {"a section without an element", "<H1><OFFSET>1</OFFSET></H1>"},
+        {"a root that is a file", section("<FILENAME>a.wav</FILENAME>")},
+        {"a vector without settings",
+         section("<VECTOR><ELEMENT><FILENAME>a.wav</FILENAME></ELEMENT></VECTOR>")},
+        {"a missing response", section(vector + "<ELEMENT><FILENAME>b.wav</FILENAME></ELEMENT></VECTOR>")},
+        {"a response outside", section(vector + "<ELEMENT><FILENAME>../a.wav</FILENAME></ELEMENT></VECTOR>")},
+        {"a missing vector file", section(elementFile + "<FILENAME>b.xml</FILENAME>")},
+        {"a vector file that names itself", section(elementFile + "<FILENAME>itself.xml</FILENAME>")},
+        {"a file beside a vector", section(vector + "<ELEMENT><FILENAME>a.wav</FILENAME></ELEMENT><ELEMENT>" +
+                                           vector + "</VECTOR></ELEMENT></VECTOR>")},
+        {"a second section that fails", CoreAnsx(oneFile) + "<H2><ELEMENT></ELEMENT></H2>"},
+    };
+    ProgramFolder files;
+    files.wave("a.wav", click(100, 3));
+    files.text(
+        "itself.xml",
+        (vector + "<ELEMENT>" + elementFile + "<FILENAME>itself.xml</FILENAME></ELEMENT></VECTOR>").str());
+    const long memory = files.pool->getma();
+    for (const auto& [what, text] : broken) {
+        SCOPED_TRACE(what);
+        EXPECT_FALSE(files.load(text));
+        EXPECT_FALSE(files.program.loaded);
+        EXPECT_EQ(files.program.sectionCount, 0);
+        EXPECT_EQ(files.pool->getma(), memory);
+        EXPECT_TRUE(files.load(oneFile));
+        files.program.updte({});
+    }
+    EXPECT_FALSE(files.program.load_(nullptr, {}));
+}
+
+TEST(Loading, programsShareResponsesThatTheyLoadAlike)
+{
+    const auto elements = std::make_shared<CorePlel>();
+    ProgramFolder a({}, elements), b({}, elements);
+    b.program.services.files = a.program.services.files;
+    a.wave("a.wav", click(3000, 10));
+    const auto section = [](int offset, const CoreAnsx& more = {}) {
+        return CoreAnsx("<H1><ELEMENT><VECTOR><COMMON><OFFSET>") + offset +
+               "</OFFSET></COMMON><ELEMENT><FILENAME>a.wav</FILENAME></ELEMENT></VECTOR>" + more +
+               "</ELEMENT></H1>";
+    };
+    const CoreAnsx limited = "<CONTROL><GAINLIMITER>1</GAINLIMITER></CONTROL>";    // changes its responses
+
+    ASSERT_TRUE(a.load(section(1000), {.share = true}));
+    const auto sharedBy = [&](const CoreAnsx& text, bool share) {
+        EXPECT_TRUE(b.load(text, {.share = share}));
+        return a.response(0).samples == b.response(0).samples;
+    };
+    EXPECT_TRUE(sharedBy(section(1000), true));
+    EXPECT_FALSE(sharedBy(section(1000), false));
+    EXPECT_FALSE(sharedBy(section(1000, limited), true));
+    EXPECT_FALSE(sharedBy(section(2000), true));
+    EXPECT_EQ(Stereo(*a.response(0).samples).left[44], 1);
+    EXPECT_EQ(Stereo(*b.response(0).samples).left[88], 1);
+}
+
+TEST(Loading, mixControlsKeepTheirValuesWhereAProgramOrTheProcessorWantsIt)
+{
+    ProgramFolder files;
+    const CoreAnsx muted = "<A1><MUTE>1</MUTE></A1>";
+    const CoreIfce& mix = files.program.units.controls[0];
+    const struct {
+        const char* keys;
+        bool keep;
+        double value;
+        bool valid;
+    } loads[] = {
+        {"<MIX1>0,25</MIX1>", false, 0.25, true},
+        {"<MIX1>0.0</MIX1>", false, 0, true},
+        {"<MIX1>0.5</MIX1>", false, 0.5, true},
+        {"<MIX1>0.75</MIX1>", true, 0.5, true},
+        {"<MIX1>0.75</MIX1><FORCEMEMORY>1</FORCEMEMORY>", true, 0.75, true},
+        {"<MIX1>0.1</MIX1>", true, 0.75, true},    // the last one forces its own
+        {"", false, -1, false},
+    };
+    for (const auto& [keys, keep, value, valid] : loads) {
+        SCOPED_TRACE(keys);
+        ASSERT_TRUE(files.load(muted + keys, {.keepMixControls = keep}));
+        EXPECT_EQ(mix.getiv(true), value);
+        EXPECT_EQ(mix.isval(true), valid);
+    }
+}
+
+TEST(Loading, whatTheProcessorAddsComesBackWithTheNextLoad)
+{
+    ProgramFolder files;
+    ASSERT_TRUE(files.load(
+        "<A1><MUTE>1</MUTE></A1><MIX1>1</MIX1><MIX1>0.5</MIX1><GAININ>-6</GAININ><GAINOUT>0.0</GAINOUT>"));
+    files.program.units.controls[0].setvl(0.5, true);
+    const CoreNode& element = *files.document.getrt()->getcd("PROGRAM");
+    for (int save = 0; save < 3; ++save) {
+        files.program.chgmx(*files.document.getrt());
+        files.program.chgmd(*files.document.getrt(), 0, "element", "");
+        ASSERT_TRUE(files.program.load_(files.document.getrt(), {}));
+        EXPECT_EQ(element.getcc("MIX1"), 1);
+        EXPECT_EQ(element.getls("GAINOUT"), "0.0");
+        EXPECT_EQ(element.getls("GAININ"), "-6");
+        EXPECT_TRUE(files.program.units.controls[0].isval(true));
+        EXPECT_EQ(files.program.units.controls[0].getiv(true), 0);
+        EXPECT_EQ(files.program.header.elementNumber, 0);
+        EXPECT_EQ(files.program.header.elementName, "element");
+    }
+    files.program.chgmd(*files.document.getrt(), -2, "other", "other");
+    EXPECT_EQ(element.getls("TESSILELEMENTNAME"), "element");
+}
+
+TEST(Loading, aProgramNamesTheEnginesThatItIsFor)
+{
+    ProgramFolder files;
+    for (const auto& [window, fits] : {std::pair("", true),
+                                       {"<VF>1.4.440</VF>", true},
+                                       {"<VF>1.5.0</VF>", false},
+                                       {"<VT>1.10.000</VT>", false}}) {
+        ASSERT_TRUE(files.load(CoreAnsx("<A1><MUTE>1</MUTE></A1>") + window));
+        EXPECT_EQ(files.program.bvers(), fits) << window;
+    }
 }

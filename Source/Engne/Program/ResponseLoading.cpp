@@ -37,7 +37,7 @@ private:
     struct Response {
         CoreVctr& leaf;
         int index;
-        CoreArpl<double> left, right;    // of one channel only the left
+        CoreSptr<StereoBuffer> samples;
         long length = 0;
         int rate = 0;
         long syncPoint = 0;
@@ -46,8 +46,7 @@ private:
         const CoreVctr::Element& element() const { return leaf.getel()[index]; }
         std::span<const double> channel(int number) const
         {
-            return {number == 0 || right.size() == 0 ? left.data() : right.data(),
-                    static_cast<size_t>(length)};
+            return {Stereo(*samples)[number], static_cast<size_t>(length)};
         }
     };
 
@@ -62,7 +61,7 @@ private:
     void findSyncPoints();
     void chooseLengths();
     void fillLeaves();
-    CoreVctr::Response aligned(const Response& response, long& lead) const;
+    CoreVctr::Response aligned(Response& response, long& lead) const;
 
     CoreProg& program;
     const size_t index;
@@ -156,11 +155,13 @@ void SectionLoader::readFiles()
         if (streamed.convertedRate == 0 || streamed.convertedRate == streamed.fileRate)
             streamed.convertedRate = response.rate;
 
+        // Mostly they can stay where they are read, with their sync point at the section's offset.
         const long room = reader.getrc() < 1 ? reader.getdr(false) : reader.getdw();
-        response.left.init_(program.services.pool, CorePool::doubles, room, "PRG2");
-        if (reader.getca() > 1)
-            response.right.init_(program.services.pool, CorePool::doubles, room, "PRG2");
-        response.length = reader.getdt(room, response.left.data(), response.right.data());
+        response.samples = std::make_shared<StereoBuffer>(program.services.pool, room + section.offset + 1);
+        const Stereo to = *response.samples;
+        response.length = reader.getdt(room, to.left, to.right);
+        if (reader.getca() == 1)
+            CoreButl::movp0(response.length, to.right, to.left);
     }
     reader.close();
 }
@@ -227,8 +228,6 @@ void SectionLoader::fillLeaves()
         CoreVctr::Response stored = aligned(response, lead);
         section.longestStored =
             std::max(section.longestStored, CoreButl::toint(lead + stored.fileEnd - stored.fileBegin));
-        response.left.reset();
-        response.right.reset();
         root.setfd(*stored.samples);
 
         if (!registry) {
@@ -250,20 +249,22 @@ void SectionLoader::fillLeaves()
     program.streamed.responses += static_cast<int>(responses.size());
 }
 
-// A copy with its sync point at the section's offset.
-CoreVctr::Response SectionLoader::aligned(const Response& response, long& lead) const
+// Moves its sync point to the section's offset.
+CoreVctr::Response SectionLoader::aligned(Response& response, long& lead) const
 {
+    const CoreSptr<StereoBuffer> read = std::move(response.samples);
+    const auto samples = read->size() >= section.bufferLength
+                             ? read
+                             : std::make_shared<StereoBuffer>(program.services.pool, section.bufferLength);
+
     lead = std::max(section.offset - response.syncPoint, 0L);
     const long begin = std::clamp(response.syncPoint - section.offset, 0L, response.length);
     const long count = std::min(response.length - begin, section.bufferLength - lead - 1);
-
-    auto samples = std::make_shared<StereoBuffer>(program.services.pool, section.bufferLength);
-    const Stereo to = *samples;
-    for (int channel : {0, 1}) {
-        const double* from = response.channel(program.settings.forceMono ? 0 : channel).data();
-        CoreCnvl::copy1(to[channel], from + begin, count, lead, false);
+    for (int channel : {1, 0}) {    // the left one may also become the right
+        const double* from = Stereo(*read)[program.settings.forceMono ? 0 : channel];
+        CoreButl::movp0(lead, samples->size(), count, Stereo(*samples)[channel], from + begin);
     }
-    return {std::move(samples), response.peak, begin, begin + count};
+    return {samples, response.peak, begin, begin + count};
 }
 
 }
