@@ -10,11 +10,13 @@
 struct ProgramFolder {
     using Samples = std::vector<double>;
 
-    explicit ProgramFolder(CoreProg::Setup setup = {}, CoreSptr<CorePlel> elements = nullptr)
+    explicit ProgramFolder(CoreProg::Setup setup = {}, CoreSptr<CorePlel> elements = nullptr,
+                           CoreSptr<CoreVcsy> syncSlots = nullptr)
         : program({.pool = pool,
                    .files = std::make_shared<CoreFsys>(pool, folder / ""),
                    .blink = std::make_shared<CoreBlnk>(),
                    .elements = std::move(elements),
+                   .syncSlots = std::move(syncSlots),
                    .messages = std::make_shared<CorePmsg>(50, 80)},
                   withLimits(std::move(setup)))
     {
@@ -31,6 +33,26 @@ struct ProgramFolder {
     bool load(const CoreAnsx& sections, const CoreProg::Loading& how = {})
     {
         return program.load_(document.getfc(CoreAnsx("<PROGRAM>") + sections + "</PROGRAM>"), how);
+    }
+
+    bool reload() { return program.load_(document.getfc(document.settc()), {}); }
+
+    // Writes all that can change back into the document, and answers its `PROGRAM` element.
+    CoreNode& save()
+    {
+        CoreNode& root = *document.getrt();
+        const ProgramHeader& header = program.header;
+        program.chgmx(root);
+        program.chggl(root);
+        program.chglf(root);
+        program.chgpr(root, program.settings.programRate > 0, program.settings.programRate);
+        program.chgfn(root);
+        program.chgef(root);
+        program.chgen(root);
+        program.chgdy(root);
+        program.chgpt(root);
+        program.chgmd(root, header.elementNumber, header.elementName, header.elementGroup);
+        return *root.getcd("PROGRAM");
     }
 
     const CoreVctr::Response& response(int section, int index = 0)

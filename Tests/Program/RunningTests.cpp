@@ -22,6 +22,7 @@ void addTree(CoreProg& program)
     root->setcr(1, 1);
     program.sections[0] = {.present = true, .root = std::move(root)};
     program.sectionCount = 1;
+    program.aBlock.present = false;
 }
 
 }
@@ -71,7 +72,7 @@ TEST(Running, enginesTakeUpChangesOnceAKernelPeriod)
 
     program.updte({.samples = 132, .hold = true});
     EXPECT_TRUE(*program.sections[0].root->getuc());
-    program.aBlock = {.present = true, .table = std::make_shared<CoreAria>(program.units.sources)};
+    program.aBlock.present = true;
     *program.sections[0].root->getuc() = false;
     program.updte({.samples = 132});    // an A block runs in place of the trees
     EXPECT_FALSE(*program.sections[0].root->getuc());
@@ -105,7 +106,7 @@ TEST(Running, aConnectionCarriesAValueToAnotherProgram)
     LoadedUnits sender("<CON1><A>MIX1</A><SYNC>3</SYNC></CON1>", {}, slots);
     LoadedUnits receiver("<CON1><B>PRM1</B><SYNC>3</SYNC></CON1><CON2><SYNC>3</SYNC></CON2>", {}, slots);
     receiver.save();    // parameters that aren't in use stay so, and leave their sources alone
-    receiver.load(receiver.document.settc());
+    ASSERT_TRUE(receiver.reload());
 
     sender.program.units.controls[0].setiv(0.25, true, true, false);
     sender.program.updte({});

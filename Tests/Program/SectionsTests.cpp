@@ -11,13 +11,14 @@ constexpr const char* everySection = R"(
     <GAINPADIN>-6,0</GAINPADIN><GAINDRYFACTOR>0.0</GAINDRYFACTOR><GAINDRYSOURCE>MIX2</GAINDRYSOURCE>
     <FEEDBACKFACTOR>0.0</FEEDBACKFACTOR><FEEDBACKSOURCE>LFO2</FEEDBACKSOURCE>
     <LOOKAHEAD>1000</LOOKAHEAD><SMOOTH>0.0</SMOOTH><PROGRAMRATE>3000</PROGRAMRATE>
+    <MIX1>0.0</MIX1><MIX2>-0.25</MIX2><GAININ>0.0</GAININ><TESSILELEMENT>0.0</TESSILELEMENT>
     <GAINPADINTRIMSOURCE>MIX3</GAINPADINTRIMSOURCE>
     <CLIPPER><FUN>x</FUN><CEILING>6</CEILING></CLIPPER><BLENDER2><A>MIX1</A></BLENDER2>
     <DELAYER><DELAY>10000</DELAY></DELAYER>
     <LFO1><MINRATE>1</MINRATE><MAXRATE>3</MAXRATE><SHAPE>Sine</SHAPE></LFO1>
     <LFO3><SOURCE>MIX1</SOURCE><SHAPE>Square</SHAPE><PHASEFACTOR>90</PHASEFACTOR><PHASESOURCE>MIX2</PHASESOURCE>
         <RATEQUANTIZE>4</RATEQUANTIZE></LFO3>
-    <RAWFUN1><A>MIX1</A><C>RAW1</C></RAWFUN1>
+    <RAWFUN1><A>MIX1</A><C>RAW1</C><D>RAW1</D></RAWFUN1>
     <FUN2><A>0.25</A><B>LFO1</B><FUN>a*b</FUN><DISABLEBOUNDS>-1</DISABLEBOUNDS></FUN2>
     <EVF1><EXP>38</EXP><MINATTACK>1000</MINATTACK><MAXATTACK>1234567</MAXATTACK><MINRELEASE>10</MINRELEASE>
         <MAXRELEASE>-3</MAXRELEASE><ATTACKSOURCE>MIX1</ATTACKSOURCE><STEREOBALANCE>0.0</STEREOBALANCE>
@@ -31,6 +32,9 @@ constexpr const char* everySection = R"(
     <ENV1><CONTROL><ACTIVSOURCE>MIX1</ACTIVSOURCE></CONTROL><LEVEL><START>0.5</START><COMMON>
         <MODFACTOR>1</MODFACTOR></COMMON></LEVEL><TIME><ATTACK>1500.9</ATTACK><RELEASE>20000</RELEASE></TIME>
         <CURVE><DECAY>3.8</DECAY></CURVE></ENV1>
+    <H1><ELEMENT><VECTOR><COMMON><OFFSET>1000</OFFSET><FADEIN>500</FADEIN></COMMON>
+        <ELEMENT><FILENAME>a.wav</FILENAME></ELEMENT></VECTOR></ELEMENT></H1>
+    <RAW1><ELEMENT><VECTOR><COMMON><MINVALUE>0</MINVALUE></COMMON><ELEMENT><FILENAME>a.wav</FILENAME></ELEMENT></VECTOR></ELEMENT></RAW1>
     <AUX><AUX1>MIX1</AUX1></AUX><CON1><A>MIX1</A><SYNC>3</SYNC></CON1>
     <DISPLAY><PRM1><A>MIX1</A><LABEL>Mix</LABEL><MINVALUE>-12</MINVALUE><MAXVALUE>12</MAXVALUE>
         <BARMINVALUE>0.0</BARMINVALUE></PRM1><PRM2><LABEL>Hidden</LABEL><VISIBLE>0</VISIBLE></PRM2>
@@ -40,7 +44,13 @@ constexpr const char* everySection = R"(
 
 TEST(Sections, keepEveryValueThroughFiftySavesAndLoads)
 {
-    LoadedUnits units(everySection);
+    ProgramFolder units;
+    units.wave("a.wav", click(3000, 100));
+    ASSERT_TRUE(units.load(everySection));
+    EXPECT_TRUE(units.program.setod(0, 1, 2001));    // the user makes the second stage shorter
+    EXPECT_TRUE(units.program.setod(0, 0, 1001));
+    units.program.setco(0, 333);
+    const long stages[] = {units.program.getod(0, 0), units.program.getod(0, 1), units.program.getco(0)};
     const auto expectValues = [&] {
         const ProgramSettings& settings = units.program.settings;
         EXPECT_EQ(settings.group, 44);
@@ -48,8 +58,18 @@ TEST(Sections, keepEveryValueThroughFiftySavesAndLoads)
         EXPECT_EQ(settings.dry.factor, 1);
         EXPECT_EQ(settings.feedback.source, "LFO2");
         EXPECT_EQ(settings.smooth, 0);
+        EXPECT_EQ(units.program.header.elementNumber, 0);
+        EXPECT_EQ(units.program.getod(0, 0), stages[0]);
+        EXPECT_EQ(units.program.getod(0, 1), stages[1]);
+        EXPECT_EQ(units.program.getco(0), stages[2]);
 
         ProgramUnits& all = units.program.units;
+        EXPECT_TRUE(all.controls[0].isval(true));
+        EXPECT_EQ(all.controls[0].getiv(true), 0);
+        EXPECT_EQ(all.controls[1].getiv(true), -0.25);
+        EXPECT_FALSE(all.controls[2].isval(true));
+        EXPECT_EQ(all.controls[8].getiv(true), 0.5);    // half the gain
+        EXPECT_TRUE(all.rawFunctions[0].isact());
         const CoreEnvf::Settings& follower = all.followers[0].settings();
         EXPECT_EQ(follower.tminattack, 44);
         EXPECT_EQ(follower.tmaxattack, 54444);
@@ -86,7 +106,7 @@ TEST(Sections, keepEveryValueThroughFiftySavesAndLoads)
         const CoreAnsx text = units.document.settc();
         EXPECT_TRUE(round == 0 || text == saved) << round;
         saved = text;
-        units.load(text);
+        ASSERT_TRUE(units.reload());
     }
     expectValues();
 }
@@ -188,29 +208,36 @@ TEST(Sections, aSaveReplacesWhatItKnowsAndLeavesTheRest)
 
 TEST(Sections, aSaveWritesTheStagesThatTheUserChanged)
 {
-    LoadedUnits units("<H1><ELEMENT><VECTOR><COMMON><LENGTH>1</LENGTH></COMMON></VECTOR></ELEMENT></H1>"
-                      "<H2><ELEMENT><FILENAME>A.XML</FILENAME></ELEMENT></H2>");
-    CoreProg& program = units.program;
-    for (int i = 0; i < 2; ++i) {
-        program.sections[i].present = program.sections[i].changed = true;
-        program.sections[i].forceBlockStage = true;
-        program.sections[i].stages[0] = {.length = 444, .fadeOut = 10};
-        program.sections[i].stages[1] = {.longest = 9000, .length = 5000, .fadeOut = 20};
-    }
-    const auto saved = [&](const char* stage, const char* key) {
-        CoreNode& common = units.save().make({"H1", "ELEMENT", "VECTOR", "COMMON"});
-        EXPECT_FALSE(common.exslc("LENGTH"));
-        return CoreButl::tpfup(program.rate, common.getcd(stage)->getli(key));
+    ProgramFolder files;
+    files.wave("a.wav", click(3000, 0));
+    const CoreAnsx vector = "<VECTOR><COMMON><LENGTH>20000</LENGTH></COMMON>"
+                            "<ELEMENT><FILENAME>a.wav</FILENAME></ELEMENT></VECTOR>";
+    files.text("b.xml", vector.str());
+    ASSERT_TRUE(files.load(
+        "<H1><ELEMENT>" + vector +
+        "</ELEMENT></H1>"
+        "<H2><ELEMENT><FILENAME>b.xml</FILENAME><CONTROL><SOURCE>MIX1</SOURCE></CONTROL></ELEMENT></H2>"));
+    CoreProg& program = files.program;
+    const auto common = [&](const char* section) {
+        return files.save().getcd(section)->find({"ELEMENT", "VECTOR", "COMMON"});
     };
-    EXPECT_EQ(saved("OT1", "LENGTH"), 444);
-    EXPECT_EQ(saved("OT2", "FADEOUT"), 20);
+    EXPECT_FALSE(common("H1")->getcd("OT1"));    // as long as nobody changes them
 
-    program.setfh(true);    // a hybrid one may become as long as it can
-    EXPECT_EQ(saved("OT2", "LENGTH"), 9000);
-    EXPECT_EQ(program.sections[0].stages[1].length, 5000);    // until then it runs as it is
+    for (const short section : {0, 1}) {
+        program.setn3(section, true);
+        EXPECT_TRUE(program.setod(section, 1, 1501));
+    }
+    EXPECT_FALSE(common("H1")->exslc("LENGTH"));
+    EXPECT_EQ(common("H1")->getcd("OT2")->getls("LENGTH"), "34037");    // 1501 samples, and not 1500
+    EXPECT_FALSE(common("H2"));    // the vector's own file would be hidden by one
+    EXPECT_TRUE(files.reload());
+    EXPECT_EQ(program.getod(0, 1), 1501);
+    EXPECT_TRUE(program.sections[1].forceBlockStage);
 
-    CoreNode& element = units.save();
-    EXPECT_FALSE(element.getcd("H1")->exslc("FORCEOT2"));
-    EXPECT_TRUE(element.getcd("H2")->exslc("FORCEOT2"));
-    EXPECT_FALSE(element.getcd("H2")->getcd("ELEMENT")->getcd("VECTOR"));    // it would hide the file's
+    program.setfh(true);    // a hybrid section may be as long as it can, but not before it is loaded anew
+    EXPECT_EQ(program.getod(0, 1), 1501);
+    files.save();
+    EXPECT_TRUE(files.reload());
+    EXPECT_EQ(program.getod(0, 1), 3000);
+    EXPECT_TRUE(program.settings.forceHybrid);
 }
