@@ -1,0 +1,36 @@
+#pragma once
+
+#include "CoreAnsx.h"
+
+#include <arpa/inet.h>
+#include <optional>
+
+// IPv4 addresses as text and as the system wants them.
+
+inline CoreAnsx dotted(const sockaddr_in& address)
+{
+    char text[INET_ADDRSTRLEN];
+    return ::inet_ntop(AF_INET, &address.sin_addr, text, sizeof text);
+}
+
+inline std::optional<sockaddr_in> internetAddress(const CoreAnsx& dotted, int port)
+{
+    sockaddr_in address = {};
+    address.sin_family = AF_INET;
+    address.sin_port = htons(static_cast<uint16_t>(port));
+    if (port < 0 || port > 65535 || ::inet_pton(AF_INET, dotted.c_str(), &address.sin_addr) != 1)
+        return {};
+    return address;
+}
+
+template <class Address>
+const sockaddr* generic(const Address& address)
+{
+    return reinterpret_cast<const sockaddr*>(&address);
+}
+
+template <class Address>
+sockaddr* generic(Address& address)
+{
+    return reinterpret_cast<sockaddr*>(&address);
+}

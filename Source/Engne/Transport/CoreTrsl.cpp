@@ -1,0 +1,67 @@
+#include "CoreTrsl.h"
+
+#include <algorithm>
+
+namespace {
+
+int widthOf(short type)
+{
+    constexpr short text = 7;    // the pool counts no text
+    return type == text ? 1 : CorePool::getdm(type);
+}
+
+}
+
+CoreTrsl::CoreTrsl(CoreSptr<CorePool> pool, short type, int limit)
+    : pool(std::move(pool)), limit(limit), width(widthOf(type))
+{
+    resze(1);
+}
+
+void CoreTrsl::retyp(short type)
+{
+    width = widthOf(type);
+    resze(count);
+}
+
+void CoreTrsl::resze(int newCount)
+{
+    newCount = std::max(newCount, 0);
+    const long bytes = long{newCount} * width;
+    if (bytes > limit)
+        throw CoreAnsx("Message slot too long: ") + CoreAnsx(bytes);
+    makeRoom(static_cast<int>(bytes));
+    count = newCount;
+}
+
+void CoreTrsl::write(const void* source)
+{
+    resze(count);    // the last message may have left another length
+    std::copy_n(static_cast<const char*>(source), length, data());
+}
+
+bool CoreTrsl::recve(CoreSckt& socket)
+{
+    int announced = 0;
+    if (!socket.lrecv(reinterpret_cast<char*>(&announced), sizeof announced))
+        return false;
+    if (announced < 0 || announced > limit) {
+        socket.close();
+        return false;
+    }
+    makeRoom(announced);
+    return socket.lrecv(data(), announced);
+}
+
+void CoreTrsl::clear()
+{
+    std::ranges::fill(block, '\0');
+}
+
+void CoreTrsl::makeRoom(int bytes)
+{
+    length = 0;
+    if (bytes > block.size())
+        block.init_(pool, CorePool::bytes, bytes, "TRSL");
+    length = bytes;
+}

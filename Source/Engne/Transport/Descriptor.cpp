@@ -1,0 +1,69 @@
+#include "Descriptor.h"
+
+#include <cerrno>
+#include <poll.h>
+#include <sys/time.h>
+#include <unistd.h>
+
+Descriptor::~Descriptor()
+{
+    ::close(number);
+}
+
+void Descriptor::wake() const
+{
+    ::shutdown(number, SHUT_RDWR);
+}
+
+int Descriptor::waits(short events, const Deadline& deadline) const
+{
+    pollfd awaited = {number, events, 0};
+    while (const int milliseconds = deadline.remaining()) {
+        const int ready = ::poll(&awaited, 1, milliseconds);
+        if (ready > 0)
+            return awaited.revents;
+        if (ready < 0 && errno != EINTR)
+            return POLLERR;
+    }
+    return 0;
+}
+
+bool Descriptor::connects(const sockaddr* address, socklen_t length, int milliseconds) const
+{
+    const timeval limit = {milliseconds / 1000, milliseconds % 1000 * 1000};
+    ::setsockopt(number, SOL_SOCKET, SO_SNDTIMEO, &limit, sizeof limit);
+    while (::connect(number, address, length) != 0)
+        if (errno != EINTR)
+            return errno == EISCONN;    // it came about while a signal was handled
+    return true;
+}
+
+bool Descriptor::sends(const char* bytes, int count, const Deadline& deadline) const
+{
+    while (count > 0) {
+        const ssize_t sent = ::send(number, bytes, count, MSG_NOSIGNAL | MSG_DONTWAIT);
+        if (sent >= 0) {
+            bytes += sent;
+            count -= static_cast<int>(sent);
+        } else if (errno == EAGAIN) {
+            if (!waits(POLLOUT, deadline))
+                return false;
+        } else if (errno != EINTR) {
+            return false;
+        }
+    }
+    return true;
+}
+
+int Descriptor::receives(char* bytes, int most, const Deadline& deadline) const
+{
+    for (;;) {
+        if (deadline.comes() && !waits(POLLIN, deadline))
+            return 0;
+        const ssize_t count = ::recv(number, bytes, most, deadline.comes() ? MSG_DONTWAIT : 0);
+        if (count > 0)
+            return static_cast<int>(count);
+        if (count == 0 || (errno != EINTR && errno != EAGAIN))
+            return -1;
+    }
+}
