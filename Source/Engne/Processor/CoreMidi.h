@@ -8,7 +8,7 @@
 #include <vector>
 
 // Binds the first eight controls of a processor to MIDI controllers or notes. Any thread may call it. The
-// audio thread never waits for it: what comes while another thread is here takes effect one call later.
+// processing doesn't wait for it: what it can't take while another thread is here, it takes the next time.
 class CoreMidi {
 public:
     struct Message {
@@ -21,33 +21,37 @@ public:
         bool learning = false;    // it takes the next message, whatever that is
         int type = 176;
         int number = 127;
-        int channel = 16;    // of the last message, from 1 on
+        int channel = 16;    // of its last message, from 1 on
         int value = 0;
     };
     static constexpr int sliders = 8;
     using MIDISLIDERCALLBACKINFO =
-        std::array<std::optional<float>, sliders>;    // those that moved, from 0 to 1
+        std::array<std::optional<float>, sliders>;    // those that have moved, from 0 to 1
 
-    CoreMidi();
+    CoreMidi() { waiting.reserve(mostWaiting); }
 
     MIDISLIDERCALLBACKINFO mdctr(int delayFrames, const Message& message);
-    MIDISLIDERCALLBACKINFO updte(int frames);    // what is due by now; below 0 everything
+    MIDISLIDERCALLBACKINFO
+    updte(int frames);    // what is due by then; below 0 everything. One thread at a time
 
-    MIDISLIDERINFO getms(int slider) const;            // the defaults for one that isn't there
-    void setms(int slider, int type, int number);      // binds it; number -1 switches its learning on or off
+    MIDISLIDERINFO getms(int slider) const;    // the start values when there is no such slider
+    // Binds it. Without a number (-1) the type is that of a controller; without both its learning is
+    // switched.
+    void setms(int slider, int type, int number);
     int getel() const;                                 // messages that wait
-    bool actvt() { return active.exchange(false); }    // since the last call
+    bool actvt() { return active.exchange(false); }    // did a message come since the last call?
 
 private:
+    static constexpr size_t mostWaiting = 1024;    // beyond that they don't wait
     struct Waiting {
-        int frames;
+        long frames;
         Message message;
     };
     void apply(const Message& message, MIDISLIDERCALLBACKINFO& moved);
 
     mutable CoreSmph lock;
     std::array<MIDISLIDERINFO, sliders> bindings;
-    std::vector<Waiting> waiting;    // has room from the start
-    int missedFrames = 0;            // while the lock was busy
+    std::vector<Waiting> waiting;
+    long missedFrames = 0;
     std::atomic<bool> active = false;
 };

@@ -5,6 +5,7 @@
 #include "CoreArrt.h"
 #include "CoreCubr.h"
 #include "CoreDlls.h"
+#include "CoreKrx7.h"
 #include "CoreProg.h"
 #include "CoreTevn.h"
 #include "CoreTthh.h"
@@ -60,8 +61,8 @@ public:
     void setby(bool on);    // at once, without more ado
     bool getbp() const { return settledBypass; }
     void setbp(bool on) { settledBypass = on || softwareBypass(); }
-    void clean(bool silent, bool deep);    // forgets the sound that is still to come
-    void cfdmg(bool immediate);            // do new responses take over at once?
+    void clean();                  // forgets the sound that is still to come
+    void cfdmg(bool immediate);    // do new responses take over at once?
 
     // CorePrcsRates.cpp: rates and block sizes
     void updrt(long programMicroseconds);
@@ -177,16 +178,16 @@ protected:
     // goes on with the dry sound that it has missed.
     class Detour {
     public:
-        explicit Detour(CorePrcs& processor, bool keepBypass = false);    // keep: the caller switches that
+        explicit Detour(CorePrcs& processor,
+                        bool keepBypass = false);    // keep: the caller switches by itself
         ~Detour();
         Detour(const Detour&) = delete;
         Detour& operator=(const Detour&) = delete;
 
     private:
         CorePrcs& processor;
-        const bool keepBypass;
         const Pause pause;
-        bool wasBypassed = false;
+        const bool switches;
     };
 
     // An H section's part of the convolution.
@@ -208,31 +209,70 @@ protected:
         long size = 0;
     };
 
-    // CorePrcsBypass.cpp
+    // CorePrcs.cpp, CorePrcsLibraries.cpp: construction
+    void buildRoad();
+    void buildSections();
+    void buildProgram();
+    void nameCompanions(const CoreAnsx& folder);
+    static std::vector<CoreAnsx> companions(const CoreAnsx& folder, const CoreAnsx& rootName,
+                                            bool foldersToo);
+    void openLibraries(bool withoutCache);
+    void openPresets();
+
+    // CorePrcsBypass.cpp; the callers hold a Pause
     bool softwareBypass() const { return program && program->settings.softwareBypass; }
-    void cleby();    // hands the sound that is on its way to the way past the program
-    void clepr(bool engines, bool silent, bool deep);    // and back, or silences it
+    void switchOn(bool fading, bool mute);    // without a Pause, as it waits
+    void switchOff(bool fading);
+    bool enterBypass(bool fading);    // answers whether it fades
+    void leaveBypass(bool fading);
+    bool startFade(bool fading, BypassFade::Direction direction);
+    void cleby();    // the sound that is on its way goes on past the program; with the lock of that way
+    void clepr();    // and back
+    void forgetSound(bool responsesToo);
 
     // CorePrcsAudio.cpp
-    long render(const HostBlock& block);    // the frames that it did
-    void prcby(const HostBlock& block) { bypass.prcss(block); }
-    void prcpr(const HostBlock& block, bool crossfade);
+    long render(const HostBlock& block);
+    long crossfade(const HostBlock& block);
+    void prcby(const HostBlock& block);
+    void prcpr(const HostBlock& block, bool fading);
+    void takeIn(const HostBlock& pass);
+    void handOn(const HostBlock& pass, bool fading);
+    bool takeProcessing();
+    void putOut(const HostBlock& pass);
+    bool hasSideChain(const HostBlock& pass) const;
+    void readLoads();
 
     // CorePrcsWorker.cpp
-    enum class Command : short { process, plan, deletePlan, deleteBank, linkBank, stopGpu, nothing };
+    enum class Command : short { process, plan, deletePlan, deleteBank, linkBank, stopGpu };
     void Execute() override;
-    bool command(Command what, short section = 0);    // the caller holds a Pause
+    bool command(Command what,
+                 short section = 0);    // to the worker, if there is one; the caller holds a Pause
+    bool run(Command what, short section);
 
-    // CorePrcsBlock.cpp: the processing of one hand-over
+    // CorePrcsBlock.cpp: the processing
     void prcss();
-    void mkesf();
-    void setsp(short set);
+    void update();
+    void updateProgram(const CoreProg::Step& step);
+    void updateInputs();
     void mdupd(const CoreMidi::MIDISLIDERCALLBACKINFO& moved);
+    void setsp(short set);
+    long untilUpdate(long at, long end) const;
+    bool mixes() const { return setup.mixRate > 0 && processing.mixCyclesLeft > 0; }
+    void addFeedback(long at, long count);
+    void shapeInput(long at, long count);
+    void convolve(long at, long count);
+    void shapeOutput(long at, long count);
+    void addDry(long at, long count);
+    void protect(Stereo out, long count);
+    void listen(long at, long count);
 
     // CorePrcsRates.cpp; the callers hold a Pause
     void adjrt(long programMicroseconds);
-    void adjml();    // does the worker take over?
+    void mkesf() { swap.build(services.pool, programRate); }    // after a change of the periods or the curve
+    void adjml();                                               // does the worker take over?
     void setdr();    // has the program to be converted to this rate?
+    void changeRate(int newRate);
+    void updateForDisplay();
 
     // CorePrcsConvolution.cpp; the callers hold a Pause
     void setcf(short section);    // without an engine from now on
@@ -243,7 +283,7 @@ protected:
     bool adjoc(short engine, int forcedLength);    // chooses all engines anew; setck() has to follow
     void adjot();
     void adjhc();
-    void setpo(long offset);
+    void setpo(long offset);    // where the responses have their sync point
 
     // CorePrcsLoading.cpp; the callers hold a Pause
     bool ldpsm(int slot, bool forcedRate, bool keepMixControls, bool tolerant);
@@ -254,34 +294,34 @@ protected:
     void fixcd();    // writes the program's values into its document
     void chgms();    // writes the settings into the setup document
 
-    // One hand-over to the processing: what it reads while the next blocks come in already.
+    // What the processing reads while the next blocks come in already.
     struct HandOver {
         long begin = 0;    // in the rings
         long frames = 0;
         ProgramGains gains;
+        bool lateTrimRises = false;
         UpdatePeriods periods;
         bool periodsChanged = false;
-        bool lateTrimRises = false;
+        bool offline = false;
         bool sideChain = false;
-        bool crossfade = false;
+        bool fading = false;    // from or into the bypass
         double tempo = 0;
     };
 
-    // Between the pieces. Countdowns are in samples.
+    // What the processing remembers from piece to piece.
     struct Processing {
-        UpdatePeriods left{0, 0, 0};
-        long mixCyclesLeft = 0;    // a command sets them off
-        double lastOutput = 0;     // of the left channel
+        UpdatePeriods left{0, 0, 0};            // samples to the next updates
+        std::atomic<long> mixCyclesLeft = 0;    // a command sets them off
 
-        StereoBuffer feedback;    // the output of the last piece
+        ProgramGains levels;    // of the output: behind a late trim they wait for a piece
         double feedbackGain = 0;
         bool feedbackHeld = false;    // because the output was too loud
         double dryGain = 0;
-        double wetShare = 1;
         long lookAhead = 0;    // of what the program's followers hear
-        double wetLevels[2] = {1, 1};
-        double dryCompensation = 1;
+        double lastOutput = 0;
+        bool clipping = false;
 
+        StereoRing feedback;     // the last piece
         StereoBuffer work, y;    // of the convolution
     };
 
@@ -308,9 +348,10 @@ protected:
     };
 
     struct Worker {
-        Command command = Command::nothing;
+        Command command = Command::process;
         short section = 0;
-        bool failed = false;
+        bool succeeded = false;
+        bool late = false;    // so late that the host didn't wait
         CoreTevn start;
     };
 
@@ -320,15 +361,19 @@ protected:
         bool shown = false;
     };
 
-    const Services services;
+    Services services;
+    const int chain;
     ProcessorSetup setup;    // with what has been set since
     bool broken = false;
     int rate = CoreButl::iCdefaultrate;
-    int requestedRate = CoreButl::iCdefaultrate;
+    std::atomic<int> requestedRate = CoreButl::iCdefaultrate;
+    bool otherRateThanHost = false;             // by the setup
     int hostFrames = 0;                         // in a block, as the host has told
     std::atomic<long> largestShortBlock = 0;    // with AUTOHOSTBUFFER
-    double tempo = 120;
-    long latency = 0;    // as it is reported
+    std::atomic<double> tempo = 120;
+    long latency = 0;        // as it is reported
+    long lookAhead = 0;      // the part of it that programs can use to see what comes
+    long programRoom = 0;    // the same with the forced offset, for the offset of their responses
 
     // The audio road
     CoreSmph blockLock;         // held while a block takes the way through the program
@@ -344,18 +389,19 @@ protected:
     HandOver handOver;
     Worker worker;
     Processing processing;
-    std::atomic<double> load[2] = {};    // seconds a sample: the processor, the GPU
-    CoreTime loadMeters[2];
+    CoreTime loadMeters[2];              // the processor, the GPU
+    std::atomic<double> load[2] = {};    // what they say, in seconds a sample
+    bool blinkOn = false;
 
     // What it plays
     CoreSptr<CoreProg> program;
     CoreSptr<CorePmsg> messages;
     LoadedProgram loaded;
     ProgramRoad road;
+    std::optional<CoreCubr> gpu;
     Convolution convolution;
     KernelSwap swap;
     std::optional<CoreDlys> feedbackDelay;    // where the feedback and the delayer are both on
-    std::optional<CoreCubr> gpu;
 
     std::optional<LevelMeters> meters;
     Overload overload;

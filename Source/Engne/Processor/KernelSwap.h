@@ -8,12 +8,11 @@
 struct KernelSwap {
     // Makes the fades for both lengths of a period. Not on the audio thread.
     void build(const CoreSptr<CorePool>& pool, const ProgramRate& rate);
-    void reset()    // starts again with the first set
-    {
-        set = 0;
-        position = 0;
-    }
     bool active() const { return curve >= 0; }
+    const double* window(bool offline, short ofSet) const
+    {
+        return (ofSet == set ? fades[offline].in : fades[offline].out).data();
+    }
 
     short curve = -1;         // the shape of the fades; below 0 kernels change at once
     bool possible = false;    // the program has a second set, though smoothing may be switched off

@@ -106,8 +106,9 @@ struct BatchState {
 };
 
 struct RoutingState {
+    static constexpr short noCell = -1, noDocument = -2;
+
     short column = -1;
-    short position =
-        -1;    // among the cells of the routing document; -1 without a cell, -2 without a document
-    bool present = false;
+    short position = noCell;    // of this chain's cell among those of the routing document
+    bool present = false;       // there is such a document
 };

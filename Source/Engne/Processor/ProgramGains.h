@@ -28,18 +28,16 @@ struct ProgramRoad {
 
 // The levels that the program's controls, pads and trims make, as of one pass. Pairs are left and right.
 struct ProgramGains {
-    // `wetShare` is what the dry sound leaves of the wet one.
-    void follow(CoreProg& program, const ProgramRoad& road, const ProcessorSetup& setup, double wetShare);
+    void follow(CoreProg& program, const ProgramRoad& road, const ProcessorSetup& setup);
 
     double inputControl = 1;    // the ninth control, 1 in its middle
-    double inputPad = 1;
     double inputTrim = 1;
-    double input[2] = {1, 1};    // all that, on the way into the ring
-    double lateInputTrim = 1;    // with GAINPADINTRIMSYNC the trim waits for the processing
+    double input[2] = {1, 1};    // with both and the pad, on the way into the ring
+    double lateTrim = 1;         // with GAINPADINTRIMSYNC the input trim waits for the processing
 
-    double outputControl = 1;    // the tenth
+    double response[2] = {1, 1};    // of what the program puts out
+    double wet = 1;                 // what the dry sound leaves of that
+    double outputControl = 1;       // the tenth control, for both
     double outputTrim = 1;
-    double wet[2] = {1, 1};        // of what the program puts out
-    double output = 1;             // then of all the wet sound, with the control
-    double dryCompensation = 1;    // keeps the output trim out of the dry sound
+    double dryTrim = 1;    // takes a late input trim back where the output trim would
 };

@@ -15,7 +15,9 @@ struct UpdatePeriods {
 class ProgramRate {
 public:
     void set(long microseconds, int rate, int piece, const ProcessorSetup& setup);
-    bool choose(bool offline);    // did that change the periods?
+    void choose(bool nowOffline);
+    bool isOffline() const { return offline; }
+    bool takeChange() { return std::exchange(changed, false); }    // has that changed the periods?
 
     long requested() const { return microseconds; }
     long effective() const { return effectiveMicroseconds; }    // -1 until it is set
@@ -27,4 +29,5 @@ private:
     long effectiveMicroseconds = -1;
     UpdatePeriods all[2];
     bool offline = false;
+    bool changed = false;
 };

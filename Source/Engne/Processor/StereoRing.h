@@ -27,6 +27,16 @@ public:
             done += row;
         }
     }
+    void copy(long position, const StereoRing& source, long from, long count, const double (&gains)[2]) const
+    {
+        forRows(position, count, [&](Stereo to, long done, long length) {
+            source.forRows(from + done, length, [&](Stereo row, long at, long part) {
+                for (const int channel : {0, 1})
+                    for (long i = 0; i < part; ++i)
+                        to[channel][at + i] = row[channel][i] * gains[channel];
+            });
+        });
+    }
     void clear() const
     {
         for (const int channel : {0, 1})

@@ -1,0 +1,138 @@
+#include "CorePrcs.h"
+
+#include "CoreHutl.h"
+#include "CoreXutl.h"
+#include "FftInterface.h"
+
+#include <cmath>
+
+CorePrcs::CorePrcs(Services given, const ProcessorSetup::Source& source, bool libraryWithoutCache)
+    : CoreTthh(true), services(std::move(given)), chain(source.chain), constructed(CoreXutl::ttime())
+{
+    try {
+        setup.read_(source, services.files);
+        if (!setup.dataArchive)
+            services.files.reset();
+        rate = requestedRate = setup.initialRate;
+        otherRateThanHost = rate != source.hostRate;
+        tempo = setup.defaultTempo;
+        hostFrames = static_cast<int>(setup.threadsMinimum);
+        for (int i = 0; i < CoreMidi::sliders; ++i)
+            if (setup.midiMixes[i].controller >= 0)
+                midi.setms(i, setup.midiMixes[i].status, setup.midiMixes[i].controller);
+
+        nameCompanions(source.folder);
+        buildRoad();
+        buildSections();
+        openLibraries(libraryWithoutCache);
+        buildProgram();
+        if (chain == 1)
+            openPresets();
+        if (setup.threaded)
+            Resume();
+    } catch (...) {
+        broken = true;
+    }
+}
+
+CorePrcs::~CorePrcs()
+{
+    if (broken)
+        return;
+    if (!bypassed)
+        smpby(true, false, false);
+    {
+        const Pause pause = lockp();
+        for (short section = 0; section < std::ssize(convolution.sections); ++section)
+            setcf(section);
+        command(Command::stopGpu);
+    }
+    Terminate();
+    WaitFor();
+    CoreLog_::debug("CorePrcs main died", 0, 7);
+}
+
+// The buffers that blocks run through. They stay as long as the processor.
+void CorePrcs::buildRoad()
+{
+    const auto samples = [this](long microseconds) {
+        return std::max(CoreButl::tpfup(rate, microseconds), 0L);
+    };
+    lookAhead = samples(setup.aheadLength);
+    programRoom = lookAhead + samples(setup.forcedOffset);
+    const long delay = setup.processingDelay + programRoom;
+    latency = setup.forcedOffset < 0 ? 0 : delay;
+    CoreLog_::debug(CoreAnsx("DELAY COMPENSATION:") + CoreAnsx(latency), 0, 3);
+
+    // There is room for all that is on its way, and for what comes while a part of that is processed.
+    const long length = CoreButl::getp2(std::max(setup.workBuffer, delay + setup.dspBuffer + 1));
+    rings.input = StereoRing(services.pool, length);
+    rings.output = StereoRing(services.pool, length);
+    rings.delay = rings.handedOn = setup.processingDelay;
+    setpo(0);
+
+    bypass.ring = StereoRing(services.pool, length);
+    bypass.delay = delay;
+    bypass.level = setup.bypassGain;
+    bypass.ceiling = std::pow(10, setup.protection / 20);
+
+    const auto fadeLength = [](long frames) { return frames - frames % 512; };
+    const long toProgram = fadeLength(samples(setup.fadeOutBypass));
+    fade = BypassFade(services.pool, toProgram, fadeLength(std::min(samples(setup.fadeInBypass), toProgram)));
+
+    processing.feedback = StereoRing(services.pool, setup.collectedBlock);
+    processing.work = StereoBuffer(services.pool, setup.collectedBlock);
+    processing.y = StereoBuffer(services.pool, setup.collectedBlock);
+    meters.emplace(services.pool);
+}
+
+void CorePrcs::buildSections()
+{
+    if (setup.kernelThreads > 0)
+        astnt(setup.kernelThreads);
+    int threads = 0;
+    agtnt(&threads);
+    CoreLog_::debug(CoreAnsx("getNumThreads:") + CoreAnsx(threads), 0, 3);
+
+    setup.mostSections = std::max<short>(setup.mostSections, 0);
+    gpu.emplace();
+    convolution.sections.resize(setup.mostSections + 1);
+    convolution.banks.resize(convolution.sections.size());
+    int number = 0;
+    for (CoreHloc& section : convolution.sections) {
+        section.tailFade = std::make_unique<CoreKrx7>(services.pool);
+        section.tailFade->initd(setup.tailFadeDebugPath, setup.tailFadeDebugChannel);
+        section.tailFade->init_(setup.tailFade, static_cast<short>(setup.tailFadeSmooth));
+        section.engine = std::make_unique<CoreCnvl>(services.pool, CoreAnsx("H") + CoreAnsx(++number), &*gpu,
+                                                    services.syncSlots.get(), section.tailFade.get());
+    }
+}
+
+void CorePrcs::buildProgram()
+{
+    messages = std::make_shared<CorePmsg>(1, 256);
+    program =
+        std::make_shared<CoreProg>(CoreProg::Services{.pool = services.pool,
+                                                      .files = sources.programFiles,
+                                                      .blink = services.blink,
+                                                      .elements = services.elements,
+                                                      .syncSlots = services.syncSlots,
+                                                      .messages = messages},
+                                   CoreProg::Setup{.sections = setup.mostSections,
+                                                   .vectorFolder = setup.vectorSubPath,
+                                                   .stageLimits = {setup.directLimit, setup.blockLimit},
+                                                   .rateConversionLimit = setup.rateConversion,
+                                                   .forcedOffset = setup.forcedOffset,
+                                                   .lookAheadLimit = lookAhead,
+                                                   .offsetLimit = programRoom,
+                                                   .smallestBlock = convolution.granularity,
+                                                   .largestBlock = static_cast<int>(setup.collectedBlock),
+                                                   .freezeResources = setup.freezeResources,
+                                                   .ninthMix = setup.ninthMix,
+                                                   .tenthMix = setup.tenthMix,
+                                                   .conditionalInputAdjust = setup.conditionalInputAdjust,
+                                                   .disableSideChain = setup.disableSideChain,
+                                                   .disableFollowers = setup.disableFollowers,
+                                                   .forceMarkers = setup.forceMarkers});
+    program->rate = rate;
+}

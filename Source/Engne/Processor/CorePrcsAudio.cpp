@@ -1,0 +1,184 @@
+#include "CoreDnrm.h"
+#include "CorePrcs.h"
+
+// The audio thread. From here down nothing allocates, logs or throws, and it waits only for a Pause.
+
+void CorePrcs::prcss(const HostBlock& block)
+{
+    if (broken)
+        return;
+    if (block.tempo != 0)
+        tempo = block.tempo;
+    if (setup.autoHostBuffer && block.frames < setup.dspBuffer && block.frames > largestShortBlock)
+        largestShortBlock = block.frames;
+
+    long done = 0;
+    do
+        done += render(block.part(done, block.frames - done));
+    while (done < block.frames);
+}
+
+// Answers how many frames it has done: none while the way is about to change.
+long CorePrcs::render(const HostBlock& block)
+{
+    std::unique_lock way(blockLock, std::try_to_lock);    // nobody changes it meanwhile
+    if (!way) {
+        std::lock_guard hold(bypass.lock);
+        if (bypassed && fade.framesLeft() == 0) {    // the program is being changed
+            prcby(block);
+            return block.frames;
+        }
+    }
+    if (!way && !blockLock.locks(1))
+        return 0;
+    if (!way)
+        way = std::unique_lock(blockLock, std::adopt_lock);
+
+    if (fade.framesLeft() > 0)
+        return crossfade(block);
+    if (bypassed) {
+        std::lock_guard hold(bypass.lock);
+        prcby(block);
+    } else {
+        prcpr(block, false);
+    }
+    return block.frames;
+}
+
+long CorePrcs::crossfade(const HostBlock& block)
+{
+    HostBlock piece = block.part(0, std::min({block.frames, fade.framesLeft(), BypassFade::mostFrames}));
+    const HostBlock::Outputs outputs = std::exchange(piece.outputs, fade.bypassed());
+    {
+        std::lock_guard hold(bypass.lock);
+        prcby(piece);
+    }
+    piece.outputs = fade.processed();
+    prcpr(piece, true);
+
+    piece.outputs = outputs;
+    fade.mix(piece);
+    if (fade.framesLeft() == 0)
+        fadeEnded.SetEvent();
+    return piece.frames;
+}
+
+void CorePrcs::prcby(const HostBlock& block)
+{
+    for (std::atomic<double>& reading : load)
+        reading = 0;
+    bypass.prcss(block);
+    bypassRan.SetEvent();
+}
+
+void CorePrcs::prcpr(const HostBlock& block, bool fading)
+{
+    if (road.disabled) {
+        block.outputs.silence(block.frames);
+        return;
+    }
+    const CoreDnrm quiet;
+    readLoads();
+    programRate.choose((block.level | setup.fixedQuality) == HostBlock::offline);
+
+    for (long done = 0; done < block.frames;) {
+        const HostBlock pass = block.part(done, std::min(block.frames - done, setup.dspBuffer));
+        gains.follow(*program, road, setup);
+        takeIn(pass);
+        handOn(pass, fading);
+        putOut(pass);
+        done += pass.frames;
+    }
+
+    if (convolution.workerEngaged && !convolution.neverWaits && block.level == HostBlock::offline)
+        CoreTime::sleep(static_cast<int>(block.frames * load[0] * 1000));    // the worker needs that time
+    notices.processed = notices.refresh = notices.programChanged = true;
+}
+
+// Whenever the blink clock goes off.
+void CorePrcs::readLoads()
+{
+    const bool wasOn = std::exchange(blinkOn, services.blink && services.blink->getvl());
+    if (!wasOn || blinkOn)
+        return;
+    for (const int meter : {0, 1}) {
+        const double seconds = loadMeters[meter].getmp() * 0.001;
+        load[meter] = rate * seconds < 1 ? seconds : 0;
+    }
+}
+
+void CorePrcs::takeIn(const HostBlock& pass)
+{
+    const auto take = [&](const StereoRing& ring, int firstChannel) {
+        ring.forRows(rings.newest(), pass.frames, [&](Stereo row, long at, long count) {
+            for (const int channel : {0, 1})
+                pass.inputs.read(firstChannel + channel, at, count, gains.input[channel], row[channel]);
+        });
+    };
+    take(rings.input, 0);
+    if (hasSideChain(pass))
+        take(rings.sideChain, 2);
+}
+
+bool CorePrcs::hasSideChain(const HostBlock& pass) const
+{
+    return pass.inputs.channels > 3 && !rings.sideChain.empty();
+}
+
+// What makes whole units is processed: here, or by the worker while the host goes on.
+void CorePrcs::handOn(const HostBlock& pass, bool fading)
+{
+    const long waiting = rings.next + rings.delay + pass.frames - rings.handedOn;
+    long frames = waiting - waiting % convolution.unit;
+    if (frames == 0 || !takeProcessing())
+        return;
+    if (std::exchange(worker.late, false)) {    // it goes on with the newest unit
+        rings.output.clear();
+        rings.handedOn += frames - convolution.unit;
+        frames = convolution.unit;
+    }
+
+    handOver = {.begin = std::exchange(rings.handedOn, rings.handedOn + frames),
+                .frames = frames,
+                .gains = gains,
+                .lateTrimRises = gains.lateTrim > handOver.gains.lateTrim,
+                .periods = programRate.periods(),
+                .periodsChanged = programRate.takeChange(),
+                .offline = programRate.isOffline(),
+                .sideChain = hasSideChain(pass),
+                .fading = fading,
+                .tempo = tempo};
+
+    if (convolution.workerEngaged || convolution.onWorker) {
+        worker.command = Command::process;
+        worker.start.SetEvent();    // and it gives the lock back
+        return;
+    }
+    prcss();
+    if (setup.threaded)
+        processingLock.relse();
+}
+
+// Waits until the worker has done the last unit. There is time for that: its output is only needed a unit
+// later. When it is stuck, the processor falls silent rather than hold up the host.
+bool CorePrcs::takeProcessing()
+{
+    if (!setup.threaded)
+        return true;
+    const int patience = worker.late ? 0 : static_cast<int>(3000 * rings.delay / rate);
+    const bool free = patience > 0 ? processingLock.locks(patience) : processingLock.locka();
+    worker.late = worker.late || !free;
+    return free;
+}
+
+void CorePrcs::putOut(const HostBlock& pass)
+{
+    if (worker.late)
+        pass.outputs.silence(pass.frames);
+    else
+        rings.output.forRows(rings.next, pass.frames, [&](Stereo row, long at, long count) {
+            for (const int channel : {0, 1})
+                pass.outputs.write(channel, at, count, row[channel]);
+        });
+    rings.next += pass.frames;
+}

@@ -1,0 +1,345 @@
+#include "CoreDnrm.h"
+#include "CorePrcs.h"
+#include "CoreXutl.h"
+
+#include <algorithm>
+#include <cmath>
+
+// The processing of one hand-over, from the input ring through the program into the output ring. It goes from
+// update to update of the program, and between them stage by stage.
+
+namespace {
+
+void amplify(Stereo samples, long count, double left, double right)
+{
+    for (long i = 0; i < count; ++i) {
+        samples.left[i] *= left;
+        samples.right[i] *= right;
+    }
+}
+
+template <class Blenders>
+void blend(const Blenders& blenders, Stereo samples, long count)
+{
+    for (const CoreBfun& blender : blenders)
+        blender.prcss(samples.left, samples.right, static_cast<int>(count));
+}
+
+void clip(const CorePfun& clipper, Stereo samples, long count)
+{
+    for (const int channel : {0, 1})
+        clipper.prcss(samples[channel], static_cast<int>(count));
+}
+
+bool within(double sample, double limit)    // no number is not
+{
+    return std::abs(sample) <= limit;
+}
+
+}
+
+void CorePrcs::prcss()
+{
+    loadMeters[0].setmp(true, 0);
+    if (handOver.periodsChanged && swap.active()) {
+        swap.position = 0;
+        processing.left = {0, 0, 0};
+    }
+    processing.clipping = false;
+    if (!setup.gainPadInTrimSync || handOver.lateTrimRises)
+        processing.levels = handOver.gains;
+
+    const long end = handOver.begin + handOver.frames;
+    for (long at = handOver.begin; at < end;) {
+        update();
+        const long count = untilUpdate(at, end);
+        if (road.feedback && !processing.feedbackHeld)
+            addFeedback(at, count);
+        shapeInput(at, count);
+        convolve(at, count);
+        shapeOutput(at, count);
+        listen(at, count);
+
+        if (at == handOver.begin)    // a late trim that has fallen is made up for one piece later
+            processing.levels = handOver.gains;
+        processing.left.program -= count;
+        processing.left.process -= count;
+        processing.left.mix -= count;
+        at += count;
+    }
+
+    mdupd(midi.updte(-1));
+    meters->publish();
+    loadMeters[0].setmp(false, static_cast<int>(handOver.frames));
+    loadMeters[1].setms(static_cast<int>(handOver.frames));
+}
+
+// The periods
+
+void CorePrcs::update()
+{
+    UpdatePeriods& left = processing.left;
+    const UpdatePeriods& periods = handOver.periods;
+    if (mixes() && left.mix <= 0) {
+        left.mix = periods.mix;
+        --processing.mixCyclesLeft;
+        updateProgram({.force = true, .hold = true});
+    }
+    while (left.program <= 0) {
+        left.program += periods.program;
+        if (swap.active()) {
+            setsp(1 - swap.set);
+            swap.position = left.program;
+        }
+        updateProgram({.samples = static_cast<double>(periods.program),
+                       .outputSample = processing.lastOutput,
+                       .beatsPerMinute = handOver.tempo,
+                       .force = handOver.fading});
+    }
+    while (left.process <= 0) {
+        left.process += periods.process;
+        updateInputs();
+    }
+}
+
+void CorePrcs::updateProgram(const CoreProg::Step& step)
+{
+    const CoreDnrm exact(CoreDnrm::nearest);
+    program->updte(step);
+}
+
+void CorePrcs::updateInputs()
+{
+    mdupd(midi.updte(static_cast<int>(handOver.periods.process)));
+
+    const ProgramGains& gains = handOver.gains;
+    processing.feedbackGain = program->getrf() * gains.inputTrim * gains.lateTrim;
+    processing.feedbackHeld = false;
+    processing.dryGain = program->getry() * gains.outputControl;
+    if (const long lookAhead = program->getab(); lookAhead > 0)
+        processing.lookAhead = static_cast<long>(program->getaf() * lookAhead) + program->getad();
+
+    constexpr std::array sources = {48, 49, 50,
+                                    51, 64, 65};    // "IN_L", "IN_R", "OUTL", "OUTR", "IN_P", "OUTP"
+    for (int place = 0; place < LevelMeters::places; ++place)
+        program->units.sources->getis(sources[place])->setvl(meters->source(LevelMeters::Place(place)));
+}
+
+void CorePrcs::mdupd(const CoreMidi::MIDISLIDERCALLBACKINFO& moved)
+{
+    for (short slider = 0; slider < CoreMidi::sliders; ++slider)
+        if (moved[slider])
+            setiv(slider, *moved[slider], true);
+}
+
+void CorePrcs::setiv(short index, double position, bool normal)
+{
+    CoreIfce* control = boot.pending ? nullptr : unitAt(program->units.controls, index);
+    if (!control)
+        return;
+    const double before = control->getvl(false, false);
+    control->setvl(position, normal);
+    if (before != position) {
+        loaded.changed = true;
+        overload.happened = false;
+    }
+}
+
+void CorePrcs::setsp(short set)
+{
+    swap.set = set;
+    program->setsp(set);
+}
+
+// Whole pieces up to the next update, in an unbroken row of the rings.
+long CorePrcs::untilUpdate(long at, long end) const
+{
+    const UpdatePeriods& left = processing.left;
+    long count = std::min(left.program, left.process);
+    if (mixes())
+        count = std::clamp(left.mix, 1L, count);
+
+    // What looks back or ahead at samples that this very loop changes needs every piece by itself.
+    const bool inputChanges = road.inputBlenders || road.inputClipper || setup.gainPadInTrimSync;
+    if (road.feedback || (inputChanges && (processing.lookAhead > 0 || at == handOver.begin)))
+        count = 1;
+
+    const long piece = convolution.piece;
+    const long row = rings.input.size() - at % rings.input.size();
+    return std::min<long>({(count + piece - 1) / piece * piece, end - at, row, processing.work.size()});
+}
+
+// The stages
+
+void CorePrcs::addFeedback(long at, long count)
+{
+    const Stereo in = rings.input.at(at), last = processing.feedback.at(0);
+    const double gain = processing.feedbackGain;
+    const bool crossed = setup.feedbackForcePingPong && gain <= 0;
+    for (const int channel : {0, 1}) {
+        const double* from = last[crossed ? 1 - channel : road.feedbackFrom[channel]];
+        const double level = crossed ? -gain : gain * road.feedbackSign;
+        for (long i = 0; i < count; ++i)
+            in[channel][i] += from[i] * level;
+    }
+}
+
+void CorePrcs::shapeInput(long at, long count)
+{
+    const Stereo in = rings.input.at(at);
+    if (setup.gainPadInTrimSync)
+        amplify(in, count, handOver.gains.lateTrim, handOver.gains.lateTrim);
+    if (road.inputBlenders)
+        blend(program->units.inputBlenders, in, count);
+    if (road.inputClipper)
+        clip(program->units.inputClipper, in, count);
+}
+
+void CorePrcs::convolve(long at, long count)
+{
+    const Stereo in = rings.input.at(at), out = rings.output.at(at);
+    const Stereo work = processing.work, y = processing.y;
+    const int frames = static_cast<int>(count);
+    const CoreCnvl::Meters meters = {loadMeters[0], loadMeters[1]};
+    CoreHloc* const sections = convolution.sections.data();
+    CoreHloc& second = convolution.work();
+    const auto addPowers = [&] {    // every further section convolves one power more of the input
+        for (short i = 1; i < convolution.running; ++i)
+            sections[i].engine->vltry(false, false, in, out, sections[i].response, work, y, frames, meters,
+                                      frames);
+    };
+
+    if (road.gains[0]) {
+        std::copy_n(in.left, count, out.left);
+        std::copy_n(in.right, count, out.right);
+        amplify(out, count, *road.gains[0], *road.gains[1]);
+    } else if (convolution.running == 0) {
+        std::fill_n(out.left, count, 0.0);
+        std::fill_n(out.right, count, 0.0);
+    } else if (convolution.hybrid) {
+        sections[0].engine->vltry(false, true, in, out, sections[0].response, work, y, frames, meters,
+                                  frames);
+        addPowers();
+        second.engine->vltry(true, false, in, out, second.response, work, y, frames, meters, frames);
+    } else if (swap.active()) {
+        const auto fade = [&](CoreHloc& section, bool assign) {
+            section.engine->cnvsy(assign, in, out, section.response, work, y,
+                                  swap.window(handOver.offline, assign ? 0 : 1), swap.position, frames,
+                                  meters, frames);
+        };
+        fade(sections[0], true);
+        fade(second, false);
+        addPowers();
+    } else if (convolution.running == 1) {
+        sections[0].engine->cnvlc(in, out, sections[0].response, meters, sections[0].sync, frames);
+    } else {
+        for (short i = 0; i < convolution.running; ++i)
+            sections[i].engine->vltrr(i == 0, in, out, sections[i].response, work, y, frames, meters,
+                                      sections[i].sync, frames);
+    }
+}
+
+void CorePrcs::shapeOutput(long at, long count)
+{
+    const ProgramGains& levels = processing.levels;
+    const ProgramUnits& units = program->units;
+    const Stereo out = rings.output.at(at), response = processing.y;
+
+    amplify(out, count, levels.response[0], levels.response[1]);
+    if (road.blenders == ProgramRoad::beforeGain)
+        blend(units.blenders, out, count);
+    std::copy_n(out.left, count, response.left);
+    std::copy_n(out.right, count, response.right);
+
+    amplify(out, count, levels.outputControl * levels.wet, levels.outputControl * levels.wet);
+    if (road.blenders == ProgramRoad::afterGain)
+        blend(units.blenders, out, count);
+    if (road.dry)
+        addDry(at, count);
+
+    if (road.outputClipper)
+        clip(units.clipper, out, count);
+    if (road.blenders == ProgramRoad::last)
+        blend(units.blenders, out, count);
+    if (road.delayer)
+        for (long i = 0; i < count; ++i)
+            program->units.delayer.prcss(out.left[i], out.right[i]);
+    protect(out, count);
+
+    if (road.feedback) {
+        const Stereo last = processing.feedback.at(0);
+        std::copy_n(out.left, count, last.left);
+        std::copy_n(out.right, count, last.right);
+    }
+    if (feedbackDelay && units.delayer.ndsco())
+        for (long i = 0; i < count; ++i)
+            feedbackDelay->prcss(out.left[i], out.right[i]);
+    processing.lastOutput = out.left[count - 1];
+}
+
+void CorePrcs::addDry(long at, long count)
+{
+    const double gain = processing.dryGain * processing.levels.dryTrim;
+    const Stereo out = rings.output.at(at);
+    rings.input.forRows(at - convolution.offset, count, [&](Stereo dry, long done, long length) {
+        for (const int channel : {0, 1})
+            for (long i = 0; i < length; ++i) {
+                double& sample = out[channel][done + i];
+                sample += gain * dry[channel][i];
+                if (road.dryFloor && sample < 0)
+                    sample = dry[channel][i];
+            }
+    });
+}
+
+// What is louder than 1 is reported. From the first sample beyond the ceiling on, the rest is clipped.
+void CorePrcs::protect(Stereo out, long count)
+{
+    bool loud = false;
+    for (long i = 0; i < count; ++i)
+        loud |= !within(out.left[i], 1) | !within(out.right[i], 1);
+    if (loud) {
+        overload.happened = true;
+        overload.time = CoreXutl::ttime();
+        processing.feedbackHeld = true;
+    }
+    if (!loud && !processing.clipping)
+        return;
+
+    const double ceiling = bypass.ceiling;
+    for (long i = 0; i < count; ++i) {
+        processing.clipping |= !within(out.left[i], ceiling) || !within(out.right[i], ceiling);
+        if (processing.clipping)
+            for (const int channel : {0, 1})
+                out[channel][i] = clipped(out[channel][i], ceiling);
+    }
+}
+
+// The program's followers and the meters hear what has come in and gone out.
+void CorePrcs::listen(long at, long count)
+{
+    const Stereo in = rings.input.at(at), out = rings.output.at(at), response = processing.y;
+    const bool sideChain = handOver.sideChain;
+    for (long i = 0; i < count; ++i) {
+        const double left = response.left[i], right = response.right[i];
+        const long heard = at + i + processing.lookAhead;
+        const double trim =
+            heard < at + count ? 1 : handOver.gains.lateTrim;    // beyond, it is still to come
+        const Stereo input = rings.input.at(heard);
+        program->setef(*input.left * trim, *input.right * trim, left, right, sideChain);
+        if (sideChain) {
+            const Stereo side = rings.sideChain.at(heard);
+            program->setes(*side.left, *side.right, left, right, true);
+        }
+        meters->feed(LevelMeters::wetMono, (left + right) * 0.5);
+    }
+    if (!meters->running())
+        return;
+    for (long i = 0; i < count; ++i) {
+        meters->feed(LevelMeters::inputLeft, in.left[i]);
+        meters->feed(LevelMeters::inputRight, in.right[i]);
+        meters->feed(LevelMeters::outputLeft, out.left[i]);
+        meters->feed(LevelMeters::outputRight, out.right[i]);
+        meters->feed(LevelMeters::inputMono, (in.left[i] + in.right[i]) * 0.5);
+    }
+}

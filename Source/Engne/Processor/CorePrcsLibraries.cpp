@@ -1,0 +1,123 @@
+#include "CoreHutl.h"
+#include "CoreLutl.h"
+#include "CorePrcs.h"
+#include "Files.h"
+
+// The skins, add-ons and presets that lie beside the data.
+void CorePrcs::nameCompanions(const CoreAnsx& folder)
+{
+    if (setup.dataArchive) {
+        setup.alternateSkinName = setup.alternateSkinName == ""
+                                      ? CoreButl::rnfle(setup.dataPath, sCalternateskinsuffix, false)
+                                      : CoreButl::getpt(setup.dataPath) + setup.alternateSkinName;
+        setup.mergeSkinRootName =
+            CoreButl::setfx(CoreButl::rnfle(setup.dataPath, sCmergeskinsuffix, false), "");
+    } else {
+        setup.mergeSkinRootName =
+            setup.dataPath + setup.skinSubPath + setup.mergeSkinRootName + sCmergeskinsuffix;
+    }
+    if (setup.mergeSkinSubPath != "")
+        mergeSkins = companions(CoreButl::getpt(setup.mergeSkinRootName) + setup.mergeSkinSubPath,
+                                setup.mergeSkinRootName, true);
+
+    if (setup.addonSubPath != "")
+        addons.folder = CoreButl::ffpen(folder + setup.addonSubPath);
+    addons.setupName = chain == 1 ? setup.setupRomName
+                                  : CoreButl::getfn(setup.setupRomName, true) + CoreAnsx(chain) +
+                                        CoreButl::getfx(setup.setupRomName);
+}
+
+// The paths in a folder that begin like a name.
+std::vector<CoreAnsx> CorePrcs::companions(const CoreAnsx& folder, const CoreAnsx& rootName, bool foldersToo)
+{
+    const CoreAnsx path = CoreButl::ffpen(folder);
+    const CoreAnsx pattern = CoreButl::getfn(rootName, true) + "*";
+    CoreArry<CoreAnsx> names;
+    int count = 0;
+    CoreHutl::readr(path, pattern, names, count, foldersToo ? pattern : CoreAnsx("0"));
+    std::vector<CoreAnsx> paths;
+    for (int i = 0; i < count; ++i)
+        paths.push_back(path + names[i]);
+    return paths;
+}
+
+void CorePrcs::openLibraries(bool withoutCache)
+{
+    sources.programFiles = std::make_shared<CoreFsys>(services.pool, setup.dataPath);
+    sources.loaderFiles = std::make_shared<CoreFsys>(services.pool, setup.dataPath);
+    sources.dictionary =
+        std::make_shared<CoreDcry>(setup.dataPath + setup.dictionarySubPath + setup.dictionaryRomName);
+
+    LibrarySetup library = {.dataPath = setup.dataPath,
+                            .setupSubPath = setup.setupSubPath,
+                            .programSubPath = setup.programSubPath,
+                            .vectorSubPath = setup.vectorSubPath,
+                            .cacheSubPath = setup.cacheSubPath,
+                            .veltaSubPath = setup.veltaSubPath,
+                            .veltaPluginSubPath = setup.veltaPluginSubPath,
+                            .veltaPluginPath = setup.veltaPluginPath,
+                            .wholeCategories = setup.noCategoryTruncation,
+                            .cached = setup.gave_("CACHESUBPATH") && !withoutCache,
+                            .secondLevel = setup.cacheSecondLevel,
+                            .cacheRows = setup.cacheRows,
+                            .compactionThreshold = setup.cacheCompactionThreshold};
+    for (const CoreAnsx& path : setup.alternativeDataPaths) {
+        library.moreDataPaths.grow_(library.moreDataPaths.size() + 1, path);
+        sources.moreDataPaths.set__(path);
+    }
+    sources.library = std::make_shared<CoreMmry>(services.pool, library, services.files);
+    sources.library->setdc(sources.dictionary);
+}
+
+// Presets come from archives beside the data whose names begin alike, from one archive, or from a folder.
+void CorePrcs::openPresets()
+{
+    const CoreAnsx folder = CoreButl::getpt(setup.dataPath);
+    CoreAnsx place = setup.presetSubPath;
+    if (const CoreAnsx archive = CoreButl::rnfle(setup.dataPath, sCpresetsuffix, false);
+        setup.dataArchive && isFile(archive))
+        place = CoreButl::getfn(archive, false);
+
+    std::vector<CoreAnsx> archives;
+    if (setup.presetRootName != "")
+        archives = companions(CoreButl::getpt(folder + setup.presetRootName), setup.presetRootName, false);
+    const bool several = !archives.empty();
+    if (!several && CoreButl::getfx(place) == CoreButl::sCextv2s)
+        archives = {folder + place};
+    if (archives.empty() && place == "")
+        return;
+
+    CoreMmry::LoadOptions options = {
+        .rateKHz = setup.defaultRateKhz, .forcedRate = setup.forcedRateKhz, .categoryInBrackets = true};
+    LibrarySetup library = {.veltaSubPath = "0", .veltaPluginSubPath = "0"};
+    CoreSptr<CoreFsys> files;
+    if (archives.empty()) {
+        library.dataPath = folder + place;
+        library.setupSubPath = setup.setupSubPath;
+        library.programSubPath = setup.programSubPath;
+        library.vectorSubPath = setup.vectorSubPath;
+        library.cacheSubPath = setup.cacheSubPath == "" ? CoreAnsx(sCdefaultcachefolder) : setup.cacheSubPath;
+        library.cached = true;
+        CoreLutl::crtpt(library.dataPath);
+    } else {
+        files = std::make_shared<CoreFsys>(services.pool);
+    }
+    CoreMmry& presets = *(sources.presets = std::make_shared<CoreMmry>(services.pool, library, files));
+    presets.setdc(sources.dictionary);
+
+    for (const CoreAnsx& archive : archives) {
+        files->loada(archive);
+        if (several)
+            presets.loads(setup.setupRomName, 0, options);
+    }
+    if (several) {
+        sources.presetCount = presets.sizet();
+        return;
+    }
+    options.clearBank = true;
+    presets.loads(setup.setupRomName, 0, options);
+    presets.scanp(false);
+    options.clearBank = false;
+    presets.loads("0", 2, options);
+    sources.presetCount = presets.size_();
+}

@@ -1,0 +1,134 @@
+#include "CorePrcs.h"
+#include "DataRtcv.h"
+
+// The program rate
+
+void CorePrcs::updrt(long programMicroseconds)
+{
+    const Pause pause = lockp();
+    adjrt(programMicroseconds);
+}
+
+void CorePrcs::adjrt(long programMicroseconds)
+{
+    programRate.set(programMicroseconds, rate, static_cast<int>(convolution.piece), setup);
+    processing.left = {0, 0, 0};
+    if (swap.active())
+        mkesf();
+    for (const CoreHloc& section : convolution.sections)
+        section.tailFade->setrt(rate);
+
+    CoreLog_::debug(CoreAnsx("slow PROG RATE ") + CoreAnsx(programRate.periods(false).program), 0, 2);
+    CoreLog_::debug(CoreAnsx("fast PROG RATE ") + CoreAnsx(programRate.periods(true).program), 0, 2);
+}
+
+// The sample rate
+
+void CorePrcs::irate(int newRate)
+{
+    if (newRate < 1)
+        return;
+    const Pause pause = lockp();
+    requestedRate = newRate;
+    if (newRate != rate)
+        changeRate(newRate);
+}
+
+void CorePrcs::updgu(int newRate)
+{
+    if (newRate < 1)
+        return;
+    requestedRate = newRate;
+    if (boot.pending || bypassed)
+        return;
+    const Pause pause = lockp(std::try_to_lock);
+    if (!pause)
+        return;
+    if (newRate != rate) {
+        changeRate(newRate);
+        CoreLog_::debug(CoreAnsx("updgu *rate:") + CoreAnsx(rate), 0, 3);
+    }
+    updateForDisplay();
+}
+
+void CorePrcs::changeRate(int newRate)
+{
+    rate = program->rate = newRate;
+    if (!boot.pending)
+        adjrt(programRate.requested());
+    setdr();
+}
+
+void CorePrcs::setdr()
+{
+    loaded.needsRate = setup.dynamicRateConversion && loaded.slot != 0 && !loaded.keepsRate &&
+                       rate != loaded.nativeRate && rate != loaded.rateAtLoad && DataRtcv::isspp(rate);
+}
+
+// The host's block size
+
+void CorePrcs::blksz(int frames)
+{
+    const Pause pause = lockp();
+    hostFrames = frames;
+    if (!boot.pending)
+        adjml();
+}
+
+void CorePrcs::adjml()
+{
+    if (setup.threaded)
+        convolution.workerEngaged =
+            convolution.onWorker ||
+            convolution.piece > (setup.autoThread ? hostFrames : setup.threadsMinimum);
+    convolution.unit = setup.zeroLatency           ? 1
+                       : convolution.workerEngaged ? setup.dspBuffer
+                                                   : convolution.piece;
+}
+
+// Updates out of turn
+
+void CorePrcs::updpm()
+{
+    if (boot.pending)
+        return;
+    const Pause pause = lockp(std::try_to_lock);
+    if (!pause)
+        return;
+    updateForDisplay();
+    for (const CoreSptr<CorePrm_>& parameter : program->units.displayed)
+        parameter->updte();
+}
+
+void CorePrcs::updateForDisplay()
+{
+    program->updte({.full = false, .beatsPerMinute = tempo});
+    notices.refresh = true;
+}
+
+void CorePrcs::prcss(long frames, double beatsPerMinute)
+{
+    if (bypassed)
+        return;
+    const Pause pause = lockp();
+    long& left = processing.left.program;
+    const long period = programRate.periods().program;
+    for (left -= frames; left <= 0; left += period)
+        program->updte({.samples = static_cast<double>(period), .beatsPerMinute = beatsPerMinute});
+}
+
+void CorePrcs::prupd()
+{
+    if (bypassed)
+        return;
+    const Pause pause = lockp();
+    program->updte({.force = true});
+}
+
+void CorePrcs::setrc(long rateConversion)
+{
+    const Pause pause = lockp();
+    if (rateConversion >= 0)
+        setup.rateConversion = rateConversion;
+    program->setup.rateConversionLimit = setup.rateConversion;
+}
