@@ -7,7 +7,6 @@
 
 #include <algorithm>
 #include <benchmark/benchmark.h>
-#include <numeric>
 #include <random>
 #include <time.h>
 
@@ -33,13 +32,6 @@ double processorTime()
     return time.tv_sec + time.tv_nsec * 1e-9;
 }
 
-void reportShare(benchmark::State& state, double seconds, long frames, double worst)
-{
-    state.counters["percentOfTime"] = 100 * seconds / (frames / rate);
-    if (worst > 0)
-        state.counters["percentInWorstCall"] = 100 * worst / (state.range(0) / rate);
-}
-
 void play(benchmark::State& state, CoreKrn7::Made (*make)(), int framesPerResponse)
 {
     const int frames = static_cast<int>(state.range(0));
@@ -62,19 +54,28 @@ void play(benchmark::State& state, CoreKrn7::Made (*make)(), int framesPerRespon
     call.responseChanged = &changed;
 
     CoreDnrm quiet;
-    std::vector<double> calls;
     long done = 0;
-    for (auto _ : state) {
+    const auto processBlock = [&] {
         if (framesPerResponse && done % framesPerResponse < frames)
             changed = true;
-        const double start = processorTime();
         kernel->process(call);
-        calls.push_back(processorTime() - start);
         done += frames;
-    }
-    const double total = std::accumulate(calls.begin(), calls.end(), 0.0);
-    std::ranges::sort(calls);
-    reportShare(state, total, done, calls[calls.size() * 999 / 1000]);
+    };
+    const double start = processorTime();
+    for (auto _ : state)
+        processBlock();
+    state.counters["percentOfTime"] = 100 * (processorTime() - start) / (done / rate);
+
+    // Which call is the heaviest repeats with the longest block. The best time of each leaves out what the
+    // machine did meanwhile. It is taken apart, because the clock takes its time too.
+    std::vector<double> calls(std::max(longStep / frames, 1), 1.0);
+    for (int cycle = 0; cycle < 100; ++cycle)
+        for (double& best : calls) {
+            const double before = processorTime();
+            processBlock();
+            best = std::min(best, processorTime() - before);
+        }
+    state.counters["percentInWorstCall"] = 100 * std::ranges::max(calls) / (frames / rate);
 }
 
 void engine20(benchmark::State& state)
@@ -120,7 +121,8 @@ void bareArithmetic(benchmark::State& state)
                                     &size.sum[i * points]);
                 size.transform.inverse(size.input.data());
             }
-    reportShare(state, processorTime() - start, longStep * state.iterations(), 0);
+    state.counters["percentOfTime"] =
+        100 * (processorTime() - start) / (longStep * state.iterations() / rate);
 }
 
 BENCHMARK(engine20)->Arg(32)->Arg(64)->Arg(128)->Arg(256)->Arg(441)->Arg(512)->Arg(1024);

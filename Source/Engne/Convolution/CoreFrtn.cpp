@@ -1,7 +1,6 @@
 #include "CoreFrtn.h"
 
 #include <algorithm>
-#include <thread>
 #include <utility>
 
 namespace {
@@ -75,6 +74,7 @@ bool CoreFrtn::pfunc(const CoreFrtf& transform)
         return false;
     multiply(partition, transform);
     ++productsDone;
+    productsDone.notify_one();
     return true;
 }
 
@@ -90,8 +90,9 @@ void CoreFrtn::finishProducts()
 {
     while (pfunc(transform))
         ;
-    while (productsDone < end)    // only when a helper was interrupted within its product
-        std::this_thread::yield();
+    // A helper can only be late if it was interrupted within its product, a whole block ago.
+    for (int done = productsDone; done < end; done = productsDone)
+        productsDone.wait(done);
     if (complete.response)
         responses.ustbs(std::exchange(complete.response, nullptr));
 }
