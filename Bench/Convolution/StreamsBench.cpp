@@ -68,7 +68,7 @@ void play(benchmark::State& state, CoreKrn7::Made (*make)(), int framesPerRespon
 
     // Which call is the heaviest repeats with the longest block. The best time of each leaves out what the
     // machine did meanwhile. It is taken apart, because the clock takes its time too.
-    std::vector<double> calls(std::max(longStep / frames, 1), 1.0);
+    std::vector<double> calls(longStep / frames, 1.0);
     for (int cycle = 0; cycle < 100; ++cycle)
         for (double& best : calls) {
             const double before = processorTime();
@@ -125,7 +125,7 @@ void bareArithmetic(benchmark::State& state)
         100 * (processorTime() - start) / (longStep * state.iterations() / rate);
 }
 
-BENCHMARK(engine20)->Arg(32)->Arg(64)->Arg(128)->Arg(256)->Arg(441)->Arg(512)->Arg(1024);
+BENCHMARK(engine20)->Arg(32)->Arg(64)->Arg(128)->Arg(256)->Arg(512)->Arg(1024);
 BENCHMARK(engine20NewResponses)->Arg(64)->Arg(256)->Arg(1024);
 BENCHMARK(bareArithmetic)->Arg(64)->Arg(128)->Arg(256)->Arg(512)->Arg(1024);
 
