@@ -19,10 +19,10 @@ if(CCACHE)
     set(CMAKE_CXX_COMPILER_LAUNCHER ${CCACHE})
 endif()
 
-# floor(NAME FOLDER [ON floors...] [USES libraries...])
+# floor(NAME FOLDER [ON floors...] [USES libraries...] [PEERS libraries that only its bench compares it with...])
 # The folder's sources become the static library NAME; Tests/NAME and Bench/NAME become its programs.
 function(floor NAME FOLDER)
-    cmake_parse_arguments(ARG "" "" "ON;USES" ${ARGN})
+    cmake_parse_arguments(ARG "" "" "ON;USES;PEERS" ${ARGN})
     file(GLOB sources CONFIGURE_DEPENDS ${FOLDER}/*.cpp)
     if(NOT sources)    # nothing here yet: what stands on it stands on the floors below
         add_library(${NAME} INTERFACE)
@@ -33,6 +33,9 @@ function(floor NAME FOLDER)
     target_include_directories(${NAME} PUBLIC ${FOLDER})
     target_link_libraries(${NAME} PUBLIC ${ARG_ON} PRIVATE ${ARG_USES} Threads::Threads)
     programs_of(${NAME} ${NAME})
+    if(TARGET ${NAME}Bench)
+        target_link_libraries(${NAME}Bench PRIVATE ${ARG_PEERS})
+    endif()
 endfunction()
 
 # programs_of(NAME libraries...): builds Tests/NAME/*.cpp and Bench/NAME/*.cpp against the libraries.

@@ -15,21 +15,26 @@ CoreSptr<ArchiveFile> ArchiveFile::load_(const CoreAnsx& path, Opener open)
     auto table = file ? readArchiveTable(*file) : std::nullopt;
     if (!table)
         return {};
-    return CoreSptr<ArchiveFile>(new ArchiveFile(path, std::move(open), *file, std::move(*table)));
+    return CoreSptr<ArchiveFile>(new ArchiveFile(path, std::move(open), file->stamp(), std::move(*table)));
 }
 
-ArchiveFile::ArchiveFile(const CoreAnsx& path, Opener open, const CoreVfle& file, ArchiveTable table)
-    : path(path), open(std::move(open)), loaded(std::move(table))
+ArchiveFile::ArchiveFile(const CoreAnsx& path, Opener open, std::string stamp, ArchiveTable table)
+    : path(path), open(std::move(open)), loaded(std::move(table)), stampAtLoading(std::move(stamp))
 {
-    remember(loaded, file);
 }
 
-void ArchiveFile::remember(const ArchiveTable& table, const CoreVfle& file)
+bool ArchiveFile::look_(const CoreVfle& file)
 {
+    if (stamp == file.stamp())
+        return true;
+    const auto table = file.stamp() == stampAtLoading ? loaded : readArchiveTable(file);
+    if (!table)
+        return false;
     stamp = file.stamp();
     entries.clear();
-    for (const ArchiveEntry& entry : table.entries)
+    for (const ArchiveEntry& entry : table->entries)
         entries.insert_or_assign(itemKey(entry.name).str(), entry);
+    return true;
 }
 
 CoreSptr<CoreVfle> ArchiveFile::content(const CoreAnsx& key)
@@ -40,13 +45,7 @@ CoreSptr<CoreVfle> ArchiveFile::content(const CoreAnsx& key)
     ArchiveEntry entry;
     {
         std::lock_guard hold(lock);
-        if (file->stamp() != stamp) {
-            const auto table = readArchiveTable(*file);
-            if (!table)
-                return {};
-            remember(*table, *file);
-        }
-        const auto found = entries.find(key.str());
+        const auto found = look_(*file) ? entries.find(key.str()) : entries.end();
         if (found == entries.end())
             return {};
         entry = found->second;

@@ -23,12 +23,14 @@ public:
     CoreSptr<CoreVfle> content(const CoreAnsx& key);    // of an item as it stands there now, or null
 
 private:
-    ArchiveFile(const CoreAnsx& path, Opener open, const CoreVfle& file, ArchiveTable table);
-    void remember(const ArchiveTable& table, const CoreVfle& file);
+    ArchiveFile(const CoreAnsx& path, Opener open, std::string stamp, ArchiveTable table);
+    bool look_(
+        const CoreVfle& file);    // brings `entries` up to date; false for an archive that was damaged since
 
     const Opener open;
     const ArchiveTable loaded;
-    CoreSmph lock;    // guards what follows
-    std::string stamp;
+    const std::string stampAtLoading;
+    CoreSmph lock;                       // guards what follows
+    std::optional<std::string> stamp;    // of the file that `entries` tells of; none yet
     std::unordered_map<std::string, ArchiveEntry> entries;
 };

@@ -2,72 +2,30 @@
 
 #include "CoreButl.h"
 #include "Files.h"
-
-#include <cstring>
-#include <pugixml.hpp>
+#include "XmlReader.h"
 
 namespace {
-
-// What the writer escapes is all that the reader decodes: texts of files written without escapes stay as they
-// are.
-constexpr struct {
-    char character;
-    std::string_view escape;
-} escapes[] = {{'&', "&amp;"}, {'<', "&lt;"}, {'>', "&gt;"}};
 
 std::string escaped(const CoreAnsx& text)
 {
     std::string result;
     for (const char c : text.str()) {
         std::string_view written(&c, 1);
-        for (const auto& [character, escape] : escapes)
-            if (c == character)
-                written = escape;
+        for (const XmlEscape& known : xmlEscapes)
+            if (c == known.character)
+                written = known.escape;
         result += written;
     }
     return result;
 }
 
-CoreAnsx decoded(const char* text)
-{
-    std::string result;
-    while (const char* ampersand = std::strchr(text, '&')) {
-        result.append(text, ampersand);
-        text = ampersand + 1;
-        char character = '&';
-        for (const auto& [meant, escape] : escapes)
-            if (std::strncmp(ampersand, escape.data(), escape.size()) == 0) {
-                character = meant;
-                text = ampersand + escape.size();
-            }
-        result += character;
-    }
-    return result += text;
-}
-
 // Text in two-byte characters, as some editors save it, is reduced to one byte each.
 std::string inOneByteCharacters(std::string_view text)
 {
-    constexpr std::string_view twoByteMark = "\xff\xfe";
-    if (!text.starts_with(twoByteMark))
-        return std::string(text);
     std::string reduced;
-    for (size_t i = twoByteMark.size(); i + 1 < text.size(); i += 2)
+    for (size_t i = 0; i + 1 < text.size(); i += 2)
         reduced += text[i + 1] ? '?' : text[i];
     return reduced;
-}
-
-// Everything below an element, or its value. Blanks in a value count, those between elements don't.
-void fill(CoreNode& target, const pugi::xml_node& source, int depth = 0)
-{
-    constexpr int deepest = 256;
-    if (depth > deepest)
-        throw CoreAnsx("Malformed XML: nested too deeply");
-    for (pugi::xml_node child = source.first_child(); child; child = child.next_sibling())
-        if (child.type() == pugi::node_element)
-            fill(target.getcn().emplace_back(child.name()), child, depth + 1);
-    if (target.leaf_() && depth > 0)
-        target.setvl(decoded(source.child_value()));
 }
 
 struct Layout {
@@ -104,23 +62,13 @@ CoreNode* CoreXml_::getfc(const CoreAnsx& text)
         root.reset();
         return nullptr;
     }
-    std::string source = inOneByteCharacters(text);
-    source.resize(std::strlen(source.c_str()));    // stored texts may end with a zero byte
-
-    pugi::xml_document parsed;
-    constexpr unsigned options =
-        pugi::parse_cdata | pugi::parse_ws_pcdata_single | pugi::parse_fragment | pugi::parse_embed_pcdata;
-    const auto result =
-        parsed.load_buffer_inplace(source.data(), source.size(), options, pugi::encoding_utf8);
-    if (!result)
-        throw CoreAnsx("Malformed XML: ") + result.description();
-    for (const pugi::xml_node& top : parsed)
-        if (top.type() == pugi::node_pcdata && CoreAnsx(top.value()).Trim() != "")
-            throw CoreAnsx("Malformed XML: text outside of elements");
-
-    CoreNode tree("ROOT");
-    fill(tree, parsed);
-    return &root.emplace(std::move(tree));
+    constexpr std::string_view twoByteMark = "\xff\xfe";
+    std::string_view source = text;
+    std::string reduced;
+    if (source.starts_with(twoByteMark))
+        source = reduced = inOneByteCharacters(source.substr(twoByteMark.size()));
+    source = source.substr(0, source.find('\0'));    // stored texts may end with a zero byte
+    return &root.emplace(readXml(source));
 }
 
 CoreNode* CoreXml_::getff(const CoreAnsx& path, bool)
