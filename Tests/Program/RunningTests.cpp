@@ -117,6 +117,34 @@ TEST(Running, aConnectionCarriesAValueToAnotherProgram)
     EXPECT_EQ(receiver.source("OFF"), -1);
 }
 
+TEST(Running, aProgramCanStartWithEmptySyncSlots)
+{
+    const auto slots = std::make_shared<CoreVcsy>(std::make_shared<CorePool>(), 4);
+    for (short slot = 0; slot < 4; ++slot)
+        slots->put__(slot, 0.5);
+    const LoadedUnits units("<SYNCINITBEGIN>-3</SYNCINITBEGIN><SYNCINITEND>2</SYNCINITEND>", {}, slots);
+    EXPECT_EQ(slots->get__(2), 0);
+    EXPECT_EQ(slots->get__(3), 0.5);
+    const LoadedUnits all("<SYNCINITBEGIN>1</SYNCINITBEGIN><SYNCINITEND>32767</SYNCINITEND>", {}, slots);
+    EXPECT_EQ(slots->get__(3), 0);
+}
+
+TEST(Running, looksAheadAsFarAsTheProcessorAllows)
+{
+    LoadedUnits units("<LOOKAHEAD>1000</LOOKAHEAD><LOOKAHEADDISPLACEMENT>-5</LOOKAHEADDISPLACEMENT>");
+    CoreProg& program = units.program;
+    for (const auto& [limit, offsetLimit, expected] : {std::tuple(90, 90, 44), {40, 90, 40}, {90, 30, 30}}) {
+        program.setup.lookAheadLimit = limit;
+        program.setup.offsetLimit = offsetLimit;
+        EXPECT_EQ(program.getab(), expected);
+    }
+    EXPECT_EQ(program.getad(), 0);
+    program.setar("OFF");
+    EXPECT_EQ(program.getaf(), 0);
+    program.setar("");
+    EXPECT_EQ(program.getaf(), 1);
+}
+
 TEST(Running, onlySideChainFollowersHearTheSideChain)
 {
     LoadedUnits units("<EVF1><EXP>1</EXP></EVF1><EVF5><EXP>1</EXP></EVF5>");

@@ -179,6 +179,10 @@ TEST(Sections, decideWhichUnitsRun)
     EXPECT_EQ(running(LoadedUnits(sections)), (std::vector{3, 5, 11, 1}));
     EXPECT_EQ(running(LoadedUnits(sections + more, {.freezeResources = true})), (std::vector{1, 7, 19, -1}));
     EXPECT_EQ(running(LoadedUnits(sections, {.disableFollowers = true})), (std::vector{3, 0, 11, 1}));
+
+    LoadedUnits none("<FUNSEXTENSION>-20</FUNSEXTENSION><FUN1><A>ON</A></FUN1>");
+    none.program.updte({});
+    EXPECT_EQ(none.source("FUN1"), 0);
 }
 
 TEST(Sections, aSaveReplacesWhatItKnowsAndLeavesTheRest)

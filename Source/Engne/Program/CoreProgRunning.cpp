@@ -11,7 +11,7 @@ namespace {
 template <class Units>
 auto running(Units& units, int lastActive)
 {
-    return std::span(units).first(std::clamp<size_t>(lastActive + 1, 0, std::size(units)));
+    return std::span(units).first(std::clamp<long>(lastActive + 1L, 0, std::ssize(units)));
 }
 
 constexpr int latestOutput = 27;    // the source "LSTO"

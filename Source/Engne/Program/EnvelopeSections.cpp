@@ -78,6 +78,8 @@ void CoreProg::chgdy(CoreNode& document)
 {
     writeFamily(document, "DNM", units.dynamics, rate, [](CoreDynm& unit, SectionKeys& keys) {
         CoreDynm::Settings settings = unit.settings();
+        if (settings.rationame == "")    // an expander is known by having one
+            settings.rationame = settings.expander ? DataSrce::sCoff : "";
         dynamicsKeys(keys, settings);
     });
 }

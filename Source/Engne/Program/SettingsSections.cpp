@@ -1,5 +1,4 @@
 #include "ProgramSections.h"
-#include "SectionKeys.h"
 
 #include <cmath>
 
@@ -28,9 +27,9 @@ void savedKeys(SectionKeys& keys, ProgramSettings& settings, int& rate, bool wit
     keys.gain("GAINPADOUT", settings.gainPadOut);
     keys.truncated("LOOKAHEAD", settings.lookAhead.time);
 
-    const double silent = keys.reads() ? 0 : -1;    // written, a factor of 0 keeps the source beside it
+    // The source beside the factor only counts when there is one, so a save writes a 0 that is.
     double percent = settings.feedback.factor * 100;
-    keys.number("FEEDBACKFACTOR", percent, silent);
+    keys.number("FEEDBACKFACTOR", percent, keys.reads() ? 0 : -1);
     if (keys.reads())
         settings.feedback.factor = percent * 0.01;
     keys.source("FEEDBACKSOURCE", settings.feedback.source);
