@@ -45,6 +45,9 @@ void SixtyResponses(benchmark::State& state)
             state.SkipWithError("the program didn't load");
         program.uload();    // so that neither of both finds the memory of the other
     };
+    load();
+    state.counters["memory"] =
+        pool->getxa() / (program.streamed.bytes + 1);    // the most, beside the samples
     const auto read = [&] {
         std::vector<CoreArpl<double>> responses(2 * count);
         for (int i = 0; i < count; ++i) {

@@ -84,6 +84,61 @@ TEST(Loading, laysResponsesOverEachOtherAndSizesTheStages)
     EXPECT_EQ(files.program.services.messages->getrw(2), "Executing H1: 50%");
 }
 
+TEST(Loading, convertsTheRateOfWhatIsNeitherLongNorAMarker)
+{
+    ProgramFolder files;
+    const struct {
+        int length;
+        bool fileRate;
+        const char* keys;
+        long limit;
+        int rate;
+        bool marker;
+    } cases[] = {
+        {3000, false, "", 9'000'000, 44100, false},
+        {3000, false, "", 136'000, 22050, false},    // shorter than what it would become
+        {3000, false, "", 137'000, 44100, false},
+        {3000, true, "", 9'000'000, 22050, false},
+        {3000, false, "<FORCEDISABLERATECONVERSION>1</FORCEDISABLERATECONVERSION>", 9'000'000, 22050, false},
+        {7, false, "", 9'000'000, 22050, true},
+        {8, false, "", 9'000'000, 44100, false},
+    };
+    for (const auto& [length, fileRate, keys, limit, rate, marker] : cases) {
+        SCOPED_TRACE(testing::Message() << length << " " << fileRate << " " << keys << " " << limit);
+        files.wave("a.wav", click(length, 0), {}, 22050);
+        files.program.setup.rateConversionLimit = limit;
+        ASSERT_TRUE(files.load(CoreAnsx(keys) + oneFile, {.fileRate = fileRate}));
+        EXPECT_EQ(files.program.streamed.fileRate, 22050);
+        EXPECT_EQ(files.program.streamed.convertedRate, rate);
+        EXPECT_EQ(files.program.sections[0].usefulLength, length * rate / 22050);
+        EXPECT_EQ(files.program.sections[0].marker, marker);
+    }
+}
+
+TEST(LoadingThreads, readTheFilesTogether)
+{
+    constexpr int count = 40;
+    ProgramFolder files;
+    CoreAnsx elements;
+    for (int i = 0; i < count; ++i) {
+        files.wave("r" + std::to_string(i), click(500 + i, 10, i + 1));
+        elements += CoreAnsx("<ELEMENT><FILENAME>r") + i + "</FILENAME></ELEMENT>";
+    }
+    const auto load = [&] {
+        return files.load(CoreAnsx("<H1><ELEMENT><VECTOR><COMMON><MINVALUE>0</MINVALUE></COMMON>") +
+                          elements + "</VECTOR></ELEMENT></H1>");
+    };
+    ASSERT_TRUE(load());
+    for (int i = 0; i < count; ++i)
+        EXPECT_EQ(Stereo(*files.response(0, i).samples).right[1], i + 1);
+
+    const std::string whole = readFile(files.folder / "r20").value();
+    files.text("r20", whole.substr(0, 1000));    // its header promises more
+    EXPECT_TRUE(load());
+    files.text("r20", "no sound");
+    EXPECT_FALSE(load());
+}
+
 TEST(Loading, theSecondPartOfAHybridSectionGoesOnWhereTheFirstStageEnds)
 {
     ProgramFolder files;

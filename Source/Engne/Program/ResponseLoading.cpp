@@ -4,6 +4,8 @@
 #include "Synchronisation.h"
 
 #include <algorithm>
+#include <mutex>
+#include <thread>
 
 namespace {
 
@@ -58,6 +60,7 @@ private:
     void listResponses();
     void inspectFiles();
     void readFiles();
+    void readFile(Response& response) const;
     void findSyncPoints();
     void chooseLengths();
     void fillLeaves();
@@ -68,8 +71,8 @@ private:
     const CoreProg::Loading& how;
     CoreProg::CoreHloc& section;
 
-    CoreWvfr reader{program.services.pool, program.services.files};
-    double rateRatio = 1;    // of the samples as they are read to the file's
+    int targetRate = 0;      // of the samples as they are read; 0: the file's own
+    double rateRatio = 1;    // of both
     std::vector<Response> responses;
 };
 
@@ -110,7 +113,9 @@ void SectionLoader::listResponses()
 // Decides whether their rate is converted.
 void SectionLoader::inspectFiles()
 {
-    reader.setfr(how.fileRate || program.settings.keepFileRate ? 0 : program.rate);
+    targetRate = how.fileRate || program.settings.keepFileRate ? 0 : program.rate;
+    CoreWvfr reader(program.services.pool, program.services.files);
+    reader.setfr(targetRate);
 
     long longest = 0, room = 0, longestRaw = 0;
     for (const Response& response : responses) {
@@ -136,34 +141,67 @@ void SectionLoader::inspectFiles()
     const long limit = program.setup.rateConversionLimit;
     section.marker = program.setup.forceMarkers || room < shortestResponse;
     if ((limit < noLimit && room > samples(limit)) || (section.marker && (index == 0 || isHybrid()))) {
-        reader.setfr(0);
+        targetRate = 0;
         rateRatio = 1;
         longest = longestRaw;
     }
     section.longestResponse = longest;
 }
 
+// Several threads share the files: that is most of a load.
 void SectionLoader::readFiles()
 {
-    CoreProg::Streamed& streamed = program.streamed;
-    for (size_t done = 0; Response & response : responses) {
+    std::mutex turn;
+    size_t next = 0;
+    std::exception_ptr failure;
+    const auto takeNext = [&]() -> Response* {
+        std::lock_guard hold(turn);
+        if (failure || next == responses.size())
+            return nullptr;
         if (program.services.messages)
             program.services.messages->addrw(CoreAnsx("Executing H") + number() + ": " +
-                                             static_cast<long>(100 * done++ / responses.size()) + "%");
-        reader.open_(response.element().file, true);
-        response.rate = reader.getrt();
+                                             static_cast<long>(100 * next / responses.size()) + "%");
+        return &responses[next++];
+    };
+    const auto work = [&] {
+        try {
+            while (Response* response = takeNext())
+                readFile(*response);
+        } catch (...) {
+            std::lock_guard hold(turn);
+            failure = std::current_exception();
+        }
+    };
+    {
+        constexpr size_t most = 4;
+        std::vector<std::jthread> helpers;
+        while (helpers.size() + 1 < std::min(most, responses.size()))
+            helpers.emplace_back(work);
+        work();
+    }
+    if (failure)
+        std::rethrow_exception(failure);
+
+    CoreProg::Streamed& streamed = program.streamed;
+    for (const Response& response : responses)
         if (streamed.convertedRate == 0 || streamed.convertedRate == streamed.fileRate)
             streamed.convertedRate = response.rate;
+}
 
-        // Mostly they can stay where they are read, with their sync point at the section's offset.
-        const long room = reader.getrc() < 1 ? reader.getdr(false) : reader.getdw();
-        response.samples = std::make_shared<StereoBuffer>(program.services.pool, room + section.offset + 1);
-        const Stereo to = *response.samples;
-        response.length = reader.getdt(room, to.left, to.right);
-        if (reader.getca() == 1)
-            CoreButl::movp0(response.length, to.right, to.left);
-    }
-    reader.close();
+void SectionLoader::readFile(Response& response) const
+{
+    CoreWvfr reader(program.services.pool, program.services.files);
+    reader.setfr(targetRate);
+    reader.open_(response.element().file, true);
+    response.rate = reader.getrt();
+
+    // Mostly it can stay where it is read, with its sync point at the section's offset.
+    const long room = reader.getrc() < 1 ? reader.getdr(false) : reader.getdw();
+    response.samples = std::make_shared<StereoBuffer>(program.services.pool, room + section.offset + 1);
+    const Stereo to = *response.samples;
+    response.length = reader.getdt(room, to.left, to.right);
+    if (reader.getca() == 1)
+        CoreButl::movp0(response.length, to.right, to.left);
 }
 
 void SectionLoader::findSyncPoints()
