@@ -1,4 +1,5 @@
 #include "CoreCnvl.h"
+#include "StereoBuffer.h"
 
 #include <benchmark/benchmark.h>
 
@@ -27,25 +28,21 @@ double copyTime(long bytes)
 // Blends two elements into a kernel, as each change of a control does.
 void mixTwoElements(benchmark::State& state)
 {
-    CorePool pool;
-    double* arrays[6];
-    for (double*& array : arrays)
-        array = CoreCnvl::nwel1(pool, taps);
-    double* const left[] = {arrays[2], arrays[3]};
-    double* const right[] = {arrays[4], arrays[5]};
+    const auto pool = std::make_shared<CorePool>();
+    const StereoBuffer target(pool, taps), elements[] = {{pool, taps}, {pool, taps}};
+    double* const left[] = {Stereo(elements[0]).left, Stereo(elements[1]).left};
+    double* const right[] = {Stereo(elements[0]).right, Stereo(elements[1]).right};
     const VECTORMIXSTRUCT mix = {
         .liquid = 0.5, .lowWeight = 0.25, .highWeight = 0.25, .lowIndex = 0, .highIndex = 1};
 
     const auto start = std::chrono::steady_clock::now();
     for (auto _ : state)
-        CoreCnvl::vmix1(false, true, false, mix, taps, {arrays[0], arrays[1]}, {left, right, 2});
+        CoreCnvl::vmix1(true, false, mix, taps, target, {left, right, 2});
     const double seconds =
         std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count() / state.iterations();
 
     constexpr long bytes = 8 * taps * sizeof(double);    // reads six arrays and writes two
     state.counters["of_memory_copy"] = seconds / copyTime(bytes);
-    for (double* array : arrays)
-        CoreCnvl::dlel1(pool, array);
 }
 BENCHMARK(mixTwoElements)->Unit(benchmark::kMillisecond);
 

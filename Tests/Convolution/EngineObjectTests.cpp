@@ -87,7 +87,7 @@ struct Pieces : testing::Test {
     Stereo out() { return {rig.output[0].data(), rig.output[1].data()}; }
     Stereo y() { return {rig.y[0].data(), rig.y[1].data()}; }
     Stereo work() { return {rig.work[0].data(), rig.work[1].data()}; }
-    Stereo kernel() { return {rig.elements[0], rig.elements[1]}; }
+    Stereo kernel() { return rig.elements; }
 
     EngineRig rig{10, 1};
     Samples window = Samples(512);
@@ -148,12 +148,11 @@ TEST_F(Pieces, ReadTheWindowBackwards)
 TEST(Elements, AreCopiedScaledAndFaded)
 {
     constexpr double tiny = 1e-310;
-    CorePool pool;
-    double* left = CoreCnvl::nwel1(pool, 8);
-    double* right = CoreCnvl::nwel1(pool, 8);
+    const StereoBuffer element(std::make_shared<CorePool>(), 8);
+    const auto [left, right] = Stereo(element);
     const Samples ones(8, 1.0), subnormal(8, tiny), ramp = {0.0, 0.5};
     const auto holds = [&](std::initializer_list<double> expected) {
-        return std::equal(expected.begin(), expected.end(), left);
+        return std::equal(expected.begin(), expected.end(), Stereo(element).left);
     };
 
     CoreCnvl::copy1(left, ones.data(), 8, 0, false);
@@ -161,39 +160,33 @@ TEST(Elements, AreCopiedScaledAndFaded)
     CoreCnvl::copy1(left, nullptr, 2, 3, true);
     CoreCnvl::copy1(left, subnormal.data(), 1, 5, false);
     EXPECT_TRUE(holds({1, 1, 1, 0, 0, tiny, 1, 1}));
-    CoreCnvl::fade1(8, {left, right}, 0, nullptr, 0, nullptr);
+    CoreCnvl::fade1(8, element, 0, nullptr, 0, nullptr);
     EXPECT_TRUE(holds({1, 1, 1, 0, 0, tiny, 1, 1}));
-    CoreCnvl::fade1(8, {left, right}, 2, ramp.data(), 2, ramp.data());
+    CoreCnvl::fade1(8, element, 2, ramp.data(), 2, ramp.data());
     EXPECT_TRUE(holds({0, 0.5, 1, 0, 0, 0, 0, 0.5}));
-    CoreCnvl::adj_1({left, right}, 8, 4.0);
+    CoreCnvl::adj_1(element, 8, 4.0);
     EXPECT_TRUE(holds({0, 2, 4, 0, 0, 0, 0, 2}));
-    CoreCnvl::dlel1(pool, left);
-    CoreCnvl::dlel1(pool, right);
-    EXPECT_EQ(pool.getma(), 0);
 }
 
 TEST(Elements, AreMixedAsTheirControlsSay)
 {
     struct Case {
         const char* name;
-        bool settled, controlled, panned;
+        bool controlled, panned;
         VECTORMIXSTRUCT mix;
         double left, right;
     };
     // The target holds 8 and 16; the elements hold 1, 2, 3 on the left and 10, 20, 30 on the right.
     const Case cases[] = {
-        {"settled", true, true, false, {.liquid = 0.5, .lowWeight = 1, .lowIndex = 0}, 8, 16},
-        {"none chosen", false, true, false, {.liquid = 0.5}, 4, 8},
+        {"none chosen", true, false, {.liquid = 0.5}, 4, 8},
         {"two chosen",
-         false,
          true,
          false,
          {.liquid = 0.5, .lowWeight = 0.5, .highWeight = 2, .lowIndex = 0, .highIndex = 2},
          4 + 0.5 + 6,
          8 + 5 + 60},
-        {"all", false, false, false, {.gain = 2}, 12, 120},
+        {"all", false, false, {.gain = 2}, 12, 120},
         {"turned",
-         false,
          true,
          true,
          {.leftToLeft = 0.25,
@@ -211,19 +204,10 @@ TEST(Elements, AreMixedAsTheirControlsSay)
     for (const Case& with : cases) {
         SCOPED_TRACE(with.name);
         double target[2][2] = {{8, 1e-310}, {16, 16}};
-        CoreCnvl::vmix1(with.settled, with.controlled, with.panned, with.mix, 2, {target[0], target[1]},
-                        {left, right, 3});
+        CoreCnvl::vmix1(with.controlled, with.panned, with.mix, 2, {target[0], target[1]}, {left, right, 3});
         EXPECT_DOUBLE_EQ(target[0][0], with.left);
         EXPECT_DOUBLE_EQ(target[1][0], with.right);
         EXPECT_FALSE(std::abs(target[0][1]) > 0 && std::abs(target[0][1]) < 1e-300);
-        if (with.panned)
-            continue;
-
-        double first[2][2] = {{8, 7}, {16, 16}};
-        CoreCnvl::vmix3(with.settled, with.controlled, with.mix, 2, {first[0], first[1]}, {left, right, 3});
-        EXPECT_DOUBLE_EQ(first[0][0], with.left);
-        EXPECT_EQ(first[0][1], 7);
-        EXPECT_EQ(first[1][0], 16);
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "CoreCnvl.h"
 #include "ReferenceSound.h"
+#include "StereoBuffer.h"
 
 // An engine with sound on both sides: each has an input and a response of its own.
 struct EngineRig {
@@ -16,20 +17,14 @@ struct EngineRig {
         for (int side : {0, 1}) {
             input[side] = noise(1 + 4 * side, 20000);
             output[side].resize(input[side].size());
-            elements[side] = CoreCnvl::nwel1(*pool, padded);
             setResponse(side, reverb(2 + 4 * side, length));
         }
-    }
-    ~EngineRig()
-    {
-        for (double* element : elements)
-            CoreCnvl::dlel1(*pool, element);
     }
 
     void setResponse(int side, const Samples& samples)
     {
         response[side] = samples;
-        CoreCnvl::copy1(elements[side], samples.data(), static_cast<long>(samples.size()), 0, true);
+        CoreCnvl::copy1(Stereo(elements)[side], samples.data(), static_cast<long>(samples.size()), 0, true);
         changed = true;
     }
 
@@ -38,7 +33,7 @@ struct EngineRig {
     {
         for (long at = from; at < to; at += piece)
             cnvl.vltrr(true, Stereo{input[0].data(), input[1].data()} + at,
-                       Stereo{output[0].data(), output[1].data()} + at, {elements[0], elements[1]},
+                       Stereo{output[0].data(), output[1].data()} + at, elements,
                        {work[0].data(), work[1].data()}, {y[0].data(), y[1].data()}, piece, meters(), sync,
                        static_cast<int>(std::min<long>(piece, to - at)));
     }
@@ -49,7 +44,7 @@ struct EngineRig {
     SyncRange sync;
     CoreTime processorMeter, deviceMeter;
     bool changed = true;
-    double* elements[2];
+    StereoBuffer elements{pool, padded};
     Samples input[2], output[2], response[2];
     Samples work[2] = {Samples(20000), Samples(20000)}, y[2] = {Samples(20000), Samples(20000)};
 };

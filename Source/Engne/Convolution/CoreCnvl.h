@@ -95,24 +95,20 @@ public:
 
     // The elements: responses of n samples, the same for every engine. Whatever changes one turns its
     // subnormal samples to zero, so that the kernels needn't.
-    static double* nwel1(CorePool& pool, long n);
-    static void dlel1(CorePool& pool, double* element);
     static void copy1(double* to, const double* from, long n, long offset, bool flush);    // null: zeros
     static void adj_1(Stereo element, long n, double factor);
     // A fade-in over the first samples and a fade-out over the last of n; counts of 0 fade nothing.
     static void fade1(long n, Stereo element, long inCount, const double* fadeIn, long outCount,
                       const double* fadeOut);
 
-    // Mixes elements into a target: the two that a control chose, or all. A settled mix only flushes.
+    // Mixes elements into a target: the two that a control chose, or all.
     struct Inputs {
         double* const* left;
         double* const* right;
         int count;
     };
-    static void vmix1(bool settled, bool controlled, bool panned, const VECTORMIXSTRUCT& mix, long n,
-                      Stereo target, Inputs inputs);
-    static void vmix3(bool settled, bool controlled, const VECTORMIXSTRUCT& mix, long n, Stereo target,
-                      Inputs inputs);    // only the first left sample
+    static void vmix1(bool controlled, bool panned, const VECTORMIXSTRUCT& mix, long n, Stereo target,
+                      Inputs inputs);
 
 private:
     void run(Stereo in, Stereo y, Stereo response, int count, Meters meters, SyncRange sync);

@@ -31,16 +31,6 @@ void forEachInput(bool controlled, const VECTORMIXSTRUCT& mix, int count, Add ad
 
 }
 
-double* CoreCnvl::nwel1(CorePool& pool, long n)
-{
-    return static_cast<double*>(pool.mallc(CorePool::doubles, n, "CNVL"));
-}
-
-void CoreCnvl::dlel1(CorePool& pool, double* element)
-{
-    pool.free_(element);
-}
-
 void CoreCnvl::copy1(double* to, const double* from, long n, long offset, bool killSubnormals)
 {
     if (n < 1)
@@ -75,38 +65,25 @@ void CoreCnvl::fade1(long n, Stereo element, long inCount, const double* fadeIn,
     flush(n, element);
 }
 
-void CoreCnvl::vmix1(bool settled, bool controlled, bool panned, const VECTORMIXSTRUCT& mix, long n,
-                     Stereo target, Inputs inputs)
+void CoreCnvl::vmix1(bool controlled, bool panned, const VECTORMIXSTRUCT& mix, long n, Stereo target,
+                     Inputs inputs)
 {
     // In pieces that stay in the cache, so that memory is read and written once, whatever is mixed.
     constexpr long piece = 512;
     for (long at = 0; at < n; at += piece) {
         Stereo part = target + at;
         const long count = std::min(piece, n - at);
-        if (!settled) {
-            asmbridge_mixr1(count, &part.left, &part.right, mix.liquid);
-            forEachInput(controlled, mix, inputs.count, [&](int index, double weight) {
-                double* left = inputs.left[index] + at;
-                double* right = inputs.right[index] + at;
-                if (panned)
-                    asmbridge_mixr3(count, &part.left, &part.right, &left, &right, weight * mix.leftToLeft,
-                                    weight * mix.leftToRight, weight * mix.rightToRight,
-                                    weight * mix.rightToLeft);
-                else
-                    asmbridge_mixr2(count, &part.left, &part.right, &left, &right, weight);
-            });
-        }
+        asmbridge_mixr1(count, &part.left, &part.right, mix.liquid);
+        forEachInput(controlled, mix, inputs.count, [&](int index, double weight) {
+            double* left = inputs.left[index] + at;
+            double* right = inputs.right[index] + at;
+            if (panned)
+                asmbridge_mixr3(count, &part.left, &part.right, &left, &right, weight * mix.leftToLeft,
+                                weight * mix.leftToRight, weight * mix.rightToRight,
+                                weight * mix.rightToLeft);
+            else
+                asmbridge_mixr2(count, &part.left, &part.right, &left, &right, weight);
+        });
         flush(count, part);
     }
-}
-
-void CoreCnvl::vmix3(bool settled, bool controlled, const VECTORMIXSTRUCT& mix, long n, Stereo target,
-                     Inputs inputs)
-{
-    if (!settled) {
-        *target.left *= mix.liquid;
-        forEachInput(controlled, mix, inputs.count,
-                     [&](int index, double weight) { *target.left += weight * inputs.left[index][0]; });
-    }
-    flush(n, target);
 }

@@ -134,7 +134,7 @@ protected:
     Stereo mixed() const { return mix; }
     long length() const { return lengths[stage]; }
 
-    bool onlyFirstSample = false;    // is mixed, of the left channel
+    bool onlyFirstSample = false;    // is mixed
 
 private:
     struct Place {    // of an element on the axis of the control

@@ -83,22 +83,19 @@ void CoreVctr::mixElements()
 {
     const VECTORMIXSTRUCT next = nextMix();
     if (lastMix == next && inputsSettled()) {
-        if (settled)
-            return;
         oldShare = CoreButl::flush(oldShare * next.liquid);
         settled = oldShare < 1e-20;
+        if (settled)
+            return;
     } else {
         lastMix = next;
         oldShare = 1;
         settled = false;
     }
 
-    const CoreCnvl::Inputs inputs{lefts.data(), rights.data(), static_cast<int>(elements.size())};
-    const bool controlled = control.source != "";
-    if (onlyFirstSample)
-        CoreCnvl::vmix3(settled, controlled, next, 1, mix, inputs);
-    else
-        CoreCnvl::vmix1(settled, controlled, control.panFactor > 0, next, length(), mix, inputs);
+    const long count = onlyFirstSample ? std::min(1L, length()) : length();
+    CoreCnvl::vmix1(control.source != "", control.panFactor > 0, next, count, mix,
+                    {lefts.data(), rights.data(), static_cast<int>(elements.size())});
     output.upToDate[0] = output.upToDate[1] = false;
 }
 
