@@ -221,6 +221,19 @@ TEST(VectorTrees, turnTheirChannelsAndSetTheirGain)
     }
 }
 
+TEST(VectorTrees, recoverFromASourceWithoutAValue)
+{
+    const auto services = ::services();
+    const auto leaf = impulses(services, {}, {0});
+    leaf->setvl({.gainSource = "MIX1"});
+    leaf->chncp(length, length, length);
+    for (const double position : std::vector<double>{1, HUGE_VAL, NAN}) {
+        services.sources->getsc("MIX1")->setvl(position);
+        update(*leaf, 20);
+        EXPECT_NEAR(kernel(*leaf)[0], 1, 1e-15);
+    }
+}
+
 TEST(VectorTrees, levelPeaksAsFarAsTheLimiterSays)
 {
     const struct {

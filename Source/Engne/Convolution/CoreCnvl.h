@@ -3,6 +3,7 @@
 #include "CoreTime.h"
 #include "Kernel.h"
 
+#include <cmath>
 #include <memory>
 
 struct ENGINESTRUCT;
@@ -16,6 +17,11 @@ struct VECTORMIXSTRUCT {
     int lowIndex = -1, highIndex = -1;       // −1: none
 
     bool operator==(const VECTORMIXSTRUCT&) const = default;
+    bool finite() const
+    {
+        return std::isfinite(gain + liquid + leftToLeft + leftToRight + rightToLeft + rightToRight +
+                             lowWeight + highWeight);
+    }
 };
 
 // The convolution engine of one H section. It chooses one of 27 engines, plans it, and runs the sound through

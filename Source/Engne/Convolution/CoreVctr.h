@@ -122,10 +122,8 @@ public:
     void setsc();                                // makes the second set
     void setcc(int set);                         // the current one from now on
     Stereo getlc(int set = 0) const { return output.sets[set]; }
-    bool* getuc(int set = 0)
-    {
-        return &output.changed[set];
-    }    // while it is true, the engine takes the set up
+    // While it is true, the engine takes the set up.
+    bool* getuc(int set = 0) { return &output.changed[set]; }
     void touch() { output.changed[0] = false; }
 
 protected:
@@ -184,7 +182,6 @@ private:
     }
     Choice choose(double value, int switchMode) const;
     void follow(double value);
-    void updte(bool mixes);
     VECTORMIXSTRUCT nextMix() const;
     bool inputsSettled() const;
     void mixElements();

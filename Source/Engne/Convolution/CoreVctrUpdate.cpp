@@ -14,15 +14,16 @@ void CoreVctr::chnup(bool mixes, bool force)
 {
     if (!force && !updates.due())
         return;
+    const bool controlled = control.source != "";
     if (!leaf) {
-        const bool all = force || childUpdates.due();
+        const bool all = force || !controlled || childUpdates.due();
         const Choice heard = choice;
         for (int i = 0; i < static_cast<int>(elements.size()); ++i)
             if (all || (i == heard.low && heard.lowWeight > 0) || (i == heard.high && heard.highWeight > 0))
                 elements[i].vector->chnup(mixes, false);
     }
 
-    if (control.source != "")
+    if (controlled)
         follow(value.getvl());
     if (mixes)
         mixElements();
@@ -82,6 +83,8 @@ CoreVctr::Choice CoreVctr::choose(double value, int switchMode) const
 void CoreVctr::mixElements()
 {
     const VECTORMIXSTRUCT next = nextMix();
+    if (!next.finite())
+        return;    // or it would stay in the mix for good
     if (lastMix == next && inputsSettled()) {
         oldShare = CoreButl::flush(oldShare * next.liquid);
         settled = oldShare < 1e-20;
