@@ -33,6 +33,22 @@ TEST(Files, areFoundInAnyLetterCaseButFirstExactly)
     EXPECT_EQ(CoreButl::getas(folder / "Amps"), "0");
 }
 
+TEST(Files, oneFinderKnowsItsFoldersNamesAndWhatItWrote)
+{
+    TemporaryFolder folder;
+    ASSERT_TRUE(replaceFile(folder / "Hall.xml", "1"));
+    FileFinder finder;
+    EXPECT_EQ(finder.existingPath(folder / "HALL.XML"), folder / "Hall.xml");
+    EXPECT_TRUE(finder.lists(folder / "", "hall.XML"));
+    EXPECT_GT(finder.changedAt(folder / "hall.xml"), 0);
+    EXPECT_EQ(finder.changedAt(folder / "room.xml"), 0);
+
+    ASSERT_TRUE(finder.replaceFile(folder / "Room.xml", "2"));
+    EXPECT_TRUE(finder.lists(folder / "", "ROOM.xml"));
+    ASSERT_TRUE(finder.replaceFile(folder / "ROOM.xml", "3"));
+    EXPECT_EQ(readFile(folder / "Room.xml"), "3");
+}
+
 TEST(Files, replacingSaysWhenItFailsAndKeepsWhatWasThere)
 {
     TemporaryFolder folder;

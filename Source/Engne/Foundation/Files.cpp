@@ -172,15 +172,20 @@ const FileFinder::Names& FileFinder::namesIn(const std::string& folder)
     Names& names = place->second;
     std::error_code error;
     if (isNew)
-        for (fs::directory_iterator entry(folder.empty() ? "." : folder, error), end; entry != end && !error;
-             entry.increment(error)) {
-            const std::string name = entry->path().filename();
-            std::string& first =
-                names[upperCase(name)];    // in sorted order, of those that differ in case only
+        for (fs::directory_iterator entry(folder.empty() ? "." : existingPath(folder), error), end;
+             entry != end && !error; entry.increment(error)) {
+            const std::string& path = entry->path().native();
+            const std::string name = path.substr(path.rfind('/') + 1);
+            std::string& first = names[upperCase(name)];    // of those that differ in case only
             if (first.empty() || name < first)
                 first = name;
         }
     return names;
+}
+
+bool FileFinder::lists(const CoreAnsx& folder, const CoreAnsx& name)
+{
+    return namesIn(folder.str()).contains(upperCase(name.str()));
 }
 
 double FileFinder::changedAt(const CoreAnsx& path)

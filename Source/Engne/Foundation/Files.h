@@ -32,7 +32,8 @@ bool appendFile(const CoreAnsx& path, std::string_view content);
 class FileFinder {
 public:
     std::string existingPath(const CoreAnsx& path);
-    double changedAt(const CoreAnsx& path);    // in seconds; 0 without a file
+    double changedAt(const CoreAnsx& path);                      // in seconds; 0 without a file
+    bool lists(const CoreAnsx& folder, const CoreAnsx& name);    // the quick way to ask for most of its names
     bool replaceFile(const CoreAnsx& path, std::string_view content);
 
 private:
