@@ -52,30 +52,26 @@ struct Programs {
     LibrarySetup setup;
 };
 
-// Argument: 0 for a cache of XML, 1 for rows.
+// Argument: 0 for a cache of XML, 1 for rows. The peer reads the setup, the cache's one file, and the names
+// of its entry files.
 void StartFromTheCache(benchmark::State& state)
 {
     Programs programs(5000);
     programs.setup.cacheRows = state.range(0) == 1;
     programs.open();
-    const auto readFiles = [&] {    // the setup, and what the cache keeps in one file
-        for (const char* file : {"Setups/main.xml", "Cache/~2ndlevel.xml"}) {
-            CoreXml_ document;
-            document.getff((programs.folder / file).string());
-            benchmark::DoNotOptimize(document);
-        }
+    const auto readFiles = [&] {
+        CoreXml_ setup;
+        setup.getff((programs.folder / "Setups/main.xml").string());
+        CoreXml_ cache;
+        if (programs.setup.cacheRows)
+            benchmark::DoNotOptimize(readFile((programs.folder / "Cache/~2ndlevel.csv").string()));
+        else
+            cache.getff((programs.folder / "Cache/~2ndlevel.xml").string());
+        for (const auto& entry : fs::directory_iterator(programs.folder / "Cache"))
+            benchmark::DoNotOptimize(entry);
     };
-    const auto readRows = [&] {
-        CoreXml_ document;
-        document.getff((programs.folder / "Setups/main.xml").string());
-        benchmark::DoNotOptimize(readFile((programs.folder / "Cache/~2ndlevel.csv").string()));
-    };
-    if (programs.setup.cacheRows)
-        reportRatio(
-            state, [&] { programs.open(); }, readRows);
-    else
-        reportRatio(
-            state, [&] { programs.open(); }, readFiles);
+    reportRatio(
+        state, [&] { programs.open(); }, readFiles);
 }
 
 void ColdStart(benchmark::State& state)

@@ -21,8 +21,8 @@ enum Column {
 };
 using Texts = std::array<CoreAnsx, 11>;    // of an entry, by column
 
-constexpr struct {
-    const char* tag;
+const struct {
+    CoreAnsx tag;
     Column column;
     bool always;    // otherwise it is left out when there is nothing to say
 } elements[] = {
@@ -58,17 +58,18 @@ Texts textsOf(const CoreMelc& program)
     return texts;
 }
 
-CoreMelc programOf(const Texts& texts)
+CoreMelc programOf(Texts texts)
 {
     CoreMelc program;
-    program.programFile = texts[file];
-    program.veltaFile = texts[veltaFile];
-    program.name = texts[name];
-    program.categories = {texts[category], texts[category1], texts[category2]};
-    program.vendor = texts[vendor];
-    program.description = texts[description];
+    program.programFile = std::move(texts[file]);
+    program.veltaFile = std::move(texts[veltaFile]);
+    program.name = std::move(texts[name]);
+    program.categories = {std::move(texts[category]), std::move(texts[category1]),
+                          std::move(texts[category2])};
+    program.vendor = std::move(texts[vendor]);
+    program.description = std::move(texts[description]);
     program.packed = texts[packed] == "1";
-    program.cachedFile = texts[source];
+    program.cachedFile = std::move(texts[source]);
     return program;
 }
 
@@ -99,8 +100,8 @@ CoreMelc XmlCache::programOf(const CoreNode& cacheElement)
         texts[column] = cacheElement.getls(tag);
     if (texts[category1] == "")
         texts[category2] = "";
-    texts[packed] = cacheElement.getlb("WASCRYPTED") ? "1" : "0";
-    return ::programOf(texts);
+    texts[packed] = texts[packed].ToInt() != 0 ? "1" : "0";
+    return ::programOf(std::move(texts));
 }
 
 std::optional<CoreMelc> XmlCache::parsed(const CoreAnsx& entry) const

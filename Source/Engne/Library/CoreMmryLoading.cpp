@@ -63,9 +63,9 @@ bool CoreMmry::loadSetup(const CoreAnsx& setupFile, const CoreAnsx& text, std::o
             cache->invca(*slot);
         if (program.load)
             loadSlot = number;
-        slot->reset();
-        if (hasRate && !options.forcedRate)
-            slot->alternativeFile = program.entry.file;
+        if (slot->valid)
+            slot->reset();
+        slot->alternativeFile = hasRate && !options.forcedRate ? program.entry.file : "0";
         if (fillFromCache(*slot, entry, session))
             continue;
 

@@ -6,9 +6,9 @@
 
 namespace {
 
-CoreAnsx keyOf(const CoreAnsx& programFile)
+CoreAnsx keyOf(const CoreAnsx& programName)
 {
-    return programName(programFile).UpperCase().Trim();
+    return programName.UpperCase().Trim();
 }
 
 // Programs of one name in several folders or archives share an entry.
@@ -33,27 +33,27 @@ std::unique_ptr<ProgramCache> ProgramCache::make(const LibrarySetup& setup)
     return std::make_unique<XmlCache>(setup);
 }
 
-CoreAnsx ProgramCache::entryFile(const CoreAnsx& programFile) const
+CoreAnsx ProgramCache::entryFile(const CoreAnsx& programName) const
 {
-    return folder + programName(programFile) + extension();
+    return folder + programName + extension();
 }
 
 std::optional<CoreMelc> ProgramCache::getca(const ProgramEntry& asked, FileFinder& finder) const
 {
-    const CoreAnsx path = entryFile(asked.file);
-    const double entryTime = finder.changedAt(path);
-    if (entryTime == 0)
+    const CoreAnsx name = programName(asked.file);
+    if (!finder.lists(folder, name + extension()))
         return {};
 
     std::optional<CoreMelc> program;
-    if (const auto known = entries.find(keyOf(asked.file)); known != entries.end()) {
+    if (const auto known = entries.find(keyOf(name)); known != entries.end()) {
         program = known->second;
     } else {
+        const CoreAnsx path = entryFile(name);
         program = parsed(CoreButl::getas(finder.existingPath(path)));
         const double programTime =
             program ? finder.changedAt(program->veltaFile == "" ? program->cachedFile : program->veltaFile)
                     : 0;
-        if (programTime == 0 || programTime >= entryTime)
+        if (programTime == 0 || programTime >= finder.changedAt(path))
             return {};
     }
     if (!isFor(asked, *program))
@@ -71,10 +71,11 @@ std::optional<CoreMelc> ProgramCache::getca(const ProgramEntry& asked, FileFinde
 
 void ProgramCache::setca(const CoreMelc& program, FileFinder& finder)
 {
+    const CoreAnsx name = programName(program.programFile);
     const CoreAnsx entry = written(program);
-    finder.replaceFile(entryFile(program.programFile), fileContent(entry));
+    finder.replaceFile(entryFile(name), fileContent(entry));
     if (const auto known = parsed(entry)) {    // so that memory tells what the file would
-        const CoreAnsx key = keyOf(program.programFile);
+        const CoreAnsx key = keyOf(name);
         entries[key] = *known;
         changed = true;
         added(key, *known);
@@ -83,10 +84,10 @@ void ProgramCache::setca(const CoreMelc& program, FileFinder& finder)
 
 void ProgramCache::invca(const CoreMelc& program)
 {
-    const CoreAnsx path = entryFile(program.programFile);
-    if (isFile(path))
-        CoreXutl::delfl(path);
-    changed |= entries.erase(keyOf(program.programFile)) > 0;
+    const CoreAnsx name = programName(program.programFile);
+    if (isFile(entryFile(name)))
+        CoreXutl::delfl(entryFile(name));
+    changed |= entries.erase(keyOf(name)) > 0;
 }
 
 void ProgramCache::load2()
@@ -103,9 +104,10 @@ void ProgramCache::load2()
         return;
     for (const CoreNode& element : all->getcn())
         if (element.gettx() == "CACHE" && element.exslc("ORIGINALFILENAME")) {
-            const CoreMelc program = XmlCache::programOf(element);
-            const CoreAnsx key = keyOf(program.programFile);
-            if (entries.try_emplace(key, program).second)
-                added(key, program);
+            CoreMelc program = XmlCache::programOf(element);
+            const auto [entry, isNew] =
+                entries.try_emplace(keyOf(programName(program.programFile)), std::move(program));
+            if (isNew)
+                added(entry->first, entry->second);
         }
 }

@@ -45,5 +45,5 @@ protected:
     bool secondLevelRead = false;
 
 private:
-    CoreAnsx entryFile(const CoreAnsx& programFile) const;
+    CoreAnsx entryFile(const CoreAnsx& programName) const;
 };

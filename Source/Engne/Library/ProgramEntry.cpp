@@ -7,19 +7,20 @@
 namespace {
 
 const CoreAnsx archiveEnd = CoreButl::sCextv2s;
+constexpr int extensionLength = 4;
 
 }
 
 CoreAnsx programExtension(const CoreAnsx& file)
 {
-    const CoreAnsx extension = CoreButl::getfx(file);
-    const auto known = {CoreButl::sCextxml, CoreButl::sCextv2p, pluginExtension};
-    return std::ranges::any_of(known, [&](auto name) { return extension == name; }) ? extension : CoreAnsx();
+    constexpr std::string_view known[] = {CoreButl::sCextxml, CoreButl::sCextv2p, pluginExtension};
+    const CoreAnsx end = file.SubString(file.Length() - extensionLength + 1, extensionLength).UpperCase();
+    return std::ranges::find(known, std::string_view(end)) == std::end(known) ? CoreAnsx() : end;
 }
 
 CoreAnsx withoutProgramExtension(const CoreAnsx& file)
 {
-    return programExtension(file) == "" ? file : CoreButl::setfx(file, "");
+    return programExtension(file) == CoreAnsx() ? file : file.SubString(1, file.Length() - extensionLength);
 }
 
 CoreAnsx programName(const CoreAnsx& file)
