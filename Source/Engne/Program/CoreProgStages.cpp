@@ -1,3 +1,4 @@
+#include "CoreLog_.h"
 #include "CoreProg.h"
 
 #include <algorithm>
@@ -66,6 +67,11 @@ bool CoreProg::setnp(CoreHloc& section, int direct, int blocks)
     section.block = static_cast<int>(std::min<long>(
         std::max<long>(CoreButl::getp2(second.length / 4), setup.smallestBlock), setup.largestBlock));
     section.paddedLength = CoreButl::toint(CoreButl::getp2(second.length + section.block - 1L));
+    for (const auto& [name, value] : {std::pair("iVirn2dim:", first.length),
+                                      {"iVirn3dim:", second.length},
+                                      {"iVirn3paddim:", section.paddedLength},
+                                      {"iVirn3blockdim:", section.block}})
+        CoreLog_::debug(CoreAnsx(name) + value, 3, 3);
     return changed;
 }
 

@@ -80,21 +80,20 @@ void loadCurves(CoreProg& program, CoreProg::RAWLOC& raw, const CoreAnsx& name)
 void readRaws(CoreProg& program, const CoreNode& element)
 {
     for (int i = 0; i < std::ssize(program.raws); ++i) {
-        program.readingTag = CoreAnsx("RAW") + (i + 1);
-        const CoreNode* node = sectionOf(element, program.readingTag);
-        if (!node)
+        const CoreAnsx name = CoreAnsx("RAW") + (i + 1);
+        auto keys = openSection(program, element, name);
+        if (!keys.exists())
             continue;
         program.lastActive.raws = std::max(program.lastActive.raws, i);
 
         std::optional<CoreRvct::Publication> publication;
-        auto keys = SectionKeys::from(node, program.rate);
         if (keys.has("SINGLE")) {
             publication.emplace();
             keys.text("SINGLE", publication->target);
             keys.text("FUN", publication->functionKey);
             keys.not0("DISABLEBOUNDS", publication->unbounded);
         }
-        plant(program.raws[i], RawTree(program, std::move(publication)).read(*node));
+        plant(program.raws[i], RawTree(program, std::move(publication)).read(*element.getcd(name)));
     }
 }
 

@@ -9,9 +9,9 @@
 
 namespace {
 
-void note(const CoreAnsx& text, long value)
+void note(const CoreAnsx& text)
 {
-    CoreLog_::debug(text + CoreAnsx(value), 3, 3);
+    CoreLog_::debug(text, 3, 3);
 }
 
 // Fills the leaves of one H section with their responses.
@@ -22,7 +22,7 @@ public:
     {
         CoreLog_::debug(CoreAnsx("starting H") + number(), 2, 2);
     }
-    ~SectionLoader() { CoreLog_::debug(CoreAnsx("end H") + number(), 3, 3); }
+    ~SectionLoader() { note(CoreAnsx("end H") + number()); }
 
     void load(std::optional<int> offset)
     {
@@ -42,8 +42,9 @@ private:
         CoreSptr<StereoBuffer> samples;
         long length = 0;
         int rate = 0;
-        long syncPoint = 0;
+        bool positive = false;
         double peak = 0;
+        long syncPoint = 0;
 
         const CoreVctr::Element& element() const { return leaf.getel()[index]; }
         std::span<const double> channel(int number) const
@@ -101,6 +102,15 @@ void SectionLoader::chooseTimes(std::optional<int> given)
         if (i == 1 && length <= 0)
             stage.wanted = std::min(section.stages[0].wanted, stage.limit);
     }
+
+    const auto& [direct, blocks] = section.stages;
+    for (const auto& [name, value] : {std::pair("iVtoffset:", section.offset),
+                                      {"iVtfadein:", section.fadeIn},
+                                      {"iVtfadeout:", direct.fadeOut},
+                                      {"iVtlimitsize:", direct.wanted},
+                                      {"iVtfadeoutext:", blocks.fadeOut},
+                                      {"iVtlimitsizeext:", blocks.wanted}})
+        note(CoreAnsx(name) + value);
 }
 
 void SectionLoader::listResponses()
@@ -133,7 +143,7 @@ void SectionLoader::inspectFiles()
         rateRatio = reader.getrc();
         program.streamed.fileRate = reader.getrr();
         program.streamed.bytes += static_cast<double>(length * reader.getca() * long{sizeof(double)});
-        note(CoreAnsx("opened ") + name + ":", length);
+        note(CoreAnsx("opened ") + name + ":" + length);
     }
 
     constexpr long shortestResponse = 16;
@@ -202,6 +212,10 @@ void SectionLoader::readFile(Response& response) const
     response.length = reader.getdt(room, to.left, to.right);
     if (reader.getca() == 1)
         CoreButl::movp0(response.length, to.right, to.left);
+
+    response.positive = SyncSearch::inphs(response.channel(0));
+    for (int channel : {0, 1})
+        response.peak = std::max(response.peak, CoreButl::getgn(to[channel], 0, response.length));
 }
 
 void SectionLoader::findSyncPoints()
@@ -210,18 +224,11 @@ void SectionLoader::findSyncPoints()
     if (!(alignment.balance >= 0 && alignment.balance <= 1))
         alignment.balance = 0;
     const SyncSearch search{alignment, section.trainThreshold,
-                            std::ranges::any_of(responses, [](auto& response) {
-                                return SyncSearch::inphs(response.channel(0));
-                            })};
-
-    for (int i = 0; Response & response : responses) {
+                            std::ranges::any_of(responses, &Response::positive)};
+    for (int i = 0; Response & response : responses)
         response.syncPoint =
             search.synch({response.channel(0), response.channel(1), i++, response.element().syncDisplacement},
                          responses.front().syncPoint);
-        for (int channel : {0, 1})
-            response.peak = std::max(response.peak,
-                                     CoreButl::getgn(response.channel(channel).data(), 0, response.length));
-    }
 
     long& common = program.streamed.commonSyncPoint;
     if (index == 0 && !responses.empty())
@@ -236,6 +243,7 @@ void SectionLoader::findSyncPoints()
         response.syncPoint = std::max(response.syncPoint - earlier, 0L);
         section.usefulLength = std::max(section.usefulLength, response.length - response.syncPoint);
     }
+    note("peaks detected");
 }
 
 void SectionLoader::chooseLengths()
@@ -255,6 +263,7 @@ void SectionLoader::fillLeaves()
 {
     CoreVctr& root = *section.root;
     root.setcr(section.fadeIn, section.stages[0].fadeOut);
+    note("fades completed");
 
     // The second part of a hybrid section is changed later, so it can't be shared.
     CorePlel* registry = how.share && !isHybrid() ? program.services.elements.get() : nullptr;
@@ -280,11 +289,13 @@ void SectionLoader::fillLeaves()
         const CoreVctr::Sharing sharing{*registry, key, &program};
         response.leaf.setip(response.index, std::move(stored), &sharing);
     }
+    note("irs synchronized and saved");
 
     for (CoreVctr* leaf : section.leaves)
         leaf->setgn(program.settings.responseGain);
     root.chncp(section.stages[0].length, section.stages[1].length, section.paddedLength);
     program.streamed.responses += static_cast<int>(responses.size());
+    note("vectors completed");
 }
 
 // Moves its sync point to the section's offset.

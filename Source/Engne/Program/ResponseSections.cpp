@@ -71,23 +71,23 @@ void readResponses(CoreProg& program, const CoreNode& element)
 {
     ResponseTree tree(program);
     for (int i = 0; i < program.setup.sections; ++i) {
-        program.readingTag = CoreAnsx("H") + (i + 1);
-        const CoreNode* node = sectionOf(element, program.readingTag);
-        if (!node)
+        const CoreAnsx name = CoreAnsx("H") + (i + 1);
+        auto keys = openSection(program, element, name);
+        if (!keys.exists())
             return;
+        const CoreNode& node = *element.getcd(name);
         program.readingTag = "ELEMENT";
-        const bool hybrid = i == 0 && program.settings.forceHybrid;
-        auto keys = SectionKeys::from(node, program.rate);
 
         CoreProg::CoreHloc& section = program.sections[i];
-        plant(section, tree.read(*node));
+        plant(section, tree.read(node));
         short begin = -1, end = -1;
         keys.truncated("SYNCBEGIN", begin, -1);
         keys.truncated("SYNCEND", end, -1);
         section.sync = {begin, end};
         keys.inner("ELEMENT").gain("TRAINTHRESHOLD", section.trainThreshold, 0);
-        if (hybrid)
-            plant(program.sections.back(), tree.read(*node));
+
+        if (i == 0 && program.settings.forceHybrid)
+            plant(program.sections.back(), tree.read(node));
         else
             keys.above0("FORCEOT2", section.forceBlockStage);
         ++program.sectionCount;
@@ -96,20 +96,17 @@ void readResponses(CoreProg& program, const CoreNode& element)
 
 void readABlock(CoreProg& program, const CoreNode& element)
 {
-    program.readingTag = "A1";
-    const CoreNode* node = sectionOf(element, program.readingTag);
-    if (!node)
+    auto keys = openSection(program, element, "A1");
+    if (!keys.exists())
         return;
     program.aBlock = {true, std::make_shared<CoreAria>(program.units.sources)};
-
-    auto keys = SectionKeys::from(node, program.rate);
     bool mute = false, muteLeft = false, muteRight = false;
     keys.not0("MUTE", mute);
     keys.not0("MUTELEFT", muteLeft);
     keys.not0("MUTERIGHT", muteRight);
     program.aBlock.table->setgb(mute, muteLeft, muteRight);
 
-    for (const CoreNode& child : node->getcn())
+    for (const CoreNode& child : element.getcd("A1")->getcn())
         if (sameName(child.gettx(), "CONTROL")) {
             auto control = SectionKeys::from(&child, program.rate);
             double factor = 1;

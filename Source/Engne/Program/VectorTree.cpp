@@ -3,6 +3,7 @@
 #include "CoreLog_.h"
 #include "CoreXml_.h"
 #include "Files.h"
+#include "ProgramSections.h"
 
 namespace {
 
@@ -98,6 +99,7 @@ std::unique_ptr<CoreVctr> VectorTree::vectorFile(const CoreAnsx& name, CoreAnsx&
     const CoreNode* node = root ? sectionOf(*root, tag) : nullptr;
     if (!node)
         throw fail(name);
+    logKeys(*node, depth + 3, true);
     return vector(*node);
 }
 
