@@ -4,6 +4,8 @@
 #include "HostBlock.h"
 #include "StereoRing.h"
 
+#include <atomic>
+
 // The way past the program: the dry input, as late as the program's sound would be. It shares the clock of
 // the program's rings.
 struct BypassPath {
@@ -15,10 +17,10 @@ struct BypassPath {
     long next = 0;     // leaves next
     long delay = 0;    // from the newest sample to that one
 
-    double inputGain = 1;     // of what is in the ring
-    double outputGain = 1;    // of the program's controls and trims, on the way out
-    double level = 1;         // GAINBYPASS; 0 while it is muted
-    double ceiling = 1;       // where the output is clipped
+    double inputGain = 1;             // of what is in the ring
+    double outputGain = 1;            // of the program's controls and trims, on the way out
+    std::atomic<double> level = 1;    // GAINBYPASS; 0 while it is muted
+    double ceiling = 1;               // where the output is clipped
 };
 
 inline double clipped(double sample, double ceiling)

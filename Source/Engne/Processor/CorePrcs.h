@@ -233,7 +233,7 @@ protected:
     // CorePrcsAudio.cpp
     long render(const HostBlock& block);
     long crossfade(const HostBlock& block);
-    void prcby(const HostBlock& block);
+    bool prcby(const HostBlock& block);    // false when that is not the way
     void prcpr(const HostBlock& block, bool fading);
     void takeIn(const HostBlock& pass);
     void handOn(const HostBlock& pass, bool fading);

@@ -21,28 +21,31 @@ void CorePrcs::prcss(const HostBlock& block)
 // Answers how many frames it has done: none while the way is about to change.
 long CorePrcs::render(const HostBlock& block)
 {
-    std::unique_lock way(blockLock, std::try_to_lock);    // nobody changes it meanwhile
-    if (!way) {
-        std::lock_guard hold(bypass.lock);
-        if (bypassed && fade.framesLeft() == 0) {    // the program is being changed
-            prcby(block);
-            return block.frames;
-        }
-    }
-    if (!way && !blockLock.locks(1))
-        return 0;
-    if (!way)
-        way = std::unique_lock(blockLock, std::adopt_lock);
+    if (prcby(block))
+        return block.frames;
 
+    constexpr int shortly = 1;    // millisecond
+    if (!blockLock.locks(shortly))
+        return 0;
+    std::lock_guard hold(blockLock, std::adopt_lock);
     if (fade.framesLeft() > 0)
         return crossfade(block);
-    if (bypassed) {
-        std::lock_guard hold(bypass.lock);
-        prcby(block);
-    } else {
-        prcpr(block, false);
-    }
+    if (bypassed)
+        return 0;
+    prcpr(block, false);
     return block.frames;
+}
+
+bool CorePrcs::prcby(const HostBlock& block)
+{
+    std::lock_guard hold(bypass.lock);
+    if (!bypassed || fade.framesLeft() > 0)
+        return false;
+    for (std::atomic<double>& reading : load)
+        reading = 0;
+    bypass.prcss(block);
+    bypassRan.SetEvent();
+    return true;
 }
 
 long CorePrcs::crossfade(const HostBlock& block)
@@ -51,7 +54,7 @@ long CorePrcs::crossfade(const HostBlock& block)
     const HostBlock::Outputs outputs = std::exchange(piece.outputs, fade.bypassed());
     {
         std::lock_guard hold(bypass.lock);
-        prcby(piece);
+        bypass.prcss(piece);
     }
     piece.outputs = fade.processed();
     prcpr(piece, true);
@@ -61,14 +64,6 @@ long CorePrcs::crossfade(const HostBlock& block)
     if (fade.framesLeft() == 0)
         fadeEnded.SetEvent();
     return piece.frames;
-}
-
-void CorePrcs::prcby(const HostBlock& block)
-{
-    for (std::atomic<double>& reading : load)
-        reading = 0;
-    bypass.prcss(block);
-    bypassRan.SetEvent();
 }
 
 void CorePrcs::prcpr(const HostBlock& block, bool fading)
