@@ -5,6 +5,9 @@
 #include <algorithm>
 #include <errno.h>
 #include <immintrin.h>
+#ifdef __SANITIZE_THREAD__
+#include <sanitizer/tsan_interface.h>
+#endif
 
 CoreSmph::CoreSmph(int count)
 {
@@ -38,6 +41,9 @@ bool CoreSmph::locks(int milliseconds)
     do
         result = sem_clockwait(&permits, CLOCK_MONOTONIC, &deadline);
     while (result != 0 && errno == EINTR);
+#ifdef __SANITIZE_THREAD__
+    __tsan_acquire(&permits);    // it doesn't know this way of waiting
+#endif
     return result == 0;
 }
 
