@@ -7,7 +7,7 @@
 #include <cmath>
 
 CorePrcs::CorePrcs(Services given, const ProcessorSetup::Source& source, bool libraryWithoutCache)
-    : CoreTthh(true), services(std::move(given)), chain(source.chain), constructed(CoreXutl::ttime())
+    : services(std::move(given)), chain(source.chain), constructed(CoreXutl::ttime())
 {
     try {
         setup.read_(source, services.files);
@@ -29,7 +29,7 @@ CorePrcs::CorePrcs(Services given, const ProcessorSetup::Source& source, bool li
         if (chain == 1)
             openPresets();
         if (setup.threaded)
-            Resume();
+            worker.emplace(*this).Resume();
     } catch (...) {
         broken = true;
     }
@@ -47,8 +47,10 @@ CorePrcs::~CorePrcs()
             setcf(section);
         command(Command::stopGpu);
     }
-    Terminate();
-    WaitFor();
+    if (worker) {
+        worker->Terminate();
+        worker->WaitFor();
+    }
     CoreLog_::debug("CorePrcs main died", 0, 7);
 }
 

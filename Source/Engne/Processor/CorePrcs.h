@@ -31,7 +31,7 @@
 //     const Detour detour(*this);      for longer: blocks that come meanwhile take the way past the program
 //
 // The audio thread waits for nothing but a Pause. What it shares with other threads otherwise is atomic.
-class CorePrcs : public CoreTthh {
+class CorePrcs {
 public:
     struct Services {
         CoreSptr<CorePool> pool;
@@ -50,7 +50,9 @@ public:
     // Builds all that blocks need. It doesn't throw: what fails leaves a processor that is broken, and
     // answers and changes nothing.
     CorePrcs(Services services, const ProcessorSetup::Source& source, bool libraryWithoutCache = false);
-    ~CorePrcs() override;
+    virtual ~CorePrcs();
+    CorePrcs(const CorePrcs&) = delete;
+    CorePrcs& operator=(const CorePrcs&) = delete;
 
     // CorePrcsAudio.cpp: the audio thread
     void prcss(const HostBlock& block);
@@ -244,10 +246,27 @@ protected:
 
     // CorePrcsWorker.cpp
     enum class Command : short { process, plan, deletePlan, deleteBank, linkBank, stopGpu };
-    void Execute() override;
     bool command(Command what,
-                 short section = 0);    // to the worker, if there is one; the caller holds a Pause
-    bool run(Command what, short section);
+                 short section = 0);    // by the worker, if there is one; the caller holds a Pause
+    bool execute(Command what, short section);
+
+    // Runs one command at a time. Whoever gives it one holds the processing lock, and the worker gives that
+    // back when it is done.
+    class Worker final : public CoreTthh {
+    public:
+        explicit Worker(CorePrcs& processor) : CoreTthh(true), processor(processor) {}
+        void run(Command newCommand, short newSection = 0);
+
+        bool succeeded = false;
+
+    private:
+        void Execute() override;
+
+        CorePrcs& processor;
+        CoreTevn wake;
+        Command command = Command::process;
+        short section = 0;
+    };
 
     // CorePrcsBlock.cpp: the processing
     void prcss();
@@ -347,14 +366,6 @@ protected:
         CoreHloc& work() { return sections.back(); }
     };
 
-    struct Worker {
-        Command command = Command::process;
-        short section = 0;
-        bool succeeded = false;
-        bool late = false;    // so late that the host didn't wait
-        CoreTevn start;
-    };
-
     struct Overload {
         std::atomic<bool> happened = false;
         std::atomic<double> time = 0;    // of the last one, in days
@@ -387,7 +398,8 @@ protected:
     ProgramGains gains;
     ProgramRate programRate;
     HandOver handOver;
-    Worker worker;
+    std::optional<Worker> worker;    // in the threaded layout
+    bool workerIsLate = false;       // so late that the host didn't wait
     Processing processing;
     CoreTime loadMeters[2];              // the processor, the GPU
     std::atomic<double> load[2] = {};    // what they say, in seconds a sample

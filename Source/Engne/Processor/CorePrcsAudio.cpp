@@ -127,7 +127,7 @@ void CorePrcs::handOn(const HostBlock& pass, bool fading)
     long frames = waiting - waiting % convolution.unit;
     if (frames == 0 || !takeProcessing())
         return;
-    if (std::exchange(worker.late, false)) {    // it goes on with the newest unit
+    if (std::exchange(workerIsLate, false)) {    // it goes on with the newest unit
         rings.output.clear();
         rings.handedOn += frames - convolution.unit;
         frames = convolution.unit;
@@ -144,13 +144,12 @@ void CorePrcs::handOn(const HostBlock& pass, bool fading)
                 .fading = fading,
                 .tempo = tempo};
 
-    if (convolution.workerEngaged || convolution.onWorker) {
-        worker.command = Command::process;
-        worker.start.SetEvent();    // and it gives the lock back
+    if (convolution.workerEngaged) {
+        worker->run(Command::process);
         return;
     }
     prcss();
-    if (setup.threaded)
+    if (worker)
         processingLock.relse();
 }
 
@@ -158,17 +157,17 @@ void CorePrcs::handOn(const HostBlock& pass, bool fading)
 // later. When it is stuck, the processor falls silent rather than hold up the host.
 bool CorePrcs::takeProcessing()
 {
-    if (!setup.threaded)
+    if (!worker)
         return true;
-    const int patience = worker.late ? 0 : static_cast<int>(3000 * rings.delay / rate);
+    const int patience = workerIsLate ? 0 : static_cast<int>(3000 * rings.delay / rate);
     const bool free = patience > 0 ? processingLock.locks(patience) : processingLock.locka();
-    worker.late = worker.late || !free;
+    workerIsLate = workerIsLate || !free;
     return free;
 }
 
 void CorePrcs::putOut(const HostBlock& pass)
 {
-    if (worker.late)
+    if (workerIsLate)
         pass.outputs.silence(pass.frames);
     else
         rings.output.forRows(rings.next, pass.frames, [&](Stereo row, long at, long count) {

@@ -1,16 +1,21 @@
 #include "CoreDnrm.h"
 #include "CorePrcs.h"
 
-// The worker runs one command at a time. Whoever gives it one holds the processing lock, and the worker gives
-// that back when it is done.
-void CorePrcs::Execute()
+void CorePrcs::Worker::run(Command newCommand, short newSection)
+{
+    command = newCommand;
+    section = newSection;
+    wake.SetEvent();
+}
+
+void CorePrcs::Worker::Execute()
 {
     constexpr int waitMilliseconds = 1;
     while (!terminated) {
-        if (worker.start.WaitFor(waitMilliseconds) != CoreTevn::iCwrsignaled)
+        if (wake.WaitFor(waitMilliseconds) != CoreTevn::iCwrsignaled)
             continue;
-        worker.succeeded = run(worker.command, worker.section);
-        processingLock.relse();
+        succeeded = processor.execute(command, section);
+        processor.processingLock.relse();
     }
     CoreLog_::debug("CorePrcs thread died", 0, 7);
 }
@@ -18,18 +23,16 @@ void CorePrcs::Execute()
 // Kernels are planned by the thread that runs them.
 bool CorePrcs::command(Command what, short section)
 {
-    if (!setup.threaded)
-        return run(what, section);
-    worker.command = what;
-    worker.section = section;
-    worker.start.SetEvent();
+    if (!worker)
+        return execute(what, section);
+    worker->run(what, section);
     processingLock.locks();
-    return worker.succeeded;
+    return worker->succeeded;
 }
 
-bool CorePrcs::run(Command what, short section)
+bool CorePrcs::execute(Command what, short section)
 try {
-    CoreCnvl* engine = convolution.sections[section].engine.get();
+    CoreCnvl& engine = *convolution.sections[section].engine;
     switch (what) {
     case Command::process: {
         const CoreDnrm quiet;
@@ -37,20 +40,20 @@ try {
         return true;
     }
     case Command::plan:
-        return engine->plan_();
+        return engine.plan_();
     case Command::deletePlan:
-        engine->delpl();
+        engine.delpl();
         return true;
     case Command::deleteBank:
-        engine->delpc();
+        engine.delpc();
         return true;
     case Command::linkBank:
-        return engine->planc();
+        return engine.planc();
     case Command::stopGpu:
         gpu->stop_();
         return true;
     }
     return false;
-} catch (...) {    // no memory for a plan
+} catch (...) {    // there is no memory for a plan
     return false;
 }
