@@ -28,6 +28,8 @@ public:
         boot.pending = false;
     }
     long delay() const { return bypass.delay; }
+    long fading() const { return fade.framesLeft(); }
+    bool overloaded() const { return overload.happened; }
     void change() { const Detour detour(*this); }
 };
 
@@ -67,6 +69,62 @@ TEST(Audio, aClickLeavesAfterTheLatencyOnBothWays)
                     for (size_t i = 0; i < channel.size(); ++i)
                         ASSERT_NEAR(channel[i], expected[i], 1e-6) << i;
             }
+}
+
+TEST(Audio, theProcessorShapesTheSoundAroundItsProgram)
+{
+    struct Case {
+        const char* program;
+        const char* setup;
+        HostStream::Samples input, expected;
+        bool overloaded = false;
+    };
+    constexpr double ceiling = 1.9952623;
+    const std::vector<Case> cases = {
+        {"", "", {1, -0.5, 0.25}, {0.5, -0.25, 0.125}},
+        {"<GAINPADIN>-6.0206</GAINPADIN><GAINPADOUT>6.0206</GAINPADOUT>", "", {1, 0.5}, {0.5, 0.25}},
+        {"<DISABLE>1</DISABLE>", "", {1, 0.5}, {0, 0}},
+        {"<GAINDRYFACTOR>0.0</GAINDRYFACTOR><GAINDRYSOURCE>ON</GAINDRYSOURCE>", "", {0.5, 0.1}, {0.75, 0.15}},
+        {"<GAINDRYFACTOR>-6.0206</GAINDRYFACTOR><GAINDRYSOURCE>ON</GAINDRYSOURCE>"
+         "<GAINDRYCOMPENSATION>1</GAINDRYCOMPENSATION>",
+         "",
+         {1, 0.5},
+         {0.75, 0.375}},
+        {"<FEEDBACKFACTOR>50</FEEDBACKFACTOR>", "", {1, 0, 0}, {0.5, -0.125, 0.03125}},
+        // Only what passes the ceiling is clipped, and then all that follows in the same hand-over.
+        {"", "<PROTECTIONDB>6</PROTECTIONDB>", {1.9}, {0.95}},
+        {"", "<PROTECTIONDB>6</PROTECTIONDB>", {3}, {1.5}, true},
+        {"", "<PROTECTIONDB>6</PROTECTIONDB>", {2, 6, -6}, {1, ceiling, -ceiling}, true},
+        {"", "", {NAN, INFINITY, 1}, {0, 0, 0.5}},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(testing::Message() << c.program << c.setup);
+        GainProcessor processor(c.setup, "-6.0206", c.program);
+        processor.smpby(false, false, false);
+        HostStream::Samples signal(processor.delay() + c.input.size());
+        std::ranges::copy(c.input, signal.begin());
+        for (const auto& channel : HostStream{processor}.play(signal))
+            for (size_t i = 0; i < c.expected.size(); ++i)
+                EXPECT_NEAR(channel[processor.delay() + i], c.expected[i], 1e-6) << i;
+        EXPECT_EQ(processor.overloaded(), c.overloaded);
+    }
+}
+
+// The program halves a steady signal. What it puts out first is dry, and then its share grows step by step.
+TEST(Audio, aBypassSwitchFadesFromSampleToSample)
+{
+    GainProcessor processor("<DSPBUFFER>256</DSPBUFFER><AHEADLENGTH>0.0</AHEADLENGTH>"
+                            "<FADEOUTBYPASS>24000</FADEOUTBYPASS>",    // 1024 samples
+                            "-6.0206");
+    HostStream host{processor, 100};
+    host.play(HostStream::Samples(1000, 1.0));
+    processor.smpby(false, true, false);
+    EXPECT_EQ(processor.fading(), 1024);
+    const auto heard = host.play(HostStream::Samples(1100, 1.0))[0];
+    for (const auto& [frame, share] :
+         {std::pair(0, 0.0), {256, 0.0}, {257, 1.0 / 767}, {639, 383.0 / 767}, {1023, 1.0}, {1099, 1.0}})
+        EXPECT_NEAR(heard[frame], 1 - share / 2, 1e-6) << frame;
+    EXPECT_EQ(processor.fading(), 0);
 }
 
 // With a program that changes nothing, nobody must hear which way the sound takes.

@@ -78,9 +78,8 @@ void CorePrcs::buildRoad()
     bypass.level = setup.bypassGain;
     bypass.ceiling = std::pow(10, setup.protection / 20);
 
-    const auto fadeLength = [](long frames) { return frames - frames % 512; };
-    const long toProgram = fadeLength(samples(setup.fadeOutBypass));
-    fade = BypassFade(services.pool, toProgram, fadeLength(std::min(samples(setup.fadeInBypass), toProgram)));
+    const long toProgram = samples(setup.fadeOutBypass);
+    fade = BypassFade(services.pool, toProgram, std::min(samples(setup.fadeInBypass), toProgram));
 
     processing.feedback = StereoRing(services.pool, setup.collectedBlock);
     processing.work = StereoBuffer(services.pool, setup.collectedBlock);

@@ -227,7 +227,7 @@ protected:
     void switchOff(bool fading);
     bool enterBypass(bool fading);    // answers whether it fades
     void leaveBypass(bool fading);
-    bool startFade(bool fading, BypassFade::Direction direction);
+    void stopFade();
     void cleby();    // the sound that is on its way goes on past the program; with the lock of that way
     void clepr();    // and back
     void forgetSound(bool responsesToo);

@@ -93,7 +93,8 @@ bool CorePrcs::enterBypass(bool fading)
     std::lock_guard hold(bypass.lock);
     cleby();
     bypassed = true;
-    return startFade(fading, BypassFade::toBypass);
+    stopFade();
+    return fading && fade.startToBypass();
 }
 
 void CorePrcs::leaveBypass(bool fading)
@@ -102,15 +103,16 @@ void CorePrcs::leaveBypass(bool fading)
     std::lock_guard hold(bypass.lock);
     clepr();
     bypassed = softwareBypass();
-    startFade(fading && !bypassed, BypassFade::toProgram);
+    stopFade();
+    if (fading && !bypassed)
+        fade.startToProgram(rings.handedOn - rings.next);
 }
 
-bool CorePrcs::startFade(bool fading, BypassFade::Direction direction)
+void CorePrcs::stopFade()
 {
     if (fade.framesLeft() > 0)
-        fadeEnded.SetEvent();
+        fadeEnded.SetEvent();    // somebody waits for it
     fade.stop();
-    return fading && fade.start(direction);
 }
 
 void CorePrcs::cleby()
@@ -161,7 +163,7 @@ void CorePrcs::forgetSound(bool responsesToo)
     for (const CoreHloc& section : convolution.sections)
         section.engine->clear(responsesToo);
     program->units.delayer.clean();
-    processing.feedback = {};
+    processing.feedback.clear();
 }
 
 void CorePrcs::cfdmg(bool immediate)
