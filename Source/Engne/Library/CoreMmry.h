@@ -23,7 +23,6 @@ public:
     using iCpresetmenutypes = PresetMenu::Type;
 
     static constexpr const char* sCscanboot = "~scanboot.xml";    // the last scan, below the setup sub-path
-    static constexpr const char* sC2ndlevel = "~2ndlevel.xml";
     static constexpr const char* sClastctg = "LST";
     static constexpr const char* sCratekhzvar = "$RATEKHZ";
 
@@ -88,10 +87,9 @@ public:
     void fceap(int slot, const CoreAnsx& alternativeFile);
 
     // Slots
-    CoreMelc getel(int slot);    // a copy of it
-    void getel(int to, int from, const CoreSptr<CoreMmry>& source,
-               bool withoutDocument);           // from another library
-    void mvepr(int from, int to, bool move);    // or copies
+    CoreMelc getel(int slot);                                                                // a copy of it
+    void getel(int to, int from, const CoreSptr<CoreMmry>& source, bool withoutDocument);    // from another
+    void mvepr(int from, int to, bool move);                                                 // or copies
     void clrpr(int slot);
     void clear(int bank);
     void clear();
@@ -150,6 +148,7 @@ private:
     // These expect that the lock is held.
     bool loadSetup(const CoreAnsx& setupFile, const CoreAnsx& text, std::optional<int> bank,
                    const LoadOptions& options);
+    static CoreAnsx replaceRate(CoreAnsx& file, const LoadOptions& options);
     bool fillFromCache(CoreMelc& slot, const ProgramEntry& entry, ReadingSession& session);
     static void registerLazily(CoreMelc& slot, const ProgramEntry& entry);
     bool load(CoreMelc& slot, const ProgramEntry& entry, bool categoryInBrackets, ReadingSession& session);

@@ -48,37 +48,43 @@ bool CoreMmry::loadSetup(const CoreAnsx& setupFile, const CoreAnsx& text, std::o
     const auto programs = SetupDocument::programsOf(*setupElement);
     ReadingSession session;
     int free = bank && *bank <= SlotTable::lastBank ? *bank * SlotTable::bankSize : -1;
-    for (size_t i = 0; i < programs.size(); ++i) {
-        const SetupDocument::Program& program = programs[i];
-        ProgramEntry entry = program.entry;
-        const bool hasRate = options.rateKHz > 0 && entry.file.AnsiPos(sCratekhzvar) > 0;
-        if (hasRate)
-            entry.file = CoreButl::rplce(entry.file, sCratekhzvar, options.rateKHz);
-
-        const int number = bank ? free = slots.nextFree(free) : program.sequence;
+    const int count = static_cast<int>(programs.size());
+    for (int i = 0; i < count; ++i) {
+        if (bank)
+            free = slots.nextFree(free);
+        const int number = bank ? free : programs[i].sequence;
         CoreMelc* slot = slots.at(number);
         if (!slot)
             break;
-        if (!bank && cache)
-            cache->invca(*slot);
-        if (program.load)
+        if (programs[i].load)
             loadSlot = number;
+        if (!bank && cache)
+            cache->invca(*slot, session.finder);
         if (slot->valid)
             slot->reset();
-        slot->alternativeFile = hasRate && !options.forcedRate ? program.entry.file : "0";
+
+        ProgramEntry entry = programs[i].entry;
+        slot->alternativeFile = replaceRate(entry.file, options);
         if (fillFromCache(*slot, entry, session))
             continue;
-
-        CoreLog_::debug(
-            CoreAnsx("caching file ") + int(i + 1) + "/" + int(programs.size()) + ": " + entry.file, 0, 2);
+        CoreLog_::debug(CoreAnsx("caching file ") + (i + 1) + "/" + count + ": " + entry.file, 0, 2);
         if (options.lazy && number != 0)
             registerLazily(*slot, entry);
         else if (!load(*slot, entry, options.categoryInBrackets, session))
-            CoreLog_::loger(entry.file, 3);
+            CoreLog_::loger(entry.file, 3);    // and the next program gets the slot
     }
     if (cache)
         cache->save2();
     return true;
+}
+
+// Answers the name with the variable when the slot is to keep it for other rates, or else "0".
+CoreAnsx CoreMmry::replaceRate(CoreAnsx& file, const LoadOptions& options)
+{
+    if (options.rateKHz <= 0 || file.AnsiPos(sCratekhzvar) == 0)
+        return "0";
+    const CoreAnsx withVariable = std::exchange(file, CoreButl::rplce(file, sCratekhzvar, options.rateKHz));
+    return options.forcedRate ? "0" : withVariable;
 }
 
 bool CoreMmry::fillFromCache(CoreMelc& slot, const ProgramEntry& entry, ReadingSession& session)
@@ -190,8 +196,10 @@ CoreAnsx CoreMmry::getvl(int slot, bool dropCache)
     CoreMelc* program = slots.program(slot);
     if (!program)
         return "0";
-    if (cache && dropCache)
-        cache->invca(*program);
+    if (cache && dropCache) {
+        FileFinder finder;
+        cache->invca(*program, finder);
+    }
     if (program->pending())
         loadAgain(*program, program->vectorSubPath);
     return program->document ? program->document->settc() : "0";
@@ -210,12 +218,12 @@ void CoreMmry::setvl(int slot, const CoreAnsx& text, bool refreshCache)
     program->document = std::move(document);
     if (!cache)
         return;
+    FileFinder finder;
     if (refreshCache) {
-        FileFinder finder;
         cache->setca(*program, finder);
         cache->save2();
     } else {
-        cache->invca(*program);
+        cache->invca(*program, finder);
     }
 }
 

@@ -82,11 +82,12 @@ void ProgramCache::setca(const CoreMelc& program, FileFinder& finder)
     }
 }
 
-void ProgramCache::invca(const CoreMelc& program)
+void ProgramCache::invca(const CoreMelc& program, FileFinder& finder)
 {
     const CoreAnsx name = programName(program.programFile);
-    if (isFile(entryFile(name)))
-        CoreXutl::delfl(entryFile(name));
+    const CoreAnsx path = entryFile(name);
+    if (finder.changedAt(path) > 0)
+        CoreXutl::delfl(finder.existingPath(path));
     changed |= entries.erase(keyOf(name)) > 0;
 }
 

@@ -24,7 +24,7 @@ public:
     // entry counts only while its file is there, and one from a file only when the program is older.
     std::optional<CoreMelc> getca(const ProgramEntry& asked, FileFinder& finder) const;
     void setca(const CoreMelc& program, FileFinder& finder);    // replaces what it knew
-    void invca(const CoreMelc& program);                        // forgets it
+    void invca(const CoreMelc& program, FileFinder& finder);    // forgets it
 
     virtual void init2() {}    // at the start: reads the second level when that is a log of rows
     virtual void save2() {}    // writes it when it isn't
