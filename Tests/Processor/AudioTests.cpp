@@ -30,6 +30,7 @@ public:
     long delay() const { return bypass.delay; }
     long fading() const { return fade.framesLeft(); }
     bool overloaded() const { return overload.happened; }
+    std::unique_lock<CoreSmph> hang() { return std::unique_lock(processingLock); }
     void change() { const Detour detour(*this); }
 };
 
@@ -125,6 +126,70 @@ TEST(Audio, aBypassSwitchFadesFromSampleToSample)
          {std::pair(0, 0.0), {256, 0.0}, {257, 1.0 / 767}, {639, 383.0 / 767}, {1023, 1.0}, {1099, 1.0}})
         EXPECT_NEAR(heard[frame], 1 - share / 2, 1e-6) << frame;
     EXPECT_EQ(processor.fading(), 0);
+}
+
+TEST(Audio, hostsBringFloatsOrDoublesOneChannelOrMoreAndMayWantTheSumOfAll)
+{
+    for (const bool bypassed : {true, false}) {
+        SCOPED_TRACE(bypassed);
+        GainProcessor processor("<ZEROLATENCY>1</ZEROLATENCY>");
+        if (!bypassed)
+            processor.smpby(false, false, false);
+
+        std::array<float, 3> mono{1, 2, 3}, added{10, 10, 10}, replaced = added;
+        processor.prcss({.inputs = {.rows = {&mono}, .channels = 1},
+                         .outputs = {.rows = {&added, &replaced}, .replacing = false},
+                         .frames = 3});
+        EXPECT_EQ(added, (std::array<float, 3>{11, 12, 13}));
+        EXPECT_EQ(replaced, added);
+
+        std::array<double, 2> left{0.25, 1e-301}, right{0.5, 0.75};    // in place
+        processor.prcss({.inputs = {.rows = {&left, &right}, .doubles = true},
+                         .outputs = {.rows = {&left, &right}, .doubles = true},
+                         .frames = 2});
+        EXPECT_EQ(left, (std::array{0.25, 0.0}));
+        EXPECT_EQ(right, (std::array{0.5, 0.75}));
+    }
+}
+
+TEST(Audio, theAudioThreadTakesNoMemory)
+{
+    for (const char* keys : {"", "<THREADS>1</THREADS>"}) {
+        GainProcessor processor(keys, "0",
+                                "<CLIPPER><FUN>x</FUN></CLIPPER><DELAYER><DELAY>1000</DELAY></DELAYER>");
+        std::vector<float> samples(1000);
+        HostBlock block{.inputs = {.rows = {samples.data(), samples.data()}},
+                        .outputs = {.rows = {samples.data(), samples.data()}},
+                        .frames = 1000};
+        const auto run = [&] {
+            const long before = allocationCount;
+            for (int i = 0; i < 100; ++i) {
+                block.level = i > 50 ? HostBlock::offline : 0;
+                processor.prcss(block);
+            }
+            EXPECT_EQ(allocationCount - before, 0);
+        };
+        run();
+        processor.smpby(false, true, false);
+        run();
+    }
+}
+
+// A worker that hangs costs the host a few latencies once, and then nothing but the sound.
+TEST(AudioThreads, aLateWorkerSilencesTheProcessorUntilItIsBack)
+{
+    GainProcessor processor("<THREADS>1</THREADS><DSPBUFFER>64</DSPBUFFER>");
+    processor.smpby(false, false, false);
+    HostStream host{processor, 64};
+    const HostStream::Samples signal(2000, 1.0);
+    EXPECT_EQ(host.play(signal)[0].back(), 1);
+    {
+        const auto hanging = processor.hang();
+        const auto start = std::chrono::steady_clock::now();
+        EXPECT_EQ(host.play(signal)[0].back(), 0);
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(1));
+    }
+    EXPECT_EQ(host.play(signal)[0].back(), 1);
 }
 
 // With a program that changes nothing, nobody must hear which way the sound takes.

@@ -26,6 +26,8 @@ CorePrcs::CorePrcs(Services given, const ProcessorSetup::Source& source, bool li
         buildSections();
         openLibraries(libraryWithoutCache);
         buildProgram();
+        if (setup.routingRomName != CoreButl::sCnull)
+            openRouting(setup.routingRomName);
         if (chain == 1)
             openPresets();
         if (setup.threaded)

@@ -221,6 +221,10 @@ protected:
     void openLibraries(bool withoutCache);
     void openPresets();
 
+    // CorePrcsRouting.cpp
+    void openRouting(const CoreAnsx& name);    // a program may bring a document of its own
+    short loadr(const CoreAnsx& path);         // answers a RoutingState::position
+
     // CorePrcsBypass.cpp; the callers hold a Pause
     bool softwareBypass() const { return program && program->settings.softwareBypass; }
     void switchOn(bool fading, bool mute);    // without a Pause, as it waits
@@ -307,7 +311,6 @@ protected:
     // CorePrcsLoading.cpp; the callers hold a Pause
     bool ldpsm(int slot, bool forcedRate, bool keepMixControls, bool tolerant);
     void allcq();
-    short loadr(const CoreAnsx& path);    // answers a RoutingState::position
 
     void adjif();    // finds the displayed parameter of each host control
     void fixcd();    // writes the program's values into its document

@@ -11,6 +11,13 @@ const CoreNode* numbered(const CoreNode& parent, const char* name, int number)
 
 }
 
+void CorePrcs::openRouting(const CoreAnsx& name)
+{
+    setup.routingRomName = name;
+    routing.position = loadr(setup.routingSubPath + name);
+    routing.present = routing.position != RoutingState::noDocument;
+}
+
 short CorePrcs::loadr(const CoreAnsx& path)
 {
     CoreSptr<CoreFsys> files = services.files;
