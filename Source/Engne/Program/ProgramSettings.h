@@ -8,8 +8,19 @@
 // in the file.
 
 struct ProgramHeader {
+    void setnm(const CoreAnsx& newName)
+    {
+        name = newName;
+        nameChanged = true;
+    }
+    void setvf(const CoreAnsx& file)    // that belongs to the name as it is now
+    {
+        vectorFile = file;
+        nameChanged = false;
+    }
+
     CoreAnsx name;
-    bool nameChanged = false;    // since the program was loaded
+    bool nameChanged = false;    // since the program was loaded, or got another vector file
     CoreAnsx categories[3];
     CoreAnsx vendor, description;
     CoreAnsx vectorFile = "0";                                  // none

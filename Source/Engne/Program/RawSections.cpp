@@ -46,9 +46,9 @@ void RawTree::readMore(SectionKeys& common, CoreVctr::Settings& vector)
                 "SPOTOFFPROGRAMRATE");
 }
 
-void loadCurves(CoreProg& program, CoreProg::RAWLOC& raw, const CoreAnsx& name)
+void loadCurves(CoreProg& program, CoreProg::RAWLOC& raw, int number)
 {
-    CoreLog_::debug(CoreAnsx("starting raw ") + name, 2, 2);
+    CoreLog_::debug(CoreAnsx("starting raw ") + number, 2, 2);
     struct Curve {
         CoreRvct& leaf;
         int index;
@@ -73,6 +73,7 @@ void loadCurves(CoreProg& program, CoreProg::RAWLOC& raw, const CoreAnsx& name)
         curve.leaf.setre(curve.index, longest,
                          {curve.samples->getwv(0), static_cast<size_t>(curve.samples->getdm())});
     raw.root->chncp(longest);
+    CoreLog_::debug(CoreAnsx("end raw ") + number, 2, 3);
 }
 
 }
@@ -100,15 +101,14 @@ void readRaws(CoreProg& program, const CoreNode& element)
 void CoreProg::starr()
 {
     CoreLog_::debug("starting raw reader", 2, 5);
-    for (int number = 1; RAWLOC & raw : raws) {
-        const CoreAnsx name = CoreAnsx("RAW") + number++;
-        if (!raw.present)
+    for (int i = 0; i < std::ssize(raws); ++i) {
+        if (!raws[i].present)
             continue;
-        loadCurves(*this, raw, name);
+        loadCurves(*this, raws[i], i + 1);
         for (CoreRfun& unit : units.rawFunctions)
             for (int list = 0; list < CoreRfun::iCsupportedraws; ++list)
-                if (unit.getfr(list) == name)
-                    unit.setvl(list, raw.root->values());
+                if (unit.getfr(list) == CoreAnsx("RAW") + (i + 1))
+                    unit.setvl(list, raws[i].root->values());
     }
     for (CoreRfun& unit : units.rawFunctions)
         unit.chckv();
