@@ -60,7 +60,7 @@ bool CoreSckl::setbc()
 
 void CoreSckl::close()
 {
-    CoreSptr<const Descriptor> closed;
+    CoreSptr<Descriptor> closed;
     {
         std::lock_guard hold(lock);
         closed = std::exchange(descriptor, nullptr);
@@ -86,12 +86,12 @@ int CoreSckl::port() const
 
 void CoreSckl::take(int number)
 {
-    auto taken = number < 0 ? nullptr : std::make_shared<const Descriptor>(number);
+    auto taken = number < 0 ? nullptr : std::make_shared<Descriptor>(number);
     std::lock_guard hold(lock);
     descriptor = std::move(taken);
 }
 
-CoreSptr<const Descriptor> CoreSckl::held() const
+CoreSptr<Descriptor> CoreSckl::held() const
 {
     std::lock_guard hold(lock);
     return descriptor;

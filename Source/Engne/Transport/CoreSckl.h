@@ -21,10 +21,10 @@ protected:
     CoreSckl() = default;
     ~CoreSckl() { close(); }
 
-    void take(int number);                      // owns the descriptor from now on; -1 is none
-    CoreSptr<const Descriptor> held() const;    // for the time of a call; empty when closed
+    void take(int number);                // owns the descriptor from now on; -1 is none
+    CoreSptr<Descriptor> held() const;    // for the time of a call; empty when closed
 
 private:
     mutable CoreSmph lock;
-    CoreSptr<const Descriptor> descriptor;
+    CoreSptr<Descriptor> descriptor;
 };

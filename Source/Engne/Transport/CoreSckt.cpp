@@ -256,7 +256,9 @@ void CoreSckt::lsetb(int newCapacity)
 
 bool CoreSckt::awaits()
 {
-    return ready() && (arrived.start < arrived.end || refill(Deadline(limits.message)));
+    if (!ready())
+        return false;
+    return arrived.start < arrived.end || refill(Deadline(link ? limits.message : 0), limits.message);
 }
 
 int CoreSckt::recve()
@@ -305,11 +307,13 @@ bool CoreSckt::read(char* bytes, int count, int milliseconds)
     return true;
 }
 
-bool CoreSckt::refill(const Deadline& deadline)
+bool CoreSckt::refill(const Deadline& deadline, int systemLimit)
 {
     const auto socket = held();
     if (!socket)
         return false;
+    if (!deadline.comes())
+        socket->limitReads(systemLimit);
     const int count = link ? link->recv_(*socket, arrived.bytes.data(), arrivedBytes, deadline)
                            : socket->receives(arrived.bytes.data(), arrivedBytes, deadline);
     if (count < 0)

@@ -80,7 +80,7 @@ private:
     bool acceptDatagrams(CoreUdpl& listening, const Descriptor& listener);
     bool meetUser();
     bool read(char* bytes, int count, int milliseconds);
-    bool refill(const Deadline& deadline);
+    bool refill(const Deadline& deadline, int systemLimit = 0);    // which holds when there is no deadline
 
     const int kind;
     int givenPort = 0;

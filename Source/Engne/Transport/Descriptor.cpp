@@ -5,6 +5,15 @@
 #include <sys/time.h>
 #include <unistd.h>
 
+namespace {
+
+timeval inSeconds(int milliseconds)
+{
+    return {milliseconds / 1000, milliseconds % 1000 * 1000};
+}
+
+}
+
 Descriptor::~Descriptor()
 {
     ::close(number);
@@ -28,9 +37,18 @@ int Descriptor::waits(short events, const Deadline& deadline) const
     return 0;
 }
 
+void Descriptor::limitReads(int milliseconds)
+{
+    if (milliseconds == readLimit)
+        return;
+    const timeval limit = inSeconds(milliseconds);
+    ::setsockopt(number, SOL_SOCKET, SO_RCVTIMEO, &limit, sizeof limit);
+    readLimit = milliseconds;
+}
+
 bool Descriptor::connects(const sockaddr* address, socklen_t length, int milliseconds) const
 {
-    const timeval limit = {milliseconds / 1000, milliseconds % 1000 * 1000};
+    const timeval limit = inSeconds(milliseconds);
     ::setsockopt(number, SOL_SOCKET, SO_SNDTIMEO, &limit, sizeof limit);
     while (::connect(number, address, length) != 0)
         if (errno != EINTR)
@@ -65,5 +83,7 @@ int Descriptor::receives(char* bytes, int most, const Deadline& deadline) const
             return static_cast<int>(count);
         if (count == 0 || (errno != EINTR && errno != EAGAIN))
             return -1;
+        if (errno == EAGAIN && !deadline.comes())
+            return 0;
     }
 }

@@ -18,8 +18,13 @@ public:
 
     bool connects(const sockaddr* address, socklen_t length, int milliseconds) const;
     bool sends(const char* bytes, int count, const Deadline& deadline) const;
-    // Some bytes of a stream: their count, 0 when the time is up, -1 when the connection is over.
+    // Some bytes of a stream: their count, 0 when the time is up, -1 when the connection is over. A read
+    // without a deadline keeps the system's own limit, which spares it a call.
     int receives(char* bytes, int most, const Deadline& deadline) const;
+    void limitReads(int milliseconds);    // 0 for none
 
     const int number;
+
+private:
+    int readLimit = 0;
 };
