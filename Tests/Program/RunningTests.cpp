@@ -90,10 +90,10 @@ TEST(Running, takesNoMemory)
         {}, slots);
     addTree(units.program);
     slots->reserve(0, 1);
+    std::vector<double> input(132, 0.5), output(132, 0.1);
     const long before = allocationCount;
     for (int period = 0; period < 100; ++period) {
-        for (int i = 0; i < 132; ++i)
-            units.program.setef(0.5, 0.5, 0.1, 0.1, false);
+        units.program.setef({input.data(), input.data()}, {output.data(), output.data()}, 132, false);
         units.program.updte({.samples = 132, .beatsPerMinute = 120});
         units.program.getti();
     }
@@ -150,13 +150,13 @@ TEST(Running, onlySideChainFollowersHearTheSideChain)
     LoadedUnits units("<EVF1><EXP>1</EXP></EVF1><EVF5><EXP>1</EXP></EVF5>");
     CoreProg& program = units.program;
     EXPECT_TRUE(program.isqpr());
-    for (int i = 0; i < 1000; ++i) {
-        program.setef(0.5, 0.5, 0, 0, true);
-        program.setes(0, 0, 0, 0, true);
-    }
+    std::vector<double> half(1000, 0.5), silence(1000);
+    const Stereo input{half.data(), half.data()}, none{silence.data(), silence.data()};
+    program.setef(input, none, 1000, true);
+    program.setes(none, none, 1000);
     EXPECT_GT(program.getde(0, nullptr), -20);
     EXPECT_LT(program.getde(4, nullptr), -100);
-    program.setef(0.5, 0.5, 0, 0, false);    // without a side chain they all hear the input
+    program.setef(input, none, 1, false);    // without a side chain they all hear the input
     EXPECT_GT(program.getde(4, nullptr), -100);
     EXPECT_EQ(program.getde(8, nullptr), 0);
     EXPECT_FALSE(LoadedUnits("<EVF1><EXP>1</EXP></EVF1>").program.isqpr());

@@ -315,31 +315,34 @@ void CorePrcs::protect(Stereo out, long count)
     }
 }
 
-// The program's followers and the meters hear what has come in and gone out.
+// The program's followers hear what comes in, maybe ahead of time, and what the program makes of it. The
+// meters hear what comes in and goes out.
 void CorePrcs::listen(long at, long count)
 {
-    const Stereo in = rings.input.at(at), out = rings.output.at(at), response = processing.y;
-    const bool sideChain = handOver.sideChain;
-    for (long i = 0; i < count; ++i) {
-        const double left = response.left[i], right = response.right[i];
-        const long heard = at + i + processing.lookAhead;
-        const double trim =
-            heard < at + count ? 1 : handOver.gains.lateTrim;    // beyond, it is still to come
-        const Stereo input = rings.input.at(heard);
-        program->setef(*input.left * trim, *input.right * trim, left, right, sideChain);
-        if (sideChain) {
-            const Stereo side = rings.sideChain.at(heard);
-            program->setes(*side.left, *side.right, left, right, true);
+    const Stereo response = processing.y, ahead = processing.work;
+    const double trim =
+        processing.lookAhead > 0 ? handOver.gains.lateTrim : 1;    // there it is still to come
+    rings.input.forRows(at + processing.lookAhead, count, [&](Stereo row, long done, long length) {
+        if (trim != 1) {
+            std::copy_n(row.left, length, ahead.left);
+            std::copy_n(row.right, length, ahead.right);
+            amplify(ahead, length, trim, trim);
+            row = ahead;
         }
-        meters->feed(LevelMeters::wetMono, (left + right) * 0.5);
-    }
+        program->setef(row, response + done, length, handOver.sideChain);
+    });
+    if (handOver.sideChain)
+        rings.sideChain.forRows(at + processing.lookAhead, count, [&](Stereo row, long done, long length) {
+            program->setes(row, response + done, length);
+        });
+
+    meters->feed(LevelMeters::wetMono, response, count);
     if (!meters->running())
         return;
-    for (long i = 0; i < count; ++i) {
-        meters->feed(LevelMeters::inputLeft, in.left[i]);
-        meters->feed(LevelMeters::inputRight, in.right[i]);
-        meters->feed(LevelMeters::outputLeft, out.left[i]);
-        meters->feed(LevelMeters::outputRight, out.right[i]);
-        meters->feed(LevelMeters::inputMono, (in.left[i] + in.right[i]) * 0.5);
-    }
+    const Stereo in = rings.input.at(at), out = rings.output.at(at);
+    meters->feed(LevelMeters::inputLeft, in.left, count);
+    meters->feed(LevelMeters::inputRight, in.right, count);
+    meters->feed(LevelMeters::outputLeft, out.left, count);
+    meters->feed(LevelMeters::outputRight, out.right, count);
+    meters->feed(LevelMeters::inputMono, in, count);
 }

@@ -16,7 +16,8 @@ public:
     void setmt(short mode, int rate);    // a type for the display's four; not while they are fed
     bool running() const { return displayed; }
 
-    void feed(Place place, double sample) { followers[place].setfi(sample); }
+    void feed(Place place, const double* samples, long count);
+    void feed(Place place, Stereo samples, long count);                      // their middle
     double source(Place place) const { return followers[place].getbl(); }    // as programs read it
     void publish();                                                          // after each block
 

@@ -143,10 +143,10 @@ public:
         bool hold = false;            // engines stay free to take up changes
     };
     void updte(const Step& step);    // once a period, on the audio thread
-    // Once a sample, an input and an output pair. While there is a side chain, the followers that listen to
-    // it get theirs from `setes`.
-    void setef(double inputLeft, double inputRight, double outputLeft, double outputRight, bool sideChain);
-    void setes(double sideLeft, double sideRight, double outputLeft, double outputRight, bool sideChain);
+    // Lets the followers hear a row of samples. While there is a side chain, those that listen to it get that
+    // from `setes` in place of the input.
+    void setef(Stereo input, Stereo output, long count, bool sideChain);
+    void setes(Stereo side, Stereo output, long count);
     double getde(short follower, CoreSmph* lock);    // its level now, in decibels
     bool isqpr();                                    // does a follower listen to the side chain?
 

@@ -25,6 +25,14 @@ double trimOf(const CoreParm& trim)
     return position == 0.5 || CoreButl::isnul(position) ? 1 : highestTrim * position;
 }
 
+void hear(CoreEnvf& follower, Stereo input, Stereo output, long count, bool skipFilter)
+{
+    if (!follower.valid())
+        return;
+    for (long i = 0; i < count; ++i)
+        follower.setsi(input.left[i], input.right[i], output.left[i], output.right[i], skipFilter);
+}
+
 // From call to call a gain rises by no more than a step.
 double slowRise(double gain, double& last, double step)
 {
@@ -109,21 +117,18 @@ void CoreProg::updateTrees(const Step& step)
         each([](CoreVctr& root) { root.touch(); });
 }
 
-void CoreProg::setef(double inputLeft, double inputRight, double outputLeft, double outputRight,
-                     bool sideChain)
+void CoreProg::setef(Stereo input, Stereo output, long count, bool sideChain)
 {
     for (CoreEnvf& follower : running(units.followers, lastActive.followers))
         if (!sideChain || !follower.settings().sidechain)
-            follower.setsi(inputLeft, inputRight, outputLeft, outputRight, false);
+            hear(follower, input, output, count, false);
 }
 
-void CoreProg::setes(double sideLeft, double sideRight, double outputLeft, double outputRight, bool sideChain)
+void CoreProg::setes(Stereo side, Stereo output, long count)
 {
-    if (!sideChain)
-        return;
     for (CoreEnvf& follower : running(units.followers, lastActive.followers))
         if (follower.settings().sidechain)
-            follower.setsi(sideLeft, sideRight, outputLeft, outputRight, !settings.sideChainFilter);
+            hear(follower, side, output, count, !settings.sideChainFilter);
 }
 
 double CoreProg::getde(short index, CoreSmph* lock)
