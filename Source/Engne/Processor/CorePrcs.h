@@ -30,7 +30,8 @@
 //     const Pause pause = lockp();     for a moment: the next block waits for it
 //     const Detour detour(*this);      for longer: blocks that come meanwhile take the way past the program
 //
-// The audio thread waits for nothing but a Pause. What it shares with other threads otherwise is atomic.
+// The audio thread waits for nothing but a Pause. What it shares with other threads otherwise is atomic. Who
+// only reads what a Pause may change holds settingsLock, which never keeps a block waiting.
 class CorePrcs {
 public:
     struct Services {
@@ -100,8 +101,8 @@ public:
     void setfl(short stage, long microseconds);
     void cnfop();    // times the engines and takes the fastest
 
-    // The properties, by their type: CorePrcsBools.cpp, CorePrcsNumbers.cpp… Ids that a type doesn't serve
-    // read as 0, false or empty, and ignore writes.
+    // The properties, in a table for each type (CorePrcsProperties.h). Ids that a type doesn't serve read as
+    // 0, false or empty, and ignore writes. Whoever holds a Pause can't call these.
     bool getbb(int id, const CoreBnst* context = nullptr);
     double getbd(int id, const CoreBnst* context = nullptr);
     int getbi(int id, const CoreBnst* context = nullptr);
@@ -170,7 +171,7 @@ public:
 protected:
     // No block is processed while somebody holds one.
     struct Pause {
-        std::unique_lock<CoreSmph> block, processing;
+        std::unique_lock<CoreSmph> block, processing, settings;
         explicit operator bool() const { return processing.owns_lock(); }
     };
     [[nodiscard]] Pause lockp();
@@ -191,6 +192,8 @@ protected:
         const Pause pause;
         const bool switches;
     };
+
+    struct Properties;
 
     // An H section's part of the convolution.
     struct CoreHloc {
@@ -312,6 +315,7 @@ protected:
     bool ldpsm(int slot, bool forcedRate, bool keepMixControls, bool tolerant);
     void allcq();
 
+    short stageOwner(short section, short stage) const;    // the section that the program keeps a stage in
     void adjif();    // finds the displayed parameter of each host control
     void fixcd();    // writes the program's values into its document
     void chgms();    // writes the settings into the setup document
@@ -372,14 +376,14 @@ protected:
     struct Overload {
         std::atomic<bool> happened = false;
         std::atomic<double> time = 0;    // of the last one, in days
-        bool shown = false;
+        std::atomic<bool> shown = false;
     };
 
     Services services;
     const int chain;
     ProcessorSetup setup;    // with what has been set since
     bool broken = false;
-    int rate = CoreButl::iCdefaultrate;
+    std::atomic<int> rate = CoreButl::iCdefaultrate;
     std::atomic<int> requestedRate = CoreButl::iCdefaultrate;
     bool otherRateThanHost = false;             // by the setup
     int hostFrames = 0;                         // in a block, as the host has told
@@ -392,6 +396,7 @@ protected:
     // The audio road
     CoreSmph blockLock;         // held while a block takes the way through the program
     CoreSmph processingLock;    // held while something is processed: the worker gives it back
+    CoreSmph settingsLock;      // held with every Pause, and by whoever reads what that may change
     std::atomic<bool> bypassed = true;
     std::atomic<bool> settledBypass = true;
     BypassPath bypass;
@@ -430,6 +435,7 @@ protected:
     AddonState addons;
     BatchState commands;
     RoutingState routing;
+    ClientState clients;
     std::vector<CoreAnsx> mergeSkins;
     bool stereoChannel = false;    // the host has a side chain
     const double constructed;      // in days

@@ -5,7 +5,8 @@
 CorePrcs::Pause CorePrcs::lockp()
 {
     std::unique_lock block(blockLock);
-    return {std::move(block), std::unique_lock(processingLock)};
+    std::unique_lock processing(processingLock);
+    return {std::move(block), std::move(processing), std::unique_lock(settingsLock)};
 }
 
 CorePrcs::Pause CorePrcs::lockp(std::try_to_lock_t)
@@ -13,7 +14,10 @@ CorePrcs::Pause CorePrcs::lockp(std::try_to_lock_t)
     std::unique_lock block(blockLock, std::try_to_lock);
     if (!block)
         return {};
-    return {std::move(block), std::unique_lock(processingLock, std::try_to_lock)};
+    std::unique_lock processing(processingLock, std::try_to_lock);
+    if (!processing)
+        return {};
+    return {std::move(block), std::move(processing), std::unique_lock(settingsLock)};
 }
 
 CorePrcs::Detour::Detour(CorePrcs& processor, bool keepBypass)

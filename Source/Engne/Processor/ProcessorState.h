@@ -9,6 +9,7 @@
 #include "CoreVars.h"
 
 #include <atomic>
+#include <map>
 
 // What a processor remembers besides its sound, by the task that it is for. See CorePrcs.
 
@@ -47,8 +48,8 @@ struct LoadedProgram {
     CoreXml_ document;
     CoreAnsx name;      // of a plug-in
     CoreAnsx folder;    // where its file was found
-    int slot = -1;
-    int requestedSlot = -1;
+    std::atomic<int> slot = -1;
+    std::atomic<int> requestedSlot = -1;
     bool fallback = true;           // the requested program failed, and the one of slot 0 plays
     bool packedFallback = false;    // that has happened with packed data
     bool plugin = false;            // the slot holds a plug-in, which doesn't play here
@@ -63,6 +64,7 @@ struct LoadedProgram {
 
     long sideDelays[2] = {};              // of the routing graph, for the next load
     std::atomic<bool> changed = false;    // the user has changed something: there is a state to save
+    std::map<const void*, bool> unitEdits;    // of units that wait for a trigger: was one not a repetition?
 };
 
 // Notices: raised here, and cleared by whoever reads them.
@@ -71,8 +73,8 @@ struct ProcessorNotices {
     std::atomic<bool> refresh = false;
     std::atomic<bool> programChanged = true;
     std::atomic<bool> slotLoaded = false;
-    bool loadEnded = false;    // these two stay
-    bool filesOpened = false;
+    std::atomic<bool> loadEnded = false;    // these two stay
+    std::atomic<bool> filesOpened = false;
 };
 
 // The state that the host saves.
@@ -84,8 +86,8 @@ struct ChunkState {
     bool namesProgram = true;
     bool firstLazyRate = false;    // the next lazy chunk also sets the sample rate
 
-    int fileNumber = 0;    // of the host's state file, published by the next load
-    int publishedFileNumber = 0;
+    std::atomic<int> fileNumber = 0;    // of the host's state file, published by the next load
+    std::atomic<int> publishedFileNumber = 0;
 };
 
 struct AddonState {
@@ -111,4 +113,15 @@ struct RoutingState {
     short column = -1;
     short position = noCell;    // of this chain's cell among those of the routing document
     bool present = false;       // there is such a document
+};
+
+// What clients keep here between their calls.
+struct ClientState {
+    std::atomic<short> chainNumber = -1;    // from 1 on; −2 for a chain that includes others
+    std::atomic<int> wheelControl = 0;      // the control that the wheel moves
+    CoreMidi::MIDISLIDERINFO slider;        // as it was when they asked for it
+    std::vector<CoreAnsx> files;            // that they have asked for
+    CoreAnsx presetName;                    // to be looked for
+    std::optional<bool> skinBody;           // is the skin's body fixed? Until they say so, the setup decides
+    bool latch = false;                     // nobody takes it back
 };

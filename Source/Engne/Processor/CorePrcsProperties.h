@@ -1,0 +1,305 @@
+#pragma once
+
+#include "CorePrcs.h"
+
+#include <functional>
+
+// The numbered properties of a processor: a table for each type of value, a row for each property. The rows
+// say only what is their own. What holds for all of them stands in Table:
+//
+// - A broken processor serves none, and a booting one only those that aren't marked `booted`.
+// - Functions that take the context (At) need one: without it, or when it leads nowhere, the property isn't
+//   served either.
+// - Reads wait while somebody holds a Pause, and writes hold one. Rows marked `free` see to that by
+//   themselves: their functions take locks, or touch only what any thread may.
+// - What the user edits in a program (setting, unit) is there to be saved from then on. A write that repeats
+//   the present value is no edit: it restarts nothing.
+// - Setup values need a row only to be written, or when more stands behind them.
+struct CorePrcs::Properties {
+    using P = CorePrcs;
+    using At = CoreBnst;
+    enum Marks { always = 0, booted = 1, free = 2 };
+    struct Trigger {};    // the value of a property that is a command
+    template <class Value>
+    class Table;
+
+    static const Table<bool>& bools();
+    static const Table<short>& shorts();
+    static const Table<int>& ints();
+    static const Table<long>& longs();
+    static const Table<double>& doubles();
+    static const Table<CoreAnsx>& texts();
+    static const Table<Trigger>& triggers();
+
+    // What can stand in a row:
+    //   a function that answers a value        it can be read; an empty std::optional isn't served
+    //   a function that answers a reference    it can be written, too
+    //   two functions                          the second writes; nullptr for the first: it can't be read
+    //   setup, setting, unit                   a value of the setup, of the program, of a unit of the program
+    //   of, to                                 functions that read or write a unit, which the index counts
+    template <class Read, class Write>
+    struct Access {
+        Read read;
+        Write write;
+    };
+
+    template <class Place>
+    static auto setup(Place place)
+    {
+        return [=](P & p) -> auto&
+        {
+            return std::invoke(place, p.setup);
+        };
+    }
+
+    template <class Place>
+    static auto setting(Place place)
+    {
+        return Access{[=](P& p) { return std::invoke(place, p.program->settings); },
+                      [=](P& p, const auto& value) {
+                          if (assign(p, std::invoke(place, p.program->settings), value))
+                              p.road.settle(*p.program);
+                      }};
+    }
+
+    static constexpr auto lfos = &ProgramUnits::lfos;
+    static constexpr auto functions = &ProgramUnits::functions;
+    static constexpr auto displayed = &ProgramUnits::displayed;
+    static constexpr auto followers = &ProgramUnits::followers;
+    static constexpr auto dynamics = &ProgramUnits::dynamics;
+    static constexpr auto envelopes = &ProgramUnits::envelopes;
+    static constexpr auto controls = &ProgramUnits::controls;
+
+    template <class Units, class Read>
+    static auto of(Units ProgramUnits::*family, Read read)
+    {
+        return [=](P& p, const At& at) {
+            auto* unit = unitAt(p.program->units.*family, at.index);
+            return unit ? std::optional(std::invoke(read, *unit)) : std::nullopt;
+        };
+    }
+    template <class Units, class Write>
+    static auto to(Units ProgramUnits::*family, Write write)
+    {
+        return [=](P& p, const At& at, const auto& value) {
+            if (auto* unit = unitAt(p.program->units.*family, at.index))
+                std::invoke(write, *unit, value);
+        };
+    }
+
+    // A place in a unit's settings. The context's subindex counts the elements of an array there.
+    template <class Units, class Place>
+    static auto unit(Units ProgramUnits::*family, Place place)
+    {
+        const auto find = [=](auto* unit, const At& at) {
+            return unit ? element(std::invoke(place, unit->settings()), at.subindex) : nullptr;
+        };
+        return Access{[=](P& p, const At& at) {
+                          const auto* value = find(unitAt(p.program->units.*family, at.index), at);
+                          return value ? std::optional(*value) : std::nullopt;
+                      },
+                      [=](P& p, const At& at, const auto& value) {
+                          auto* unit = unitAt(p.program->units.*family, at.index);
+                          if (auto* place = find(unit, at))
+                              edited(p, *unit, assign(p, *place, value));
+                      }};
+    }
+
+    // The same for what the unit has functions for.
+    template <class Units, class Read, class Write>
+    static auto unit(Units ProgramUnits::*family, Read read, Write write)
+    {
+        return Access{of(family, read), [=](P& p, const At& at, const auto& value) {
+                          auto* unit = unitAt(p.program->units.*family, at.index);
+                          if (!unit)
+                              return;
+                          const bool changes = std::invoke(read, *unit) != value;
+                          if (changes)
+                              std::invoke(write, *unit, value);
+                          p.loaded.changed = p.loaded.changed || changes;
+                          edited(p, *unit, changes);
+                      }};
+    }
+
+    // Followers, envelopes and dynamics take up their edits when a trigger asks for it. After nothing but
+    // repetitions they go on undisturbed.
+    template <class Unit>
+    static void takeUp(P& p, Unit& unit)
+    {
+        const auto edits = p.loaded.unitEdits.extract(&unit);
+        if (!edits || edits.mapped())
+            unit.rfrvl();
+    }
+
+private:
+    template <class Value>
+    static Value* element(Value& value, int)
+    {
+        return &value;
+    }
+    template <class Value, size_t count>
+    static Value* element(std::array<Value, count>& values, int index)
+    {
+        return unitAt(values, index);
+    }
+
+    // Answers whether that changed the program.
+    template <class Place, class Value>
+    static bool assign(P& p, Place& place, const Value& value)
+    {
+        if (place == static_cast<Place>(value))
+            return false;
+        place = static_cast<Place>(value);
+        p.loaded.changed = true;
+        return true;
+    }
+
+    static void edited(P&, const auto&, bool) {}
+    static void edited(P&, CoreLfo_& lfo, bool changed)
+    {
+        if (changed)
+            lfo.start();
+    }
+    template <class Unit>
+    requires requires(Unit& unit) { unit.rfrvl(); }
+    static void edited(P& p, Unit& unit, bool changed) { p.loaded.unitEdits[&unit] |= changed; }
+};
+
+template <class Value>
+class CorePrcs::Properties::Table {
+public:
+    class Row {
+    public:
+        template <class Read, class Write>
+        Row(int id, int marks, Read read, Write write)
+            : id(id), marks(marks), read(reader(read)), write(writer(write))
+        {
+        }
+        template <class Read, class Write>
+        Row(int id, int marks, Access<Read, Write> access) : Row(id, marks, access.read, access.write)
+        {
+        }
+        template <class Read>
+        Row(int id, int marks, Read read) : id(id), marks(marks), read(reader(read))
+        {
+            if constexpr (std::is_invocable_v<Read, P&>) {
+                if constexpr (std::is_lvalue_reference_v<std::invoke_result_t<Read, P&>>)
+                    write = writer([=](P& p, const Value& value) { read(p) = value; });
+            }
+        }
+
+    private:
+        friend Table;
+        using Reader = std::function<std::optional<Value>(P&, const At*)>;
+        using Writer = std::function<void(P&, const At*, const Value&)>;
+
+        static Reader reader(std::nullptr_t) { return {}; }
+        template <class Read>
+        static Reader reader(Read read)
+        {
+            if constexpr (std::is_invocable_v<Read, P&>)
+                return [=](P& p, const At*) { return answer(read(p)); };
+            else
+                return [=](P& p, const At* at) { return at ? answer(read(p, *at)) : std::nullopt; };
+        }
+        template <class Write>
+        static Writer writer(Write write)
+        {
+            if constexpr (std::is_invocable_v<Write, P&, Value>)
+                return [=](P& p, const At*, const Value& value) { write(p, value); };
+            else
+                return [=](P& p, const At* at, const Value& value) {
+                    if (at)
+                        write(p, *at, value);
+                };
+        }
+
+        template <class Answer>
+        static std::optional<Value> answer(const Answer& answer)
+        {
+            return static_cast<Value>(answer);
+        }
+        template <class Answer>
+        static std::optional<Value> answer(const std::optional<Answer>& answer)
+        {
+            return answer ? std::optional(static_cast<Value>(*answer)) : std::nullopt;
+        }
+
+        int id;
+        int marks;
+        Reader read;
+        Writer write;
+    };
+
+    Table(std::initializer_list<Row> rows) : rows(rows) {}
+
+    // The value of a property; none when it isn't served.
+    std::optional<Value> read(P& p, int id, const At* at) const
+    {
+        if (p.broken)
+            return {};
+        const Row* row = find(id, &Row::read);
+        if (!row)
+            return setupValue(p, id);
+        if (!served(p, *row))
+            return {};
+        std::unique_lock hold(p.settingsLock, std::defer_lock);
+        if (!(row->marks & free))
+            hold.lock();
+        return row->read(p, at);
+    }
+
+    void write(P& p, int id, const Value& value, const At* at) const
+    {
+        const Row* row = p.broken ? nullptr : find(id, &Row::write);
+        if (!row || !served(p, *row))
+            return;
+        const Pause pause = row->marks & free ? Pause() : p.lockp();
+        row->write(p, at, value);
+    }
+
+    // Many at a time. Those that aren't asked for are cleared.
+    void read(P& p, int id, CoreArrt<Value>& values) const
+    {
+        for (int i = 0; i < values.size(); ++i) {
+            const At at{.index = i};
+            values[i].value = values[i].requested ? read(p, id, &at).value_or(Value()) : Value();
+        }
+    }
+
+private:
+    template <class Function>
+    const Row* find(int id, Function function) const
+    {
+        const auto row =
+            std::ranges::find_if(rows, [&](const Row& row) { return row.id == id && row.*function; });
+        return row == rows.end() ? nullptr : &*row;
+    }
+
+    static bool served(P& p, const Row& row) { return !(row.marks & booted) || !p.boot.pending; }
+
+    static std::optional<Value> setupValue(P& p, int id)
+    {
+        using Setup = ProcessorSetup;
+        constexpr Setup::Kind kind = std::is_same_v<Value, bool>     ? Setup::flag
+                                     : std::is_same_v<Value, short>  ? Setup::small
+                                     : std::is_same_v<Value, int>    ? Setup::whole
+                                     : std::is_same_v<Value, long>   ? Setup::large
+                                     : std::is_same_v<Value, double> ? Setup::number
+                                                                     : Setup::text;
+        const auto found = p.setup.property(kind, id);
+        if (!found)
+            return {};
+        return std::visit(
+            [](const auto& value) -> std::optional<Value> {
+                using Found = std::decay_t<decltype(value)>;
+                if constexpr (std::is_same_v<Found, CoreAnsx> == std::is_same_v<Value, CoreAnsx>)
+                    return static_cast<Value>(value);
+                else
+                    return {};
+            },
+            *found);
+    }
+
+    const std::vector<Row> rows;
+};

@@ -1,0 +1,200 @@
+#include "CorePrcsProperties.h"
+
+#include <climits>
+#include <gtest/gtest.h>
+
+namespace {
+
+using At = CorePrcs::CoreBnst;
+
+// A processor that plays a program of the given sections.
+class Playing : public CorePrcs {
+public:
+    explicit Playing(const char* sections = "", const char* keys = "")
+        : CorePrcs({.pool = std::make_shared<CorePool>(), .blink = std::make_shared<CoreBlnk>()},
+                   {.folder = "/nowhere/", .text = CoreAnsx("<MASTER>") + keys + "</MASTER>"})
+    {
+        const Pause pause = lockp();
+        CoreXml_ document;
+        program->load_(document.getfc(CoreAnsx("<PROGRAM>") + sections + "</PROGRAM>"), {});
+        road.settle(*program);
+        boot.pending = false;
+    }
+    using CorePrcs::boot, CorePrcs::loaded, CorePrcs::overload, CorePrcs::program, CorePrcs::Properties;
+};
+
+}
+
+TEST(Properties, setupValuesAnswerByTheirIds)
+{
+    Playing processor("", "<SCANBOOT>0.0</SCANBOOT><DSPBUFFER>512</DSPBUFFER><TESSILFIRSTCHANNEL>3"
+                          "</TESSILFIRSTCHANNEL><KNOBCONTROL>2</KNOBCONTROL><LEDSPEED>0.5</LEDSPEED>");
+    EXPECT_FALSE(processor.getbb(20));
+    EXPECT_EQ(processor.getbh(268), 2);
+    EXPECT_EQ(processor.getbl(71), 512);
+    EXPECT_EQ(processor.getbi(400), 2);
+    EXPECT_EQ(processor.getbi(69), 32768);
+    EXPECT_EQ(processor.getbd(275), 0.5);
+    EXPECT_DOUBLE_EQ(processor.getbd(36), 64 * 512 * 1e6 / 44100);
+    EXPECT_EQ(processor.getbi(268), 0);    // another type, another property
+
+    processor.setbb(20, true);
+    processor.setbh(268, 5);    // can only be read
+    EXPECT_TRUE(processor.getbb(20));
+    EXPECT_EQ(processor.getbh(268), 2);
+}
+
+TEST(Properties, someAreClosedWhileBooting)
+{
+    Playing processor("<GAINPADIN>6</GAINPADIN>");
+    processor.boot.pending = true;
+    EXPECT_FALSE(processor.getbb(20));
+    EXPECT_TRUE(processor.getbb(41));
+    EXPECT_TRUE(processor.getbb(46));
+    EXPECT_EQ(processor.getbd(0), 0);
+    processor.setbd(0, 3);
+    processor.boot.pending = false;
+    EXPECT_NEAR(processor.getbd(0), 1.995, 0.001);
+}
+
+TEST(Properties, aBrokenProcessorServesNone)
+{
+    CorePrcs processor({.pool = std::make_shared<CorePool>()}, {.text = "<MASTER><A></MASTER>"});
+    processor.setbb(41, true);
+    EXPECT_FALSE(processor.getbb(41));
+    EXPECT_EQ(processor.getbh(306), 0);
+}
+
+// Ids and contexts come over the network.
+TEST(Properties, noContextLeadsAstray)
+{
+    Playing processor;
+    constexpr int contexts[][2] = {{-1, -1},           {0, -1},     {0, 4}, {0, INT_MAX}, {128, 0},
+                                   {INT_MAX, INT_MIN}, {INT_MIN, 2}};
+    for (int id = 0; id < 520; ++id)
+        for (size_t i = 0; i <= std::size(contexts); ++i) {
+            const At context = i < std::size(contexts) ? At{contexts[i][0], contexts[i][1]} : At();
+            const At* at = i < std::size(contexts) ? &context : nullptr;
+            processor.setbb(id, processor.getbb(id, at), at);
+            processor.setbh(id, processor.getbh(id, at), at);
+            processor.setbi(id, processor.getbi(id, at), at);
+            processor.setbl(id, processor.getbl(id, at), at);
+            processor.setbd(id, processor.getbd(id, at), at);
+        }
+}
+
+TEST(Properties, editsOfTheProgramAreReadBackAndAreThereToBeSaved)
+{
+    struct Case {
+        int id;
+        At at;
+        double value;
+    };
+    for (const Case& c : {Case{0, {}, 0.5}, Case{8, {}, 0.25}, Case{93, {3}, 90}, Case{131, {1}, 12},
+                          Case{134, {1, 3}, 0.75}, Case{259, {7}, 800}, Case{215, {15}, 20}}) {
+        SCOPED_TRACE(c.id);
+        Playing processor;
+        processor.setbd(c.id, processor.getbd(c.id, &c.at), &c.at);
+        EXPECT_FALSE(processor.loaded.changed);
+        processor.setbd(c.id, c.value, &c.at);
+        EXPECT_EQ(processor.getbd(c.id, &c.at), c.value);
+        EXPECT_TRUE(processor.loaded.changed);
+    }
+}
+
+// The panel writes back what it has read.
+TEST(Properties, whatRepeatsTheValueDisturbsNoUnit)
+{
+    Playing processor("<LFO1><MINRATE>2</MINRATE><MAXRATE>2</MAXRATE><SHAPE>SAW</SHAPE></LFO1>"
+                      "<EVF1><EXP>2</EXP><MINRELEASE>1000000</MINRELEASE></EVF1>");
+    const At first{0};
+    CoreEnvf& follower = processor.program->units.followers[0];
+    const auto wave = [&] { return processor.program->units.sources->getsc("LFO1")->getvl(); };
+    follower.chrgv(0.5);
+    processor.program->units.lfos[0].updte(0.1, 120);
+    const double phase = wave();
+
+    for (const int id : {92, 93, 96, 97})
+        processor.setbd(id < 96 ? id : id + 2, processor.getbd(id, &first), &first);
+    processor.setbl(117, processor.getbl(117, &first), &first);
+    Playing::Properties::takeUp(processor, follower);
+    processor.program->units.lfos[0].updte(0, 120);
+    EXPECT_EQ(wave(), phase);
+    EXPECT_EQ(follower.getou(), 0.5);
+
+    processor.setbd(93, 0.5, &first);
+    processor.setbl(117, 500, &first);
+    Playing::Properties::takeUp(processor, follower);
+    processor.program->units.lfos[0].updte(0, 120);
+    EXPECT_NE(wave(), phase);
+    EXPECT_EQ(follower.getou(), 0);
+}
+
+TEST(Properties, aMovedControlEndsTheOverload)
+{
+    Playing processor;
+    const At first{0};
+    processor.setbd(191, 0, &first);
+    const double position = processor.getbd(155, &first);
+    processor.overload.happened = true;
+    processor.setbd(155, position, &first);
+    EXPECT_TRUE(processor.overload.happened);
+    processor.setbd(155, position / 2 + 0.1, &first);
+    EXPECT_FALSE(processor.overload.happened);
+    EXPECT_TRUE(processor.loaded.changed);
+    EXPECT_DOUBLE_EQ(processor.getbd(156, &first), position / 2 + 0.1);
+}
+
+TEST(Properties, noticesAreGoneOnceTheyAreRead)
+{
+    Playing processor;
+    EXPECT_TRUE(processor.getbb(63));
+    EXPECT_FALSE(processor.getbb(63));
+    const At message{0, 3};
+    processor.setbi(186, 0x7F07B000, &message);
+    EXPECT_TRUE(processor.getbb(59));
+    EXPECT_FALSE(processor.getbb(59));
+}
+
+TEST(Properties, midiMovesTheControlsOfItsChannel)
+{
+    constexpr int volumeUp = 0x7F'07'B0'03;
+    for (const auto& [keys, moves] : {std::pair("", true),
+                                      {"<MIDICHANNEL>3</MIDICHANNEL>", true},
+                                      {"<MIDICHANNEL>2</MIDICHANNEL>", false}}) {
+        SCOPED_TRACE(keys);
+        Playing processor("", keys);
+        const At volume{176, 7}, message{0, 3}, first{0};
+        processor.setbd(191, 0, &first);
+        processor.setbh(179, 0, &volume);
+        processor.setbi(186, volumeUp, &message);
+        EXPECT_EQ(processor.getbd(155, &first) == 1, moves);
+
+        processor.setbh(180, 0);
+        EXPECT_EQ(processor.getbi(183), 7);
+        EXPECT_EQ(processor.getbi(185), moves ? 127 : 0);
+    }
+}
+
+TEST(Properties, manyAtATime)
+{
+    Playing processor;
+    CoreArrt<double> positions;
+    positions.init_(3);
+    positions[0].value = positions[1].value = 7;
+    positions[1].requested = true;
+    const At second{1};
+    processor.getad(155, positions);
+    EXPECT_EQ(positions[0].value, 0);
+    EXPECT_EQ(positions[1].value, processor.getbd(155, &second));
+
+    CoreArrt<bool> banks;
+    banks.init_(2);
+    banks[1].requested = true;
+    banks[1].first = 5;
+    const At sixth{5};
+    processor.setbb(187, true, &sixth);
+    processor.getab(154, banks);
+    EXPECT_FALSE(banks[0].value);
+    EXPECT_TRUE(banks[1].value);
+}
