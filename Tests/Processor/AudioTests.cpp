@@ -81,6 +81,8 @@ TEST(Audio, theProcessorShapesTheSoundAroundItsProgram)
         bool overloaded = false;
     };
     constexpr double ceiling = 1.9952623;
+    constexpr const char* twice =
+        "<MIX1>-0.99993889735</MIX1><GAINPADINTRIMSOURCE>MIX1</GAINPADINTRIMSOURCE>";
     const std::vector<Case> cases = {
         {"", "", {1, -0.5, 0.25}, {0.5, -0.25, 0.125}},
         {"<GAINPADIN>-6.0206</GAINPADIN><GAINPADOUT>6.0206</GAINPADOUT>", "", {1, 0.5}, {0.5, 0.25}},
@@ -92,6 +94,10 @@ TEST(Audio, theProcessorShapesTheSoundAroundItsProgram)
          {1, 0.5},
          {0.75, 0.375}},
         {"<FEEDBACKFACTOR>50</FEEDBACKFACTOR>", "", {1, 0, 0}, {0.5, -0.125, 0.03125}},
+        {"<DELAYER><DELAY>46</DELAY></DELAYER>", "", {1, 0.5, 0, 0}, {0, 0, 0.5, 0.25}},
+        {twice, "", {0.5, 0.25}, {0.5, 0.25}},    // before the program and behind it
+        {twice, "<GAINPADINTRIMSYNC>1</GAINPADINTRIMSYNC>", {0.5, 0.25}, {0.5, 0.25}},
+        {"<MIX1>-0.99993889735</MIX1><GAINPADOUTTRIMSOURCE>MIX1</GAINPADOUTTRIMSOURCE>", "", {1}, {0.25}},
         // Only what passes the ceiling is clipped, and then all that follows in the same hand-over.
         {"", "<PROTECTIONDB>6</PROTECTIONDB>", {1.9}, {0.95}},
         {"", "<PROTECTIONDB>6</PROTECTIONDB>", {3}, {1.5}, true},

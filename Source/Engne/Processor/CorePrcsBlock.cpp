@@ -159,9 +159,10 @@ long CorePrcs::untilUpdate(long at, long end) const
     if (mixes())
         count = std::clamp(left.mix, 1L, count);
 
-    // What looks back or ahead at samples that this very loop changes needs every piece by itself.
+    // What hears samples that this very step changes needs every piece by itself, and so do levels that wait.
     const bool inputChanges = road.inputBlenders || road.inputClipper || setup.gainPadInTrimSync;
-    if (road.feedback || (inputChanges && (processing.lookAhead > 0 || at == handOver.begin)))
+    const bool levelsWait = setup.gainPadInTrimSync && at == handOver.begin;
+    if (road.feedback || levelsWait || (inputChanges && processing.lookAhead > 0))
         count = 1;
 
     const long piece = convolution.piece;

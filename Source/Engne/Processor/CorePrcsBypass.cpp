@@ -37,7 +37,7 @@ CorePrcs::Detour::~Detour()
 
 void CorePrcs::smpby(bool on, bool fading, bool mute)
 {
-    if (!on && softwareBypass())
+    if (broken || (!on && softwareBypass()))
         return;
     CoreLog_::debug(CoreAnsx("smpby starts: ") + (on ? "true" : "false"), 0, 2);
     if (bypassed == on)
