@@ -66,7 +66,7 @@ private:
     int descriptor = ::socket(AF_INET, SOCK_DGRAM, 0);
 };
 
-enum class Mischief { none, losesEverySecondAcknowledgement, repeatsAndGarbles };
+enum Mischief { none, losesEverySecondAcknowledgement, repeatsAndGarbles };
 
 // Stands between a client and a server and does to their datagrams what networks do.
 class Relay {
@@ -102,11 +102,10 @@ private:
     void pass(const std::string& datagram, Post& from, int receiver)
     {
         const bool acknowledges = datagram[12] == acknowledgement;
-        if (mischief == Mischief::losesEverySecondAcknowledgement && acknowledges &&
-            ++acknowledgements % 2 == 0)
+        if (mischief == losesEverySecondAcknowledgement && acknowledges && ++acknowledgements % 2 == 0)
             return;
         from.send(datagram, receiver);
-        if (mischief == Mischief::repeatsAndGarbles) {
+        if (mischief == repeatsAndGarbles) {
             from.send(datagram, receiver);
             from.send(datagram + "x", receiver);
             from.send(datagram.substr(0, 10), receiver);
@@ -125,8 +124,7 @@ private:
 class DatagramLinkThreads : public testing::TestWithParam<Mischief> {};
 
 INSTANTIATE_TEST_SUITE_P(Networks, DatagramLinkThreads,
-                         testing::Values(Mischief::none, Mischief::losesEverySecondAcknowledgement,
-                                         Mischief::repeatsAndGarbles));
+                         testing::Values(none, losesEverySecondAcknowledgement, repeatsAndGarbles));
 
 TEST_P(DatagramLinkThreads, CarryABlockThereAndBack)
 {
@@ -160,7 +158,7 @@ TEST_P(DatagramLinkThreads, CarryABlockThereAndBack)
     relay.stop();
 
     EXPECT_TRUE(returned == block);
-    if (GetParam() != Mischief::none)
+    if (GetParam() != none)
         return;
     // On a busy machine an acknowledgement can be late, and the datagram comes again.
     auto& sent = relay.fromClient;
