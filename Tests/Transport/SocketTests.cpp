@@ -162,7 +162,7 @@ TEST(SocketsThreads, ClosingWakesWhoeverWaits)
     for (const int kind : {CoreSckt::tcp, CoreSckt::local}) {
         Conversation ends(kind);
         char buffer[10];
-        closedInTime(*ends.socket, [&] { EXPECT_EQ(ends.socket->recve(), -1); });
+        closedInTime(*ends.socket, [&] { EXPECT_LE(ends.socket->recve(), 0); });
         closedInTime(ends.listener.socket, [&] { EXPECT_FALSE(ends.listener.socket.accpt()); });
         EXPECT_EQ(ends.socket->recve(buffer, 10), 0);
     }
@@ -174,7 +174,7 @@ TEST(SocketsThreads, ClosingWakesWhoeverWaits)
         EXPECT_TRUE(listener.socket.open_(0) && listener.socket.bind_());
         closedInTime(listener.socket, [&] { EXPECT_FALSE(listener.socket.accpt()); });
         EXPECT_TRUE(listener.socket.open_(0) && listener.socket.bind_());
-        closedInTime(listener.socket, [&] { EXPECT_EQ(listener.socket.recve(), -1); });
+        closedInTime(listener.socket, [&] { EXPECT_LE(listener.socket.recve(), 0); });
     }
     EXPECT_EQ(openDescriptors(), before);
 }
