@@ -1,11 +1,11 @@
 #include "CoreFsys.h"
-#include "ProgramEntry.h"
+#include "ProgramSummary.h"
 #include "TemporaryFolder.h"
 
 #include <cstring>
 #include <gtest/gtest.h>
 
-TEST(ProgramEntry, isReadAndChangedInItsFile)
+TEST(ProgramSummary, isReadAndChangedInItsFile)
 {
     const TemporaryFolder folder;
     const auto pool = std::make_shared<CorePool>();
@@ -21,7 +21,7 @@ TEST(ProgramEntry, isReadAndChangedInItsFile)
         ASSERT_TRUE(files.savea(folder / "My prog.v2p", ArchiveChecksum::none, CoreXmlm::plain));
     }
 
-    auto entry = ProgramEntry::getni(pool, folder / "My prog.v2p");
+    auto entry = ProgramSummary::getni(pool, folder / "My prog.v2p");
     ASSERT_TRUE(entry);
     EXPECT_EQ(entry->name, "Mine");
     EXPECT_EQ(entry->description, "NULL");
@@ -31,16 +31,16 @@ TEST(ProgramEntry, isReadAndChangedInItsFile)
     entry->name = "New";
     entry->categories[1] = "Sub";
     EXPECT_TRUE(entry->setni(pool, folder / "My prog.v2p", nullptr, folder / "Copy.v2p"));
-    EXPECT_EQ(ProgramEntry::getni(pool, folder / "My prog.v2p")->name, "Mine");
-    const auto copy = ProgramEntry::getni(pool, folder / "Copy.v2p");
+    EXPECT_EQ(ProgramSummary::getni(pool, folder / "My prog.v2p")->name, "Mine");
+    const auto copy = ProgramSummary::getni(pool, folder / "Copy.v2p");
     ASSERT_TRUE(copy);
     EXPECT_EQ(copy->name, "New");
     EXPECT_EQ(copy->categories[1], "Sub");
     EXPECT_EQ(copy->vectorFile, "MY PROG");
 
     EXPECT_TRUE(entry->setni(pool, folder / "My prog.v2p"));
-    EXPECT_EQ(ProgramEntry::getni(pool, folder / "My prog.v2p")->name, "New");
-    EXPECT_FALSE(ProgramEntry::getni(pool, folder / "missing.v2p"));
+    EXPECT_EQ(ProgramSummary::getni(pool, folder / "My prog.v2p")->name, "New");
+    EXPECT_FALSE(ProgramSummary::getni(pool, folder / "missing.v2p"));
     EXPECT_FALSE(entry->setni(pool, folder / "missing.v2p"));
     EXPECT_FALSE(std::filesystem::exists(folder / "missing.v2p"));
 }

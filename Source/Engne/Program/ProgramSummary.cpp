@@ -1,4 +1,4 @@
-#include "ProgramEntry.h"
+#include "ProgramSummary.h"
 
 #include "CoreButl.h"
 #include "CoreFsys.h"
@@ -49,13 +49,13 @@ private:
 
 }
 
-std::optional<ProgramEntry> ProgramEntry::getni(const CoreSptr<CorePool>& pool, const CoreAnsx& path)
+std::optional<ProgramSummary> ProgramSummary::getni(const CoreSptr<CorePool>& pool, const CoreAnsx& path)
 {
     ProgramItem item(pool, path);
     const CoreNode* program = item.program();
     if (!program)
         return {};
-    return ProgramEntry{
+    return ProgramSummary{
         .name = CoreNode::gtnls(program, "NAME", CoreButl::sCnull),
         .categories = {program->getls("CATEGORY"), program->getls("SUBCATEGORY1"),
                        program->getls("SUBCATEGORY2")},
@@ -64,8 +64,8 @@ std::optional<ProgramEntry> ProgramEntry::getni(const CoreSptr<CorePool>& pool, 
     };
 }
 
-bool ProgramEntry::setni(const CoreSptr<CorePool>& pool, const CoreAnsx& path, const CoreNode* changes,
-                         const CoreAnsx& newPath) const
+bool ProgramSummary::setni(const CoreSptr<CorePool>& pool, const CoreAnsx& path, const CoreNode* changes,
+                           const CoreAnsx& newPath) const
 {
     ProgramItem item(pool, path);
     CoreNode* program = item.program();
