@@ -96,6 +96,11 @@ bool CoreCnvl::getbe(int number)
     return inTable(number) && engines[number].kind != Row::direct;
 }
 
+int CoreCnvl::getmp(int number)
+{
+    return inTable(number) ? engines[number].granularity : 0;
+}
+
 bool CoreCnvl::ldble(int number, bool zeroLatency) const
 {
     if (!inTable(number) || (zeroLatency && engines[number].latencyGranularity != 1))

@@ -42,6 +42,7 @@ public:
     // The engines of the table. Numbers from outside are checked with getbe first.
     static bool getbe(int engine);    // a block engine; false outside 0 to 26
     static bool isfft(int engine) { return getbe(engine); }
+    static int getmp(int engine);              // the smallest partition it works with
     bool ldble(int engine, bool zeroLatency) const;    // it runs on this machine, without latency if asked
     const CoreAnsx& getbv() const { return gpuVersion; }    // of the GPU bridge; "N/A" without a device
 
@@ -58,7 +59,7 @@ public:
     bool getbe() const;                        // a block engine
     bool getpt() const;                        // runs on the GPU
     bool perfr() const;                        // its calls aren't measured apart
-    int getmp() const;                         // the smallest partition it works with
+    int getmp() const;                         // its smallest partition
     int getcb() const;                         // samples a call, at most the host's block where that counts
     bool getci(long& bankKey, int& step) const;    // whether it can share a common bank, and what must match
 

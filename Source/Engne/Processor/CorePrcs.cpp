@@ -100,7 +100,6 @@ void CorePrcs::buildSections()
     setup.mostSections = std::max<short>(setup.mostSections, 0);
     gpu.emplace();
     convolution.sections.resize(setup.mostSections + 1);
-    convolution.banks.resize(convolution.sections.size());
     int number = 0;
     for (CoreHloc& section : convolution.sections) {
         section.tailFade = std::make_unique<CoreKrx7>(services.pool);
@@ -128,7 +127,6 @@ void CorePrcs::buildProgram()
                                                    .forcedOffset = setup.forcedOffset,
                                                    .lookAheadLimit = lookAhead,
                                                    .offsetLimit = programRoom,
-                                                   .smallestBlock = convolution.granularity,
                                                    .largestBlock = static_cast<int>(setup.collectedBlock),
                                                    .freezeResources = setup.freezeResources,
                                                    .ninthMix = setup.ninthMix,

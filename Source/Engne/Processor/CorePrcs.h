@@ -202,14 +202,14 @@ protected:
         short choice = -1;    // the engine's number; -1: none
         Stereo response;      // what the program mixes for it
         SyncRange sync;
-        bool marker = false;    // its responses are single gains
-
-        long bankKey = -1;    // sections whose keys are equal can share a bank
-        int bankStep = 1;
-        short group = -1;    // those that do
-        ChainLink link = ChainLink::alone;
     };
-    struct CHAINEDLOC {    // the bank of a group
+    // The part of a program's responses that an engine takes. Lengths are in samples.
+    struct EnginePart {
+        int block = 0;
+        long directLength = 0, paddedLength = 0, blocksLength = 0;
+        SyncRange sync;
+    };
+    struct CHAINEDLOC {    // what engines share that add up their spectra
         CoreSptr<void> bank;
         long size = 0;
     };
@@ -300,20 +300,26 @@ protected:
     void changeRate(int newRate);
     void updateForDisplay();
 
-    // CorePrcsConvolution.cpp; the callers hold a Pause
-    void setcf(short section);    // without an engine from now on
-    int setcf(short section, short engine, int block, long firstLength, long paddedLength, long secondLength,
-              SyncRange sync);
-    CoreSptr<void> setcd(short section, CoreSptr<void> bank, ChainLink link, long size);
-    bool setck();                                  // links the banks
-    bool adjoc(short engine, int forcedLength);    // chooses all engines anew; setck() has to follow
-    void adjot();
-    void adjhc();
+    // CorePrcsConvolution.cpp; the callers hold a Pause, and let no block in before clepr
+    bool adjoc(short engine);    // chooses and connects all engines anew, with this one where it fits
+    short engineFor(short section, short asked) const;
+    bool engage(short section, short engine, short part, int kernelSet, SyncRange sync);
+    int setcf(short section, short engine,
+              const EnginePart& part);    // answers the samples a call; 0 when it can't run
+    void setcf(short section);            // without an engine from now on
+    bool setck();                         // lets engines share what they can
+    bool setcd(short section, CHAINEDLOC& shared, ChainLink link);
+    void adjhc();               // how many sections run, and whether kernels are faded
     void setpo(long offset);    // where the responses have their sync point
 
-    // CorePrcsLoading.cpp; the callers hold a Pause
+    // CorePrcsLoading.cpp: from a slot to the sound. The callers hold a Detour
     bool ldpsm(int slot, bool forcedRate, bool keepMixControls, bool tolerant);
-    void allcq();
+    void letGo();
+    bool readSlot(int slot, bool forcedRate, bool keepMixControls, bool tolerant);
+    bool takeOver();
+    void allcq();    // has the program a side chain?
+    void takeResponses();
+    void takeTimes();
 
     short stageOwner(short section, short stage) const;    // the section that the program keeps a stage in
     void adjif();    // finds the displayed parameter of each host control
@@ -354,14 +360,12 @@ protected:
     struct Convolution {
         std::vector<CoreHloc> sections;    // and the work section: the second part of a hybrid first section,
                                            // or its second set of kernels
-        std::vector<CHAINEDLOC> banks;
-        short programSections = 0;    // that the program has
-        short wantedSections = 0;     // that it uses
-        short running = 0;            // that the setup lets it use
-        long piece = 1;               // samples that every engine can take at a time
-        long unit = 1;                // samples that are handed over at a time
-        int granularity = 128;        // the largest of all engines
-        long offset = 0;              // where the responses have their sync point
+        short programSections = 0;         // that the program has
+        short wantedSections = 0;          // that it uses
+        short running = 0;                 // that the setup lets it use
+        long piece = 1;                    // samples that every engine can take at a time
+        long unit = 1;                     // samples that are handed over at a time
+        long offset = 0;                   // where the responses have their sync point
 
         bool hybrid = false, mono = false;
         bool immediate = false;    // new responses take over at once

@@ -45,6 +45,8 @@ void CorePrcs::openLibraries(bool withoutCache)
 {
     sources.programFiles = std::make_shared<CoreFsys>(services.pool, setup.dataPath);
     sources.loaderFiles = std::make_shared<CoreFsys>(services.pool, setup.dataPath);
+    if (setup.patch != "0")
+        sources.patches = std::make_shared<CorePtcx>(setup.patch);
     sources.dictionary =
         std::make_shared<CoreDcry>(setup.dataPath + setup.dictionarySubPath + setup.dictionaryRomName);
 

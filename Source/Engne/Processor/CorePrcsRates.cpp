@@ -11,12 +11,13 @@ void CorePrcs::updrt(long programMicroseconds)
 
 void CorePrcs::adjrt(long programMicroseconds)
 {
-    programRate.set(programMicroseconds, rate, static_cast<int>(convolution.piece), setup);
+    // A saved program may bring another rate than the host has told so far.
+    programRate.set(programMicroseconds, program->rate, static_cast<int>(convolution.piece), setup);
     processing.left = {0, 0, 0};
     if (swap.active())
         mkesf();
     for (const CoreHloc& section : convolution.sections)
-        section.tailFade->setrt(rate);
+        section.tailFade->setrt(program->rate);
 
     CoreLog_::debug(CoreAnsx("slow PROG RATE ") + CoreAnsx(programRate.periods(false).program), 0, 2);
     CoreLog_::debug(CoreAnsx("fast PROG RATE ") + CoreAnsx(programRate.periods(true).program), 0, 2);

@@ -1,0 +1,171 @@
+#include "CorePrcs.h"
+#include "SlotFiles.h"
+
+#include <algorithm>
+
+// The road of a program from its slot to the sound. When any of it fails, the caller loads another program;
+// until then nothing sounds.
+bool CorePrcs::ldpsm(int slot, bool forcedRate, bool keepMixControls, bool tolerant)
+{
+    CoreLog_::debug(CoreAnsx("ldpsm starts: ") + slot, 0, 2);
+    messages->addrw(CoreLog_::sCstatsloa);
+
+    bool loads = false;
+    letGo();
+    try {
+        loads = readSlot(slot, forcedRate, keepMixControls, tolerant) && takeOver();
+    } catch (...) {    // a damaged file, or no memory
+    }
+    if (!loads)
+        sources.programFiles->init_();
+    sources.programFiles->uload(".WAV");    // the trees hold the responses
+
+    services.pool->logst();
+    CoreLog_::debug("ldpsm ends", 0, 2);
+    notices.loadEnded = true;
+    return loads;
+}
+
+// Nothing may sound any more that belongs to the program of before.
+void CorePrcs::letGo()
+{
+    for (short section = 0; section < std::ssize(convolution.sections); ++section)
+        setcf(section);
+    convolution.programSections = convolution.wantedSections = convolution.running = 0;
+    convolution.hybrid = false;
+    road = {};
+    swap = {};
+    feedbackDelay.reset();
+    processing.feedbackHeld = false;
+}
+
+// From the slot to the program
+
+bool CorePrcs::readSlot(int slot, bool forcedRate, bool keepMixControls, bool tolerant)
+{
+    CoreMmry& library = *sources.library;
+    CoreAnsx text = library.getvl(slot, !library.iscnt(slot));
+    const CoreNode* root = loaded.document.getfc(text);
+    const CoreNode* element = root ? root->getcd("PROGRAM") : nullptr;
+    // The first program keeps the rate of its responses, unless it asks to be loaded like any other.
+    const bool isFirst = slot == 0 && !CoreNode::gtnlb(element, "UNIVERSALINIT", false);
+
+    loaded.rateAtLoad = rate;
+    loaded.pluginLately = std::exchange(loaded.plugin, false);
+    if (!isFirst) {
+        loaded.plugin = library.isvtp(slot);
+        loaded.pluginLately |= loaded.plugin;
+        loaded.name = library.getnm(slot);
+        notices.slotLoaded = true;
+    }
+    if (!root || loaded.plugin)
+        return false;
+
+    CoreLog_::debug("file-system manager starts", 0, 5);
+    notices.filesOpened = true;
+    SlotFiles files(sources, setup, services.files, slot);
+    if (!files.open(rate, tolerant))
+        return false;
+    loaded.folder = files.folder();
+    CoreLog_::debug("files checked", 1, 5);
+
+    if (sources.patches)
+        sources.patches->patch(text, files.program());
+    if (const CoreAnsx patch = library.getpc(slot); patch != "0")
+        text = CorePtcx::ptchr(text, patch);
+    CoreLog_::debug("loader starts", 0, 5);
+    CoreLog_::debug(text, 0, 7);
+
+    // Blocks must suit every engine that the program may come to run.
+    program->setup.smallestBlock =
+        std::max(CoreCnvl::getmp(setup.directEngine), CoreCnvl::getmp(setup.blockEngine));
+    return program->load_(loaded.document.getfc(text),
+                          {.fileRate = isFirst,
+                           .forcedRate = forcedRate,
+                           .keepMixControls = keepMixControls,
+                           .share = true,
+                           .sideDelays = {loaded.sideDelays[0], loaded.sideDelays[1]}});
+}
+
+// From the program to the sound
+
+bool CorePrcs::takeOver()
+{
+    CoreLog_::debug("buffers allocation starts", 1, 5);
+    if (setup.dataArchive && !program->bvers())
+        return false;
+
+    road.settle(*program);
+    allcq();
+    if (const CoreAnsx& name = program->header.routing;
+        name != CoreButl::sCnull && name != setup.routingRomName)
+        openRouting(name);
+    takeResponses();
+    const bool convolves = adjoc(setup.directEngine);
+    takeTimes();
+
+    CoreLog_::debug(CoreAnsx("name: ") + program->header.name, 0, 2);
+    CoreLog_::debug("buffers allocation ends", 1, 5);
+    return convolves;
+}
+
+void CorePrcs::allcq()
+{
+    if (setup.processChannels > 0)
+        stereoChannel = setup.processChannels > 3;
+    const bool needed =
+        (stereoChannel || setup.forceSpeakerQuadro) && (program->isqpr() || setup.forceQuadroRunning);
+    if (needed == rings.sideChain.empty())
+        rings.sideChain = needed ? StereoRing(services.pool, rings.input.size()) : StereoRing();
+    program->settings.quadroRunning = needed;
+}
+
+void CorePrcs::takeResponses()
+{
+    const ProgramSettings& settings = program->settings;
+    const CoreProg::Streamed& read = program->streamed;
+    loaded.nativeRate = read.fileRate;
+    loaded.otherFileRate = read.convertedRate != read.fileRate;
+    loaded.keepsRate = settings.keepFileRate;
+    loaded.needsRate = false;
+    program->setrr(road.responseLevel);
+
+    convolution.programSections = program->gethc(true);
+    convolution.wantedSections = program->gethc(false);
+    convolution.hybrid = settings.forceHybrid && program->sections.back().present;
+    convolution.mono = settings.forceMono;
+    convolution.neverWaits = settings.invisibleThread || setup.noDrop;
+    swap.possible = settings.smooth >= 0 && !convolution.hybrid && convolution.programSections > 0;
+    adjhc();
+    setpo(program->aBlock.present ? 0 : read.offset);
+}
+
+void CorePrcs::takeTimes()
+{
+    processing.lookAhead =
+        static_cast<long>(program->getaf() * static_cast<double>(program->getab())) + program->getad();
+
+    loaded.ownRate = program->settings.programRate >= 1;
+    adjrt(loaded.ownRate ? program->settings.programRate : setup.programRate);
+
+    if (road.feedback && road.delayer) {    // what is fed back has already waited for a piece
+        const long waited = convolution.piece + convolution.offset;
+        program->units.delayer.setco(-static_cast<int>(waited));
+        feedbackDelay.emplace(services.pool, 2).setvl(waited);
+    }
+}
+
+// The first eight controls belong to the displayed parameters that bear their numbers.
+void CorePrcs::adjif()
+{
+    for (CoreIfce& control : program->units.controls)
+        control.setcp(-1);
+    const auto& parameters = program->units.displayed;
+    for (short number = 1; number <= 8; ++number) {
+        const auto found = std::ranges::find_if(parameters, [&](const CoreSptr<CorePrm_>& parameter) {
+            return parameter->isdis() && parameter->getpl() == CoreAnsx(number);
+        });
+        if (found != parameters.end())
+            program->units.controls[number - 1].setcp(static_cast<short>(found - parameters.begin()));
+    }
+}

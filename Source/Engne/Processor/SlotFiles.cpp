@@ -1,0 +1,87 @@
+#include "SlotFiles.h"
+
+#include "Files.h"
+#include "ProgramEntry.h"
+
+#include <algorithm>
+
+SlotFiles::SlotFiles(ProgramSources& sources, const ProcessorSetup& setup, CoreSptr<CoreFsys> packedData,
+                     int slot)
+    : sources(sources), library(*sources.library), opened(*sources.programFiles), setup(setup),
+      packedData(std::move(packedData)), slot(slot)
+{
+    const CoreAnsx subPath = library.getvs(slot);
+    if (this->packedData && subPath != "0" && archiveOf(subPath) == "")
+        ownFolder = subPath;
+}
+
+bool SlotFiles::open(int rate, bool tolerant)
+{
+    bool dependsOnRate;
+    programFile = library.getfp(dependsOnRate, slot, false);
+    dataFolder = packedData ? packedData->getdt() : setup.dataPath;
+    opened.init_();
+    if (!library.iscnt(slot) && !openProgram(dependsOnRate ? rate : 0) && !tolerant)
+        return false;
+    opened.setdt(dataFolder);
+    return !library.getwp(slot) || openVectors();    // or else plain responses lie in the folder
+}
+
+// A program that depends on the rate has a file for each; without the right one it takes that of the slot.
+bool SlotFiles::openProgram(int rate)
+{
+    if (!packedData) {
+        std::vector<CoreAnsx> folders = sources.moreDataPaths.all__();
+        folders.insert(folders.begin(), setup.dataPath);
+        const auto found = std::ranges::find_if(
+            folders, [this](const CoreAnsx& folder) { return isFile(folder + programFile); });
+        if (found == folders.end())
+            return false;
+        dataFolder = *found;
+    }
+    if (!library.getwp(slot))
+        return true;
+
+    CoreLog_::debug("file-system manager loads (program)", 1, 5);
+    const auto loadPreferred = [this](const CoreAnsx& file) {
+        const bool ownFirst = setup.vectorSubPathPriority && ownFolder != "";
+        return (ownFirst && load(ownFolder + CoreButl::getfn(file, false))) || load(file);
+    };
+    if (rate > 0) {
+        CoreAnsx name;
+        const CoreAnsx file = library.getap(slot, name, rate);
+        if (loadPreferred(file)) {
+            programFile = file;
+            library.setap(slot, name);
+            return true;
+        }
+    }
+    return loadPreferred(programFile);
+}
+
+bool SlotFiles::openVectors()
+{
+    CoreLog_::debug("file-system manager loads (vector)", 1, 5);
+    const CoreAnsx name = library.getfv(slot, true);
+    const bool found =
+        ownFolder != ""
+            ? load(ownFolder + name)
+            : load(library.getfv(slot, false)) ||
+                  load(pathBelow(setup.programSubPath, name).value_or(""));    // beside the program
+    return found || (library.iscnt(slot) && loadFromCollection(name));
+}
+
+bool SlotFiles::load(const CoreAnsx& file)
+{
+    return packedData ? opened.loada(file, packedData) : opened.loada(dataFolder + file);
+}
+
+// An archive of several programs and their vectors. The vectors lie beside the program, or at the top.
+bool SlotFiles::loadFromCollection(const CoreAnsx& file)
+{
+    const auto collection = std::make_shared<CoreFsys>(opened.getpl());
+    const CoreAnsx name = CoreButl::getfn(file, false);
+    return collection->loada(library.getvt(slot)) &&
+           (opened.loada(folderInArchive(library.getvs(slot)) + name, collection) ||
+            opened.loada(name, collection));
+}

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "ProcessorSetup.h"
+#include "ProcessorState.h"
+
+// Finds the files that a slot of the library names, and opens its archives for the program to read from. They
+// lie in a data folder; or, with packed data, in the data's archive or in the slot's own folder beside it.
+class SlotFiles {
+public:
+    SlotFiles(ProgramSources& sources, const ProcessorSetup& setup, CoreSptr<CoreFsys> packedData, int slot);
+
+    // Whether everything is there. A tolerant caller does without the program's own file.
+    bool open(int rate, bool tolerant);
+    const CoreAnsx& program() const { return programFile; }
+    const CoreAnsx& folder() const { return dataFolder; }    // where the program's file lies
+
+private:
+    bool openProgram(int rate);
+    bool openVectors();
+    bool load(const CoreAnsx& file);
+    bool loadFromCollection(const CoreAnsx& file);
+
+    ProgramSources& sources;
+    CoreMmry& library;
+    CoreFsys& opened;
+    const ProcessorSetup& setup;
+    const CoreSptr<CoreFsys> packedData;    // none: the data lie in folders
+    const int slot;
+
+    CoreAnsx ownFolder;    // with packed data; mostly none
+    CoreAnsx programFile;
+    CoreAnsx dataFolder;
+};
