@@ -210,6 +210,7 @@ TEST(StreamThreads, EndWithTheirEngineWhateverTheyDo)
     const auto threads = [] {
         return std::distance(std::filesystem::directory_iterator("/proc/self/task"), {});
     };
+    std::thread([] {}).join();    // the thread sanitizer starts one of its own with the first
     const auto before = threads();
     for (int cycle = 0; cycle < 50; ++cycle) {
         Player player(cycle % 2 ? CoreKrn7::ls_zp : CoreKrn7::ls_zf, 1000);
@@ -221,6 +222,9 @@ TEST(StreamThreads, EndWithTheirEngineWhateverTheyDo)
             player.call(1024);
         }
     }
+    for (int wait = 0; wait < 1000 && threads() > before;
+         ++wait)    // the system lists an ended thread for a moment
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
     EXPECT_EQ(threads(), before);
 }
 
