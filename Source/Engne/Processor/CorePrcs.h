@@ -116,6 +116,7 @@ public:
     void setbl(int id, long value, const CoreBnst* context = nullptr);
     void setbs(int id, const CoreAnsx& value, const CoreBnst* context = nullptr);
     void setbv(int id, const CoreBnst* context = nullptr);    // runs a command
+    static bool takesAnyPath(int textId);    // writing this text can reach every file: not for remote callers
     void getab(int id, CoreArrt<bool>& table);
     void getad(int id, CoreArrt<double>& table);
     void getah(int id, CoreArrt<short>& table);
@@ -135,8 +136,9 @@ public:
     void mdctr(int delayFrames, const CoreMidi::Message& message);
     void dynrc(int newRate);    // loads the program again, and keeps its state
     int getpf(int meter);       // the load of the processor (0) or the GPU (1), in per cent
-    CoreAnsx getnp();
+    CoreAnsx getnp();           // a file name for the next version of the program
     void setpf(const CoreAnsx& programFile);
+    double getsc(const CoreAnsx& source);    // what a modulation source says
     CoreAnsx getsk(int number);
     short maxsk(short start);
     static CoreAnsx getev(CoreAnsx text);
@@ -152,9 +154,11 @@ public:
     bool addos(const CoreAnsx& name);
 
     // CorePrcsBatch.cpp: commands of several steps
-    bool batch(CoreVars& variables, int& phase, CoreAnsx& output);    // runs the next step; was there none?
-    int versg(const CoreAnsx& programFile);
-    double getsc(const CoreAnsx& source);
+    bool batch();    // runs the next step; was there none?
+
+    // CorePrcsSaving.cpp: the program's file. What fails throws a text to show.
+    void svprf();                       // writes the one that its slot names
+    int versg(const CoreAnsx& name);    // the same as another program; answers that one's slot
 
     // Texts of its documents and files
     static constexpr const char* sCmstrfilenme = "VORLAN2.XML";
@@ -194,6 +198,7 @@ protected:
     };
 
     struct Properties;
+    class Batch;
 
     // An H section's part of the convolution.
     struct CoreHloc {
@@ -325,6 +330,18 @@ protected:
     void adjif();    // finds the displayed parameter of each host control
     void fixcd();    // writes the program's values into its document
     void chgms();    // writes the settings into the setup document
+
+    // CorePrcsSaving.cpp; the callers hold a Pause
+    void keepProgram();    // in its slot, with its values of now
+    void saveProgram();
+    bool savePacked(const CoreAnsx& file, const CoreAnsx& text);
+    void nameFile(const CoreAnsx& programFile);
+    CoreAnsx freeFileName(const CoreAnsx& dataFolder, const CoreAnsx& wanted) const;
+
+    // Commands; they take their locks themselves
+    void restorePending();    // the state that waits for it
+    void listFiles();         // that clients have asked for
+    void logPresets(const CoreAnsx& headline);
 
     // What the processing reads while the next blocks come in already.
     struct HandOver {

@@ -67,6 +67,7 @@ bool CorePrcs::readSlot(int slot, bool forcedRate, bool keepMixControls, bool to
     if (!files.open(rate, tolerant))
         return false;
     loaded.folder = files.folder();
+    loaded.file = files.program();
     CoreLog_::debug("files checked", 1, 5);
 
     if (sources.patches)

@@ -14,11 +14,12 @@
 //   themselves: their functions take locks, or touch only what any thread may.
 // - What the user edits in a program (setting, unit) is there to be saved from then on. A write that repeats
 //   the present value is no edit: it restarts nothing.
+// - Texts that can be the path of any file are marked `anyPath`.
 // - Setup values need a row only to be written, or when more stands behind them.
 struct CorePrcs::Properties {
     using P = CorePrcs;
     using At = CoreBnst;
-    enum Marks { always = 0, booted = 1, free = 2 };
+    enum Marks { always = 0, booted = 1, free = 2, anyPath = 4 };
     struct Trigger {};    // the value of a property that is a command
     template <class Value>
     class Table;
@@ -256,6 +257,12 @@ public:
             return;
         const Pause pause = row->marks & free ? Pause() : p.lockp();
         row->write(p, at, value);
+    }
+
+    bool marked(int id, Marks mark) const
+    {
+        const Row* row = find(id, &Row::write);
+        return row && row->marks & mark;
     }
 
     // Many at a time. Those that aren't asked for are cleared.

@@ -48,12 +48,13 @@ struct LoadedProgram {
     CoreXml_ document;
     CoreAnsx name;      // of a plug-in
     CoreAnsx folder;    // where its file was found
+    CoreAnsx file;      // in that folder
     std::atomic<int> slot = -1;
     std::atomic<int> requestedSlot = -1;
-    bool fallback = true;           // the requested program failed, and the one of slot 0 plays
-    bool packedFallback = false;    // that has happened with packed data
-    bool plugin = false;            // the slot holds a plug-in, which doesn't play here
-    bool pluginLately = false;      // or did before this load
+    std::atomic<bool> fallback = true;    // the requested program failed, and the one of slot 0 plays
+    bool packedFallback = false;          // that has happened with packed data
+    bool plugin = false;                  // the slot holds a plug-in, which doesn't play here
+    bool pluginLately = false;            // or did before this load
 
     bool ownRate = false;    // it sets its own program rate
     int rateAtLoad = 0;
@@ -62,8 +63,8 @@ struct LoadedProgram {
     bool needsRate = false;        // it has to be converted to the processor's rate
     bool otherFileRate = false;    // its responses are read at another rate than their own
 
-    long sideDelays[2] = {};              // of the routing graph, for the next load
-    std::atomic<bool> changed = false;    // the user has changed something: there is a state to save
+    long sideDelays[2] = {};                  // of the routing graph, for the next load
+    std::atomic<bool> changed = false;        // the user has changed something: there is a state to save
     std::map<const void*, bool> unitEdits;    // of units that wait for a trigger: was one not a repetition?
 };
 
@@ -105,6 +106,7 @@ struct BatchState {
     CoreAnsx output;
     CoreSqmp programs;    // from selections to slots
     bool slave = false;
+    bool controlsKept = false;    // for the next program
 };
 
 struct RoutingState {
@@ -120,7 +122,9 @@ struct ClientState {
     std::atomic<short> chainNumber = -1;    // from 1 on; −2 for a chain that includes others
     std::atomic<int> wheelControl = 0;      // the control that the wheel moves
     CoreMidi::MIDISLIDERINFO slider;        // as it was when they asked for it
-    std::vector<CoreAnsx> files;            // that they have asked for
+    CoreAnsx fileFolder, filePattern;       // what files they ask for
+    std::vector<CoreAnsx> files;            // and their names
+    CoreAnsx importArchive;                 // of a program, to be described
     CoreAnsx presetName;                    // to be looked for
     std::optional<bool> skinBody;           // is the skin's body fixed? Until they say so, the setup decides
     bool latch = false;                     // nobody takes it back

@@ -1,0 +1,468 @@
+#include "CorePrcs.h"
+#include "CoreXutl.h"
+
+#include <algorithm>
+
+// The commands of several steps. A client writes the first step's name and what it needs into the variables;
+// each call runs one step and leaves the name of the next. Every step answers the text to show meanwhile, or
+// throws what went wrong, which ends the command. The sound goes past the program from the first step until
+// a call finds none.
+class CorePrcs::Batch {
+public:
+    explicit Batch(CorePrcs& processor)
+        : processor(processor), library(*processor.sources.library), state(processor.commands)
+    {
+    }
+    bool runNext();
+
+private:
+    static constexpr const char* end = "END";
+    struct Step {
+        const char* name;
+        CoreAnsx (Batch::*run)();
+        const char* next = end;
+        bool waitsForProgram = false;    // until the client names one
+    };
+    static const Step steps[];
+
+    // Another program
+    CoreAnsx startProgramChange();
+    CoreAnsx leaveProgram();
+    CoreAnsx changeProgram();
+    CoreAnsx loadNewProgram();
+    CoreAnsx loadNextProgram();
+
+    // The same, but controls stay where they are
+    struct Controls {
+        int first, end;
+        bool exceptHeld;
+    };
+    static constexpr Controls allControls = {0, 128, false}, gains = {8, 10, true};
+    CoreAnsx leaveProgramKeepingControls();
+    CoreAnsx changeProgramKeepingControls();
+    CoreAnsx loadNextProgramKeepingControls();
+    CoreAnsx leaveProgramKeepingGains();
+    CoreAnsx changeProgramKeepingGains();
+
+    // Banks and slots
+    CoreAnsx leaveBank();
+    CoreAnsx fillBank();
+    CoreAnsx emptyBank();
+    CoreAnsx loadRemainingProgram();
+    CoreAnsx saveBank();
+    CoreAnsx deleteSlot();
+    CoreAnsx deleteOldSlot();
+    CoreAnsx moveSlot();
+
+    // The program's file and modes
+    CoreAnsx startSaving();
+    CoreAnsx saveProgram();
+    CoreAnsx startVersion();
+    CoreAnsx saveVersion();
+    CoreAnsx switchHybrid();
+    CoreAnsx switchMono();
+
+    // Maintenance
+    CoreAnsx test();
+    CoreAnsx reloadForRate();
+    CoreAnsx restorePendingState();
+
+    // What steps are made of
+    CoreAnsx text(const char* variable) const { return state.variables.getit(variable); }
+    int number(const char* variable) const { return text(variable).ToInt(); }
+    int numberAbove0(const char* variable) const;
+    CoreAnsx loadingText() const;
+    CoreAnsx loadedText() const;
+    bool isForUs() const;
+    int chosenSlot() const;
+    void keepProgram();
+    void load(int slot, bool keepMixControls = false);
+    void loadNext();
+    void backUp(const Controls& controls);
+    void recall(const Controls& controls);
+
+    CorePrcs& processor;
+    CoreMmry& library;
+    BatchState& state;
+    CoreAnsx next;
+};
+
+const CorePrcs::Batch::Step CorePrcs::Batch::steps[] = {
+    {"READPROGRAM", &Batch::startProgramChange, "READPROGRAM_2", true},
+    {"READPROGRAM_2", &Batch::changeProgram},
+    {"READPROGRAMNOMEMORY", &Batch::leaveProgramKeepingControls, "READPROGRAMNOMEMORY_2", true},
+    {"READPROGRAMNOMEMORY_2", &Batch::changeProgramKeepingControls},
+    {"READPROGRAMGAINNOMEMORY", &Batch::leaveProgramKeepingGains, "READPROGRAMGAINNOMEMORY_2", true},
+    {"READPROGRAMGAINNOMEMORY_2", &Batch::changeProgramKeepingGains},
+    {"READPROGRAMSKIPINIT", &Batch::loadNextProgram, end, true},
+    {"READPROGRAMSKIPINITNOMEMORY", &Batch::loadNextProgramKeepingControls, end, true},
+
+    {"READSETUP", &Batch::leaveBank, "READSETUP_1"},
+    {"READSETUP_1", &Batch::fillBank, "READSETUP_2"},
+    {"READSETUP_2", &Batch::loadRemainingProgram},
+    {"CLEARBANK", &Batch::emptyBank, "CLEAREDBANK_2"},
+    {"CLEAREDBANK_2", &Batch::loadRemainingProgram},
+    {"SAVEBANK", &Batch::saveBank},
+    {"DELETEMEMORYLOC", &Batch::deleteSlot},
+    {"REPLACEMEMORYLOC", &Batch::leaveProgram, "REPLACEMEMORYLOC_2"},
+    {"REPLACEMEMORYLOC_2", &Batch::loadNewProgram, "REPLACEMEMORYLOC_3"},
+    {"REPLACEMEMORYLOC_3", &Batch::deleteOldSlot},
+    {"OVERWRITEMEMORYLOC", &Batch::moveSlot},
+
+    {"SAVEPROGRAM", &Batch::startSaving, "SAVEPROGRAM_1"},
+    {"SAVEPROGRAM_1", &Batch::saveProgram},
+    {"VERSIONING", &Batch::startVersion, "VERSIONING_2"},
+    {"VERSIONING_2", &Batch::saveVersion},
+    {"CHANGEHYBRID", &Batch::switchHybrid, "CHANGEHYBRID_2"},
+    {"CHANGEHYBRID_2", &Batch::leaveProgram, "CHANGEHYBRID_3"},
+    {"CHANGEHYBRID_3", &Batch::loadNewProgram},
+    {"CHANGEMONO", &Batch::switchMono, "CHANGEMONO_2"},
+    {"CHANGEMONO_2", &Batch::leaveProgram, "CHANGEMONO_3"},
+    {"CHANGEMONO_3", &Batch::loadNewProgram},
+
+    {"TEST", &Batch::test},
+    {"DYNAMICRELOAD", &Batch::reloadForRate},
+    {"DELAYEDCHUNK", &Batch::restorePendingState},
+};
+
+bool CorePrcs::batch()
+{
+    return Batch(*this).runNext();
+}
+
+bool CorePrcs::Batch::runNext()
+{
+    const CoreAnsx name = text("NEXTSTEP");
+    const Step* step = std::ranges::find(steps, std::string_view(name), &Step::name);
+    const bool ended = step == std::end(steps);
+    if (!ended && step->waitsForProgram && text("NEWPROGRAM") == "")
+        return false;
+
+    CoreLog_::debug("batch " + name, 0, 2);
+    processor.smpby(true, true, false);
+    CoreAnsx output;
+    if (ended) {
+        processor.smpby(false, true, false);
+        CoreLog_::debug("batch terminated", 0, 2);
+    } else {
+        next = step->next;
+        try {
+            output = (this->*step->run)();
+        } catch (const CoreAnsx& failure) {
+            output = failure;
+            next = end;
+        } catch (const std::exception& failure) {
+            output = failure.what();
+            next = end;
+        }
+        state.variables.addit("NEXTSTEP", next);
+    }
+    std::lock_guard hold(processor.settingsLock);
+    state.output = output;
+    return ended;
+}
+
+// What steps are made of
+
+int CorePrcs::Batch::numberAbove0(const char* variable) const
+{
+    const int value = number(variable);
+    if (value < 1)    // the first slot's program stands in for all that fail
+        throw CoreAnsx("INVALID ") + variable;
+    return value;
+}
+
+CoreAnsx CorePrcs::Batch::loadingText() const
+{
+    return text("LOADING") + " " + CoreButl::disps(text("NEWPROGRAM"));
+}
+
+CoreAnsx CorePrcs::Batch::loadedText() const
+{
+    std::lock_guard hold(processor.settingsLock);
+    return text("LOADED") + " " + processor.program->header.name;
+}
+
+// The program change may be for another MIDI channel.
+bool CorePrcs::Batch::isForUs() const
+{
+    constexpr short slavesOnly = 42;
+    const short own = processor.setup.midiChannel;
+    const CoreAnsx channel = text("MIDICHANNEL");
+    return own < 0 || ((own != slavesOnly || state.slave) &&
+                       (channel == "" || channel.ToInt() < 0 || channel.ToInt() == own));
+}
+
+int CorePrcs::Batch::chosenSlot() const
+{
+    return state.programs.nexte(processor.loaded.slot, number("NEWPROGRAM"));
+}
+
+void CorePrcs::Batch::keepProgram()
+{
+    const Pause pause = processor.lockp();
+    processor.keepProgram();
+}
+
+// The program of that slot, or the next one that there is.
+void CorePrcs::Batch::load(int slot, bool keepMixControls)
+{
+    const int found = library.getck(slot, 1);
+    if (library.getel(found).valid)
+        processor.setpg(found, true, false, keepMixControls, false);
+}
+
+// The first slot doesn't take part.
+void CorePrcs::Batch::loadNext()
+{
+    int slot = library.getck(processor.loaded.slot + 1, 1);
+    if (slot == 0)
+        slot = library.getck(1, 1);
+    if (slot != 0)
+        load(slot);
+}
+
+void CorePrcs::Batch::backUp(const Controls& controls)
+{
+    const Pause pause = processor.lockp();
+    state.controlsKept = !processor.loaded.fallback;
+    for (int i = controls.first; state.controlsKept && i < controls.end; ++i)
+        processor.program->units.controls[i].bckup(controls.exceptHeld);
+}
+
+// Only what this command has backed up, and not into the program that stands in for a failed one.
+void CorePrcs::Batch::recall(const Controls& controls)
+{
+    const Pause pause = processor.lockp();
+    if (!std::exchange(state.controlsKept, false) || processor.loaded.fallback)
+        return;
+    for (int i = controls.first; i < controls.end; ++i)
+        processor.program->units.controls[i].rcall(controls.exceptHeld);
+}
+
+// Another program
+
+CoreAnsx CorePrcs::Batch::startProgramChange()
+{
+    if (isForUs())
+        return leaveProgram();
+    next = end;
+    return {};
+}
+
+CoreAnsx CorePrcs::Batch::leaveProgram()
+{
+    keepProgram();
+    return loadingText();
+}
+
+CoreAnsx CorePrcs::Batch::changeProgram()
+{
+    if (text("NEWPROGRAM") != "")
+        load(chosenSlot());
+    return loadedText();
+}
+
+CoreAnsx CorePrcs::Batch::loadNewProgram()
+{
+    load(number("NEWPROGRAM"));
+    return loadedText();
+}
+
+CoreAnsx CorePrcs::Batch::loadNextProgram()
+{
+    keepProgram();
+    loadNext();
+    return {};
+}
+
+// The same, but controls stay where they are
+
+CoreAnsx CorePrcs::Batch::leaveProgramKeepingControls()
+{
+    const ProcessorSetup& setup = processor.setup;
+    std::unique_lock hold(processor.settingsLock);
+    const bool programSaysSo = processor.program->settings.forceNoMemory;
+    hold.unlock();
+    if (!setup.forceNoMemory && (!setup.noMemory || programSaysSo)) {
+        keepProgram();
+        backUp(allControls);
+    }
+    return loadingText();
+}
+
+CoreAnsx CorePrcs::Batch::changeProgramKeepingControls()
+{
+    const ProcessorSetup& setup = processor.setup;
+    if (text("NEWPROGRAM") != "")
+        load(chosenSlot(), setup.noMemory);
+    if (!setup.noMemory && !setup.forceNoMemory)
+        recall(allControls);
+    return loadedText();
+}
+
+CoreAnsx CorePrcs::Batch::loadNextProgramKeepingControls()
+{
+    keepProgram();
+    backUp(allControls);
+    loadNext();
+    recall(allControls);
+    return {};
+}
+
+CoreAnsx CorePrcs::Batch::leaveProgramKeepingGains()
+{
+    keepProgram();
+    backUp(gains);
+    return loadingText();
+}
+
+CoreAnsx CorePrcs::Batch::changeProgramKeepingGains()
+{
+    if (text("NEWPROGRAM") != "")
+        load(chosenSlot());
+    recall(gains);
+    return loadedText();
+}
+
+// Banks and slots
+
+CoreAnsx CorePrcs::Batch::leaveBank()
+{
+    numberAbove0("BANK");
+    keepProgram();
+    return text("BANKCLEARED");
+}
+
+// A setup that can't be read leaves the bank as it was.
+CoreAnsx CorePrcs::Batch::fillBank()
+{
+    const CoreAnsx file = text("LIBRARY");
+    if (!library.loads(file, numberAbove0("BANK"),
+                       {.clearBank = true,
+                        .rateKHz = processor.setup.defaultRateKhz,
+                        .forcedRate = processor.setup.forcedRateKhz}))
+        throw "NOT LOADED " + file;
+    return text("LOADED") + " " + file;
+}
+
+CoreAnsx CorePrcs::Batch::emptyBank()
+{
+    const CoreAnsx shown = leaveBank();
+    library.clear(numberAbove0("BANK"));
+    return shown;
+}
+
+CoreAnsx CorePrcs::Batch::loadRemainingProgram()
+{
+    load(processor.loaded.slot);
+    return loadedText();
+}
+
+CoreAnsx CorePrcs::Batch::saveBank()
+{
+    if (!library.saves(text("LIBRARY"), number("BANK")))
+        throw "NOT SAVED " + text("BANKSTRING");
+    return text("BANKSAVED") + " " + text("BANKSTRING");
+}
+
+CoreAnsx CorePrcs::Batch::deleteSlot()
+{
+    library.clrpr(numberAbove0("PROG"));
+    return text("DELETED") + " " + text("PROG");
+}
+
+CoreAnsx CorePrcs::Batch::deleteOldSlot()
+{
+    library.clrpr(numberAbove0("OLDPROGRAM"));
+    return text("DELETED") + " " + text("OLDPROGRAM");
+}
+
+CoreAnsx CorePrcs::Batch::moveSlot()
+{
+    const int from = numberAbove0("OLDPROGRAM"), to = numberAbove0("NEWPROGRAM");
+    if (from == to)
+        throw CoreAnsx("INVALID NEWPROGRAM");
+    library.mvepr(from, to, true);
+    return text("MOVED") + " " + text("OLDPROGRAM");
+}
+
+// The program's file and modes
+
+CoreAnsx CorePrcs::Batch::startSaving()
+{
+    keepProgram();
+    return text("SAVING");
+}
+
+CoreAnsx CorePrcs::Batch::saveProgram()
+{
+    processor.svprf();
+    return text("SAVING");
+}
+
+CoreAnsx CorePrcs::Batch::startVersion()
+{
+    return text("SAVING");
+}
+
+CoreAnsx CorePrcs::Batch::saveVersion()
+{
+    processor.versg(text("VERSIONINGNAME"));
+    return text("SAVING");
+}
+
+// The convolution follows when the program is loaded again.
+CoreAnsx CorePrcs::Batch::switchHybrid()
+{
+    const Pause pause = processor.lockp();
+    processor.program->setfh(text("BVFORCEHYBRID") == "1");
+    return text("HYBRID");
+}
+
+CoreAnsx CorePrcs::Batch::switchMono()
+{
+    const Pause pause = processor.lockp();
+    processor.program->settings.forceMono = text("BVFORCEMONO") == "1";
+    return text("MONO");
+}
+
+// Maintenance
+
+CoreAnsx CorePrcs::Batch::test()
+{
+    CoreXutl::sleep(5000);
+    return "TEST";
+}
+
+// At another sample rate the program's responses are read anew, from the slot as it was at boot if it still
+// holds the same program.
+CoreAnsx CorePrcs::Batch::reloadForRate()
+{
+    const LoadedProgram& loaded = processor.loaded;
+    if (!processor.boot.pending && loaded.needsRate) {
+        const CoreAnsx values = processor.getck(true);
+        const int slot = loaded.slot;
+        const CoreSptr<CoreMmry>& atBoot = processor.sources.bootCopy;
+        if (atBoot && atBoot->getnm(slot) == library.getnm(slot))
+            library.getel(slot, slot, atBoot, false);
+        load(slot);
+        processor.setck(values, false);
+    }
+    return "DYNAMICRELOAD";
+}
+
+CoreAnsx CorePrcs::Batch::restorePendingState()
+{
+    processor.restorePending();
+    return "DELAYEDCHUNK";
+}
+
+void CorePrcs::restorePending()
+{
+    std::unique_lock hold(chunk.lock);
+    const CoreAnsx text = std::exchange(chunk.pending, "");
+    hold.unlock();
+    if (text != "")
+        setck(text, false);
+}

@@ -1,0 +1,112 @@
+#include "CorePrcs.h"
+#include "Files.h"
+#include "ProgramEntry.h"
+
+#include <set>
+
+// The program goes back into the library and into its file.
+
+// The one that stands in for a failed program has no slot of its own.
+void CorePrcs::keepProgram()
+{
+    if (loaded.fallback)
+        return;
+    fixcd();
+    sources.library->setvl(loaded.slot, loaded.document.settc(), true);
+}
+
+void CorePrcs::svprf()
+{
+    const Detour detour(*this);
+    saveProgram();
+}
+
+void CorePrcs::saveProgram()
+{
+    keepProgram();
+    const CoreMelc program = sources.library->getel(loaded.slot);
+    const auto file = pathBelow(setup.programSubPath, program.programFile);
+    const bool hasFile = !loaded.fallback && program.veltaFile == "" && file;
+    if (!hasFile || !(program.packed ? savePacked(*file, program.document->settc())
+                                     : program.document->settf(loaded.folder + *file, true)))
+        throw "NOT SAVED " + program.programFile;
+    loaded.file = *file;
+}
+
+// With all else that the archive holds which the program was read from.
+bool CorePrcs::savePacked(const CoreAnsx& file, const CoreAnsx& text)
+{
+    CoreFsys archive(services.pool);
+    archive.loada(services.files ? loaded.file : loaded.folder + loaded.file, services.files);
+    const CoreAnsx name = CoreButl::setfx(file, CoreButl::sCextxml);
+    archive.setit(archive.getit(CoreButl::setfx(loaded.file, CoreButl::sCextxml)), name);
+
+    bool made;
+    const int item = archive.crtit(made, name);
+    archive.setcr(item, true);
+    archive.setit(item, text.c_str(), text.Length());
+    return archive.savea(loaded.folder + file, ArchiveChecksum::none, CoreXmlm::plain);
+}
+
+// Into the next free slot, which plays from now on. The one before keeps what it had.
+int CorePrcs::versg(const CoreAnsx& name)
+{
+    const Detour detour(*this);
+    CoreMmry& library = *sources.library;
+    const int before = loaded.slot;
+    const int slot = library.getcf(before);
+    if (slot <= 0 || loaded.fallback || name == "" || !pathBelow("", name))
+        throw "NOT SAVED " + name;
+
+    library.mvepr(before, slot, false);
+    loaded.slot = loaded.requestedSlot = slot;
+    try {
+        nameFile(freeFileName(loaded.folder, name));
+        saveProgram();
+    } catch (...) {
+        library.clrpr(slot);
+        loaded.slot = loaded.requestedSlot = before;
+        throw;
+    }
+    return slot;
+}
+
+void CorePrcs::setpf(const CoreAnsx& programFile)
+{
+    const Pause pause = lockp();
+    if (pathBelow("", programFile))
+        nameFile(programFile);
+}
+
+void CorePrcs::nameFile(const CoreAnsx& programFile)
+{
+    sources.library->setfp(loaded.slot, programFile);
+    if (sources.library->getwp(loaded.slot))
+        program->header.setvf(sources.library->getfv(loaded.slot, true));
+}
+
+CoreAnsx CorePrcs::getnp()
+{
+    std::unique_lock hold(settingsLock);
+    const CoreAnsx folder = loaded.folder;
+    hold.unlock();
+    const CoreAnsx name = withoutProgramExtension(sources.library->getpf(loaded.slot));
+    return freeFileName(folder, CoreButl::getvs(name, 2));
+}
+
+// The name, or the next version of it that no slot and no file has. Without an extension.
+CoreAnsx CorePrcs::freeFileName(const CoreAnsx& dataFolder, const CoreAnsx& wanted) const
+{
+    CoreMmry& library = *sources.library;
+    std::set<CoreAnsx> taken;
+    for (int slot = 0; slot < library.getdm(); ++slot)
+        taken.insert(withoutProgramExtension(library.getpf(slot)).UpperCase());
+
+    CoreAnsx name = withoutProgramExtension(wanted);
+    const auto hasFile = [&](const char* extension) {
+        return isFile(dataFolder + setup.programSubPath + name + extension);
+    };
+    while (taken.contains(name.UpperCase()) || hasFile(CoreButl::sCextv2p) || hasFile(CoreButl::sCextxml))
+        name = CoreButl::getvs(name, 2);
+    return name;
+}
