@@ -78,7 +78,7 @@ TEST(Bank, saysWhatToSelectAndWhatToIgnore)
     };
     for (const Case& c :
          std::initializer_list<Case>{{"<SELECTEDPROGRAM>5</SELECTEDPROGRAM>", 5, false, false},
-                                     {"<SELECTEDPROGRAM>0</SELECTEDPROGRAM>", -1, false, false},
+                                     {"<SELECTEDPROGRAM>0</SELECTEDPROGRAM>", 0, false, false},
                                      {"<SELECTEDPROGRAM>70000</SELECTEDPROGRAM>", -1, false, false},
                                      {"<CHUNKIGNORE>1</CHUNKIGNORE>" + lazy, 0, true, false},
                                      {"<CHUNKIGNORE>0</CHUNKIGNORE>" + lazy, 6, false, true}}) {

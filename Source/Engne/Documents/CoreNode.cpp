@@ -39,6 +39,11 @@ bool sameName(const CoreAnsx& a, const CoreAnsx& b)
     return std::ranges::equal(trimmed(a), trimmed(b), [](char x, char y) { return upper(x) == upper(y); });
 }
 
+CoreAnsx presentNumber(const CoreAnsx& number)
+{
+    return number == "0" ? "0.0" : number;
+}
+
 void CoreNode::setvl(CoreAnsx newValue)
 {
     children.clear();

@@ -78,6 +78,7 @@ private:
 };
 
 bool sameName(const CoreAnsx& a, const CoreAnsx& b);    // trimmed, regardless of letter case
+CoreAnsx presentNumber(const CoreAnsx& number);         // "0.0" for "0", which would be no value
 
 template <class T>
 T CoreNode::gtnl_(const CoreNode* node, const CoreAnsx& name, T otherwise)

@@ -22,14 +22,6 @@ Path parted(const CoreAnsx& path)
     return {text.substr(0, nameStart), text.substr(nameStart, nameEnd - nameStart), text.substr(nameEnd)};
 }
 
-std::string lowerCase(std::string text)
-{
-    for (char& c : text)
-        if (c >= 'A' && c <= 'Z')
-            c += 'a' - 'A';
-    return text;
-}
-
 }
 
 CoreAnsx CoreButl::ffpen(const CoreAnsx& path)
@@ -56,7 +48,7 @@ CoreAnsx CoreButl::getfx(const CoreAnsx& path)
 CoreAnsx CoreButl::setfx(const CoreAnsx& path, const CoreAnsx& extension)
 {
     const Path parts = parted(path);
-    return parts.folder + parts.name + lowerCase(extension.str());
+    return parts.folder + parts.name + extension.LowerCase();
 }
 
 CoreAnsx CoreButl::rnfle(const CoreAnsx& path, const CoreAnsx& suffix, bool nameOnly)

@@ -115,7 +115,7 @@ CoreMmry::Bank CoreMmry::dumpi(const CoreAnsx& text, bool bySequence, int forced
 
     std::lock_guard hold(lock);
     Bank bank{.slot = -1, .ignored = false};
-    if (content->exslc("SELECTEDPROGRAM") && SlotTable::isSlot(content->getli("SELECTEDPROGRAM")))
+    if (content->getcd("SELECTEDPROGRAM") && SlotTable::isSlot(content->getli("SELECTEDPROGRAM")))
         bank.slot = content->getli("SELECTEDPROGRAM");
     if (content->exslc("PATCH")) {
         bank.patch = std::make_shared<CoreXml_>();

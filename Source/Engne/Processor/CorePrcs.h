@@ -84,7 +84,7 @@ public:
     void unbts();
     int setpg(int slot, bool keepBypass, bool forcedRate, bool keepMixControls, bool tolerant);
     bool ldpdm(int slot, bool keepBypass, bool forcedRate, bool keepMixControls, bool tolerant);
-    void savem();    // writes the settings into the setup file
+    bool savem();    // writes the settings into the setup file; did that succeed?
 
     // CorePrcsMeters.cpp
     void setmt(short mode, bool force);
@@ -342,6 +342,25 @@ protected:
     void restorePending();    // the state that waits for it
     void listFiles();         // that clients have asked for
     void logPresets(const CoreAnsx& headline);
+
+    // CorePrcsBoot.cpp: the steps of a boot, in their order
+    static const std::array<CoreAnsx (CorePrcs::*)(), 12> bootSteps;
+    CoreAnsx tellVersion();
+    CoreAnsx tellLogLevel();
+    CoreAnsx findSettings();
+    CoreAnsx fillLibrary();
+    CoreAnsx startProgramRate();
+    CoreAnsx checkKernels();
+    CoreAnsx chooseEngine();
+    CoreAnsx startMeters();
+    CoreAnsx loadFirstPrograms();
+    CoreAnsx completeSettings();
+    CoreAnsx switchToProgram();
+
+    void loadSlot(int slot, bool keepBypass, bool forcedRate, bool keepMixControls,
+                  bool tolerant);    // also when it plays already
+    void select(int slot);
+    bool storeSettings();
 
     // What the processing reads while the next blocks come in already.
     struct HandOver {

@@ -6,6 +6,34 @@ LevelMeters::LevelMeters(const CoreSptr<CorePool>& pool)
         followers.emplace_back(pool);
 }
 
+void LevelMeters::setmt(short mode, int rate)
+{
+    const auto samples = [rate](long milliseconds) { return CoreButl::tpfup(rate, milliseconds * 1000); };
+    const auto meter = [&](int type, long attack, long release) {
+        return CoreEnvf::Settings{.exponent = type,
+                                  .rate = 1,
+                                  .tminattack = samples(attack),
+                                  .tminrelease = samples(release),
+                                  .balance = -1,
+                                  .filterorder = 2};
+    };
+    constexpr int peak = 2, slowRms = 4, trueRms = 8, pureVolume = 33;
+
+    CoreEnvf::Settings channel = meter(mode, 300, 300);
+    if (mode == peak)
+        channel = meter(mode, 60, 30);
+    if (mode == trueRms)
+        channel = meter(mode, 2000, 0);
+    if (mode == pureVolume) {
+        channel.rate = rate;
+        channel.overshoot = 0.1;
+        channel.order = 2;
+    }
+    for (int place = 0; place < places; ++place)
+        followers[place].setvl(place <= outputRight ? channel : meter(slowRms, 300, 300));
+    displayed = mode >= 0;
+}
+
 void LevelMeters::feed(Place place, const double* samples, long count)
 {
     CoreEnvf& follower = followers[place];

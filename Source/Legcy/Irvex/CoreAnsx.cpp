@@ -54,6 +54,15 @@ CoreAnsx CoreAnsx::UpperCase() const
     return upper;
 }
 
+CoreAnsx CoreAnsx::LowerCase() const
+{
+    std::string lower = text;
+    for (char& c : lower)
+        if (c >= 'A' && c <= 'Z')
+            c += 'a' - 'A';
+    return lower;
+}
+
 CoreAnsx CoreAnsx::SubString(int start, int count) const
 {
     const size_t first = std::max(start, 1) - 1;

@@ -25,6 +25,7 @@ public:
 
     CoreAnsx Trim() const;                             // without the C locale's white space at both ends
     CoreAnsx UpperCase() const;                        // ASCII letters only
+    CoreAnsx LowerCase() const;
     CoreAnsx SubString(int start, int count) const;    // 1-based; a start of 0 or less counts as 1
     int AnsiPos(const CoreAnsx& part) const;           // 1-based place of the first occurrence, 0 when absent
 

@@ -1,0 +1,228 @@
+#include "CoreLutl.h"
+#include "CorePrcs.h"
+#include "CoreXutl.h"
+#include "SimdInterface.h"
+
+#include <algorithm>
+
+// The road from power-on to the first program. Each step answers the status to show, or throws what went
+// wrong.
+const std::array<CoreAnsx (CorePrcs::*)(), 12> CorePrcs::bootSteps = {
+    &CorePrcs::tellVersion,      &CorePrcs::tellLogLevel,     &CorePrcs::findSettings,
+    &CorePrcs::fillLibrary,      &CorePrcs::startProgramRate, &CorePrcs::checkKernels,
+    &CorePrcs::chooseEngine,     &CorePrcs::startMeters,      &CorePrcs::loadFirstPrograms,
+    &CorePrcs::completeSettings, &CorePrcs::switchToProgram,  &CorePrcs::switchToProgram,
+};
+
+BootState::Step CorePrcs::boots(bool all)
+{
+    BootState::Step step;
+    if (broken)
+        return step;
+
+    std::lock_guard hold(boot.lock);
+    while (boot.next < std::ssize(bootSteps) && !boot.failed) {
+        smpby(true, true, false);
+        step.number = boot.next++;
+        step.first = step.number == 0;
+        step.last = boot.next == std::ssize(bootSteps);
+        CoreLog_::debug(CoreAnsx("CorePrcs (") + chain + ") boots:" + step.number, 7, 3);
+        try {
+            step.text = (this->*bootSteps[step.number])();
+        } catch (const CoreAnsx& failure) {
+            step.text = failure;
+            boot.failed = true;
+        }
+        if (!all)
+            break;
+    }
+    step.succeeded = !boot.failed;
+    return step;
+}
+
+bool CorePrcs::fboot()
+{
+    if (boot.pending)
+        boots(true);
+    return boot.pending;
+}
+
+void CorePrcs::unbts()
+{
+    std::lock_guard hold(boot.lock);
+    boot.next = 0;
+    sources.library->clear();
+}
+
+// The steps
+
+CoreAnsx CorePrcs::tellVersion()
+{
+    return CoreAnsx(CoreLog_::sCwarngbin) + CoreLog_::sCversion_;
+}
+
+CoreAnsx CorePrcs::tellLogLevel()
+{
+    return CoreAnsx(CoreLog_::sCwarngbdl) + setup.debugLevel;
+}
+
+CoreAnsx CorePrcs::findSettings()
+{
+    if (!setup.loaded)
+        throw CoreLog_::sCwarngbmk + ("(" + CoreButl::ffpen(setup.path) + ")");
+    return CoreLog_::sCwarngbmo + ("(" + setup.name.LowerCase() + ")");
+}
+
+// With the programs that the setup lists, and those that lie in the folders besides.
+CoreAnsx CorePrcs::fillLibrary()
+{
+    const auto succeeds = [](auto work) {
+        try {
+            return work();
+        } catch (...) {
+            return false;
+        }
+    };
+    CoreMmry& library = *sources.library;
+    const CoreAnsx& name = setup.setupRomName;
+    CoreMmry::LoadOptions options = {.clearBank = true,
+                                     .rateKHz = setup.defaultRateKhz,
+                                     .forcedRate = setup.forcedRateKhz,
+                                     .lazy = setup.lazyLoading};
+    constexpr int listed = 0, scanned = 2;    // banks
+
+    if (setup.installerPresent)    // there may be other programs now
+        succeeds([&] { return CoreLutl::clept(setup.dataPath + setup.cacheSubPath), true; });
+    succeeds([&] { return library.init2(), true; });
+    const bool loads = succeeds([&] { return library.loads(name, listed, options); });
+    if (loads && setup.scanAtBoot) {
+        options.clearBank = options.lazy = false;
+        succeeds([&] {
+            library.scanp(!setup.frozenBoot);
+            return library.loads(setup.frozenBoot ? CoreMmry::sCscanboot : "0", scanned, options);
+        });
+    }
+    if (setup.dynamicRateConversion)
+        sources.bootCopy = std::make_shared<CoreMmry>(sources.library, library.isc2l());
+
+    if (!loads)
+        throw CoreLog_::sCwarngbrk + ("(" + CoreButl::ffpen(setup.dataPath + "/" + name) + ")");
+    return CoreLog_::sCwarngbro + ("(" + name.LowerCase() + ")");
+}
+
+CoreAnsx CorePrcs::startProgramRate()
+{
+    updrt(setup.programRate);
+    return CoreLog_::sCwarngbpo;
+}
+
+CoreAnsx CorePrcs::checkKernels()
+{
+    return asmbridge_issm2() ? CoreLog_::sCwarngbso : CoreLog_::sCwarngbsk;
+}
+
+CoreAnsx CorePrcs::chooseEngine()
+{
+    short& engine = setup.blockEngine;
+    if (!CoreCnvl::getbe(engine) || !convolution.work().engine->ldble(engine, setup.zeroLatency))
+        engine = CoreCnvl::iCdefaultbe_;
+    for (const CoreHloc& section : convolution.sections)
+        section.engine->setdb(engine);
+    return CoreLog_::sCwarngbco;
+}
+
+CoreAnsx CorePrcs::startMeters()
+{
+    setmt(setup.meterType, true);
+    return CoreLog_::sCwarngbgo;
+}
+
+// The first slot's program, which stands in for every other that fails, and then the one to start with.
+CoreAnsx CorePrcs::loadFirstPrograms()
+{
+    CoreMmry& library = *sources.library;
+    irate(requestedRate);    // what the host has told so far
+    CoreLog_::debug(CoreAnsx("boots *rate:") + rate, 0, 3);
+
+    if (!ldpdm(0, false, false, false, false))
+        throw "PROGRAM #0 Ko: program not loaded (" + library.getnm(0).LowerCase() + ")";
+    loaded.slot = loaded.requestedSlot = 0;
+    if (const int start = library.getpr(); start >= 0)
+        setpg(start, false, false, false, false);
+    return CoreLog_::sCwarngbio + ("(" + library.getnm(loaded.slot).LowerCase() + ")");
+}
+
+// What the setup doesn't say is measured or chosen once, and then written down.
+CoreAnsx CorePrcs::completeSettings()
+{
+    const bool hasBlock = setup.gave_("DSPBUFFER");
+    const bool hasBoot = setup.gave_("FASTBOOT");
+    if (!hasBoot)
+        setup.fastBoot = true;
+    if (!hasBlock)
+        setup.configuredDspBuffer = std::clamp(CoreButl::getp2(hostFrames), 512L, 8192L);
+
+    const bool complete = hasBlock && hasBoot && setup.gave_("OTIMED") && !setup.installerPresent;
+    if (!complete && storeSettings() && setup.installerPresent)
+        CoreXutl::delfl(CoreButl::rnfle(setup.path, sCinstallerxml, false));
+    return CoreLog_::sCwarngsto;
+}
+
+// Whatever the host has told meanwhile counts from now on.
+CoreAnsx CorePrcs::switchToProgram()
+{
+    boot.pending = false;
+    irate(requestedRate);
+    {
+        const Pause pause = lockp();
+        adjml();
+    }
+    smpby(false, true, false);
+    return CoreLog_::sCwarngbeo;
+}
+
+// Choosing a program
+
+int CorePrcs::setpg(int slot, bool keepBypass, bool forcedRate, bool keepMixControls, bool tolerant)
+{
+    const bool plays =
+        !loaded.plugin && !loaded.fallback && program->header.name == sources.library->getnm(slot);
+    if (plays && setup.skipDuplicates)
+        select(slot);
+    else
+        loadSlot(slot, keepBypass, forcedRate, keepMixControls, tolerant);
+    return slot;
+}
+
+void CorePrcs::loadSlot(int slot, bool keepBypass, bool forcedRate, bool keepMixControls, bool tolerant)
+{
+    loaded.requestedSlot = slot;
+    ldpdm(slot, keepBypass, forcedRate, keepMixControls, tolerant);
+    select(slot);
+}
+
+void CorePrcs::select(int slot)
+{
+    loaded.slot = loaded.requestedSlot = slot;
+    loaded.changed = true;
+    if (softwareBypass())
+        settledBypass = true;
+    chunk.publishedFileNumber = chunk.fileNumber;
+}
+
+bool CorePrcs::ldpdm(int slot, bool keepBypass, bool forcedRate, bool keepMixControls, bool tolerant)
+{
+    const Detour detour(*this, keepBypass);
+    overload.happened = false;
+    loaded.fallback = false;
+    bool loads = ldpsm(slot, forcedRate, keepMixControls, tolerant);
+    if (!loads && slot != 0) {
+        const bool plugin = loaded.plugin;
+        loads = ldpsm(0, false, false, false);
+        loaded.plugin = plugin;
+        loaded.fallback = true;
+        loaded.packedFallback |= setup.dataArchive;
+    }
+    adjif();
+    return loads;
+}
