@@ -50,8 +50,8 @@ void LevelMeters::feed(Place place, Stereo samples, long count)
 
 void LevelMeters::publish()
 {
-    for (size_t place = 0; displayed && place < levels.size(); ++place) {
-        followers[place].updte(false);
+    for (CoreEnvf& follower : followers)
+        follower.updte(false);
+    for (size_t place = 0; place < levels.size(); ++place)
         levels[place] = followers[place].getdb();
-    }
 }

@@ -1,0 +1,57 @@
+#include "CorePrcs.h"
+#include "CoreXutl.h"
+
+#include <cmath>
+#include <gtest/gtest.h>
+
+// They are made for sines: what measures power reads 3 dB more than the magnitude of a steady signal.
+TEST(Meters, everyTypeArrivesAtASteadyLevel)
+{
+    constexpr int rate = 8000;
+    for (const auto& [type, decibels] : {std::pair(0, -6.02), {2, -6.02}, {4, -3.01}, {8, -3.01}}) {
+        SCOPED_TRACE(type);
+        LevelMeters meters(std::make_shared<CorePool>());
+        meters.setmt(static_cast<short>(type), rate);
+        EXPECT_TRUE(meters.running());
+        for (int i = 0; i < 20 * rate; ++i) {
+            meters.feed(LevelMeters::outputLeft, 0.5);
+            meters.feed(LevelMeters::wetMono, 0.25);
+        }
+        meters.publish();
+        EXPECT_NEAR(meters.decibels(LevelMeters::outputLeft), decibels, 0.1);
+        EXPECT_EQ(meters.decibels(LevelMeters::outputRight), CoreButl::dCdbmin);
+        EXPECT_NEAR(meters.source(LevelMeters::wetMono), std::sqrt(0.5) - 1, 0.01);
+    }
+    LevelMeters off(std::make_shared<CorePool>());
+    off.setmt(-1, rate);
+    EXPECT_FALSE(off.running());
+}
+
+TEST(Meters, anOverloadIsShownForItsTime)
+{
+    struct Metered : CorePrcs {
+        Metered() : CorePrcs({.pool = std::make_shared<CorePool>()}, {.text = "<MASTER/>"})
+        {
+            boot.pending = false;
+        }
+        bool shown(double secondsAgo)
+        {
+            overload.happened = true;
+            overload.time = CoreXutl::ttime() - secondsAgo / CoreButl::dCsecondsperday;
+            notices.processed = true;
+            EXPECT_TRUE(updld());
+            EXPECT_FALSE(updld());
+            return overload.shown;
+        }
+    } processor;
+    EXPECT_TRUE(processor.shown(9));
+    EXPECT_FALSE(processor.shown(11));
+}
+
+TEST(Meters, theTestSignalIsASine)
+{
+    double samples[4];
+    CorePrcs::getsn(4, samples, 1, 4);
+    for (const int i : {0, 1, 2, 3})
+        EXPECT_NEAR(samples[i], (std::array{0, 1, 0, -1})[i], 1e-12);
+}

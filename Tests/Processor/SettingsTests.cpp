@@ -1,0 +1,52 @@
+#include "CorePrcs.h"
+#include "Files.h"
+#include "TemporaryFolder.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+class Built : public CorePrcs {
+public:
+    explicit Built(const TemporaryFolder& folder)
+        : CorePrcs({.pool = std::make_shared<CorePool>()}, {.folder = folder / ""})
+    {
+    }
+    using CorePrcs::lookAhead, CorePrcs::midi, CorePrcs::setup, CorePrcs::sources, CorePrcs::tempo;
+};
+
+}
+
+TEST(Settings, surviveSavesAndRestarts)
+{
+    TemporaryFolder folder;
+    replaceFile(folder / "VORLAN2.XML", "<MASTER><MODE>1</MODE><MODE>1</MODE><AHEADLENGTH>3000</AHEADLENGTH>"
+                                        "<ALTERNATIVEDATAPATH>b/</ALTERNATIVEDATAPATH><SETUPS>4</SETUPS>"
+                                        "<ALTERNATIVEDATAPATH>a/</ALTERNATIVEDATAPATH></MASTER>");
+    {
+        Built first(folder);
+        first.tempo = 128.5;
+        first.setup.autoThread = first.setup.scanAtBoot = first.setup.mode = false;
+        first.setup.forcedOffset = first.setup.meterType = 0;
+        first.midi.setms(0, 144, 0);
+        ASSERT_TRUE(first.savem());
+    }
+    for (int restart = 0; restart < 5; ++restart) {
+        Built again(folder);
+        EXPECT_EQ(again.lookAhead, 132);
+        EXPECT_EQ(again.tempo, 128.5);
+        const ProcessorSetup& setup = again.setup;
+        EXPECT_FALSE(setup.autoThread || setup.scanAtBoot || setup.mode);
+        EXPECT_TRUE(setup.fastBoot == false && setup.gave_("FASTBOOT"));
+        EXPECT_EQ(setup.forcedOffset, 0);
+        EXPECT_EQ(setup.meterType, 0);
+        EXPECT_EQ(setup.setups, 4);
+        EXPECT_EQ(setup.document.getrt()->getcd("MASTER")->getcc("MODE"), 1);
+        EXPECT_EQ(again.midi.getms(0).type, 144);
+        EXPECT_EQ(again.midi.getms(0).number, 0);
+        EXPECT_EQ(again.sources.moreDataPaths.all__(), (std::vector<CoreAnsx>{"a/", "b/"}));
+        ASSERT_TRUE(again.savem());
+    }
+    std::filesystem::remove_all(folder / "");
+    EXPECT_FALSE(Built(folder).savem());
+}
