@@ -8,15 +8,14 @@
 TEST(Meters, everyTypeArrivesAtASteadyLevel)
 {
     constexpr int rate = 8000;
+    std::vector<double> steady(20 * rate, 0.5), silence(20 * rate);
     for (const auto& [type, decibels] : {std::pair(0, -6.02), {2, -6.02}, {4, -3.01}, {8, -3.01}}) {
         SCOPED_TRACE(type);
         LevelMeters meters(std::make_shared<CorePool>());
         meters.setmt(static_cast<short>(type), rate);
         EXPECT_TRUE(meters.running());
-        for (int i = 0; i < 20 * rate; ++i) {
-            meters.feed(LevelMeters::outputLeft, 0.5);
-            meters.feed(LevelMeters::wetMono, 0.25);
-        }
+        meters.feed(LevelMeters::outputLeft, steady.data(), std::ssize(steady));
+        meters.feed(LevelMeters::wetMono, Stereo{steady.data(), silence.data()}, std::ssize(steady));
         meters.publish();
         EXPECT_NEAR(meters.decibels(LevelMeters::outputLeft), decibels, 0.1);
         EXPECT_EQ(meters.decibels(LevelMeters::outputRight), CoreButl::dCdbmin);
