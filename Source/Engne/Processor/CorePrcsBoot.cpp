@@ -26,7 +26,7 @@ BootState::Step CorePrcs::boots(bool all)
         step.number = boot.next++;
         step.first = step.number == 0;
         step.last = boot.next == std::ssize(bootSteps);
-        CoreLog_::debug(CoreAnsx("CorePrcs (") + chain + ") boots:" + step.number, 7, 3);
+        CoreLog_::debug(CoreAnsx("CorePrcs (") + clients.chainNumber.load() + ") boots:" + step.number, 7, 3);
         try {
             step.text = (this->*bootSteps[step.number])();
         } catch (const CoreAnsx& failure) {
@@ -142,7 +142,7 @@ CoreAnsx CorePrcs::loadFirstPrograms()
 {
     CoreMmry& library = *sources.library;
     irate(requestedRate);    // what the host has told so far
-    CoreLog_::debug(CoreAnsx("boots *rate:") + rate, 0, 3);
+    CoreLog_::debug(CoreAnsx("boots *rate:") + CoreAnsx(rate), 0, 3);
 
     if (!ldpdm(0, false, false, false, false))
         throw "PROGRAM #0 Ko: program not loaded (" + library.getnm(0).LowerCase() + ")";
@@ -207,7 +207,7 @@ void CorePrcs::select(int slot)
     loaded.changed = true;
     if (softwareBypass())
         settledBypass = true;
-    chunk.publishedFileNumber = chunk.fileNumber;
+    chunk.publishedFileNumber = chunk.fileNumber.load();
 }
 
 bool CorePrcs::ldpdm(int slot, bool keepBypass, bool forcedRate, bool keepMixControls, bool tolerant)
