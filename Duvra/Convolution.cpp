@@ -4,74 +4,71 @@
 
 namespace {
 
-constexpr int sliceFrames =
-    128;    // small enough for the cache, and for Eigen to keep its scratch on the stack
+constexpr int sliceFrames = 128;    // what goes on the tape at a time
 
 }
 
-Convolution::Convolution(int inChannels, int outChannels, int filterWidth, int dilationFrames)
-    : kernels(filterWidth, Eigen::MatrixXf(inChannels, outChannels)), bias(outChannels),
-      dilation(dilationFrames), span((filterWidth - 1) * dilationFrames),
-      tape(2 * span + sliceFrames, inChannels)
+Convolution::Convolution(int ins, int outs, int taps, int dilationFrames)
+    : inChannels(ins), outChannels(outs), dilation(dilationFrames), span((taps - 1) * dilation),
+      terms(1 + taps * ins), position(span)
 {
-    resetKernel();
-    resetFifo();
+    weights.resize((outs + tileChannels - 1) / tileChannels * terms,
+                   Eigen::Array<float, tileChannels, 1>::Zero());
+    tape.setZero(2 * span + sliceFrames + tileFrames, ins);    // the last tile may read past the last frame
 }
 
-void Convolution::resetKernel()
+float& Convolution::weight(int outChannel, int term)
 {
-    for (Eigen::MatrixXf& kernel : kernels)
-        kernel.setZero();
-    bias.setZero();
-}
-
-void Convolution::resetFifo()
-{
-    tape.setZero();
-    position = span;
+    return weights[outChannel / tileChannels * terms + term][outChannel % tileChannels];
 }
 
 bool Convolution::setWeight(std::span<const float> values, std::string_view name)
 {
-    if (name == "b") {
-        if (values.size() < static_cast<std::size_t>(bias.size()))
-            return false;
-        std::copy_n(values.begin(), bias.size(), bias.begin());
-    }
-    if (name == "W") {
-        const auto kernelSize = static_cast<std::size_t>(tape.cols() * bias.size());
-        if (values.size() < kernels.size() * kernelSize)
-            return false;
-        for (auto kernel = kernels.rbegin(); kernel != kernels.rend(); ++kernel) {
-            using RowByRow = Eigen::Matrix<float, Eigen::Dynamic, Eigen::Dynamic, Eigen::RowMajor>;
-            *kernel = Eigen::Map<const RowByRow>(values.data(), tape.cols(), bias.size());
-            values = values.subspan(kernelSize);
-        }
-    }
+    const int firstTerm = name == "b" ? 0 : 1;
+    const int lastTerm = name == "b" ? 1 : name == "W" ? terms : firstTerm;
+    const int count = (lastTerm - firstTerm) * outChannels;
+    if (values.size() < static_cast<std::size_t>(count))
+        return false;
+    for (int i = 0; i < count; ++i)
+        weight(i % outChannels, firstTerm + i / outChannels) = values[i];
     return true;
+}
+
+// Inlined, the sum stays in the registers.
+[[gnu::always_inline]] inline Convolution::Tile Convolution::sum(int firstFrame, int firstChannel) const
+{
+    const auto* term = &weights[firstChannel / tileChannels * terms];
+    Tile sum = term++->transpose().replicate<tileFrames, 1>();
+    for (int frame = firstFrame - span; frame <= firstFrame; frame += dilation)
+        for (int channel = 0; channel < inChannels; ++channel, ++term) {
+            const Eigen::Array<float, tileFrames, 1> input = tape.col(channel).segment<tileFrames>(frame);
+            for (int i = 0; i < tileChannels; ++i)
+                sum.col(i) += input * (*term)[i];
+        }
+    return sum;
 }
 
 void Convolution::process(float* block, int frames)
 {
-    Eigen::Map<Eigen::MatrixXf> input(block, frames, tape.cols());
-    Eigen::Map<Eigen::MatrixXf> output(block, frames, bias.size());
+    using Planar = Eigen::Map<Eigen::ArrayXXf>;
+    const Planar input(block, frames, inChannels);
+    Planar output(block, frames, outChannels);
+
     for (int start = 0; start < frames; start += sliceFrames) {
         const int count = std::min(sliceFrames, frames - start);
-        processSlice(input.middleRows(start, count), output.middleRows(start, count));
-    }
-}
+        if (position + count > 2 * span + sliceFrames) {
+            tape.topRows(span) = tape.middleRows(position - span, span);
+            position = span;
+        }
+        tape.middleRows(position, count) = input.middleRows(start, count);
 
-void Convolution::processSlice(Eigen::Ref<Eigen::MatrixXf> input, Eigen::Ref<Eigen::MatrixXf> output)
-{
-    const Eigen::Index count = input.rows();
-    if (position + count > tape.rows()) {
-        tape.topRows(span) = tape.middleRows(position - span, span);
-        position = span;
+        for (int frame = 0; frame < count; frame += tileFrames)
+            for (int channel = 0; channel < outChannels; channel += tileChannels) {
+                const int rows = std::min(tileFrames, count - frame);
+                const int columns = std::min(tileChannels, outChannels - channel);
+                output.block(start + frame, channel, rows, columns) =
+                    sum(position + frame, channel).topLeftCorner(rows, columns);
+            }
+        position += count;
     }
-    tape.middleRows(position, count) = input;
-
-    output.rowwise() = bias;
-    for (int tap = 0; const Eigen::MatrixXf& kernel : kernels)
-        output.noalias() += tape.middleRows(position - dilation * tap++, count) * kernel;
-    position += count;
 }

@@ -17,19 +17,28 @@ public:
     // "W": the kernel, tap by tap from the oldest, each input channel by output channel. "b": the bias.
     // Any other name changes nothing. False when there are too few values.
     bool setWeight(std::span<const float> values, std::string_view name);
-    void resetKernel();
-    void resetFifo();
 
 private:
-    void processSlice(Eigen::Ref<Eigen::MatrixXf> input, Eigen::Ref<Eigen::MatrixXf> output);
+    // What is summed up at a time, in the registers: a few frames of a few output channels.
+    static constexpr int tileFrames = 8;
+    static constexpr int tileChannels = 4;
+    using Tile = Eigen::Array<float, tileFrames, tileChannels>;
 
-    std::vector<Eigen::MatrixXf> kernels;    // kernel u weighs the input u × dilation frames back
-    Eigen::RowVectorXf bias;
+    Tile sum(int firstFrame, int firstChannel) const;
+    float& weight(int outChannel, int term);
+
+    int inChannels;
+    int outChannels;
     int dilation;
     int span;    // how many earlier frames the taps reach
 
+    // For each tile's channels the terms of their sum: the bias, then tap by tap from the oldest the weights
+    // of each input channel.
+    std::vector<Eigen::Array<float, tileChannels, 1>> weights;
+    int terms;
+
     // The input as it came in, frames down and channels across. New frames go behind the earlier ones; when
     // the tape is full, those that the taps still reach move back to its start.
-    Eigen::MatrixXf tape;
-    int position;
+    Eigen::ArrayXXf tape;
+    int position;    // where the next frame goes
 };

@@ -36,10 +36,10 @@ DuvraProcessor::DuvraProcessor(int blockSize, double hostRate, double modelRate,
     : inResampler(createResampler(kind, hostRate, modelRate, blockSize)), network(model)
 {
     const int blocks = blockSize / inResampler->getInputBufferLength() + 1;
-    const int modelBlockSize = std::max(blockSize, blocks * inResampler->getNumOutputSamples());
+    const int modelBlockSize = blocks * inResampler->getNumOutputSamples();
     outResampler = createResampler(kind, modelRate, hostRate, modelBlockSize);
-    inBuffer.resize(modelBlockSize);
-    outBuffer.resize(modelBlockSize);
+    inBuffer.resize(std::max(blockSize, modelBlockSize));
+    outBuffer.resize(inBuffer.size());
 }
 
 int DuvraProcessor::process(int frames)

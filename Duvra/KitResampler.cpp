@@ -28,8 +28,8 @@ soxr_t createConverter(int inputs, int outputs, double transitionPercent)
 
 KitResampler::KitResampler(double inRate, double outRate, int block, double transitionPercent)
     : ResamplerBase(inRate, outRate, block),
-      converter(createConverter(inputs, outputs, transitionPercent), soxr_delete), inputBuffer(blockSize),
-      outputBuffer(outputsFor(blockSize) + 1)
+      converter(createConverter(inputs, outputs, transitionPercent), soxr_delete), inputBuffer(8 * blockSize),
+      outputBuffer(outputsFor(8 * blockSize) + 1)
 {
     // Sample by sample, the converter shows how long it can be without output. Gaps that are longer by up to
     // a thirtieth can still come much later.
@@ -39,26 +39,15 @@ KitResampler::KitResampler(double inRate, double outRate, int block, double tran
         for (int input = 0; input < inputs; ++input)
             soxr_process(converter.get(), inputBuffer.data(), 1, nullptr, outputBuffer.data(), 0, nullptr);
 
-    clear();    // in whole blocks, so that its own buffers have their size
+    clear();
 }
 
 int KitResampler::process(float* samples, int count)
 {
-    return resample(samples, count);
-}
-
-int KitResampler::process(double* samples, int count)
-{
-    return resample(samples, count);
-}
-
-template <typename Sample>
-int KitResampler::resample(Sample* samples, int count)
-{
     std::copy_n(samples, count, inputBuffer.begin());
     const int made = convert(count);
     std::transform(outputBuffer.begin(), outputBuffer.begin() + made, samples,
-                   [](double sample) { return static_cast<Sample>(sample); });
+                   [](double sample) { return static_cast<float>(sample); });
     return made;
 }
 
@@ -83,7 +72,9 @@ int KitResampler::getLatencySamples()
 
 void KitResampler::clear()
 {
+    // Blocks longer than any caller's make the converter's own buffers so large that they never grow again.
     std::ranges::fill(inputBuffer, 0.0);
-    for (std::int64_t silent = 0; silent <= 2 * delay; silent += convert(blockSize))
+    for (std::int64_t silent = 0; silent <= 2 * delay;
+         silent += convert(static_cast<int>(inputBuffer.size())))
         ;
 }

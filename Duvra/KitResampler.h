@@ -14,13 +14,10 @@ public:
     KitResampler(double inRate, double outRate, int blockSize, double transitionPercent);
 
     int process(float* samples, int count) override;
-    int process(double* samples, int count) override;
     int getLatencySamples() override;    // forgets what it has heard
     void clear();
 
 private:
-    template <typename Sample>
-    int resample(Sample* samples, int count);
     int convert(int count);    // from the input to the output buffer
 
     std::unique_ptr<soxr, void (*)(soxr_t)> converter;

@@ -32,19 +32,8 @@ double LagrangeResampler::LowPass::operator()(double input)
 
 int LagrangeResampler::process(float* samples, int count)
 {
-    return resample(samples, count);
-}
-
-int LagrangeResampler::process(double* samples, int count)
-{
-    return resample(samples, count);
-}
-
-template <typename Sample>
-int LagrangeResampler::resample(Sample* samples, int count)
-{
     for (int i = 0; i < count; ++i)
-        samples[i] = static_cast<Sample>(filter(samples[i]));
+        samples[i] = static_cast<float>(filter(samples[i]));
 
     int taken = 0;
     for (int made = 0; made < outputsFor(count); ++made) {

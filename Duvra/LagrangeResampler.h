@@ -12,7 +12,6 @@ public:
     LagrangeResampler(double inRate, double outRate, int blockSize);
 
     int process(float* samples, int count) override;
-    int process(double* samples, int count) override;
     int getLatencySamples() override;
 
 private:
@@ -25,8 +24,6 @@ private:
         double state2 = 0;
     };
 
-    template <typename Sample>
-    int resample(Sample* samples, int count);
     float interpolate(float position) const;
 
     LowPass filter;

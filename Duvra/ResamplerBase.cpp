@@ -14,11 +14,6 @@ int ResamplerBase::process(float*, int count)
     return count;
 }
 
-int ResamplerBase::process(double*, int count)
-{
-    return count;
-}
-
 int ResamplerBase::getLatencySamples()
 {
     return 0;

@@ -10,9 +10,7 @@ public:
     ResamplerBase(double inRate, double outRate, int blockSize);    // the largest block it is given
     virtual ~ResamplerBase() = default;
 
-    // Both return how many samples the data holds now.
-    virtual int process(float* samples, int count);
-    virtual int process(double* samples, int count);
+    virtual int process(float* samples, int count);    // returns how many samples the data holds now
 
     virtual int getLatencySamples();
     int getInputBufferLength() const { return inputs; }

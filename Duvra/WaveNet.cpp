@@ -25,12 +25,12 @@ bool WaveNetShape::valid() const
     if (!dilations.empty())
         Activations::getActivationFuncArray(activation);
 
-    const double channels = residualChannels, width = filterWidth, layers = dilations.size();
+    const double channels = std::max(residualChannels, 1), width = filterWidth, layers = dilations.size();
     double values = channels * (layers + 1) * (inputChannels + outputChannels + 3.0 * blockSize);
     for (double dilation : dilations) {
-        if (dilation < 1 || filterWidth < 1)
+        if (dilation < 1 || width < 1)
             return false;
-        values += channels * (channels * (2 * width + 1) + 2 * width * dilation + blockSize);
+        values += channels * (channels * (2 * width + 1) + 2 * width * dilation);
     }
     return inputChannels >= 0 && outputChannels >= 0 && residualChannels >= 0 && values <= mostValues &&
            inputChannels <= convChannels(*this) && outputChannels <= skipChannels(*this);

@@ -2,6 +2,7 @@
 #include "TestModel.h"
 
 #include <algorithm>
+#include <future>
 #include <gmock/gmock.h>
 #include <numbers>
 #include <span>
@@ -145,6 +146,19 @@ TEST(DuvraInstance, SharesOneProcessor)
     EXPECT_THAT(shared.run({left, right}, 100), ElementsAre(each[0], each[0]));
 }
 
+TEST(DuvraInstance, ThreadsEachRunTheirOwn)
+{
+    const std::string model = TestModel(2, 2, "gated", {1, 2}).json();
+    const std::vector<double> sound = noise(2000);
+    const auto run = [&] { return Instance(model, {.kind = 1, .hostRate = 44100}).run(sound, 200); };
+    std::vector<std::future<std::vector<double>>> results;
+    for (int thread = 0; thread < 4; ++thread)
+        results.push_back(std::async(std::launch::async, run));
+    const std::vector<double> alone = run();
+    for (auto& result : results)
+        EXPECT_EQ(result.get(), alone);
+}
+
 TEST(DuvraInstance, ForgetsValuesThatAreNoNumbers)
 {
     Instance instance(identity, {.kind = 0, .hostRate = 44100});
@@ -182,6 +196,7 @@ TEST(DuvraInstance, RefusesModelsThatDoNotFitTogether)
              {changed("\"output_channels\": 1", "\"output_channels\": 2"), false},
              {changed("\"residual_channels\": 1", "\"residual_channels\": -1"), false},
              {changed("\"residual_channels\": 1", "\"residual_channels\": 100000"), false},
+             {R"({"filter_width": 2000000000, "dilations": [2000000000], "activation": "relu"})", false},
              {changed("\"data\": [1]", "\"data\": 1"), false},
              {std::string(40'000'000, '0'), false},
              {std::string(40'000'000, '\0'), false},

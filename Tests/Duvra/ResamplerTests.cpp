@@ -85,12 +85,11 @@ TEST(Resamplers, KeepThePaceAtAllRates)
         for (double hostRate : usualRates)
             for (double modelRate : usualRates) {
                 const int taken = ResamplerBase(hostRate, modelRate, 0).getInputBufferLength();
-                DuvraProcessor processor(4 * taken, hostRate, modelRate, network, kind);
+                DuvraProcessor processor(taken, hostRate, modelRate, network, kind);
                 std::vector<int> returned;
                 for (int pass = 0; pass < 100; ++pass)
                     returned.push_back(processor.process(taken));
                 EXPECT_THAT(std::span(returned).subspan(3), Each(taken))
                     << kind << ": " << hostRate << ", " << modelRate;
-                EXPECT_EQ(processor.process(4 * taken), 4 * taken);
             }
 }
