@@ -97,7 +97,7 @@ TEST_F(Pieces, SumUpAPowerSeries)
 {
     rig.input[0] = noise(3, 20000);
     const auto term = [&](bool restart, bool first) {
-        rig.cnvl.vltry(restart, first, in(), out(), kernel(), work(), y(), 2048, rig.meters(), 0);
+        rig.cnvl.vltry(restart, first, in(), out(), kernel(), work(), y(), 2048, rig.meters());
     };
     term(false, true);
     term(false, false);
@@ -117,32 +117,35 @@ TEST_F(Pieces, ReadTheWindowBackwards)
     ASSERT_TRUE(rig.cnvl.plan_());
     rig.changed = true;
 
+    Samples copies[2] = {Samples(256), Samples(256)};
+    const auto play = [&](bool assign, long& position, int frames) {
+        rig.cnvl.cnvsy(assign, in(), out(), kernel(), {copies[0].data(), copies[1].data()}, y(),
+                       window.data(), position, frames, rig.meters());
+    };
     long position = 10;    // too low for a step of 64: it begins at 63
-    rig.cnvl.cnvsc(false, in(), out(), kernel(), y(), window.data(), position, rig.meters(), 0);
+    play(false, position, 64);
     EXPECT_NEAR(rig.output[0][0], 63, 1e-9);
     EXPECT_NEAR(rig.output[0][63], 0, 1e-9);
     EXPECT_EQ(position, -1);
 
     position = 100;
-    rig.cnvl.cnvsc(true, in(), out(), kernel(), y(), window.data(), position, rig.meters(), 16);
+    play(true, position, 16);
     EXPECT_NEAR(rig.output[0][0], 100, 1e-9);
     EXPECT_NEAR(rig.output[0][15], 85, 1e-9);
     EXPECT_NEAR(rig.output[0][16], 47, 1e-9);    // beyond the short piece nothing changes
     EXPECT_EQ(position, 100);
+    EXPECT_EQ(copies[0][15], 1.0);
+    EXPECT_EQ(copies[0][16], 0.0);
 
     std::ranges::fill(rig.output[0], 0.0);
-    Samples copies[2] = {Samples(256), Samples(256)};
-    const Stereo copy = {copies[0].data(), copies[1].data()};
-    rig.cnvl.cnvsy(false, in(), out(), kernel(), copy, y(), window.data(), position, 256, rig.meters(), 0);
+    play(false, position, 256);
     for (auto [sample, gain] : {std::pair{0, 100}, {100, 0}, {101, 63}, {164, 0}, {165, 63}})
         EXPECT_NEAR(rig.output[0][sample], gain, 1e-9) << sample;
-    EXPECT_EQ(copies[0], Samples(256));
+    EXPECT_EQ(copies[0][16], 0.0);    // only the outgoing kernel copies
 
     position = 3;    // a piece shorter than the step needs no more of the window than itself
-    rig.cnvl.cnvsy(true, in(), out(), kernel(), copy, y(), window.data(), position, 256, rig.meters(), 8);
+    play(true, position, 8);
     EXPECT_NEAR(rig.output[0][0], 7, 1e-9);
-    EXPECT_EQ(copies[0][7], 1.0);
-    EXPECT_EQ(copies[0][8], 0.0);
 }
 
 TEST(Elements, AreCopiedScaledAndFaded)

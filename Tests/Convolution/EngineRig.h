@@ -34,8 +34,8 @@ struct EngineRig {
         for (long at = from; at < to; at += piece)
             cnvl.vltrr(true, Stereo{input[0].data(), input[1].data()} + at,
                        Stereo{output[0].data(), output[1].data()} + at, elements,
-                       {work[0].data(), work[1].data()}, {y[0].data(), y[1].data()}, piece, meters(), sync,
-                       static_cast<int>(std::min<long>(piece, to - at)));
+                       {work[0].data(), work[1].data()}, {y[0].data(), y[1].data()},
+                       static_cast<int>(std::min<long>(piece, to - at)), meters(), sync);
     }
     CoreCnvl::Meters meters() { return {processorMeter, deviceMeter}; }
 

@@ -40,14 +40,13 @@ public:
     CoreCnvl& operator=(const CoreCnvl&) = delete;
 
     // The engines of the table. Numbers from outside are checked with getbe first.
-    static bool getbe(int engine);    // a block engine; false outside 0 to 26
-    static bool isfft(int engine) { return getbe(engine); }
-    static int getmp(int engine);              // the smallest partition it works with
+    static bool getbe(int engine);                     // a block engine; false outside 0 to 26
+    static int getmp(int engine);                      // the smallest partition it works with
     bool ldble(int engine, bool zeroLatency) const;    // it runs on this machine, without latency if asked
     const CoreAnsx& getbv() const { return gpuVersion; }    // of the GPU bridge; "N/A" without a device
 
     // The choice, which ends the old plan. It answers the samples that one call takes, −1 without a block.
-    // Lengths of 0 or less leave the earlier ones.
+    // A padded or a second length of 0 or less leaves the earlier one.
     int set__(int engine, int block, long firstLength, long paddedLength, long secondLength, SyncRange sync,
               long hostBlock, bool zeroLatency, bool partitionedLatency);
     void set__();                // forgets the choice and its plan
@@ -77,28 +76,25 @@ public:
     void setff(int tapOffset) { call.tapOffset = tapOffset; }
     void clear(bool responsesToo);
 
-    // The sound. `frames` above 0 shortens the piece. A GPU engine stops the meter `processor` meanwhile and
-    // runs the meter `device`. `y` and `work` are buffers for the piece.
+    // The sound, in pieces of any length. A GPU engine stops the meter `processor` meanwhile and runs the
+    // meter `device`. `work` and `y` have room for a piece: what the kernel hears and what it answers.
     struct Meters {
         CoreTime& processor;
         CoreTime& device;
     };
-    void cnvlc(Stereo in, Stereo out, Stereo response, Meters meters, SyncRange sync, int frames);
+    void cnvlc(Stereo in, Stereo out, Stereo response, int frames, Meters meters, SyncRange sync);
 
     // One term of a power series: section k convolves the input's power k + 1 and adds it to the output.
-    void vltrr(bool first, Stereo in, Stereo out, Stereo response, Stereo work, Stereo y, int hostFrames,
-               Meters meters, SyncRange sync, int frames);
+    void vltrr(bool first, Stereo in, Stereo out, Stereo response, Stereo work, Stereo y, int frames,
+               Meters meters, SyncRange sync);
     // The same without sync slots; `restart` begins again with the input itself.
     void vltry(bool restart, bool first, Stereo in, Stereo out, Stereo response, Stereo work, Stereo y,
-               int hostFrames, Meters meters, int frames);
+               int frames, Meters meters);
 
-    // Through a window that is read backwards from its position. The outgoing kernel assigns, then the
-    // incoming one adds and moves the position. cnvsc makes one call, cnvsy as many as the host's block
-    // takes; assigning, it also copies the input.
-    void cnvsc(bool assign, Stereo in, Stereo out, Stereo response, Stereo y, const double* window,
-               long& windowPosition, Meters meters, int frames);
-    void cnvsy(bool assign, Stereo in, Stereo out, Stereo response, Stereo copy, Stereo y,
-               const double* window, long& windowPosition, int hostFrames, Meters meters, int frames);
+    // Through a window that is read backwards from its position. The outgoing kernel assigns and copies the
+    // input; then the incoming one adds and moves the position.
+    void cnvsy(bool assign, Stereo in, Stereo out, Stereo response, Stereo inputCopy, Stereo y,
+               const double* window, long& windowPosition, int frames, Meters meters);
 
     // The elements: responses of n samples, the same for every engine. Whatever changes one turns its
     // subnormal samples to zero, so that the kernels needn't.
@@ -118,9 +114,9 @@ public:
                       Inputs inputs);
 
 private:
-    void run(Stereo in, Stereo y, Stereo response, int count, Meters meters, SyncRange sync);
+    void run(Stereo in, Stereo y, Stereo response, int frames, Meters meters, SyncRange sync);
     void powerTerm(bool restart, bool first, Stereo in, Stereo out, Stereo response, Stereo work, Stereo y,
-                   int count, Meters meters, SyncRange sync);
+                   int frames, Meters meters, SyncRange sync);
     void findGpu();
 
     CoreAnsx name;

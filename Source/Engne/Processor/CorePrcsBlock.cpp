@@ -206,8 +206,7 @@ void CorePrcs::convolve(long at, long count)
     CoreHloc& second = convolution.work();
     const auto addPowers = [&] {    // every further section convolves one power more of the input
         for (short i = 1; i < convolution.running; ++i)
-            sections[i].engine->vltry(false, false, in, out, sections[i].response, work, y, frames, meters,
-                                      frames);
+            sections[i].engine->vltry(false, false, in, out, sections[i].response, work, y, frames, meters);
     };
 
     if (road.gains[0]) {
@@ -218,25 +217,24 @@ void CorePrcs::convolve(long at, long count)
         std::fill_n(out.left, count, 0.0);
         std::fill_n(out.right, count, 0.0);
     } else if (convolution.hybrid) {
-        sections[0].engine->vltry(false, true, in, out, sections[0].response, work, y, frames, meters,
-                                  frames);
+        sections[0].engine->vltry(false, true, in, out, sections[0].response, work, y, frames, meters);
         addPowers();
-        second.engine->vltry(true, false, in, out, second.response, work, y, frames, meters, frames);
+        second.engine->vltry(true, false, in, out, second.response, work, y, frames, meters);
     } else if (swap.active()) {
         const auto fade = [&](CoreHloc& section, bool assign) {
             section.engine->cnvsy(assign, in, out, section.response, work, y,
                                   swap.window(handOver.offline, assign ? 0 : 1), swap.position, frames,
-                                  meters, frames);
+                                  meters);
         };
         fade(sections[0], true);
         fade(second, false);
         addPowers();
     } else if (convolution.running == 1) {
-        sections[0].engine->cnvlc(in, out, sections[0].response, meters, sections[0].sync, frames);
+        sections[0].engine->cnvlc(in, out, sections[0].response, frames, meters, sections[0].sync);
     } else {
         for (short i = 0; i < convolution.running; ++i)
             sections[i].engine->vltrr(i == 0, in, out, sections[i].response, work, y, frames, meters,
-                                      sections[i].sync, frames);
+                                      sections[i].sync);
     }
 }
 

@@ -240,8 +240,8 @@ void CorePrcs::cnfop()
             continue;
         const double start = CoreHutl::cpucd();
         for (int round = 0; round < rounds; ++round)
-            engine.cnvlc(input, output, response, {loadMeters[0], loadMeters[1]}, {},
-                         static_cast<int>(setup.dspBuffer));
+            engine.cnvlc(input, output, response, static_cast<int>(setup.dspBuffer),
+                         {loadMeters[0], loadMeters[1]}, {});
         const double time = CoreHutl::cpucd() - start;
         CoreLog_::debug(CoreAnsx("result ") + time, 0, 3);
         if (time < leastTime) {
