@@ -36,6 +36,7 @@ constexpr Row engines[CoreCnvl::iCengines] = {
     {Row::block, Row::absent, 0, 128, 128, nullptr},
     {Row::block, Row::absent, 0, 128, 128, nullptr},
     {Row::block, Row::nothing, 0, 128, 128, CoreOpti::cns10},
+    // 10
     {Row::block, Row::nothing, 0, 128, 128, CoreOpti::cns11},
     {Row::block, Row::nothing, 0, 128, 128, CoreOpti::cns12},
     {Row::gpu, Row::device, 0, 1024, 1024, CoreOpti::cns14},
@@ -46,6 +47,7 @@ constexpr Row engines[CoreCnvl::iCengines] = {
     {Row::direct, Row::nothing, 1, 2, 1, CoreOpti::cns18},
     {Row::block, Row::nothing, 0, 128, 128, CoreKrn7::ls_ba},
     {Row::block, Row::nothing, 0, 128, 128, CoreKrn7::ls_6t},
+    // 20
     {Row::block, Row::nothing, 0, 128, 1, CoreKrn7::ls_zb},
     {Row::block, Row::nothing, 0, 128, 1, CoreKrn7::ls_z6},
     {Row::block, Row::nothing, 0, 128, 1, CoreKrn7::ls_zt},

@@ -46,5 +46,5 @@ private:
     long sizes = 0;         // of the partitions; each is a power of two, a bit here
     int longestStep = 0;    // the largest of them
     ChainLink link = ChainLink::alone;
-    CoreFrti worker;    // goes first: its thread uses the streams
+    CoreFrti worker;    // is destroyed first: its thread uses the streams
 };

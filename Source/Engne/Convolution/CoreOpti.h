@@ -4,7 +4,8 @@
 
 #include <memory>
 
-// The kernels of the engines 0 to 17. Engines 6 to 8 and 16 have none: nothing runs them.
+// The kernels of the engines 0 to 17. Which engine has which is in the table of CoreCnvl.cpp: the numbers in
+// these names are older than that.
 class CoreOpti {
 public:
     using Made = std::unique_ptr<Kernel>;

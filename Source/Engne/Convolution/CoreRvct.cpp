@@ -14,12 +14,6 @@ CoreRvct::CoreRvct(const Services& services, const Settings& settings, std::vect
     unbounded = publication->unbounded;
 }
 
-void CoreRvct::setvl(const Control& control)
-{
-    CoreVctr::setvl(control);
-    lastValue.reset();
-}
-
 void CoreRvct::setre(int index, long length, std::span<const double> curve)
 {
     auto samples = std::make_shared<StereoBuffer>(pool, length);

@@ -17,7 +17,6 @@ public:
     CoreRvct(const Services& services, const Settings& settings, std::vector<Element> elements,
              const std::optional<Publication>& publication);
 
-    void setvl(const Control& control);
     void setre(int index, long length, std::span<const double> curve);    // goes on with its last value
 
     // The whole tree, from its root

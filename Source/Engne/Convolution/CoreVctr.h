@@ -122,7 +122,7 @@ public:
     void setsc();                                // makes the second set
     void setcc(int set);                         // the current one from now on
     Stereo getlc(int set = 0) const { return output.sets[set]; }
-    // While it is true, the engine takes the set up.
+    // While it is true, the engine takes the set up; after `touch` it goes on with the first set that it has.
     bool* getuc(int set = 0) { return &output.changed[set]; }
     void touch() { output.changed[0] = false; }
 
