@@ -7,14 +7,13 @@ namespace {
 
 void addTree(CoreProg& program)
 {
-    const CoreVctr::Services services{program.services.pool, program.units.sources, nullptr};
     std::vector<CoreVctr::Element> elements(2);
     for (int i = 0; i < 2; ++i) {
         elements[i].file = "a.wav";
         elements[i].weight = i;
     }
-    auto root =
-        std::make_unique<CoreVctr>(services, CoreVctr::Settings{.range = {0, 1}}, std::move(elements));
+    const CoreVctr::Settings settings{.range = {0, 1}, .syncSlot = 1};
+    auto root = std::make_unique<CoreVctr>(program.treeServices(), settings, std::move(elements));
     root->setvl({.source = "MIX1"});
     for (int i = 0; i < 2; ++i)
         root->setip(i, {.samples = std::make_shared<StereoBuffer>(program.services.pool, 64)});
@@ -89,7 +88,6 @@ TEST(Running, takesNoMemory)
         "</DELAYER><GAINPADINTRIMSOURCE>LFO1</GAINPADINTRIMSOURCE>",
         {}, slots);
     addTree(units.program);
-    slots->reserve(0, 1);
     std::vector<double> input(132, 0.5), output(132, 0.1);
     const long before = allocationCount;
     for (int period = 0; period < 100; ++period) {

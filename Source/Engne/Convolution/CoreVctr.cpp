@@ -122,7 +122,11 @@ void CoreVctr::chncp(long firstStage, long secondStage, long padded)
 void CoreVctr::makeMixes(long firstStage, long secondStage)
 {
     std::vector<StereoBuffer> mixes;
-    forAll([&](CoreVctr&) { mixes.emplace_back(services.pool, secondStage); });
+    forAll([&](CoreVctr& node) {
+        mixes.emplace_back(services.pool, secondStage);
+        if (services.syncSlots)
+            services.syncSlots->reserve(node.settings.syncSlot, secondStage);
+    });
 
     forAll([&, next = mixes.begin()](CoreVctr& node) mutable {
         node.mix = std::move(*next++);
