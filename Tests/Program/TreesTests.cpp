@@ -93,7 +93,7 @@ TEST(Trees, aFailureNamesTheKeysOnItsWay)
                                             "Error in file \"no.wav\"", " start Silent"));
 }
 
-TEST(Trees, aRawSectionFeedsFunctionsAndSources)
+TEST(Trees, aRawSectionFeedsFunctionsSourcesAndClippers)
 {
     ProgramFolder files;
     files.text("a.csv", "0.25;\n0.5;\n");
@@ -105,6 +105,7 @@ TEST(Trees, aRawSectionFeedsFunctionsAndSources)
     ASSERT_TRUE(files.load(
         CoreAnsx("<A1><MUTELEFT>-1</MUTELEFT></A1><MIX1>-1</MIX1>"
                  "<RAWFUN1><C>RAW2</C><D>RAW2</D></RAWFUN1><RAWFUN2><C>RAW2</C><D>RAW1</D></RAWFUN2>"
+                 "<INPUTCLIPPER><FUN>sampled</FUN><RAW2>1</RAW2></INPUTCLIPPER>"
                  "<RAW2>") +
         tree("<MAXVALUE>2</MAXVALUE>", curves, control) +
         "</RAW2>"
@@ -119,6 +120,10 @@ TEST(Trees, aRawSectionFeedsFunctionsAndSources)
     EXPECT_TRUE(program.units.rawFunctions[0].isact());
     EXPECT_FALSE(program.units.rawFunctions[1].isact());    // its second section is missing
     EXPECT_NEAR(program.units.sources->getsc("MIX2")->getvl(), 2 * 0.25 - 1, 1e-9);
+    double samples[] = {0.5, -1.05};    // below the quietest level, which is 0 dB, and above it
+    program.units.inputClipper.prcss(samples, 2);
+    EXPECT_EQ(samples[0], 0.5);
+    EXPECT_NEAR(samples[1], -0.25, 1e-12);
     EXPECT_EQ(*program.aBlock.table->getat(0), 0);
     EXPECT_EQ(*program.aBlock.table->getat(1), 1);
 }

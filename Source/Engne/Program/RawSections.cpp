@@ -112,4 +112,6 @@ void CoreProg::starr()
     }
     for (CoreRfun& unit : units.rawFunctions)
         unit.chckv();
+    for (CorePfun* clipper : {&units.clipper, &units.inputClipper})
+        clipper->setsa();
 }
