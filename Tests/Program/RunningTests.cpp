@@ -1,4 +1,5 @@
 #include "AllocationCount.h"
+#include "CoreDnrm.h"
 #include "LoadedUnits.h"
 
 #include <gtest/gtest.h>
@@ -54,6 +55,41 @@ TEST(Running, goesOnAtTheLastTempoWhenThereIsNone)
     EXPECT_NEAR(highest, 1, 0.01);
     for (int i = 0; i < 114; ++i)
         EXPECT_TRUE(std::isfinite(units.program.units.sources->getis(i)->getvl())) << i;
+}
+
+// The thread that processes audio rounds toward zero, others don't.
+TEST(Running, givesTheSameValuesOnEveryThread)
+{
+    const CoreAnsx sections =
+        "<LFO1><MINRATE>1.25</MINRATE><MAXRATE>1.25</MAXRATE><RATEQUANTIZE>4</RATEQUANTIZE></LFO1>"
+        "<FUN1><A>LFO1</A><B>0.1</B><FUN>a+b</FUN></FUN1>"
+        "<DELAYER><DELAY>1000000</DELAY>"
+        "<FUN1><A>ON</A><B>500000</B><FUN>+a(1ms) range b</FUN></FUN1></DELAYER>";
+    LoadedUnits here(sections), there(sections);
+    const auto update = [](LoadedUnits& units) {
+        for (int period = 0; period < 100; ++period)
+            units.program.updte({.samples = 132, .beatsPerMinute = 120});
+    };
+    update(here);
+    {
+        const CoreDnrm audioThread;
+        update(there);
+    }
+    for (int i = 0; i < 114; ++i)
+        EXPECT_EQ(here.program.units.sources->getis(i)->getvl(),
+                  there.program.units.sources->getis(i)->getvl())
+            << i;
+    EXPECT_EQ(there.source("RATELFO1"), 2 * 1.25 / 24 - 1);
+    EXPECT_EQ(there.source("DELAYER1"), 0);
+
+    int delay = -1;
+    for (int i = -1000; i < 30000; ++i) {    // the impulse comes when the fade to the delay is over
+        double left = i == 0, right = 0;
+        there.program.units.delayer.prcss(left, right);
+        if (left == 1)
+            delay = i;
+    }
+    EXPECT_EQ(delay, 22050);
 }
 
 TEST(Running, enginesTakeUpChangesOnceAKernelPeriod)

@@ -283,7 +283,6 @@ protected:
     // CorePrcsBlock.cpp: the processing
     void prcss();
     void update();
-    void updateProgram(const CoreProg::Step& step);
     void updateInputs();
     void mdupd(const CoreMidi::MIDISLIDERCALLBACKINFO& moved);
     void setsp(short set);

@@ -1,4 +1,3 @@
-#include "CoreDnrm.h"
 #include "CorePrcs.h"
 #include "CoreXutl.h"
 
@@ -83,7 +82,7 @@ void CorePrcs::update()
     if (mixes() && left.mix <= 0) {
         left.mix = periods.mix;
         --processing.mixCyclesLeft;
-        updateProgram({.force = true, .hold = true});
+        program->updte({.force = true, .hold = true});
     }
     while (left.program <= 0) {
         left.program += periods.program;
@@ -91,21 +90,15 @@ void CorePrcs::update()
             setsp(1 - swap.set);
             swap.position = left.program;
         }
-        updateProgram({.samples = static_cast<double>(periods.program),
-                       .outputSample = processing.lastOutput,
-                       .beatsPerMinute = handOver.tempo,
-                       .force = handOver.fading});
+        program->updte({.samples = static_cast<double>(periods.program),
+                        .outputSample = processing.lastOutput,
+                        .beatsPerMinute = handOver.tempo,
+                        .force = handOver.fading});
     }
     while (left.process <= 0) {
         left.process += periods.process;
         updateInputs();
     }
-}
-
-void CorePrcs::updateProgram(const CoreProg::Step& step)
-{
-    const CoreDnrm exact(CoreDnrm::nearest);
-    program->updte(step);
 }
 
 void CorePrcs::updateInputs()

@@ -1,5 +1,5 @@
+#include "CoreDnrm.h"
 #include "CoreProg.h"
-
 #include "Levels.h"
 
 #include <algorithm>
@@ -48,6 +48,8 @@ double slowFall(double gain, double& last, double step)
 
 void CoreProg::updte(const Step& step)
 {
+    const CoreDnrm exact(CoreDnrm::nearest);    // also on the thread that processes audio
+
     if (step.beatsPerMinute > 0)
         lastTempo = step.beatsPerMinute;
     units.sources->getis(latestOutput)->setvl(toBipolar(std::abs(step.outputSample)));
