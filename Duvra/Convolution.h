@@ -20,7 +20,7 @@ public:
 
 private:
     // What is summed up at a time, in the registers: a few frames of a few output channels.
-    static constexpr int tileFrames = 8;
+    static constexpr int tileFrames = 2 * Eigen::internal::packet_traits<float>::size;
     static constexpr int tileChannels = 4;
     using Tile = Eigen::Array<float, tileFrames, tileChannels>;
 

@@ -1,4 +1,5 @@
-#include "WaveNet.h"
+#include "../../Tests/Duvra/Instance.h"
+#include "../../Tests/Duvra/TestModel.h"
 
 #include <Eigen/Core>
 #include <benchmark/benchmark.h>
@@ -14,24 +15,14 @@ double seconds(auto work)
 }
 
 // A network of 16 channels with 3 taps and dilations up to 512, gated, on a second of sound at 48 kHz; and
-// Eigen's product of two large matrices, on the same core in the same minute. Only the network's own matrix
-// products count as its work. Its target is half of Eigen's rate.
+// Eigen's product of two large matrices, built for this machine, on the same core in the same minute. Only
+// the network's own matrix products count as its work. Its target is half of Eigen's rate.
 void networkBesideOneLargeProduct(benchmark::State& state)
 {
     constexpr int rate = 48000, channels = 16, taps = 3, size = 768;
     const std::vector<int> dilations{1, 2, 4, 8, 16, 32, 64, 128, 256, 512};
-    WaveNet network({.inputChannels = 1,
-                     .outputChannels = 1,
-                     .residualChannels = channels,
-                     .filterWidth = taps,
-                     .activation = "gated",
-                     .dilations = dilations});
-    const Eigen::ArrayXf weights = 0.2f * Eigen::ArrayXf::Random(taps * channels * 2 * channels);
-    for (int layer = -1; layer <= static_cast<int>(dilations.size()); ++layer)
-        for (const char* name : {"W_conv", "b_conv", "W_out", "b_out"})
-            network.setWeight(layer, {weights.data(), static_cast<std::size_t>(weights.size())}, name);
-    const Eigen::ArrayXf sound = Eigen::ArrayXf::Random(rate);
-    Eigen::ArrayXf output(rate);
+    Instance network(TestModel(channels, taps, "gated", dilations).json(), {});
+    const std::vector<double> sound(rate, 0.1);
 
     const Eigen::MatrixXf left = Eigen::MatrixXf::Random(size, size),
                           right = Eigen::MatrixXf::Random(size, size);
@@ -39,14 +30,9 @@ void networkBesideOneLargeProduct(benchmark::State& state)
 
     double networkSeconds = 0, productSeconds = 0;
     for (auto _ : state) {
-        networkSeconds += seconds([&] {
-            constexpr int blockFrames = 480;
-            for (int start = 0; start < rate; start += blockFrames)
-                network.process(&sound[start], &output[start], blockFrames);
-        });
+        networkSeconds += seconds([&] { benchmark::DoNotOptimize(network.run(sound, 480)); });
         productSeconds += seconds([&] { product.noalias() = left * right; });
         benchmark::DoNotOptimize(product.data());
-        benchmark::DoNotOptimize(output.data());
     }
 
     const double layerWork = taps * channels * 2 * channels + channels * channels;
