@@ -105,7 +105,7 @@ TEST(Bank, carriesPatchesPluginsAndSetups)
     for (int time = 0; time < 2; ++time) {
         const CoreAnsx text = library->dumpo(0, false, patch);
         EXPECT_THAT(text.str(), HasSubstr(inception.str()));
-        EXPECT_EQ(library->dumpi(text, false).patch->settc(), "<SETUP><GAIN> 2 </GAIN></SETUP>");
+        EXPECT_TRUE(text.AnsiPos("<PATCH><SETUP><GAIN> 1 </GAIN><GAIN> 2 </GAIN></SETUP></PATCH>"));
     }
 
     rig.write("Programs/Bank.xml", "<SETUP><A>1</A></SETUP>");

@@ -105,7 +105,6 @@ public:
         int slot = -1;          // to select; -1 for none
         bool ignored = true;    // the text is none, or says that it doesn't count
         bool lazy = false;      // it only names its program
-        CoreSptr<CoreXml_> patch;
     };
     // A slot, with a patch if there is one. A setup in place of a program can come as it stands.
     CoreAnsx dumpo(int slot, bool asItStands, const CoreSptr<CoreXml_>& patch);

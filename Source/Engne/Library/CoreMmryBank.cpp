@@ -96,7 +96,7 @@ CoreAnsx CoreMmry::dumpo(int slot, bool asItStands, const CoreSptr<CoreXml_>& pa
     CoreNode& bank = *document.getrt()->getcd();
     CoreNode::stlf_(bank, "SELECTEDPROGRAM", slot);
     if (patch && patch->getrt())
-        CoreNode::merge(*patch->getrt(), bank.addcd(CoreNode("PATCH")));
+        bank.addcd(CoreNode("PATCH")).getcn() = patch->getrt()->getcn();
     if (program && program->plugin)
         bank.addcd(pluginElement(*program));
     else if (program)
@@ -117,11 +117,6 @@ CoreMmry::Bank CoreMmry::dumpi(const CoreAnsx& text, bool bySequence, int forced
     Bank bank{.slot = -1, .ignored = false};
     if (content->getcd("SELECTEDPROGRAM") && SlotTable::isSlot(content->getli("SELECTEDPROGRAM")))
         bank.slot = content->getli("SELECTEDPROGRAM");
-    if (content->exslc("PATCH")) {
-        bank.patch = std::make_shared<CoreXml_>();
-        bank.patch->bldrt("SETUP");
-        CoreNode::merge(*content->getcd("PATCH"), *bank.patch->getrt());
-    }
 
     // The first in the text comes last: it has the last word on its slot and on the one to select.
     for (auto element = content->getcn().rbegin(); element != content->getcn().rend(); ++element) {
@@ -136,7 +131,10 @@ CoreMmry::Bank CoreMmry::dumpi(const CoreAnsx& text, bool bySequence, int forced
 
     if (bank.lazy && findLazy && content->exslc("ORIGINALFILENAME")) {
         const CoreAnsx file = content->getls("ORIGINALFILENAME");
-        const int slot = slots.find([&](auto& program) { return sameName(program.programFile, file); });
+        const int slot = slots.find([&](auto& program) {
+            return sameName(program.programFile, file) ||
+                   sameName(setup.programSubPath + program.programFile, file);
+        });
         if (slot >= 0)
             bank.slot = slot;
     }

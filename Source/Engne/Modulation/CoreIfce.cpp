@@ -25,7 +25,7 @@ CoreIfce::CoreIfce(Settings newSettings) : settings(std::move(newSettings))
 
 void CoreIfce::setiv(double value, bool valid, bool normal, bool respectHold)
 {
-    if (respectHold && settings.heldPosition)
+    if (!std::isfinite(value) || (respectHold && settings.heldPosition))
         return;
     std::lock_guard hold(lock);
     bank(normal) = {.value = value, .reference = value, .movement = equal, .valid = valid};

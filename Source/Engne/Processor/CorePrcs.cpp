@@ -16,6 +16,7 @@ CorePrcs::CorePrcs(Services given, const ProcessorSetup::Source& source, bool li
         rate = requestedRate = setup.initialRate;
         otherRateThanHost = rate != source.hostRate;
         tempo = setup.defaultTempo;
+        chunk.firstLazyRate = setup.chunkFirstLazyForcedRate;
         hostFrames = static_cast<int>(setup.threadsMinimum);
         for (int i = 0; i < CoreMidi::sliders; ++i)
             if (setup.midiMixes[i].controller >= 0)

@@ -24,7 +24,7 @@
 // while one fades into the other. The way through leads into the input ring; whole pieces of that are
 // processed (prcss without arguments) into the output ring, and leave it one processing delay later.
 //
-// Locks are taken in this order, each by a scope guard: chunk.lock, addons.reload.gate, blockLock,
+// Locks are taken in this order, each by a scope guard: chunk.lock, addons.gate, blockLock,
 // processingLock, bypass.lock. Whoever changes how blocks are processed holds the pair in the middle:
 //
 //     const Pause pause = lockp();     for a moment: the next block waits for it
@@ -177,6 +177,7 @@ protected:
     struct Pause {
         std::unique_lock<CoreSmph> block, processing, settings;
         explicit operator bool() const { return processing.owns_lock(); }
+        void resume();    // blocks go on; the settings stay as they are
     };
     [[nodiscard]] Pause lockp();
     [[nodiscard]] Pause lockp(std::try_to_lock_t);    // empty while a block is processed
@@ -327,7 +328,16 @@ protected:
 
     short stageOwner(short section, short stage) const;    // the section that the program keeps a stage in
     void adjif();    // finds the displayed parameter of each host control
-    void fixcd();    // writes the program's values into its document
+
+    // CorePrcsChunk.cpp
+    void fixcd();    // writes the program's values into its document; the caller holds a Pause
+    CoreAnsx lazyState();
+    CoreAnsx wholeState();
+    void restore(const CoreAnsx& text);
+    void restoreProgram(int slot);
+    void restoreControls(const CoreNode& saved, int slot);
+    void finishAddon();    // loads the program again if that is due
+
     void chgms();    // writes the settings into the setup document
 
     // CorePrcsSaving.cpp; the callers hold a Pause

@@ -73,7 +73,7 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
         {11, booted, [](P& p) -> bool& { return p.loaded.ownRate; }},
         {31, booted, [](P& p) { return p.loaded.otherFileRate; }},
         {264, always, [](P& p) { return p.loaded.packedFallback; }},
-        {307, always, [](P& p) { return p.loaded.plugin; }},
+        {307, always, [](P& p) { return p.loaded.plugin.load(); }},
         {309, always, [](P& p) -> bool& { return p.loaded.pluginLately; }},
         {326, always, [](P& p) { return p.otherRateThanHost; }},
         {337, booted, [](P& p) { return p.loaded.needsRate; }},

@@ -20,6 +20,12 @@ CorePrcs::Pause CorePrcs::lockp(std::try_to_lock_t)
     return {std::move(block), std::move(processing), std::unique_lock(settingsLock)};
 }
 
+void CorePrcs::Pause::resume()
+{
+    processing.unlock();
+    block.unlock();
+}
+
 CorePrcs::Detour::Detour(CorePrcs& processor, bool keepBypass)
     : processor(processor), pause(processor.lockp()), switches(!keepBypass && !processor.bypassed)
 {

@@ -51,7 +51,7 @@ bool CorePrcs::readSlot(int slot, bool forcedRate, bool keepMixControls, bool to
     const bool isFirst = slot == 0 && !CoreNode::gtnlb(element, "UNIVERSALINIT", false);
 
     loaded.rateAtLoad = rate;
-    loaded.pluginLately = std::exchange(loaded.plugin, false);
+    loaded.pluginLately = loaded.plugin.exchange(false);
     if (!isFirst) {
         loaded.plugin = library.isvtp(slot);
         loaded.pluginLately |= loaded.plugin;

@@ -53,7 +53,7 @@ struct LoadedProgram {
     std::atomic<int> requestedSlot = -1;
     std::atomic<bool> fallback = true;    // the requested program failed, and the one of slot 0 plays
     bool packedFallback = false;          // that has happened with packed data
-    bool plugin = false;                  // the slot holds a plug-in, which doesn't play here
+    std::atomic<bool> plugin = false;     // the slot holds a plug-in, which doesn't play here
     bool pluginLately = false;            // or did before this load
 
     bool ownRate = false;    // it sets its own program rate
@@ -83,17 +83,18 @@ struct ChunkState {
     CoreSmph lock;    // held for a whole restore
     CoreAnsx pending;
     std::atomic<bool> restoring = false;
-    int type = 3;
-    bool namesProgram = true;
-    bool firstLazyRate = false;    // the next lazy chunk also sets the sample rate
+    std::atomic<int> type = 3;
+    std::atomic<bool> namesProgram = true;
+    std::atomic<bool> firstLazyRate = false;    // the next lazy chunk also sets the sample rate
 
     std::atomic<int> fileNumber = 0;    // of the host's state file, published by the next load
     std::atomic<int> publishedFileNumber = 0;
 };
 
 struct AddonState {
-    CorePbol<unsigned char> reload;    // the program has to be loaded again; the gate is held until it is
-    std::optional<CoreXml_> document;
+    CoreSmph gate;                       // one after the other
+    std::atomic<bool> reload = false;    // the program has another file now: it has to be loaded again
+    CoreSptr<CoreXml_> document;         // all of them; it is replaced, never changed
     CoreAnsx folder;
     CoreAnsx setupName;    // of the document in an add-on
     CoreAnsx name;         // of the next one

@@ -1,0 +1,92 @@
+#include "CorePrcs.h"
+#include "Files.h"
+
+// Add-ons: small setups that bring programs or replace them.
+
+bool CorePrcs::addon(const CoreAnsx& text, bool fromChunk)
+{
+    if (text == "0" || text == "")
+        return false;
+    finishAddon();
+    std::lock_guard hold(addons.gate);
+
+    auto document = std::make_shared<CoreXml_>();
+    try {
+        document->getfc(text);
+    } catch (const CoreAnsx& failure) {
+        CoreLog_::loger(failure, 1);
+        return false;
+    }
+    if (addons.document) {
+        auto all = std::make_shared<CoreXml_>(*addons.document);
+        CoreXml_::merge(*document->getrt(), *all->getrt(), "SETUP");
+        document = all;
+    }
+    {
+        std::lock_guard settings(settingsLock);
+        addons.document = document;
+    }
+    const bool replaced = sources.library->injct(text, loaded.slot, setup.defaultRateKhz, setup.forcedRateKhz,
+                                                 setup.lazyLoading);
+    return addons.reload = replaced && !fromChunk;    // a state loads its program anyway
+}
+
+bool CorePrcs::addos(const CoreAnsx& name)
+{
+    const auto path = pathBelow(addons.folder, name);
+    if (!path)
+        return false;
+    if (CoreButl::getfx(name) != CoreButl::sCextv2s)
+        return addon(CoreButl::getas(*path + "/" + addons.setupName), false);
+
+    CoreFsys archive(services.pool);
+    bool found = archive.loada(*path);
+    return found && addon(archive.getas(addons.setupName, found), false);
+}
+
+void CorePrcs::finishAddon()
+{
+    std::lock_guard hold(addons.gate);
+    if (!addons.reload.exchange(false))
+        return;
+    auto& controls = program->units.controls;
+    const bool keeps = setup.addonReplaceRecall && !loaded.fallback;
+    if (keeps)
+        for (CoreIfce& control : controls)
+            control.bckup(false);
+    loadSlot(loaded.slot, false, false, false, false);
+    if (keeps && !loaded.fallback)
+        for (CoreIfce& control : controls)
+            control.rcall(false);
+}
+
+// The description of the program in an archive
+
+void CorePrcs::setds(const CoreSptr<CorePool>& pool, const CoreAnsx& archive, const CoreAnsx& description)
+{
+    CoreFsys files(pool);
+    files.loada(archive);
+    const CoreAnsx name = CoreButl::getfn(archive, true).UpperCase();
+    std::vector<int> items(files.llvcn());
+    bool isProgram = false;
+    for (int i = 0; i < std::ssize(items); ++i)
+        isProgram |= files.llvel(i, items[i]).UpperCase().AnsiPos(name) > 0;
+    if (!isProgram)
+        return;
+
+    for (const int item : items) {
+        CoreXml_ document;
+        try {
+            const CoreNode* root = document.getfc(files.ct2as(item));
+            if (!root || !root->getcd("PROGRAM"))
+                continue;
+        } catch (const CoreAnsx&) {    // a response, or the like
+            continue;
+        }
+        document.pappr({"PROGRAM", "DESCRIPTION"}, description, true);
+        const CoreAnsx text = document.settc();
+        files.setit(item, text.c_str(), text.Length());
+        files.savea(archive, ArchiveChecksum::none, CoreXmlm::plain);
+        return;
+    }
+}

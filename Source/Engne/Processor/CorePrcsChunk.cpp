@@ -1,0 +1,178 @@
+#include "CorePrcs.h"
+
+// The state that a host saves with its project: the whole program, or only its slot and where its controls
+// are. It is "NOCHUNK" when there is nothing to come back to.
+
+namespace {
+
+constexpr int savedControls = 10;
+
+CoreAnsx controlKey(int control)
+{
+    return CoreAnsx("MIX") + (control + 1);
+}
+
+}
+
+CoreAnsx CorePrcs::getck(bool lazy)
+{
+    if (broken)
+        return "";
+    CoreAnsx text = sCemptyxml;
+    try {
+        text = lazy && !boot.pending ? lazyState() : wholeState();
+    } catch (...) {    // there is no memory for it
+    }
+    CoreLog_::debug(CoreAnsx("getck:") + text, 0, 7);
+    return text;
+}
+
+CoreAnsx CorePrcs::lazyState()
+{
+    CoreXml_ document;
+    document.bldrt("SETUP");
+    CoreNode& state = *document.getrt()->getcd();
+    if (chunk.namesProgram) {
+        constexpr int withFile = 4, packedWithFile = 6;
+        bool hasAlternative;
+        if (chunk.type == withFile || chunk.type == packedWithFile)
+            CoreNode::stlf_(state, "ORIGINALFILENAME",
+                            sources.library->getfp(hasAlternative, loaded.slot, false));
+        CoreNode::stlf_(state, "SELECTEDPROGRAM", presentNumber(std::max(loaded.slot.load(), 0)));
+    }
+
+    CoreNode& controls = state.addcd(CoreNode("PROGRAMLAZY"));
+    for (int i = 0; i < savedControls; ++i)
+        if (const CoreIfce& control = program->units.controls[i]; control.isval(true))
+            CoreNode::stlf_(controls, controlKey(i), presentNumber(control.getiv(true)));
+    CoreNode::stlf_(controls, "FORCERATE", CoreAnsx(rate));
+
+    std::lock_guard hold(settingsLock);
+    if (addons.document)
+        state.addcd(CoreNode("PATCH")).getcn() = addons.document->getrt()->getcn();
+    return document.settc();
+}
+
+// The library keeps the program with its values of now, and puts it into the text.
+CoreAnsx CorePrcs::wholeState()
+{
+    Pause pause = lockp();
+    if (!loaded.plugin && (boot.pending || loaded.fallback))
+        return sCemptyxml;
+    fixcd();
+    pause.resume();
+    const int slot = loaded.slot;
+    const bool isPlugin = loaded.plugin;
+    const CoreAnsx text = loaded.document.settc();
+    const CoreSptr<CoreXml_> patch = addons.document;
+    pause.settings.unlock();
+
+    if (!isPlugin)
+        sources.library->setvl(slot, text, true);
+    return loaded.changed ? sources.library->dumpo(slot, false, patch) : sCemptyxml;
+}
+
+CoreAnsx CorePrcs::getdt()
+{
+    if (broken)
+        return "0";
+    Pause pause = lockp();
+    fixcd();
+    pause.resume();
+    return loaded.document.settc();
+}
+
+void CorePrcs::fixcd()
+{
+    if (!program->loaded)
+        return;
+    CoreNode& document = *loaded.document.getrt();
+    program->chgmx(document);
+    program->chggl(document);
+    program->chglf(document);
+    program->chgpr(document, loaded.ownRate, programRate.requested());
+    program->chgfn(document);
+    program->chgef(document);
+    program->chgen(document);
+    program->chgdy(document);
+    program->chgpt(document);
+    const ProgramHeader& header = program->header;
+    program->chgmd(document, header.elementNumber, header.elementName, header.elementGroup);
+}
+
+// Restoring
+
+void CorePrcs::setck(const CoreAnsx& text, bool later)
+{
+    const std::lock_guard hold(chunk.lock);
+    if (later) {
+        chunk.pending = text;
+        return;
+    }
+    CoreLog_::debug(CoreAnsx("setck:") + text.Length() + "-" + int{broken}, 0, 7);
+    if (broken)
+        return;
+
+    chunk.restoring = true;
+    if (!fboot()) {
+        loaded.changed = true;
+        finishAddon();
+        try {
+            restore(text);
+        } catch (const CoreAnsx& failure) {    // it is no XML
+            CoreLog_::loger(failure, 1);
+        }
+        CoreLog_::debug(CoreAnsx("setck:") + text, 0, 7);
+    }
+    chunk.restoring = false;
+}
+
+void CorePrcs::restore(const CoreAnsx& text)
+{
+    if (text.Trim() == sCemptyxml)
+        return;
+    CoreXml_ document;
+    const CoreNode* root = document.getfc(text);
+    const CoreNode* state = root ? root->getcd("SETUP") : nullptr;
+    if (!state || state->exslc("CHUNKIGNORE"))
+        return;
+
+    // The programs of the state come after those of its add-on: they have the last word on their slots.
+    if (const CoreNode* patch = state->getcd("PATCH")) {
+        CoreXml_ addonDocument;
+        addonDocument.setrt(*patch);
+        addon(addonDocument.settc(), true);
+    }
+    const CoreMmry::Bank bank = sources.library->dumpi(text, setup.keepSequence);
+    if (setup.chunkIgnore || (bank.lazy && setup.chunkIgnoreLazy))
+        return;
+    if (bank.lazy)
+        restoreControls(*state->getcd("PROGRAMLAZY"), bank.slot);
+    else if (bank.slot >= 0)
+        restoreProgram(bank.slot);
+}
+
+// The slot has the program's document. Its file for other rates would replace that.
+void CorePrcs::restoreProgram(int slot)
+{
+    CoreMmry& library = *sources.library;
+    const CoreAnsx alternative = library.zroap(slot);
+    loadSlot(slot, false, false, false, true);
+    library.fceap(slot, alternative);
+}
+
+void CorePrcs::restoreControls(const CoreNode& saved, int slot)
+{
+    if (chunk.firstLazyRate.exchange(false))
+        irate(saved.getli("FORCERATE"));
+    const bool plays = slot == loaded.slot && !loaded.fallback;
+    if (slot >= 0 && !(plays && setup.lazyOptimization))
+        setpg(slot, false, false, setup.noMemory, false);
+
+    std::optional<Detour> detour;
+    if (setup.lazyOptimization)    // the sound begins anew, also without another program
+        detour.emplace(*this);
+    for (int i = 0; i < savedControls; ++i)
+        if (saved.getcd(controlKey(i)))
+            program->units.controls[i].setiv(saved.getld(controlKey(i)), true, true, false);
+}
