@@ -19,16 +19,16 @@ public:
     {
         return HostStream{*this}.play(HostStream::Samples(60000, 1.0))[0].back();
     }
-    using CorePrcs::loaded, CorePrcs::program, CorePrcs::setup;
+    using CorePrcs::loaded, CorePrcs::program, CorePrcs::rate, CorePrcs::setup;
 };
 
-void writeSetup(const DataFolder& data, const std::string& keys = "")
+void writeSetup(const DataFolder& data, const std::string& keys = "", const std::string& rom = "Rom.xml")
 {
     replaceFile(data.folder / "VORLAN2.XML",
                 "<MASTER><DATAPATH>" + (data.folder / "") +
                     "</DATAPATH><PROGRAMSUBPATH>Programs/</PROGRAMSUBPATH><VECTORSUBPATH>Vectors/"
-                    "</VECTORSUBPATH><SETUPROMNAME>Rom.xml</SETUPROMNAME>" +
-                    keys + "</MASTER>");
+                    "</VECTORSUBPATH><SETUPROMNAME>" +
+                    rom + "</SETUPROMNAME>" + keys + "</MASTER>");
 }
 
 }
@@ -63,4 +63,86 @@ TEST(Boot, leadsFromPowerOnToTheFirstProgram)
     const BootState::Step after = processor.boots(false);
     EXPECT_TRUE(after.succeeded && after.last && after.text == "");
     EXPECT_NEAR(processor.gain(), 0.5, 1e-6);
+}
+
+TEST(Boot, endsWhereItFailsAndTheInputStillComesThrough)
+{
+    const DataFolder data;
+    data.program("Init", DataFolder::section(1, "missing.wav"));
+    const std::string path = (data.folder / "") + "VORLAN2.XML";
+    struct Case {
+        int lastStep;
+        std::string text;
+        std::function<void()> prepare;
+    };
+    for (const Case& c :
+         {Case{2, "MASTER Ko: master descriptor not found (" + path + ")",
+               [&] { replaceFile(path, "<X/>"); }},
+          Case{3, "ROM MEMORY Ko: rom descriptor not found (", [&] { writeSetup(data, "", "No.xml"); }},
+          Case{8, "PROGRAM #0 Ko: program not loaded (init)", [&] { writeSetup(data); }}}) {
+        SCOPED_TRACE(c.text);
+        c.prepare();
+        PoweredOn processor(data);
+        const BootState::Step step = processor.boots(true);
+        EXPECT_FALSE(step.succeeded);
+        EXPECT_EQ(step.number, c.lastStep);
+        EXPECT_EQ(step.text.SubString(1, static_cast<int>(c.text.size())), c.text);
+        EXPECT_TRUE(processor.fboot());
+        EXPECT_FALSE(processor.boots(false).succeeded);
+        EXPECT_NEAR(processor.gain(), 1, 1e-6);
+    }
+}
+
+TEST(Boot, whatTheHostToldBeforeCounts)
+{
+    for (const auto& [blockFrames, stored] : {std::pair(100, 512), {3000, 4096}, {20000, 8192}}) {
+        const DataFolder data;
+        data.program("Init", half);
+        data.program("Start", quarter);
+        replaceFile(data.folder / "Rom.xml", "<SETUP><PROGRAM><FILENAME>Init</FILENAME></PROGRAM><PROGRAM>"
+                                             "<FILENAME>Start</FILENAME><LOAD>1</LOAD></PROGRAM></SETUP>");
+        writeSetup(data);
+        replaceFile(data.folder / "VORLAN2_installer.xml", "<MASTER><SETUPS>3</SETUPS></MASTER>");
+
+        PoweredOn processor(data);
+        processor.updgu(48000);
+        processor.blksz(blockFrames);
+        ASSERT_FALSE(processor.fboot());
+        EXPECT_EQ(processor.rate, 48000);
+        EXPECT_EQ(processor.program->rate, 48000);
+        EXPECT_EQ(processor.loaded.slot, 1);
+        EXPECT_NEAR(processor.gain(), 0.25, 1e-6);
+
+        // What the setup didn't say is written down, and then the installer's part isn't needed any more.
+        const PoweredOn again(data);
+        EXPECT_EQ(again.setup.configuredDspBuffer, stored);
+        EXPECT_EQ(again.setup.setups, 3);
+        EXPECT_TRUE(again.setup.fastBoot);
+        EXPECT_FALSE(again.setup.installerPresent);
+    }
+}
+
+TEST(Programs, theFirstOneStandsInForAnyThatFails)
+{
+    const DataFolder data;
+    data.program("Init", half);
+    data.program("Quiet", quarter);
+    data.program("Broken", DataFolder::section(1, "missing.wav"));
+    writeSetup(data, "<SKIPDUPLICATES>1</SKIPDUPLICATES>");
+    PoweredOn processor(data);
+    ASSERT_TRUE(processor.boots(true).succeeded);
+    struct Case {
+        int slot;
+        bool fallback;
+        double gain;
+    };
+    for (const Case& c :
+         {Case{1, false, 0.25}, Case{2, true, 0.5}, Case{77, true, 0.5}, Case{0, false, 0.5}}) {
+        SCOPED_TRACE(c.slot);
+        EXPECT_EQ(processor.setpg(c.slot, false, false, false, false), c.slot);
+        EXPECT_EQ(processor.loaded.slot, c.slot);
+        EXPECT_EQ(processor.loaded.fallback, c.fallback);
+        EXPECT_EQ(processor.getck(false) == "NOCHUNK", c.fallback);
+        EXPECT_NEAR(processor.gain(), c.gain, 1e-6);
+    }
 }

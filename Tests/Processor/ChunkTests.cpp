@@ -84,3 +84,120 @@ TEST(Chunk, aSessionComesBackBitEqualInAFreshProcessor)
         session->play(Samples(60000));    // until every fade has ended
     EXPECT_EQ(first.play(noise(20000)), second.play(noise(20000)));
 }
+
+TEST(Chunk, aLazyStateIsTheProgramsNumberAndItsControls)
+{
+    const Studio data;
+    Session session(data);
+    session.select(1);
+    session.control(0).setvl(0.75, true);
+    session.control(8).setvl(0.25, true);
+    const CoreAnsx controls = "<PROGRAMLAZY><MIX1> 0.5 </MIX1><MIX9> 0.25 </MIX9><MIX10> 0.5 </MIX10>"
+                              "<FORCERATE> 44100 </FORCERATE></PROGRAMLAZY></SETUP>";
+    const CoreAnsx state = session.getck(true);
+    EXPECT_EQ(state, CoreAnsx("<SETUP><SELECTEDPROGRAM> 1 </SELECTEDPROGRAM>") + controls);
+    session.setbi(480, 4);
+    const CoreAnsx withFile = session.getck(true);
+    EXPECT_EQ(withFile, CoreAnsx("<SETUP><ORIGINALFILENAME> Programs/Room.xml </ORIGINALFILENAME>"
+                                 "<SELECTEDPROGRAM> 1 </SELECTEDPROGRAM>") +
+                            controls);
+    session.setbb(499, false);
+    EXPECT_EQ(session.getck(true), CoreAnsx("<SETUP>") + controls);
+}
+
+TEST(Chunk, whatIsRestoredDependsOnTheTextAndTheSetup)
+{
+    const CoreAnsx lazy = "<SETUP><SELECTEDPROGRAM>0</SELECTEDPROGRAM><PROGRAMLAZY><MIX1>0</MIX1><MIX9>0.25"
+                          "</MIX9><FORCERATE>48000</FORCERATE></PROGRAMLAZY></SETUP>";
+    const CoreAnsx whole = "<SETUP><PROGRAM><NAME>Init</NAME><SEQUENCE>0</SEQUENCE><MIX1>0.0</MIX1>"
+                           "<GAININ>-6.0206</GAININ><FORCERATE>96000</FORCERATE></PROGRAM></SETUP>";
+    struct Case {
+        CoreAnsx text;
+        const char* keys;
+        int slot;
+        double first, inputGain;    // the controls' positions
+        int rate;
+    };
+    const Studio data;
+    for (const Case& c :
+         {Case{lazy, "", 0, 0.5, 0.25, 44100}, Case{whole, "", 0, 0.5, 0.25, 44100},
+          Case{lazy, "<CHUNKFIRSTLAZYFORCEDRATE>1</CHUNKFIRSTLAZYFORCEDRATE>", 0, 0.5, 0.25, 48000},
+          Case{lazy, "<LAZYOPTIMIZATION>1</LAZYOPTIMIZATION>", 0, 0.5, 0.25, 44100},
+          Case{lazy, "<CHUNKIGNORELAZY>1</CHUNKIGNORELAZY>", 2, 1, 0.5, 44100},
+          Case{whole, "<CHUNKIGNORELAZY>1</CHUNKIGNORELAZY>", 0, 0.5, 0.25, 44100},
+          Case{whole, "<CHUNKIGNORE>1</CHUNKIGNORE>", 2, 1, 0.5, 44100},
+          Case{" NOCHUNK ", "", 2, 1, 0.5, 44100}, Case{"", "", 2, 1, 0.5, 44100},
+          Case{"<OTHER/>", "", 2, 1, 0.5, 44100}, Case{"<SETUP><PROGRAM>", "", 2, 1, 0.5, 44100}}) {
+        SCOPED_TRACE(c.text.str() + c.keys);
+        Session session(data, c.keys);
+        session.select(2);
+        session.setck(c.text, true);
+        EXPECT_EQ(session.loaded.slot, 2);    // nobody has asked for it yet
+        constexpr int restore = 479;
+        session.setbv(restore);
+        EXPECT_EQ(session.loaded.slot, c.slot);
+        EXPECT_EQ(session.control(0).getvl(true, false), c.first);
+        EXPECT_NEAR(session.control(8).getvl(true, false), c.inputGain, 1e-6);
+        EXPECT_EQ(session.rate, c.rate);
+        EXPECT_EQ(session.program->rate, c.rate);
+    }
+}
+
+TEST(Addons, aReplacedProgramSoundsAfterTheNextRestore)
+{
+    const Studio data;
+    data.program("Loud", "<A1><CONTROL><GAINPADFACTOR>6.0206</GAINPADFACTOR></CONTROL></A1>");
+    std::filesystem::create_directories(data.folder / "More/Pack");
+    replaceFile(data.folder / "More/Pack/rom.xml",
+                "<SETUP><PROGRAM><SEQUENCE>1</SEQUENCE><FILENAME>Loud</FILENAME></PROGRAM>"
+                "<PROGRAM><SEQUENCE>2</SEQUENCE><FILENAME>Init</FILENAME></PROGRAM></SETUP>");
+    Session session(data, "<ADDONSUBPATH>More/</ADDONSUBPATH>");
+    session.select(1);
+    EXPECT_FALSE(session.addos("../More/Pack"));
+    EXPECT_FALSE(session.addos("Missing"));
+    EXPECT_FALSE(session.addon("<SETUP><PROGRAM>", false));
+    ASSERT_TRUE(session.addos("Pack"));
+    EXPECT_EQ(session.program->header.name, "Room");
+
+    // A restored state first does what is due. It brings the add-on along, but the program as it was saved.
+    session.setck("NOCHUNK", false);
+    EXPECT_EQ(session.program->header.name, "Loud");
+    session.control(8).setvl(0.25, true);
+    const CoreAnsx state = session.getck(false);
+
+    Session other(data);
+    other.setck(state, false);
+    EXPECT_EQ(other.program->header.name, "Loud");
+    EXPECT_NEAR(other.control(8).getvl(true, false), 0.25, 1e-6);
+    EXPECT_EQ(other.sources.library->getnm(2), "Init");
+    EXPECT_EQ(other.getck(false).Length(), state.Length());
+}
+
+TEST(Addons, theDescriptionOfAnArchiveIsReplacedInItsProgram)
+{
+    TemporaryFolder folder;
+    const auto pool = std::make_shared<CorePool>();
+    const auto write = [&](const std::string& file,
+                           std::initializer_list<std::pair<const char*, CoreAnsx>> items) {
+        CoreFsys archive(pool);
+        bool made;
+        for (const auto& [name, content] : items)
+            archive.setit(archive.crtit(made, name), content.c_str(), content.Length());
+        archive.savea(folder / file, ArchiveChecksum::none, CoreXmlm::plain);
+    };
+    write("hall.v2p",
+          {{"Hall.XML", "<PROGRAM><DESCRIPTION>old</DESCRIPTION><A>1</A></PROGRAM>"}, {"Hall.wav", "<&"}});
+    write("Other.v2p", {{"Hall.XML", "<PROGRAM/>"}});
+    const auto untouched = readFile(folder / "Other.v2p");
+    for (const char* file : {"hall.v2p", "Other.v2p", "missing.v2p"})
+        CorePrcs::setds(pool, folder / file, "new");
+
+    CoreFsys archive(pool);
+    ASSERT_TRUE(archive.loada(folder / "hall.v2p"));
+    bool found;
+    EXPECT_EQ(archive.getas("hall.xml", found),
+              "<PROGRAM><A> 1 </A><DESCRIPTION> new </DESCRIPTION></PROGRAM>");
+    EXPECT_EQ(archive.getas("hall.wav", found), "<&");
+    EXPECT_EQ(readFile(folder / "Other.v2p"), untouched);
+    EXPECT_FALSE(isFile(folder / "missing.v2p"));
+}

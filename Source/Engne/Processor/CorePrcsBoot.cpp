@@ -91,7 +91,7 @@ CoreAnsx CorePrcs::fillLibrary()
                                      .lazy = setup.lazyLoading};
     constexpr int listed = 0, scanned = 2;    // banks
 
-    if (setup.installerPresent)    // there may be other programs now
+    if (setup.installerPresent && setup.cacheSubPath != "")    // there may be other programs now
         succeeds([&] { return CoreLutl::clept(setup.dataPath + setup.cacheSubPath), true; });
     succeeds([&] { return library.init2(), true; });
     const bool loads = succeeds([&] { return library.loads(name, listed, options); });

@@ -1,0 +1,80 @@
+#include "CoreTprc.h"
+
+namespace {
+
+// A caller's context may be gone when the command runs.
+auto copyOf(const CorePrcs::CoreBnst* context)
+{
+    return context ? std::optional(*context) : std::nullopt;
+}
+
+auto* pointerTo(const std::optional<CorePrcs::CoreBnst>& context)
+{
+    return context ? &*context : nullptr;
+}
+
+}
+
+CoreTprc::CoreTprc(CorePrct& processor) : CoreTthh(true), processor(processor)
+{
+    Resume();
+}
+
+CoreTprc::~CoreTprc()
+{
+    Terminate();
+    WaitFor();
+}
+
+void CoreTprc::syncr()
+{
+    busy.locks();
+    given = false;
+}
+
+void CoreTprc::syncw()
+{
+    if (given)
+        std::lock_guard wait(busy);
+}
+
+void CoreTprc::getbb(int id, const CorePrcs::CoreBnst* context)
+{
+    give([this, id, context = copyOf(context)] { value = processor.getbb(id, pointerTo(context)); });
+}
+
+void CoreTprc::setbb(int id, bool newValue, const CorePrcs::CoreBnst* context)
+{
+    give([this, id, newValue, context = copyOf(context)] {
+        processor.setbb(id, newValue, pointerTo(context));
+    });
+}
+
+void CoreTprc::setck(const CoreAnsx& text, bool later)
+{
+    give([this, text, later] {
+        if (text != "")
+            processor.setck(text, later);
+    });
+}
+
+void CoreTprc::give(std::function<void()> newCommand)
+{
+    given = true;
+    value = false;
+    command = std::move(newCommand);
+    wake.SetEvent();
+}
+
+void CoreTprc::Execute()
+{
+    while (!terminated) {
+        if (wake.WaitFor(CoreButl::iCwaitprecision) != CoreTevn::iCwrsignaled)
+            continue;
+        try {
+            command();
+        } catch (...) {    // a command must not end the process
+        }
+        busy.relse();
+    }
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "CorePrcs.h"
+
+#include <functional>
+
+// Runs commands on the processor of one chain, on a thread of its own, so that an engine has all its chains
+// at work at once: it calls syncr on each, gives each one command, and then calls syncw on each.
+class CoreTprc final : public CoreTthh {
+public:
+    explicit CoreTprc(CorePrct& processor);    // which outlives it
+    ~CoreTprc() override;
+
+    void syncr();                           // waits until the last command has run; exactly one has to follow
+    void syncw();                           // waits until that has run
+    bool valid() const { return given; }    // has one followed?
+
+    // The commands. They return at once.
+    void getbb(int id, const CorePrcs::CoreBnst* context = nullptr);
+    void setbb(int id, bool newValue, const CorePrcs::CoreBnst* context = nullptr);
+    void setck(const CoreAnsx& text, bool later);
+
+    bool value = false;    // that getbb has read; false when that failed
+
+private:
+    void give(std::function<void()> newCommand);
+    void Execute() override;
+
+    CorePrcs& processor;
+    CoreSmph busy;    // taken by syncr, given back when the command has run
+    CoreTevn wake;
+    std::function<void()> command;
+    bool given = false;
+};

@@ -1,0 +1,44 @@
+#include "CoreTprc.h"
+
+#include <gtest/gtest.h>
+
+#include <list>
+
+TEST(CommandThreads, allChainsWorkAtOnce)
+{
+    struct Chain : CorePrct {
+        Chain() : CorePrct({.pool = std::make_shared<CorePool>()}, {.text = "<MASTER/>"}) {}
+        using CorePrcs::chunk;
+        CoreTprc thread{*this};
+    };
+    std::list<Chain> chains(3);
+    for (Chain& chain : chains) {
+        chain.thread.syncr();
+        EXPECT_FALSE(chain.thread.valid());
+        chain.thread.syncw();    // nothing to wait for
+    }
+
+    // Nobody is done before all are at it.
+    for (Chain& chain : chains) {
+        chain.chunk.lock.locks();
+        chain.thread.setck("<SETUP/>", true);
+    }
+    for (Chain& chain : chains) {
+        EXPECT_TRUE(chain.thread.valid());
+        EXPECT_EQ(chain.chunk.pending, "");
+    }
+    for (Chain& chain : chains)
+        chain.chunk.lock.relse();
+    for (Chain& chain : chains) {
+        chain.thread.syncw();
+        EXPECT_EQ(chain.chunk.pending, "<SETUP/>");
+    }
+
+    constexpr int boots = 46;    // is a boot still to come?
+    for (Chain& chain : chains) {
+        chain.thread.syncr();
+        chain.thread.getbb(boots);
+        chain.thread.syncw();
+        EXPECT_TRUE(chain.thread.value);
+    }
+}
