@@ -1,12 +1,16 @@
 #include "ResamplerBase.h"
 
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
 ResamplerBase::ResamplerBase(double inRate, double outRate, int block)
     : ratio(outRate / inRate), blockSize(block)
 {
-    ratioAsFraction(ratio, outputs, inputs, 10, 0.0005);
+    // Taken from the larger to the smaller rate, the way back is the exact inverse.
+    ratioAsFraction(std::max(inRate, outRate) / std::min(inRate, outRate), outputs, inputs, 10, 0.0005);
+    if (outRate < inRate)
+        std::swap(outputs, inputs);
 }
 
 int ResamplerBase::process(float*, int count)

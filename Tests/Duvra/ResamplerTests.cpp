@@ -7,13 +7,6 @@
 
 using namespace testing;
 
-namespace {
-
-constexpr double usualRates[] = {8000,  11025, 16000, 22050,  32000, 44100,
-                                 48000, 88200, 96000, 176400, 192000};
-
-}
-
 TEST(Resamplers, TakeTheRatioAsAFraction)
 {
     struct Case {
@@ -81,15 +74,21 @@ TEST(Resamplers, KitReturnsAnImpulseLateByItsLatency)
 TEST(Resamplers, KeepThePaceAtAllRates)
 {
     const WaveNet network = *readModel("{}");
-    for (int kind : {0, 1, 3})
-        for (double hostRate : usualRates)
-            for (double modelRate : usualRates) {
-                const int taken = ResamplerBase(hostRate, modelRate, 0).getInputBufferLength();
-                DuvraProcessor processor(taken, hostRate, modelRate, network, kind);
-                std::vector<int> returned;
-                for (int pass = 0; pass < 100; ++pass)
-                    returned.push_back(processor.process(taken));
-                EXPECT_THAT(std::span(returned).subspan(3), Each(taken))
-                    << kind << ": " << hostRate << ", " << modelRate;
-            }
+    const auto check = [&](int kind, double hostRate, double modelRate) {
+        const int taken = ResamplerBase(hostRate, modelRate, 0).getInputBufferLength();
+        DuvraProcessor processor(taken, hostRate, modelRate, network, kind);
+        std::vector<int> returned;
+        for (int pass = 0; pass < 100; ++pass)
+            returned.push_back(processor.process(taken));
+        EXPECT_THAT(std::span(returned).subspan(3), Each(taken))
+            << kind << ": " << hostRate << ", " << modelRate;
+    };
+    constexpr double rates[] = {8000, 11025, 16000, 22050, 32000, 44100, 48000, 88200, 96000, 176400, 192000};
+    for (int kind : {0, 1, 3}) {
+        for (double hostRate : rates)
+            for (double modelRate : rates)
+                check(kind, hostRate, modelRate);
+        check(kind, 48000, 29665.456);
+        check(kind, 29665.456, 48000);
+    }
 }
