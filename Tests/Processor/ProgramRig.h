@@ -11,7 +11,7 @@ struct DataFolder {
 
     DataFolder()
     {
-        for (const char* name : {"Programs", "Vectors"})
+        for (const char* name : {"Programs", "Vectors", "Collections"})
             std::filesystem::create_directory(folder / name);
     }
     void wave(const std::string& name, const Samples& left, const Samples& right = {}, int rate = 44100) const
@@ -19,12 +19,18 @@ struct DataFolder {
         CoreWvfw::exprt(std::make_shared<CorePool>(), folder / ("Vectors/" + name), right.empty() ? 1 : 2,
                         rate, static_cast<long>(left.size()), left.data(), right.data(), true);
     }
+    // A program in the next slot, which an entry of the library's setup describes.
     void program(const std::string& name, const std::string& content) const
+    {
+        program(name, content, "<FILENAME>" + name + "</FILENAME>");
+    }
+    void program(const std::string& name, const std::string& content, const std::string& entry) const
     {
         replaceFile(folder / ("Programs/" + name + ".xml"),
                     "<PROGRAM><NAME>" + name + "</NAME><GAININ>0.0</GAININ><GAINOUT>0.0</GAINOUT>" + content +
                         "</PROGRAM>");
-        entries += "<PROGRAM><FILENAME>" + name + "</FILENAME></PROGRAM>";
+        if (!entry.empty())
+            entries += "<PROGRAM>" + entry + "</PROGRAM>";
         replaceFile(folder / "rom.xml", "<SETUP>" + entries + "</SETUP>");
     }
     // An H section of one response.
@@ -38,6 +44,17 @@ struct DataFolder {
                name + ">";
     }
 
+    // Moves a file into an archive of its own, or adds it to the archive that is there.
+    void pack(const std::string& archive, const std::string& file) const
+    {
+        CoreFsys files(std::make_shared<CorePool>());
+        files.loada(folder / archive);
+        const std::string content = readFile(folder / file).value();
+        bool isNew;
+        files.setit(files.crtit(isNew, file), content.data(), static_cast<long>(content.size()));
+        files.savea(folder / archive, ArchiveChecksum::none, CoreXmlm::plain);
+        std::filesystem::remove(folder / file);
+    }
     TemporaryFolder folder;
 
 private:
@@ -46,15 +63,18 @@ private:
 
 class LoadedProcessor : public CorePrcs {
 public:
-    explicit LoadedProcessor(const DataFolder& data, const std::string& keys = "")
-        : CorePrcs({.pool = std::make_shared<CorePool>(), .blink = std::make_shared<CoreBlnk>()},
+    explicit LoadedProcessor(const DataFolder& data, const std::string& keys = "",
+                             CoreMmry::LoadOptions options = {})
+        : CorePrcs({.pool = std::make_shared<CorePool>(),
+                    .files = std::make_shared<CoreFsys>(std::make_shared<CorePool>()),
+                    .blink = std::make_shared<CoreBlnk>()},
                    {.folder = data.folder / "",
                     .text = "<MASTER><DATAPATH>" + (data.folder / "") +
                             "</DATAPATH><PROGRAMSUBPATH>Programs/</PROGRAMSUBPATH><VECTORSUBPATH>Vectors/"
                             "</VECTORSUBPATH><FORCEOFFSET>0.0</FORCEOFFSET>" +
                             keys + "</MASTER>"})
     {
-        sources.library->loads("rom.xml", 0, {});
+        sources.library->loads("rom.xml", 0, options);
         boot.pending = false;
     }
 
@@ -63,6 +83,7 @@ public:
         const Detour detour(*this);
         return ldpsm(slot, false, false, false);
     }
-    long delay() const { return bypass.delay; }
+    CoreAnsx playing() const { return program->loaded ? program->header.name : CoreAnsx(); }
+    long delay() const { return rings.delay + rings.ahead + convolution.offset; }
     const Convolution& engines() const { return convolution; }
 };

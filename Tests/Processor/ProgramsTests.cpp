@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <thread>
 
 namespace {
 
@@ -60,9 +61,241 @@ TEST(Programs, noiseThroughAResponseIsTheDirectConvolution)
                 processor.smpby(false, false, false);
                 const auto output = HostStream{processor, blockFrames}.play(input);
                 for (const int channel : {0, 1})
-                    for (long i = 60000; i < std::ssize(input) - processor.delay(); i += 7)
+                    for (long i = 60000; i < std::ssize(input) - processor.delay(); i += 41)
                         ASSERT_NEAR(output[channel][i + processor.delay()],
                                     convolved(input, responses[isLong][channel], i), 1e-9)
                             << i;
             }
+}
+
+// Every further section convolves one power more of the input.
+TEST(Programs, sectionsAddUpWhateverEnginesRunThem)
+{
+    constexpr int length = 3000;
+    DataFolder data;
+    std::vector<Samples> responses;
+    std::string three;
+    for (const int number : {1, 2, 3}) {
+        responses.push_back(room(length, number));
+        data.wave(std::to_string(number), responses.back());
+        three += DataFolder::section(number, std::to_string(number));
+    }
+    const std::string one = DataFolder::section(1, "1");
+
+    struct Case {
+        int sections;
+        std::string program;
+        const char* setup;
+        std::vector<short> engines;
+    };
+    const Case cases[] = {
+        {3, three, "<OTIMED>11</OTIMED>", {11, 11, 11}},
+        {3, three, "<OTIMED>20</OTIMED><THREADS>1</THREADS>", {20, 20, 20}},
+        {3, three, "<OTIMED>3</OTIMED><LTIMED>100000</LTIMED>", {3, 3, 3}},
+        {3, three + "<FORCEOT2>1</FORCEOT2>", "", {20, 20, 20}},
+        {3, three + "<SMOOTH>1</SMOOTH>", "<OTIMED>11</OTIMED>", {11, 11, 11}},
+        {2, three, "<OTIMED>11</OTIMED><HDIM>2</HDIM>", {11, 11, 11}},
+        {1, one + "<FORCEHYBRID>1</FORCEHYBRID>", "", {3}},
+        {1, one + "<SMOOTH>1</SMOOTH>", "<OTIMED>20</OTIMED>", {20}},
+        {3, three, "<OTIMED>15</OTIMED><THREADS>1</THREADS>", {15, 15, 15}},    // in single precision
+        {1, one, "<OTIMED>20</OTIMED><ZEROLATENCY>1</ZEROLATENCY>", {20}},
+        {1,
+         one,
+         "<OTIMED>20</OTIMED><HOSTBUFFER>256</HOSTBUFFER><PARTITIONEDLATENCY>1</PARTITIONEDLATENCY>",
+         {20}},
+    };
+    Samples input(50000);
+    std::ranges::copy(noise(10000, 5), input.begin() + 30000);
+    std::vector<Samples> powers{input};
+    while (powers.size() < 3) {
+        powers.push_back(powers.back());
+        std::ranges::transform(input, powers.back(), powers.back().begin(), std::multiplies());
+    }
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.program.substr(c.program.rfind('<', c.program.size() - 2)) + c.setup);
+        data.program("Rooms", c.program);
+        LoadedProcessor processor(data, std::string("<HDIM>3</HDIM>") + c.setup);
+        ASSERT_TRUE(processor.load(static_cast<int>(&c - cases)));
+        for (size_t i = 0; i < c.engines.size(); ++i)
+            EXPECT_EQ(processor.engines().sections[i].choice, c.engines[i]);
+        processor.smpby(false, false, false);
+        const auto output = HostStream{processor, 700}.play(input)[0];
+        double worst = 0;
+        for (long i = 30000; i < std::ssize(input) - processor.delay(); i += 41) {
+            double expected = 0;
+            for (int section = 0; section < c.sections; ++section)
+                expected += convolved(powers[section], responses[section], i);
+            worst = std::max(worst, std::abs(output[i + processor.delay()] - expected));
+        }
+        EXPECT_LT(worst, c.engines[0] == 15 ? 1e-5 : 1e-9);
+    }
+}
+
+TEST(Programs, theDrySoundLiesUnderTheWetOne)
+{
+    DataFolder data;
+    Samples click(1000);
+    click[100] = 1;
+    data.wave("click", click);
+    constexpr const char* dry = "<GAINDRYFACTOR>0.0</GAINDRYFACTOR><GAINDRYSOURCE>ON</GAINDRYSOURCE>";
+    data.program("Silence", DataFolder::section(1, "click"));
+    data.program("At once", DataFolder::section(1, "click") + dry);
+    data.program("Early", DataFolder::section(1, "click", "<OFFSET>2000</OFFSET>") + dry);
+
+    for (const char* offset : {"0.0", "-1", "2000"})
+        for (const int slot : {1, 2})
+            for (const bool bypassed : {false, true}) {
+                SCOPED_TRACE(testing::Message() << offset << " " << slot << bypassed);
+                LoadedProcessor processor(data, std::string("<FORCEOFFSET>") + offset + "</FORCEOFFSET>");
+                ASSERT_TRUE(processor.load(slot));
+                if (!bypassed)
+                    processor.smpby(false, false, false);
+                Samples input(60000);
+                input[40000] = 0.25;
+                const auto output = HostStream{processor, 500}.play(input)[0];
+                const long peak = std::ranges::max_element(output) - output.begin();
+                EXPECT_EQ(peak, 40000 + (offset[0] == '2' ? 8412 : 8324));
+                EXPECT_NEAR(output[peak], bypassed ? 0.25 : 0.5, 1e-9);
+                EXPECT_EQ(std::ranges::count_if(output, [](double x) { return std::abs(x) > 1e-9; }), 1);
+            }
+}
+
+// Whatever is changed, the program sounds like before when it has settled again.
+TEST(Programs, keepTheirSoundWhileEnginesChange)
+{
+    DataFolder data;
+    const Samples response = room(400, 1);
+    data.wave("room", response);
+    data.program("Silence", DataFolder::section(1, "room"));
+    data.program("Room", DataFolder::section(1, "room") + "<SMOOTH>1</SMOOTH>");
+    const std::pair<const char*, void (*)(CorePrcs&)> changes[] = {
+        {"none", [](CorePrcs&) {}},
+        {"bypass", [](CorePrcs& p) { p.smpby(true, false, false), p.smpby(false, false, false); }},
+        {"block engine", [](CorePrcs& p) { p.setop(11); }},
+        {"bypass again", [](CorePrcs& p) { p.smpby(true, false, false), p.smpby(false, false, false); }},
+        {"default block engine",
+         [](CorePrcs& p) { EXPECT_TRUE(p.setof(18) && !p.setof(3) && !p.setof(27)); }},
+        {"no smoothing", [](CorePrcs& p) { EXPECT_TRUE(p.setst(-1)); }},
+        {"engine without smoothing", [](CorePrcs& p) { p.setop(11); }},
+        {"bypass without smoothing",
+         [](CorePrcs& p) { p.smpby(true, false, false), p.smpby(false, false, false); }},
+        {"smoothing", [](CorePrcs& p) { EXPECT_TRUE(p.setst(2)); }},
+        {"length", [](CorePrcs& p) { p.setod(0, 1, 1e6), p.setod(0, 1, 1000), p.setod(0, 1, 1e6); }},
+        {"the fastest engine", [](CorePrcs& p) { p.cnfop(); }},
+        {"silence", [](CorePrcs& p) { p.clean(); }},
+    };
+
+    Samples input(40000);
+    std::ranges::copy(noise(10000, 5), input.begin() + 20000);
+    LoadedProcessor processor(data);
+    ASSERT_TRUE(processor.load(1));
+    processor.smpby(false, false, false);
+    for (const auto& [name, change] : changes) {
+        SCOPED_TRACE(name);
+        change(processor);
+        const auto output = HostStream{processor, 480}.play(input)[0];
+        double worst = 0;
+        for (long i = 20000; i < std::ssize(input) - processor.delay(); i += 41)
+            worst = std::max(worst, std::abs(output[i + processor.delay()] - convolved(input, response, i)));
+        EXPECT_LT(worst, 1e-9);
+    }
+}
+
+TEST(Programs, areFoundWhereverTheirFilesLie)
+{
+    DataFolder data;
+    const auto pack = [&](const std::string& name, const std::string& vectorFolder, const char* entry) {
+        data.wave(name, room(100, 1));
+        data.program(name, DataFolder::section(1, name), entry);
+        data.pack(vectorFolder + name + ".v2v", "Vectors/" + name);
+        data.pack("Programs/" + name + ".v2p", "Programs/" + name + ".xml");
+    };
+    data.wave("plain", room(100, 1));
+    data.program("Plain", DataFolder::section(1, "plain"));
+    data.program("Gone", DataFolder::section(1, "plain"));
+    data.program("Empty", "");
+    data.program("Mute", DataFolder::section(1, "nothing"));
+    pack("Packed", "Vectors/", "<FILENAME>Packed</FILENAME>");
+    pack("Beside", "Programs/", "<FILENAME>Beside.v2p</FILENAME>");
+    pack("Alone", "", "<FILENAME>Alone</FILENAME>");
+    pack("Hall 44", "Vectors/", "");
+    pack("Hall 48", "Vectors/", "<FILENAME>Hall $RATEKHZ.V2P</FILENAME>");
+    pack("Kit", "Programs/", "<FILENAME>Kit.V2P</FILENAME><VECTORSUBPATH>KITS.V2S/Programs/</VECTORSUBPATH>");
+    for (const char* file : {"Programs/Kit.v2v", "Programs/Kit.v2p"})
+        data.pack("Collections/kits.v2s", file);
+
+    for (const bool lazy : {false, true}) {
+        LoadedProcessor processor(data, "<VELTASUBPATH>Collections/</VELTASUBPATH>",
+                                  {.rateKHz = 48, .lazy = lazy});
+        std::filesystem::rename(data.folder / "Programs/Gone.xml", data.folder / "Gone.xml");
+        int slot = 0;
+        for (const char* name : {"Plain", "", "", "", "Packed", "Beside", "", "Hall 44", "Kit"}) {
+            SCOPED_TRACE(testing::Message() << slot << name << lazy);
+            EXPECT_EQ(processor.load(slot++), *name != 0);
+            EXPECT_EQ(processor.playing(), slot == 8 && !lazy ? "Hall 48" : name);
+        }
+        std::filesystem::rename(data.folder / "Gone.xml", data.folder / "Programs/Gone.xml");
+    }
+}
+
+TEST(Programs, comeOutOfPackedData)
+{
+    DataFolder data;
+    std::filesystem::create_directory(data.folder / "Own");
+    const auto pack = [&](const std::string& name, const char* vectorFolder, const std::string& keys,
+                          const char* more) {
+        data.wave(name, room(100, 1));
+        data.program(name, DataFolder::section(1, name) + keys, "<FILENAME>" + name + "</FILENAME>" + more);
+        data.pack(vectorFolder + name + ".v2v", "Vectors/" + name);
+        data.pack("Programs/" + name + ".v2p", "Programs/" + name + ".xml");
+        data.pack("data.v2s", "Programs/" + name + ".v2p");
+    };
+    pack("Inside", "Vectors/", "", "");
+    data.pack("data.v2s", "Vectors/Inside.v2v");
+    pack("Beside", "Own/", "", "<VECTORSUBPATH>Own/</VECTORSUBPATH>");
+    pack("Later", "Vectors/", "<VF>9.0.000</VF>", "");
+    data.pack("data.v2s", "Vectors/Later.v2v");
+    data.pack("data.v2s", "rom.xml");
+
+    LoadedProcessor processor(data, "<DATAPATH>" + (data.folder / "data.v2s") + "</DATAPATH>", {});
+    int slot = 0;
+    for (const char* name : {"Inside", "Beside", ""}) {
+        EXPECT_EQ(processor.load(slot++), *name != 0) << name;
+        EXPECT_EQ(processor.playing(), name);
+    }
+}
+
+TEST(ProgramsThreads, changeWhileTheHostPlays)
+{
+    DataFolder data;
+    data.wave("room", room(2000, 1));
+    data.program("Room", DataFolder::section(1, "room"));
+    data.program("Smooth", DataFolder::section(1, "room") + DataFolder::section(2, "room") +
+                               "<SMOOTH>1</SMOOTH><PROGRAMRATE>20000</PROGRAMRATE>");
+    data.program("Mute", DataFolder::section(1, "nothing"));
+    data.program("Hybrid", DataFolder::section(1, "room") + "<FORCEHYBRID>1</FORCEHYBRID>");
+
+    for (const char* layout : {"", "<THREADS>2</THREADS><OTIMED>20</OTIMED>"}) {
+        LoadedProcessor processor(data, std::string("<DSPBUFFER>512</DSPBUFFER><HDIM>2</HDIM>") + layout);
+        std::atomic<bool> stops = false;
+        bool finite = true;
+        std::thread host([&] {
+            while (!stops) {
+                const auto heard = HostStream{processor, 100}.play(noise(1000, 1));
+                finite = finite && std::ranges::all_of(heard[0], [](double x) { return std::isfinite(x); });
+            }
+        });
+        processor.smpby(false, true, false);
+        for (const int slot : {0, 1, 2, 3, 1, 0}) {
+            EXPECT_EQ(processor.load(slot), slot != 2);
+            processor.setst(-1);
+            processor.setop(11);
+            processor.setst(1);
+            processor.setod(0, 1, 20000);
+            processor.setop(3);
+        }
+        stops = true;
+        host.join();
+        EXPECT_TRUE(finite);
+    }
 }

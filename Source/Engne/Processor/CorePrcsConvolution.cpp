@@ -18,8 +18,6 @@ bool CorePrcs::adjoc(short engine)
 {
     CoreLog_::debug("optimization adjustment starts", 1, 5);
     const short work = setup.mostSections;
-    for (short section = 0; section <= work; ++section)
-        setcf(section);
     convolution.piece = 1;
     convolution.fellBack = convolution.onWorker = false;
 

@@ -3,8 +3,8 @@
 
 #include <algorithm>
 
-// The road of a program from its slot to the sound. When any of it fails, the caller loads another program;
-// until then nothing sounds.
+// The road of a program from its slot to the sound. When any of it fails, nothing sounds until the caller has
+// loaded another program.
 bool CorePrcs::ldpsm(int slot, bool forcedRate, bool keepMixControls, bool tolerant)
 {
     CoreLog_::debug(CoreAnsx("ldpsm starts: ") + slot, 0, 2);
@@ -16,8 +16,10 @@ bool CorePrcs::ldpsm(int slot, bool forcedRate, bool keepMixControls, bool toler
         loads = readSlot(slot, forcedRate, keepMixControls, tolerant) && takeOver();
     } catch (...) {    // a damaged file, or no memory
     }
-    if (!loads)
+    if (!loads) {
+        letGo();
         sources.programFiles->init_();
+    }
     sources.programFiles->uload(".WAV");    // the trees hold the responses
 
     services.pool->logst();
@@ -37,6 +39,7 @@ void CorePrcs::letGo()
     swap = {};
     feedbackDelay.reset();
     processing.feedbackHeld = false;
+    program->uload();
 }
 
 // From the slot to the program
@@ -44,48 +47,42 @@ void CorePrcs::letGo()
 bool CorePrcs::readSlot(int slot, bool forcedRate, bool keepMixControls, bool tolerant)
 {
     CoreMmry& library = *sources.library;
-    CoreAnsx text = library.getvl(slot, !library.iscnt(slot));
-    const CoreNode* root = loaded.document.getfc(text);
-    const CoreNode* element = root ? root->getcd("PROGRAM") : nullptr;
-    // The first program keeps the rate of its responses, unless it asks to be loaded like any other.
-    const bool isFirst = slot == 0 && !CoreNode::gtnlb(element, "UNIVERSALINIT", false);
-
+    SlotFiles files(sources, setup, services.files, slot);
     loaded.rateAtLoad = rate;
     loaded.pluginLately = loaded.plugin.exchange(false);
-    if (!isFirst) {
+    if (slot != 0) {
         loaded.plugin = library.isvtp(slot);
         loaded.pluginLately |= loaded.plugin;
         loaded.name = library.getnm(slot);
         notices.slotLoaded = true;
     }
-    if (!root || loaded.plugin)
+    if (loaded.plugin)
         return false;
 
     CoreLog_::debug("file-system manager starts", 0, 5);
     notices.filesOpened = true;
-    SlotFiles files(sources, setup, services.files, slot);
     if (!files.open(rate, tolerant))
         return false;
     loaded.folder = files.folder();
     loaded.file = files.program();
     CoreLog_::debug("files checked", 1, 5);
 
-    if (sources.patches)
-        sources.patches->patch(text, files.program());
-    if (const CoreAnsx patch = library.getpc(slot); patch != "0")
-        text = CorePtcx::ptchr(text, patch);
+    const CoreAnsx text = files.document();
     CoreLog_::debug("loader starts", 0, 5);
     CoreLog_::debug(text, 0, 7);
+    const CoreNode* document = loaded.document.getfc(text);
+    const CoreNode* element = document ? document->getcd("PROGRAM") : nullptr;
+    // The first program keeps the rate of its responses, unless it asks to be loaded like any other.
+    const bool keepsRate = slot == 0 && !CoreNode::gtnlb(element, "UNIVERSALINIT", false);
 
     // Blocks must suit every engine that the program may come to run.
     program->setup.smallestBlock =
         std::max(CoreCnvl::getmp(setup.directEngine), CoreCnvl::getmp(setup.blockEngine));
-    return program->load_(loaded.document.getfc(text),
-                          {.fileRate = isFirst,
-                           .forcedRate = forcedRate,
-                           .keepMixControls = keepMixControls,
-                           .share = true,
-                           .sideDelays = {loaded.sideDelays[0], loaded.sideDelays[1]}});
+    return program->load_(document, {.fileRate = keepsRate,
+                                     .forcedRate = forcedRate,
+                                     .keepMixControls = keepMixControls,
+                                     .share = true,
+                                     .sideDelays = {loaded.sideDelays[0], loaded.sideDelays[1]}});
 }
 
 // From the program to the sound

@@ -8,8 +8,9 @@
 SlotFiles::SlotFiles(ProgramSources& sources, const ProcessorSetup& setup, CoreSptr<CoreFsys> packedData,
                      int slot)
     : sources(sources), library(*sources.library), opened(*sources.programFiles), setup(setup),
-      packedData(std::move(packedData)), slot(slot)
+      packedData(std::move(packedData)), slot(slot), unread(library.getel(slot).pending())
 {
+    library.getvl(slot, !library.iscnt(slot));    // reads it
     const CoreAnsx subPath = library.getvs(slot);
     if (this->packedData && subPath != "0" && archiveOf(subPath) == "")
         ownFolder = subPath;
@@ -25,6 +26,15 @@ bool SlotFiles::open(int rate, bool tolerant)
         return false;
     opened.setdt(dataFolder);
     return !library.getwp(slot) || openVectors();    // or else plain responses lie in the folder
+}
+
+CoreAnsx SlotFiles::document() const
+{
+    CoreAnsx text = library.getvl(slot, false);
+    if (text != "0" && sources.patches)
+        sources.patches->patch(text, programFile);
+    const CoreAnsx patch = library.getpc(slot);
+    return text == "0" || patch == "0" ? text : CorePtcx::ptchr(text, patch);
 }
 
 // A program that depends on the rate has a file for each; without the right one it takes that of the slot.
@@ -53,6 +63,8 @@ bool SlotFiles::openProgram(int rate)
         if (loadPreferred(file)) {
             programFile = file;
             library.setap(slot, name);
+            if (unread)
+                library.fix_l(slot, true);
             return true;
         }
     }

@@ -11,6 +11,7 @@ public:
 
     // Whether everything is there. A tolerant caller does without the program's own file.
     bool open(int rate, bool tolerant);
+    CoreAnsx document() const;                               // of the program, patched; "0" without one
     const CoreAnsx& program() const { return programFile; }
     const CoreAnsx& folder() const { return dataFolder; }    // where the program's file lies
 
@@ -27,7 +28,8 @@ private:
     const CoreSptr<CoreFsys> packedData;    // none: the data lie in folders
     const int slot;
 
-    CoreAnsx ownFolder;    // with packed data; mostly none
+    bool unread = false;    // the library knew no more than the program's name
+    CoreAnsx ownFolder;     // with packed data; mostly none
     CoreAnsx programFile;
     CoreAnsx dataFolder;
 };
