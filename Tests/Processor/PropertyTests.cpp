@@ -1,7 +1,9 @@
 #include "CorePrcsProperties.h"
+#include "ProgramRig.h"
 
 #include <climits>
 #include <gtest/gtest.h>
+#include <thread>
 
 namespace {
 
@@ -16,7 +18,11 @@ public:
     {
         const Pause pause = lockp();
         CoreXml_ document;
-        program->load_(document.getfc(CoreAnsx("<PROGRAM>") + sections + "</PROGRAM>"), {});
+        EXPECT_TRUE(program->load_(
+            document.getfc(
+                CoreAnsx("<PROGRAM><A1><CONTROL><GAINPADFACTOR>-6</GAINPADFACTOR></CONTROL></A1>") +
+                sections + "</PROGRAM>"),
+            {}));
         road.settle(*program);
         boot.pending = false;
     }
@@ -197,4 +203,74 @@ TEST(Properties, manyAtATime)
     processor.getab(154, banks);
     EXPECT_FALSE(banks[0].value);
     EXPECT_TRUE(banks[1].value);
+}
+
+TEST(Properties, controlsBelongToTheParametersThatBearTheirNumbers)
+{
+    Playing processor("<DISPLAY><PRM2><PRELABEL>3</PRELABEL><LABEL>Mix</LABEL></PRM2>"
+                      "<PRM5><PRELABEL>3</PRELABEL><LABEL>Tone</LABEL></PRM5></DISPLAY>");
+    const At second{1}, third{2}, fifth{4};
+    processor.setbb(196, true, &second);
+    EXPECT_EQ(processor.getbh(194, &third), 1);
+    EXPECT_EQ(processor.getbh(194, &second), -1);
+    processor.setbb(196, false, &second);
+    EXPECT_EQ(processor.getbh(194, &third), 4);
+    EXPECT_TRUE(processor.getbb(196, &fifth));
+}
+
+TEST(Properties, aShorterStageCutsTheResponse)
+{
+    DataFolder data;
+    data.wave("room.wav", DataFolder::Samples(20000, 0.01));
+    data.program("Silence", DataFolder::section(1, "room.wav"));
+    data.program("Room", DataFolder::section(1, "room.wav"));
+    LoadedProcessor processor(data, "<OTIMED>20</OTIMED>");
+    processor.setbi(88, 1);
+    processor.smpby(false, false, false);
+    ASSERT_EQ(processor.getbi(67), 1);
+
+    const At blocks{0, 1};
+    EXPECT_TRUE(processor.getbb(162, &blocks));
+    EXPECT_NEAR(processor.getbd(161, &blocks), 20000 / 0.0441, 30);
+    processor.setbd(161, 100'000, &blocks);
+    EXPECT_NEAR(processor.getbd(161, &blocks), 100'000, 30);
+
+    DataFolder::Samples click(30000);
+    click[0] = 1;
+    const auto output = HostStream{processor, 512}.play(click)[0];
+    EXPECT_NEAR(output[processor.delay() + 4000], 0.01, 0.001);
+    EXPECT_NEAR(output[processor.delay() + 4500], 0, 1e-9);
+}
+
+TEST(Properties, ThreadsUseThemWhileAProgramPlaysAndAnotherLoads)
+{
+    DataFolder data;
+    data.wave("room.wav", DataFolder::Samples(500, 0.01));
+    for (const char* name : {"One", "Two"})
+        data.program(name, DataFolder::section(1, "room.wav") + "<EVF1><EXP>2</EXP></EVF1>");
+    LoadedProcessor processor(data);
+    processor.setbi(88, 0);
+    processor.setbb(53, false);
+
+    std::atomic<bool> done = false;
+    std::jthread host([&] {
+        while (!done)
+            HostStream{processor, 512}.play(DataFolder::Samples(4096, 0.1));
+    });
+    std::jthread panel([&] {
+        const auto switchesBypass = [](int id) { return id == 53 || id == 144 || id == 258; };
+        const At first{0, 0};
+        for (int id = 0; id < 520; ++id) {
+            if (!switchesBypass(id))
+                processor.setbb(id, processor.getbb(id, &first), &first);
+            processor.setbh(id, processor.getbh(id, &first), &first);
+            processor.setbl(id, processor.getbl(id, &first), &first);
+            processor.setbd(id, processor.getbd(id, &first), &first);
+            processor.getbi(id, &first);
+        }
+        done = true;
+    });
+    for (int slot = 0; !done; slot = 1 - slot)
+        processor.setbi(88, slot);
+    EXPECT_FALSE(processor.getbb(53));
 }

@@ -236,6 +236,7 @@ protected:
 
     // CorePrcsBypass.cpp; the callers hold a Pause
     bool softwareBypass() const { return program && program->settings.softwareBypass; }
+    bool staysBypassed();    // the same, without a Pause
     void switchOn(bool fading, bool mute);    // without a Pause, as it waits
     void switchOff(bool fading);
     bool enterBypass(bool fading);    // answers whether it fades

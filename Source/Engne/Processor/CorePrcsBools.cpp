@@ -14,6 +14,12 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
         {22, always, [](P& p) { return p.setup.fastBoot && !p.setup.installerPresent; }},
         {46, free, [](P& p) { return p.boot.pending.load(); }},
         {342, free, [](P& p) { return p.boot.pending.load(); }},
+        {144, free, nullptr,
+         [](P& p, bool all) {
+             const BootState::Step step = p.boots(all);
+             std::lock_guard hold(p.settingsLock);
+             p.boot.shown = step;
+         }},
         {146, always, [](P& p) { return p.boot.shown.first; }},
         {147, always, [](P& p) { return p.boot.shown.last; }},
         {148, always, [](P& p) { return p.boot.shown.succeeded; }},
@@ -39,11 +45,18 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
              }
              p.smpby(on, true, false);
          }},
+        {254, always, nullptr,
+         [](P& p, bool on) {
+             p.stereoChannel = on;
+             p.allcq();
+         }},
         {255, always, [](P& p) { return !p.rings.sideChain.empty(); }},
         {335, always, [](P& p) { return p.setup.legacyStereoChannel || !p.stereoChannel; }},
 
         // The convolution
+        {14, free, [](P& p, const At& at) { return p.setst(at.index); }},
         {42, always, [](P& p) { return p.convolution.fellBack; }},
+        {157, always, [](P& p, const At& at) { return p.isbev(at.index); }},
         {162, always, [](P& p, const At& at) { return p.getoe(at.index, at.subindex); }},
         {165, always, nullptr,
          [](P& p, const At& at, bool on) {
@@ -61,6 +74,14 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
         {109, always, of(functions, [](const CoreFun_& unit) { return unit.getfb().iscst(); })},
         {206, always, of(displayed, [](const auto& unit) { return unit->getfa().iscst(); })},
         {207, always, of(displayed, [](const auto& unit) { return unit->getfb().iscst(); })},
+        {196, always, of(displayed, &CorePrm_::isdis),
+         [](P& p, const At& at, bool on) {
+             if (const auto* unit = unitAt(p.program->units.displayed, at.index)) {
+                 (*unit)->setds(on);
+                 p.loaded.changed = true;
+                 p.adjif();
+             }
+         }},
         {154, free,
          [](P& p, const At& at) -> std::optional<bool> {
              const CoreIfce* control = unitAt(p.program->units.controls, at.index);
@@ -86,6 +107,8 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
         {60, free, [](P& p) { return p.notices.refresh.exchange(false); }},
         {63, free, [](P& p) { return p.notices.programChanged.exchange(false); }},
         {374, free, [](P& p) { return p.notices.slotLoaded.exchange(false); }},
+        {81, free, [](P& p) { return p.updld(); }},
+        {349, free, [](P& p) { return p.updld(); }},
         {218, free, [](P& p) { return p.overload.shown.load(); }},
 
         // Commands and libraries

@@ -205,7 +205,7 @@ void CorePrcs::select(int slot)
 {
     loaded.slot = loaded.requestedSlot = slot;
     loaded.changed = true;
-    if (softwareBypass())
+    if (staysBypassed())
         settledBypass = true;
     chunk.publishedFileNumber = chunk.fileNumber.load();
 }

@@ -41,13 +41,19 @@ CorePrcs::Detour::~Detour()
 
 // The switch
 
+bool CorePrcs::staysBypassed()
+{
+    std::lock_guard hold(settingsLock);
+    return softwareBypass();
+}
+
 void CorePrcs::smpby(bool on, bool fading, bool mute)
 {
-    if (broken || (!on && softwareBypass()))
+    if (broken || (!on && staysBypassed()))
         return;
     CoreLog_::debug(CoreAnsx("smpby starts: ") + (on ? "true" : "false"), 0, 2);
     if (bypassed == on)
-        settledBypass = on || softwareBypass();
+        settledBypass = on;
     else if (on)
         switchOn(fading, mute);
     else
@@ -87,8 +93,8 @@ void CorePrcs::switchOff(bool fading)
 
 void CorePrcs::setby(bool on)
 {
-    on = on || softwareBypass();
     const Pause pause = lockp();
+    on = on || softwareBypass();
     if (on && !bypassed)
         enterBypass(false);
     if (!on && bypassed)

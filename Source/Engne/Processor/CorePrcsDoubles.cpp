@@ -85,6 +85,7 @@ const CorePrcs::Properties::Table<double>& CorePrcs::Properties::doubles()
         {159, always, [](P& p, const At& at) { return p.getib(at.index, at.subindex, false); }},
         {160, always, [](P& p, const At& at) { return p.getib(at.index, at.subindex, true); }},
         {161, always, [](P& p, const At& at) { return p.getod(at.index, at.subindex); }},
+        {161, free, nullptr, [](P& p, const At& at, double time) { p.setod(at.index, at.subindex, time); }},
 
         // Controls
         {155, booted | free, position(false), move(false)},

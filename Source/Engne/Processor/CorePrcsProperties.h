@@ -237,17 +237,13 @@ public:
     // The value of a property; none when it isn't served.
     std::optional<Value> read(P& p, int id, const At* at) const
     {
-        if (p.broken)
-            return {};
         const Row* row = find(id, &Row::read);
-        if (!row)
-            return setupValue(p, id);
-        if (!served(p, *row))
+        if (p.broken || (row && !served(p, *row)))
             return {};
         std::unique_lock hold(p.settingsLock, std::defer_lock);
-        if (!(row->marks & free))
+        if (!row || !(row->marks & free))
             hold.lock();
-        return row->read(p, at);
+        return row ? row->read(p, at) : setupValue(p, id);
     }
 
     void write(P& p, int id, const Value& value, const At* at) const

@@ -17,6 +17,19 @@ const CorePrcs::Properties::Table<int>& CorePrcs::Properties::ints()
         {66, free, nullptr, [](P& p, int rate) { p.updgu(rate); }},
         {78, free, nullptr, [](P& p, int rate) { p.irate(rate); }},
         {84, free, nullptr, [](P& p, int frames) { p.blksz(frames); }},
+        {294, free, nullptr,
+         [](P& p, int frames) {
+             ProcessorSetup& setup = p.setup;
+             if (setup.partitionedLatency)
+                 return;
+             const Detour detour(p);
+             const long before = setup.hostBuffer > 0 ? setup.hostBuffer : p.convolution.piece;
+             setup.hostBuffer = frames > 0 ? frames : before;
+             if (setup.hostBuffer == before || !setup.zeroLatency || p.boot.pending)
+                 return;
+             CoreLog_::debug(CoreAnsx("beanhostbuffer *hostdim: ") + setup.hostBuffer, 0, 3);
+             p.adjoc(setup.directEngine);
+         }},
         {295, always, [](P& p) { return p.convolution.piece; }},
         {297, free, [](P& p) { return p.largestShortBlock.load(); }},
 
@@ -26,6 +39,7 @@ const CorePrcs::Properties::Table<int>& CorePrcs::Properties::ints()
              return (p.setup.optimisticLoadFeedback ? p.loaded.requestedSlot : p.loaded.slot).load();
          },
          [](P& p, int slot) { p.loaded.slot = slot; }},
+        {88, free, nullptr, [](P& p, int slot) { p.setpg(slot, false, false, false, false); }},
         {299, always, [](P& p) { return p.program->settings.refreshPanel ? p.loaded.slot.load() : -1; }},
         {383, always, [](P& p) { return p.boot.pending ? -2 : p.program->header.elementNumber; }},
         {383, booted, nullptr, [](P& p, int number) { p.program->header.elementNumber = number; }},
@@ -110,20 +124,27 @@ const CorePrcs::Properties::Table<int>& CorePrcs::Properties::ints()
 
 const CorePrcs::Properties::Table<short>& CorePrcs::Properties::shorts()
 {
+    const auto runSections = [](P& p, short& limit, short count) {
+        const Detour detour(p);
+        limit = count;
+        p.convolution.wantedSections = p.program->gethc(false);
+        p.adjhc();
+        p.adjoc(p.setup.directEngine);
+    };
     static const Table<short> table = {
         // The setup
         {21, always, [](P& p) { return p.setup.fastBoot; },
          [](P& p, short on) { p.setup.fastBoot = on != 0; }},
         {32, always, setup(&ProcessorSetup::fontColour)},
         {38, always, setup(&ProcessorSetup::loaderPriority)},
-        {45, always, [](P& p) { return p.setup.exportAudioQuality; },
+        {45, always, nullptr,
          [](P& p, short quality) {
              if (quality == p.setup.exportAudioQuality)
                  return;
              p.setup.exportAudioQuality = quality;
              p.adjrt(p.programRate.requested());
          }},
-        {48, always, [](P& p) { return p.setup.meterType; }},
+        {48, free, nullptr, [](P& p, short type) { p.setmt(type, true); }},
         {270, always, [](P& p) { return p.setup.row; }},
         {271, always, [](P& p) { return p.setup.routing.input; }},
         {272, always, [](P& p) { return p.setup.routing.output; }},
@@ -131,8 +152,15 @@ const CorePrcs::Properties::Table<short>& CorePrcs::Properties::shorts()
         {306, free, [](P&) { return 1; }},
 
         // The convolution
-        {50, always, [](P& p) { return p.setup.directEngine; }},
-        {51, always, [](P& p) { return p.setup.blockEngine; }},
+        {50, free, nullptr, [](P& p, short engine) { p.setop(engine); }},
+        {51, free, nullptr, [](P& p, short engine) { p.setof(engine); }},
+        {54, free, nullptr, [=](P& p, short count) { runSections(p, p.setup.sections, count); }},
+        {55, always, [](P& p) { return p.program->settings.sectionLimit; }},
+        {55, free, nullptr,
+         [=](P& p, short count) {
+             runSections(p, p.program->settings.sectionLimit, count);
+             p.loaded.changed = true;
+         }},
         {74, always, [](P& p) { return p.swap.curve; }},
         {75, always, [](P& p) { return p.convolution.running; }},
 
@@ -173,7 +201,7 @@ const CorePrcs::Properties::Table<long>& CorePrcs::Properties::longs()
              if (rate != p.getrc())
                  p.adjrt(rate);
          }},
-        {52, always, [](P& p) { return p.setup.programRate; },
+        {52, always, nullptr,
          [](P& p, long rate) {
              if (rate == p.setup.programRate)
                  return;
@@ -192,10 +220,13 @@ const CorePrcs::Properties::Table<long>& CorePrcs::Properties::longs()
         {65, always, setup(&ProcessorSetup::guiRate)},
         {70, always, setup(&ProcessorSetup::forcedOffset)},
         {236, always, setup(&ProcessorSetup::configuredDspBuffer)},
+        {158, always, [](P& p, const At& at) { return p.getfl(at.index); },
+         [](P& p, const At& at, long time) { p.setfl(at.index, time); }},
 
         // The program
         {6, booted, [](P& p) { return p.program->streamed.responses; }},
         {7, booted, setting([](auto& settings) -> auto& { return settings.lookAhead.time; })},
+        {61, free, [](P& p) { return p.getts(); }},
         {149, always, [](P& p, const At& at) { return p.program->getod(at.index, 0); }},
         {431, always, nullptr, [](P& p, long delay) { p.loaded.sideDelays[0] = delay; }},
         {432, always, nullptr, [](P& p, long delay) { p.loaded.sideDelays[1] = delay; }},
