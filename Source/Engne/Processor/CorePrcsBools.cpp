@@ -112,6 +112,14 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
         {218, free, [](P& p) { return p.overload.shown.load(); }},
 
         // Commands and libraries
+        {226, free, [](P& p) { return p.batch(); }},
+        {495, free,
+         [](P& p) {
+             std::unique_lock hold(p.settingsLock);
+             const CoreAnsx name = p.addons.name;
+             hold.unlock();
+             return p.addos(name);
+         }},
         {289, free,
          [](P& p, const At& at) { return p.commands.programs.issel(p.loaded.slot, at.index + 1U); }},
         {290, free, [](P& p) { return p.commands.programs.isact(); }},

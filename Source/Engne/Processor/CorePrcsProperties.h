@@ -3,6 +3,7 @@
 #include "CorePrcs.h"
 
 #include <functional>
+#include <span>
 
 // The numbered properties of a processor: a table for each type of value, a row for each property. The rows
 // say only what is their own. What holds for all of them stands in Table:
@@ -31,6 +32,11 @@ struct CorePrcs::Properties {
     static const Table<double>& doubles();
     static const Table<CoreAnsx>& texts();
     static const Table<Trigger>& triggers();
+
+    // The texts are many: each of these adds some.
+    static void addProgramTexts(Table<CoreAnsx>& table);
+    static void addSetupTexts(Table<CoreAnsx>& table);
+    static void addLibraryTexts(Table<CoreAnsx>& table);
 
     // What can stand in a row:
     //   a function that answers a value        it can be read; an empty std::optional isn't served
@@ -130,6 +136,17 @@ struct CorePrcs::Properties {
         const auto edits = p.loaded.unitEdits.extract(&unit);
         if (!edits || edits.mapped())
             unit.rfrvl();
+    }
+
+    // An entry of a list, which the index counts.
+    template <class List>
+    static auto entry(List list)
+    {
+        return [=](P& p, const At& at) {
+            auto&& entries = std::invoke(list, p);
+            auto* found = unitAt(entries, at.index);
+            return found ? std::optional(*found) : std::nullopt;
+        };
     }
 
 private:
@@ -233,6 +250,7 @@ public:
     };
 
     Table(std::initializer_list<Row> rows) : rows(rows) {}
+    void add(std::initializer_list<Row> more) { rows.insert(rows.end(), more); }
 
     // The value of a property; none when it isn't served.
     std::optional<Value> read(P& p, int id, const At* at) const
@@ -304,5 +322,5 @@ private:
             *found);
     }
 
-    const std::vector<Row> rows;
+    std::vector<Row> rows;
 };

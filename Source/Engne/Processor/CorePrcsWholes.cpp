@@ -149,6 +149,7 @@ const CorePrcs::Properties::Table<short>& CorePrcs::Properties::shorts()
         {271, always, [](P& p) { return p.setup.routing.input; }},
         {272, always, [](P& p) { return p.setup.routing.output; }},
         {441, always, [](P& p) { return p.routing.position; }},
+        {303, free, [](P& p) { return p.maxsk(1); }},
         {306, free, [](P&) { return 1; }},
 
         // The convolution

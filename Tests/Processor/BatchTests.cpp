@@ -1,0 +1,300 @@
+#include "ProgramRig.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+namespace {
+
+using Texts = std::vector<CoreAnsx>;
+using Variables = std::vector<std::pair<const char*, CoreAnsx>>;
+
+constexpr const char* gain = "<A1><CONTROL><GAINPADFACTOR>0.0</GAINPADFACTOR></CONTROL></A1>";
+
+class Commanded : public LoadedProcessor {
+public:
+    explicit Commanded(const DataFolder& data, const std::string& keys = "")
+        : LoadedProcessor(data, "<FADEINBYPASS>1000</FADEINBYPASS>" + keys)
+    {
+        library().loads("rom.xml", 0, {.clearBank = true});
+        setpg(0, false, false, false, false);
+        setby(false);
+    }
+
+    // As a client does it: the text of every step.
+    Texts run(const char* command, const Variables& variables)
+    {
+        setbv(225);
+        const auto set = [this](const char* name, const CoreAnsx& value) {
+            setbs(223, name);
+            setbs(224, value);
+        };
+        for (const auto& [name, value] : variables)
+            set(name, value);
+        set("NEXTSTEP", command);
+        Texts texts;
+        while (!getbb(226))
+            texts.push_back(getbs(226));
+        EXPECT_EQ(getbs(226), "");
+        return texts;
+    }
+    CoreMmry& library() { return *sources.library; }
+    Texts programs()
+    {
+        Texts names;
+        for (int slot = 0; slot < 6; ++slot)
+            names.push_back(library().getnm(slot));
+        return names;
+    }
+    using CorePrcs::commands, CorePrcs::loaded, CorePrcs::sources;
+};
+
+struct Batch : testing::Test {
+    Batch()
+    {
+        for (const char* name : {"Init", "One", "Two"})
+            data.program(name, gain);
+        data.program("Broken", DataFolder::section(1, "missing.wav"));
+    }
+    DataFolder data;
+};
+
+const Texts allPrograms = {"Init", "One", "Two", "Broken", "0", "0"};
+
+}
+
+TEST_F(Batch, commandsChangeProgramsAndSlots)
+{
+    struct Case {
+        const char* command;
+        Variables variables;
+        Texts shown;
+        int slot;
+        Texts programs = allPrograms;
+    };
+    const std::pair<const char*, CoreAnsx> loading = {"LOADING", "Loading:"}, loaded = {"LOADED", "Loaded:"};
+    for (const Case& c : {
+             Case{"READPROGRAM", {{"NEWPROGRAM", "2"}, loading, loaded}, {"Loading: 2", "Loaded: Two"}, 2},
+             Case{"READPROGRAM_2", {{"NEWPROGRAM", "1"}, loaded}, {"Loaded: One"}, 1},
+             Case{"READPROGRAM", {{"NEWPROGRAM", "3"}}, {" 3", " Init"}, 3},
+             Case{"READPROGRAM", {{"NEWPROGRAM", "4"}}, {" 4", " Init"}, 0},
+             Case{"READPROGRAMSKIPINIT", {{"NEWPROGRAM", "x"}}, {""}, 1},
+             Case{"REPLACEMEMORYLOC",
+                  {{"NEWPROGRAM", "2"}, {"OLDPROGRAM", "1"}, {"DELETED", "Gone:"}},
+                  {" 2", " Two", "Gone: 1"},
+                  2,
+                  {"Init", "0", "Two", "Broken", "0", "0"}},
+             Case{"OVERWRITEMEMORYLOC",
+                  {{"NEWPROGRAM", "5"}, {"OLDPROGRAM", "1"}},
+                  {" 1"},
+                  0,
+                  {"Init", "0", "Two", "Broken", "0", "One"}},
+             Case{"CHANGEMONO",
+                  {{"NEWPROGRAM", "1"}, {"BVFORCEMONO", "1"}, {"MONO", "Mono"}},
+                  {"Mono", " 1", " One"},
+                  1},
+             Case{"DELAYEDCHUNK", {}, {"DELAYEDCHUNK"}, 0},
+             Case{"UNKNOWN", {}, {}, 0},
+
+             // Nothing empties the first slot, whose program stands in for others, or a slot by mistake.
+             Case{"DELETEMEMORYLOC", {}, {"INVALID PROG"}, 0},
+             Case{"OVERWRITEMEMORYLOC", {{"NEWPROGRAM", "1"}}, {"INVALID OLDPROGRAM"}, 0},
+             Case{
+                 "OVERWRITEMEMORYLOC", {{"NEWPROGRAM", "2"}, {"OLDPROGRAM", "2"}}, {"INVALID NEWPROGRAM"}, 0},
+             Case{"CLEARBANK", {}, {"INVALID BANK"}, 0},
+             Case{"READSETUP", {{"BANK", "0"}, {"LIBRARY", "rom.xml"}}, {"INVALID BANK"}, 0},
+         }) {
+        SCOPED_TRACE(c.command + (c.variables.empty() ? "" : " " + c.variables[0].second.str()));
+        Commanded processor(data);
+        EXPECT_EQ(processor.run(c.command, c.variables), c.shown);
+        EXPECT_EQ(processor.loaded.slot, c.slot);
+        EXPECT_EQ(processor.programs(), c.programs);
+        EXPECT_FALSE(processor.getby());
+    }
+}
+
+TEST_F(Batch, aProgramChangeWaitsForItsNumberAndItsChannel)
+{
+    Commanded processor(data);
+    processor.setbs(223, "NEXTSTEP");
+    processor.setbs(224, "READPROGRAM");
+    EXPECT_FALSE(processor.getbb(226));
+    EXPECT_FALSE(processor.getbb(226));
+    EXPECT_FALSE(processor.getby());
+
+    struct Case {
+        const char* own;
+        bool slave;
+        const char* channel;
+        bool taken;
+    };
+    for (const Case& c :
+         {Case{"-1", false, "5", true}, Case{"3", false, "5", false}, Case{"3", false, "3", true},
+          Case{"3", false, "", true}, Case{"3", false, "-1", true}, Case{"42", false, "", false},
+          Case{"42", true, "", true}, Case{"42", true, "3", false}}) {
+        SCOPED_TRACE(testing::Message() << c.own << " " << c.channel);
+        Commanded listener(data, std::string("<MIDICHANNEL>") + c.own + "</MIDICHANNEL>");
+        listener.commands.slave = c.slave;
+        listener.run("READPROGRAM", {{"NEWPROGRAM", "1"}, {"MIDICHANNEL", c.channel}});
+        EXPECT_EQ(listener.loaded.slot, c.taken ? 1 : 0);
+    }
+}
+
+TEST_F(Batch, controlsStayWhereTheyAreOnlyIfTheCommandSaysSo)
+{
+    constexpr int position = 156;
+    constexpr CorePrcs::CoreBnst mix{.index = 2}, inputGain{.index = 8};
+    struct Case {
+        const char* command;
+        const char* program;
+        double mix, gain;
+    };
+    for (const Case& c :
+         {Case{"READPROGRAM", "2", 0.5, 0.5}, Case{"READPROGRAMNOMEMORY", "2", 0.75, 0.25},
+          Case{"READPROGRAMGAINNOMEMORY", "2", 0.5, 0.25}, Case{"READPROGRAMNOMEMORY", "3", 0.5, 0.5},
+          Case{"READPROGRAMNOMEMORY_2", "2", 0.5, 0.5}}) {
+        SCOPED_TRACE(testing::Message() << c.command << " " << c.program);
+        DataFolder folder;
+        for (const char* name : {"Init", "One", "Two"})
+            folder.program(name, std::string("<MIX3>0.0</MIX3>") + gain);
+        folder.program("Broken", DataFolder::section(1, "missing.wav"));
+        Commanded processor(folder);
+        processor.setpg(1, false, false, false, false);
+        processor.setbd(position, 0.75, &mix);
+        processor.setbd(position, 0.25, &inputGain);
+        processor.run(c.command, {{"NEWPROGRAM", c.program}});
+        EXPECT_EQ(processor.getbd(position, &mix), c.mix);
+        EXPECT_EQ(processor.getbd(position, &inputGain), c.gain);
+    }
+}
+
+TEST_F(Batch, aBankChangesOnlyForASetupThatCanBeRead)
+{
+    Commanded processor(data);
+    EXPECT_EQ(processor.run("READSETUP", {{"BANK", "1"}, {"LIBRARY", "rom.xml"}, {"LOADED", "Loaded:"}}),
+              (Texts{"", "Loaded: rom.xml", "Loaded: Init"}));
+    EXPECT_EQ(processor.library().getnm(102), "Two");
+    for (const char* file : {"missing.xml", "../rom.xml"})
+        EXPECT_EQ(processor.run("READSETUP", {{"BANK", "1"}, {"LIBRARY", file}}),
+                  (Texts{"", std::string("NOT LOADED ") + file}));
+    EXPECT_EQ(processor.library().getnm(102), "Two");
+
+    EXPECT_EQ(processor.run("SAVEBANK", {{"BANK", "1"}, {"LIBRARY", "new.xml"}, {"BANKSTRING", "B"}}),
+              Texts{" B"});
+    EXPECT_TRUE(isFile(data.folder / "new.xml"));
+    EXPECT_EQ(processor.run("SAVEBANK", {{"LIBRARY", "nowhere/new.xml"}, {"BANKSTRING", "A"}}),
+              Texts{"NOT SAVED A"});
+
+    EXPECT_EQ(processor.run("CLEARBANK", {{"BANK", "1"}}), (Texts{"", " Init"}));
+    EXPECT_EQ(processor.library().getnm(102), "0");
+}
+
+TEST_F(Batch, aProgramIsSavedIntoItsFileAndAsANewVersion)
+{
+    constexpr int description = 64, nextVersion = 76;
+    CoreFsys packed(std::make_shared<CorePool>());    // holds the program's text, and more
+    bool made;
+    const std::string text = std::string("<PROGRAM><NAME>Pack</NAME>") + gain + "</PROGRAM>";
+    packed.setit(packed.crtit(made, "Programs/Pack.xml"), text.data(), std::ssize(text));
+    packed.setit(packed.crtit(made, "notes.txt"), "kept", 4);
+    for (const char* file : {"Programs/Pack.v2p", "Vectors/Pack.v2v"})
+        ASSERT_TRUE(packed.savea(data.folder / file, ArchiveChecksum::none, CoreXmlm::plain));
+
+    for (const std::string name : {"One", "Pack"}) {
+        SCOPED_TRACE(name);
+        const auto list = [&](const std::string& program) {
+            replaceFile(data.folder / "rom.xml",
+                        "<SETUP><PROGRAM><FILENAME>Init</FILENAME></PROGRAM><PROGRAM>"
+                        "<FILENAME>" +
+                            program + "</FILENAME></PROGRAM></SETUP>");
+        };
+        const auto savedDescription = [&](const std::string& program) {
+            list(program);
+            Commanded reader(data);
+            reader.setpg(1, false, false, false, false);
+            return reader.loaded.fallback ? "" : reader.getbs(description);
+        };
+
+        list(name);
+        Commanded processor(data);
+        processor.setpg(1, false, false, false, false);
+        processor.setbs(description, "first");
+        EXPECT_EQ(processor.run("SAVEPROGRAM", {{"SAVING", "Saving"}}), (Texts{"Saving", "Saving"}));
+
+        processor.setbs(description, "second");
+        EXPECT_EQ(processor.getbs(nextVersion), name + "_01");
+        for (int version = 0; version < 2; ++version)    // the second time the name is taken
+            EXPECT_EQ(processor.run("VERSIONING", {{"VERSIONINGNAME", name + "_01"}}), (Texts{"", ""}));
+        EXPECT_EQ(processor.loaded.slot, 3);
+        EXPECT_EQ(processor.getbs(nextVersion), name + "_03");
+        EXPECT_EQ(savedDescription(name), "first");
+        EXPECT_EQ(savedDescription(name + "_01"), "second");
+        EXPECT_EQ(savedDescription(name + "_02"), "second");
+    }
+    CoreFsys version(std::make_shared<CorePool>());
+    EXPECT_TRUE(version.loada(data.folder / "Programs/Pack_02.v2p"));
+    EXPECT_EQ(version.llvcn(), 2);
+    EXPECT_EQ(version.ct2as(version.getit("notes.txt")), "kept");
+}
+
+TEST_F(Batch, aSaveThatFailsIsShownAndChangesNothing)
+{
+    const auto before = readFile(data.folder / "Programs/Broken.xml");
+    Commanded processor(data);
+    processor.setpg(3, false, false, false, false);    // the first program plays instead
+    EXPECT_EQ(processor.run("SAVEPROGRAM", {}), (Texts{"", "NOT SAVED Broken.xml"}));
+    EXPECT_EQ(processor.run("VERSIONING", {{"VERSIONINGNAME", "New"}}), (Texts{"", "NOT SAVED New"}));
+    EXPECT_EQ(readFile(data.folder / "Programs/Broken.xml"), before);
+
+    processor.setpg(1, false, false, false, false);
+    for (const char* name : {"../Escaped", "nowhere/New", ""})
+        EXPECT_EQ(processor.run("VERSIONING", {{"VERSIONINGNAME", name}}).back().SubString(1, 9), "NOT SAVED")
+            << name;
+    EXPECT_FALSE(isFile(data.folder / "Escaped.xml"));
+    EXPECT_EQ(processor.loaded.slot, 1);
+    EXPECT_EQ(processor.programs(), allPrograms);
+}
+
+TEST_F(Batch, aProgramIsReadAnewForAnotherSampleRateAndKeepsItsControls)
+{
+    constexpr int position = 156;
+    constexpr CorePrcs::CoreBnst inputGain{.index = 8};
+    Commanded processor(data, "<DYNAMICRATECONVERSION>1</DYNAMICRATECONVERSION>");
+    processor.sources.bootCopy = std::make_shared<CoreMmry>(processor.sources.library, false);
+    processor.library().mvepr(2, 1, false);    // since the boot
+    processor.setpg(1, false, false, false, false);
+    processor.setbd(position, 0.25, &inputGain);
+    processor.irate(48000);
+    EXPECT_EQ(processor.run("DYNAMICRELOAD", {}), Texts{"DYNAMICRELOAD"});
+    EXPECT_EQ(processor.loaded.rateAtLoad, 48000);
+    EXPECT_EQ(processor.getbs(56), "Two");
+    EXPECT_EQ(processor.getbd(position, &inputGain), 0.25);
+}
+
+// While the host plays, the panel works and shows what there is.
+TEST_F(Batch, commandsRunBesideTheSoundThreads)
+{
+    Commanded processor(data);
+    std::atomic<bool> working = true;
+    std::thread host([&] {
+        HostStream stream{processor, 256};
+        while (working)
+            stream.play(HostStream::Samples(2048));
+    });
+    std::thread display([&] {
+        constexpr CorePrcs::CoreBnst first{0};
+        while (working)
+            for (const int id : {9, 56, 68, 76, 110, 167, 226, 230})
+                processor.getbs(id, &first);
+    });
+    for (const char* program : {"1", "2", "1"}) {
+        processor.run("READPROGRAMNOMEMORY", {{"NEWPROGRAM", program}});
+        processor.setbs(56, "Mine");
+        EXPECT_EQ(processor.run("SAVEPROGRAM", {}), (Texts{"", ""}));
+        EXPECT_EQ(processor.run("VERSIONING", {{"VERSIONINGNAME", "Next"}}), (Texts{"", ""}));
+    }
+    working = false;
+    host.join();
+    display.join();
+    EXPECT_TRUE(isFile(data.folder / "Programs/Next_02.xml"));
+}
