@@ -1,5 +1,5 @@
 #include "AllocationCount.h"
-#include "HostStream.h"
+#include "ProgramRig.h"
 
 #include <gtest/gtest.h>
 
@@ -179,6 +179,29 @@ TEST(Audio, theAudioThreadTakesNoMemory)
         processor.smpby(false, true, false);
         run();
     }
+}
+
+TEST(Audio, convolvingTakesNoMemoryEither)
+{
+    DataFolder data;
+    data.wave("click", click(5000));
+    const std::string sections = DataFolder::section(1, "click") + DataFolder::section(2, "click");
+    data.program("Sections", sections);
+    data.program("Smooth", sections + "<SMOOTH>1</SMOOTH>");
+    data.program("Hybrid", sections + "<FORCEHYBRID>1</FORCEHYBRID>");
+    for (const char* engine : {"3", "11", "20"})
+        for (const int slot : {0, 1, 2}) {
+            LoadedProcessor processor(data, std::string("<HDIM>2</HDIM><OTIMED>") + engine + "</OTIMED>");
+            ASSERT_TRUE(processor.load(slot));
+            processor.smpby(false, false, false);
+            std::vector<float> samples(1000);
+            const long before = allocationCount;
+            for (int i = 0; i < 50; ++i)
+                processor.prcss({.inputs = {.rows = {samples.data(), samples.data()}},
+                                 .outputs = {.rows = {samples.data(), samples.data()}},
+                                 .frames = 1000});
+            EXPECT_EQ(allocationCount - before, 0) << engine << " " << slot;
+        }
 }
 
 // A worker that hangs costs the host a few latencies once, and then nothing but the sound.

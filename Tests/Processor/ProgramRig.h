@@ -85,5 +85,6 @@ public:
     }
     CoreAnsx playing() const { return program->loaded ? program->header.name : CoreAnsx(); }
     long delay() const { return rings.delay + rings.ahead + convolution.offset; }
+    bool hearsSide() const { return !rings.sideChain.empty(); }
     const Convolution& engines() const { return convolution; }
 };

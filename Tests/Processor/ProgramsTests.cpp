@@ -160,6 +160,51 @@ TEST(Programs, theDrySoundLiesUnderTheWetOne)
             }
 }
 
+// The feedback waits for a piece and for the response; the delay makes up for both.
+TEST(Programs, echoesComeAtTheirTime)
+{
+    DataFolder data;
+    for (const int length : {20, 2}) {    // the short one is a single gain
+        Samples click(length);
+        click[0] = 1;
+        const std::string name = std::to_string(length);
+        data.wave(name, click);
+        data.program(name, DataFolder::section(1, name, "<OFFSET>1000</OFFSET>") +
+                               "<FEEDBACKFACTOR>50</FEEDBACKFACTOR><DELAYER><DELAY>10000</DELAY></DELAYER>");
+    }
+    for (const auto& [engine, slot] : {std::pair("3", 0), {"20", 0}, {"3", 1}}) {
+        LoadedProcessor processor(data, std::string("<OTIMED>") + engine + "</OTIMED>");
+        ASSERT_TRUE(processor.load(slot));
+        processor.smpby(false, false, false);
+        Samples input(50000);
+        input[30000] = 1;
+        const auto output = HostStream{processor, 500}.play(input)[0];
+        std::vector<std::pair<long, double>> echoes;
+        for (long i = 0; i < std::ssize(output); ++i)
+            if (std::abs(output[i]) > 0.1)
+                echoes.emplace_back(i - 30000 - processor.delay(), std::round(output[i] * 1e6) / 1e6);
+        EXPECT_EQ(echoes,
+                  (std::vector<std::pair<long, double>>{{441, 1}, {882, -0.5}, {1323, 0.25}, {1764, -0.125}}))
+            << engine;
+    }
+}
+
+TEST(Programs, bringTheirOwnRateAndSideChain)
+{
+    DataFolder data;
+    data.wave("click", {1, 0});
+    const std::string click = DataFolder::section(1, "click");
+    data.program("Plain", click);
+    data.program("Ducking", click + "<EVF1><SIDECHAIN>1</SIDECHAIN></EVF1><PROGRAMRATE>5000</PROGRAMRATE>");
+    LoadedProcessor withSide(data, "<PROCESSCHANNELS>4</PROCESSCHANNELS>"), without(data);
+    for (const int slot : {0, 1, 0}) {
+        EXPECT_TRUE(withSide.load(slot) && without.load(slot));
+        EXPECT_EQ(withSide.hearsSide(), slot == 1);
+        EXPECT_FALSE(without.hearsSide());
+        EXPECT_EQ(without.getrc(), slot == 1 ? 5000 : 3000);
+    }
+}
+
 // Whatever is changed, the program sounds like before when it has settled again.
 TEST(Programs, keepTheirSoundWhileEnginesChange)
 {
