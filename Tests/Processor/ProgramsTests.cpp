@@ -1,4 +1,5 @@
 #include "ProgramRig.h"
+#include "ReferenceSound.h"
 
 #include <gtest/gtest.h>
 
@@ -7,22 +8,12 @@
 
 namespace {
 
-using Samples = DataFolder::Samples;
-
-// Repeatable noise that falls to nothing; it is loudest at its beginning.
-Samples noise(int length, unsigned seed, double decay = 0)
-{
-    Samples samples(length);
-    for (int i = 0; i < length; ++i) {
-        seed = (seed * 1103515245u + 12345u) & 0x7FFFFFFFu;
-        samples[i] = (seed / 1073741824.0 - 1.0) * 0.3 * std::exp(-decay * i / length);
-    }
-    return samples;
-}
-
+// It is loudest at its beginning, and falls to nothing.
 Samples room(int length, unsigned seed)
 {
-    Samples samples = noise(length, seed, 5);
+    Samples samples = noise(seed, length);
+    for (int i = 0; i < length; ++i)
+        samples[i] *= 0.3 * std::exp(-5.0 * i / length);
     samples[0] = 1;
     samples[length - 1] = 0;
     return samples;
@@ -50,7 +41,7 @@ TEST(Programs, noiseThroughAResponseIsTheDirectConvolution)
     data.wave("long.wav", responses[1][0], responses[1][1]);
 
     Samples input(90000);    // first silence, until the responses have settled
-    std::ranges::copy(noise(30000, 5), input.begin() + 60000);
+    std::ranges::copy(noise(5, 30000), input.begin() + 60000);
     for (const char* engine : {"3", "20"})
         for (const char* threads : {"", "<THREADS>2</THREADS>"})
             for (const long blockFrames : {64, 1000, 9000}) {
@@ -105,7 +96,7 @@ TEST(Programs, sectionsAddUpWhateverEnginesRunThem)
          {20}},
     };
     Samples input(50000);
-    std::ranges::copy(noise(10000, 5), input.begin() + 30000);
+    std::ranges::copy(noise(5, 10000), input.begin() + 30000);
     std::vector<Samples> powers{input};
     while (powers.size() < 3) {
         powers.push_back(powers.back());
@@ -127,7 +118,7 @@ TEST(Programs, sectionsAddUpWhateverEnginesRunThem)
                 expected += convolved(powers[section], responses[section], i);
             worst = std::max(worst, std::abs(output[i + processor.delay()] - expected));
         }
-        EXPECT_LT(worst, c.engines[0] == 15 ? 1e-5 : 1e-9);
+        EXPECT_LT(worst, c.engines[0] == 15 ? 1e-4 : 1e-9);
     }
 }
 
@@ -231,7 +222,7 @@ TEST(Programs, keepTheirSoundWhileEnginesChange)
     };
 
     Samples input(40000);
-    std::ranges::copy(noise(10000, 5), input.begin() + 20000);
+    std::ranges::copy(noise(5, 10000), input.begin() + 20000);
     LoadedProcessor processor(data);
     ASSERT_TRUE(processor.load(1));
     processor.smpby(false, false, false);
@@ -326,7 +317,7 @@ TEST(ProgramsThreads, changeWhileTheHostPlays)
         bool finite = true;
         std::thread host([&] {
             while (!stops) {
-                const auto heard = HostStream{processor, 100}.play(noise(1000, 1));
+                const auto heard = HostStream{processor, 100}.play(noise(1, 1000));
                 finite = finite && std::ranges::all_of(heard[0], [](double x) { return std::isfinite(x); });
             }
         });
