@@ -192,13 +192,12 @@ TEST_F(Batch, aBankChangesOnlyForASetupThatCanBeRead)
 TEST_F(Batch, aProgramIsSavedIntoItsFileAndAsANewVersion)
 {
     constexpr int description = 64, nextVersion = 76;
-    CoreFsys packed(std::make_shared<CorePool>());    // holds the program's text, and more
-    bool made;
-    const std::string text = std::string("<PROGRAM><NAME>Pack</NAME>") + gain + "</PROGRAM>";
-    packed.setit(packed.crtit(made, "Programs/Pack.xml"), text.data(), std::ssize(text));
-    packed.setit(packed.crtit(made, "notes.txt"), "kept", 4);
-    for (const char* file : {"Programs/Pack.v2p", "Vectors/Pack.v2v"})
-        ASSERT_TRUE(packed.savea(data.folder / file, ArchiveChecksum::none, CoreXmlm::plain));
+    data.program("Pack", gain, "");
+    replaceFile(data.folder / "notes.txt", "kept");
+    for (const char* item : {"Programs/Pack.xml", "notes.txt"})
+        data.pack("Programs/Pack.v2p", item);
+    replaceFile(data.folder / "response", "");
+    data.pack("Vectors/Pack.v2v", "response");
 
     for (const std::string name : {"One", "Pack"}) {
         SCOPED_TRACE(name);
@@ -235,6 +234,25 @@ TEST_F(Batch, aProgramIsSavedIntoItsFileAndAsANewVersion)
     EXPECT_TRUE(version.loada(data.folder / "Programs/Pack_02.v2p"));
     EXPECT_EQ(version.llvcn(), 2);
     EXPECT_EQ(version.ct2as(version.getit("notes.txt")), "kept");
+}
+
+TEST_F(Batch, packedDataStayAsTheyAreButGetNewVersions)
+{
+    for (const std::string name : {"Init", "One"}) {
+        data.pack("Programs/" + name + ".v2p", "Programs/" + name + ".xml");
+        replaceFile(data.folder / "response", "");
+        data.pack("Vectors/" + name + ".v2v", "response");
+        for (const std::string& file : {"Programs/" + name + ".v2p", "Vectors/" + name + ".v2v"})
+            data.pack("data.v2s", file);
+    }
+    data.pack("data.v2s", "rom.xml");
+    Commanded processor(data, "<DATAPATH>" + (data.folder / "data.v2s") + "</DATAPATH>");
+    processor.setpg(1, false, false, false, false);
+    EXPECT_EQ(processor.run("SAVEPROGRAM", {}), (Texts{"", "NOT SAVED One.v2p"}));
+    EXPECT_EQ(processor.run("VERSIONING", {{"VERSIONINGNAME", "New"}}), (Texts{"", ""}));
+    processor.setpg(processor.loaded.slot, false, false, false, false);
+    EXPECT_EQ(processor.getbs(56), "One");
+    EXPECT_FALSE(processor.loaded.fallback);
 }
 
 TEST_F(Batch, aSaveThatFailsIsShownAndChangesNothing)

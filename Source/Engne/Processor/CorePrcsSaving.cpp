@@ -26,9 +26,10 @@ void CorePrcs::saveProgram()
     keepProgram();
     const CoreMelc program = sources.library->getel(loaded.slot);
     const auto file = pathBelow(setup.programSubPath, program.programFile);
-    const bool hasFile = !loaded.fallback && program.veltaFile == "" && file;
-    if (!hasFile || !(program.packed ? savePacked(*file, program.document->settc())
-                                     : program.document->settf(loaded.folder + *file, true)))
+    const bool inPackedData = file && services.files && services.files->getit(*file) >= 0;
+    const bool ownsFile = file && !inPackedData && !loaded.fallback && program.veltaFile == "";
+    if (!ownsFile || !(program.packed ? savePacked(*file, program.document->settc())
+                                      : program.document->settf(loaded.folder + *file, true)))
         throw "NOT SAVED " + program.programFile;
     loaded.file = *file;
 }
