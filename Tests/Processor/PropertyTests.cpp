@@ -242,6 +242,27 @@ TEST(Properties, aShorterStageCutsTheResponse)
     EXPECT_NEAR(output[processor.delay() + 4500], 0, 1e-9);
 }
 
+TEST(Properties, aProgramIsLoadedAgainForAnotherRateAndPlaysOn)
+{
+    DataFolder data;
+    data.wave("room.wav", DataFolder::Samples(5000, 0.01));
+    for (const char* name : {"Silence", "Room"})
+        data.program(name, DataFolder::section(1, "room.wav"));
+    LoadedProcessor processor(data, "<SKIPDUPLICATES>1</SKIPDUPLICATES>");
+    processor.setbi(88, 1);
+    processor.setbb(53, false);
+    const At mix{0};
+    processor.setbd(191, 0.5, &mix);
+
+    const long firstStage = processor.getbl(149, &mix);    // as long as before, so twice the samples
+    processor.dynrc(88200);
+    EXPECT_EQ(processor.getbi(44), 88200);
+    EXPECT_EQ(processor.getbi(67), 1);
+    EXPECT_NEAR(processor.getbl(149, &mix), 2 * firstStage, 8);
+    EXPECT_EQ(processor.getbd(189, &mix), 0.5);
+    EXPECT_FALSE(processor.getbb(53));
+}
+
 TEST(Properties, ThreadsUseThemWhileAProgramPlaysAndAnotherLoads)
 {
     DataFolder data;

@@ -435,20 +435,10 @@ CoreAnsx CorePrcs::Batch::test()
     return "TEST";
 }
 
-// At another sample rate the program's responses are read anew, from the slot as it was at boot if it still
-// holds the same program.
 CoreAnsx CorePrcs::Batch::reloadForRate()
 {
-    const LoadedProgram& loaded = processor.loaded;
-    if (!processor.boot.pending && loaded.needsRate) {
-        const CoreAnsx values = processor.getck(true);
-        const int slot = loaded.slot;
-        const CoreSptr<CoreMmry>& atBoot = processor.sources.bootCopy;
-        if (atBoot && atBoot->getnm(slot) == library.getnm(slot))
-            library.getel(slot, slot, atBoot, false);
-        load(slot);
-        processor.setck(values, false);
-    }
+    if (!processor.boot.pending && processor.loaded.needsRate)
+        processor.dynrc(processor.rate);
     return "DYNAMICRELOAD";
 }
 

@@ -66,6 +66,27 @@ void CorePrcs::setdr()
                        rate != loaded.nativeRate && rate != loaded.rateAtLoad && DataRtcv::isspp(rate);
 }
 
+// The responses are read anew, from the slot as it was at boot if that still holds the same program.
+void CorePrcs::dynrc(int newRate)
+{
+    const int slot = loaded.slot;
+    if (broken || slot == 0 || newRate == loaded.rateAtLoad || newRate == loaded.nativeRate ||
+        !DataRtcv::isspp(newRate))
+        return;
+
+    const bool sounds = !bypassed;
+    smpby(true, true, false);
+    irate(newRate);
+    const CoreAnsx state = getck(true);
+    const CoreSptr<CoreMmry>& library = sources.library;
+    if (sources.bootCopy && sources.bootCopy->getnm(slot) == library->getnm(slot))
+        library->getel(slot, slot, sources.bootCopy, false);
+    loadSlot(slot, true, false, false, false);
+    setck(state, false);
+    if (sounds)
+        smpby(false, true, false);
+}
+
 // The host's block size
 
 void CorePrcs::blksz(int frames)
