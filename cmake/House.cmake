@@ -38,11 +38,19 @@ function(floor NAME FOLDER)
     endif()
 endfunction()
 
+# The locale that tests run in: see CommaLocale.cpp.
+set(locales ${CMAKE_BINARY_DIR}/locales)
+if(BUILD_TESTING AND NOT EXISTS ${locales}/comma)
+    file(MAKE_DIRECTORY ${locales})
+    execute_process(COMMAND localedef --quiet -c -i ${CMAKE_SOURCE_DIR}/Tests/Support/comma.locale ${locales}/comma)
+endif()
+
 # programs_of(NAME libraries...): builds Tests/NAME/*.cpp and Bench/NAME/*.cpp against the libraries.
 function(programs_of NAME)
     file(GLOB tests CONFIGURE_DEPENDS ${CMAKE_SOURCE_DIR}/Tests/${NAME}/*.cpp)
     if(tests AND BUILD_TESTING)
-        add_executable(${NAME}Tests ${tests})
+        add_executable(${NAME}Tests ${tests} ${CMAKE_SOURCE_DIR}/Tests/Support/CommaLocale.cpp)
+        target_compile_definitions(${NAME}Tests PRIVATE TEST_LOCALES="${locales}")
         target_include_directories(${NAME}Tests PRIVATE ${CMAKE_SOURCE_DIR}/Tests/Support)
         target_link_libraries(${NAME}Tests PRIVATE ${ARGN} GTest::gmock GTest::gtest_main)
         gtest_discover_tests(${NAME}Tests DISCOVERY_TIMEOUT 60 PROPERTIES TIMEOUT 120)

@@ -36,6 +36,16 @@ TEST(Numbers, roundUpToPowersAndMultiples)
     EXPECT_EQ(CoreButl::toint(NAN), 0);
 }
 
+TEST(Numbers, areTheSameTextWhateverTheHostsLocale)
+{
+    char asTheHost[8];
+    std::snprintf(asTheHost, sizeof asTheHost, "%.1f", 0.5);
+    ASSERT_STREQ(asTheHost, "0,5") << "the tests' locale is missing";
+    EXPECT_EQ(CoreAnsx(0.5), "0.5");
+    EXPECT_EQ(CoreAnsx::_FloatToStrF(1234.5, 0, 0, 2), "1234.50");
+    EXPECT_EQ(CoreAnsx("0.5").ToDouble(), 0.5);
+}
+
 TEST(Curves, fadesMeetTheirEndsInEveryShape)
 {
     for (const short shape : {0, 1, 3, 19, 20, 25, 31, 32, 35, 40}) {
