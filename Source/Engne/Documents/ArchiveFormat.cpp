@@ -9,8 +9,8 @@
 #include <cstdint>
 #include <cstring>
 #include <numeric>
+#include <libdeflate.h>
 #include <snappy.h>
-#include <zlib.h>
 
 namespace {
 
@@ -33,8 +33,7 @@ public:
     void add(std::string_view bytes)
     {
         if (kind == ArchiveChecksum::crc32)
-            value = static_cast<uint32_t>(
-                ::crc32_z(value, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size()));
+            value = libdeflate_crc32(value, bytes.data(), bytes.size());
         else if (kind == ArchiveChecksum::byteSum)
             for (const unsigned char byte : bytes)
                 value += byte;

@@ -59,7 +59,10 @@ bool CoreFsys::add(CoreSptr<ArchiveFile> archive)
     if (!archive)
         return false;
     std::lock_guard hold(table);
-    for (const ArchiveEntry& entry : archive->atLoading().entries) {
+    const auto& entries = archive->atLoading().entries;
+    items.reserve(items.size() + entries.size());
+    numbers.reserve(numbers.size() + entries.size());
+    for (const ArchiveEntry& entry : entries) {
         const CoreAnsx key = itemKey(entry.name);
         items[makeItem(key)] = Item{.key = key,
                                     .archive = archive,

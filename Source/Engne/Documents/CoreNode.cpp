@@ -36,7 +36,7 @@ CoreAnsx shown(const CoreAnsx& raw)
 
 bool sameName(const CoreAnsx& a, const CoreAnsx& b)
 {
-    return std::ranges::equal(trimmed(a), trimmed(b), [](char x, char y) { return upper(x) == upper(y); });
+    return a == b || std::ranges::equal(trimmed(a), trimmed(b), [](char x, char y) { return upper(x) == upper(y); });
 }
 
 CoreAnsx presentNumber(const CoreAnsx& number)
@@ -124,7 +124,9 @@ CoreAnsx CoreNode::getls(const CoreAnsx& name, int index) const
 
 double CoreNode::getld(const CoreAnsx& name) const
 {
-    return CoreButl::rplce(getls(name), ",", ".").ToDouble();
+    std::string number = getls(name).str();
+    std::ranges::replace(number, ',', '.');
+    return CoreAnsx(std::move(number)).ToDouble();
 }
 
 int CoreNode::getli(const CoreAnsx& name) const

@@ -9,10 +9,11 @@ bool isBlank(char c)
     return c == ' ' || (c >= '\t' && c <= '\r');
 }
 
-// A tag's text up to its first blank: attributes and the like don't count.
+// A tag's text up to its first blank: attributes and the like don't count. A "<" ends it too.
 std::string_view nameOf(std::string_view tag)
 {
-    return tag.substr(0, std::ranges::find_if(tag, isBlank) - tag.begin());
+    const auto end = std::ranges::find_if(tag, [](char c) { return isBlank(c) || c == '<'; });
+    return tag.substr(0, end - tag.begin());
 }
 
 [[noreturn]] void fail(const char* why)
@@ -95,7 +96,7 @@ private:
         if (empty)
             tag.remove_suffix(1);
         const std::string_view name = nameOf(tag);
-        if (name.empty() || std::ranges::count(name, '<') > 0)
+        if (name.empty() || tag.substr(name.size()).starts_with('<'))
             fail("a tag has no name");
         if (open.size() > deepest)
             fail("nested too deeply");
@@ -107,7 +108,8 @@ private:
     void close(std::string_view name, std::string_view value)
     {
         CoreNode& element = *open.back();
-        if (open.size() == 1 || nameOf(name) != std::string_view(element.gettx()))
+        const std::string_view begun = element.gettx();
+        if (open.size() == 1 || (name != begun && nameOf(name) != begun))
             fail("an end without its element");
         if (element.leaf_())
             element.setvl(decoded(value));
