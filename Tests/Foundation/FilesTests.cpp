@@ -54,12 +54,18 @@ TEST(Files, replacingSaysWhenItFailsAndKeepsWhatWasThere)
     TemporaryFolder folder;
     EXPECT_FALSE(CoreButl::setas(folder / "missing/a.xml", "text"));
     EXPECT_FALSE(replaceFile(folder / "", "text"));
+    const auto permissions = [&] {
+        struct stat about {};
+        ::stat((folder / "a").c_str(), &about);
+        return about.st_mode & 0777;
+    };
+    const mode_t usual = ::umask(077);
     ASSERT_TRUE(replaceFile(folder / "a", "old"));
+    ::umask(usual);
+    EXPECT_EQ(permissions(), 0600u);
     ASSERT_EQ(::chmod((folder / "a").c_str(), 0640), 0);
     ASSERT_TRUE(replaceFile(folder / "a", "new"));
-    struct stat about {};
-    ::stat((folder / "a").c_str(), &about);
-    EXPECT_EQ(about.st_mode & 0777, 0640u);
+    EXPECT_EQ(permissions(), 0640u);
     ASSERT_TRUE(CoreButl::logas(folder / "a", "er", true));
     EXPECT_EQ(readFile(folder / "a"), "newer\n");
     CoreLutl::clept(folder.path.string());

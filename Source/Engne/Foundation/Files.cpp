@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <fcntl.h>
 #include <filesystem>
+#include <random>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <vector>
@@ -11,6 +12,8 @@
 namespace fs = std::filesystem;
 
 namespace {
+
+constexpr mode_t newFileMode = 0664;    // less what the user's mask forbids
 
 std::string withSlashes(const CoreAnsx& path)
 {
@@ -52,12 +55,13 @@ bool replaceFoundFile(fs::path target, std::string_view content)
         target = fs::weakly_canonical(target, error);
 
     struct stat before {};
-    const mode_t permissions = ::stat(target.c_str(), &before) == 0 ? before.st_mode & 07777 : 0664;
-    std::string beside = target.string() + ".XXXXXX";
-    const int file = ::mkstemp(beside.data());
+    const bool isNew = ::stat(target.c_str(), &before) != 0;
+    const std::string beside = target.string() + "." + std::to_string(std::random_device()());
+    const int file = ::open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, newFileMode);
     if (file < 0)
         return false;
-    const bool written = writeAll(file, content) && ::fchmod(file, permissions) == 0;
+    const bool written =
+        writeAll(file, content) && (isNew || ::fchmod(file, before.st_mode & 07777) == 0);
     const bool closed = ::close(file) == 0;
     if (written && closed && ::rename(beside.c_str(), target.c_str()) == 0)
         return true;
@@ -133,7 +137,7 @@ bool replaceFile(const CoreAnsx& path, std::string_view content)
 
 bool appendFile(const CoreAnsx& path, std::string_view content)
 {
-    const int file = ::open(existingPath(path).c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0664);
+    const int file = ::open(existingPath(path).c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, newFileMode);
     if (file < 0)
         return false;
     const bool written = writeAll(file, content);
