@@ -37,12 +37,9 @@ void CoreTthh::WaitFor()
 
 void CoreTthh::exepr()
 {
-    std::lock_guard hold(starting);
-    if (!thread.joinable())
-        return;
     // Levels above the middle ask for real-time scheduling; most systems refuse it to ordinary users.
     const int policy = priority > 2 ? SCHED_RR : SCHED_OTHER;
     sched_param parameters{};
     parameters.sched_priority = priority > 2 ? sched_get_priority_min(SCHED_RR) + 10 * (priority - 2) : 0;
-    pthread_setschedparam(thread.native_handle(), policy, &parameters);
+    pthread_setschedparam(pthread_self(), policy, &parameters);
 }

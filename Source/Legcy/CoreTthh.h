@@ -28,11 +28,11 @@ public:
     virtual void Terminate() { terminated = true; }
     void WaitFor();    // until Execute has returned; at once when it has, or never ran
 
-    void exepr();    // applies `priority` to the running thread, as far as the system lets it
-
     int priority = 2;    // 0, the lowest, to 4
 
 protected:
+    void exepr();    // from Execute: applies `priority` to this thread, as far as the system lets it
+
     std::atomic<bool> terminated = false;
 
 private:

@@ -127,6 +127,7 @@ private:
     {
         while (!terminated)
             ++rounds;
+        exepr();    // while somebody waits for the end
     }
 };
 
@@ -142,7 +143,6 @@ TEST(WorkerThreads, runsOnceResumedAndEndsWhenTold)
     counter.Resume();
     while (counter.rounds == 0)
         std::this_thread::yield();
-    counter.exepr();
     counter.Terminate();
     counter.WaitFor();
     const int rounds = counter.rounds;
