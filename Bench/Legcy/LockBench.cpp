@@ -1,6 +1,7 @@
 #include "CoreSmph.h"
 #include "Ratio.h"
 
+#include <latch>
 #include <mutex>
 #include <thread>
 #include <vector>
@@ -25,13 +26,15 @@ template <class Lock>
 void contended(double& fewest)
 {
     constexpr int threadCount = 8;
-    constexpr int rounds = 20000;
+    constexpr int rounds = 200'000;
     Lock lock;
     long done[threadCount] = {};
     bool finished = false;
+    std::latch start(threadCount);
     std::vector<std::thread> threads;
     for (int t = 0; t < threadCount; ++t)
         threads.emplace_back([&, t] {
+            start.arrive_and_wait();
             for (int i = 0; i < rounds; ++i) {
                 std::lock_guard hold(lock);
                 if (++done[t] == rounds && !finished) {
@@ -46,7 +49,12 @@ void contended(double& fewest)
 
 void LockUncontended(benchmark::State& state)
 {
+    // The C library's mutex skips its atomic operations while a process has one thread only.
+    CoreSmph ended(0);
+    std::thread other([&] { ended.locks(); });
     reportRatio(state, uncontended<CoreSmph>, uncontended<std::mutex>);
+    ended.relse();
+    other.join();
 }
 
 void LockContendedByEight(benchmark::State& state)
@@ -62,4 +70,4 @@ void LockContendedByEight(benchmark::State& state)
 }
 
 BENCHMARK(LockUncontended);
-BENCHMARK(LockContendedByEight)->Iterations(20);
+BENCHMARK(LockContendedByEight)->Iterations(5);
