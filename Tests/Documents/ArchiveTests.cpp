@@ -60,25 +60,27 @@ TEST(Archive, damagedBytesGiveErrorsOnly)
     CoreFsys made(pool);
     put(made, "a.xml", std::string(300, 'a'), true, true);
     put(made, "b.xml", "plain");
-    auto memory = std::make_shared<CoreVfle>();
-    ASSERT_TRUE(made.savea(*memory, ArchiveChecksum::none, CoreXmlm::plain));
-    const std::string sound(memory->data(), memory->size());
-
     std::minstd_rand random(1);
-    for (size_t place = 0; place < sound.size(); ++place)
-        for (const int change : {0, 255, static_cast<int>(random() % 256)}) {
-            std::string damaged = sound;
-            damaged[place] = static_cast<char>(change);
-            CoreFsys files(pool);
-            if (files.loada(std::make_shared<CoreVfle>(damaged)))
-                for (int item = 0; item < files.llvcn(); ++item)
-                    files.ct2as(item);
-            CoreFsys cut(pool);
-            cut.loada(std::make_shared<CoreVfle>(sound.substr(0, place)));
-        }
+    for (const auto serializer : {CoreXmlm::plain, CoreXmlm::keyed}) {
+        CoreVfle memory;
+        ASSERT_TRUE(made.savea(memory, ArchiveChecksum::none, serializer));
+        const std::string sound(memory.data(), memory.size());
+        for (size_t place = 0; place < sound.size(); ++place)
+            for (const int change : {0, 255, static_cast<int>(random() % 256)}) {
+                std::string damaged = sound;
+                damaged[place] = static_cast<char>(change);
+                CoreFsys files(pool);
+                if (files.loada(std::make_shared<CoreVfle>(damaged)))
+                    for (int item = 0; item < files.llvcn(); ++item)
+                        files.ct2as(item);
+                CoreFsys cut(pool);
+                cut.loada(std::make_shared<CoreVfle>(sound.substr(0, place)));
+            }
+    }
 
-    ASSERT_TRUE(made.savea(*memory = CoreVfle(), ArchiveChecksum::crc32, CoreXmlm::plain));
-    std::string changed(memory->data(), memory->size());
+    CoreVfle memory;
+    ASSERT_TRUE(made.savea(memory, ArchiveChecksum::crc32, CoreXmlm::plain));
+    std::string changed(memory.data(), memory.size());
     ++changed[50];
     EXPECT_FALSE(CoreFsys(pool).loada(std::make_shared<CoreVfle>(changed)));
 }

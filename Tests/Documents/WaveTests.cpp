@@ -110,16 +110,34 @@ TEST(WaveFile, integersAreReadAndOtherKindsRefused)
     EXPECT_EQ(reader.getdr(true), -1);
 }
 
+TEST(WaveFile, oneThatWasCutSinceItWasOpenedThrows)
+{
+    TemporaryFolder folder;
+    const std::vector<double> samples(100'000, 0.5);
+    ASSERT_TRUE(
+        CoreWvfw::exprt(pool, folder / "a.wav", 1, 48000, samples.size(), samples.data(), nullptr, false));
+    CoreWvfr reader(pool, std::make_shared<CoreFsys>(pool));
+    ASSERT_TRUE(reader.open_(folder / "a.wav", true));
+    std::filesystem::resize_file(folder / "a.wav", 200'000);
+    std::vector<double> read(samples.size());
+    EXPECT_THROW(reader.getdt(read.size(), read.data(), nullptr), CoreAnsx);
+}
+
 TEST(WaveFile, damagedBytesGiveErrorsOnly)
 {
-    CoreWavs image(pool, 2, 44100, 50, false, false);
-    std::string sound(image.getmd(), '\0');
-    image.wrtmm(sound.data());
+    std::string forms[2];
+    for (const bool wave64 : {false, true}) {
+        CoreWavs image(pool, 2, 44100, 50, wave64, wave64);
+        forms[wave64].resize(image.getmd());
+        image.wrtmm(forms[wave64].data());
+    }
     std::minstd_rand random(1);
-    for (int round = 0; round < 600; ++round) {
+    for (int round = 0; round < 1200; ++round) {
+        const std::string& sound = forms[round % 2];
+        const size_t headerSize = round % 2 ? 104 : 44;
         std::string damaged = sound.substr(0, random() % 3 ? sound.size() : random() % sound.size());
         for (int changes = 0; changes < 3 && !damaged.empty(); ++changes)
-            damaged[random() % std::min<size_t>(damaged.size(), 48)] = static_cast<char>(random());
+            damaged[random() % std::min(damaged.size(), headerSize + 4)] = static_cast<char>(random());
         const auto files = std::make_shared<CoreFsys>(pool);
         bool made;
         files->setit(files->crtit(made, "a.wav"), damaged.data(), static_cast<long>(damaged.size()));

@@ -1,4 +1,4 @@
-#include "CoreXml_.h"
+#include "CoreXml2.h"
 #include "TemporaryFolder.h"
 
 #include <gtest/gtest.h>
@@ -76,6 +76,28 @@ TEST(Xml, malformedTextThrowsAndKeepsTheDocument)
     EXPECT_EQ(document.getfc("")->getcn().size(), 0u);
     EXPECT_EQ(document.getfc("0"), nullptr);
     EXPECT_EQ(document.settc(), "0");
+}
+
+TEST(Xml, damagedBytesGiveErrorsOnly)
+{
+    for (const auto type : {CoreXmlm::plain, CoreXmlm::keyed}) {
+        const auto document = CoreXmlm::make(type);
+        document->getfc("<?xml version='1.0'?><!-- a --><A><B x='1'>1 &amp; 2</B><C/></A>");
+        const std::string sound = document->settc().str();
+        const auto again = CoreXmlm::make(type);
+        EXPECT_EQ(again->getfc(sound)->getcd("A")->getls("B"), "1 & 2");
+        for (size_t place = 0; place < sound.size(); ++place)
+            for (const char change : {'\0', '<', '>', '/', '&', '@', '\xff'}) {
+                std::string damaged = sound;
+                damaged[place] = change;
+                try {
+                    again->getfc(damaged);
+                    again->settc();
+                } catch (const CoreAnsx& message) {
+                    EXPECT_NE(message, "");
+                }
+            }
+    }
 }
 
 TEST(Xml, patchesAndMergesByName)

@@ -35,6 +35,7 @@ struct CoreWvfr::SoundFile {
     const CoreSptr<CoreVfle> content;
     SF_INFO about{};
     SNDFILE* handle = nullptr;
+    long framesRead = 0;
     std::vector<double> unconverted;    // source frames that wait for the converter
     size_t used = 0;
 
@@ -136,6 +137,9 @@ long CoreWvfr::getdw() const
 long CoreWvfr::readFrames(double* interleaved, long frames)
 {
     const long count = sf_readf_double(file->handle, interleaved, frames);
+    file->framesRead += count;
+    if (count < frames && file->framesRead < file->about.frames)
+        throw CoreAnsx();    // it was cut short since it was opened, or the disk fails
     const long samples = count * file->about.channels;
     if (singlePrecision && isdbl())
         std::transform(interleaved, interleaved + samples, interleaved,

@@ -30,6 +30,7 @@ public:
     long getdr(bool raw) const;    // frames in the file, or delivered (rounded down)
     long getdw() const;            // room that the arrays of getdt need for all of it
     // Reads on and answers how many frames there were. The right channel is left alone when the file has one.
+    // Throws an empty text when the file can't be read to its end.
     long getdt(long count, double* left, double* right);
 
     // The first channel of a plain file. False without a file (then the rate is -1) or a sound rate.
