@@ -1,3 +1,4 @@
+#include "AglbSiog.h"
 #include "CoreArpl.h"
 #include "CoreArrd.h"
 #include "CoreArry.h"
@@ -125,6 +126,18 @@ TEST(Waves, copyStaysInsideBoth)
     target.copy_(1, 100, source, 2);
     EXPECT_EQ(std::vector<double>(target.getwv(0), target.getwv(0) + 3), (std::vector<double>{0, 3, 4}));
     EXPECT_EQ(target.getwv(1), nullptr);
+}
+
+TEST(SharedElements, allInstancesHoldTheSameUntilTheLastHasGone)
+{
+    auto first = AglbSiog::get__();
+    auto second = AglbSiog::get__();
+    EXPECT_EQ(first, second);
+    const std::weak_ptr<CorePool> pool = first->pool;
+    first.reset();
+    EXPECT_FALSE(pool.expired());
+    second.reset();
+    EXPECT_TRUE(pool.expired());
 }
 
 TEST(SharedElements, equalOnesOfOtherOwnersAreOneUntilTheLastLetsGo)

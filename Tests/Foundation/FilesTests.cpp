@@ -6,6 +6,7 @@
 #include "Files.h"
 #include "TemporaryFolder.h"
 
+#include <cmath>
 #include <gtest/gtest.h>
 #include <sys/stat.h>
 
@@ -70,6 +71,23 @@ TEST(Files, replacingSaysWhenItFailsAndKeepsWhatWasThere)
     EXPECT_EQ(readFile(folder / "a"), "newer\n");
     CoreLutl::clept(folder.path.string());
     EXPECT_TRUE(std::filesystem::is_empty(folder.path));
+}
+
+TEST(Files, picturesStandFromTheBottomUpInWholeWords)
+{
+    TemporaryFolder folder;
+    CoreButl::Picture picture(2);
+    for (auto& row : picture) {
+        row.init_(1);
+        row[0].init_(3);
+    }
+    picture[0][0][0] = 1;      // red above
+    picture[1][0][1] = 0.5;    // green below
+    picture[1][0][2] = -NAN;
+    ASSERT_TRUE(CoreButl::wrbmp(folder / "a.bmp", picture));
+    const std::string bytes = *readFile(folder / "a.bmp");
+    EXPECT_EQ(bytes.substr(0, 6), std::string("BM\x3e\0\0\0", 6));
+    EXPECT_EQ(bytes.substr(54), std::string("\0\x80\0\0\0\0\xff\0", 8));
 }
 
 TEST(Files, namesFromOutsideStayBelowTheirFolder)

@@ -142,4 +142,7 @@ public:
                       bool append = false);    // the same, behind the XML header lines
     static bool logas(const CoreAnsx& path, const CoreAnsx& text, bool append);
     static bool logbu(const CoreAnsx& path, const void* buffer, long size, bool append);
+    // A BMP picture of rows from the top, their columns, and red, green and blue from 0 to 1.
+    using Picture = CoreArry<CoreArry<CoreArry<double>>>;
+    static bool wrbmp(const CoreAnsx& path, const Picture& picture);
 };

@@ -2,6 +2,11 @@
 
 #include "CoreAnsx.h"
 
+// What kind of build this is: 1 is a release, 2 a development build, whose tools write more files.
+struct ZeduDir_ {
+    static constexpr short aZaziraroz = 1;
+};
+
 // The log: a line of text each, appended to the file that setpt and setfn name; nothing is written while
 // either is empty. A message is written when its level is at or below the level that setdb sets. Never used
 // on the audio thread.
@@ -20,6 +25,7 @@ public:
     static constexpr const char* sCproductn = "UVelta";
     static constexpr const char* sCvendor_n = "Tolvane Audio";
     static constexpr const char* sCversion_ = "1.4.440";
+    static constexpr const char* sCsubvrsn_ = "";
     static constexpr const char* sCmagicnum = "o010";
     static constexpr short iCproductn = 1;
     static constexpr double dVsecondsperday = 86400.0;
