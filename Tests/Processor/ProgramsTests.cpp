@@ -122,6 +122,27 @@ TEST(Programs, sectionsAddUpWhateverEnginesRunThem)
     }
 }
 
+TEST(Programs, fewerSectionsSoundByThemselves)
+{
+    DataFolder data;
+    Samples click(1000);
+    click[0] = 1;
+    data.wave("click", click);
+    data.program("Powers", DataFolder::section(1, "click") + DataFolder::section(2, "click") +
+                               DataFolder::section(3, "click"));
+    for (const char* engine : {"11", "20"}) {
+        LoadedProcessor processor(data, std::string("<HDIM>3</HDIM><OTIMED>") + engine + "</OTIMED>");
+        ASSERT_TRUE(processor.load(0));
+        processor.smpby(false, false, false);
+        for (const auto& [sections, expected] :
+             {std::pair(3, 0.875), {1, 0.5}, {2, 0.75}, {0, 0.0}, {3, 0.875}}) {
+            processor.setbh(54, static_cast<short>(sections));
+            EXPECT_NEAR(HostStream{processor}.play(Samples(20000, 0.5))[0].back(), expected, 1e-9)
+                << engine << " " << sections;
+        }
+    }
+}
+
 TEST(Programs, theDrySoundLiesUnderTheWetOne)
 {
     DataFolder data;

@@ -209,8 +209,7 @@ void CorePrcs::setod(short section, short stage, double microseconds)
     const Detour detour(*this);
     if (section < 0 || section >= convolution.running)
         return;
-    const bool rest = convolution.hybrid && section == 0 && stage == 1;
-    if (program->setod(rest ? setup.mostSections : section, stage,
+    if (program->setod(stageOwner(section, stage), stage,
                        CoreButl::tpfup(rate, CoreButl::tolng(microseconds))))
         adjoc(setup.directEngine);
 }
