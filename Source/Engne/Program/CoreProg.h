@@ -25,14 +25,13 @@ public:
         CoreSptr<CorePmsg> messages;    // may be none
     };
 
-    // What the processor's setup says of every program. Stages and the forced offset are in microseconds, the
-    // rest in samples.
+    // What the processor's setup says of every program. Times count in samples where nothing else is said.
     struct Setup {
-        short sections = 10;      // how many H sections a program can have
-        CoreAnsx vectorFolder;    // before the name of every element file
-        long stageLimits[2] = {};
-        long rateConversionLimit = 0;    // longer responses keep their rate
-        long forcedOffset = -1;          // limits the offsets of all vectors; below 0 it doesn't
+        short sections = 10;             // how many H sections a program can have
+        CoreAnsx vectorFolder;           // before the name of every element file
+        long stageLimits[2] = {};        // microseconds
+        long rateConversionLimit = 0;    // microseconds; longer responses keep their rate
+        long forcedOffset = -1;    // microseconds; limits the offsets of all vectors, below 0 it doesn't
         long lookAheadLimit = 0;
         long offsetLimit = -1;    // of a section; below 0 there is none
         int smallestBlock = 0, largestBlock = 0;
@@ -66,10 +65,8 @@ public:
         int fadeIn = 0;
         int offset = 0;    // where the sync points of all responses lie
 
-        long bufferLength = 0;       // of every response
-        long longestResponse = 0;    // as read
-        long usefulLength = 0;       // the longest from a sync point to the end
-        int longestStored = 0;
+        long bufferLength = 0;    // of every response
+        long usefulLength = 0;    // the longest from a sync point to the end
 
         SyncRange sync;
         double trainThreshold = 0;
@@ -213,6 +210,7 @@ public:
 
     std::vector<CoreHloc> sections;    // and, as the last one, the second part of a hybrid first section
     short sectionCount = 0;            // how many the program has
+    CoreHloc* hybridPart();            // that last one; null when the first section isn't hybrid
     CoreAloc aBlock;
     std::array<RAWLOC, 5> raws;
 
@@ -232,7 +230,6 @@ private:
     void readProgram(const CoreNode* document, const Loading& how);
     void start(const Loading& how);    // loads the responses
     void starr();                      // and the measured data
-    CoreHloc* hybridPart();            // null when the first section isn't hybrid
     static void cpyir(const CoreHloc& to, const CoreHloc& from);
     static void trsir(const CoreHloc& section, long count);    // silences the beginning of every response
 

@@ -105,9 +105,9 @@ void CoreProg::updateTrees(const Step& step)
         return;
     each([](CoreVctr& root) { root.setfd(); });
     each([](CoreVctr& root) { root.chnsy(); });
-    if (CoreHloc& hybrid = sections.back(); settings.forceHybrid && hybrid.present) {
-        hybrid.root->chnru(true, step.force);
-        hybrid.root->setfd();
+    if (CoreHloc* hybrid = hybridPart()) {
+        hybrid->root->chnru(true, step.force);
+        hybrid->root->setfd();
     }
 
     if (kernelPeriod < 0 || step.force)

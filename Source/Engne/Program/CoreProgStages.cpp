@@ -35,7 +35,7 @@ void forResponses(const CoreProg::CoreHloc& section, Do act)
 
 }
 
-// The second part of a hybrid first section goes on where the direct stage of the first one ends.
+// It goes on where the direct stage of the first section ends.
 CoreProg::CoreHloc* CoreProg::hybridPart()
 {
     return settings.forceHybrid && sections.back().present ? &sections.back() : nullptr;

@@ -28,7 +28,7 @@ struct ProgramHeader {
     CoreAnsx routing = CoreButl::sCnull;
 
     // Carried for the processor
-    int elementNumber = -2;    // none; -1 when a program was loaded that has none
+    int elementNumber = -2;    // −1: the program has none; −2: there was no program yet
     CoreAnsx elementName, elementGroup;
 };
 

@@ -127,7 +127,7 @@ void SectionLoader::inspectFiles()
     CoreWvfr reader(program.services.pool, program.services.files);
     reader.setfr(targetRate);
 
-    long longest = 0, room = 0, longestRaw = 0;
+    long room = 0;    // that the longest takes
     for (const Response& response : responses) {
         const CoreAnsx name = CoreAnsx("\"") + response.element().file + "\"";
         try {
@@ -137,8 +137,6 @@ void SectionLoader::inspectFiles()
             throw;
         }
         const long length = reader.getdr(false);
-        longest = std::max(longest, length);
-        longestRaw = std::max(longestRaw, reader.getdr(true));
         room = std::max(room, reader.getdw());
         rateRatio = reader.getrc();
         program.streamed.fileRate = reader.getrr();
@@ -153,9 +151,7 @@ void SectionLoader::inspectFiles()
     if ((limit < noLimit && room > samples(limit)) || (section.marker && (index == 0 || isHybrid()))) {
         targetRate = 0;
         rateRatio = 1;
-        longest = longestRaw;
     }
-    section.longestResponse = longest;
 }
 
 // Several threads share the files: that is most of a load.
@@ -269,12 +265,9 @@ void SectionLoader::fillLeaves()
     CorePlel* registry = how.share && !isHybrid() ? program.services.elements.get() : nullptr;
     const CoreAnsx origin = program.services.files->getdt() + ":" + program.services.files->getll() + ":";
 
-    section.longestStored = 0;
     for (Response& response : responses) {
         long lead;
         CoreVctr::Response stored = aligned(response, lead);
-        section.longestStored =
-            std::max(section.longestStored, CoreButl::toint(lead + stored.fileEnd - stored.fileBegin));
         root.setfd(*stored.samples);
 
         if (!registry) {
@@ -331,10 +324,10 @@ void CoreProg::start(const Loading& how)
         sections[i].root->chnof(sections[0].offset);
     }
 
-    if (CoreHloc& hybrid = sections.back(); settings.forceHybrid && hybrid.present) {
+    if (CoreHloc* hybrid = hybridPart()) {
         CoreLog_::debug("starting hybrid", 2, 5);
         load(sections.size() - 1);
-        trsir(hybrid, sections[0].stages[0].length);
+        trsir(*hybrid, sections[0].stages[0].length);
     } else if (settings.smooth >= 0 && sectionCount > 0) {
         sections[0].root->setsc();
     }

@@ -119,14 +119,13 @@ void clearSyncSlots(const CoreNode& element, CoreVcsy& slots)
         slots.clear(static_cast<short>(slot));
 }
 
-CoreProg::CoreHloc::Saved secondStageToSave(const CoreProg& program, size_t index)
+CoreProg::CoreHloc::Saved secondStageToSave(CoreProg& program, size_t index)
 {
     const CoreProg::CoreHloc& section = program.sections[index];
-    const CoreProg::CoreHloc& hybrid = program.sections.back();
-    const bool isHybrid = index == 0 && program.settings.forceHybrid && hybrid.present;
-    if (section.afterReload && !isHybrid)
+    const CoreProg::CoreHloc* hybrid = index == 0 ? program.hybridPart() : nullptr;
+    if (section.afterReload && !hybrid)
         return *section.afterReload;
-    const CoreProg::CoreHloc::Stage& stage = (isHybrid ? hybrid : section).stages[1];
+    const CoreProg::CoreHloc::Stage& stage = (hybrid ? *hybrid : section).stages[1];
     return {stage.length, stage.fadeOut};
 }
 
@@ -232,12 +231,10 @@ void CoreProg::setys(const CoreAnsx& source)
 void CoreProg::setfh(bool on)
 {
     CoreHloc& first = sections.front();
-    CoreHloc& hybrid = sections.back();
-    if (settings.forceHybrid) {
-        if (hybrid.present)
-            first.afterReload = {hybrid.stages[1].length, hybrid.stages[1].fadeOut};
-        hybrid.forceBlockStage = false;
-    } else {
+    if (CoreHloc* hybrid = hybridPart()) {
+        first.afterReload = {hybrid->stages[1].length, hybrid->stages[1].fadeOut};
+        hybrid->forceBlockStage = false;
+    } else if (!settings.forceHybrid) {
         first.afterReload = {static_cast<int>(first.stages[1].longest), first.stages[1].fadeOut};
         settings.smooth = -1;
     }
