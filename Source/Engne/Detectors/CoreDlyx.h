@@ -19,8 +19,8 @@ public:
 
     void setvl(const Settings& newSettings, int rate);    // a delay of less than a sample leaves it off
     void setvl();                                         // off
-    void setfn(const CoreAnsx& a, const CoreAnsx& b,
-               const CoreAnsx& curveKey);    // adds a time function, after `setvl`; "0" adds none
+    // Adds a time function, after `setvl`; the key "0" adds none.
+    void setfn(const CoreAnsx& a, const CoreAnsx& b, const CoreAnsx& curveKey);
     void setco(int samples) { compensation = samples; }    // is added to every delay
     bool isact() const { return !lines.empty(); }
 

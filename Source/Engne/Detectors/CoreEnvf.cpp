@@ -125,14 +125,14 @@ void CoreEnvf::setUpInput()
 void CoreEnvf::makeDetector()
 {
     own.detector.reset();
-    own.queued = 0;
+    own.collected = 0;
     if (!type->make)
         return;
 
     auto detector = type->make();
     const CoreEvfb::Sizes sizes = detector->getps();
     detector->init_(static_cast<float>(std::max(current.rate, lowestDetectorRate)), sizes.block);
-    own.samples.init_(pool, CorePool::floats, sizes.block, "ENVF");
+    own.block.init_(pool, CorePool::floats, sizes.block, "ENVF");
     own.step = sizes.step;
     own.detector = std::move(detector);
 }
@@ -181,15 +181,15 @@ void CoreEnvf::prcsn()
 
 void CoreEnvf::feedDetector()
 {
-    if (own.queued == 0)
+    if (own.collected == 0)
         return;
-    lastMagnitude = std::abs(own.samples[own.queued - 1]);
+    lastMagnitude = std::abs(own.block[own.collected - 1]);
 
-    const int whole = own.queued - own.queued % own.step;
+    const int whole = own.collected - own.collected % own.step;
     if (whole > 0)
-        own.detector->prcss(own.samples.data(), whole);
-    std::copy(own.samples.begin() + whole, own.samples.begin() + own.queued, own.samples.begin());
-    own.queued -= whole;
+        own.detector->prcss(own.block.data(), whole);
+    std::copy(own.block.begin() + whole, own.block.begin() + own.collected, own.block.begin());
+    own.collected -= whole;
 }
 
 void CoreEnvf::updte(bool force)

@@ -132,9 +132,9 @@ private:
         Own(const Own&) {}
 
         std::unique_ptr<CoreEvfb> detector;
-        CoreArpl<float> samples;
-        int queued = 0;
-        int step = 1;
+        CoreArpl<float> block;    // the samples that the detector gets next
+        int collected = 0;
+        int step = 1;    // it takes a multiple of this many
         std::unique_ptr<CoreDlbf> sideDelay;
     };
 
@@ -151,7 +151,7 @@ private:
     TimeRange attackRange, releaseRange;
     double adjustGain = 1;
 
-    std::array<double, batchSize> batch{};
+    std::array<double, batchSize> batch{};    // the samples for `tracker`, without a detector
     int queued = 0;
     Own own;
     CoreFltr sideFilter{8};
@@ -192,8 +192,8 @@ inline void CoreEnvf::setfi(double sample)
         own.sideDelay->prcss(sample);
 
     if (own.detector) {
-        own.samples[own.queued++] = static_cast<float>(sample);
-        if (own.queued == own.samples.size())
+        own.block[own.collected++] = static_cast<float>(sample);
+        if (own.collected == own.block.size())
             prcsn();
     } else {
         batch[queued++] = sample;

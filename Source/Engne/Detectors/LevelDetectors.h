@@ -27,8 +27,7 @@ public:
     Oversampler();
     ~Oversampler();
     void init_(float rate, int longestBlock);
-    const float* prcss(const float* samples,
-                       int count);    // factor × count samples, valid until the next call
+    const float* prcss(const float* samples, int count);    // four times the count, until the next call
 
 private:
     std::unique_ptr<Resampler> resampler;

@@ -2,8 +2,8 @@
 
 namespace {
 
-constexpr double longestWindow =
-    1 << 22;    // samples, more than a minute: a program file may ask for anything
+// More than a minute: a program file may ask for anything.
+constexpr double longestWindow = 1 << 22;
 
 size_t windowLength(double samples)
 {

@@ -12,10 +12,10 @@ public:
     CoreConn(const CoreConn&) = delete;
     CoreConn& operator=(const CoreConn&) = delete;
 
-    void setvl(int slot, const CoreAnsx& written,
-               const CoreAnsx& target);    // writes "0": reads to the target
-    void setvl();                          // disconnects and clears the slot
-    void updte();                          // once a period
+    // `written` is a source or a number; when it is "0", the slot is read into the target.
+    void setvl(int slot, const CoreAnsx& written, const CoreAnsx& target);
+    void setvl();    // disconnects and clears the slot
+    void updte();    // once a period
 
 private:
     bool connected = false;

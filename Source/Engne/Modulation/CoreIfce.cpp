@@ -1,20 +1,7 @@
 #include "CoreIfce.h"
 
 #include <algorithm>
-#include <chrono>
-#include <cmath>
 #include <mutex>
-
-bool CoreBlnk::getvl() const
-{
-    const double phase = std::fmod(seconds(), 2);
-    return phase > 0 && phase < 1;
-}
-
-double CoreBlnk::steadySeconds()
-{
-    return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
-}
 
 CoreIfce::CoreIfce(Settings newSettings) : settings(std::move(newSettings))
 {

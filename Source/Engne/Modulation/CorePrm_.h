@@ -26,8 +26,7 @@ public:
     void updte();
 
     double getvl() const;    // between minimum and maximum; 0 while it isn't shown
-    double
-    getbf() const;    // how much of the bar is full, at most 1; below 0 past the start of a reversed one
+    double getbf() const;    // the full part of the bar, at most 1; below 0 past the start of a reversed one
     bool isdis() const { return configured && shown && display.visible; }
     bool iscr2() const { return display.kernii; }
     const Display& settings() const { return display; }

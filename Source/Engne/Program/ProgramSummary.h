@@ -11,8 +11,8 @@ struct ProgramSummary {
     CoreAnsx name, categories[3], description;
     CoreAnsx vectorFile;    // is only read
 
-    static std::optional<ProgramSummary> getni(const CoreSptr<CorePool>& pool,
-                                               const CoreAnsx& path);    // none: it holds no program
+    // Nothing when the file holds no program.
+    static std::optional<ProgramSummary> getni(const CoreSptr<CorePool>& pool, const CoreAnsx& path);
 
     // Writes it into the file, or into a copy at the new path when that isn't "0". May also merge a tree into
     // the document. False when there is no program or the file can't be written.

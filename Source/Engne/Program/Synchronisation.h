@@ -9,8 +9,7 @@
 struct SyncSearch {
     ProgramSettings::Alignment alignment;
     double trainThreshold = 0;
-    bool positive =
-        true;    // a response of the section leans to positive samples; otherwise all are inverted
+    bool positive = true;    // a response of the section is; otherwise all are searched inverted
 
     struct Response {
         std::span<const double> left, right;    // of one channel twice the same
