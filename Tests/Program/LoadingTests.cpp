@@ -236,6 +236,25 @@ TEST(Loading, aFailedLoadLeavesNothingBehind)
     EXPECT_FALSE(files.program.load_(nullptr, {}));
 }
 
+TEST(Loading, takesSectionsThatAskForNothingOrTooMuch)
+{
+    ProgramFolder files;
+    const CoreAnsx empty = "<ELEMENT><VECTOR><COMMON><OFFSET>1000</OFFSET></COMMON></VECTOR>"
+                           "<CONTROL><SOURCE>MIX1</SOURCE><BUSSOURCE>BUS1</BUSSOURCE></CONTROL></ELEMENT>";
+    const auto sync = [](const char* begin, const char* end) {
+        return CoreAnsx("<SYNCBEGIN>") + begin + "</SYNCBEGIN><SYNCEND>" + end + "</SYNCEND>";
+    };
+    ASSERT_TRUE(files.load("<H1>" + empty + sync("5", "3") + "</H1><H2>" + empty + sync("0.0", "32767") +
+                           "</H2><H3>" + empty + sync("-4", "3") + "</H3><H4>" + empty +
+                           "<SYNCBEGIN>2</SYNCBEGIN></H4>"));
+    files.program.updte({});
+    EXPECT_EQ(*files.program.sections[0].root->getlc().left, 0);
+    for (const auto& [section, begin, end] : {std::tuple(0, -1, -1), {1, 0, 31}, {2, -1, -1}, {3, -1, -1}}) {
+        EXPECT_EQ(files.program.sections[section].sync.begin(), begin) << section;
+        EXPECT_EQ(files.program.sections[section].sync.end(), end) << section;
+    }
+}
+
 TEST(Loading, programsShareResponsesThatTheyLoadAlike)
 {
     const auto elements = std::make_shared<CorePlel>();
