@@ -45,7 +45,7 @@ CoreEnvf::CoreEnvf(CoreSptr<CorePool> pool, CoreSptr<DataSrce> sources, Outputs 
 void CoreEnvf::setvl()
 {
     tracker.window = {};
-    setvl({.exponent = 9});
+    setvl({.exponent = FollowerType::off});
 }
 
 void CoreEnvf::setvl(const Settings& newSettings)
@@ -60,7 +60,7 @@ void CoreEnvf::setvl(const Settings& newSettings)
     if (sources)
         bindSources();
 
-    running = current.exponent != 9;
+    running = current.exponent != FollowerType::off;
     updte(false);
 }
 

@@ -232,7 +232,6 @@ constexpr FollowerType asks(std::unique_ptr<CoreEvfb> (*make)(), double (*read)(
 }
 
 constexpr int byOrder = 0;
-constexpr int off = 9;
 
 constexpr FollowerType types[] = {
     tracks(follow<magnitude, smooth>, 1, timeConstant, linear, none),

@@ -23,5 +23,6 @@ struct FollowerType {
     bool root = false;    // the level is the root of what was tracked
     double gain = 1;
 
-    static const FollowerType& of(int number);
+    static constexpr int off = 9;                 // the type of a follower that doesn't run
+    static const FollowerType& of(int number);    // as if off for an unknown one
 };

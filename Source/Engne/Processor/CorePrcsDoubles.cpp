@@ -34,8 +34,8 @@ const CorePrcs::Properties::Table<double>& CorePrcs::Properties::doubles()
         // The program's levels
         {0, booted, setting(&ProgramSettings::gainPadIn)},
         {1, booted, setting(&ProgramSettings::gainPadOut)},
-        {3, booted, [](P& p) { return 2 * p.program->units.controls[8].getvl(false, true); }},
-        {4, booted, [](P& p) { return 2 * p.program->units.controls[9].getvl(false, true); }},
+        {3, booted, [](P& p) { return p.program->units.inputGain(); }},
+        {4, booted, [](P& p) { return p.program->units.outputGain(); }},
         {8, booted, setting([](auto& settings) -> auto& { return settings.feedback.factor; })},
         {12, booted, setting([](auto& settings) -> auto& { return settings.dry.factor; })},
 

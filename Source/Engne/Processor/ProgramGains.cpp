@@ -54,14 +54,12 @@ void ProgramRoad::settle(CoreProg& program)
 
 void ProgramGains::follow(CoreProg& program, const ProgramRoad& road, const ProcessorSetup& setup)
 {
-    const auto control = [&](int index) { return 2 * program.units.controls[index].getvl(false, true); };
-
-    inputControl = control(8);
+    inputControl = program.units.inputGain();
     const double trimIn = road.inputTrim ? program.getti() : 1;
     inputTrim = setup.gainPadInTrimSync ? 1 : trimIn;
     lateTrim = setup.gainPadInTrimSync ? trimIn : 1;
 
-    outputControl = control(9);
+    outputControl = program.units.outputGain();
     outputTrim = road.outputTrim ? inverse(program.getto()) : 1;
     dryTrim = setup.gainPadInTrimSync && setup.gainDryTrimOutCompensation ? outputTrim : 1;
     wet = (road.dry ? program.getrc() : 1) * (setup.invisibleTrimOut ? outputTrim : 1);

@@ -99,10 +99,10 @@ void CoreProg::chgmx(CoreNode& document)
         if (control.isval(true))
             keys.number(key.c_str(), value, -1);
     });
-    for (int i : {8, 9}) {
-        double gain = 2 * units.controls[i].getvl(false, true);
-        keys.gain(i == 8 ? "GAININ" : "GAINOUT", gain, 0);
-    }
+    double in = units.inputGain();
+    double out = units.outputGain();
+    keys.gain("GAININ", in, 0);
+    keys.gain("GAINOUT", out, 0);
 }
 
 void CoreProg::chgmd(CoreNode& document, int elementNumber, const CoreAnsx& elementName,

@@ -1,9 +1,9 @@
+#include "FollowerTypes.h"
 #include "ProgramSections.h"
 
 namespace {
 
 constexpr auto ifNotAbsent = SectionKeys::ifNotAbsent;
-constexpr int off = 9;
 
 void followerKeys(SectionKeys& keys, CoreEnvf::Settings& follower, bool usuallySideChain)
 {
@@ -97,7 +97,7 @@ void readFollowers(CoreProg& program, const CoreNode& element)
                            lastActive = 0;
                    } else if (sideChain && firstKeys.exists()) {    // ready for the user to switch it on
                        CoreEnvf::Settings settings = readFollower(program, firstKeys, true);
-                       settings.exponent = off;
+                       settings.exponent = FollowerType::off;
                        follower.setvl(settings);
                    } else {
                        follower.setvl();

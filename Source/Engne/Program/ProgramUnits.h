@@ -44,6 +44,10 @@ struct ProgramUnits {
 
     std::array<CoreIfce, 128> controls;    // of the host and the panel
 
+    // The ninth and tenth control hold half of a gain: their middle changes nothing.
+    double inputGain() const { return 2 * controls[8].getvl(false, true); }
+    double outputGain() const { return 2 * controls[9].getvl(false, true); }
+
     // Inputs of the processor itself
     std::array<CoreParm, 16> auxiliaries;
     CoreParm feedback, dry, lookAhead;

@@ -102,7 +102,7 @@ void readTrims(SectionKeys& keys, ProgramUnits::Trim& trim, const CoreAnsx& side
     trim.lastOfEach = {1, 1};
 }
 
-void readGain(SectionKeys& keys, const char* name, CoreIfce& control)    // which holds half of it
+void readGain(SectionKeys& keys, const char* name, CoreIfce& control)
 {
     double gain = 1;
     keys.gain(name, gain);
