@@ -143,6 +143,25 @@ TEST(Programs, fewerSectionsSoundByThemselves)
     }
 }
 
+// At another rate a response has more samples, or fewer.
+TEST(Programs, areAsLoudAtEveryRateOfTheirResponses)
+{
+    for (const int fileRate : {22050, 44100, 96000}) {
+        DataFolder data;
+        Samples bump(fileRate / 50);    // lets a steady signal pass as it is
+        const double width = fileRate / 100.0;
+        for (int i = 0; i < width; ++i)
+            bump[i] = (1 - std::cos(2 * CoreButl::dCpi * i / width)) / width;
+        data.wave("bump", bump, {}, fileRate);
+        data.program("First", DataFolder::section(1, "bump"));
+        data.program("Second", DataFolder::section(1, "bump") + "<RAWMODE>1</RAWMODE>");
+        LoadedProcessor processor(data, "<RATECONVERSION>9000000</RATECONVERSION><LTIMED>50000</LTIMED>");
+        ASSERT_TRUE(processor.load(1));
+        processor.smpby(false, false, false);
+        EXPECT_NEAR(HostStream{processor}.play(Samples(20000, 0.5))[0].back(), 0.5, 0.001) << fileRate;
+    }
+}
+
 TEST(Programs, theDrySoundLiesUnderTheWetOne)
 {
     DataFolder data;

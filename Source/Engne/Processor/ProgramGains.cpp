@@ -27,7 +27,7 @@ void ProgramRoad::settle(CoreProg& program)
         gains[channel] = program.aBlock.present ? program.aBlock.table->getat(channel) : nullptr;
     const CoreProg::Streamed& read = program.streamed;
     responseLevel =
-        program.aBlock.present || read.fileRate < 1 ? 1 : double(read.convertedRate) / read.fileRate;
+        program.aBlock.present || read.convertedRate < 1 ? 1 : double(read.fileRate) / read.convertedRate;
 
     inputTrim = program.hasti();
     outputTrim = program.hasto();
