@@ -1,0 +1,111 @@
+#include "Responses.h"
+
+#include <array>
+#include <cmath>
+#include <numeric>
+
+// Short responses, for devices that colour the sound and change while they play.
+
+namespace {
+
+constexpr double seconds = 0.014;
+constexpr size_t counted = 7 * responseRate / 1000;    // samples from the sync point on, before the fade-out
+
+double onePole(double hertz)    // how fast it follows
+{
+    return 1 - std::exp(-2 * M_PI * hertz / responseRate);
+}
+
+struct LowPass {
+    double speed;
+    double level = 0;
+    double operator()(double sample) { return level += speed * (sample - level); }
+};
+
+// What a filter answers to a click.
+template <class Filter>
+Response answerOf(Filter filter)
+{
+    Response response(seconds);
+    for (size_t i = syncPoint; i < response.left.size(); ++i)
+        response.left[i] = response.right[i] = filter(i == syncPoint ? 1.0 : 0.0);
+    return response;
+}
+
+// Takes out what would shift the middle of the wave.
+void blockDirectCurrent(std::vector<double>& samples)
+{
+    const double sum = std::accumulate(samples.begin(), samples.end(), 0.0);
+    for (size_t i = 0; i < counted; ++i)
+        samples[syncPoint + i] -= sum * (1 - std::cos(2 * M_PI * (i + 0.5) / counted)) / counted;
+}
+
+// The tube
+
+constexpr int powers = 5;
+
+double transfer(double x)    // it clips one side earlier than the other
+{
+    constexpr double drive = 1.2, bias = 0.3;
+    const double slope = drive * (1 - std::tanh(bias) * std::tanh(bias));
+    return (std::tanh(drive * x + bias) - std::tanh(bias)) / slope;
+}
+
+// The power series that comes next to it for waves up to an amplitude, from the first power on.
+std::array<double, powers> seriesFor(double amplitude)
+{
+    // Chebyshev polynomials give each harmonic of a sine its own term.
+    constexpr int steps = 256;
+    double polynomials[powers + 1][powers + 1] = {{1}, {0, 1}};
+    for (int n = 2; n <= powers; ++n)
+        for (int power = 0; power <= powers; ++power)
+            polynomials[n][power] =
+                (power > 0 ? 2 * polynomials[n - 1][power - 1] : 0) - polynomials[n - 2][power];
+
+    std::array<double, powers> series{};
+    for (int harmonic = 1; harmonic <= powers; ++harmonic) {
+        double level = 0;
+        for (int i = 0; i < steps; ++i) {
+            const double angle = M_PI * (i + 0.5) / steps;
+            level += transfer(amplitude * std::cos(angle)) * std::cos(harmonic * angle) * 2 / steps;
+        }
+        for (int power = 1; power <= powers; ++power)
+            series[power - 1] += level * polynomials[harmonic][power] / std::pow(amplitude, power);
+    }
+    return series;
+}
+
+}
+
+// For each loudness the series of its own. The louder, the duller, as its transformer saturates too.
+void makeTube(const std::string& folder)
+{
+    for (int decibels = -24; decibels <= 12; decibels += 6) {
+        const double amplitude = std::pow(10, decibels / 20.0);
+        const double brightness = 18000 / (1 + amplitude);
+        const auto series = seriesFor(amplitude);
+        for (int power = 1; power <= powers; ++power) {
+            Response response = answerOf([&, tone = LowPass{onePole(brightness)}](double x) mutable {
+                return series[power - 1] * tone(x);
+            });
+            if (power > 1)
+                for (auto* channel : {&response.left, &response.right})
+                    blockDirectCurrent(*channel);
+            write(folder + "Tube " + std::to_string(decibels) + " " + std::to_string(power) + ".wav",
+                  response);
+        }
+    }
+}
+
+void makeEcho(const std::string& folder)
+{
+    // A tape's head and its amplifier: each repeat loses some of both ends.
+    write(folder + "Echo.wav", answerOf([rumble = LowPass{onePole(120)}, first = LowPass{onePole(5000)},
+                                         second = LowPass{onePole(9000)}](double x) mutable {
+              const double tone = second(first(x));
+              return tone - rumble(tone);
+          }));
+    // A transformer with a little weight below
+    write(folder + "Leveler.wav",
+          answerOf([low = LowPass{onePole(180)}](double x) mutable { return x + 0.12 * low(x); }));
+}

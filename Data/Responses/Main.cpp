@@ -1,0 +1,44 @@
+#include "Responses.h"
+
+#include "CoreWavs.h"
+#include "Files.h"
+
+#include <cmath>
+#include <cstdio>
+#include <filesystem>
+#include <numeric>
+
+void normalize(Response& response, double energy)
+{
+    const auto energyOf = [](const std::vector<double>& x) {
+        return std::inner_product(x.begin(), x.end(), x.begin(), 0.0);
+    };
+    const double gain = std::sqrt(energy / (energyOf(response.left) + energyOf(response.right)));
+    for (auto* channel : {&response.left, &response.right})
+        for (double& sample : *channel)
+            sample *= gain;
+}
+
+void write(const std::string& path, const Response& response, int rate)
+{
+    if (!CoreWvfw::exprt({}, path, 2, rate, static_cast<long>(response.left.size()), response.left.data(),
+                         response.right.data(), false))
+        throw std::runtime_error(path + " can't be written");
+}
+
+int main(int count, char** arguments)
+try {
+    if (count != 2)
+        throw std::runtime_error("Responses FOLDER");
+    const std::string folder = arguments[1], vectors = folder + "/Vectors/";
+    std::filesystem::create_directories(vectors);
+    makeRoom(vectors);
+    makePlate(vectors);
+    makeTube(vectors);
+    makeEcho(vectors);
+    makeDemo(folder + "/");
+    replaceFile(vectors + "made", "");
+} catch (const std::exception& failure) {
+    std::fprintf(stderr, "%s\n", failure.what());
+    return 1;
+}

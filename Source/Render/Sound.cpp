@@ -1,0 +1,31 @@
+#include "Sound.h"
+
+#include "CoreWavs.h"
+#include "CoreWvfr.h"
+#include "Files.h"
+
+Sound Sound::read(const CoreAnsx& path)
+{
+    if (!isFile(path))
+        throw path + " is not there";
+    const auto pool = std::make_shared<CorePool>();
+    CoreWvfr reader(pool, std::make_shared<CoreFsys>(pool));
+    if (!reader.open_(path, false))
+        throw path + " is no WAV or Wave64 file";
+
+    Sound sound{.rate = reader.getrt(), .channels = std::min<short>(reader.getca(), 2)};
+    sound.left.resize(reader.getdr(true));
+    sound.right.resize(sound.channels > 1 ? sound.left.size() : 0);
+    const long frames = reader.getdt(sound.frames(), sound.left.data(), sound.right.data());
+    sound.left.resize(frames);
+    sound.right.resize(sound.channels > 1 ? frames : 0);
+    return sound;
+}
+
+void Sound::write(const CoreAnsx& path) const
+{
+    constexpr bool doubles = false;
+    if (!CoreWvfw::exprt(std::make_shared<CorePool>(), path, channels, rate, frames(), left.data(),
+                         right.data(), doubles))
+        throw path + " can't be written";
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "CoreAnsx.h"
+
+#include <vector>
+
+// A piece of sound from a file, or on its way into one.
+struct Sound {
+    int rate = 44100;
+    short channels = 2;    // 1 uses only the left one
+    std::vector<double> left, right;
+
+    long frames() const { return static_cast<long>(left.size()); }
+
+    static Sound read(const CoreAnsx& path);    // a WAV or Wave64 file; throws a text when it can't
+    void write(const CoreAnsx& path) const;     // 32-bit floats; throws likewise
+};
