@@ -55,10 +55,12 @@ std::vector<CoreAnsx> Renderer::programs()
 void Renderer::choose(const CoreAnsx& name)
 {
     int slot = 0;
+    CoreAnsx others = nameOf(slot);
     while (nameOf(slot).UpperCase() != name.UpperCase()) {
         slot = next(slot);
         if (slot == 0)
-            throw "There is no program " + name;
+            throw "There is no program " + name + " among " + others;
+        others += ", " + nameOf(slot);
     }
     processor.setpg(slot, false, false, false, false);
     if (processor.getbs(56) != nameOf(slot))    // another one stands in for it

@@ -57,6 +57,7 @@ TEST(Renderer, saysWhatIsWrong)
               path("text.wav") + " is no WAV or Wave64 file");
     EXPECT_EQ(failure([&] { Sound().write(path("none/out.wav")); }),
               path("none/out.wav") + " can't be written");
-    EXPECT_EQ(failure([] { Renderer(RESOURCES, 44100).choose("Nothing"); }), "There is no program Nothing");
+    EXPECT_EQ(failure([] { Renderer(RESOURCES, 44100).choose("Nothing"); }).SubString(1, 49),
+              "There is no program Nothing among Through, Room, ");
     EXPECT_NE(failure([&] { Renderer(path(""), 44100); }), "");
 }
