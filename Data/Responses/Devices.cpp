@@ -105,6 +105,10 @@ void makeEcho(const std::string& folder)
               const double tone = second(first(x));
               return tone - rumble(tone);
           }));
+}
+
+void makeLeveler(const std::string& folder)
+{
     // A transformer with a little weight below
     write(folder + "Leveler.wav",
           answerOf([low = LowPass{onePole(180)}](double x) mutable { return x + 0.12 * low(x); }));

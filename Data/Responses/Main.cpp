@@ -36,6 +36,7 @@ try {
     makePlate(vectors);
     makeTube(vectors);
     makeEcho(vectors);
+    makeLeveler(vectors);
     makeDemo(folder + "/");
     replaceFile(vectors + "made", "");
 } catch (const std::exception& failure) {

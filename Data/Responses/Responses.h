@@ -35,4 +35,5 @@ void makeRoom(const std::string& folder);
 void makePlate(const std::string& folder);
 void makeTube(const std::string& folder);
 void makeEcho(const std::string& folder);
+void makeLeveler(const std::string& folder);
 void makeDemo(const std::string& folder);    // a signal to play through them
