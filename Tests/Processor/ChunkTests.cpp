@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 namespace {
 
 using Samples = HostStream::Samples;
@@ -200,4 +202,40 @@ TEST(Addons, theDescriptionOfAnArchiveIsReplacedInItsProgram)
     EXPECT_EQ(archive.getas("hall.wav", found), "<&");
     EXPECT_EQ(readFile(folder / "Other.v2p"), untouched);
     EXPECT_FALSE(isFile(folder / "missing.v2p"));
+}
+
+// Nothing here may wait for something else for ever, or read what another thread writes.
+TEST(SessionThreads, everybodyWorksWhileTheMusicPlays)
+{
+    const Studio data;
+    Session session(data, "<THREADS>1</THREADS>");
+    std::atomic<bool> over = false;
+    const auto keep = [&](auto work) {
+        return std::jthread([&over, work]() mutable {
+            while (!over)
+                work();
+        });
+    };
+    {
+        const std::jthread threads[] = {
+            keep([&] { session.play(noise(2000)); }),
+            keep([&, slot = 0]() mutable { session.select(slot++ % 3); }),
+            keep([&] { session.setck(session.getck(false), false); }),
+            keep([&] { session.setck(session.getck(true), false); }),
+            keep([&, on = false]() mutable { session.smpby(on = !on, false, false); }),
+            keep([&] {
+                session.updld();
+                session.getts();
+                session.setmt(2, true);
+                session.control(0).setvl(0.3, true);
+                session.savem();
+            }),
+        };
+        std::this_thread::sleep_for(std::chrono::seconds(1));
+        over = true;
+    }
+    session.setby(false);
+    session.select(0);
+    session.setck("NOCHUNK", false);
+    EXPECT_NEAR(session.play(Samples(60000, 1.0))[0].back(), 0.5, 1e-3);
 }
