@@ -162,7 +162,7 @@ TEST(Addons, aReplacedProgramSoundsAfterTheNextRestore)
     EXPECT_EQ(session.program->header.name, "Room");
 
     // A restored state first does what is due. It brings the add-on along, but the program as it was saved.
-    session.setck("NOCHUNK", false);
+    session.setck(session.getck(true), false);
     EXPECT_EQ(session.program->header.name, "Loud");
     session.control(8).setvl(0.25, true);
     const CoreAnsx state = session.getck(false);

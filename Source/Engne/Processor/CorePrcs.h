@@ -367,9 +367,8 @@ protected:
     CoreAnsx completeSettings();
     CoreAnsx switchToProgram();
 
-    void loadSlot(int slot, bool keepBypass, bool forcedRate, bool keepMixControls,
-                  bool tolerant);    // also when it plays already
-    void select(int slot);
+    void noteChoice();
+    bool plays(int slot);
     bool storeSettings();
 
     // What the processing reads while the next blocks come in already.

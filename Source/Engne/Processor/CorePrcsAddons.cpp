@@ -54,7 +54,8 @@ void CorePrcs::finishAddon()
     if (keeps)
         for (CoreIfce& control : controls)
             control.bckup(false);
-    loadSlot(loaded.slot, false, false, false, false);
+    ldpdm(loaded.slot, false, false, false, false);
+    noteChoice();
     if (keeps && !loaded.fallback)
         for (CoreIfce& control : controls)
             control.rcall(false);

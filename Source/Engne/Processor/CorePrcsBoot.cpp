@@ -146,7 +146,6 @@ CoreAnsx CorePrcs::loadFirstPrograms()
 
     if (!ldpdm(0, false, false, false, false))
         throw "PROGRAM #0 Ko: program not loaded (" + library.getnm(0).LowerCase() + ")";
-    loaded.slot = loaded.requestedSlot = 0;
     if (const int start = library.getpr(); start >= 0)
         setpg(start, false, false, false, false);
     return CoreLog_::sCwarngbio + ("(" + library.getnm(loaded.slot).LowerCase() + ")");
@@ -185,34 +184,33 @@ CoreAnsx CorePrcs::switchToProgram()
 
 int CorePrcs::setpg(int slot, bool keepBypass, bool forcedRate, bool keepMixControls, bool tolerant)
 {
-    const bool plays =
-        !loaded.plugin && !loaded.fallback && program->header.name == sources.library->getnm(slot);
-    if (plays && setup.skipDuplicates)
-        select(slot);
+    if (setup.skipDuplicates && plays(slot))
+        loaded.slot = loaded.requestedSlot = slot;
     else
-        loadSlot(slot, keepBypass, forcedRate, keepMixControls, tolerant);
+        ldpdm(slot, keepBypass, forcedRate, keepMixControls, tolerant);
+    noteChoice();
     return slot;
 }
 
-void CorePrcs::loadSlot(int slot, bool keepBypass, bool forcedRate, bool keepMixControls, bool tolerant)
+bool CorePrcs::plays(int slot)
 {
-    loaded.requestedSlot = slot;
-    ldpdm(slot, keepBypass, forcedRate, keepMixControls, tolerant);
-    select(slot);
+    const CoreAnsx name = sources.library->getnm(slot);
+    std::lock_guard hold(settingsLock);
+    return !loaded.plugin && !loaded.fallback && program->header.name == name;
 }
 
-void CorePrcs::select(int slot)
+void CorePrcs::noteChoice()
 {
-    loaded.slot = loaded.requestedSlot = slot;
     loaded.changed = true;
-    if (staysBypassed())
-        settledBypass = true;
     chunk.publishedFileNumber = chunk.fileNumber.load();
 }
 
+// The slot and what it has loaded change together: a state that is saved meanwhile puts the one into the
+// other.
 bool CorePrcs::ldpdm(int slot, bool keepBypass, bool forcedRate, bool keepMixControls, bool tolerant)
 {
     const Detour detour(*this, keepBypass);
+    loaded.requestedSlot = slot;
     overload.happened = false;
     loaded.fallback = false;
     bool loads = ldpsm(slot, forcedRate, keepMixControls, tolerant);
@@ -223,6 +221,9 @@ bool CorePrcs::ldpdm(int slot, bool keepBypass, bool forcedRate, bool keepMixCon
         loaded.fallback = true;
         loaded.packedFallback |= setup.dataArchive;
     }
+    loaded.slot = slot;
+    if (softwareBypass())
+        settledBypass = true;
     adjif();
     return loads;
 }

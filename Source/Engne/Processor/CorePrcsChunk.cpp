@@ -157,7 +157,8 @@ void CorePrcs::restoreProgram(int slot)
 {
     CoreMmry& library = *sources.library;
     const CoreAnsx alternative = library.zroap(slot);
-    loadSlot(slot, false, false, false, true);
+    ldpdm(slot, false, false, false, true);
+    noteChoice();
     library.fceap(slot, alternative);
 }
 
