@@ -367,6 +367,8 @@ protected:
     CoreAnsx completeSettings();
     CoreAnsx switchToProgram();
 
+    void loadSlot(int slot, bool keepBypass, bool forcedRate, bool keepMixControls,
+                  bool tolerant);    // also when it plays already
     void noteChoice();
     bool plays(int slot);
     bool storeSettings();

@@ -54,8 +54,7 @@ void CorePrcs::finishAddon()
     if (keeps)
         for (CoreIfce& control : controls)
             control.bckup(false);
-    ldpdm(loaded.slot, false, false, false, false);
-    noteChoice();
+    loadSlot(loaded.slot, false, false, false, false);
     if (keeps && !loaded.fallback)
         for (CoreIfce& control : controls)
             control.rcall(false);

@@ -184,12 +184,19 @@ CoreAnsx CorePrcs::switchToProgram()
 
 int CorePrcs::setpg(int slot, bool keepBypass, bool forcedRate, bool keepMixControls, bool tolerant)
 {
-    if (setup.skipDuplicates && plays(slot))
+    if (setup.skipDuplicates && plays(slot)) {
         loaded.slot = loaded.requestedSlot = slot;
-    else
-        ldpdm(slot, keepBypass, forcedRate, keepMixControls, tolerant);
-    noteChoice();
+        noteChoice();
+    } else {
+        loadSlot(slot, keepBypass, forcedRate, keepMixControls, tolerant);
+    }
     return slot;
+}
+
+void CorePrcs::loadSlot(int slot, bool keepBypass, bool forcedRate, bool keepMixControls, bool tolerant)
+{
+    ldpdm(slot, keepBypass, forcedRate, keepMixControls, tolerant);
+    noteChoice();
 }
 
 bool CorePrcs::plays(int slot)

@@ -157,8 +157,7 @@ void CorePrcs::restoreProgram(int slot)
 {
     CoreMmry& library = *sources.library;
     const CoreAnsx alternative = library.zroap(slot);
-    ldpdm(slot, false, false, false, true);
-    noteChoice();
+    loadSlot(slot, false, false, false, true);
     library.fceap(slot, alternative);
 }
 
