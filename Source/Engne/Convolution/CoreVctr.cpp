@@ -189,6 +189,7 @@ void CoreVctr::setfd()
     CoreButl::movp0(length(), to.right, from.right);
     CoreCnvl::fade1(length(), to, output.fadeIn.size(), output.fadeIn.data(), output.fadeOut.size(),
                     output.fadeOut.data());
+    output.changed[output.set] = true;
 }
 
 void CoreVctr::setsc()

@@ -124,7 +124,10 @@ public:
     Stereo getlc(int set = 0) const { return output.sets[set]; }
     // While it is true, the engine takes the set up; after `touch` it goes on with the first set that it has.
     bool* getuc(int set = 0) { return &output.changed[set]; }
-    void touch() { output.changed[0] = false; }
+    void touch()
+    {
+        output.heldBack |= std::exchange(output.changed[0], false);
+    }    // not before a later update
 
 protected:
     void makeMixes(long firstStage, long secondStage);
@@ -168,6 +171,7 @@ private:
         StereoBuffer sets[2];
         bool upToDate[2] = {};    // holds the last mix, with the fades as they are
         bool changed[2] = {};
+        bool heldBack = false;    // a change that no engine may know of yet
         int set = 0;
         CoreArpl<double> fadeIn, fadeOut;
     };

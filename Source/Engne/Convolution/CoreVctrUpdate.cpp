@@ -7,7 +7,7 @@ void CoreVctr::chnru(bool full, bool force)
 {
     chnup(full, force);
     if (full)
-        output.changed[output.set] = true;
+        output.changed[0] |= std::exchange(output.heldBack, false);
 }
 
 void CoreVctr::chnup(bool mixes, bool force)
