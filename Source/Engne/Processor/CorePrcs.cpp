@@ -87,6 +87,7 @@ void CorePrcs::buildRoad()
     fade = BypassFade(services.pool, toProgram, std::min(samples(setup.fadeInBypass), toProgram));
 
     processing.feedback = StereoRing(services.pool, setup.collectedBlock);
+    processing.response = StereoBuffer(services.pool, setup.collectedBlock);
     processing.work = StereoBuffer(services.pool, setup.collectedBlock);
     processing.y = StereoBuffer(services.pool, setup.collectedBlock);
     meters.emplace(services.pool);

@@ -244,7 +244,7 @@ protected:
     void stopFade();
     void cleby();    // the sound that is on its way goes on past the program; with the lock of that way
     void clepr();    // and back
-    void forgetSound(bool responsesToo);
+    void forgetSound();
 
     // CorePrcsAudio.cpp
     long render(const HostBlock& block);
@@ -400,8 +400,9 @@ protected:
         double lastOutput = 0;
         bool clipping = false;
 
-        StereoRing feedback;     // the last piece
-        StereoBuffer work, y;    // of the convolution
+        StereoRing feedback;      // the last piece
+        StereoBuffer response;    // what the program puts out
+        StereoBuffer work, y;     // of the convolution
     };
 
     struct Convolution {

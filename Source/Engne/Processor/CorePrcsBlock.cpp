@@ -191,7 +191,7 @@ void CorePrcs::shapeInput(long at, long count)
 
 void CorePrcs::convolve(long at, long count)
 {
-    const Stereo in = rings.input.at(at), out = rings.output.at(at);
+    const Stereo in = rings.input.at(at), out = processing.response;
     const Stereo work = processing.work, y = processing.y;
     const int frames = static_cast<int>(count);
     const CoreCnvl::Meters meters = {loadMeters[0], loadMeters[1]};
@@ -235,15 +235,16 @@ void CorePrcs::shapeOutput(long at, long count)
 {
     const ProgramGains& levels = processing.levels;
     const ProgramUnits& units = program->units;
-    const Stereo out = rings.output.at(at), response = processing.y;
+    const Stereo response = processing.response, out = rings.output.at(at);
 
-    amplify(out, count, levels.response[0], levels.response[1]);
+    amplify(response, count, levels.response[0], levels.response[1]);
     if (road.blenders == ProgramRoad::beforeGain)
-        blend(units.blenders, out, count);
-    std::copy_n(out.left, count, response.left);
-    std::copy_n(out.right, count, response.right);
+        blend(units.blenders, response, count);
 
-    amplify(out, count, levels.outputControl * levels.wet, levels.outputControl * levels.wet);
+    const double wet = levels.outputControl * levels.wet;
+    for (const int channel : {0, 1})
+        for (long i = 0; i < count; ++i)
+            out[channel][i] = response[channel][i] * wet;
     if (road.blenders == ProgramRoad::afterGain)
         blend(units.blenders, out, count);
     if (road.dry)
@@ -311,7 +312,7 @@ void CorePrcs::protect(Stereo out, long count)
 // meters hear what comes in and goes out.
 void CorePrcs::listen(long at, long count)
 {
-    const Stereo response = processing.y, ahead = processing.work;
+    const Stereo response = processing.response, ahead = processing.work;
     const double trim =
         processing.lookAhead > 0 ? handOver.gains.lateTrim : 1;    // there it is still to come
     rings.input.forRows(at + processing.lookAhead, count, [&](Stereo row, long done, long length) {

@@ -115,7 +115,7 @@ bool CorePrcs::enterBypass(bool fading)
 
 void CorePrcs::leaveBypass(bool fading)
 {
-    forgetSound(true);
+    forgetSound();
     std::lock_guard hold(bypass.lock);
     clepr();
     bypassed = softwareBypass();
@@ -169,15 +169,15 @@ void CorePrcs::clean()
     if (boot.pending || bypassed)
         return;
     const Pause pause = lockp();
-    forgetSound(false);
+    forgetSound();
     rings.input.clear();
     rings.output.clear();
 }
 
-void CorePrcs::forgetSound(bool responsesToo)
+void CorePrcs::forgetSound()
 {
     for (const CoreHloc& section : convolution.sections)
-        section.engine->clear(responsesToo);
+        section.engine->clear(false);
     program->units.delayer.clean();
     processing.feedback.clear();
 }
