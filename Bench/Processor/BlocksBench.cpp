@@ -42,8 +42,8 @@ public:
         const CoreHloc& section = convolution.sections[0];
         const int piece = static_cast<int>(processing.response.size());
         for (long done = 0; done < frames; done += piece)
-            section.engine->cnvlc(processing.response, processing.y, section.response, {meters[0], meters[1]},
-                                  section.sync, piece);
+            section.engine->cnvlc(processing.response, processing.y, section.response, piece,
+                                  {meters[0], meters[1]}, section.sync);
     }
 
 private:

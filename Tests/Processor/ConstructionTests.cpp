@@ -39,6 +39,22 @@ TEST(Construction, aBrokenSetupLeavesAProcessorThatDoesNothing)
     EXPECT_EQ(samples, (std::array<float, 4>{1, 2, 3, 4}));
 }
 
+TEST(Construction, isUndoneWithoutARest)
+{
+    TemporaryFolder folder;
+    const auto pool = std::make_shared<CorePool>();
+    CoreLog_::setfn("end.log");
+    CorePrcs({.pool = pool}, {.text = "<MASTER><DL>7</DL><DATAPATH>" + (folder / "") +
+                                      "</DATAPATH><THREADS>1</THREADS></MASTER>"});
+    CoreLog_::setdb(-1, false);
+    CoreLog_::setfn("");
+    EXPECT_EQ(pool->getma(), 0);
+    const CoreAnsx log = CoreButl::getas(folder / "end.log");
+    const int threadDied = log.AnsiPos("CorePrcs thread died");
+    EXPECT_GT(threadDied, 0);
+    EXPECT_GT(log.AnsiPos("CorePrcs main died"), threadDied);
+}
+
 TEST(Construction, findsWhatLiesBesideItsData)
 {
     TemporaryFolder folder;

@@ -143,6 +143,8 @@ void CorePrcs::handOn(const HostBlock& pass, bool fading)
                 .sideChain = hasSideChain(pass),
                 .fading = fading,
                 .tempo = tempo};
+    if (handOver.periodsChanged)
+        notices.newPeriod = handOver.periods.program;
 
     if (convolution.workerEngaged) {
         worker->run(Command::process);

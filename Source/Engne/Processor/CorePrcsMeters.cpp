@@ -17,6 +17,8 @@ bool CorePrcs::updld()
     const bool processed = notices.processed.exchange(false);
     if (boot.pending)
         return processed;
+    if (const long period = notices.newPeriod.exchange(0))
+        CoreLog_::debug(CoreAnsx("actual PROG RATE ") + CoreAnsx(period), 0, 2);
 
     const double held =
         static_cast<double>(setup.refreshOverflow) / CoreButl::dCu / CoreButl::dCsecondsperday;

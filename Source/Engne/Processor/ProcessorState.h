@@ -76,6 +76,7 @@ struct ProcessorNotices {
     std::atomic<bool> slotLoaded = false;
     std::atomic<bool> loadEnded = false;    // these two stay
     std::atomic<bool> filesOpened = false;
+    std::atomic<long> newPeriod = 0;    // of the program's updates: the audio thread doesn't log it by itself
 };
 
 // The state that the host saves.
