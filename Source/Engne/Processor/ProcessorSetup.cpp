@@ -421,6 +421,7 @@ void ProcessorSetup::readDataPath(const CoreNode& master, const Source& source,
     if (!master.exslc("DATAPATH"))
         return;
 
+    dataPathGiven = true;
     dataPath = CoreButl::ffpen(master.getls("DATAPATH"));
     if (dataPath == "")
         dataPath = folder + "/";
@@ -489,7 +490,7 @@ void ProcessorSetup::setUpLog() const
         CoreLog_::setfn(CoreButl::getfn(dataPath, true) + ".LOG");
     const CoreAnsx logFolder = dataArchive ? folder : dataPath;
     CoreLog_::setpt(logFolder);
-    const bool usable = gave_("DATAPATH") && CoreXutl::ispvl(logFolder);
+    const bool usable = dataPathGiven && CoreXutl::ispvl(logFolder);
     CoreLog_::setdb(usable ? debugLevel : -1, false);
 }
 

@@ -203,5 +203,6 @@ private:
     void drawSkin();
     void settleArchiveDefaults();
 
-    std::bitset<256> given;    // which rows of the key table the document has
+    bool dataPathGiven = false;    // otherwise there is no log
+    std::bitset<256> given;        // which rows of the key table the document has
 };
