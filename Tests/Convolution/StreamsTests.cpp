@@ -193,15 +193,19 @@ TEST(StreamThreads, EndUpWithTheLatestOfManyResponses)
         }
         player.response[0] = last;
         player.changed = true;
-        while (player.position < 16000) {
-            player.play(always(100), player.position + 100);
-            std::this_thread::sleep_for(std::chrono::microseconds(200));    // a host isn't always busy
-        }
+
+        // A busy machine may let the threads wait for long.
         std::ranges::fill(player.input[0], 0.0);
-        player.kernel->clear(false);
-        player.input[0][16000] = 1;
-        player.play(always(100), 18000);
-        EXPECT_LT(furthest(last, Samples(&player.output[0][16000], &player.output[0][18000])), 1e-9);
+        player.input[0][10000] = 1;
+        double distance = 1;
+        for (int attempt = 0; attempt < 5000 && distance > 1e-9; ++attempt) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            player.kernel->clear(false);
+            player.position = 10000;
+            player.play(always(100), 12000);
+            distance = furthest(last, Samples(&player.output[0][10000], &player.output[0][12000]));
+        }
+        EXPECT_LT(distance, 1e-9);
     }
 }
 
