@@ -49,6 +49,7 @@ void RawTree::readMore(SectionKeys& common, CoreVctr::Settings& vector)
 void loadCurves(CoreProg& program, CoreProg::RAWLOC& raw, int number)
 {
     CoreLog_::debug(CoreAnsx("starting raw ") + number, 2, 2);
+    logTree(raw);
     struct Curve {
         CoreRvct& leaf;
         int index;

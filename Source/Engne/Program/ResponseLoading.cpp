@@ -2,6 +2,7 @@
 #include "CoreProg.h"
 #include "CoreWvfr.h"
 #include "Synchronisation.h"
+#include "VectorTree.h"
 
 #include <algorithm>
 #include <mutex>
@@ -21,6 +22,7 @@ public:
         : program(program), index(index), how(how), section(program.sections[index])
     {
         CoreLog_::debug(CoreAnsx("starting H") + number(), 2, 2);
+        logTree(section);
     }
     ~SectionLoader() { note(CoreAnsx("end H") + number()); }
 
@@ -253,6 +255,7 @@ void SectionLoader::chooseLengths()
     const long all = std::max<long>(section.usefulLength + section.offset, blocks.length) + 1;
     section.bufferLength =
         std::min(all, std::max<long>({section.usefulLength, section.paddedLength, blocks.length}));
+    note(CoreAnsx("iVirmaxdim:") + section.bufferLength);
 }
 
 void SectionLoader::fillLeaves()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CoreFsys.h"
+#include "CoreLog_.h"
 #include "CoreVctr.h"
 #include "SectionKeys.h"
 
@@ -53,4 +54,11 @@ void plant(Section& section, std::unique_ptr<CoreVctr> tree)
     list(list, *tree);
     section.root.reset(static_cast<Vector*>(tree.release()));
     section.present = true;
+}
+
+template <class Section>
+void logTree(const Section& section)
+{
+    CoreLog_::debug(CoreAnsx("iVleafvectors:") + section.leaves.size(), 3, 3);
+    CoreLog_::debug(CoreAnsx("iVcorevectors:") + section.cores.size(), 3, 3);
 }
