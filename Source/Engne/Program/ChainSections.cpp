@@ -38,11 +38,9 @@ void readBlender(CoreBfun& blender, SectionKeys& keys)
         blender.setvl();
         return;
     }
-    CoreAnsx a, b, functionKey;
-    keys.source("A", a);
-    keys.source("B", b);
-    keys.text("FUN", functionKey);
-    blender.setvl(a, b, functionKey);
+    JoinedInputs inputs;
+    inputs.list(keys);
+    blender.setvl(inputs.a, inputs.b, inputs.functionKey);
 }
 
 ProgramSettings::BlenderPlacement placement(SectionKeys keys)
@@ -102,11 +100,9 @@ void readDelayer(CoreProg& program, const CoreNode& element)
         SectionKeys function = keys.inner((CoreAnsx("FUN") + number).c_str());
         if (!function.exists())
             continue;
-        CoreAnsx a, b, curveKey;
-        function.source("A", a);
-        function.source("B", b);
-        function.text("FUN", curveKey);
-        delayer.setfn(a, b, curveKey);
+        JoinedInputs inputs;
+        inputs.list(function);
+        delayer.setfn(inputs.a, inputs.b, inputs.functionKey);
     }
 }
 

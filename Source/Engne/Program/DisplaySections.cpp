@@ -4,13 +4,13 @@ namespace {
 
 struct Displayed {
     CorePrm_::Display display;
-    CoreAnsx a, b, functionKey;
+    JoinedInputs inputs;
 
     bool operator==(const Displayed&) const = default;
 };
 
 // How a save writes a parameter that the program doesn't use. Others may drive its source, so it stays off.
-const Displayed unused{.display = {.visible = false}, .functionKey = "a"};
+const Displayed unused{.display = {.visible = false}, .inputs = {.functionKey = "a"}};
 
 void displayKeys(SectionKeys& keys, Displayed& parameter)
 {
@@ -24,9 +24,7 @@ void displayKeys(SectionKeys& keys, Displayed& parameter)
     keys.number("MAXVALUE", display.maximum);
     keys.number("BARMINVALUE", display.barMinimum, display.minimum);
     keys.number("BARMAXVALUE", display.barMaximum, display.maximum);
-    keys.source("A", parameter.a);
-    keys.source("B", parameter.b);
-    keys.text("FUN", parameter.functionKey);
+    parameter.inputs.list(keys);
 }
 
 // The one key whose "0" counts.
@@ -43,7 +41,7 @@ void read(CorePrm_& unit, SectionKeys& keys, bool visible, bool kernii)
     if (parameter == unused)
         unit.setvl(false);
     else
-        unit.setvl(parameter.a, parameter.b, parameter.functionKey, parameter.display);
+        unit.setvl(parameter.inputs.a, parameter.inputs.b, parameter.inputs.functionKey, parameter.display);
 }
 
 CoreAnsx nameOf(bool kernii, int number)
@@ -72,7 +70,7 @@ void readDisplay(CoreProg& program, const CoreNode& element)
 void CoreProg::chgpt(CoreNode& document)
 {
     for (int number = 1; const CoreSptr<CorePrm_>& unit : units.displayed) {
-        Displayed parameter{unit->settings(), unit->getfa().getsa(), unit->getfb().getsa(), unit->getfn()};
+        Displayed parameter{unit->settings(), {unit->getfa().getsa(), unit->getfb().getsa(), unit->getfn()}};
         CoreNode section(nameOf(unit->iscr2(), number++));
         if (!unit->isdis())
             section.addcd(CoreNode("VISIBLE", "0"));

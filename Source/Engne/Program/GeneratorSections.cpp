@@ -13,17 +13,10 @@ void lfoKeys(SectionKeys& keys, CoreLfo_::Settings& lfo)
     keys.number("RATEQUANTIZE", lfo.ratequantize);
 }
 
-struct Function {
-    CoreAnsx a, b, key;
-    bool unbounded = false;
-};
-
-void functionKeys(SectionKeys& keys, Function& function)
+void functionKeys(SectionKeys& keys, JoinedInputs& inputs, bool& unbounded)
 {
-    keys.source("A", function.a);
-    keys.source("B", function.b);
-    keys.text("FUN", function.key);
-    keys.not0("DISABLEBOUNDS", function.unbounded);
+    inputs.list(keys);
+    keys.not0("DISABLEBOUNDS", unbounded);
 }
 
 }
@@ -42,12 +35,13 @@ void readRawFunctions(CoreProg& program, const CoreNode& element)
 {
     readFamily(program, element, "RAWFUN", program.units.rawFunctions, program.lastActive.rawFunctions,
                [&](CoreRfun& unit, SectionKeys& keys) {
-                   Function function;
+                   JoinedInputs inputs;
                    CoreAnsx c, d;
-                   functionKeys(keys, function);
+                   bool unbounded = false;
+                   functionKeys(keys, inputs, unbounded);
                    keys.text("C", c);
                    keys.text("D", d);
-                   unit.setvl(function.a, function.b, c, d, function.key, program.rate, function.unbounded);
+                   unit.setvl(inputs.a, inputs.b, c, d, inputs.functionKey, program.rate, unbounded);
                });
 }
 
@@ -56,9 +50,10 @@ void readFunctions(CoreProg& program, const CoreNode& element)
     int& lastActive = program.lastActive.functions;
     readFamily(program, element, "FUN", program.units.functions, lastActive,
                [](CoreFun_& unit, SectionKeys& keys) {
-                   Function function;
-                   functionKeys(keys, function);
-                   unit.setvl(function.a, function.b, function.key, function.unbounded);
+                   JoinedInputs inputs;
+                   bool unbounded = false;
+                   functionKeys(keys, inputs, unbounded);
+                   unit.setvl(inputs.a, inputs.b, inputs.functionKey, unbounded);
                });
     lastActive = static_cast<int>(std::min<long>(lastActive, program.settings.moreFunctions + 11L));
 }
@@ -78,7 +73,8 @@ void CoreProg::chglf(CoreNode& document)
 void CoreProg::chgfn(CoreNode& document)
 {
     writeFamily(document, "FUN", units.functions, rate, [](const CoreFun_& unit, SectionKeys& keys) {
-        Function function{unit.getfa().getsa(), unit.getfb().getsa(), unit.getfn(), unit.getdb()};
-        functionKeys(keys, function);
+        JoinedInputs inputs{unit.getfa().getsa(), unit.getfb().getsa(), unit.getfn()};
+        bool unbounded = unit.getdb();
+        functionKeys(keys, inputs, unbounded);
     });
 }

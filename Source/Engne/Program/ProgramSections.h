@@ -27,6 +27,19 @@ void readResponses(CoreProg& program, const CoreNode& element);    // the trees 
 void readABlock(CoreProg& program, const CoreNode& element);
 void readRaws(CoreProg& program, const CoreNode& element);    // the trees of the RAW sections
 
+// What many units have: two inputs and the function that joins them.
+struct JoinedInputs {
+    CoreAnsx a, b, functionKey;
+
+    bool operator==(const JoinedInputs&) const = default;
+    void list(SectionKeys& keys)
+    {
+        keys.source("A", a);
+        keys.source("B", b);
+        keys.text("FUN", functionKey);
+    }
+};
+
 // The keys of a section, which may not exist. The log gets what they say.
 void logKeys(const CoreNode& element, int indent, bool deeply);
 SectionKeys openSection(CoreProg& program, const CoreNode& parent, const CoreAnsx& name);
