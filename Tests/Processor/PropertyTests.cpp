@@ -2,6 +2,7 @@
 #include "ProgramRig.h"
 
 #include <climits>
+#include <cmath>
 #include <gtest/gtest.h>
 #include <thread>
 
@@ -71,22 +72,27 @@ TEST(Properties, aBrokenProcessorServesNone)
     EXPECT_EQ(processor.getbh(306), 0);
 }
 
-// Ids and contexts come over the network.
-TEST(Properties, noContextLeadsAstray)
+// Ids, values and contexts come over the network.
+TEST(Properties, nothingFromOutsideLeadsAstray)
 {
     Playing processor;
-    constexpr int contexts[][2] = {{-1, -1},           {0, -1},     {0, 4}, {0, INT_MAX}, {128, 0},
-                                   {INT_MAX, INT_MIN}, {INT_MIN, 2}};
-    for (int id = 0; id < 520; ++id)
-        for (size_t i = 0; i <= std::size(contexts); ++i) {
-            const At context = i < std::size(contexts) ? At{contexts[i][0], contexts[i][1]} : At();
-            const At* at = i < std::size(contexts) ? &context : nullptr;
-            processor.setbb(id, processor.getbb(id, at), at);
-            processor.setbh(id, processor.getbh(id, at), at);
-            processor.setbi(id, processor.getbi(id, at), at);
-            processor.setbl(id, processor.getbl(id, at), at);
-            processor.setbd(id, processor.getbd(id, at), at);
-        }
+    const auto write = [&](int id, long value, const At* at) {
+        processor.setbb(id, value > 0, at);
+        processor.setbh(id, static_cast<short>(value), at);
+        processor.setbi(id, static_cast<int>(value), at);
+        processor.setbl(id, value, at);
+        processor.setbd(id, static_cast<double>(value), at);
+        return processor.getbd(id, at) + processor.getbb(id, at) + processor.getbh(id, at) +
+               processor.getbi(id, at) + processor.getbl(id, at);
+    };
+    constexpr At contexts[] = {{0, 0},   {-1, -1},           {0, 4},      {0, INT_MAX},
+                               {128, 0}, {INT_MAX, INT_MIN}, {INT_MIN, 2}};
+    for (int id = 0; id < 520; ++id) {
+        write(id, 1, nullptr);
+        for (const At& at : contexts)
+            for (const long value : {-1L, 7L, static_cast<long>(INT_MAX)})
+                EXPECT_FALSE(std::isnan(write(id, value, &at))) << id;
+    }
 }
 
 TEST(Properties, editsOfTheProgramAreReadBackAndAreThereToBeSaved)

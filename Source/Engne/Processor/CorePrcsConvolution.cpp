@@ -142,7 +142,7 @@ bool CorePrcs::setcd(short section, CHAINEDLOC& shared, ChainLink link)
 
 void CorePrcs::adjhc()
 {
-    convolution.running = std::min(convolution.wantedSections, setup.sections);
+    convolution.running = std::min(convolution.wantedSections, std::max<short>(setup.sections, 0));
     swap.curve = swap.possible && convolution.running > 0 ? program->settings.smooth : -1;
     setsp(0);
 }

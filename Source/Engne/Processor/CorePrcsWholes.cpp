@@ -1,6 +1,9 @@
 #include "CorePrcsProperties.h"
 #include "CoreXutl.h"
 
+#include <algorithm>
+#include <climits>
+
 // The properties that are whole numbers, of three sizes.
 
 const CorePrcs::Properties::Table<int>& CorePrcs::Properties::ints()
@@ -86,7 +89,10 @@ const CorePrcs::Properties::Table<int>& CorePrcs::Properties::ints()
          [](P& p, const At& at, int index) { p.sources.library->settr(at.index, index); }},
         {246, free, [](P& p) { return p.sources.library->gettn(); }},
         {287, free, nullptr,
-         [](P& p, const At& at, int item) { p.commands.programs.add__(item + 1, at.index, at.subindex); }},
+         [](P& p, const At& at, int item) {
+             if (item < INT_MAX)
+                 p.commands.programs.add__(item + 1, at.index, at.subindex);
+         }},
 
         // The presets for the host
         {316, free, [](P& p) { return p.sources.presetCount; }},
@@ -210,7 +216,11 @@ const CorePrcs::Properties::Table<long>& CorePrcs::Properties::longs()
              p.setup.programRate = rate;
              p.adjrt(rate);
          }},
-        {281, free, nullptr, [](P& p, long frames) { p.prcss(frames, 0); }},
+        {281, free, nullptr,
+         [](P& p, long frames) {
+             constexpr long longestSeconds = 60;    // blocks wait meanwhile
+             p.prcss(std::clamp(frames, 0L, longestSeconds * p.rate), 0);
+         }},
         {28, booted, [](P& p) { return p.program->streamed.convertedRate; }},
         {29, booted, [](P& p) { return p.program->streamed.fileRate; }},
         {30, booted, [](P& p) { return p.setup.rateConversion; }},
