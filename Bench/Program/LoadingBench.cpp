@@ -24,7 +24,7 @@ void SixtyResponses(benchmark::State& state)
     CoreAnsx elements;
     for (int i = 0; i < count; ++i) {
         const CoreAnsx name = CoreAnsx(i) + ".wav";
-        CoreWvfw::exprt(pool, folder / name.str(), 2, rate, samples.size(), samples.data(), samples.data(),
+        CoreWvfw::exprt(folder / name.str(), 2, rate, samples.size(), samples.data(), samples.data(),
                         false);
         elements +=
             CoreAnsx("<ELEMENT><FILENAME>") + name + "</FILENAME><WEIGHT>" + i + "</WEIGHT></ELEMENT>";
@@ -51,7 +51,7 @@ void SixtyResponses(benchmark::State& state)
     const auto read = [&] {
         std::vector<CoreArpl<double>> responses(2 * count);
         for (int i = 0; i < count; ++i) {
-            CoreWvfr reader(pool, files);
+            CoreWvfr reader(files);
             reader.setfr(44100);
             reader.open_(CoreAnsx(i) + ".wav", true);
             for (int channel : {0, 1})

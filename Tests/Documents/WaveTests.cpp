@@ -40,7 +40,7 @@ double level(const std::vector<double>& samples, double frequency, int rate)
 
 std::vector<double> readAt(const CoreAnsx& path, int rate)
 {
-    CoreWvfr reader(pool, std::make_shared<CoreFsys>(pool));
+    CoreWvfr reader(std::make_shared<CoreFsys>(pool));
     reader.setfr(rate);
     reader.open_(path, true);
     EXPECT_EQ(reader.getrt(), rate);
@@ -60,13 +60,13 @@ TEST(WaveFile, everyKindGoesRoundTrip)
     for (const bool doubles : {false, true})
         for (const bool wave64 : {false, true})
             for (const short channels : {1, 2}) {
-                CoreWavs image(pool, channels, 48000, 4, doubles, wave64);
+                CoreWavs image(channels, 48000, 4, doubles, wave64);
                 image.setdt(3, left.data(), right.data());
                 image.setdt(9, left.data() + 3, right.data() + 3);
                 EXPECT_EQ(image.getmd(), (wave64 ? 104 : 44) + 4 * channels * (doubles ? 8 : 4));
                 ASSERT_TRUE(image.save_(folder / "a.wav"));
 
-                CoreWvfr reader(pool, files, doubles);
+                CoreWvfr reader(files, doubles);
                 ASSERT_TRUE(reader.open_("A.WAV", true));
                 EXPECT_EQ(reader.getca(), channels);
                 EXPECT_EQ(reader.getrt(), 48000);
@@ -104,7 +104,7 @@ TEST(WaveFile, integersAreReadAndOtherKindsRefused)
         EXPECT_EQ(rate, c.read ? 8000 : -1);
         EXPECT_NEAR(values[1], c.read ? -0.5 : 0, 0.01);
     }
-    CoreWvfr reader(pool, std::make_shared<CoreFsys>(pool));
+    CoreWvfr reader(std::make_shared<CoreFsys>(pool));
     EXPECT_THROW(reader.open_(folder / "missing.wav", true), CoreAnsx);
     EXPECT_FALSE(reader.open_(folder / "missing.wav", false));
     EXPECT_EQ(reader.getdr(true), -1);
@@ -115,8 +115,8 @@ TEST(WaveFile, oneThatWasCutSinceItWasOpenedThrows)
     TemporaryFolder folder;
     const std::vector<double> samples(100'000, 0.5);
     ASSERT_TRUE(
-        CoreWvfw::exprt(pool, folder / "a.wav", 1, 48000, samples.size(), samples.data(), nullptr, false));
-    CoreWvfr reader(pool, std::make_shared<CoreFsys>(pool));
+        CoreWvfw::exprt(folder / "a.wav", 1, 48000, samples.size(), samples.data(), nullptr, false));
+    CoreWvfr reader(std::make_shared<CoreFsys>(pool));
     ASSERT_TRUE(reader.open_(folder / "a.wav", true));
     std::filesystem::resize_file(folder / "a.wav", 200'000);
     std::vector<double> read(samples.size());
@@ -127,7 +127,7 @@ TEST(WaveFile, damagedBytesGiveErrorsOnly)
 {
     std::string forms[2];
     for (const bool wave64 : {false, true}) {
-        CoreWavs image(pool, 2, 44100, 50, wave64, wave64);
+        CoreWavs image(2, 44100, 50, wave64, wave64);
         forms[wave64].resize(image.getmd());
         image.wrtmm(forms[wave64].data());
     }
@@ -141,7 +141,7 @@ TEST(WaveFile, damagedBytesGiveErrorsOnly)
         const auto files = std::make_shared<CoreFsys>(pool);
         bool made;
         files->setit(files->crtit(made, "a.wav"), damaged.data(), static_cast<long>(damaged.size()));
-        CoreWvfr reader(pool, files);
+        CoreWvfr reader(files);
         if (!reader.open_("a.wav", false))
             continue;
         std::vector<double> left(200), right(200);
@@ -161,7 +161,7 @@ TEST(WaveFile, convertedRatesKeepLevelTimeAndSilenceAboveTheBand)
             const double lower = std::min(from, to);
             for (const double frequency : {lower * 0.01, lower * 0.3, lower * 0.45}) {
                 const auto samples = sine(frequency, from, from / 4);
-                ASSERT_TRUE(CoreWvfw::exprt(pool, folder / "s.wav", 1, from, samples.size(), samples.data(),
+                ASSERT_TRUE(CoreWvfw::exprt(folder / "s.wav", 1, from, samples.size(), samples.data(),
                                             nullptr, true));
                 const auto converted = readAt(folder / "s.wav", to);
                 EXPECT_NEAR(20 * std::log10(level(converted, frequency, to) / 0.5), 0, 0.01)
@@ -176,7 +176,7 @@ TEST(WaveFile, convertedRatesKeepLevelTimeAndSilenceAboveTheBand)
             if (from > to) {
                 const double above = to * 0.56;
                 const auto samples = sine(above, from, from / 4);
-                ASSERT_TRUE(CoreWvfw::exprt(pool, folder / "s.wav", 1, from, samples.size(), samples.data(),
+                ASSERT_TRUE(CoreWvfw::exprt(folder / "s.wav", 1, from, samples.size(), samples.data(),
                                             nullptr, true));
                 const auto converted = readAt(folder / "s.wav", to);
                 EXPECT_LT(20 * std::log10(level(converted, to - above, to) / 0.5 + 1e-12), -140)
@@ -188,7 +188,7 @@ TEST(WaveFile, convertedRatesKeepLevelTimeAndSilenceAboveTheBand)
 TEST(SampleText, keepsSixteenDecimals)
 {
     TemporaryFolder folder;
-    CoreRcsv text(pool, std::make_shared<CoreFsys>(pool, folder / ""));
+    CoreRcsv text(std::make_shared<CoreFsys>(pool, folder / ""));
     const double values[] = {0.1234567890123456, -3};
     ASSERT_TRUE(text.wfile("v.csv", values, 2, false));
     ASSERT_TRUE(text.wfile("v.csv", values, 1, true));

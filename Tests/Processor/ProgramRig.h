@@ -16,7 +16,7 @@ struct DataFolder {
     }
     void wave(const std::string& name, const Samples& left, const Samples& right = {}, int rate = 44100) const
     {
-        CoreWvfw::exprt(std::make_shared<CorePool>(), folder / ("Vectors/" + name), right.empty() ? 1 : 2,
+        CoreWvfw::exprt(folder / ("Vectors/" + name), right.empty() ? 1 : 2,
                         rate, static_cast<long>(left.size()), left.data(), right.data(), true);
     }
     // A program in the next slot, which an entry of the library's setup describes.

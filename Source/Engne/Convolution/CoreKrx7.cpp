@@ -53,5 +53,5 @@ void CoreKrx7::debug(int channel, int count, const double* samples)
     if (!isdbg() || channel != exportChannel)
         return;
     std::lock_guard hold(exporting);
-    CoreWvfw::exprt(pool, exportPath, 1, rate, count, samples, nullptr, false);
+    CoreWvfw::exprt(exportPath, 1, rate, count, samples, nullptr, false);
 }

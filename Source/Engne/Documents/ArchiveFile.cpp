@@ -23,7 +23,7 @@ ArchiveFile::ArchiveFile(const CoreAnsx& path, Opener open, std::string stamp, A
 {
 }
 
-bool ArchiveFile::look_(const CoreVfle& file)
+bool ArchiveFile::bringUpToDate(const CoreVfle& file)
 {
     if (stamp == file.stamp())
         return true;
@@ -45,7 +45,7 @@ CoreSptr<CoreVfle> ArchiveFile::content(const CoreAnsx& key)
     ArchiveEntry entry;
     {
         std::lock_guard hold(lock);
-        const auto found = look_(*file) ? entries.find(key.str()) : entries.end();
+        const auto found = bringUpToDate(*file) ? entries.find(key.str()) : entries.end();
         if (found == entries.end())
             return {};
         entry = found->second;

@@ -15,8 +15,8 @@ class ArchiveFile {
 public:
     using Opener = std::function<CoreSptr<CoreVfle>()>;
 
-    static CoreSptr<ArchiveFile> load_(const CoreAnsx& path,
-                                       Opener open);    // null when it is no sound archive
+    // Null when it is no archive, or a damaged one.
+    static CoreSptr<ArchiveFile> load_(const CoreAnsx& path, Opener open);
 
     const CoreAnsx path;
     const ArchiveTable& atLoading() const { return loaded; }
@@ -24,8 +24,8 @@ public:
 
 private:
     ArchiveFile(const CoreAnsx& path, Opener open, std::string stamp, ArchiveTable table);
-    bool look_(
-        const CoreVfle& file);    // brings `entries` up to date; false for an archive that was damaged since
+    // False for an archive that was damaged since.
+    bool bringUpToDate(const CoreVfle& file);
 
     const Opener open;
     const ArchiveTable loaded;

@@ -8,8 +8,8 @@
 #include <array>
 #include <cstdint>
 #include <cstring>
-#include <numeric>
 #include <libdeflate.h>
+#include <numeric>
 #include <snappy.h>
 
 namespace {

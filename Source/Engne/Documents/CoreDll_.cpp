@@ -17,7 +17,7 @@ namespace {
 // stays open as long as its image is resident, and the same bytes are linked through it again.
 class LinkedImages {
 public:
-    void* link_(std::string_view image)
+    void* link(std::string_view image)
     {
         std::lock_guard hold(lock);
         forgetUnlinked();
@@ -30,7 +30,7 @@ public:
             descriptors.push_back(descriptor);
         return dlopen(pathOf(descriptor).c_str(), RTLD_NOW | RTLD_LOCAL);
     }
-    void unlink_(void* handle)
+    void drop(void* handle)
     {
         std::lock_guard hold(lock);
         dlclose(handle);
@@ -84,12 +84,12 @@ LinkedImages& linkedImages()
 
 }
 
-CoreDll_::CoreDll_(std::string_view image) : handle(linkedImages().link_(image)) {}
+CoreDll_::CoreDll_(std::string_view image) : handle(linkedImages().link(image)) {}
 
 CoreDll_::~CoreDll_()
 {
     if (handle)
-        linkedImages().unlink_(handle);
+        linkedImages().drop(handle);
 }
 
 void* CoreDll_::getpa(const char* name) const

@@ -25,31 +25,33 @@ public:
     CoreFsys& operator=(const CoreFsys&) = delete;
 
     // Archives
-    bool loada(const CoreAnsx& path,
-               CoreSptr<CoreFsys> source = {});    // adds its items; may itself be an item of `source`
-    bool loada(CoreSptr<CoreVfle> archive);        // one in memory, from its position on
-    CoreAnsx getll() const;                        // the path of the archive loaded last
-    bool savea();                                  // that archive again, with its items and those made since
-    bool savea(const CoreAnsx& path, ArchiveChecksum checksum,
-               CoreXmlm::iCserializertypes serializer);    // everything
+
+    // Adds its items. The archive may itself be an item of `source`.
+    bool loada(const CoreAnsx& path, CoreSptr<CoreFsys> source = {});
+    bool loada(CoreSptr<CoreVfle> archive);    // one in memory, from its position on
+    CoreAnsx getll() const;                    // the path of the archive loaded last
+    bool savea();                              // that archive again, with its items and those made since
+    // Everything there is, into a new archive.
+    bool savea(const CoreAnsx& path, ArchiveChecksum checksum, CoreXmlm::iCserializertypes serializer);
     bool savea(CoreVfle& memory, ArchiveChecksum checksum, CoreXmlm::iCserializertypes serializer);
-    bool appnd(const CoreAnsx& path, const CoreAnsx& name,
-               ArchiveChecksum checksum);    // adds an item to an existing archive
+    // Adds an item to an archive that exists.
+    bool appnd(const CoreAnsx& path, const CoreAnsx& name, ArchiveChecksum checksum);
     static void getin(const CoreAnsx& archive, const CoreAnsx& extension, std::vector<CoreAnsx>& names);
 
     // An archive of one item, in memory
+
+    // Writes it at the memory file's end.
     static bool setem(const char* bytes, long size, CoreVfle& memory, const CoreAnsx& name,
-                      ArchiveChecksum checksum,
-                      bool compress);    // written at the memory file's end
-    static CoreSptr<CoreVfle> getem(const CoreVfle& memory,
-                                    CoreAnsx& name);    // from its position on; null when damaged
+                      ArchiveChecksum checksum, bool compress);
+    // Its content, from the memory file's position on; null when damaged.
+    static CoreSptr<CoreVfle> getem(const CoreVfle& memory, CoreAnsx& name);
 
     // Items
     int getit(const CoreAnsx& name) const;    // its number, or -1
-    int crtit(bool& made, const CoreAnsx& name, bool enciphered = false,
-              bool compressed = false);    // finds or makes it
-    void setit(int item, const char* bytes, long size,
-               bool endByte = false);              // replaces the content; may add a final 255
+    // The number of the item of that name, which it makes if there is none.
+    int crtit(bool& made, const CoreAnsx& name, bool enciphered = false, bool compressed = false);
+    // Replaces the content. An end byte is 255, and added only if the content lacks it.
+    void setit(int item, const char* bytes, long size, bool endByte = false);
     void setit(int item, const CoreAnsx& name);    // renames it
     void setcr(int item, bool enciphered);         // how it is stored at the next save
     void addit(const CoreAnsx& name, const CoreAnsx& path, bool onlyNew);    // a plain file as an item
@@ -71,18 +73,18 @@ public:
 
     // By name: items first, then plain files
     bool exstf(const CoreAnsx& name);    // with content
-    CoreAnsx getas(const CoreAnsx& name,
-                   bool& found);    // as text, up to a first zero byte; "0" when there is none
+    // As text, up to a first zero byte; "0" when there is none.
+    CoreAnsx getas(const CoreAnsx& name, bool& found);
     CoreSptr<CoreVfle> open_(const CoreAnsx& name);
-    CoreNode* getff(CoreXml_& document,
-                    const CoreAnsx& name);    // without children when there is none; throws if malformed
+    // The document's root: without children when there is no such item, and it throws when that is malformed.
+    CoreNode* getff(CoreXml_& document, const CoreAnsx& name);
 
     // Plain files
     bool exstf(const CoreAnsx& folder, const CoreAnsx& name);
     bool exstf(const CoreAnsx& folder, const CoreArry<CoreAnsx>& moreFolders, const CoreAnsx& name,
                CoreAnsx& found);
-    long getfc(const CoreAnsx& path,
-               std::string& content);    // its size; 0 and unchanged when it can't be read
+    // Answers the size: 0 when it can't be read, and the content is as before.
+    long getfc(const CoreAnsx& path, std::string& content);
 
     void setdt(const CoreAnsx& folder);
     CoreAnsx getdt() const;

@@ -7,25 +7,6 @@
 
 namespace {
 
-bool isSpace(char c)
-{
-    return c == ' ' || (c >= '\t' && c <= '\r');
-}
-
-char upper(char c)
-{
-    return c >= 'a' && c <= 'z' ? c - ('a' - 'A') : c;
-}
-
-std::string_view trimmed(std::string_view text)
-{
-    while (!text.empty() && isSpace(text.front()))
-        text.remove_prefix(1);
-    while (!text.empty() && isSpace(text.back()))
-        text.remove_suffix(1);
-    return text;
-}
-
 CoreAnsx shown(const CoreAnsx& raw)
 {
     const CoreAnsx text = raw.Trim();
@@ -36,7 +17,8 @@ CoreAnsx shown(const CoreAnsx& raw)
 
 bool sameName(const CoreAnsx& a, const CoreAnsx& b)
 {
-    return a == b || std::ranges::equal(trimmed(a), trimmed(b), [](char x, char y) { return upper(x) == upper(y); });
+    return a == b || std::ranges::equal(trimmed(a), trimmed(b),
+                                        [](char x, char y) { return upperCase(x) == upperCase(y); });
 }
 
 CoreAnsx presentNumber(const CoreAnsx& number)

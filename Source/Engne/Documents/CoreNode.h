@@ -63,8 +63,8 @@ public:
     CoreNode* find(const Path& path);    // or null
     CoreNode& make(const Path& path);    // with the levels that are missing
     void pdlte(const Path& path);        // removes every element there
-    void prplc(const Path& path, CoreNode node,
-               bool replace);    // adds the node to the path's parent; may first remove the old
+    // Adds the node to the path's parent, in place of those that are there when it replaces.
+    void prplc(const Path& path, CoreNode node, bool replace);
 
     // Merges by name to any depth: the source's values win, what only the target has stays. Empty elements
     // change nothing.

@@ -14,8 +14,8 @@ public:
 
     void patch(CoreXml_& document, const CoreAnsx& name) const;
     void patch(CoreAnsx& document, const CoreAnsx& name) const;    // the same on a document's text
-    static CoreAnsx ptchr(const CoreAnsx& document,
-                          const CoreAnsx& patch);    // with the one patch of a `PATCH` element
+    // The document with the one patch of a `PATCH` element.
+    static CoreAnsx ptchr(const CoreAnsx& document, const CoreAnsx& patch);
 
 private:
     const CoreNode* patchFor(const CoreAnsx& name) const;

@@ -12,7 +12,7 @@ public:
 // Sample values as text: each with 16 decimals, a ";" and a line feed.
 class CoreRcsv {
 public:
-    CoreRcsv(CoreSptr<CorePool> pool, CoreSptr<CoreFsys> files) : files(std::move(files)) { (void)pool; }
+    explicit CoreRcsv(CoreSptr<CoreFsys> files) : files(std::move(files)) {}
 
     bool open_(const CoreAnsx& name);              // a plain file or an item
     long getdr() const;                            // how many values it holds
@@ -21,8 +21,8 @@ public:
 
     static CoreAnsx crtcn(const double* values, long count);
     bool wfile(const CoreAnsx& name, const double* values, long count, bool append);    // in the data folder
-    void wval_(const CoreAnsx& name, DataCollector* collector, double value,
-               bool toFile);    // one value to each that is given
+    // One value, to the collector if there is one, and to a file.
+    void wval_(const CoreAnsx& name, DataCollector* collector, double value, bool toFile);
 
 private:
     const CoreSptr<CoreFsys> files;

@@ -55,7 +55,7 @@ std::string wave64Header(short channels, int rate, int sampleBytes, uint64_t dat
 
 }
 
-CoreWavs::CoreWavs(CoreSptr<CorePool>, short channels, int rate, long frames, bool doubles, bool wave64)
+CoreWavs::CoreWavs(short channels, int rate, long frames, bool doubles, bool wave64)
     : channels(channels), doubles(doubles), wave64(wave64)
 {
     const int sampleBytes = doubles ? sizeof(double) : sizeof(float);
@@ -91,15 +91,15 @@ bool CoreWavs::save_(const CoreAnsx& path) const
     return fits && replaceFile(path, header + data);
 }
 
-bool CoreWvfw::exprt(CoreSptr<CorePool> pool, const CoreAnsx& path, short channels, int rate, long frames,
-                     const double* left, const double* right, bool doubles)
+bool CoreWvfw::exprt(const CoreAnsx& path, short channels, int rate, long frames, const double* left,
+                     const double* right, bool doubles)
 {
-    CoreWavs image(std::move(pool), channels, rate, frames, doubles, false);
+    CoreWavs image(channels, rate, frames, doubles, false);
     image.setdt(frames, left, right);
     return image.save_(path);
 }
 
 bool CoreWvfw::debgf(const CoreAnsx& path, const CoreArry<double>& values, int rate)
 {
-    return exprt({}, path, 1, rate, values.size(), values.data(), nullptr, true);
+    return exprt(path, 1, rate, values.size(), values.data(), nullptr, true);
 }

@@ -1,18 +1,17 @@
 #pragma once
 
+#include "CoreAnsx.h"
 #include "CoreArry.h"
-#include "CorePool.h"
-#include "CoreSptr.h"
 
 #include <string>
 
 // A wave file being written in memory: float samples behind a RIFF header of 44 bytes or a Wave64 one of 104.
 class CoreWavs {
 public:
-    CoreWavs(CoreSptr<CorePool> pool, short channels, int rate, long frames, bool doubles, bool wave64);
+    CoreWavs(short channels, int rate, long frames, bool doubles, bool wave64);
 
-    void setdt(long count, const double* left,
-               const double* right);    // the next frames; what exceeds the file is dropped
+    // The next frames; what exceeds the file is dropped.
+    void setdt(long count, const double* left, const double* right);
     long getmd() const
     {
         return static_cast<long>(header.size() + data.size());
@@ -32,8 +31,8 @@ private:
 // Writes samples as a wave file in one call, replacing any of that name. False when that failed.
 class CoreWvfw {
 public:
-    static bool exprt(CoreSptr<CorePool> pool, const CoreAnsx& path, short channels, int rate, long frames,
-                      const double* left, const double* right, bool doubles);
-    static bool debgf(const CoreAnsx& path, const CoreArry<double>& values,
-                      int rate);    // one channel, 64-bit samples
+    static bool exprt(const CoreAnsx& path, short channels, int rate, long frames, const double* left,
+                      const double* right, bool doubles);
+    // One channel of 64-bit samples.
+    static bool debgf(const CoreAnsx& path, const CoreArry<double>& values, int rate);
 };

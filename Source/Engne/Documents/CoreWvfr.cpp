@@ -21,7 +21,7 @@ struct CoreWvfr::SoundFile {
     SoundFile(const SoundFile&) = delete;
     SoundFile& operator=(const SoundFile&) = delete;
 
-    bool sound() const
+    bool readable() const
     {
         const int container = about.format & SF_FORMAT_TYPEMASK;
         const int samples = about.format & SF_FORMAT_SUBMASK;
@@ -53,8 +53,7 @@ private:
     }
 };
 
-CoreWvfr::CoreWvfr(CoreSptr<CorePool>, CoreSptr<CoreFsys> files, bool loadWhole)
-    : files(std::move(files)), loadWhole(loadWhole)
+CoreWvfr::CoreWvfr(CoreSptr<CoreFsys> files, bool loadWhole) : files(std::move(files)), loadWhole(loadWhole)
 {
 }
 
@@ -73,7 +72,7 @@ bool CoreWvfr::open_(const CoreAnsx& name, bool strict)
         content = std::make_shared<CoreVfle>(content->rest());
     if (content)
         file = std::make_unique<SoundFile>(std::move(content));
-    if (!file || !file->sound()) {
+    if (!file || !file->readable()) {
         close();
         if (strict)
             throw CoreAnsx();
@@ -153,8 +152,8 @@ long CoreWvfr::readFrames(double* interleaved, long frames)
 long CoreWvfr::convertFrames(double* interleaved, long frames)
 {
     const int channels = file->about.channels;
-    const long length = getrc() > 1 ? getdw() : getdr(false);
-    frames = std::min(frames, length - delivered);
+    const long inAll = getrc() > 1 ? getdw() : getdr(false);
+    frames = std::min(frames, inAll - delivered);
 
     std::vector<double>& waiting = file->unconverted;
     long made = 0;
@@ -204,8 +203,7 @@ long CoreWvfr::getdt(long count, double* left, double* right)
 
 bool CoreWvfr::debgr(const CoreAnsx& path, CoreArry<double>& samples, int& rate)
 {
-    const auto pool = std::make_shared<CorePool>();
-    CoreWvfr reader(pool, std::make_shared<CoreFsys>(pool));
+    CoreWvfr reader(std::make_shared<CoreFsys>(std::make_shared<CorePool>()));
     samples.reset();
     rate = -1;
     if (!reader.open_(path, false))

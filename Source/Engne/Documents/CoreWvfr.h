@@ -12,14 +12,14 @@ class CoreWvfr {
 public:
     static constexpr int iCfilebufferdim = 1024;
 
-    CoreWvfr(CoreSptr<CorePool> pool, CoreSptr<CoreFsys> files, bool loadWhole = false);
+    explicit CoreWvfr(CoreSptr<CoreFsys> files, bool loadWhole = false);
     ~CoreWvfr();
 
     void setfr(int rate, bool = true);               // converts what is opened from now on; below 1 nothing
     void set32(bool on) { singlePrecision = on; }    // rounds 64-bit samples to 32 bits
 
-    bool open_(const CoreAnsx& name,
-               bool strict);    // strict, it throws an empty text instead of answering false
+    // When strict, it throws an empty text instead of answering false.
+    bool open_(const CoreAnsx& name, bool strict);
     void close();
 
     short getca() const;           // channels
@@ -33,7 +33,7 @@ public:
     // Throws an empty text when the file can't be read to its end.
     long getdt(long count, double* left, double* right);
 
-    // The first channel of a plain file. False without a file (then the rate is -1) or a sound rate.
+    // The first channel of a plain file. False without a file (then the rate is -1) or a usable rate.
     static bool debgr(const CoreAnsx& path, CoreArry<double>& samples, int& rate);
 
 private:

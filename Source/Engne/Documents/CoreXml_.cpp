@@ -71,7 +71,7 @@ CoreNode* CoreXml_::getfc(const CoreAnsx& text)
     return &root.emplace(readXml(source));
 }
 
-CoreNode* CoreXml_::getff(const CoreAnsx& path, bool)
+CoreNode* CoreXml_::getff(const CoreAnsx& path)
 {
     const auto content = readFile(path);
     return content ? getfc(*content) : nullptr;
@@ -87,7 +87,7 @@ CoreAnsx CoreXml_::settc(bool indent, bool spaced) const
     return text;
 }
 
-bool CoreXml_::settf(const CoreAnsx& path, bool indent, bool spaced, bool) const
+bool CoreXml_::settf(const CoreAnsx& path, bool indent, bool spaced) const
 {
     return CoreButl::svatx(path, settc(indent, spaced));
 }

@@ -1,33 +1,32 @@
 #pragma once
 
-#include "CoreXmlb.h"
+#include "CoreNode.h"
 
 // The plain XML document: a root named "ROOT" whose children are the text's top elements.
 // Elements have no attributes. Text is Latin-1, and its bytes pass through unchanged.
-class CoreXml_ : public CoreXmlb {
+class CoreXml_ {
 public:
-    explicit CoreXml_(bool = false) {}
+    virtual ~CoreXml_() = default;
 
     // Reading replaces what the document held and answers its root. Malformed text throws a CoreAnsx and
     // changes nothing.
-    CoreNode* getfc(const CoreAnsx& text) override;         // null for the text "0"
-    CoreNode* getff(const CoreAnsx& path, bool = false);    // null when the file can't be read
+    virtual CoreNode* getfc(const CoreAnsx& text);    // null for the text "0"
+    CoreNode* getff(const CoreAnsx& path);            // null when the file can't be read
 
     // The text "0" without a root. Indented, elements stand on lines of their own; spaced, blank lines part
     // the top ones.
-    CoreAnsx settc(bool indent = false, bool spaced = false) const override;
-    bool settf(const CoreAnsx& path, bool indent = false, bool spaced = false,
-               bool = false) const;    // with header lines
+    virtual CoreAnsx settc(bool indent = false, bool spaced = false) const;
+    bool settf(const CoreAnsx& path, bool indent = false, bool spaced = false) const;    // with header lines
 
     CoreNode* getrt() { return root ? &*root : nullptr; }
     const CoreNode* getrt() const { return root ? &*root : nullptr; }
-    void setrt(CoreNode node) override { root = std::move(node); }
+    void setrt(CoreNode node) { root = std::move(node); }
     void bldrt(const CoreAnsx& name);    // one empty top element
     void free_() { root.reset(); }
 
     // Elements by their path from the root
-    void pappd(const CoreNode::Path& path,
-               CoreNode node);    // appends to the element there, making missing levels
+    // Appends to the element there, and makes the levels that are missing.
+    void pappd(const CoreNode::Path& path, CoreNode node);
     void pappr(const CoreNode::Path& path, const CoreAnsx& value,
                bool replace);                  // an element with that value
     void pdlte(const CoreNode::Path& path);    // removes every element there

@@ -4,15 +4,10 @@
 
 namespace {
 
-bool isBlank(char c)
-{
-    return c == ' ' || (c >= '\t' && c <= '\r');
-}
-
-// A tag's text up to its first blank: attributes and the like don't count. A "<" ends it too.
+// A tag's text up to its first white space: attributes and the like don't count. A "<" ends it too.
 std::string_view nameOf(std::string_view tag)
 {
-    const auto end = std::ranges::find_if(tag, [](char c) { return isBlank(c) || c == '<'; });
+    const auto end = std::ranges::find_if(tag, [](char c) { return isWhiteSpace(c) || c == '<'; });
     return tag.substr(0, end - tag.begin());
 }
 
@@ -61,7 +56,7 @@ private:
     {
         const size_t start = rest.find('<');
         const std::string_view between = rest.substr(0, start);
-        if (open.size() == 1 && !std::ranges::all_of(between, isBlank))
+        if (open.size() == 1 && !std::ranges::all_of(between, isWhiteSpace))
             fail("text outside of elements");
         if (start == rest.npos)
             return false;

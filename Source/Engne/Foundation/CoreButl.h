@@ -55,8 +55,8 @@ public:
     static long getp2(long n);    // the next power of two from 2 on, n itself when it is one; 0 below 1
     static int geto2(long n);     // its exponent; 0 below 1
     static int setmn(int n, int multiple);    // n rounded up to a multiple
-    static long tpfup(int rate,
-                      long microseconds);    // whole samples of a time; times of 0 or less stay as they are
+    // The whole samples of a time. Times of 0 or less stay as they are.
+    static long tpfup(int rate, long microseconds);
     static double tpfud(int rate, long microseconds);     // the same, with its fraction
     static double upftp(int rate, long samples);          // the time of samples in microseconds
     static int toint(double number);                      // toward zero, saturating; NaN is 0
@@ -70,20 +70,20 @@ public:
         return (std::bit_cast<uint64_t>(value) & exponentBits) == 0;
     }
     static double flush(double value) { return isnul(value) ? 0.0 : value; }
-    static void prdex(const CoreArry<double>& roots,
-                      CoreArry<double>& polynomial);    // rising powers, leading 1
+    // The polynomial with these roots: its coefficients from the constant up to a 1.
+    static void prdex(const CoreArry<double>& roots, CoreArry<double>& polynomial);
 
     // Samples and curves
     static void setp0(long n, double* to);
     static void movp0(long n, double* to, const double* from);
-    static void movp0(long size, long n, double* to,
-                      const double* from);    // zeroes what follows, up to size
+    // Zeroes what follows, up to size.
+    static void movp0(long size, long n, double* to, const double* from);
     static void movp0(long size, long n, double* to, const double* from, double gain);
-    static void movp0(long lead, long size, long n, double* to,
-                      const double* from);                            // at `lead`, with zeros around it
+    // The same at `lead`, with zeros before it too.
+    static void movp0(long lead, long size, long n, double* to, const double* from);
     static double getgn(const double* values, long start, long n);    // the largest magnitude
-    static long gettg(double* const* channels, short channel, long start, long count,
-                      double threshold);    // samples above it
+    // How many samples are above the threshold.
+    static long gettg(double* const* channels, short channel, long start, long count, double threshold);
     // The value at a position of a curve whose points lie `step` apart; `next` becomes the point it moves to.
     static double envsv(double position, int count, const double* values, double step, double& next,
                         bool skipFirst);
@@ -92,8 +92,8 @@ public:
     static void fdecc(long n, double* values, short shape, bool rising);
     static void fdecc(long n, double* values) { fdecc(n, values, 1, true); }
     static void cfdcc(long n, double* values);    // 1 minus each value
-    static void windw(double* values, long n,
-                      short type);    // multiplies by a window: 0 Hann, 1 Hamming, 4 with 11 terms
+    // Multiplies by a window: 0 is Hann's, 1 Hamming's, 4 one with 11 terms.
+    static void windw(double* values, long n, short type);
     static void whtns(double* values, int count, double amplitude);    // white noise
     // Fades the ends of a row of magnitudes, in decibels, towards its level at a reference point (0: in the
     // middle).
@@ -106,19 +106,19 @@ public:
     static CoreAnsx getnv(const CoreAnsx& value);    // "NULL" for no value
     static CoreAnsx getky(const CoreAnsx& name);    // a name as a key: trimmed, upper case; no value is empty
     static CoreAnsx getby(double bytes);            // as in "1.5 MB"
-    static CoreAnsx order(double value,
-                          double offset);    // a key whose text order is the order of the numbers
+    // A key for value + offset: such texts sort like their numbers, from 0 up.
+    static CoreAnsx order(double value, double offset);
     static CoreAnsx safes(const char* buffer, int size);    // from a buffer that may lack its final zero
-    static CoreAnsx sbstr(const CoreAnsx& text, int start,
-                          int count);    // " " past the end; a count below 1 takes the rest
+    // Past the end it is " ". A count below 1 takes the rest.
+    static CoreAnsx sbstr(const CoreAnsx& text, int start, int count);
     static CoreAnsx lpad_(const CoreAnsx& text, int width, char fill);    // cut, or filled on the left
     static CoreAnsx rpad_(const CoreAnsx& text, int width, char fill);
     static CoreAnsx cpad_(const CoreAnsx& text, int width, char fill);
     static CoreAnsx getcn(const CoreAnsx& text, int width);    // centred by blanks in front
     static CoreAnsx rplce(const CoreAnsx& text, const CoreAnsx& what, const CoreAnsx& by);
     static void spltb(const CoreAnsx& text, const CoreAnsx& separator, std::vector<CoreAnsx>& parts);
-    static void split(const CoreAnsx& text, const CoreAnsx& separator,
-                      std::vector<CoreAnsx>& pieces);    // ends at an empty piece
+    // Ends at the first empty piece. A piece keeps the first character of its separator.
+    static void split(const CoreAnsx& text, const CoreAnsx& separator, std::vector<CoreAnsx>& pieces);
     // Which entry a value is: the equal text, or the nearest number. When there is none -1, or 0 without
     // `minusOne`.
     static int getci(const CoreAnsx& value, int count, const CoreAnsx* list, bool numeric, bool minusOne);
@@ -128,18 +128,16 @@ public:
     static CoreAnsx getpt(const CoreAnsx& path);    // the folder, with its last separator
     static CoreAnsx getfn(const CoreAnsx& path, bool withoutExtension);
     static CoreAnsx getfx(const CoreAnsx& path);    // the extension with its dot, in upper case
-    static CoreAnsx setfx(const CoreAnsx& path,
-                          const CoreAnsx& extension);    // written in lower case; empty removes it
-    static CoreAnsx rnfle(const CoreAnsx& path, const CoreAnsx& suffix,
-                          bool nameOnly);                         // the suffix before the extension
+    // With another extension, in lower case; an empty one removes it.
+    static CoreAnsx setfx(const CoreAnsx& path, const CoreAnsx& extension);
+    // With the suffix before the extension.
+    static CoreAnsx rnfle(const CoreAnsx& path, const CoreAnsx& suffix, bool nameOnly);
     static CoreAnsx getvs(const CoreAnsx& name, short digits);    // the next version: name_01, name_02…
 
     // Files; the writers answer whether they succeeded
     static CoreAnsx getas(const CoreAnsx& path);    // the whole file, "0" when it can't be opened
-    static bool setas(const CoreAnsx& path, const CoreAnsx& text,
-                      bool append = false);    // the text and a line feed; never appends
-    static bool svatx(const CoreAnsx& path, const CoreAnsx& text,
-                      bool append = false);    // the same, behind the XML header lines
+    static bool setas(const CoreAnsx& path, const CoreAnsx& text);    // the text and a line feed
+    static bool svatx(const CoreAnsx& path, const CoreAnsx& text);    // the same, behind the XML header lines
     static bool logas(const CoreAnsx& path, const CoreAnsx& text, bool append);
     static bool logbu(const CoreAnsx& path, const void* buffer, long size, bool append);
     // A BMP picture of rows from the top, their columns, and red, green and blue from 0 to 1.

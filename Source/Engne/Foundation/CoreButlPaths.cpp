@@ -76,12 +76,12 @@ CoreAnsx CoreButl::getas(const CoreAnsx& path)
     return readFile(path).value_or("0");
 }
 
-bool CoreButl::setas(const CoreAnsx& path, const CoreAnsx& text, bool)
+bool CoreButl::setas(const CoreAnsx& path, const CoreAnsx& text)
 {
     return replaceFile(path, text.str() + "\n");
 }
 
-bool CoreButl::svatx(const CoreAnsx& path, const CoreAnsx& text, bool)
+bool CoreButl::svatx(const CoreAnsx& path, const CoreAnsx& text)
 {
     return setas(path, sCxmlheader + text);
 }

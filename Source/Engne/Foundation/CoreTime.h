@@ -6,8 +6,8 @@
 // A meter of how long samples take. One thread measures, any thread reads.
 class CoreTime {
 public:
-    void setmp(bool start,
-               int samples);    // true stamps the clock; false adds the time since, and the samples
+    // At the start it stamps the clock; at the end it adds the time since, and the samples.
+    void setmp(bool start, int samples);
     void setms(int samples) { total += samples; }    // adds samples that took no time
     double getmp();    // mean milliseconds a sample since the last call; 0 without samples
 

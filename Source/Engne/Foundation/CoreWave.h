@@ -16,8 +16,8 @@ public:
     short getch() const { return static_cast<short>(starts.size()); }
 
     void reset();    // zeroes every sample
-    void copy_(long to, long count, const CoreWave& source, long from,
-               short channel = -1);    // -1: all; stays inside both
+    // Copies a channel, or all of them (-1), as far as both reach.
+    void copy_(long to, long count, const CoreWave& source, long from, short channel = -1);
 
 private:
     long frames;

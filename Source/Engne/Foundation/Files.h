@@ -37,8 +37,8 @@ public:
     bool replaceFile(const CoreAnsx& path, std::string_view content);
 
 private:
-    using Names =
-        std::unordered_map<std::string, std::string>;    // as they stand on disk, by their upper case
+    // As they stand on disk, by their upper case.
+    using Names = std::unordered_map<std::string, std::string>;
     const Names& namesIn(const std::string& folder);
 
     std::unordered_map<std::string, Names> folders;

@@ -116,7 +116,7 @@ std::optional<CoreMelc> XmlCache::parsed(const CoreAnsx& entry) const
     }
 }
 
-void XmlCache::save2()
+void XmlCache::writeSecondLevel()
 {
     if (!secondLevelRead || !setup.secondLevel || !changed)
         return;
@@ -152,7 +152,7 @@ std::optional<CoreMelc> RowCache::parsed(const CoreAnsx& entry) const
     return programOf(texts);
 }
 
-void RowCache::init2()
+void RowCache::readLog()
 {
     if (!setup.secondLevel)
         return;

@@ -9,7 +9,7 @@ public:
     static constexpr const char* secondLevelFile = "~2ndlevel.xml";
 
     using ProgramCache::ProgramCache;
-    void save2() override;
+    void writeSecondLevel() override;
     static CoreMelc programOf(const CoreNode& cacheElement);
 
 private:
@@ -25,7 +25,7 @@ private:
 class RowCache : public ProgramCache {
 public:
     using ProgramCache::ProgramCache;
-    void init2() override;
+    void readLog() override;
 
 private:
     const char* extension() const override { return ".csv"; }

@@ -10,8 +10,8 @@ class CoreDcry {
 public:
     explicit CoreDcry(const CoreAnsx& file);    // empty without the file; throws when that is malformed
 
-    CoreAnsx getvl(const CoreAnsx& dictionary,
-                   const CoreAnsx& key) const;    // the key itself when it has none
+    // The key itself when it has no text.
+    CoreAnsx getvl(const CoreAnsx& dictionary, const CoreAnsx& key) const;
 
 private:
     using Texts = std::map<CoreAnsx, CoreAnsx>;

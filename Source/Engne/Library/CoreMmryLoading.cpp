@@ -59,7 +59,7 @@ bool CoreMmry::loadSetup(const CoreAnsx& setupFile, const CoreAnsx& text, std::o
         if (programs[i].load)
             loadSlot = number;
         if (!bank && cache)
-            cache->invca(*slot, session.finder);
+            cache->forget(*slot, session.finder);
         if (slot->valid)
             slot->reset();
 
@@ -74,7 +74,7 @@ bool CoreMmry::loadSetup(const CoreAnsx& setupFile, const CoreAnsx& text, std::o
             CoreLog_::loger(entry.file, 3);    // and the next program gets the slot
     }
     if (cache)
-        cache->save2();
+        cache->writeSecondLevel();
     return true;
 }
 
@@ -89,7 +89,7 @@ CoreAnsx CoreMmry::replaceRate(CoreAnsx& file, const LoadOptions& options)
 
 bool CoreMmry::fillFromCache(CoreMelc& slot, const ProgramEntry& entry, ReadingSession& session)
 {
-    auto known = cache ? cache->getca(entry, session.finder) : std::nullopt;
+    auto known = cache ? cache->find(entry, session.finder) : std::nullopt;
     if (!known)
         return false;
     known->alternativeFile = slot.alternativeFile;
@@ -123,7 +123,7 @@ bool CoreMmry::load(CoreMelc& slot, const ProgramEntry& entry, bool categoryInBr
     }
     slot = std::move(*program);
     if (cache && !slot.plugin)
-        cache->setca(slot, session.finder);
+        cache->keep(slot, session.finder);
     return true;
 }
 
@@ -132,7 +132,7 @@ void CoreMmry::loadAgain(CoreMelc& slot, const CoreAnsx& vectorSubPath)
     ReadingSession session;
     load(slot, {slot.programFile, vectorSubPath, slot.patch}, false, session);
     if (cache)
-        cache->save2();
+        cache->writeSecondLevel();
 }
 
 bool CoreMmry::saves(const CoreAnsx& setupFile, int bank)
@@ -159,20 +159,20 @@ void CoreMmry::init2()
 {
     std::lock_guard hold(lock);
     if (cache)
-        cache->init2();
+        cache->readLog();
 }
 
 bool CoreMmry::isc2l()
 {
     std::lock_guard hold(lock);
-    return cache && cache->isc2l();
+    return cache && cache->hasReadSecondLevel();
 }
 
 void CoreMmry::scanp(bool force)
 {
     std::lock_guard hold(lock);
     if (cache)
-        cache->load2();
+        cache->readSecondLevel();
     if (!force || overArchive)
         return;
 
@@ -198,7 +198,7 @@ CoreAnsx CoreMmry::getvl(int slot, bool dropCache)
         return "0";
     if (cache && dropCache) {
         FileFinder finder;
-        cache->invca(*program, finder);
+        cache->forget(*program, finder);
     }
     if (program->pending())
         loadAgain(*program, program->vectorSubPath);
@@ -220,10 +220,10 @@ void CoreMmry::setvl(int slot, const CoreAnsx& text, bool refreshCache)
         return;
     FileFinder finder;
     if (refreshCache) {
-        cache->setca(*program, finder);
-        cache->save2();
+        cache->keep(*program, finder);
+        cache->writeSecondLevel();
     } else {
-        cache->invca(*program, finder);
+        cache->forget(*program, finder);
     }
 }
 

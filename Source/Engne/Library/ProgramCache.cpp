@@ -38,7 +38,7 @@ CoreAnsx ProgramCache::entryFile(const CoreAnsx& programName) const
     return folder + programName + extension();
 }
 
-std::optional<CoreMelc> ProgramCache::getca(const ProgramEntry& asked, FileFinder& finder) const
+std::optional<CoreMelc> ProgramCache::find(const ProgramEntry& asked, FileFinder& finder) const
 {
     const CoreAnsx name = programName(asked.file);
     if (!finder.lists(folder, name + extension()))
@@ -69,7 +69,7 @@ std::optional<CoreMelc> ProgramCache::getca(const ProgramEntry& asked, FileFinde
     return program;
 }
 
-void ProgramCache::setca(const CoreMelc& program, FileFinder& finder)
+void ProgramCache::keep(const CoreMelc& program, FileFinder& finder)
 {
     const CoreAnsx name = programName(program.programFile);
     const CoreAnsx entry = written(program);
@@ -82,7 +82,7 @@ void ProgramCache::setca(const CoreMelc& program, FileFinder& finder)
     }
 }
 
-void ProgramCache::invca(const CoreMelc& program, FileFinder& finder)
+void ProgramCache::forget(const CoreMelc& program, FileFinder& finder)
 {
     const CoreAnsx name = programName(program.programFile);
     const CoreAnsx path = entryFile(name);
@@ -91,7 +91,7 @@ void ProgramCache::invca(const CoreMelc& program, FileFinder& finder)
     changed |= entries.erase(keyOf(name)) > 0;
 }
 
-void ProgramCache::load2()
+void ProgramCache::readSecondLevel()
 {
     secondLevelRead = true;
     CoreXml_ document;

@@ -22,14 +22,16 @@ public:
 
     // What it knows of the program that is asked for, with that entry's own patch and vector sub-path. An
     // entry counts only while its file is there, and one from a file only when the program is older.
-    std::optional<CoreMelc> getca(const ProgramEntry& asked, FileFinder& finder) const;
-    void setca(const CoreMelc& program, FileFinder& finder);    // replaces what it knew
-    void invca(const CoreMelc& program, FileFinder& finder);    // forgets it
+    std::optional<CoreMelc> find(const ProgramEntry& asked, FileFinder& finder) const;
+    void keep(const CoreMelc& program, FileFinder& finder);    // in place of what it knew of it
+    void forget(const CoreMelc& program, FileFinder& finder);
 
-    virtual void init2() {}    // at the start: reads the second level when that is a log of rows
-    virtual void save2() {}    // writes it when it isn't
-    void load2();              // adds what its XML file knows and memory doesn't
-    bool isc2l() const { return secondLevelRead; }
+    // The second level. As rows it is a log that grows with the entries, and is read at the start. As XML it
+    // is read and written as a whole.
+    virtual void readLog() {}
+    virtual void writeSecondLevel() {}
+    void readSecondLevel();    // adds what the XML knows and memory doesn't
+    bool hasReadSecondLevel() const { return secondLevelRead; }
 
 protected:
     virtual const char* extension() const = 0;

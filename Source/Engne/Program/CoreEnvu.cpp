@@ -23,12 +23,12 @@ long CoreEnvu::open_(const CoreAnsx& path)
     };
 
     if (CoreButl::getfx(path) == CoreButl::sCextcsv) {
-        CoreRcsv reader(pool, archive);
+        CoreRcsv reader(archive);
         CoreArry<double> values;
         reader.open_(path);
         return keep(reader.getdt(values), [&](double* to) { std::copy_n(values.data(), values.size(), to); });
     }
-    CoreWvfr reader(pool, archive, true);
+    CoreWvfr reader(archive, true);
     reader.open_(path, false);
     return keep(reader.getdr(true), [&](double* to) { reader.getdt(reader.getdr(true), to, to); });
 }

@@ -126,7 +126,7 @@ void SectionLoader::listResponses()
 void SectionLoader::inspectFiles()
 {
     targetRate = how.fileRate || program.settings.keepFileRate ? 0 : program.rate;
-    CoreWvfr reader(program.services.pool, program.services.files);
+    CoreWvfr reader(program.services.files);
     reader.setfr(targetRate);
 
     long room = 0;    // that the longest takes
@@ -198,7 +198,7 @@ void SectionLoader::readFiles()
 
 void SectionLoader::readFile(Response& response) const
 {
-    CoreWvfr reader(program.services.pool, program.services.files);
+    CoreWvfr reader(program.services.files);
     reader.setfr(targetRate);
     reader.open_(response.element().file, true);
     response.rate = reader.getrt();

@@ -8,8 +8,6 @@
 
 namespace {
 
-const char* const whiteSpace = " \t\n\v\f\r";
-
 locale_t cLocale()
 {
     static const locale_t locale = newlocale(LC_ALL_MASK, "C", nullptr);
@@ -27,6 +25,15 @@ std::string formatted(const char* format, auto... values)
 
 }
 
+std::string_view trimmed(std::string_view text)
+{
+    while (!text.empty() && isWhiteSpace(text.front()))
+        text.remove_prefix(1);
+    while (!text.empty() && isWhiteSpace(text.back()))
+        text.remove_suffix(1);
+    return text;
+}
+
 CoreAnsx::CoreAnsx(const char* source) : text(source ? source : "") {}
 
 CoreAnsx::CoreAnsx(const char* bytes, long count) : text(bytes, count) {}
@@ -37,20 +44,11 @@ CoreAnsx::CoreAnsx(long number) : text(std::to_string(number)) {}
 
 CoreAnsx::CoreAnsx(double number) : text(formatted("%G", number)) {}
 
-CoreAnsx CoreAnsx::Trim() const
-{
-    const size_t first = text.find_first_not_of(whiteSpace);
-    if (first == std::string::npos)
-        return {};
-    return text.substr(first, text.find_last_not_of(whiteSpace) + 1 - first);
-}
-
 CoreAnsx CoreAnsx::UpperCase() const
 {
     std::string upper = text;
     for (char& c : upper)
-        if (c >= 'a' && c <= 'z')
-            c -= 'a' - 'A';
+        c = upperCase(c);
     return upper;
 }
 
