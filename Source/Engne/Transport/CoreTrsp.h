@@ -12,7 +12,8 @@
 // is made once and used for every exchange. One thread uses it at a time.
 class CoreTrsp {
 public:
-    enum Type : short { doubles, floats, ints, bools = 4, bytes, shorts, text, longs };    // of 64 bits
+    // What a slot's elements are. A text is one element a character, longs have 64 bits.
+    enum Type : short { doubles, floats, ints, bools = 4, bytes, shorts, text, longs };
     static constexpr int usualLimit = 1024 * 1024;
 
     // No slot grows beyond the limit, in bytes: a peer that announces more is cut off, a writer throws.
