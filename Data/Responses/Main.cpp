@@ -21,7 +21,7 @@ void normalize(Response& response, double energy)
 
 void write(const std::string& path, const Response& response, int rate)
 {
-    if (!CoreWvfw::exprt({}, path, 2, rate, static_cast<long>(response.left.size()), response.left.data(),
+    if (!CoreWvfw::exprt(path, 2, rate, static_cast<long>(response.left.size()), response.left.data(),
                          response.right.data(), false))
         throw std::runtime_error(path + " can't be written");
 }

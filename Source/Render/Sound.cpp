@@ -8,8 +8,7 @@ Sound Sound::read(const CoreAnsx& path)
 {
     if (!isFile(path))
         throw path + " is not there";
-    const auto pool = std::make_shared<CorePool>();
-    CoreWvfr reader(pool, std::make_shared<CoreFsys>(pool));
+    CoreWvfr reader(std::make_shared<CoreFsys>(std::make_shared<CorePool>()));
     if (!reader.open_(path, false))
         throw path + " is no WAV or Wave64 file";
 
@@ -25,7 +24,6 @@ Sound Sound::read(const CoreAnsx& path)
 void Sound::write(const CoreAnsx& path) const
 {
     constexpr bool doubles = false;
-    if (!CoreWvfw::exprt(std::make_shared<CorePool>(), path, channels, rate, frames(), left.data(),
-                         right.data(), doubles))
+    if (!CoreWvfw::exprt(path, channels, rate, frames(), left.data(), right.data(), doubles))
         throw path + " can't be written";
 }
