@@ -153,7 +153,9 @@ bool CorePrcs::setst(short curve)
     const bool off = curve < 0;
     if (off && !swap.possible)
         return true;
-    program->settings.smooth = off || convolution.hybrid ? -1 : curve;
+    const short smooth = off || convolution.hybrid ? -1 : curve;
+    if (std::exchange(program->settings.smooth, smooth) != smooth)
+        loaded.changed = true;
     if (!swap.possible)
         return false;
     adjhc();
@@ -209,9 +211,11 @@ void CorePrcs::setod(short section, short stage, double microseconds)
     const Detour detour(*this);
     if (section < 0 || section >= convolution.running)
         return;
-    if (program->setod(stageOwner(section, stage), stage,
-                       CoreButl::tpfup(rate, CoreButl::tolng(microseconds))))
-        adjoc(setup.directEngine);
+    if (!program->setod(stageOwner(section, stage), stage,
+                        CoreButl::tpfup(rate, CoreButl::tolng(microseconds))))
+        return;
+    loaded.changed = true;
+    adjoc(setup.directEngine);
 }
 
 // Times the direct engines with the same silence, and takes the fastest.

@@ -53,10 +53,7 @@ struct CorePrcs::Properties {
     template <class Place>
     static auto setup(Place place)
     {
-        return [=](P & p) -> auto&
-        {
-            return std::invoke(place, p.setup);
-        };
+        return [=](P& p) -> decltype(auto) { return std::invoke(place, p.setup); };
     }
 
     template <class Place>
