@@ -113,6 +113,23 @@ TEST(Running, enginesTakeUpChangesOnceAKernelPeriod)
     EXPECT_FALSE(*program.sections[0].root->getuc());
 }
 
+// Others may change what its engine finds in the sync slots, while its own response rests.
+TEST(Running, aSectionThatReadsSyncSlotsIsTakenUpWithEveryUpdate)
+{
+    LoadedUnits units("");
+    CoreProg& program = units.program;
+    addTree(program);
+    bool& takenUp = *program.sections[0].root->getuc();
+    for (const bool reads : {false, true}) {
+        program.sections[0].sync = reads ? SyncRange(0, 3) : SyncRange();
+        for (int period = 0; period < 30; ++period) {
+            takenUp = false;
+            program.updte({.samples = 132});
+        }
+        EXPECT_EQ(takenUp, reads);
+    }
+}
+
 TEST(Running, takesNoMemory)
 {
     const auto slots = std::make_shared<CoreVcsy>(std::make_shared<CorePool>(), 8);

@@ -180,8 +180,9 @@ void CoreVctr::setfd(StereoBuffer& response) const
     CoreCnvl::fade1(response.size(), response, output.fadeIn.size(), output.fadeIn.data(), 0, nullptr);
 }
 
-void CoreVctr::setfd()
+void CoreVctr::setfd(bool takeUpAnyway)
 {
+    output.changed[output.set] |= takeUpAnyway;
     if (std::exchange(output.upToDate[output.set], true))
         return;
     const Stereo from = mix, to = output.sets[output.set];

@@ -118,16 +118,15 @@ public:
     // What the engine reads. There can be two sets: while one still sounds, the next is written to the other.
     void setcr(long fadeIn, long fadeOut);
     void setfd(StereoBuffer& response) const;    // fades in a response that is being loaded
-    void setfd();                                // after an update: the current set becomes the faded mix
-    void setsc();                                // makes the second set
-    void setcc(int set);                         // the current one from now on
+    // After an update: the current set becomes the faded mix, for the engine to take up if that is new.
+    void setfd(bool takeUpAnyway = false);
+    void setsc();           // makes the second set
+    void setcc(int set);    // the current one from now on
     Stereo getlc(int set = 0) const { return output.sets[set]; }
-    // While it is true, the engine takes the set up; after `touch` it goes on with the first set that it has.
+    // While it is true, the engine takes the set up.
     bool* getuc(int set = 0) { return &output.changed[set]; }
-    void touch()
-    {
-        output.heldBack |= std::exchange(output.changed[0], false);
-    }    // not before a later update
+    // Holds what is new in the first set back until a later update.
+    void touch() { output.heldBack |= std::exchange(output.changed[0], false); }
 
 protected:
     void makeMixes(long firstStage, long secondStage);

@@ -97,14 +97,15 @@ void CoreProg::updateTrees(const Step& step)
     const auto each = [&](auto act) {
         for (CoreHloc& section : running(sections, sectionCount - 1))
             if (section.present)
-                act(*section.root);
+                act(section);
     };
 
-    each([&](CoreVctr& root) { root.chnru(step.full, step.force); });
+    each([&](CoreHloc& section) { section.root->chnru(step.full, step.force); });
     if (!step.full)
         return;
-    each([](CoreVctr& root) { root.setfd(); });
-    each([](CoreVctr& root) { root.chnsy(); });
+    // An engine that reads sync slots has to look for what others have written there.
+    each([](CoreHloc& section) { section.root->setfd(!section.sync.empty()); });
+    each([](CoreHloc& section) { section.root->chnsy(); });
     if (CoreHloc* hybrid = hybridPart()) {
         hybrid->root->chnru(true, step.force);
         hybrid->root->setfd();
@@ -116,7 +117,7 @@ void CoreProg::updateTrees(const Step& step)
     if (kernelPeriodLeft < 0)
         kernelPeriodLeft += kernelPeriod;    // engines take up what is new
     else if (!step.hold)
-        each([](CoreVctr& root) { root.touch(); });
+        each([](CoreHloc& section) { section.root->touch(); });
 }
 
 void CoreProg::setef(Stereo input, Stereo output, long count, bool sideChain)
