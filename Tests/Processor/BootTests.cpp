@@ -63,6 +63,10 @@ TEST(Boot, leadsFromPowerOnToTheFirstProgram)
     const BootState::Step after = processor.boots(false);
     EXPECT_TRUE(after.succeeded && after.last && after.text == "");
     EXPECT_NEAR(processor.gain(), 0.5, 1e-6);
+
+    processor.unbts();
+    EXPECT_EQ(processor.boots(true).number, 11);
+    EXPECT_NEAR(processor.gain(), 0.5, 1e-6);
 }
 
 TEST(Boot, endsWhereItFailsAndTheInputStillComesThrough)

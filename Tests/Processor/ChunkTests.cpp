@@ -87,6 +87,27 @@ TEST(Chunk, aSessionComesBackBitEqualInAFreshProcessor)
     EXPECT_EQ(first.play(noise(20000)), second.play(noise(20000)));
 }
 
+TEST(Chunk, aStateOutlivesAProcessorThatLacksItsResponses)
+{
+    const Studio data;
+    Session complete(data);
+    complete.select(1);
+    const CoreAnsx state = complete.getck(false);
+
+    const auto path = std::filesystem::path(data.folder / "Vectors/dark.wav");
+    const auto away = std::filesystem::path(data.folder / "dark.wav");
+    std::filesystem::rename(path, away);
+    Session lacking(data);
+    lacking.setck(state, false);
+    EXPECT_TRUE(lacking.loaded.fallback);
+    EXPECT_EQ(lacking.getck(false), state);
+    std::filesystem::rename(away, path);
+    lacking.setck(lacking.getck(false), false);
+    EXPECT_FALSE(lacking.loaded.fallback);
+    lacking.select(77);
+    EXPECT_EQ(lacking.getck(false), "NOCHUNK");
+}
+
 TEST(Chunk, aLazyStateIsTheProgramsNumberAndItsControls)
 {
     const Studio data;

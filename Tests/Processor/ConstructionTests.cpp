@@ -37,6 +37,14 @@ TEST(Construction, aBrokenSetupLeavesAProcessorThatDoesNothing)
     processor.prcss(
         {.inputs = {.rows = {&samples, &samples}}, .outputs = {.rows = {&samples, &samples}}, .frames = 4});
     EXPECT_EQ(samples, (std::array<float, 4>{1, 2, 3, 4}));
+
+    EXPECT_FALSE(processor.boots(true).succeeded);
+    EXPECT_FALSE(processor.savem());    // over a file that may need only one character
+    processor.unbts();
+    processor.setpg(1, false, false, false, false);
+    processor.setmt(2, true);
+    processor.setck("<SETUP/>", false);
+    EXPECT_EQ(processor.getck(false), "");
 }
 
 TEST(Construction, isUndoneWithoutARest)

@@ -335,7 +335,8 @@ protected:
     CoreAnsx lazyState();
     CoreAnsx wholeState();
     void restore(const CoreAnsx& text);
-    void restoreProgram(int slot);
+    void restoreProgram(int slot, const CoreAnsx& text);
+    void keepUnheard(const CoreAnsx& text);
     void restoreControls(const CoreNode& saved, int slot);
     void finishAddon();    // loads the program again if that is due
 

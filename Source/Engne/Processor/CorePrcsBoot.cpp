@@ -49,6 +49,8 @@ bool CorePrcs::fboot()
 
 void CorePrcs::unbts()
 {
+    if (broken)
+        return;
     std::lock_guard hold(boot.lock);
     boot.next = 0;
     sources.library->clear();
@@ -184,6 +186,8 @@ CoreAnsx CorePrcs::switchToProgram()
 
 int CorePrcs::setpg(int slot, bool keepBypass, bool forcedRate, bool keepMixControls, bool tolerant)
 {
+    if (broken)
+        return slot;
     if (setup.skipDuplicates && plays(slot)) {
         loaded.slot = loaded.requestedSlot = slot;
         noteChoice();
@@ -209,6 +213,7 @@ bool CorePrcs::plays(int slot)
 void CorePrcs::noteChoice()
 {
     loaded.changed = true;
+    keepUnheard("");
     chunk.publishedFileNumber = chunk.fileNumber.load();
 }
 

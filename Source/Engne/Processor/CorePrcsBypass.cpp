@@ -78,6 +78,7 @@ void CorePrcs::switchOn(bool fading, bool mute)
 
     if (fading && fadeEnded.WaitFor(static_cast<int>(setup.fadeInBypass / 500)) == 0) {    // twice its time
         const Pause pause = lockp();    // the host has stopped
+        std::lock_guard hold(bypass.lock);
         if (bypassed)
             fade.stop();
     }

@@ -58,7 +58,7 @@ CoreAnsx CorePrcs::wholeState()
 {
     Pause pause = lockp();
     if (!loaded.plugin && (boot.pending || loaded.fallback))
-        return sCemptyxml;
+        return chunk.unheard == "" ? sCemptyxml : chunk.unheard;
     fixcd();
     pause.resume();
     const int slot = loaded.slot;
@@ -114,13 +114,15 @@ void CorePrcs::setck(const CoreAnsx& text, bool later)
         return;
 
     chunk.restoring = true;
-    if (!fboot()) {
+    if (fboot()) {
+        keepUnheard(text);
+    } else {
         loaded.changed = true;
         finishAddon();
         try {
             restore(text);
-        } catch (const CoreAnsx& failure) {    // it is no XML
-            CoreLog_::loger(failure, 1);
+        } catch (...) {    // it is no XML, or there is no memory for it
+            CoreLog_::loger("setck", 1);
         }
         CoreLog_::debug(CoreAnsx("setck:") + text, 0, 7);
     }
@@ -149,16 +151,18 @@ void CorePrcs::restore(const CoreAnsx& text)
     if (bank.lazy)
         restoreControls(*state->getcd("PROGRAMLAZY"), bank.slot);
     else if (bank.slot >= 0)
-        restoreProgram(bank.slot);
+        restoreProgram(bank.slot, text);
 }
 
 // The slot has the program's document. Its file for other rates would replace that.
-void CorePrcs::restoreProgram(int slot)
+void CorePrcs::restoreProgram(int slot, const CoreAnsx& text)
 {
     CoreMmry& library = *sources.library;
     const CoreAnsx alternative = library.zroap(slot);
     loadSlot(slot, false, false, false, true);
     library.fceap(slot, alternative);
+    if (loaded.fallback)
+        keepUnheard(text);
 }
 
 void CorePrcs::restoreControls(const CoreNode& saved, int slot)
@@ -175,4 +179,10 @@ void CorePrcs::restoreControls(const CoreNode& saved, int slot)
     for (int i = 0; i < savedControls; ++i)
         if (saved.getcd(controlKey(i)))
             program->units.controls[i].setiv(saved.getld(controlKey(i)), true, true, false);
+}
+
+void CorePrcs::keepUnheard(const CoreAnsx& text)
+{
+    std::lock_guard hold(settingsLock);
+    chunk.unheard = text;
 }

@@ -5,7 +5,7 @@
 
 void CorePrcs::setmt(short mode, bool force)
 {
-    if (!force && mode == setup.meterType)
+    if (broken || (!force && mode == setup.meterType))
         return;
     const Pause pause = lockp();
     setup.meterType = mode;

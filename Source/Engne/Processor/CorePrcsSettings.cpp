@@ -3,7 +3,7 @@
 bool CorePrcs::savem()
 {
     std::lock_guard hold(boot.lock);    // that writes them, too
-    return storeSettings();
+    return !broken && storeSettings();
 }
 
 bool CorePrcs::storeSettings()
@@ -14,6 +14,7 @@ bool CorePrcs::storeSettings()
 
 void CorePrcs::chgms()
 {
+    std::lock_guard hold(settingsLock);
     const auto put = [this](const CoreAnsx& key, const CoreAnsx& value, bool replace = true) {
         setup.document.pappr({"MASTER", key}, value, replace);
     };

@@ -83,6 +83,7 @@ struct ProcessorNotices {
 struct ChunkState {
     CoreSmph lock;    // held for a whole restore
     CoreAnsx pending;
+    CoreAnsx unheard;    // restored, but its program doesn't load here: saved again as it came
     std::atomic<bool> restoring = false;
     std::atomic<int> type = 3;
     std::atomic<bool> namesProgram = true;
