@@ -78,6 +78,11 @@ TEST(Archive, damagedBytesGiveErrorsOnly)
             }
     }
 
+    std::string endless = "Vorlan2 " + std::string(36, '\0') + "<TOC>";
+    for (int item = 0; item < 1'000'000; ++item)
+        endless += "<ITEM><ENTRY>a</ENTRY><ADDRESS>1</ADDRESS></ITEM>";
+    EXPECT_FALSE(CoreFsys(pool).loada(std::make_shared<CoreVfle>(endless + "</TOC>")));
+
     CoreVfle memory;
     ASSERT_TRUE(made.savea(memory, ArchiveChecksum::crc32, CoreXmlm::plain));
     std::string changed(memory.data(), memory.size());

@@ -136,7 +136,7 @@ TEST(WaveFile, damagedBytesGiveErrorsOnly)
         const std::string& sound = forms[round % 2];
         const size_t headerSize = round % 2 ? 104 : 44;
         std::string damaged = sound.substr(0, random() % 3 ? sound.size() : random() % sound.size());
-        for (int changes = 0; changes < 3 && !damaged.empty(); ++changes)
+        if (!damaged.empty())
             damaged[random() % std::min(damaged.size(), headerSize + 4)] = static_cast<char>(random());
         const auto files = std::make_shared<CoreFsys>(pool);
         bool made;

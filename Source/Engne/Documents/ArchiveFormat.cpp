@@ -17,6 +17,9 @@ namespace {
 constexpr std::string_view title = "Vorlan2 ";
 constexpr long headerSize = 44;
 
+// In bytes, enough for 150,000 items. As a tree it takes up to thirty times as much.
+constexpr long largestTable = 32 << 20;
+
 struct Header {
     char title[8];
     char unused[27];
@@ -117,7 +120,8 @@ std::optional<ArchiveTable> readArchiveTable(const CoreVfle& file)
     if (archive.vread(&header, headerSize) != headerSize ||
         std::string_view(header.title, sizeof header.title) != title ||
         header.checksumKind > ArchiveChecksum::byteSum || header.checksumKind < ArchiveChecksum::none ||
-        header.tableAddress > archive.size() - headerSize || !checksumHolds(archive, header))
+        header.tableAddress > archive.size() - headerSize ||
+        archive.size() - headerSize - header.tableAddress > largestTable || !checksumHolds(archive, header))
         return {};
 
     archive.vseek(headerSize + header.tableAddress);
@@ -191,7 +195,7 @@ std::optional<std::string> writtenArchive(std::vector<StoredItem> items, Archive
     root.addcd(std::move(table));
     document->setrt(std::move(root));
     archive += document->settc().str();
-    if (tableAddress > UINT32_MAX)
+    if (tableAddress > UINT32_MAX || archive.size() - headerSize - tableAddress > largestTable)
         return {};
 
     Checksum sum(checksum);

@@ -55,7 +55,7 @@ void CoreRtcv::flblk(long n, double* values, double power, bool half)
     const double exponent = power > 0 ? std::ceil(power) + 1 : 1;
     const long last = half ? n / 2 : n - 1;
     for (long i = 0; i <= last && i < n; ++i) {
-        const double angle = 2 * CoreButl::dCpi * i / (n - 1);
+        const double angle = 2 * CoreButl::dCpi * i / std::max(n - 1, 1L);
         values[i] *= std::pow(0.42 - 0.5 * std::cos(angle) + 0.08 * std::cos(2 * angle), exponent);
     }
 }
