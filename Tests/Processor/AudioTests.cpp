@@ -121,15 +121,15 @@ TEST(Audio, theProcessorShapesTheSoundAroundItsProgram)
 TEST(Audio, aBypassSwitchFadesFromSampleToSample)
 {
     GainProcessor processor("<DSPBUFFER>256</DSPBUFFER><AHEADLENGTH>0.0</AHEADLENGTH>"
-                            "<FADEOUTBYPASS>24000</FADEOUTBYPASS>",    // 1024 samples
+                            "<FADEOUTBYPASS>48000</FADEOUTBYPASS>",    // 2048 samples
                             "-6.0206");
     HostStream host{processor, 100};
     host.play(HostStream::Samples(1000, 1.0));
     processor.smpby(false, true, false);
-    EXPECT_EQ(processor.fading(), 1024);
-    const auto heard = host.play(HostStream::Samples(1100, 1.0))[0];
+    EXPECT_EQ(processor.fading(), 2048);
+    const auto heard = host.play(HostStream::Samples(2100, 1.0))[0];
     for (const auto& [frame, share] :
-         {std::pair(0, 0.0), {256, 0.0}, {257, 1.0 / 767}, {639, 383.0 / 767}, {1023, 1.0}, {1099, 1.0}})
+         {std::pair(0, 0.0), {768, 0.0}, {769, 1.0 / 1279}, {1407, 639.0 / 1279}, {2047, 1.0}, {2099, 1.0}})
         EXPECT_NEAR(heard[frame], 1 - share / 2, 1e-6) << frame;
     EXPECT_EQ(processor.fading(), 0);
 }

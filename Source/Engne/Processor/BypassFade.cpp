@@ -3,46 +3,48 @@
 #include <algorithm>
 
 BypassFade::BypassFade(const CoreSptr<CorePool>& pool, long framesToProgram, long framesToBypass)
-    : toProgram(framesToProgram - framesToProgram % grain), toBypass(framesToBypass - framesToBypass % grain)
+    : toProgram(framesToProgram - framesToProgram % grain), toBypass(framesToBypass - framesToBypass % grain),
+      dry(pool, mostFrames), wet(pool, mostFrames)
 {
-    if (toProgram > 0) {
-        dry = StereoBuffer(pool, mostFrames);
-        wet = StereoBuffer(pool, mostFrames);
-    }
 }
 
-bool BypassFade::startToProgram(long dryFrames)
+void BypassFade::startToProgram(long dryFrames, bool slowly)
 {
-    if (!start(toProgram, 0, 1))
-        return false;
-    length = std::max(toProgram - dryFrames, grain);
+    first = 0;
+    last = 1;
+    length = std::max(slowly ? toProgram - dryFrames : 0, grain);
     left = dryFrames + length;
-    return true;
 }
 
 bool BypassFade::startToBypass()
 {
-    return start(toBypass, 1, 0);
+    if (toBypass == 0)
+        return false;
+    first = share(0);
+    last = 0;
+    left = length = toBypass;
+    return true;
 }
 
-bool BypassFade::start(long frames, double from, double to)
+void BypassFade::stop(double share)
 {
-    left = length = frames;
-    first = from;
-    last = to;
-    return frames > 0;
+    left = 0;
+    last = share;
+}
+
+double BypassFade::share(long frame) const
+{
+    const double way = static_cast<double>(length - left + frame) / (length - 1);
+    return first + (last - first) * std::clamp(way, 0.0, 1.0);
 }
 
 void BypassFade::mix(const HostBlock& block)
 {
     const Stereo bypassed = dry, processed = wet;
-    const double step = 1.0 / (length - 1);
     for (const int channel : {0, 1}) {
         for (long i = 0; i < block.frames; ++i) {
-            const double way = std::max(length - left + i, 0L) * step;
-            const double share = first + (last - first) * way;
             double& mixed = processed[channel][i];
-            mixed = (1 - share) * bypassed[channel][i] + share * mixed;
+            mixed = (1 - share(i)) * bypassed[channel][i] + share(i) * mixed;
         }
         block.outputs.write(channel, 0, block.frames, processed[channel]);
     }

@@ -12,12 +12,14 @@ public:
     BypassFade() = default;
     BypassFade(const CoreSptr<CorePool>& pool, long framesToProgram, long framesToBypass);
 
-    // Both answer false when that switch has no fade. The program only has dry sound at first, so its fade
-    // begins after that, and ends no later if it is long enough.
-    bool startToProgram(long dryFrames);
-    bool startToBypass();
-    void stop() { left = 0; }
+    // The program only has dry sound at first, so its fade begins after that. A long one ends no later for
+    // it, and the short one takes a grain.
+    void startToProgram(long dryFrames, bool slowly);
+    bool startToBypass();    // from the share that the program has now; false when that switch has no fade
+    void stop(double share);
     long framesLeft() const { return left; }
+
+    double share(long frame) const;    // the program's, so many frames from now
 
     // Where the two ways render to. Mixing takes as many frames from them as the block has.
     HostBlock::Outputs bypassed() const { return outputs(dry); }
@@ -25,12 +27,11 @@ public:
     void mix(const HostBlock& block);
 
 private:
-    bool start(long frames, double from, double to);
     static HostBlock::Outputs outputs(const StereoBuffer& buffer);
 
     long toProgram = 0, toBypass = 0;
     long left = 0;
-    long length = 0;               // of the ramp, at the end
+    long length = grain;           // of the ramp, at the end
     double first = 0, last = 0;    // the program's share where it begins and ends
     StereoBuffer dry, wet;
 };

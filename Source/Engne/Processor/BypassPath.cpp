@@ -2,22 +2,39 @@
 
 void BypassPath::prcss(const HostBlock& block)
 {
-    const double gain = outputGain * level;
-    std::array<double, 512> leaving;
+    std::array<double, 512> samples;
     for (long done = 0; done < block.frames;) {
-        const long count = std::min<long>({block.frames - done, leaving.size(), ring.size() - delay});
-        ring.forRows(next + delay, count, [&](Stereo row, long at, long length) {
-            for (const int channel : {0, 1})
-                block.inputs.read(channel, done + at, length, inputGain, row[channel]);
-        });
+        const long count = std::min<long>({block.frames - done, samples.size(), ring.size() - delay});
+        takeIn(block.part(done, count), next);
         for (const int channel : {0, 1}) {
-            ring.forRows(next, count, [&](Stereo row, long at, long length) {
-                for (long i = 0; i < length; ++i)
-                    leaving[at + i] = clipped(row[channel][i] * gain, ceiling);
-            });
-            block.outputs.write(channel, done, count, leaving.data());
+            for (long i = 0; i < count; ++i)
+                samples[i] = leaving(channel, i);
+            block.outputs.write(channel, done, count, samples.data());
         }
         next += count;
+        differs = std::max(differs - count, 0L);
         done += count;
     }
+}
+
+void BypassPath::takeIn(const HostBlock& block, long position) const
+{
+    ring.forRows(position + delay, block.frames, [&](Stereo row, long at, long count) {
+        for (const int channel : {0, 1})
+            block.inputs.read(channel, at, count, inputGain, row[channel]);
+    });
+}
+
+double BypassPath::dry(int channel, long frame) const
+{
+    return clipped(ring.sample(channel, next + frame) * outputGain * level, ceiling);
+}
+
+double BypassPath::leaving(int channel, long frame) const
+{
+    const double sample = dry(channel, frame);
+    if (frame >= differs)
+        return sample;
+    const long length = difference.size(), at = std::max(length - differs + frame, 0L);
+    return sample + Stereo(difference)[channel][at] * static_cast<double>(length - at) / length;
 }

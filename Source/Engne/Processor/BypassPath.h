@@ -7,12 +7,15 @@
 #include <atomic>
 
 // The way past the program: the dry input, as late as the program's sound would be. It shares the clock of
-// the program's rings.
+// the program's rings, and hears the input all the time: it may have to take over at once.
 struct BypassPath {
-    void prcss(const HostBlock& block);    // the caller holds the lock
+    // The callers hold the lock, or a block's.
+    void prcss(const HostBlock& block);
+    void takeIn(const HostBlock& block, long position) const;    // it leaves a delay later
+    double dry(int channel, long frame) const;        // the input that leaves so many frames from now
+    double leaving(int channel, long frame) const;    // the same with the difference below
 
-    CoreSmph
-        lock;    // held while a block passes, and shortly while the sound moves from one way to the other
+    CoreSmph lock;    // held while a block passes, and shortly while the sound moves to or from this way
     StereoRing ring;
     long next = 0;     // leaves next
     long delay = 0;    // from the newest sample to that one
@@ -21,6 +24,10 @@ struct BypassPath {
     double outputGain = 1;            // of the program's controls and trims, on the way out
     std::atomic<double> level = 1;    // GAINBYPASS; 0 while it is muted
     double ceiling = 1;               // where the output is clipped
+
+    // After a sudden switch: to what would have been heard without it. It fades out.
+    StereoBuffer difference;
+    long differs = 0;    // for so many frames more
 };
 
 inline double clipped(double sample, double ceiling)

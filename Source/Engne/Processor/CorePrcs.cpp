@@ -82,6 +82,7 @@ void CorePrcs::buildRoad()
     bypass.delay = delay;
     bypass.level = setup.bypassGain;
     bypass.ceiling = std::pow(10, setup.protection / 20);
+    bypass.difference = StereoBuffer(services.pool, BypassFade::grain);
 
     const long toProgram = samples(setup.fadeOutBypass);
     fade = BypassFade(services.pool, toProgram, std::min(samples(setup.fadeInBypass), toProgram));

@@ -187,7 +187,7 @@ protected:
     class Detour {
     public:
         explicit Detour(CorePrcs& processor,
-                        bool keepBypass = false);    // keep: the caller switches by itself
+                        bool keepBypass = false);    // the caller switches back by itself
         ~Detour();
         Detour(const Detour&) = delete;
         Detour& operator=(const Detour&) = delete;
@@ -195,7 +195,7 @@ protected:
     private:
         CorePrcs& processor;
         const Pause pause;
-        const bool switches;
+        const bool returns;
     };
 
     struct Properties;
@@ -236,12 +236,14 @@ protected:
 
     // CorePrcsBypass.cpp; the callers hold a Pause
     bool softwareBypass() const { return program && program->settings.softwareBypass; }
-    bool staysBypassed();    // the same, without a Pause
+    bool staysBypassed();                     // the same, without a Pause
     void switchOn(bool fading, bool mute);    // without a Pause, as it waits
     void switchOff(bool fading);
-    bool enterBypass(bool fading);    // answers whether it fades
+    bool enterBypass(bool fading, bool mute = false);    // answers whether somebody can wait for its fade
     void leaveBypass(bool fading);
-    void stopFade();
+    bool hasPlayed() const { return bypass.next > 0; }
+    template <class Change>
+    void changeSoftly(Change change);
     void cleby();    // the sound that is on its way goes on past the program; with the lock of that way
     void clepr();    // and back
     void forgetSound();
@@ -251,9 +253,11 @@ protected:
     long crossfade(const HostBlock& block);
     bool prcby(const HostBlock& block);    // false when that is not the way
     void prcpr(const HostBlock& block, bool fading);
+    void followDry(const HostBlock& pass);
     void takeIn(const HostBlock& pass);
     void handOn(const HostBlock& pass, bool fading);
     bool takeProcessing();
+    bool isSilent() const { return road.disabled || workerIsLate; }
     void putOut(const HostBlock& pass);
     bool hasSideChain(const HostBlock& pass) const;
     void readLoads();

@@ -68,10 +68,6 @@ long CorePrcs::crossfade(const HostBlock& block)
 
 void CorePrcs::prcpr(const HostBlock& block, bool fading)
 {
-    if (road.disabled) {
-        block.outputs.silence(block.frames);
-        return;
-    }
     const CoreDnrm quiet;
     readLoads();
     programRate.choose((block.level | setup.fixedQuality) == HostBlock::offline);
@@ -79,6 +75,8 @@ void CorePrcs::prcpr(const HostBlock& block, bool fading)
     for (long done = 0; done < block.frames;) {
         const HostBlock pass = block.part(done, std::min(block.frames - done, setup.dspBuffer));
         gains.follow(*program, road, setup);
+        if (!fading)
+            followDry(pass);
         takeIn(pass);
         handOn(pass, fading);
         putOut(pass);
@@ -102,6 +100,13 @@ void CorePrcs::readLoads()
     }
 }
 
+// The way past the program hears the dry sound all the time: it may have to take over at once.
+void CorePrcs::followDry(const HostBlock& pass)
+{
+    bypass.inputGain = gains.inputControl * gains.inputTrim;
+    bypass.takeIn(pass, rings.next);
+}
+
 void CorePrcs::takeIn(const HostBlock& pass)
 {
     const auto take = [&](const StereoRing& ring, int firstChannel) {
@@ -111,6 +116,7 @@ void CorePrcs::takeIn(const HostBlock& pass)
         });
     };
     take(rings.input, 0);
+    rings.raise(rings.newest(), pass.frames);
     if (hasSideChain(pass))
         take(rings.sideChain, 2);
 }
@@ -125,7 +131,7 @@ void CorePrcs::handOn(const HostBlock& pass, bool fading)
 {
     const long waiting = rings.next + rings.delay + pass.frames - rings.handedOn;
     long frames = waiting - waiting % convolution.unit;
-    if (frames == 0 || !takeProcessing())
+    if (frames == 0 || road.disabled || !takeProcessing())
         return;
     if (std::exchange(workerIsLate, false)) {    // it goes on with the newest unit
         rings.output.clear();
@@ -169,7 +175,7 @@ bool CorePrcs::takeProcessing()
 
 void CorePrcs::putOut(const HostBlock& pass)
 {
-    if (workerIsLate)
+    if (isSilent())
         pass.outputs.silence(pass.frames);
     else
         rings.output.forRows(rings.next, pass.frames, [&](Stereo row, long at, long count) {

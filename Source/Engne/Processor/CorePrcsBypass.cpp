@@ -1,5 +1,7 @@
 #include "CorePrcs.h"
 
+#include <cmath>
+
 // Taking turns with the audio thread
 
 CorePrcs::Pause CorePrcs::lockp()
@@ -27,15 +29,15 @@ void CorePrcs::Pause::resume()
 }
 
 CorePrcs::Detour::Detour(CorePrcs& processor, bool keepBypass)
-    : processor(processor), pause(processor.lockp()), switches(!keepBypass && !processor.bypassed)
+    : processor(processor), pause(processor.lockp()), returns(!keepBypass && !processor.bypassed)
 {
-    if (switches)
+    if (!processor.bypassed || processor.fade.framesLeft() > 0)
         processor.enterBypass(false);
 }
 
 CorePrcs::Detour::~Detour()
 {
-    if (switches)
+    if (returns)
         processor.leaveBypass(false);
 }
 
@@ -66,11 +68,9 @@ void CorePrcs::switchOn(bool fading, bool mute)
     constexpr int longestBlock = 200;    // milliseconds
     {
         const Pause pause = lockp();
-        if (mute)
-            bypass.level = 0;
         bypassRan.ResetEvent();
+        fading = enterBypass(fading, mute);
         fadeEnded.ResetEvent();
-        fading = enterBypass(fading);
     }
     if (mute)
         bypassRan.WaitFor(longestBlock);
@@ -78,16 +78,14 @@ void CorePrcs::switchOn(bool fading, bool mute)
 
     if (fading && fadeEnded.WaitFor(static_cast<int>(setup.fadeInBypass / 500)) == 0) {    // twice its time
         const Pause pause = lockp();    // the host has stopped
-        std::lock_guard hold(bypass.lock);
-        if (bypassed)
-            fade.stop();
+        if (bypassed && fade.framesLeft() > 0)
+            enterBypass(false);
     }
 }
 
 void CorePrcs::switchOff(bool fading)
 {
     const Pause pause = lockp();
-    bypass.level = setup.bypassGain;
     leaveBypass(fading);
     settledBypass = bypassed.load();
 }
@@ -105,45 +103,71 @@ void CorePrcs::setby(bool on)
 // The sound moves from one way to the other. Both keep their samples in rings with the same clock, so that it
 // goes on without a gap.
 
-bool CorePrcs::enterBypass(bool fading)
+bool CorePrcs::enterBypass(bool fading, bool mute)
 {
     std::lock_guard hold(bypass.lock);
-    cleby();
+    fadeEnded.SetEvent();    // of the fade before: somebody may wait for it
     bypassed = true;
-    stopFade();
-    return fading && fade.startToBypass();
+    if (fading && fade.startToBypass()) {
+        cleby();
+        return true;
+    }
+    changeSoftly([&] {
+        cleby();
+        if (mute)
+            bypass.level = 0;
+        fade.stop(0);
+    });
+    return false;
 }
 
 void CorePrcs::leaveBypass(bool fading)
 {
     forgetSound();
+    if (swap.active())    // what comes in first is to be heard through both sets of kernels
+        for (const short set : {1 - swap.set, int{swap.set}}) {
+            setsp(set);
+            program->updte({.force = true});
+        }
+
     std::lock_guard hold(bypass.lock);
-    clepr();
+    fadeEnded.SetEvent();
     bypassed = softwareBypass();
-    stopFade();
-    if (fading && !bypassed)
-        fade.startToProgram(rings.handedOn - rings.next);
+    changeSoftly([&] {
+        clepr();
+        bypass.level = setup.bypassGain;
+        if (bypassed || (!fading && !hasPlayed()))
+            fade.stop(bypassed ? 0 : 1);
+        else
+            fade.startToProgram(rings.beginning + rings.rise - rings.next, fading);
+    });
 }
 
-void CorePrcs::stopFade()
+// The ways can differ by as much as the sound is loud. After a sudden change to the one past the program, the
+// difference fades out. Where it isn't known yet, it stays as it was.
+template <class Change>
+void CorePrcs::changeSoftly(Change change)
 {
-    if (fade.framesLeft() > 0)
-        fadeEnded.SetEvent();    // somebody waits for it
-    fade.stop();
+    const long known = std::clamp(rings.handedOn - rings.next, 0L, BypassFade::grain);
+    const Stereo difference = bypass.difference;
+    double heard[2][BypassFade::grain];
+    for (const int channel : {0, 1})
+        for (long i = 0; i < BypassFade::grain; ++i) {
+            const long frame = std::min(i, known - 1);
+            const double wet = isSilent() ? 0 : rings.output.sample(channel, rings.next + frame);
+            heard[channel][i] = std::lerp(bypass.leaving(channel, frame), wet, fade.share(i));
+        }
+    change();
+    for (const int channel : {0, 1})
+        for (long i = 0; i < BypassFade::grain; ++i)
+            difference[channel][i] = heard[channel][i] - bypass.dry(channel, std::min(i, known - 1));
+    bypass.differs = BypassFade::grain;
 }
 
 void CorePrcs::cleby()
 {
     bypass.next = rings.next;
-    bypass.delay = rings.delay + rings.ahead + convolution.offset;
-    bypass.inputGain = gains.inputControl * gains.inputTrim;
     bypass.outputGain = gains.outputControl * gains.outputTrim;
-
-    double levels[2];
-    for (const int channel : {0, 1})
-        levels[channel] = gains.input[channel] == 0 ? 1 : bypass.inputGain / gains.input[channel];
-    bypass.ring.clear();
-    bypass.ring.copy(bypass.next, rings.input, rings.next - convolution.offset, bypass.delay, levels);
 }
 
 void CorePrcs::clepr()
@@ -156,13 +180,15 @@ void CorePrcs::clepr()
     rings.next = bypass.next;
     const long all = rings.input.size();
     rings.input.copy(rings.newest() - all, bypass.ring, bypass.next + bypass.delay - all, all, levels);
-    rings.output.copy(rings.next, bypass.ring, bypass.next, rings.delay,
+    rings.output.copy(rings.next - 1, bypass.ring, bypass.next - 1, rings.delay + 1,
                       {bypass.outputGain, bypass.outputGain});
     if (!rings.sideChain.empty())
         rings.sideChain.clear();
 
     const long end = rings.next + rings.delay;
     rings.handedOn = end - end % convolution.unit;
+    rings.beginning = hasPlayed() ? rings.handedOn : rings.handedOn - rings.rise;
+    rings.raise(rings.beginning, rings.newest() - rings.beginning);
 }
 
 void CorePrcs::clean()

@@ -149,17 +149,19 @@ void CorePrcs::adjhc()
 
 bool CorePrcs::setst(short curve)
 {
-    const Pause pause = lockp();
     const bool off = curve < 0;
-    if (off && !swap.possible)
-        return true;
-    const short smooth = off || convolution.hybrid ? -1 : curve;
-    if (std::exchange(program->settings.smooth, smooth) != smooth)
-        loaded.changed = true;
-    if (!swap.possible)
-        return false;
+    {
+        const Pause pause = lockp();
+        if (off && !swap.possible)
+            return true;
+        const short smooth = off || convolution.hybrid ? -1 : curve;
+        if (std::exchange(program->settings.smooth, smooth) != smooth)
+            loaded.changed = true;
+        if (!swap.possible || swap.curve == smooth)
+            return swap.possible;
+    }
+    const Detour detour(*this);    // the second set of kernels has to hear the sound from its beginning
     adjhc();
-    convolution.work().engine->clear(false);    // its sound is as old as the last fade
     adjrt(programRate.requested());
     return true;
 }

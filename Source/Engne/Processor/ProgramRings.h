@@ -13,10 +13,22 @@ struct ProgramRings {
     StereoRing input, output;
     StereoRing sideChain;    // empty unless the program needs it
 
+    static constexpr long rise = 512;
+
     long next = 0;
     long handedOn = 0;
     long delay = 0;    // the processing delay
     long ahead = 0;
 
+    // From here on the program hears the sound. That rises for a moment: an echo of its first sample would
+    // be a click.
+    long beginning = -rise;
+
     long newest() const { return next + delay + ahead; }
+    void raise(long from, long count) const    // samples that have just come in
+    {
+        for (long at = from; at < std::min(from + count, beginning + rise); ++at)
+            for (const int channel : {0, 1})
+                input.sample(channel, at) *= static_cast<double>(at - beginning) / rise;
+    }
 };

@@ -1,0 +1,97 @@
+#include "ProgramRig.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <numbers>
+
+namespace {
+
+using Samples = HostStream::Samples;
+
+// A host that plays a steady tone and looks for the largest step in what it hears.
+struct Tone {
+    static constexpr double frequency = 200, loudness = 0.5;
+    static constexpr double steepest = loudness * 2 * std::numbers::pi * frequency / 44100;
+
+    CorePrcs& processor;
+    long played = 0;
+    double last = 0;
+
+    double largestStep(long frames)
+    {
+        Samples tone(frames);
+        for (double& sample : tone)
+            sample =
+                loudness * std::sin(2 * std::numbers::pi * frequency * static_cast<double>(played++) / 44100);
+        double largest = 0;
+        const Samples heard = HostStream{processor, 100}.play(tone)[0];
+        for (const double sample : heard)
+            largest = std::max(largest, std::abs(sample - std::exchange(last, sample)));
+        return largest;
+    }
+};
+
+}
+
+// Programs that turn the sound upside down, so that a hard switch would be a step of twice its height. An
+// echo comes so late that it has to begin softly by itself.
+TEST(Clicks, nothingThatIsChangedMakesOne)
+{
+    DataFolder data;
+    Samples upsideDown(8000);
+    upsideDown[0] = -0.5;
+    upsideDown[7000] = -0.5;
+    data.wave("echo", upsideDown);
+    const std::string section = DataFolder::section(1, "echo");
+    data.program("First", section);
+    data.program("Second", section);
+    data.program("Smooth", section + "<SMOOTH>1</SMOOTH>");
+    data.program("Silent", section + "<DISABLE>1</DISABLE>");
+    data.program("Missing", DataFolder::section(1, "nothing"));
+
+    const std::pair<const char*, void (*)(CorePrcs&)> changes[] = {
+        {"program", [](CorePrcs& p) { p.setbi(88, 1); }},
+        {"the same program", [](CorePrcs& p) { p.setbi(88, 1); }},
+        {"smoothed program", [](CorePrcs& p) { p.setbi(88, 2); }},
+        {"no smoothing", [](CorePrcs& p) { p.setst(-1); }},
+        {"smoothing", [](CorePrcs& p) { p.setst(1); }},
+        {"missing program", [](CorePrcs& p) { p.setbi(88, 4); }},
+        {"disabled program", [](CorePrcs& p) { p.setbi(88, 3); }},
+        {"program after silence", [](CorePrcs& p) { p.setbi(88, 1); }},
+        {"engine", [](CorePrcs& p) { p.setop(11); }},
+        {"block engine", [](CorePrcs& p) { p.setof(18); }},
+        {"stage length", [](CorePrcs& p) { p.setod(0, 1, 1e5); }},
+        {"no sections", [](CorePrcs& p) { p.setbh(54, 0); }},
+        {"sections", [](CorePrcs& p) { p.setbh(54, 3); }},
+        {"bypass", [](CorePrcs& p) { p.setby(true); }},
+        {"program in the bypass", [](CorePrcs& p) { p.setbi(88, 2); }},
+        {"no bypass", [](CorePrcs& p) { p.setby(false); }},
+        {"slow bypass", [](CorePrcs& p) { p.smpby(true, true, false); }},
+        {"no slow bypass", [](CorePrcs& p) { p.smpby(false, true, false); }},
+        {"session", [](CorePrcs& p) { p.setck(p.getck(false), false); }},
+        {"lazy session", [](CorePrcs& p) { p.setck(p.getck(true), false); }},
+        {"sample rate", [](CorePrcs& p) { p.dynrc(48000), p.irate(44100); }},
+        {"back", [](CorePrcs& p) { p.dynrc(44100); }},
+    };
+    constexpr std::array layouts = {"", "<THREADS>2</THREADS><OTIMED>20</OTIMED>",
+                                    "<ZEROLATENCY>1</ZEROLATENCY>",
+                                    "<DSPBUFFER>64</DSPBUFFER><FADEOUTBYPASS>0.0</FADEOUTBYPASS>"};
+    constexpr std::array pauses = {40000, 9000, 300};    // settled, in the middle of the fade, and before it
+    for (const char* layout : layouts) {
+        LoadedProcessor processor(data, std::string("<FADEINBYPASS>12000</FADEINBYPASS>") + layout);
+        processor.setbi(88, 0);
+        processor.smpby(false, false, false);
+        Tone tone{processor};
+        tone.largestStep(40000);
+        for (const long frames : pauses)
+            for (const auto& [name, change] : changes) {
+                change(processor);
+                EXPECT_LT(tone.largestStep(frames), 1.3 * Tone::steepest) << layout << name << frames;
+            }
+        for (const bool muted : {true, false}) {
+            processor.smpby(muted, false, muted);
+            EXPECT_LT(tone.largestStep(9000), 1.3 * Tone::steepest) << layout << muted;
+        }
+    }
+}
