@@ -16,8 +16,8 @@ struct DataFolder {
     }
     void wave(const std::string& name, const Samples& left, const Samples& right = {}, int rate = 44100) const
     {
-        CoreWvfw::exprt(folder / ("Vectors/" + name), right.empty() ? 1 : 2,
-                        rate, static_cast<long>(left.size()), left.data(), right.data(), true);
+        CoreWvfw::exprt(folder / ("Vectors/" + name), right.empty() ? 1 : 2, rate,
+                        static_cast<long>(left.size()), left.data(), right.data(), true);
     }
     // A program in the next slot, which an entry of the library's setup describes.
     void program(const std::string& name, const std::string& content) const
@@ -67,7 +67,8 @@ public:
                              CoreMmry::LoadOptions options = {})
         : CorePrcs({.pool = std::make_shared<CorePool>(),
                     .files = std::make_shared<CoreFsys>(std::make_shared<CorePool>()),
-                    .blink = std::make_shared<CoreBlnk>()},
+                    .blink = std::make_shared<CoreBlnk>(),
+                    .syncSlots = std::make_shared<CoreVcsy>(std::make_shared<CorePool>(), 4)},
                    {.folder = data.folder / "",
                     .text = "<MASTER><DATAPATH>" + (data.folder / "") +
                             "</DATAPATH><PROGRAMSUBPATH>Programs/</PROGRAMSUBPATH><VECTORSUBPATH>Vectors/"
@@ -87,4 +88,5 @@ public:
     long delay() const { return rings.delay + rings.ahead + convolution.offset; }
     bool hearsSide() const { return !rings.sideChain.empty(); }
     const Convolution& engines() const { return convolution; }
+    CoreVcsy& syncSlots() { return *services.syncSlots; }
 };

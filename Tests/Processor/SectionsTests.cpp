@@ -82,3 +82,26 @@ TEST(Sections, meetTheDrySound)
             ASSERT_NEAR(output[i], i == settled + latency ? 2 : 0, 1e-9) << i - settled;
     }
 }
+
+// Both kernels of a faded section convolve with what another chain has put into the sync slots.
+TEST(Sections, keepTheirSyncSlotsWhileKernelsAreFaded)
+{
+    DataFolder data;
+    data.wave("half.wav", click(3000, 0, 0.5));
+    const std::string section =
+        DataFolder::section(1, "half.wav")
+            .insert(std::string("<H1>").size(), "<SYNCBEGIN>1</SYNCBEGIN><SYNCEND>1</SYNCEND>");
+    data.program("Hard", section);
+    data.program("Smooth", section + "<SMOOTH>1</SMOOTH>");
+    for (const int slot : {0, 1}) {
+        SCOPED_TRACE(slot);
+        LoadedProcessor processor(data, "<OTIMED>20</OTIMED>");
+        const Samples element = click(3000, 0, 0.5);
+        processor.syncSlots().put__(1, -1, element.data(), element.data(), 3000, 0, 1, false);
+        ASSERT_TRUE(processor.load(slot));
+        processor.smpby(false, false, false);
+        const auto output = HostStream{processor}.play(Samples(60000, 1.0))[0];
+        for (size_t i = 40000; i < output.size(); ++i)
+            ASSERT_NEAR(output[i], 0.25, 1e-9) << i;
+    }
+}

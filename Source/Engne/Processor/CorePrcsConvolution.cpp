@@ -27,7 +27,7 @@ bool CorePrcs::adjoc(short engine)
     if (convolution.hybrid)
         planned &= engage(work, engineFor(work, engine), work, 0, {});
     else if (swap.possible)
-        planned &= engage(work, convolution.sections[0].choice, 0, 1, {});
+        planned &= engage(work, convolution.sections[0].choice, 0, 1, convolution.sections[0].sync);
 
     setup.directEngine = engine;
     adjml();
