@@ -145,13 +145,15 @@ TEST(SharedElements, equalOnesOfOtherOwnersAreOneUntilTheLastLetsGo)
     CorePlel registry;
     const int owners[2] = {};
     const auto load = [&](const CoreAnsx& key, int owner) {
-        return registry.addel(std::make_shared<int>(owner), key, &owners[owner]);
+        return registry.addel(std::make_shared<int>(owner), 100, key, &owners[owner]);
     };
     CoreSptr<int> first = load("a.wav", 0);
     CoreSptr<int> second = load("a.wav", 1);
     EXPECT_EQ(first, second);
     EXPECT_NE(load("a.wav", 0), first);    // an owner's elements stay apart
     EXPECT_NE(load("b.wav", 1), first);
+
+    EXPECT_EQ(registry.getma(), 100);
 
     first.reset();
     EXPECT_EQ(*load("a.wav", 1), 0);

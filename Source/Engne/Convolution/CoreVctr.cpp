@@ -67,7 +67,9 @@ void CoreVctr::setip(int index, Response response, const Sharing* sharing)
 {
     const bool changesLater = control.gainLimiter.has_value();
     if (sharing && !changesLater)
-        response.samples = sharing->registry.addel(response.samples, sharing->key, sharing->owner);
+        response.samples =
+            sharing->registry.addel(response.samples, 2 * response.samples->size() * long{sizeof(double)},
+                                    sharing->key, sharing->owner);
     if (CoreButl::isnul(response.peak))
         response.peak = 1;
 

@@ -2,7 +2,7 @@
 
 #include <mutex>
 
-CoreSptr<void> CorePlel::shared(CoreSptr<void> fresh, const CoreAnsx& key, const void* owner)
+CoreSptr<void> CorePlel::shared(CoreSptr<void> fresh, long bytes, const CoreAnsx& key, const void* owner)
 {
     std::lock_guard hold(lock);
     if (elements.size() >= cleanAt) {
@@ -15,6 +15,15 @@ CoreSptr<void> CorePlel::shared(CoreSptr<void> fresh, const CoreAnsx& key, const
             if (CoreSptr<void> known = entry->second.element.lock())
                 return known;
 
-    elements.emplace(key, Element{fresh, owner});
+    elements.emplace(key, Element{fresh, bytes, owner});
     return fresh;
+}
+
+long CorePlel::getma() const
+{
+    std::lock_guard hold(lock);
+    long sum = 0;
+    for (const auto& [key, entry] : elements)
+        sum += entry.element.expired() ? 0 : entry.bytes;
+    return sum;
 }

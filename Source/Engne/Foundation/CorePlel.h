@@ -14,19 +14,21 @@ public:
     // Answers the element to use from now on; nobody may change it any more. The key names all that made it
     // what it is.
     template <class T>
-    CoreSptr<T> addel(CoreSptr<T> element, const CoreAnsx& key, const void* owner)
+    CoreSptr<T> addel(CoreSptr<T> element, long bytes, const CoreAnsx& key, const void* owner)
     {
-        return std::static_pointer_cast<T>(shared(std::move(element), key, owner));
+        return std::static_pointer_cast<T>(shared(std::move(element), bytes, key, owner));
     }
+    long getma() const;    // the bytes of all elements that somebody holds
 
 private:
     struct Element {
         std::weak_ptr<void> element;
+        long bytes;
         const void* owner;
     };
-    CoreSptr<void> shared(CoreSptr<void> fresh, const CoreAnsx& key, const void* owner);
+    CoreSptr<void> shared(CoreSptr<void> fresh, long bytes, const CoreAnsx& key, const void* owner);
 
-    CoreSmph lock;
+    mutable CoreSmph lock;
     std::multimap<CoreAnsx, Element> elements;
     size_t cleanAt = 1000;    // entries, before the dead ones are looked for
 };

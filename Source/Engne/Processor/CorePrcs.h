@@ -135,8 +135,9 @@ public:
     void setiv(short control, double position, bool normal);
     void mdctr(int delayFrames, const CoreMidi::Message& message);
     void dynrc(int newRate);    // loads the program again, and keeps its state
-    int getpf(int meter);       // the load of the processor (0) or the GPU (1), in per cent
-    CoreAnsx getnp();           // a file name for the next version of the program
+    long sharedBytes() const { return services.elements ? services.elements->getma() : 0; }    // of responses
+    int getpf(int meter);    // the load of the processor (0) or the GPU (1), in per cent
+    CoreAnsx getnp();        // a file name for the next version of the program
     void setpf(const CoreAnsx& programFile);
     double getsc(const CoreAnsx& source);    // what a modulation source says
     CoreAnsx getsk(int number);

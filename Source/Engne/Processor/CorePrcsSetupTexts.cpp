@@ -55,6 +55,7 @@ void CorePrcs::Properties::addSetupTexts(Table<CoreAnsx>& table)
         {145, always, [](P& p) { return p.boot.shown.text; }},
         {5, always, [](P& p) { return CoreButl::getby(p.program->streamed.bytes); }},
         {85, free, [](P& p) { return CoreButl::getby(static_cast<double>(p.services.pool->getma())); }},
+        {257, free, [](P& p) { return CoreButl::getby(static_cast<double>(p.sharedBytes())); }},
     });
 }
 

@@ -113,6 +113,7 @@ const CorePrcs::Properties::Table<int>& CorePrcs::Properties::ints()
         // The machine
         {85, free, [](P& p) { return CoreButl::toint(p.services.pool->getma()); }},
         {86, free, [](P& p) { return CoreButl::toint(p.services.pool->getxa()); }},
+        {257, free, [](P& p) { return CoreButl::toint(p.sharedBytes()); }},
         {166, free, [](P& p, const At& at) { return p.getpf(at.index); }},
         {391, free, [](P&) { return CoreXutl::getpi(); }},
 
