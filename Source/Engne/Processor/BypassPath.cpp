@@ -21,13 +21,13 @@ void BypassPath::takeIn(const HostBlock& block, long position) const
 {
     ring.forRows(position + delay, block.frames, [&](Stereo row, long at, long count) {
         for (const int channel : {0, 1})
-            block.inputs.read(channel, at, count, inputGain, row[channel]);
+            block.inputs.read(channel, at, count, 1, row[channel]);
     });
 }
 
 double BypassPath::dry(int channel, long frame) const
 {
-    return clipped(ring.sample(channel, next + frame) * outputGain * level, ceiling);
+    return clipped(ring.sample(channel, next + frame) * gain * level, ceiling);
 }
 
 double BypassPath::leaving(int channel, long frame) const
@@ -37,4 +37,18 @@ double BypassPath::leaving(int channel, long frame) const
         return sample;
     const long length = difference.size(), at = std::max(length - differs + frame, 0L);
     return sample + Stereo(difference)[channel][at] * static_cast<double>(length - at) / length;
+}
+
+bool BypassPath::sounds() const
+{
+    const auto isAudible = [](double sample) { return std::abs(sample) > 1e-5; };    // −100 dB
+    bool found = false;
+    for (const int channel : {0, 1}) {
+        ring.forRows(next - difference.size(), delay + difference.size(), [&](Stereo row, long, long count) {
+            found = found || std::any_of(row[channel], row[channel] + count, isAudible);
+        });
+        const double* rest = Stereo(difference)[channel];
+        found = found || (differs > 0 && std::any_of(rest, rest + difference.size(), isAudible));
+    }
+    return found;
 }

@@ -15,13 +15,14 @@ struct BypassPath {
     double dry(int channel, long frame) const;        // the input that leaves so many frames from now
     double leaving(int channel, long frame) const;    // the same with the difference below
 
+    bool sounds() const;    // is anything on its way?
+
     CoreSmph lock;    // held while a block passes, and shortly while the sound moves to or from this way
     StereoRing ring;
     long next = 0;     // leaves next
     long delay = 0;    // from the newest sample to that one
 
-    double inputGain = 1;             // of what is in the ring
-    double outputGain = 1;            // of the program's controls and trims, on the way out
+    double gain = 1;                  // of the program's controls and trims, as they were at the switch
     std::atomic<double> level = 1;    // GAINBYPASS; 0 while it is muted
     double ceiling = 1;               // where the output is clipped
 

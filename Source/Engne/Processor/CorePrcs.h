@@ -2,6 +2,7 @@
 
 #include "BypassFade.h"
 #include "BypassPath.h"
+#include "ControlGain.h"
 #include "CoreArrt.h"
 #include "CoreCubr.h"
 #include "CoreDlls.h"
@@ -242,7 +243,6 @@ protected:
     void switchOff(bool fading);
     bool enterBypass(bool fading, bool mute = false);    // answers whether somebody can wait for its fade
     void leaveBypass(bool fading);
-    bool hasPlayed() const { return bypass.next > 0; }
     template <class Change>
     void changeSoftly(Change change);
     void cleby();    // the sound that is on its way goes on past the program; with the lock of that way
@@ -254,7 +254,6 @@ protected:
     long crossfade(const HostBlock& block);
     bool prcby(const HostBlock& block);    // false when that is not the way
     void prcpr(const HostBlock& block, bool fading);
-    void followDry(const HostBlock& pass);
     void takeIn(const HostBlock& pass);
     void handOn(const HostBlock& pass, bool fading);
     bool takeProcessing();
@@ -299,7 +298,7 @@ protected:
     void shapeInput(long at, long count);
     void convolve(long at, long count);
     void shapeOutput(long at, long count);
-    void addDry(long at, long count);
+    void addDry(long at, long count, const ControlGain& control);
     void protect(Stereo out, long count);
     void listen(long at, long count);
 
@@ -399,6 +398,7 @@ protected:
         std::atomic<long> mixCyclesLeft = 0;    // a command sets them off
 
         ProgramGains levels;    // of the output: behind a late trim they wait for a piece
+        ControlGain outputControl;
         double feedbackGain = 0;
         bool feedbackHeld = false;    // because the output was too loud
         double dryGain = 0;
@@ -462,6 +462,7 @@ protected:
     CoreTevn bypassRan, fadeEnded;
     ProgramRings rings;
     ProgramGains gains;
+    ControlGain inputControl;
     ProgramRate programRate;
     HandOver handOver;
     std::optional<Worker> worker;    // in the threaded layout

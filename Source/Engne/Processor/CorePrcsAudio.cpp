@@ -75,8 +75,9 @@ void CorePrcs::prcpr(const HostBlock& block, bool fading)
     for (long done = 0; done < block.frames;) {
         const HostBlock pass = block.part(done, std::min(block.frames - done, setup.dspBuffer));
         gains.follow(*program, road, setup);
+        inputControl.aim(gains.inputControl);
         if (!fading)
-            followDry(pass);
+            bypass.takeIn(pass, rings.next);
         takeIn(pass);
         handOn(pass, fading);
         putOut(pass);
@@ -100,25 +101,26 @@ void CorePrcs::readLoads()
     }
 }
 
-// The way past the program hears the dry sound all the time: it may have to take over at once.
-void CorePrcs::followDry(const HostBlock& pass)
-{
-    bypass.inputGain = gains.inputControl * gains.inputTrim;
-    bypass.takeIn(pass, rings.next);
-}
-
+// The way past the program has heard the block already.
 void CorePrcs::takeIn(const HostBlock& pass)
 {
-    const auto take = [&](const StereoRing& ring, int firstChannel) {
-        ring.forRows(rings.newest(), pass.frames, [&](Stereo row, long at, long count) {
-            for (const int channel : {0, 1})
-                pass.inputs.read(firstChannel + channel, at, count, gains.input[channel], row[channel]);
-        });
+    const auto amplify = [this, &pass, control = inputControl](const StereoRing& ring) {
+        for (const int channel : {0, 1}) {
+            inputControl = control;
+            ring.forRows(rings.newest(), pass.frames,
+                         [&](Stereo row, long, long count) { inputControl.amplify(row[channel], count); });
+        }
     };
-    take(rings.input, 0);
+    rings.input.copy(rings.newest(), bypass.ring, rings.next + bypass.delay, pass.frames, gains.input);
+    amplify(rings.input);
     rings.raise(rings.newest(), pass.frames);
-    if (hasSideChain(pass))
-        take(rings.sideChain, 2);
+    if (!hasSideChain(pass))
+        return;
+    rings.sideChain.forRows(rings.newest(), pass.frames, [&](Stereo row, long at, long count) {
+        for (const int channel : {0, 1})
+            pass.inputs.read(2 + channel, at, count, gains.input[channel], row[channel]);
+    });
+    amplify(rings.sideChain);
 }
 
 bool CorePrcs::hasSideChain(const HostBlock& pass) const

@@ -108,7 +108,7 @@ void CorePrcs::updateInputs()
     const ProgramGains& gains = handOver.gains;
     processing.feedbackGain = program->getrf() * gains.inputTrim * gains.lateTrim;
     processing.feedbackHeld = false;
-    processing.dryGain = program->getry() * gains.outputControl;
+    processing.dryGain = program->getry();
     if (const long lookAhead = program->getab(); lookAhead > 0)
         processing.lookAhead = static_cast<long>(program->getaf() * lookAhead) + program->getad();
 
@@ -241,14 +241,19 @@ void CorePrcs::shapeOutput(long at, long count)
     if (road.blenders == ProgramRoad::beforeGain)
         blend(units.blenders, response, count);
 
-    const double wet = levels.outputControl * levels.wet;
-    for (const int channel : {0, 1})
+    processing.outputControl.aim(levels.outputControl);
+    const ControlGain control = processing.outputControl;
+    const double wet = levels.wet;
+    for (const int channel : {0, 1}) {
         for (long i = 0; i < count; ++i)
             out[channel][i] = response[channel][i] * wet;
+        processing.outputControl = control;
+        processing.outputControl.amplify(out[channel], count);
+    }
     if (road.blenders == ProgramRoad::afterGain)
         blend(units.blenders, out, count);
     if (road.dry)
-        addDry(at, count);
+        addDry(at, count, control);
 
     if (road.outputClipper)
         clip(units.clipper, out, count);
@@ -270,19 +275,24 @@ void CorePrcs::shapeOutput(long at, long count)
     processing.lastOutput = out.left[count - 1];
 }
 
-void CorePrcs::addDry(long at, long count)
+void CorePrcs::addDry(long at, long count, const ControlGain& control)
 {
     const double gain = processing.dryGain * processing.levels.dryTrim;
-    const Stereo out = rings.output.at(at);
-    rings.input.forRows(at - convolution.offset, count, [&](Stereo dry, long done, long length) {
-        for (const int channel : {0, 1})
+    const Stereo out = rings.output.at(at), added = processing.work;
+    for (const int channel : {0, 1}) {
+        ControlGain level = control;
+        rings.input.forRows(at - convolution.offset, count, [&](Stereo dry, long done, long length) {
+            for (long i = 0; i < length; ++i)
+                added[channel][i] = gain * dry[channel][i];
+            level.amplify(added[channel], length);
             for (long i = 0; i < length; ++i) {
                 double& sample = out[channel][done + i];
-                sample += gain * dry[channel][i];
+                sample += added[channel][i];
                 if (road.dryFloor && sample < 0)
                     sample = dry[channel][i];
             }
-    });
+        });
+    }
 }
 
 // What is louder than 1 is reported. From the first sample beyond the ceiling on, the rest is clipped.

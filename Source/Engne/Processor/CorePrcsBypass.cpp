@@ -136,7 +136,7 @@ void CorePrcs::leaveBypass(bool fading)
     changeSoftly([&] {
         clepr();
         bypass.level = setup.bypassGain;
-        if (bypassed || (!fading && !hasPlayed()))
+        if (bypassed || (!fading && !bypass.sounds()))
             fade.stop(bypassed ? 0 : 1);
         else
             fade.startToProgram(rings.beginning + rings.rise - rings.next, fading);
@@ -167,27 +167,27 @@ void CorePrcs::changeSoftly(Change change)
 void CorePrcs::cleby()
 {
     bypass.next = rings.next;
-    bypass.outputGain = gains.outputControl * gains.outputTrim;
+    bypass.gain = gains.inputControl * gains.inputTrim * gains.outputControl * gains.outputTrim;
 }
 
 void CorePrcs::clepr()
 {
     gains.follow(*program, road, setup);
-    double levels[2];
-    for (const int channel : {0, 1})
-        levels[channel] = bypass.inputGain == 0 ? 1 : gains.input[channel] / bypass.inputGain;
+    inputControl.settle(gains.inputControl);
+    processing.outputControl.settle(gains.outputControl);
 
     rings.next = bypass.next;
     const long all = rings.input.size();
-    rings.input.copy(rings.newest() - all, bypass.ring, bypass.next + bypass.delay - all, all, levels);
+    rings.input.copy(rings.newest() - all, bypass.ring, bypass.next + bypass.delay - all, all,
+                     {gains.inputControl * gains.input[0], gains.inputControl * gains.input[1]});
     rings.output.copy(rings.next - 1, bypass.ring, bypass.next - 1, rings.delay + 1,
-                      {bypass.outputGain, bypass.outputGain});
+                      {bypass.gain, bypass.gain});
     if (!rings.sideChain.empty())
         rings.sideChain.clear();
 
     const long end = rings.next + rings.delay;
     rings.handedOn = end - end % convolution.unit;
-    rings.beginning = hasPlayed() ? rings.handedOn : rings.handedOn - rings.rise;
+    rings.beginning = bypass.sounds() ? rings.handedOn : rings.handedOn - rings.rise;
     rings.raise(rings.beginning, rings.newest() - rings.beginning);
 }
 

@@ -65,7 +65,7 @@ void ProgramGains::follow(CoreProg& program, const ProgramRoad& road, const Proc
     wet = (road.dry ? program.getrc() : 1) * (setup.invisibleTrimOut ? outputTrim : 1);
 
     for (const short channel : {0, 1}) {
-        input[channel] = inputControl * program.settings.gainPadIn * inputTrim;
+        input[channel] = program.settings.gainPadIn * inputTrim;
         if (road.inputTrims)
             input[channel] *= program.getsi(channel);
         response[channel] = program.settings.gainPadOut * road.responseLevel;

@@ -31,9 +31,12 @@ public:
     {
         forRows(position, count, [&](Stereo to, long done, long length) {
             source.forRows(from + done, length, [&](Stereo row, long at, long part) {
-                for (const int channel : {0, 1})
+                for (const int channel : {0, 1}) {
+                    const double gain = gains[channel], *const samples = row[channel];
+                    double* const target = to[channel] + at;
                     for (long i = 0; i < part; ++i)
-                        to[channel][at + i] = row[channel][i] * gains[channel];
+                        target[i] = samples[i] * gain;
+                }
             });
         });
     }
