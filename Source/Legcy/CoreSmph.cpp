@@ -5,18 +5,31 @@
 #include <algorithm>
 #include <errno.h>
 #include <immintrin.h>
-#ifdef __SANITIZE_THREAD__
-#include <sanitizer/tsan_interface.h>
-#endif
+#include <linux/futex.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
-CoreSmph::CoreSmph(int count)
+// The C library's semaphore has the system wake somebody at every release as long as anybody waits: with
+// eight threads over one lock it takes four times as long. std::counting_semaphore can lose a wake-up here.
+
+namespace {
+
+constexpr uint32_t sleepers = 1u << 31;
+constexpr uint32_t permits = sleepers - 1;
+
+// Returns when it is woken, or at once when the state is another. False when the deadline has passed.
+bool sleepWhile(const std::atomic<uint32_t>& state, uint32_t value, const timespec* deadline)
 {
-    sem_init(&permits, 0, count);
+    return ::syscall(SYS_futex, &state, FUTEX_WAIT_BITSET_PRIVATE, value, deadline, nullptr,
+                     FUTEX_BITSET_MATCH_ANY) == 0 ||
+           errno != ETIMEDOUT;
 }
 
-CoreSmph::~CoreSmph()
+void wakeOne(const std::atomic<uint32_t>& state)
 {
-    sem_destroy(&permits);
+    ::syscall(SYS_futex, &state, FUTEX_WAKE_PRIVATE, 1);
+}
+
 }
 
 void CoreSmph::locks()
@@ -28,8 +41,7 @@ void CoreSmph::locks()
             return;
         _mm_pause();
     }
-    while (sem_wait(&permits) != 0 && errno == EINTR)
-        ;
+    sleepUntilTaken(nullptr);
 }
 
 bool CoreSmph::locks(int milliseconds)
@@ -37,22 +49,45 @@ bool CoreSmph::locks(int milliseconds)
     if (locka())
         return true;
     const timespec deadline = monotonicDeadline(std::max(milliseconds, 0));
-    int result;
-    do
-        result = sem_clockwait(&permits, CLOCK_MONOTONIC, &deadline);
-    while (result != 0 && errno == EINTR);
-#ifdef __SANITIZE_THREAD__
-    __tsan_acquire(&permits);    // it doesn't know this way of waiting
-#endif
-    return result == 0;
+    return sleepUntilTaken(&deadline);
 }
 
 bool CoreSmph::locka()
 {
-    return sem_trywait(&permits) == 0;
+    uint32_t seen = state;
+    while (seen & permits)
+        if (state.compare_exchange_weak(seen, seen - 1))
+            return true;
+    return false;
+}
+
+// A release clears the mark of sleepers and wakes one. That one sets it again, whether it takes the permit or
+// finds it gone, because others may still sleep; and it wakes the next if there are more permits.
+bool CoreSmph::sleepUntilTaken(const timespec* deadline)
+{
+    for (uint32_t seen = state;;) {
+        if (seen & permits) {
+            const uint32_t left = seen - 1;
+            if (!state.compare_exchange_weak(seen, left | sleepers))
+                continue;
+            if (left & permits)
+                wakeOne(state);
+            return true;
+        }
+        if (seen != sleepers && !state.compare_exchange_weak(seen, sleepers))
+            continue;
+        if (!sleepWhile(state, sleepers, deadline))
+            return false;
+        seen = state;
+    }
 }
 
 void CoreSmph::relse()
 {
-    sem_post(&permits);
+    uint32_t seen = state;
+    while (!state.compare_exchange_weak(seen, (seen + 1) & ~sleepers))
+        ;
+    if (seen & sleepers)
+        wakeOne(
+            state);    // of the lock itself nothing is touched any more: its next owner may have deleted it
 }

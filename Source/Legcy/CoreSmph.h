@@ -1,14 +1,15 @@
 #pragma once
 
-#include <semaphore.h>
+#include <atomic>
+#include <cstdint>
+#include <time.h>
 
 // One lock for everything that is shared. Any thread may release what another took: the processor
 // takes it, and its worker gives it back when the block is done. It is not recursive.
 // std::lock_guard, std::unique_lock and std::scoped_lock hold it through the standard names below.
 class CoreSmph {
 public:
-    explicit CoreSmph(int permits = 1);    // 0 makes it closed, as a gate that a release opens
-    ~CoreSmph();
+    explicit CoreSmph(int permits = 1) : state(permits) {}    // 0: closed, as a gate that a release opens
     CoreSmph(const CoreSmph&) = delete;
     CoreSmph& operator=(const CoreSmph&) = delete;
 
@@ -22,5 +23,7 @@ public:
     void unlock() { relse(); }
 
 private:
-    sem_t permits;    // the C library's: std::counting_semaphore can lose a wake-up here
+    bool sleepUntilTaken(const timespec* deadline);
+
+    std::atomic<uint32_t> state;    // free permits; the highest bit says that somebody may sleep
 };

@@ -24,17 +24,19 @@ TEST(LockThreads, anyThreadReleasesWhatAnotherTook)
 TEST(LockThreads, aClosedLockIsAGateThatCountsReleases)
 {
     CoreSmph gate(0);
-    int passed = 0;
-    std::thread worker([&] {
-        for (int i = 0; i < 3; ++i) {
+    std::atomic<int> passed = 0;
+    std::vector<std::thread> workers;
+    for (int t = 0; t < 4; ++t)
+        workers.emplace_back([&] {
             gate.locks();
             ++passed;
-        }
-    });
-    for (int i = 0; i < 3; ++i)
+        });
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));    // all are asleep by then
+    EXPECT_EQ(passed, 0);
+    for (int t = 0; t < 4; ++t)
         gate.relse();
-    worker.join();
-    EXPECT_EQ(passed, 3);
+    for (auto& worker : workers)
+        worker.join();
     EXPECT_FALSE(gate.locka());
 }
 
@@ -53,6 +55,36 @@ TEST(LockThreads, guardsWhatEightThreadsChange)
     for (auto& thread : threads)
         thread.join();
     EXPECT_EQ(sum, 16000);
+}
+
+TEST(LockThreads, letsInAsManyAsItHasPermitsAndForgetsNoSleeper)
+{
+    constexpr int permits = 3;
+    CoreSmph lock(permits);
+    std::atomic<int> inside = 0;
+    std::atomic<bool> tooMany = false;
+    std::vector<std::thread> threads;
+    for (int t = 0; t < 8; ++t)
+        threads.emplace_back([&] {
+            for (int i = 0; i < 5000; ++i) {
+                if (i % 4 > 0)
+                    lock.locks();
+                else if (!lock.locks(i % 8 / 4))
+                    continue;
+                if (++inside > permits)
+                    tooMany = true;
+                if (i % 50 == 0)
+                    std::this_thread::sleep_for(
+                        std::chrono::microseconds(20));    // so that others fall asleep
+                --inside;
+                lock.relse();
+            }
+        });
+    for (auto& thread : threads)
+        thread.join();
+    EXPECT_FALSE(tooMany);
+    for (int i = 0; i <= permits; ++i)
+        EXPECT_EQ(lock.locka(), i < permits);
 }
 
 TEST(LockThreads, aWriterIsAloneAndReadersShare)
