@@ -31,15 +31,23 @@ KitResampler::KitResampler(double inRate, double outRate, int block, double tran
       converter(createConverter(inputs, outputs, transitionPercent), soxr_delete), inputBuffer(8 * blockSize),
       outputBuffer(outputsFor(8 * blockSize) + 1)
 {
-    // Sample by sample, the converter shows how long it can be without output. Gaps that are longer by up to
-    // a thirtieth can still come much later.
+    runAhead();
+    clear();
+}
+
+void KitResampler::runAhead()
+{
+    // Sample by sample, the converter shows how long it can be without output: the delay grows with each gap.
     for (std::int64_t fed = 0; fed < 64 + 8 * delay * inputs / outputs; ++fed)
         convert(1);
-    for (std::int64_t ahead = 0; ahead * 30 < delay; ahead += outputs, delay += outputs)
+
+    // Gaps that are longer by up to a thirtieth can still come much later. For them it takes more input now,
+    // whose output stays inside.
+    for (std::int64_t reserve = 0; reserve * 30 < delay; reserve += outputs) {
         for (int input = 0; input < inputs; ++input)
             soxr_process(converter.get(), inputBuffer.data(), 1, nullptr, outputBuffer.data(), 0, nullptr);
-
-    clear();
+        delay += outputs;
+    }
 }
 
 int KitResampler::process(float* samples, int count)
@@ -72,9 +80,10 @@ int KitResampler::getLatencySamples()
 
 void KitResampler::clear()
 {
-    // Blocks longer than any caller's make the converter's own buffers so large that they never grow again.
+    // Silence pushes out what the converter holds. Blocks longer than any caller's make its own buffers so
+    // large that they never grow again.
     std::ranges::fill(inputBuffer, 0.0);
-    for (std::int64_t silent = 0; silent <= 2 * delay;
-         silent += convert(static_cast<int>(inputBuffer.size())))
-        ;
+    std::int64_t silent = 0;
+    while (silent <= 2 * delay)
+        silent += convert(static_cast<int>(inputBuffer.size()));
 }

@@ -18,6 +18,7 @@ public:
     void clear();
 
 private:
+    void runAhead();           // until no burst can be late
     int convert(int count);    // from the input to the output buffer
 
     std::unique_ptr<soxr, void (*)(soxr_t)> converter;

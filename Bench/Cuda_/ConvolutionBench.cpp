@@ -7,8 +7,8 @@ template <class Driver>
 static void convolve(benchmark::State& state)
 {
     constexpr long block = Convolution<Driver>::block;
-    Stereo in{noise(block, 1), noise(block, 2)}, out = in;
-    Convolution<Driver> convolution({noise(96000, 3), noise(96000, 4)});
+    Stereo in{noise(1, block), noise(2, block)}, out = in;
+    Convolution<Driver> convolution({noise(3, 96000), noise(4, 96000)});
     const bool newResponse = state.range(0);
     for (auto _ : state) {
         convolution.load |= newResponse;

@@ -1,23 +1,11 @@
 #pragma once
 
 #include "Cudabridge.h"
+#include "ReferenceSound.h"
 
 #include <array>
-#include <random>
-#include <vector>
 
-using Samples = std::vector<double>;
 using Stereo = std::array<Samples, 2>;
-
-inline Samples noise(size_t count, unsigned seed)
-{
-    std::minstd_rand random(seed);
-    std::uniform_real_distribution<double> amplitude(-1, 1);
-    Samples samples(count);
-    for (double& sample : samples)
-        sample = amplitude(random);
-    return samples;
-}
 
 // The bridge's three drivers under one set of names.
 struct RealDriver {

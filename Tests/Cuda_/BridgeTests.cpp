@@ -84,7 +84,7 @@ TEST(Bridge, PlansTransformABatchOfRowsThereAndBack)
     void* memory;
     ASSERT_TRUE(cudabridge_mallc(&memory, bytes + 4));
     float* const rows = static_cast<float*>(memory);
-    const Samples signal = noise(batch * row, 1);
+    const Samples signal = noise(1, batch * row);
     std::copy(signal.begin(), signal.end(), rows);
     rows[bytes / 4] = 7;
 

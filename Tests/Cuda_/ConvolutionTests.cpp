@@ -18,7 +18,7 @@ using SummingDrivers = testing::Types<RealDriver, ComplexDriver>;
 TYPED_TEST_SUITE(GpuSum, SummingDrivers);
 
 static constexpr long block = 1024, taps = 2500;
-static const Stereo responses{noise(taps, 1), noise(taps, 2)};
+static const Stereo responses{noise(1, taps), noise(2, taps)};
 
 // Compares some samples of every block with the direct sum.
 static void expectConvolved(const Samples& out, const Samples& in, const Samples& response)
@@ -37,7 +37,7 @@ static void expectConvolved(const Samples& out, const Samples& in, const Samples
 TYPED_TEST(GpuConvolution, EqualsTheDirectSum)
 {
     constexpr long length = 50 * block;
-    Stereo in{noise(length, 3), noise(length, 4)};
+    Stereo in{noise(3, length), noise(4, length)};
     for (bool oneResponse : {false, true}) {
         Convolution<TypeParam> convolution(responses);
         convolution.oneResponse = oneResponse;
@@ -55,7 +55,7 @@ TYPED_TEST(GpuConvolution, EqualsTheDirectSum)
 
 TYPED_TEST(GpuConvolution, IsSilentOnceClearedUntilTheResponseIsLoadedAgain)
 {
-    Stereo in{noise(block, 3), noise(block, 4)}, out = in;
+    Stereo in{noise(3, block), noise(4, block)}, out = in;
     Convolution<TypeParam> convolution({Samples{1}, Samples{1}});
     convolution.run(in, out, 0);
     EXPECT_NEAR(out[0][5], in[0][5], 1e-5);
@@ -71,7 +71,7 @@ TYPED_TEST(GpuConvolution, IsSilentOnceClearedUntilTheResponseIsLoadedAgain)
 
 TYPED_TEST(GpuConvolution, IsSilentWhileTheDeviceFailsAndLoadsItsResponseAgainAfterwards)
 {
-    Stereo in{noise(3 * block, 3), noise(3 * block, 4)}, out = in;
+    Stereo in{noise(3, 3 * block), noise(4, 3 * block)}, out = in;
     Convolution<TypeParam> convolution({Samples{1}, Samples{1}});
     convolution.run(in, out, 0);
 
@@ -90,7 +90,7 @@ TYPED_TEST(GpuConvolution, IsSilentWhileTheDeviceFailsAndLoadsItsResponseAgainAf
 TYPED_TEST(GpuSum, TheLastObjectPutsOutAllThree)
 {
     constexpr long length = 6 * block;
-    Stereo in{noise(length, 3), noise(length, 4)};
+    Stereo in{noise(3, length), noise(4, length)};
     const Samples untouched(length, 7);
 
     for (short link : {0, 1}) {
@@ -100,7 +100,7 @@ TYPED_TEST(GpuSum, TheLastObjectPutsOutAllThree)
         std::vector<std::unique_ptr<Convolution<TypeParam>>> lone, summed;
         void* bank = nullptr;
         for (short role : {0, 1, 2}) {
-            const Stereo own{noise(taps, 10 + role), noise(taps, 20 + role)};
+            const Stereo own{noise(10 + role, taps), noise(20 + role, taps)};
             lone.push_back(std::make_unique<Convolution<TypeParam>>(own));
             summed.push_back(std::make_unique<Convolution<TypeParam>>(own));
             ASSERT_TRUE(
@@ -127,7 +127,7 @@ TYPED_TEST(GpuSum, TheLastObjectPutsOutAllThree)
 
 TYPED_TEST(GpuSum, AnObjectWithoutABankStaysAlone)
 {
-    Stereo in{noise(block, 3), noise(block, 4)}, out = in;
+    Stereo in{noise(3, block), noise(4, block)}, out = in;
     for (short role : {0, 1, 2}) {
         Convolution<TypeParam> convolution({Samples{1}, Samples{1}});
         void* none = nullptr;
@@ -140,7 +140,7 @@ TYPED_TEST(GpuSum, AnObjectWithoutABankStaysAlone)
 
 TYPED_TEST(GpuSum, ALinkOutsideTheBankIsSilent)
 {
-    Stereo in{noise(block, 3), noise(block, 4)}, out = in;
+    Stereo in{noise(3, block), noise(4, block)}, out = in;
     Convolution<TypeParam> opens(responses), ends(responses);
     void* bank = nullptr;
     ASSERT_TRUE(TypeParam::join(opens.object, &bank, 0, 2 * opens.bins));

@@ -1,4 +1,5 @@
 #include "Instance.h"
+#include "ReferenceSound.h"
 #include "TestModel.h"
 
 #include <algorithm>
@@ -16,14 +17,6 @@ const std::string identity = R"({"input_channels": 1, "output_channels": 1, "res
     "filter_width": 1, "activation": "linear", "dilations": [1], "variables": [
     {"layer_idx": -1, "name": "W_conv", "data": [1]}, {"layer_idx": 0, "name": "W_conv", "data": [1]},
     {"layer_idx": 9, "name": "W", "data": [1]}, {"layer_idx": 0, "name": "other", "data": []}]})";
-
-std::vector<double> noise(int frames)
-{
-    std::mt19937 random(7);
-    std::vector<double> sound(frames);
-    std::ranges::generate(sound, [&] { return std::uniform_real_distribution(-1.0, 1.0)(random); });
-    return sound;
-}
 
 std::vector<double> sine(double frequency, double rate, int frames)
 {
@@ -63,7 +56,7 @@ struct Tone {
 
 TEST(DuvraInstance, RunsTheModelAsTheTextbookSumsItUp)
 {
-    const std::vector<double> sound = noise(3000);
+    const std::vector<double> sound = noise(7, 3000);
     for (const char* activation : {"tanh", "sigmoid", "relu", "softsign", "linear", "gated", "softgated"}) {
         const TestModel model(3, 3, activation, {1, 2, 150, 7});
         std::vector<double> expected = model.run(sound);
@@ -138,7 +131,7 @@ TEST(DuvraInstance, KitIsFlatAndFreeOfAliases)
 
 TEST(DuvraInstance, SharesOneProcessor)
 {
-    const std::vector<double> left = noise(1000), right = sine(100, 48000, 1000);
+    const std::vector<double> left = noise(7, 1000), right = sine(100, 48000, 1000);
     Instance alone(identity, {.channels = 2});
     Instance shared(identity, {.shared = true, .channels = 2});
     const auto each = alone.run({left, right}, 100);
@@ -149,7 +142,7 @@ TEST(DuvraInstance, SharesOneProcessor)
 TEST(DuvraInstance, ThreadsEachRunTheirOwn)
 {
     const std::string model = TestModel(2, 2, "gated", {1, 2}).json();
-    const std::vector<double> sound = noise(2000);
+    const std::vector<double> sound = noise(7, 2000);
     const auto run = [&] { return Instance(model, {.kind = 1, .hostRate = 44100}).run(sound, 200); };
     std::vector<std::future<std::vector<double>>> results;
     for (int thread = 0; thread < 4; ++thread)

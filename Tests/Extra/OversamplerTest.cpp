@@ -1,23 +1,20 @@
 #include "CoreBesh.h"
+#include "ReferenceSound.h"
 
 #include <cmath>
 #include <functional>
 #include <gtest/gtest.h>
 #include <limits>
-#include <random>
 
 namespace {
 
 using Signal = std::vector<std::vector<double>>;
 
-Signal noise(int channels, int frames)
+Signal noisy(int channels, int frames)
 {
-    std::mt19937 random;
-    std::uniform_real_distribution<double> level(-1.0, 1.0);
-    Signal signal(channels, std::vector<double>(frames));
-    for (std::vector<double>& channel : signal)
-        for (double& sample : channel)
-            sample = level(random);
+    Signal signal;
+    for (int channel = 0; channel < channels; ++channel)
+        signal.push_back(noise(1 + channel, frames));
     return signal;
 }
 
@@ -76,7 +73,7 @@ TEST(Oversampler, bringsAConstantThroughAndShowsTheEffectEverySample)
 // 8192 frames at factor 4 are twice what the buffers hold.
 TEST(Oversampler, doesNotCareHowTheSoundIsCutIntoBlocks)
 {
-    const Signal sound = noise(2, 8192);
+    const Signal sound = noisy(2, 8192);
     const Signal expected = Caller(2, 4).process(sound, 256);
     EXPECT_EQ(Caller(2, 4).process(sound, 512), expected);
     EXPECT_EQ(Caller(2, 4).process(sound, 8192), expected);
@@ -84,14 +81,14 @@ TEST(Oversampler, doesNotCareHowTheSoundIsCutIntoBlocks)
 
 TEST(Oversampler, withoutAFactorPassesTheSoundExactly)
 {
-    const Signal sound = noise(2, 600);
+    const Signal sound = noisy(2, 600);
     for (const int factor : {1, 0, -3})
         EXPECT_EQ(Caller(2, factor).process(sound, 600), sound) << factor;
 }
 
 TEST(Oversampler, touchesNoMoreThanSixChannels)
 {
-    const Signal sound = noise(8, 64);
+    const Signal sound = noisy(8, 64);
     const auto silence = [](double** channels, int samples) { std::fill_n(channels[0], samples, 0.0); };
 
     Signal out = Caller(8, 1, silence).process(sound, 64);

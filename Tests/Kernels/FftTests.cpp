@@ -1,6 +1,6 @@
 #include "FftInterface.h"
 #include "Library.h"
-#include "Noise.h"
+#include "ReferenceSound.h"
 
 #include <gmock/gmock.h>
 
@@ -109,7 +109,7 @@ TEST_P(FftLibraries, TransformEverySizeLikeTheTextbook)
 {
     for (int order = 0; order <= 16; ++order) {
         const int size = 1 << order;
-        const auto samples = noise(size + 1);
+        const auto samples = noise(1, size + 1);
         RealFft* spec;
         fft.afir_(&spec, order, 2, 2);
         auto data = samples;
@@ -132,7 +132,7 @@ TEST_P(FftLibraries, TransformComplexValuesToo)
 {
     for (int order : {0, 1, 2, 3, 6, 9}) {
         const int size = 1 << order;
-        const auto re = noise(size), im = noise(size, 2);
+        const auto re = noise(1, size), im = noise(2, size);
         std::vector<ARCH_TYPE64FC> data;
         std::vector<Number> values;
         for (int i = 0; i < size; ++i) {
@@ -156,7 +156,7 @@ TEST_P(FftLibraries, TransformComplexValuesToo)
 TEST_P(FftLibraries, MultiplySpectra)
 {
     const int size = 64;
-    const auto a = noise(size), b = noise(size, 2);
+    const auto a = noise(1, size), b = noise(2, size);
     std::vector<double> expected(size);
     for (int n = 0; n < size; ++n)
         for (int k = 0; k < size; ++k)
@@ -216,7 +216,7 @@ TEST_P(FftLibraries, TurnACosineIntoItsSine)
         std::vector<ARCH_TYPE32FC> analytic(size);
         Hilbert* spec;
         fft.ahir_(&spec, size, 0);
-        fft.ahxr_(samples.data(), analytic.data(), spec);
+        fft.ahxr_(analytic.data(), samples.data(), spec);
         fft.ahfr_(spec);
         for (int i = 0; i < size; ++i) {
             EXPECT_EQ(analytic[i].re, samples[i]);
@@ -243,7 +243,7 @@ TEST(Fft, RunsSpecsOfOneSizeInSeveralThreads)
     std::vector<std::thread> threads;
     for (unsigned seed = 1; seed <= 4; ++seed)
         threads.emplace_back([seed] {
-            const auto samples = noise(512, seed);
+            const auto samples = noise(seed, 512);
             for (int round = 0; round < 50; ++round) {
                 RealFft* spec;
                 afir_(&spec, 9, 2, 2);

@@ -1,5 +1,5 @@
 #include "Library.h"
-#include "Noise.h"
+#include "ReferenceSound.h"
 #include "SimdInterface.h"
 
 #include <gmock/gmock.h>
@@ -82,8 +82,8 @@ TEST_P(SimdLibraries, ConvolveSampleBySample)
 {
     EXPECT_TRUE(simd.issm2());
     for (int taps : {1, 2, 7, 32}) {
-        const auto kernelLeft = noise(taps), kernelRight = noise(taps, 2);
-        const auto left = noise(100, 3), right = noise(100, 4);
+        const auto kernelLeft = noise(1, taps), kernelRight = noise(2, taps);
+        const auto left = noise(3, 100), right = noise(4, 100);
         for (auto step : {simd.cnvs1, simd.cnvs5}) {
             Ring ringLeft(taps), ringRight(taps);
             std::vector<double> outputLeft(100), outputRight(100);
@@ -119,7 +119,7 @@ TEST_P(SimdLibraries, ConvolveTwoSamplesAtATime)
         EXPECT_THAT(ring, ElementsAre(1, 12, 23, 34, 40, 0, 23, 34, 40, 0, 0, 0));
 
         for (int taps : {2, 6, 64}) {
-            const auto longKernel = noise(taps), signal = noise(200, 2);
+            const auto longKernel = noise(1, taps), signal = noise(2, 200);
             Ring sums(taps);
             std::vector<double> result(200);
             for (int n = 0; n < 200; n += 2) {
@@ -134,7 +134,7 @@ TEST_P(SimdLibraries, ConvolveTwoSamplesAtATime)
 TEST_P(SimdLibraries, AddProductsOfSpectra)
 {
     const int count = 37;
-    const auto a = noise(2 * count), b = noise(2 * count, 2), before = noise(2 * count, 3);
+    const auto a = noise(1, 2 * count), b = noise(2, 2 * count), before = noise(3, 2 * count);
     const std::vector<float> floatsA(a.begin(), a.end()), floatsB(b.begin(), b.end());
     std::vector<float> floats(before.begin(), before.end());
     auto doubles = before;

@@ -58,7 +58,7 @@ void agtnt(int* threads)
         lgtnt(threads);
 }
 
-// A function a line.
+// The rest only passes its calls on.
 // clang-format off
 void* aml8u(int bytes) { return lml8u(bytes); }
 void afr8u(void* memory) { lfr8u(memory); }
@@ -79,7 +79,7 @@ void afrci(ARCH_TYPE64FC* data, ComplexFft* spec, void* work) { lfrci(data, spec
 void affc_(ComplexFft* spec) { lffc_(spec); }
 
 void ahir_(Hilbert** spec, int samples, int option) { lhir_(spec, samples, option); }
-void ahxr_(const float* samples, ARCH_TYPE32FC* analytic, Hilbert* spec) { lhxr_(samples, analytic, spec); }
+void ahxr_(ARCH_TYPE32FC* analytic, const float* samples, Hilbert* spec) { lhxr_(analytic, samples, spec); }
 void ahfr_(Hilbert* spec) { lhfr_(spec); }
 
 void acpfc(const double* packed, ARCH_TYPE64FC* full, int count) { lcpfc(packed, full, count); }

@@ -30,8 +30,8 @@ extern "C" {
 #endif
 #pragma GCC visibility push(default)
 
-int archbridge_test(
-    void);    // 1: a build for this CPU is loaded, 2: none is, and plain kernels serve all calls
+// 1: a build for this CPU is loaded; 2: none is, and plain kernels serve all calls.
+int archbridge_test(void);
 
 void* aml8u(int bytes);      // memory aligned for every kernel, not cleared; null when there is none
 void afr8u(void* memory);    // gives it back; null is not accepted
@@ -46,9 +46,10 @@ void afir_(RealFft** spec, int order, int scaling, int quiet);
 void afgr_(const RealFft* spec, int* workBytes);
 void affri(double* data, RealFft* spec, void* work);    // samples to spectrum
 void afrri(double* data, RealFft* spec, void* work);    // spectrum to samples
-void afrsi(ARCH_TYPE64FC* spectrum, RealFft* spec,
-           void* work);    // full spectrum to N samples, from its first double on
 void affr_(RealFft* spec);
+
+// The way back from a full spectrum, of which the bins 0 to N/2 count. The N samples replace its first half.
+void afrsi(ARCH_TYPE64FC* spectrum, RealFft* spec, void* work);
 
 // Complex transforms of N values in place.
 void afic_(ComplexFft** spec, int order, int scaling, int quiet);
@@ -59,7 +60,7 @@ void affc_(ComplexFft* spec);
 
 // The analytic signal of any number of samples: the samples, and their Hilbert transform as imaginary part.
 void ahir_(Hilbert** spec, int samples, int option);
-void ahxr_(const float* samples, ARCH_TYPE32FC* analytic, Hilbert* spec);
+void ahxr_(ARCH_TYPE32FC* analytic, const float* samples, Hilbert* spec);
 void ahfr_(Hilbert* spec);
 
 // Spectra. Packed ones are counted in doubles.

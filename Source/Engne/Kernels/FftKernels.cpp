@@ -48,8 +48,13 @@ struct ComplexFft : Scaled {
 };
 
 struct Hilbert {
-    int samples;
-    RealFft* transform;
+    Hilbert(int samples, int order)
+        : samples(samples), transform(order, FftScalesInverse), response(transform.size), work(transform.size)
+    {
+    }
+
+    const int samples;
+    RealFft transform;
     std::vector<double> response;    // packed spectrum of the periodic Hilbert kernel
     std::vector<double> work;
 };
@@ -156,10 +161,9 @@ void complexInverse(ARCH_TYPE64FC* data, ComplexFft* spec, void*)
 // its sine, so any number of samples will do.
 void makeHilbert(Hilbert** spec, int samples, int)
 {
-    const int size = std::bit_ceil(2u * samples);
+    auto hilbert = std::make_unique<Hilbert>(samples, std::countr_zero(std::bit_ceil(2u * samples)));
+    const int size = hilbert->transform.size;
     const int highest = (samples - 1) / 2;
-    auto hilbert =
-        std::make_unique<Hilbert>(samples, nullptr, std::vector<double>(size), std::vector<double>(size));
     for (int i = 1; i < samples; ++i) {
         const double angle = std::numbers::pi * i / samples;
         const double value =
@@ -167,26 +171,24 @@ void makeHilbert(Hilbert** spec, int samples, int)
         hilbert->response[i] = value;
         hilbert->response[size - i] = -value;
     }
-    makeRealFft(&hilbert->transform, std::countr_zero(unsigned(size)), FftScalesInverse, 2);
-    realForward(hilbert->response.data(), hilbert->transform, nullptr);
+    realForward(hilbert->response.data(), &hilbert->transform, nullptr);
     *spec = hilbert.release();
 }
 
-void makeAnalytic(const float* samples, ARCH_TYPE32FC* analytic, Hilbert* spec)
+void makeAnalytic(ARCH_TYPE32FC* analytic, const float* samples, Hilbert* spec)
 {
     double* work = spec->work.data();
     std::copy_n(samples, spec->samples, work);
     std::fill(work + spec->samples, work + spec->work.size(), 0.0);
-    realForward(work, spec->transform, nullptr);
+    realForward(work, &spec->transform, nullptr);
     multiplyInto(spec->response.data(), work, int(spec->work.size()));
-    realInverse(work, spec->transform, nullptr);
+    realInverse(work, &spec->transform, nullptr);
     for (int i = 0; i < spec->samples; ++i)
         analytic[i] = {samples[i], float(work[i])};
 }
 
 void dropHilbert(Hilbert* spec)
 {
-    dropRealFft(spec->transform);
     delete spec;
 }
 

@@ -222,6 +222,7 @@ private:
 
     // Samples were transformed as if each pair were one complex value: bins k and points-k together hold the
     // real spectrum's bins k and points-k. The way back differs by the sign of the angle and a factor of 2.
+    // The bin in the middle is its own partner, and comes out the same from both sides.
     template <bool inverse>
     void fold(double* data, double factor)
     {

@@ -31,12 +31,14 @@ int asmbridge_test()
 {
     return dispatcher.aid__() ? 1 : 2;
 }
+
+// Any build will do: every 64-bit CPU is above the generic class.
 bool asmbridge_issm2()
 {
     return dispatcher.aid__();
-}    // every 64-bit CPU is above the generic class
+}
 
-// A function a line where it fits. Names as in the sum y = h * x.
+// The rest only passes its calls on. Names as in the sum y = h * x.
 // clang-format off
 void asmbridge_cnvs1(const double* xl, const double* xr, double* yl, double* yr, const double* hl, const double* hr,
                      double* rl, double* rr, ptrdiff_t n, ptrdiff_t p, void* unused)

@@ -40,10 +40,10 @@ void asmbridge_cnvm4(ptrdiff_t taps, ptrdiff_t position, const double* input, co
 void asmbridge_maacf(ptrdiff_t count, const float* a, const float* b, float* sum);
 void asmbridge_maaca(ptrdiff_t count, const double* a, const double* b, double* sum);
 
-// These take the addresses of the callers' array pointers.
-void asmbridge_mixr1(ptrdiff_t count, double** a, double** b, double gain);    // scales both
-void asmbridge_mixr2(ptrdiff_t count, double** a, double** b, double** c, double** d,
-                     double gain);    // a += gain c, b += gain d
+// These take the addresses of the callers' array pointers. The first scales both arrays, the others add to a
+// and b: gain times c and d, or a share of each.
+void asmbridge_mixr1(ptrdiff_t count, double** a, double** b, double gain);
+void asmbridge_mixr2(ptrdiff_t count, double** a, double** b, double** c, double** d, double gain);
 void asmbridge_mixr3(ptrdiff_t count, double** a, double** b, double** c, double** d, double cToA,
                      double cToB, double dToB, double dToA);
 void asmbridge_kllad(ptrdiff_t count, double** values);    // zero and subnormal values become +0
