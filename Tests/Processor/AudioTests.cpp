@@ -216,7 +216,7 @@ TEST(AudioThreads, aLateWorkerSilencesTheProcessorUntilItIsBack)
         const auto hanging = processor.hang();
         const auto start = std::chrono::steady_clock::now();
         EXPECT_EQ(host.play(signal)[0].back(), 0);
-        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(1));
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
     }
     EXPECT_EQ(host.play(signal)[0].back(), 1);
 }
@@ -232,14 +232,15 @@ TEST(AudioThreads, theSoundGoesOnWhileTheWayChanges)
                                  "<FADEINBYPASS>20000</FADEINBYPASS>")
                                     .c_str());
         std::atomic<bool> playing = true;
-        int switches = 0;
-        std::thread user([&] {
-            for (; playing; ++switches) {
-                processor.smpby(switches % 2 == 1, switches % 3 > 0, false);
+        std::atomic<int> switches = 0;
+        const auto use = [&] {
+            for (int round = 0; playing; ++round, ++switches) {
+                processor.smpby(round % 2 == 1, round % 3 > 0, false);
                 processor.change();
-                processor.blksz(switches % 5 * 100);
+                processor.blksz(round % 5 * 100);
             }
-        });
+        };
+        std::thread users[] = {std::thread(use), std::thread(use)};
 
         HostStream host{processor, 100};
         HostStream::Samples signal(5000);
@@ -254,7 +255,8 @@ TEST(AudioThreads, theSoundGoesOnWhileTheWayChanges)
             heard.insert(heard.end(), left.begin(), left.end());
         }
         playing = false;
-        user.join();
+        for (std::thread& user : users)
+            user.join();
 
         EXPECT_GT(switches, 10);
         for (size_t i = processor.delay(); i < heard.size(); ++i)

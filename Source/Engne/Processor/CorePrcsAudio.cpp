@@ -169,7 +169,8 @@ bool CorePrcs::takeProcessing()
 {
     if (!worker)
         return true;
-    const int patience = workerIsLate ? 0 : static_cast<int>(3000 * rings.delay / rate);
+    constexpr long shortest = 500;    // milliseconds: a render on a busy machine must not lose its sound
+    const int patience = workerIsLate ? 0 : static_cast<int>(std::max(3000 * rings.delay / rate, shortest));
     const bool free = patience > 0 ? processingLock.locks(patience) : processingLock.locka();
     workerIsLate = workerIsLate || !free;
     return free;

@@ -69,7 +69,7 @@ void CorePrcs::switchOn(bool fading, bool mute)
     {
         const Pause pause = lockp();
         bypassRan.ResetEvent();
-        fading = enterBypass(fading, mute);
+        fading = !bypassed && enterBypass(fading, mute);    // unless somebody was faster
         fadeEnded.ResetEvent();
     }
     if (mute)
@@ -86,7 +86,8 @@ void CorePrcs::switchOn(bool fading, bool mute)
 void CorePrcs::switchOff(bool fading)
 {
     const Pause pause = lockp();
-    leaveBypass(fading);
+    if (bypassed)
+        leaveBypass(fading);
     settledBypass = bypassed.load();
 }
 
