@@ -30,6 +30,7 @@ public:
     long delay() const { return bypass.delay; }
     long fading() const { return fade.framesLeft(); }
     bool overloaded() const { return overload.happened; }
+    long period() const { return handOver.periods.program; }    // of the last updates
     std::unique_lock<CoreSmph> hang() { return std::unique_lock(processingLock); }
     void change() { const Detour detour(*this); }
 };
@@ -155,6 +156,16 @@ TEST(Audio, hostsBringFloatsOrDoublesOneChannelOrMoreAndMayWantTheSumOfAll)
                          .frames = 2});
         EXPECT_EQ(left, (std::array{0.25, 0.0}));
         EXPECT_EQ(right, (std::array{0.5, 0.75}));
+    }
+}
+
+TEST(Audio, rendersUpdateTheProgramMoreOftenWhileTheyLast)
+{
+    GainProcessor processor("<EXPORTAUDIOQUALITY>4</EXPORTAUDIOQUALITY>");
+    processor.smpby(false, false, false);
+    for (const auto& [level, period] : {std::pair(0, 132), {HostBlock::offline, 33}, {0, 132}, {2, 132}}) {
+        HostStream{processor, 512, true, static_cast<short>(level)}.play(HostStream::Samples(2000));
+        EXPECT_EQ(processor.period(), period) << level;
     }
 }
 

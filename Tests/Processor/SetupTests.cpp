@@ -1,3 +1,4 @@
+#include "Files.h"
 #include "ProcessorSetup.h"
 #include "TemporaryFolder.h"
 
@@ -76,6 +77,23 @@ TEST(Setup, buffersAndLatencyFollowFromTheValues)
         EXPECT_EQ(setup.partitionedLatency, c.partitioned) << c.keys;
     }
     EXPECT_EQ(read("<ZEROLATENCY>1</ZEROLATENCY><FORCEOFFSET>2000</FORCEOFFSET>").forcedOffset, 0);
+}
+
+TEST(Setup, theLogTellsTheValues)
+{
+    TemporaryFolder folder;
+    CoreLog_::setfn("setup.log");
+    read(CoreAnsx("<DL>3</DL><DATAPATH>") + (folder / "") +
+         "</DATAPATH><DSPBUFFER>4096</DSPBUFFER><HOSTBUFFER>512</HOSTBUFFER>"
+         "<PARTITIONEDLATENCY>1</PARTITIONEDLATENCY>");
+    CoreLog_::setdb(-1, false);
+    CoreLog_::setfn("");
+    const std::string log = readFile(folder / "setup.log").value_or("");
+    const size_t first = log.find("UVelta 1.4.440"), last = log.find("MARQUILLSERVERPORT:NULL", first);
+    ASSERT_NE(last, std::string::npos);
+    EXPECT_EQ(std::count(log.begin() + first, log.begin() + last, '\n') + 1, 114);
+    EXPECT_NE(log.find("DSPBUFFER: delay 512"), std::string::npos);
+    EXPECT_NE(log.find("DSPBUFFER: dspbf 4096"), std::string::npos);
 }
 
 TEST(Setup, documentsAreFoundMergedAndRedirected)

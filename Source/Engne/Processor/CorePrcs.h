@@ -25,6 +25,10 @@
 // while one fades into the other. The way through leads into the input ring; whole pieces of that are
 // processed (prcss without arguments) into the output ring, and leave it one processing delay later.
 //
+// No change may click. A sudden one to the way past the program keeps on what would have been heard, and lets
+// it fade out (changeSoftly). On the way back the program first hears the sound rise (ProgramRings::raise),
+// and then fades in (BypassFade).
+//
 // Locks are taken in this order, each by a scope guard: chunk.lock, addons.gate, blockLock,
 // processingLock, bypass.lock. Whoever changes how blocks are processed holds the pair in the middle:
 //
@@ -60,10 +64,11 @@ public:
     void prcss(const HostBlock& block);
 
     // CorePrcsBypass.cpp: the way past the program
-    void smpby(bool on, bool fade, bool mute);    // returns when the fade has ended; mute silences that way
-    bool getby() const { return bypassed; }
-    void setby(bool on);    // at once, without more ado
-    bool getbp() const { return settledBypass; }
+    // The switch. It returns when the long fade into that way has ended; mute silences the way.
+    void smpby(bool on, bool fade, bool mute);
+    bool getby() const { return bypassed; }         // which way does the sound take now?
+    void setby(bool on);                            // without a long fade; the switch stays as it is
+    bool getbp() const { return settledBypass; }    // is it switched on?
     void setbp(bool on) { settledBypass = on || softwareBypass(); }
     void clean();                  // forgets the sound that is still to come
     void cfdmg(bool immediate);    // do new responses take over at once?
@@ -82,7 +87,14 @@ public:
     // CorePrcsBoot.cpp
     BootState::Step boots(bool all);    // runs the next step, or all that are left
     bool fboot();                       // boots unless that is done; is it still to be done then?
-    void unbts();
+    void unbts();                       // the next boot begins anew, with an empty library
+
+    // Another program: the one of a slot, or the first slot's when that fails. setpg leaves a program alone
+    // that plays already, if the setup wants that.
+    //   keepBypass         the sound stays on the way past the program until the caller switches back
+    //   forcedRate         the program may set the sample rate
+    //   keepMixControls    its controls stay where they are
+    //   tolerant           the library has its document, so its own file may be missing
     int setpg(int slot, bool keepBypass, bool forcedRate, bool keepMixControls, bool tolerant);
     bool ldpdm(int slot, bool keepBypass, bool forcedRate, bool keepMixControls, bool tolerant);
     bool savem();    // writes the settings into the setup file; did that succeed?

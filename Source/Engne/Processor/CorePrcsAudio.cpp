@@ -89,7 +89,7 @@ void CorePrcs::prcpr(const HostBlock& block, bool fading)
     notices.processed = notices.refresh = notices.programChanged = true;
 }
 
-// Whenever the blink clock goes off.
+// Whenever the blink clock goes off: a reading that changes with every block can't be read.
 void CorePrcs::readLoads()
 {
     const bool wasOn = std::exchange(blinkOn, services.blink && services.blink->getvl());
