@@ -4,9 +4,8 @@
 
 namespace {
 
-constexpr int blockSize = 128;    // a slice of the sound that stays in the cache through all layers
-constexpr double mostValues =
-    1 << 24;    // weights and history: a hundred times what a core runs in real time
+constexpr int blockSize = 128;            // a slice of the sound that stays in the cache through all layers
+constexpr double mostValues = 1 << 24;    // weights and history: a hundred times what runs in real time
 
 int convChannels(const WaveNetShape& shape)
 {

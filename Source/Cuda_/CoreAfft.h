@@ -18,8 +18,9 @@ struct AfftPlan {
 
 bool acpln(AfftPlan** plan, int n, int batch);    // false, and no plan, for a size that it can't transform
 void acudp(AfftPlan* plan);
-bool aexec(const AfftPlan& plan, float2* in, float2* out, int direction,
-           cudaStream_t stream);    // 1: inverse
+
+// Queues the transform on the stream. Direction -1 goes to the spectrum, 1 comes back.
+bool aexec(const AfftPlan& plan, float2* in, float2* out, int direction, cudaStream_t stream);
 
 // The functions that a plan chooses from: forward and inverse for 512 points, 1024, and so on to 16384, and
 // for every other size. Those for 256 points are never chosen.

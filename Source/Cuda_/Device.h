@@ -55,7 +55,7 @@ private:
     const bool made;
 };
 
-// A mark among the work queued on a stream, that the host can wait for.
+// A mark among the work queued on a stream, that the host can wait for. One that was never set is no wait.
 class StreamMark {
 public:
     StreamMark() : made(cudaEventCreateWithFlags(&event, cudaEventBlockingSync) == cudaSuccess) {}
@@ -65,8 +65,7 @@ public:
 
     bool isvld() const { return made; }
     bool set(cudaStream_t stream) { return cudaEventRecord(event, stream) == cudaSuccess; }
-    bool
-    wait(int pollMicroseconds) const;    // true when all work before the mark is done; at once when unset
+    bool wait(int pollMicroseconds) const;    // for all work before it; false when the device failed
 
 private:
     cudaEvent_t event{};

@@ -14,7 +14,7 @@ PartitionedConvolver::PartitionedConvolver(const BRIDGEEXTENSION& sizes,
     for (DeviceSpectra& ring : accumulators)
         ring = deviceSpectra(sizes.iPartitions * sizes.iBins);
 
-    valid = this->transform->isvld() && hostRows && hostRowsAreFree.isvld() && responses[0].rows &&
+    valid = this->transform->isvld() && hostRows && hostRowsCopied.isvld() && responses[0].rows &&
             responses[1].rows && accumulators[0] && accumulators[1] && ipurg();
     healthy = valid;
 }
@@ -110,7 +110,7 @@ bool PartitionedConvolver::convolve(const ChannelBlock& block, Role as, int poll
 
 bool PartitionedConvolver::transformInput(const ChannelBlock& block)
 {
-    if (!hostRowsAreFree.wait(briefPoll))
+    if (!hostRowsCopied.wait(briefPoll))
         return false;
 
     Response& response = responses[block.responseSet];
@@ -134,7 +134,7 @@ bool PartitionedConvolver::transformInput(const ChannelBlock& block)
 
     return cudaMemcpyAsync(response.rows.get(), hostRows.get(), rows * sizes.iBins * sizeof(float2),
                            cudaMemcpyHostToDevice, stream) == cudaSuccess &&
-           hostRowsAreFree.set(stream) && transform->forward(response.rows.get(), loads);
+           hostRowsCopied.set(stream) && transform->forward(response.rows.get(), loads);
 }
 
 bool PartitionedConvolver::fetch(float2* spectrum, float2* row, int poll)
@@ -142,7 +142,7 @@ bool PartitionedConvolver::fetch(float2* spectrum, float2* row, int poll)
     return transform->inverse(spectrum, row) &&
            cudaMemcpyAsync(hostRows.get(), row, sizes.iBins * sizeof(float2), cudaMemcpyDeviceToHost,
                            stream) == cudaSuccess &&
-           hostRowsAreFree.set(stream) && (poll ? hostRowsAreFree.wait(poll) : synch(stream));
+           hostRowsCopied.set(stream) && (poll ? hostRowsCopied.wait(poll) : synch(stream));
 }
 
 void PartitionedConvolver::putOut(const ChannelBlock& block) const

@@ -16,7 +16,8 @@ public:
     const int floatsPerSample;
 };
 
-// One block of one channel.
+// One block of one channel. Each channel has an accumulator set of its own; with one response for both, both
+// use response set 1, which is loaded with the left channel.
 struct ChannelBlock {
     const double* in;
     double* out;
@@ -66,7 +67,7 @@ private:
     const cudaStream_t stream{};
     const std::unique_ptr<RowTransform> transform;
     const HostFloats hostRows;    // to the device: the input and the partitions; back: the output
-    StreamMark hostRowsAreFree;
+    StreamMark hostRowsCopied;    // behind the last copy of them, whichever way
 
     struct Response {
         DeviceSpectra rows;    // the input's spectrum, then those of the partitions
@@ -80,6 +81,6 @@ private:
     long bankSize = 0;
     DeviceSpectra ownBank;
 
-    bool valid;
-    bool healthy;
+    bool valid;      // the device had room for all of it
+    bool healthy;    // the last block went through
 };

@@ -184,3 +184,20 @@ TEST_P(SimdLibraries, ClearSubnormalValuesOnly)
     simd.kllad(6, &array);
     EXPECT_THAT(values, ElementsAre(0, 0, 0, 0x0010000000000000, 0x7FF0000000000000, 0x7FF0000000000001, 1));
 }
+
+#ifdef __i386__
+extern "C" double cpucd();
+
+// What the dispatcher of the 64-bit builds leaves out.
+TEST(Simd, CountsAndReadsTheClock)
+{
+    int counter = 5;
+    EXPECT_EQ(asmbridge_ininc(&counter), 6);
+    EXPECT_EQ(counter, 6);
+    EXPECT_EQ(asmbridge_indec(&counter), 5);
+    EXPECT_EQ(counter, 5);
+
+    const double before = cpucd();
+    EXPECT_GT(cpucd(), before);
+}
+#endif

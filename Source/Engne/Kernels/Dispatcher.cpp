@@ -22,15 +22,15 @@ void* CoreDls_::getpa(CoreAnsx name) const
     return isopn() ? dlsym(handle, name.c_str()) : nullptr;
 }
 
-// The compiler's checks include that the operating system keeps the wide registers.
+// The compiler's checks include that the operating system keeps the wide registers. The builds from AVX2 up
+// use FMA too, which very few CPUs with AVX2 lack.
 CpuClass cpuClass()
 {
     __builtin_cpu_init();
     const bool avx512 = __builtin_cpu_supports("avx512f") && __builtin_cpu_supports("avx512cd") &&
                         __builtin_cpu_supports("avx512bw") && __builtin_cpu_supports("avx512dq") &&
                         __builtin_cpu_supports("avx512vl");
-    const bool fma =
-        __builtin_cpu_supports("fma");    // the builds from AVX2 up use it; very few CPUs lack it there
+    const bool fma = __builtin_cpu_supports("fma");
 
     if (avx512 && fma)
         return Avx512;
