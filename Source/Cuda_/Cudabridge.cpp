@@ -13,14 +13,14 @@ extern const char bVsubversion[64] = ".034";
 extern const int iVversion = 0;
 }
 
-// Sizes that make no sense become zeros, for which no object is valid.
+// Sizes that make no sense become zeros, for which no object is valid. A response can be empty.
 static BRIDGEEXTENSION checked(const BRIDGEEXTENSION& sizes, long bins)
 {
     const long size = sizes.iFftsize, partitions = sizes.iPartitions;
     const bool possible = size > 0 && size <= INT_MAX / 16 && sizes.iBins == bins && sizes.iBlocksize > 0 &&
                           sizes.iBlocksize <= size && sizes.iPartsize > 0 && sizes.iPartsize <= size &&
                           partitions > 0 && partitions <= INT_MAX / (bins * long(sizeof(float2))) - 1 &&
-                          sizes.iIrlength > (partitions - 1) * sizes.iPartsize;
+                          sizes.iIrlength >= (partitions - 1) * sizes.iPartsize;
     return possible ? sizes : BRIDGEEXTENSION{};
 }
 

@@ -47,7 +47,8 @@ public:
     explicit Convolution(const Stereo& responses) : responses(responses)
     {
         const long taps = responses[0].size();
-        BRIDGEEXTENSION sizes{(taps + block - 1) / block, block, fftSize, bins, taps, block, fftSize};
+        BRIDGEEXTENSION sizes{
+            std::max(1L, (taps + block - 1) / block), block, fftSize, bins, taps, block, fftSize};
         valid = Driver::create(&sizes, &object);
     }
     ~Convolution() { Driver::destroy(object); }

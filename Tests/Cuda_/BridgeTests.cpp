@@ -43,7 +43,7 @@ TEST(Bridge, RefusesSizesThatMakeNoSense)
     bad[1].iPartitions = 1L << 40;
     bad[2].iBlocksize = 129;
     bad[3].iBins = 64;
-    bad[4].iIrlength = 128;
+    bad[4].iIrlength = 127;
     bad[5].iPartsize = -1;
     bad[6].iFftsize = 0;
     bad[7].iFftsize = (1L << 32) + 128;

@@ -69,6 +69,15 @@ TYPED_TEST(GpuConvolution, IsSilentOnceClearedUntilTheResponseIsLoadedAgain)
     EXPECT_NEAR(out[1][5], in[1][5], 1e-5);
 }
 
+TYPED_TEST(GpuConvolution, IsSilentWithAnEmptyResponse)
+{
+    Stereo in{noise(3, block), noise(4, block)}, out = in;
+    Convolution<TypeParam> convolution(Stereo{});
+    ASSERT_TRUE(convolution.valid);
+    convolution.run(in, out, 0);
+    EXPECT_EQ(out[0], Samples(block));
+}
+
 TYPED_TEST(GpuConvolution, IsSilentWhileTheDeviceFailsAndLoadsItsResponseAgainAfterwards)
 {
     Stereo in{noise(3, 3 * block), noise(4, 3 * block)}, out = in;
