@@ -98,3 +98,28 @@ TEST(Clicks, nothingThatIsChangedMakesOne)
         }
     }
 }
+
+// What a program lets its controls do to the loudness.
+TEST(Clicks, controlsMayJump)
+{
+    DataFolder data;
+    Samples half(100);
+    half[0] = 0.5;
+    data.wave("half", half);
+    data.program("Gain", "<MIX1>0.5</MIX1><A1><CONTROL><GAINPADFACTOR>-40</GAINPADFACTOR>"
+                         "<GAINPADSOURCE>MIX1</GAINPADSOURCE></CONTROL></A1>");
+    data.program("Dry",
+                 "<MIX1>0.5</MIX1><GAINDRYFACTOR>-6</GAINDRYFACTOR><GAINDRYSOURCE>MIX1</GAINDRYSOURCE>" +
+                     DataFolder::section(1, "half"));
+    for (const int slot : {0, 1}) {
+        LoadedProcessor processor(data);
+        processor.setbi(88, slot);
+        processor.smpby(false, false, false);
+        Tone tone{processor};
+        tone.largestStep(40000);
+        for (const double position : {0.0, 1.0, 0.0, 0.7}) {
+            processor.setiv(0, position, true);
+            EXPECT_LT(tone.largestStep(9777), 1.3 * Tone::steepest) << slot << " " << position;
+        }
+    }
+}

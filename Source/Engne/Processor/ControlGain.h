@@ -2,13 +2,13 @@
 
 #include <utility>
 
-// The gain of a control that the player moves. However far that goes, it takes a moment to get there.
+// A gain that may jump, because the player moves a control. It takes a moment to get there.
 class ControlGain {
 public:
-    void aim(double gain)
+    void aim(double gain, long samples = 512)
     {
         if (std::exchange(aimed, gain) != gain)
-            left = moment;
+            left = samples;
     }
     void settle(double gain)
     {
@@ -29,8 +29,6 @@ public:
     }
 
 private:
-    static constexpr long moment = 512;
-
     double now = 1, aimed = 1;
     long left = 0;    // samples
 };

@@ -411,9 +411,10 @@ protected:
 
         ProgramGains levels;    // of the output: behind a late trim they wait for a piece
         ControlGain outputControl;
+        ControlGain blockGains[2];    // of an A block
         double feedbackGain = 0;
         bool feedbackHeld = false;    // because the output was too loud
-        double dryGain = 0;
+        ControlGain dryGain;
         long lookAhead = 0;    // of what the program's followers hear
         double lastOutput = 0;
         bool clipping = false;

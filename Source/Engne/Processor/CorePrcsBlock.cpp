@@ -108,7 +108,7 @@ void CorePrcs::updateInputs()
     const ProgramGains& gains = handOver.gains;
     processing.feedbackGain = program->getrf() * gains.inputTrim * gains.lateTrim;
     processing.feedbackHeld = false;
-    processing.dryGain = program->getry();
+    processing.dryGain.aim(program->getry(), handOver.periods.process);
     if (const long lookAhead = program->getab(); lookAhead > 0)
         processing.lookAhead = static_cast<long>(program->getaf() * lookAhead) + program->getad();
 
@@ -205,7 +205,10 @@ void CorePrcs::convolve(long at, long count)
     if (road.gains[0]) {
         std::copy_n(in.left, count, out.left);
         std::copy_n(in.right, count, out.right);
-        amplify(out, count, *road.gains[0], *road.gains[1]);
+        for (const int channel : {0, 1}) {
+            processing.blockGains[channel].aim(*road.gains[channel], handOver.periods.program);
+            processing.blockGains[channel].amplify(out[channel], count);
+        }
     } else if (convolution.running == 0) {
         std::fill_n(out.left, count, 0.0);
         std::fill_n(out.right, count, 0.0);
@@ -277,13 +280,16 @@ void CorePrcs::shapeOutput(long at, long count)
 
 void CorePrcs::addDry(long at, long count, const ControlGain& control)
 {
-    const double gain = processing.dryGain * processing.levels.dryTrim;
+    const ControlGain before = processing.dryGain;
+    const double trim = processing.levels.dryTrim;
     const Stereo out = rings.output.at(at), added = processing.work;
     for (const int channel : {0, 1}) {
         ControlGain level = control;
+        processing.dryGain = before;
         rings.input.forRows(at - convolution.offset, count, [&](Stereo dry, long done, long length) {
             for (long i = 0; i < length; ++i)
-                added[channel][i] = gain * dry[channel][i];
+                added[channel][i] = dry[channel][i] * trim;
+            processing.dryGain.amplify(added[channel], length);
             level.amplify(added[channel], length);
             for (long i = 0; i < length; ++i) {
                 double& sample = out[channel][done + i];

@@ -125,11 +125,12 @@ bool CorePrcs::enterBypass(bool fading, bool mute)
 void CorePrcs::leaveBypass(bool fading)
 {
     forgetSound();
-    if (swap.active())    // what comes in first is to be heard through both sets of kernels
-        for (const short set : {1 - swap.set, int{swap.set}}) {
-            setsp(set);
-            program->updte({.force = true});
-        }
+    if (swap.active()) {    // what comes in first is to be heard through both sets of kernels
+        setsp(1 - swap.set);
+        program->updte({.force = true});
+        setsp(1 - swap.set);
+    }
+    program->updte({.force = true});
 
     std::lock_guard hold(bypass.lock);
     fadeEnded.SetEvent();
@@ -156,7 +157,7 @@ void CorePrcs::changeSoftly(Change change)
         for (long i = 0; i < BypassFade::grain; ++i) {
             const long frame = std::min(i, known - 1);
             const double wet = isSilent() ? 0 : rings.output.sample(channel, rings.next + frame);
-            heard[channel][i] = std::lerp(bypass.leaving(channel, frame), wet, fade.share(i));
+            heard[channel][i] = std::lerp(bypass.leaving(channel, frame), wet, fade.share(frame));
         }
     change();
     for (const int channel : {0, 1})
@@ -176,6 +177,9 @@ void CorePrcs::clepr()
     gains.follow(*program, road, setup);
     inputControl.settle(gains.inputControl);
     processing.outputControl.settle(gains.outputControl);
+    processing.dryGain.settle(program->getry());
+    for (const int channel : {0, 1})
+        processing.blockGains[channel].settle(road.gains[channel] ? *road.gains[channel] : 1);
 
     rings.next = bypass.next;
     const long all = rings.input.size();
