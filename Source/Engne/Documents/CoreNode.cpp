@@ -9,8 +9,8 @@ namespace {
 
 CoreAnsx shown(const CoreAnsx& raw)
 {
-    const CoreAnsx text = raw.Trim();
-    return text == "0" ? CoreAnsx() : text;
+    const std::string_view text = trimmed(raw);
+    return text == "0" ? std::string_view() : text;
 }
 
 }
