@@ -60,8 +60,7 @@ bool replaceFoundFile(fs::path target, std::string_view content)
     const int file = ::open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, newFileMode);
     if (file < 0)
         return false;
-    const bool written =
-        writeAll(file, content) && (isNew || ::fchmod(file, before.st_mode & 07777) == 0);
+    const bool written = writeAll(file, content) && (isNew || ::fchmod(file, before.st_mode & 07777) == 0);
     const bool closed = ::close(file) == 0;
     if (written && closed && ::rename(beside.c_str(), target.c_str()) == 0)
         return true;
@@ -90,7 +89,8 @@ std::optional<CoreAnsx> pathBelow(const CoreAnsx& folder, const CoreAnsx& name)
 bool isFile(const CoreAnsx& path)
 {
     const std::string found = existingPath(path);
-    return !found.empty() && !fs::is_directory(found) && ::access(found.c_str(), R_OK) == 0;
+    std::error_code error;
+    return !found.empty() && !fs::is_directory(found, error) && ::access(found.c_str(), R_OK) == 0;
 }
 
 bool isFolder(const CoreAnsx& path)
@@ -137,7 +137,8 @@ bool replaceFile(const CoreAnsx& path, std::string_view content)
 
 bool appendFile(const CoreAnsx& path, std::string_view content)
 {
-    const int file = ::open(existingPath(path).c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, newFileMode);
+    const int file =
+        ::open(existingPath(path).c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, newFileMode);
     if (file < 0)
         return false;
     const bool written = writeAll(file, content);

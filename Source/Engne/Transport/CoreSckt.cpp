@@ -266,7 +266,13 @@ int CoreSckt::recve()
     if (!ready())
         return 0;
     int length = 0;
-    return awaits() && lrecv(reinterpret_cast<char*>(&length), sizeof length) ? length : -1;
+    if (!awaits() || !lrecv(reinterpret_cast<char*>(&length), sizeof length))
+        return -1;
+    if (length < 0) {    // what follows could no longer be told apart
+        close();
+        return -1;
+    }
+    return length;
 }
 
 int CoreSckt::recve(char* bytes, int count, int capacity)
