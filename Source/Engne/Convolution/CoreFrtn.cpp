@@ -9,7 +9,8 @@ constexpr int partitionsDueAtOnce = 2;
 
 CoreFrtn::CoreFrtn(const CoreSptr<CorePool>& pool, int partitionSize, int first, int end, char kind)
     : CoreFrts(partitionSize, kind), first(first), end(std::max(end, 1)),
-      responses(pool, size, end - first), incoming{CoreFrto(pool, size)}, complete{CoreFrto(pool, size)},
+      responses(pool, size, this->end - first), incoming{CoreFrto(pool, size)}, complete{CoreFrto(pool,
+                                                                                                  size)},
       line(makeBlocks(pool, size, this->end)), output(pool, 2 * size), nextProduct(this->end),
       productsDone(this->end)
 {

@@ -55,6 +55,7 @@ CoreDlbf::Old CoreDlbf::faded(Old stream)
 void CoreDlbf::clean()
 {
     std::fill(ring.begin(), ring.end(), 0.0);
+    fadeStepsLeft = 0;
 }
 
 void CoreDlys::setvl(long delaySamples)
