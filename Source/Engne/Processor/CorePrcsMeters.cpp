@@ -35,7 +35,7 @@ long CorePrcs::getts()
 {
     if (boot.pending || bypassed)
         return 0;
-    const std::lock_guard hold(blockLock);
+    const std::lock_guard hold(settingsLock);
     long longest = 0;
     for (short section = 0; section < convolution.running; ++section)
         longest = std::max(longest, program->getod(section, 1));
