@@ -46,7 +46,7 @@ bool CoreCsvb::settf(const CoreAnsx& path) const
 
 bool CoreCsvb::getff(const CoreAnsx& path)
 {
-    return isFile(path) && getfc(CoreButl::getas(path));
+    return getfc(CoreButl::getas(path));
 }
 
 bool CoreCsv_::getff(const CoreAnsx& path, bool skipFirst)

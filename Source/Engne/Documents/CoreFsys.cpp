@@ -10,20 +10,18 @@
 
 namespace {
 
-CoreAnsx textOf(const CoreVfle& content)
-{
-    CoreVfle whole = content;
-    whole.vseek(0);
-    std::string text = whole.rest();
-    text.resize(std::strlen(text.c_str()));
-    return text;
-}
-
 std::string bytesOf(const CoreVfle& content)
 {
     CoreVfle whole = content;
     whole.vseek(0);
     return whole.rest();
+}
+
+CoreAnsx textOf(const CoreVfle& content)
+{
+    std::string text = bytesOf(content);
+    text.resize(std::strlen(text.c_str()));
+    return text;
 }
 
 bool hasExtension(const CoreAnsx& key, const CoreAnsx& extension)
@@ -147,19 +145,14 @@ bool CoreFsys::appnd(const CoreAnsx& path, const CoreAnsx& name, ArchiveChecksum
 {
     const Item added = copyOf(getit(name));
     const auto content = contentOf(added);
-    const auto file = openFile(path);
-    auto existing = file ? readArchiveTable(*file) : std::nullopt;
-    if (!content || !existing)
-        return false;
-
     CoreFsys whole(pool);
-    if (!whole.loada(path))
+    if (!content || !whole.loada(path))
         return false;
     bool made;
     const int item = whole.crtit(made, added.key, added.about.enciphered, added.compressed);
     const std::string bytes = bytesOf(*content);
     whole.setit(item, bytes.data(), static_cast<long>(bytes.size()));
-    return whole.savea(path, checksum, existing->serializer);
+    return whole.savea(path, checksum, whole.lastLoaded->atLoading().serializer);
 }
 
 void CoreFsys::getin(const CoreAnsx& archive, const CoreAnsx& extension, std::vector<CoreAnsx>& names)

@@ -15,8 +15,7 @@ public:
     CoreArry(CoreArry&& other) noexcept { swap(other); }
     CoreArry& operator=(const CoreArry& other)
     {
-        CoreArry copy;
-        copy.grow_(other.count, T());
+        CoreArry copy(other.count);
         for (unsigned i = 0; i < other.count; ++i)
             copy.elements[i] = other.elements[i];
         swap(copy);

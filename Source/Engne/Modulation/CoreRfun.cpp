@@ -37,5 +37,5 @@ void CoreRfun::updte()
     inputs.a = toUnipolar(a.getvl());
     inputs.b = toUnipolar(b.getvl());
     lastFirst = inputs.c[0];
-    output->setvl(2 * function->xtfun(inputs) - 1);
+    output->setvl(toBipolar(function->xtfun(inputs)));
 }

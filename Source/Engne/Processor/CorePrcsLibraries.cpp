@@ -44,7 +44,6 @@ std::vector<CoreAnsx> CorePrcs::companions(const CoreAnsx& folder, const CoreAns
 void CorePrcs::openLibraries(bool withoutCache)
 {
     sources.programFiles = std::make_shared<CoreFsys>(services.pool, setup.dataPath);
-    sources.loaderFiles = std::make_shared<CoreFsys>(services.pool, setup.dataPath);
     if (setup.patch != "0")
         sources.patches = std::make_shared<CorePtcx>(setup.patch);
     sources.dictionary =

@@ -480,8 +480,7 @@ void ProcessorSetup::settleLatency()
     if (partitionedLatency)
         dspBuffer = hostBuffer;
     threaded = threads > 0;
-    workerLatency = threaded ? dspBuffer : 0;
-    processingDelay = dspBuffer + workerLatency;
+    processingDelay = threaded ? 2 * dspBuffer : dspBuffer;    // the worker takes a block more
 }
 
 void ProcessorSetup::setUpLog() const

@@ -185,7 +185,6 @@ struct ProcessorSetup {
     // What follows from the values
     bool threaded = false;         // a worker processes the blocks
     long collectedBlock = 8192;    // the DSP buffer, before partitioned latency shortened it
-    long workerLatency = 0;
     long processingDelay = 0;
     bool dataArchive = false;    // the data path names an archive
 

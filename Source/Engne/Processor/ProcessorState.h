@@ -38,7 +38,6 @@ struct ProgramSources {
     CoreSptr<const CoreDcry> dictionary;
 
     CoreSptr<CoreFsys> programFiles;    // the loaded program's items
-    CoreSptr<CoreFsys> loaderFiles;     // of the first program, and of exports
     CoreSptr<CorePtcx> patches;         // may be none
     CoreSlst moreDataPaths;
 };
