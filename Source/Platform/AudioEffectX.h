@@ -1,0 +1,119 @@
+#pragma once
+
+#include "AEffEditor.h"
+#include "PluginInterface.h"
+
+// An effect as its host sees it: the record of entry points, which lead to the virtual operations below.
+// A subclass overrides what it serves. The host owns it: its close request deletes it.
+class AudioEffect {
+public:
+    AudioEffect(HostCallback host, int programs, int parameters);
+    virtual ~AudioEffect();
+    AudioEffect(const AudioEffect&) = delete;
+    AudioEffect& operator=(const AudioEffect&) = delete;
+
+    AEffect* getAeffect() { return &record; }
+
+    virtual void open() {}
+    virtual void close() {}
+    virtual void suspend() {}
+    virtual void resume() {}
+    virtual void setSampleRate(float rate) { sampleRate = rate; }
+    virtual void setBlockSize(int frames) { blockSize = frames; }
+
+    virtual void process(float**, float**, int) {}    // adds to the outputs
+    virtual void processReplacing(float** inputs, float** outputs, int frames) = 0;
+    virtual void processDoubleReplacing(double**, double**, int) {}
+
+    virtual void setParameter(int, float) {}
+    virtual float getParameter(int) { return 0; }
+    virtual void getParameterName(int, char*) {}    // texts: see TextRoom
+    virtual void getParameterDisplay(int, char*) {}
+    virtual void getParameterLabel(int, char*) {}
+
+    virtual int getProgram() { return currentProgram; }
+    virtual void setProgram(int program) { currentProgram = program; }
+    virtual void setProgramName(char*) {}
+    virtual void getProgramName(char* name) { *name = 0; }
+
+    virtual int getChunk(void**, bool /*oneProgram*/) { return 0; }    // its size
+    virtual int setChunk(void*, int /*size*/, bool /*oneProgram*/) { return 0; }
+
+    // With an editor, hosts open its window in place of controls of their own. Not owned.
+    void setEditor(AEffEditor* editor);
+    AEffEditor* getEditor() const { return editor; }
+
+    virtual float getSampleRate() const { return sampleRate; }
+    virtual int getBlockSize() { return blockSize; }
+
+    // Own `setParameter` first, then the host hears of it and can write it down as automation.
+    void setParameterAutomated(int index, float value);
+
+protected:
+    virtual intptr_t dispatch(int call, int index, intptr_t value, void* pointer, float number);
+    intptr_t askHost(int call, int index = 0, intptr_t value = 0, void* pointer = nullptr, float number = 0);
+
+    // What the host reads from the record.
+    void setNumInputs(int count) { record.inputs = count; }
+    void setNumOutputs(int count) { record.outputs = count; }
+    void setNumPrograms(int count) { record.programs = count; }
+    void setNumParameters(int count) { record.parameters = count; }
+    void setUniqueID(int id) { record.uniqueId = id; }
+    void setInitialDelay(int samples) { record.initialDelay = samples; }
+    void canMono(bool on = true) { setFlag(AEffect::canMono, on); }
+    void canProcessReplacing(bool on = true) { setFlag(AEffect::canReplace, on); }
+    void canDoubleReplacing(bool on = true) { setFlag(AEffect::canReplaceDoubles, on); }
+    void programsAreChunks(bool on = true) { setFlag(AEffect::chunks, on); }
+    void noTail(bool on = true) { setFlag(AEffect::silentTail, on); }
+
+    float sampleRate = 44100;
+    int blockSize = 1024;
+    int currentProgram = 0;
+
+private:
+    void setFlag(int flag, bool on) { record.flags = on ? record.flags | flag : record.flags & ~flag; }
+    static AudioEffect& of(AEffect* effect) { return *static_cast<AudioEffect*>(effect->object); }
+
+    AEffect record;
+    HostCallback host;
+    AEffEditor* editor = nullptr;
+};
+
+// What the later revision of the interface added.
+class AudioEffectX : public AudioEffect {
+public:
+    using AudioEffect::AudioEffect;
+
+    virtual int processEvents(HostEvents*) { return 0; }
+    virtual bool getProgramNameIndexed(int /*category*/, int /*index*/, char*) { return false; }
+    virtual bool getInputProperties(int, void*) { return false; }
+    virtual bool getOutputProperties(int, void*) { return false; }
+    virtual bool setSpeakerArrangement(SpeakerArrangement* /*input*/, SpeakerArrangement* /*output*/)
+    {
+        return false;
+    }
+    virtual bool getSpeakerArrangement(SpeakerArrangement** input, SpeakerArrangement** output);
+    virtual int getNumMidiInputChannels() { return 0; }
+    virtual int getNumMidiOutputChannels() { return 0; }
+    virtual int getGetTailSize() { return 0; }    // samples
+    virtual bool getEffectName(char*) { return false; }
+    virtual bool getVendorString(char*) { return false; }
+    virtual bool getProductString(char*) { return false; }
+    virtual int getVendorVersion() { return 0; }
+    virtual intptr_t vendorSpecific(int, intptr_t, void*, float) { return 0; }
+    virtual int canDo(char*) { return 0; }    // 1 yes, -1 no, 0 unknown
+    virtual int getPlugCategory() { return 0; }
+
+protected:
+    // The host's rate and block size replace those that are known here only when it answers with one.
+    // A host may answer by calling setSampleRate or setBlockSize from inside the question.
+    void updateSampleRate();
+    void updateBlockSize();
+    void wantEvents() { askHost(HostCall::wantEvents, 0, 1); }
+    void ioChanged() { askHost(HostCall::ioChanged); }
+    const TimeInfo* getTimeInfo();    // with the tempo; null when the host has none
+    int getCurrentProcessLevel() { return static_cast<int>(askHost(HostCall::processLevel)); }
+    bool canHostDo(const char* what);
+
+    intptr_t dispatch(int call, int index, intptr_t value, void* pointer, float number) override;
+};

@@ -1,0 +1,159 @@
+#pragma once
+
+#include <cstdint>
+
+// What an effect and its host say to each other: one record of entry points, numbered calls in both
+// directions, and the records that some of these carry. The layout is fixed, as both sides were built apart.
+struct AEffect;
+
+// Both directions: call, index, value, pointer and number mean what the call says.
+using HostCallback = intptr_t (*)(AEffect* effect, int32_t call, int32_t index, intptr_t value, void* pointer,
+                                  float number);
+using EffectDispatcher = HostCallback;
+
+struct AEffect {
+    static constexpr int32_t magicNumber = 'V' << 24 | 's' << 16 | 't' << 8 | 'P';
+
+    enum Flag : int32_t {
+        hasEditor = 1,
+        canMono = 8,
+        canReplace = 16,
+        chunks = 32,    // the state is one block of bytes, not a list of parameters
+        silentTail = 512,
+        canReplaceDoubles = 4096,
+    };
+
+    int32_t magic = magicNumber;
+    EffectDispatcher dispatcher = nullptr;
+    void (*process)(AEffect*, float** inputs, float** outputs,
+                    int32_t frames) = nullptr;    // adds to the outputs
+    void (*setParameter)(AEffect*, int32_t index, float value) = nullptr;
+    float (*getParameter)(AEffect*, int32_t index) = nullptr;
+    int32_t programs = 0;
+    int32_t parameters = 0;
+    int32_t inputs = 0;
+    int32_t outputs = 0;
+    int32_t flags = 0;
+    intptr_t ofHost[2] = {};
+    int32_t initialDelay = 0;    // samples
+    int32_t unused[2] = {};
+    float unusedRatio = 1;
+    void* object = nullptr;
+    void* user = nullptr;
+    int32_t uniqueId = 0;
+    int32_t version = 1;
+    void (*processReplacing)(AEffect*, float** inputs, float** outputs, int32_t frames) = nullptr;
+    void (*processDoubleReplacing)(AEffect*, double** inputs, double** outputs, int32_t frames) = nullptr;
+    char spare[56] = {};
+};
+static_assert(sizeof(AEffect) == 192);
+
+// What an effect asks its host.
+struct HostCall {
+    enum : int32_t {
+        automate = 0,    // index, number: a parameter was moved here
+        version = 1,
+        wantEvents = 6,
+        timeInfo = 7,    // value: what is asked for, timeInfoTempo; answers a TimeInfo or null
+        ioChanged = 13,
+        sampleRate = 16,
+        blockSize = 17,
+        processLevel = 23,
+        canDo = 37,    // pointer: text
+    };
+    static constexpr intptr_t timeInfoTempo = 1024;
+};
+
+// What a host asks an effect.
+struct EffectCall {
+    enum : int32_t {
+        open = 0,
+        close = 1,    // the effect is gone afterwards
+        setProgram = 2,
+        getProgram = 3,
+        setProgramName = 4,
+        getProgramName = 5,
+        parameterLabel = 6,
+        parameterDisplay = 7,
+        parameterName = 8,
+        setSampleRate = 10,    // number
+        setBlockSize = 11,     // value
+        switchOn = 12,         // value: 1 on, 0 off
+        editorRectangle = 13,
+        editorOpen = 14,    // pointer: the parent window
+        editorClose = 15,
+        editorIdle = 19,
+        getChunk = 23,    // pointer: where the address goes; index: 1 for one program alone
+        setChunk = 24,    // value: its size
+        events = 25,
+        canBeAutomated = 26,
+        programNameIndexed = 29,    // value: category
+        inputProperties = 33,
+        outputProperties = 34,
+        category = 35,
+        setSpeakers = 42,    // value: input arrangement, pointer: output arrangement
+        effectName = 45,
+        vendorName = 47,
+        productName = 48,
+        vendorVersion = 49,
+        vendorSpecific = 50,
+        canDo = 51,
+        tailSize = 52,
+        interfaceVersion = 58,
+        keyDown = 59,
+        keyUp = 60,
+        knobMode = 61,
+        getSpeakers = 69,    // value and pointer: where the two addresses go
+        midiInputs = 78,
+        midiOutputs = 79,
+    };
+};
+
+// How much room a host gives for a text, with its closing zero. A parameter's texts are given more than the
+// eight bytes that the interface promises.
+struct TextRoom {
+    static constexpr int parameter = 24;
+    static constexpr int programName = 24;
+    static constexpr int effectName = 32;
+    static constexpr int vendor = 64;
+    static constexpr int product = 64;
+};
+
+struct HostEvent {
+    static constexpr int32_t midi = 1;
+
+    int32_t type = midi;
+    int32_t byteSize = 32;
+    int32_t deltaFrames = 0;    // from the beginning of the next block
+    int32_t flags = 0;
+    int32_t noteLength = 0;
+    int32_t noteOffset = 0;
+    unsigned char data[4] = {};    // status first
+    unsigned char more[4] = {};
+};
+static_assert(sizeof(HostEvent) == 32);
+
+struct HostEvents {
+    int32_t count = 0;
+    intptr_t reserved = 0;
+    HostEvent* events[2] = {};    // as many as `count` says
+};
+
+struct TimeInfo {
+    double samplePosition = 0;
+    double sampleRate = 0;
+    double nanoSeconds = 0;
+    double quarterNotes = 0;
+    double tempo = 0;    // beats a minute
+    // More follows, which nobody here reads.
+};
+
+struct SpeakerArrangement {
+    static constexpr int32_t userDefined = -2;
+    static constexpr int32_t mono = 0;
+    static constexpr int32_t stereo = 1;
+
+    int32_t type = stereo;
+    int32_t channels = 2;
+    // A description of each speaker follows.
+};
