@@ -1,0 +1,92 @@
+#pragma once
+
+#include "CoreDsp_.h"
+#include "CoreSmwr.h"
+
+#include <shared_mutex>
+
+// The engine as its clients reach it, from any thread: no block and no call meets chains that change. An
+// engine elsewhere looks the same through CoreDdst.
+//
+// The chains change when a program of the last one names a setup of several chains, a plug-in. acpld creates
+// and boots those while the old ones still play, and then swaps them in front of the chain that includes
+// them.
+class CoreDdsp : protected CoreDsp_ {
+public:
+    using CoreDsp_::Context, CoreDsp_::whole;
+
+    explicit CoreDdsp(const CorePrcs::Services& services, const ProcessorSetup::Source& source,
+                      bool libraryWithoutCache = false);
+
+    // Adds a chain.
+    CoreSptr<CorePrct> set__(const CorePrcs::Services& services, const ProcessorSetup::Source& source,
+                             bool libraryWithoutCache = false);
+    void remap();                                 // places all chains in the graph anew
+    BootState::Step boots(bool all);              // each chain's next step, or all that are left
+    void sspnd() { setbb(258, true); }            // every chain
+    void setmt(short mode, bool force);           // the meters
+    void setrt(CoreSptr<const CoreRout> skin);    // which chains the panel's controls lead to
+    using CoreDsp_::getpl;
+
+    // The audio thread. The block's channels are those to be processed; the host's own count may be another.
+    void prcss(const HostBlock& host, short hostChannels);
+
+    // Properties: CoreDsp_ tells which chain is meant.
+    bool getbb(int id, const Context* context = nullptr, short chain = whole);
+    double getbd(int id, const Context* context = nullptr, short chain = whole);
+    long getbl(int id, const Context* context = nullptr, short chain = whole);
+    short getbh(int id, const Context* context = nullptr, short chain = whole);
+    int getbi(int id, const Context* context = nullptr, short chain = whole);
+    CoreAnsx getbs(int id, const Context* context = nullptr, short chain = whole);
+    void setbb(int id, bool value, const Context* context = nullptr, short chain = whole);
+    void setbd(int id, double value, const Context* context = nullptr, short chain = whole);
+    void setbl(int id, long value, const Context* context = nullptr, short chain = whole);
+    void setbh(int id, short value, const Context* context = nullptr, short chain = whole);
+    void setbi(int id, int value, const Context* context = nullptr, short chain = whole);
+    void setbs(int id, const CoreAnsx& value, const Context* context = nullptr, short chain = whole);
+    void setbv(int id, const Context* context = nullptr, short chain = whole);
+    // Each entry that is requested. Those without a value stay as they are.
+    void getab(int id, CoreArrt<bool>& table, short chain = whole);
+    void getad(int id, CoreArrt<double>& table, short chain = whole);
+    void getah(int id, CoreArrt<short>& table, short chain = whole);
+    void getai(int id, CoreArrt<int>& table, short chain = whole);
+
+    // The state that the host saves: text, "NOCHUNK" when there is none. What comes from outside as bytes
+    // becomes text by CoreButl::safes.
+    CoreAnsx getck(bool lazy, bool withoutMenus);
+    void setck(const CoreAnsx& text, bool later = false);
+
+private:
+    // Who only plays or asks holds `chainsLock` as a reader, who changes the chains as a writer. What may
+    // load a program, and take seconds, also holds `loadingLock`, first: so a writer waits there, where
+    // blocks don't wait behind it.
+    struct Call {
+        explicit Call(CoreDdsp& engine) : chains(engine.chainsLock) {}
+        std::shared_lock<CoreSmwr> chains;
+    };
+    struct LongCall {
+        explicit LongCall(CoreDdsp& engine) : loading(engine.loadingLock), chains(engine.chainsLock) {}
+        std::shared_lock<std::shared_mutex> loading;
+        std::shared_lock<CoreSmwr> chains;
+    };
+    struct Change {
+        explicit Change(CoreDdsp& engine) : loading(engine.loadingLock), chains(engine.chainsLock) {}
+        std::unique_lock<std::shared_mutex> loading;
+        std::unique_lock<CoreSmwr> chains;
+    };
+
+    // CoreDdspRebuild.cpp
+    void acppl();    // the state of all chains goes along with the program that includes some
+    void acpld();    // the chains that the last one's program wants; without any, that one stays alone
+    std::vector<CoreSptr<CorePrct>> include(CorePrct& chain);
+    void restore(const CoreAnsx& text, bool later, bool rebuild);
+    void placeByDocument();
+    static bool doinc(CoreXml_& state, CoreXml_& part, int& number);
+    static bool gtinc(CoreXml_& part, CoreXml_& state);
+    static bool clinc(CoreXml_& state);
+
+    const CorePrcs::Services services;
+    std::shared_mutex loadingLock;
+    CoreSmwr chainsLock;
+    CoreSmph rebuilding;    // one at a time
+};

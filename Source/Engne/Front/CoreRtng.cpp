@@ -1,0 +1,360 @@
+#include "CoreRtng.h"
+
+#include <algorithm>
+#include <climits>
+#include <cstring>
+
+namespace {
+
+long bytesOf(long frames, bool doubles)
+{
+    return frames * static_cast<long>(doubles ? sizeof(double) : sizeof(float));
+}
+
+void* outputRow(const HostBlock& host, int channel)
+{
+    return static_cast<char*>(host.outputs.rows[channel]) + bytesOf(host.outputs.first, host.outputs.doubles);
+}
+
+void* inputRow(const HostBlock& host, int channel)
+{
+    const void* row = host.inputs.rows[std::min(channel, std::max(host.inputs.channels - 1, 0))];
+    const char* begin = static_cast<const char*>(row) + bytesOf(host.inputs.first, host.inputs.doubles);
+    return const_cast<char*>(begin);    // chains may write into the host's input
+}
+
+void copyRow(void* to, const void* from, const HostBlock& host)
+{
+    std::memmove(to, from, bytesOf(host.frames, host.inputs.doubles));
+}
+
+// Both channels at a time: the host may have given one row for several of them.
+template <class Sample>
+void delayInto(const HostBlock& host, CoreDlys& delay)
+{
+    const auto* left = static_cast<const Sample*>(inputRow(host, 0));
+    const auto* right = static_cast<const Sample*>(inputRow(host, 1));
+    auto* leftOut = static_cast<Sample*>(outputRow(host, 0));
+    auto* rightOut = static_cast<Sample*>(outputRow(host, 1));
+    for (long i = 0; i < host.frames; ++i) {
+        const Sample lateLeft = delay.prcss(0, left[i]), lateRight = delay.prcss(1, right[i]);
+        leftOut[i] = host.outputs.replacing ? lateLeft : leftOut[i] + lateLeft;
+        rightOut[i] = host.outputs.replacing ? lateRight : rightOut[i] + lateRight;
+    }
+}
+
+}
+
+CoreRtng::CoreRtng(CoreSptr<CorePool> pool, const Chains& chains)
+    : pool(pool), chains(chains), bypassDelay(std::move(pool), 2)
+{
+    delayBypass(0);
+}
+
+// Placing
+
+void CoreRtng::map__(CorePrct& processor, Placement placement)
+{
+    const int stage = std::max(placement.stage, 0);
+    if (stages.size() <= static_cast<size_t>(stage))
+        stages.resize(stage + 1);
+    CoreBflc* input = getbf(stage, placement.input);
+    CoreBflc* output = getbf(stage + 1, placement.output);
+    for (CoreBflc* buffer : {input, output})
+        buffer->channels = std::max(buffer->channels, placement.channels);
+    stages[stage].push_back({&processor, std::move(placement), input, output});
+}
+
+CoreRtng::CoreBflc* CoreRtng::findBuffer(int level, int index)
+{
+    const auto found = std::find_if(buffers.begin(), buffers.end(), [=](const CoreBflc& buffer) {
+        return index >= 0 && buffer.level == level && buffer.index == index;
+    });
+    return found == buffers.end() ? nullptr : &*found;
+}
+
+CoreRtng::CoreBflc* CoreRtng::getbf(int level, int index)
+{
+    CoreBflc* buffer = findBuffer(level, index);
+    return buffer ? buffer : &buffers.emplace_back(CoreBflc{.level = level, .index = index});
+}
+
+void CoreRtng::clear()
+{
+    stages.clear();
+    buffers.clear();
+    outputEntry = nullptr;
+    inputCopy = nullptr;
+    needsOwnInput = false;
+}
+
+// Connecting
+
+void CoreRtng::optmz()
+{
+    outputEntry = nullptr;
+    inputCopy = nullptr;
+    for (CoreBflc& buffer : buffers) {
+        buffer.memory = CoreBflc::own;
+        buffer.readsHost = buffer.written = false;
+    }
+    int playing = 0;
+    bool routed = false;
+    for (size_t stage = 0; stage < stages.size(); ++stage) {
+        connect(stage);
+        for (const CoreGdlc& entry : stages[stage]) {
+            playing += !entry.placement.ghost;
+            routed = routed || !entry.routes.empty();
+        }
+    }
+    needsOwnInput = playing > 1 || routed;
+    if (longestBlock > 0)    // the next block doesn't have to make them
+        for (CoreBflc& buffer : buffers)
+            if (buffer.memory == CoreBflc::own)
+                provide(buffer);
+    getdg();
+}
+
+void CoreRtng::connect(size_t number)
+{
+    Stage& stage = stages[number];
+    if (number == 0)
+        for (CoreGdlc& entry : stage) {
+            entry.input->readsHost = true;
+            if (entry.placement.channels <= 0) {
+                entry.input->memory = CoreBflc::hostInput;
+                entry.input->written = true;
+            } else if (&entry == &stage.front()) {
+                inputCopy = entry.input;
+                inputCopy->written = true;
+            }
+        }
+    connectRoutes(number);
+
+    const bool last = number + 1 == stages.size();
+    for (CoreGdlc& entry : stage) {
+        if (last)
+            entry.output->memory = CoreBflc::hostOutput;
+        if (entry.placement.ghost)    // it writes nothing that others could add to
+            continue;
+        entry.replacing = !std::exchange(entry.output->written, true);
+        if (last && !outputEntry)
+            outputEntry = &entry;
+    }
+
+    // The first chain of a stage can put out into the host's input, unless others still read that.
+    CoreBflc* next = findBuffer(static_cast<int>(number) + 1, 0);
+    if (!last && next && !stage.empty() && !stage.front().placement.forceInternal &&
+        std::none_of(stage.begin() + 1, stage.end(), readsHostMemory))
+        next->memory = CoreBflc::hostInput;
+}
+
+void CoreRtng::connectRoutes(size_t number)
+{
+    const Stage& sources = stages[number == 0 ? 0 : number - 1];
+    for (CoreGdlc& entry : stages[number]) {
+        entry.routes.clear();
+        for (const Route& route : entry.placement.routes)
+            if (route.from >= 0 && static_cast<size_t>(route.from) < sources.size()) {
+                const CoreGdlc& source = sources[route.from];
+                entry.routes.push_back({route, number == 0 ? source.input : source.output});
+            }
+    }
+}
+
+bool CoreRtng::readsHostMemory(const CoreGdlc& entry)
+{
+    return entry.input->memory == CoreBflc::hostInput ||
+           std::any_of(entry.routes.begin(), entry.routes.end(),
+                       [](const RouteSource& route) { return route.buffer->memory == CoreBflc::hostInput; });
+}
+
+// The delay
+
+long CoreRtng::getdg()
+{
+    std::lock_guard hold(measuring);
+    long behind = 0;
+    for (auto stage = stages.rbegin(); stage != stages.rend(); ++stage) {
+        if (stage->empty())
+            continue;
+        const long own = stage->front().processor->getbl(49);
+        for (CoreGdlc& entry : *stage) {    // telling them holds up a block
+            if (std::exchange(entry.delays[0], behind + own) != behind + own)
+                entry.processor->setbl(431, behind + own);
+            if (std::exchange(entry.delays[1], behind) != behind)
+                entry.processor->setbl(432, behind);
+        }
+        behind += own;
+    }
+    delay = behind;
+    delayBypass(behind);
+    return behind;
+}
+
+long CoreRtng::getdc() const
+{
+    long sum = 0;
+    for (const auto& chain : chains)
+        sum += chain->processor->getbl(49);
+    return sum;
+}
+
+long CoreRtng::getdd(bool staged)
+{
+    if (delay > 0)
+        return delay;
+    return staged ? getdg() : delay = getdc();
+}
+
+void CoreRtng::delayBypass(long samples)
+{
+    if (samples == bypassSamples)
+        return;
+    CoreDlys fresh(pool, 2);
+    fresh.setvl(samples);
+    std::lock_guard hold(lock);
+    std::swap(bypassDelay, fresh);
+    bypassSamples = samples;
+}
+
+// A block
+
+void CoreRtng::prcsg(const HostBlock& host, short hostChannels)
+{
+    if (muted || stages.empty())
+        return host.outputs.silence(host.frames);
+
+    const std::lock_guard hold(lock);
+    if (bypassed)
+        return bypss(host);
+    if (!outputEntry)
+        host.outputs.silence(host.frames);
+
+    const Pass pass = begin(host, hostChannels);
+    for (const Stage& stage : stages)
+        for (const CoreGdlc& entry : stage)
+            run(entry, pass);
+}
+
+CoreRtng::Pass CoreRtng::begin(const HostBlock& host, short hostChannels)
+{
+    longestBlock = std::max(longestBlock, host.frames);
+    Pass pass{.host = host, .channels = host.inputs.channels, .hostChannels = hostChannels};
+    while (pass.inputCount < std::ssize(pass.inputs) && host.inputs.rows[pass.inputCount]) {
+        pass.inputs[pass.inputCount] = inputRow(host, pass.inputCount);
+        ++pass.inputCount;
+    }
+    pass.outputs = {outputRow(host, 0), outputRow(host, 1)};
+    if (needsOwnInput && sharesRows(pass))
+        std::copy_n(copyInput(pass, ownInput).rows, pass.inputCount, pass.inputs.begin());
+
+    for (CoreBflc& buffer : buffers)
+        if (!buffer.written && buffer.samples)    // only routes fill it, and some of them add
+            buffer.samples->reset();
+    if (inputCopy)
+        copyInput(pass, *inputCopy);
+    return pass;
+}
+
+// Hosts may give one row for several channels, or for input and output.
+bool CoreRtng::sharesRows(const Pass& pass)
+{
+    std::array<void*, 6> rows;
+    const auto inputsEnd = std::copy_n(pass.inputs.begin(), pass.inputCount, rows.begin());
+    const auto end = std::ranges::copy(pass.outputs, inputsEnd).out;
+    for (auto row = rows.begin(); row != end; ++row)
+        if (std::find(row + 1, end, *row) != end)
+            return true;
+    return false;
+}
+
+CoreRtng::Rows CoreRtng::copyInput(const Pass& pass, CoreBflc& buffer)
+{
+    const Rows copy = getrb(buffer, pass);
+    for (int i = 0; i < pass.inputCount; ++i)
+        copyRow(copy.rows[i], pass.inputs[i], pass.host);
+    return copy;
+}
+
+int CoreRtng::Pass::channelsOf(const CoreBflc& buffer) const
+{
+    return buffer.readsHost && hostChannels > 0 ? hostChannels : channels;
+}
+
+void CoreRtng::run(const CoreGdlc& entry, const Pass& pass)
+{
+    const HostBlock& host = pass.host;
+    if (entry.placement.ghost)
+        return entry.processor->setbl(281, host.frames);
+
+    const Rows input = getrb(*entry.input, pass), output = getrb(*entry.output, pass);
+    for (const auto& [route, buffer] : entry.routes)
+        apply(*route.function, getrb(*buffer, pass), input, pass.channelsOf(*buffer), pass,
+              &route.parameters);
+
+    const bool replacing = &entry == outputEntry ? host.outputs.replacing : entry.replacing;
+    if (entry.placement.trueDummy)
+        return apply(replacing ? copies : adds, input, output, 2, pass);
+
+    HostBlock block = host;
+    const int rows = std::min<int>(input.count, std::ssize(block.inputs.rows));
+    block.inputs = {.channels = std::min(pass.channelsOf(*entry.input), rows),
+                    .doubles = host.inputs.doubles};
+    std::copy_n(input.rows, rows, block.inputs.rows.begin());
+    block.outputs = {
+        .rows = {output.rows[0], output.rows[1]}, .doubles = host.outputs.doubles, .replacing = replacing};
+    entry.processor->prcss(block);
+}
+
+void CoreRtng::apply(const CoreCfun& function, Rows from, Rows to, int channels, const Pass& pass,
+                     const CoreCfun::Parameters* parameters)
+{
+    function.xtfun({.source = from.rows,
+                    .destination = to.rows,
+                    .frames = static_cast<int>(pass.host.frames),
+                    .doublePrecision = pass.host.inputs.doubles,
+                    .channels = channels,
+                    .parameters = parameters,
+                    .sourceCount = from.count,
+                    .destinationCount = to.count});
+}
+
+CoreRtng::Rows CoreRtng::getrb(CoreBflc& buffer, const Pass& pass)
+{
+    switch (buffer.memory) {
+    case CoreBflc::hostInput:
+        return {pass.inputs.data(), pass.inputCount};
+    case CoreBflc::hostOutput:
+        return {pass.outputs.data(), static_cast<int>(pass.outputs.size())};
+    default:
+        provide(buffer);
+        return {buffer.samples->getwg(), buffer.samples->getch()};
+    }
+}
+
+void CoreRtng::provide(CoreBflc& buffer)
+{
+    if (!buffer.samples || buffer.samples->getdm() < longestBlock)
+        buffer.samples.emplace(pool, longestBlock, static_cast<short>(buffer.channels));
+}
+
+void CoreRtng::bypss(const HostBlock& host)
+{
+    (host.inputs.doubles ? delayInto<double> : delayInto<float>)(host, bypassDelay);
+}
+
+void CoreRtng::prcss(const HostBlock& host)
+{
+    if (muted)
+        return host.outputs.silence(host.frames);
+    const std::lock_guard hold(lock);
+    if (bypassed)
+        return bypss(host);
+
+    for (const auto& chain : chains) {
+        chain->processor->prcss(host);
+        for (int i = 0; i < std::min(host.inputs.channels, 2) && chain != chains.back(); ++i)
+            copyRow(inputRow(host, i), outputRow(host, i), host);
+    }
+}

@@ -1,0 +1,172 @@
+#include "../Processor/ProgramRig.h"
+#include "CoreRtng.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using Placement = CoreRtng::Placement;
+using Samples = std::vector<float>;
+
+// A chain whose program is a gain.
+class Gain : public CorePrct {
+public:
+    explicit Gain(double factor) : Gain(std::make_unique<DataFolder>(), factor) {}
+
+    using CorePrcs::latency, CorePrcs::loaded;
+
+private:
+    Gain(std::unique_ptr<DataFolder> folder, double factor)
+        : CorePrct({.pool = std::make_shared<CorePool>(), .blink = std::make_shared<CoreBlnk>()},
+                   {.folder = folder->folder / "", .text = setup(*folder, factor)}),
+          data(std::move(folder))
+    {
+        EXPECT_TRUE(boots(true).succeeded);
+    }
+    static CoreAnsx setup(const DataFolder& data, double factor)
+    {
+        data.program("Gain", "<A1><CONTROL><GAINPADFACTOR>" + std::to_string(20 * std::log10(factor)) +
+                                 "</GAINPADFACTOR></CONTROL></A1>");
+        return "<MASTER><DATAPATH>" + (data.folder / "") +
+               "</DATAPATH><PROGRAMSUBPATH>Programs/</PROGRAMSUBPATH><SETUPROMNAME>rom.xml</SETUPROMNAME>"
+               "<FASTBOOT>1</FASTBOOT><DSPBUFFER>64</DSPBUFFER><FORCEOFFSET>0.0</FORCEOFFSET></MASTER>";
+    }
+
+    std::unique_ptr<DataFolder> data;
+};
+
+struct Graph {
+    CoreRtng::Chains chains;
+    CoreRtng routing{std::make_shared<CorePool>(), chains};
+
+    Gain& place(double gain, Placement placement)
+    {
+        auto chain = std::make_shared<Gain>(gain);
+        chains.push_back(std::make_unique<CoreRtng::PROCESSLOC>());
+        chains.back()->processor = chain;
+        routing.map__(*chain, std::move(placement));
+        routing.optmz();
+        return *chain;
+    }
+    // The last sample of each output, when every fade has ended.
+    std::array<float, 2> play(float input, bool inPlace = false, bool replacing = true)
+    {
+        Samples in[2], out[2];
+        for (int done = 0; done < 40000; done += 500) {
+            for (int i = 0; i < 2; ++i) {
+                in[i].assign(500, input);
+                out[i].assign(500, 7);
+            }
+            auto& to = inPlace ? in : out;
+            routing.prcsg({.inputs = {.rows = {in[0].data(), in[1].data()}},
+                           .outputs = {.rows = {to[0].data(), to[1].data()}, .replacing = replacing},
+                           .frames = 500},
+                          2);
+            if (inPlace)
+                for (int i = 0; i < 2; ++i)
+                    out[i] = in[i];
+        }
+        return {out[0].back(), out[1].back()};
+    }
+};
+
+CoreRtng::Route from(int entry, const char* function, CoreCfun::Parameters parameters = {})
+{
+    return {.function = DataCfun().getgf(function), .from = entry, .parameters = parameters};
+}
+
+}
+
+TEST(Routing, aBlockTakesEveryStage)
+{
+    struct Case {
+        const char* name;
+        std::vector<std::pair<double, Placement>> chains;
+        float left, right;
+    };
+    const Case cases[] = {
+        {"nothing is placed", {}, 0, 0},
+        {"in a row", {{2, {}}, {3, {.stage = 1}}, {4, {.stage = 2}}}, 2.4, 2.4},
+        {"side by side", {{2, {}}, {3, {}}}, 0.5, 0.5},
+        {"side by side in the middle",
+         {{2, {}}, {3, {.stage = 1}}, {5, {.stage = 1}}, {1, {.stage = 2}}},
+         1.6,
+         1.6},
+        {"from buffers of their own",
+         {{2, {.output = 1}}, {3, {}}, {5, {.stage = 1, .input = 1}}, {1, {.stage = 1}}},
+         1.3,
+         1.3},
+        {"a ghost doesn't write", {{9, {.ghost = true}}, {2, {}}}, 0.2, 0.2},
+        {"a dummy hands on", {{2, {}}, {9, {.stage = 1, .trueDummy = true}}}, 0.2, 0.2},
+        {"a dummy adds", {{2, {}}, {9, {.trueDummy = true}}}, 0.3, 0.3},
+        {"a copy of the host's input", {{2, {.channels = 4}}, {3, {.stage = 1}}}, 0.6, 0.6},
+        {"routes add up anew in every block",
+         {{2, {}},
+          {3, {.output = 1}},
+          {1,
+           {.stage = 1,
+            .input = -1,
+            .routes = {from(0, "true dummy sum"), from(1, "true dummy sum"), from(7, "true dummy sum")}}}},
+         0.5,
+         0.5},
+        {"a route into one channel",
+         {{2, {}},
+          {1, {.stage = 1, .input = 5, .routes = {from(0, "from a copy b into c", {.b = 0, .c = 1})}}}},
+         0,
+         0.2},
+    };
+    for (const Case& c : cases)
+        for (const bool inPlace : {false, true}) {
+            SCOPED_TRACE(c.name);
+            Graph graph;
+            for (const auto& [gain, placement] : c.chains)
+                graph.place(gain, placement);
+            const auto [left, right] = graph.play(0.1f, inPlace);
+            EXPECT_NEAR(left, c.left, 1e-4) << inPlace;
+            EXPECT_NEAR(right, c.right, 1e-4) << inPlace;
+        }
+}
+
+TEST(Routing, theFirstWriterFollowsTheHost)
+{
+    Graph graph;
+    EXPECT_EQ(graph.play(0.1f, false, false)[0], 7);
+    graph.place(2, {});
+    graph.place(3, {});
+    EXPECT_NEAR(graph.play(0.1f, false, false)[0], 7.5, 1e-4);
+    graph.routing.setsm(true);
+    EXPECT_EQ(graph.play(0.1f, false, false)[0], 7);
+    EXPECT_EQ(graph.play(0.1f)[0], 0);
+}
+
+TEST(Routing, theDelayIsThatOfTheFirstChainOfEachStage)
+{
+    Graph graph;
+    Gain& first = graph.place(1, {});
+    Gain& beside = graph.place(1, {});
+    Gain& last = graph.place(1, {.stage = 1});
+    first.latency = 100;
+    beside.latency = 300;
+    last.latency = 50;
+    EXPECT_EQ(graph.routing.getdg(), 150);
+    EXPECT_EQ(graph.routing.getdd(true), 150);
+    EXPECT_EQ(graph.routing.getdc(), 450);
+    for (const Gain* chain : {&first, &beside}) {
+        EXPECT_EQ(chain->loaded.sideDelays[0], 150);
+        EXPECT_EQ(chain->loaded.sideDelays[1], 50);
+    }
+    EXPECT_EQ(last.loaded.sideDelays[0], 50);
+    EXPECT_EQ(last.loaded.sideDelays[1], 0);
+
+    // The bypass is as late. The host gives one row for all channels.
+    graph.routing.setsb(true);
+    Samples row(400);
+    row[0] = 1;
+    graph.routing.prcsg({.inputs = {.rows = {row.data(), row.data()}},
+                         .outputs = {.rows = {row.data(), row.data()}},
+                         .frames = 400},
+                        2);
+    Samples late(400);
+    late[150] = 1;
+    EXPECT_EQ(row, late);
+}
