@@ -26,6 +26,7 @@ function(floor NAME FOLDER)
     file(GLOB sources CONFIGURE_DEPENDS ${FOLDER}/*.cpp)
     if(NOT sources)    # nothing here yet: what stands on it stands on the floors below
         add_library(${NAME} INTERFACE)
+        target_include_directories(${NAME} INTERFACE ${FOLDER})
         target_link_libraries(${NAME} INTERFACE ${ARG_ON})
         return()
     endif()

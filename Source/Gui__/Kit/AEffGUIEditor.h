@@ -1,0 +1,48 @@
+#pragma once
+
+#include "AEffEditor.h"
+
+#include <atomic>
+#include <mutex>
+
+class AudioEffect;
+class CFrame;
+
+// Ties an editor's frame to the effect. A subclass builds the frame in `open`, sets `frame`, and deletes it
+// in `close`.
+//
+// The UI lock makes its holder "the UI thread": the frame's own thread while it serves the window, or the
+// host's thread inside `open`, `close` and `idle`. It is taken before every other lock, and by one thread
+// more than once. Events arrive with it and no other lock held.
+class AEffGUIEditor : public AEffEditor {
+public:
+    explicit AEffGUIEditor(AudioEffect* effect);    // gives itself to the effect, when there is one
+
+    using UiLock = std::unique_lock<std::recursive_mutex>;
+    UiLock enterUi();       // for `open` and `close`, first of all: an open menu is dismissed, then it waits
+    UiLock tryEnterUi();    // for `idle`: owns nothing while another thread is in
+    bool othersWait() const { return waiting > 0; }    // whoever keeps the lock for long lets them in
+
+    bool getRect(ERect** rectangle) override;    // also before `open`
+    bool open(void* parentWindow) override;      // keeps the parent; null: off-screen
+    void close() override {}
+    void idle() override;    // the frame's, when there is one
+
+    static constexpr int relativeCircular = 1, linear = 2;
+    bool setKnobMode(int mode) override;
+    int getKnobMode() const { return knobMode; }
+
+    CFrame* getFrame() const { return frame; }
+    AudioEffect* getEffect() const { return effect; }
+
+protected:
+    AudioEffect* effect;
+    std::atomic<CFrame*> frame = nullptr;
+    ERect rect;
+    void* systemWindow = nullptr;
+
+private:
+    std::recursive_mutex userInterface;
+    std::atomic<int> waiting = 0;
+    std::atomic<int> knobMode = linear;
+};

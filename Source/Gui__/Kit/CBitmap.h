@@ -1,0 +1,46 @@
+#pragma once
+
+#include "CBaseObject.h"
+#include "Geometry.h"
+#include "Picture.h"
+#include "Region.h"
+
+typedef struct _cairo cairo_t;
+
+// Where a view draws: a picture, and the part of it that is being painted.
+class CDrawContext {
+public:
+    explicit CDrawContext(Picture& target);
+    ~CDrawContext();
+    CDrawContext(const CDrawContext&) = delete;
+    CDrawContext& operator=(const CDrawContext&) = delete;
+
+    void clip(const Region& area);    // only this part is painted from here on
+    bool touches(const CRect& area) const { return part.touches(area); }
+
+    cairo_t* cairo() const { return context; }
+
+private:
+    cairo_t* context;
+    Region part;
+};
+
+// The picture of a view, shared by all that show it. One without a picture is 0 by 0 and draws nothing.
+class CBitmap : public CBaseObject {
+public:
+    CBitmap() = default;
+    explicit CBitmap(int number) : picture(Picture::builtIn(number)) {}
+
+    void setPlatformBitmap(std::shared_ptr<const Picture> replacement) { picture = std::move(replacement); }
+    const std::shared_ptr<const Picture>& getPlatformBitmap() const { return picture; }
+
+    double getWidth() const { return picture ? picture->width() : 0; }
+    double getHeight() const { return picture ? picture->height() : 0; }
+
+    // Fills the rectangle with the part of the picture that begins at `offset`.
+    void draw(CDrawContext* context, const CRect& rectangle, const CPoint& offset = {},
+              float opaque = 1) const;
+
+private:
+    std::shared_ptr<const Picture> picture;
+};

@@ -1,0 +1,50 @@
+#include "CControl.h"
+
+#include <algorithm>
+
+std::atomic<long> CControl::kDefaultValueModifier = kControl;
+std::atomic<long> CControl::kZoomModifier = kShift;
+
+CControl::CControl(const CRect& size, CControlListener* listener, long tag, CBitmap* background)
+    : CView(size), listener(listener), tag(tag)
+{
+    setBackground(background);
+}
+
+CControl::CControl(const CControl& other)
+    : CView(other), listener(other.listener), tag(other.tag), value(other.getValue()),
+      defaultValue(other.getDefaultValue())
+{
+}
+
+void CControl::setValue(float wanted)
+{
+    float clamped = wanted > 0 ? std::min(wanted, 1.0f) : 0;    // also when it isn't a number
+    if (value.exchange(clamped) != clamped)
+        setDirty();
+}
+
+void CControl::changeTo(double wanted)
+{
+    float before = value;
+    setValue(float(wanted));
+    if (value != before && listener)
+        listener->valueChanged(this);
+}
+
+void CControl::beginEdit()
+{
+    if (listener)
+        listener->controlBeginEdit(this);
+}
+
+void CControl::endEdit()
+{
+    if (listener)
+        listener->controlEndEdit(this);
+}
+
+bool CControl::holdsModifier(long buttons, long modifier)
+{
+    return modifier > 0 && (buttons & modifier) == modifier;
+}

@@ -1,0 +1,241 @@
+#include "CFrame.h"
+
+#include "MenuSession.h"
+#include "Window.h"
+
+#include <algorithm>
+#include <cairo/cairo.h>
+#include <mutex>
+
+using Hold = std::lock_guard<CoreSmph>;
+
+CFrame::CFrame(const CRect& size, void* parentWindow, AEffGUIEditor* editor)
+    : CView(size), editor(editor), canvas(int(size.getWidth()), int(size.getHeight())), marks(size)
+{
+    if (parentWindow && editor)
+        window = Window::inside(parentWindow, *this);
+}
+
+CFrame::~CFrame()
+{
+    window.reset();
+    Hold hold(viewsLock);
+    for (CView* view : views)
+        view->frame = nullptr;
+}
+
+bool CFrame::addView(CView* view)
+{
+    if (!view || view->frame)
+        return false;
+    {
+        Hold hold(viewsLock);
+        views.push_back(view);
+    }
+    view->frame = this;
+    view->setDirty();
+    return true;
+}
+
+bool CFrame::removeView(CView* view, bool withForget)
+{
+    {
+        Hold hold(viewsLock);
+        auto last = std::find(views.rbegin(), views.rend(), view);    // what comes and goes is near the top
+        if (last == views.rend())
+            return false;
+        views.erase(std::next(last).base());
+    }
+    if (mouseView == view)
+        mouseView = nullptr;
+    view->setDirty();
+    view->frame = nullptr;
+    if (withForget)
+        view->forget();
+    return true;
+}
+
+size_t CFrame::getNbViews() const
+{
+    Hold hold(viewsLock);
+    return views.size();
+}
+
+bool CFrame::holds(const CView* view) const
+{
+    Hold hold(viewsLock);
+    return std::find(views.rbegin(), views.rend(), view) != views.rend();
+}
+
+std::vector<CView*> CFrame::viewsAt(const CPoint& where) const
+{
+    Hold hold(viewsLock);
+    std::vector<CView*> found;
+    std::copy_if(views.rbegin(), views.rend(), std::back_inserter(found),
+                 [&](const CView* view) { return view->getViewSize().contains(where); });
+    return found;
+}
+
+// Painting
+
+void CFrame::invalidRect(const CRect& area)
+{
+    Hold hold(marksLock);
+    marks.add(area);
+}
+
+Region CFrame::paint()
+{
+    Region marked;
+    {
+        Hold hold(marksLock);
+        std::swap(marked, marks);
+    }
+    if (!marked.isEmpty()) {
+        CDrawContext context(canvas);
+        context.clip(marked);
+        drawRect(&context, marked.bounds());
+        if (menu)
+            menu->draw(&context);
+    }
+    return marked;
+}
+
+void CFrame::drawRect(CDrawContext* context, const CRect& area)
+{
+    cairo_set_source_rgb(context->cairo(), 0, 0, 0);    // where a background is missing or lets through
+    cairo_paint(context->cairo());
+    draw(context);
+
+    std::vector<CView*> all;
+    {
+        Hold hold(viewsLock);
+        all = views;
+    }
+    for (CView* view : all) {
+        CRect size = view->getViewSize();
+        if (size.overlaps(area) && context->touches(size))
+            view->draw(context);
+    }
+}
+
+const Picture& CFrame::picture()
+{
+    paint();
+    return canvas;
+}
+
+// The mouse
+
+bool CFrame::getCurrentMouseLocation(CPoint& where) const
+{
+    long buttons;
+    if (!window || !window->askPointer(where, buttons))
+        where = pointer;
+    return true;
+}
+
+long CFrame::getCurrentMouseButtons() const
+{
+    CPoint where;
+    long buttons;
+    return window && window->askPointer(where, buttons) ? buttons : pointerButtons;
+}
+
+void CFrame::handle(const CInput& input)
+{
+    pointer = input.where;
+    pointerButtons = input.buttons;
+    switch (input.kind) {
+    case CInput::press:
+        pressSpent = false;
+        onMouseDown(input.where, input.buttons);
+        break;
+    case CInput::release:
+        onMouseUp(input.where, input.buttons);
+        break;
+    case CInput::move:
+        onMouseMoved(input.where, input.buttons);
+        break;
+    case CInput::wheel:
+        onWheel(input.where, input.axis, input.distance, input.buttons);
+        break;
+    }
+}
+
+CMouseEventResult CFrame::onMouseDown(const CPoint& where, long buttons)
+{
+    if (pressSpent || mouseView)    // a second button changes nothing
+        return kMouseEventHandled;
+    for (CView* view : viewsAt(where))
+        if (holds(view)) {
+            mouseView = view;
+            if (view->onMouseDown(where, buttons) == kMouseEventHandled)
+                return kMouseEventHandled;
+            mouseView = nullptr;
+        }
+    return kMouseEventNotImplemented;
+}
+
+CMouseEventResult CFrame::onMouseMoved(const CPoint& where, long buttons)
+{
+    if (CView* view = mouseView)
+        return view->onMouseMoved(where, buttons);
+    for (CView* view : viewsAt(where))
+        if (holds(view) && view->onMouseMoved(where, buttons) == kMouseEventHandled)
+            return kMouseEventHandled;
+    return kMouseEventNotImplemented;
+}
+
+CMouseEventResult CFrame::onMouseUp(const CPoint& where, long buttons)
+{
+    if (CView* view = mouseView) {
+        if (buttons & kMouseButtons)    // it is still held
+            return kMouseEventHandled;
+        view->onMouseUp(where, buttons);
+        mouseView = nullptr;
+        return kMouseEventHandled;
+    }
+    for (CView* view : viewsAt(where))
+        if (holds(view) && view->onMouseUp(where, buttons) == kMouseEventHandled)
+            return kMouseEventHandled;
+    return kMouseEventNotImplemented;
+}
+
+bool CFrame::onWheel(const CPoint& where, CMouseWheelAxis axis, float distance, long buttons)
+{
+    for (CView* view : viewsAt(where))
+        if (holds(view) && view->onWheel(where, axis, distance, buttons))
+            return true;
+    return false;
+}
+
+bool CFrame::onWheel(const CPoint& where, float distance, long buttons)
+{
+    return CFrame::onWheel(where, kMouseWheelAxisY, distance, buttons);
+}
+
+// Keys
+
+void CFrame::captureKeys(std::function<void(int)> receiver)
+{
+    Hold hold(keysLock);
+    keyReceiver = std::move(receiver);
+}
+
+bool CFrame::wantsKeys() const
+{
+    Hold hold(keysLock);
+    return bool(keyReceiver);
+}
+
+void CFrame::handleKey(int key)
+{
+    std::function<void(int)> receiver;
+    {
+        Hold hold(keysLock);
+        receiver = keyReceiver;
+    }
+    if (receiver)
+        receiver(key);
+}

@@ -1,0 +1,104 @@
+#pragma once
+
+#include "CView.h"
+#include "CoreSmph.h"
+
+#include <functional>
+#include <vector>
+
+class AEffGUIEditor;
+class MenuSession;
+class Window;
+
+// What the hand does, in pixels of the frame.
+struct CInput {
+    enum Kind { press, release, move, wheel } kind;
+    CPoint where;
+    long buttons = 0;      // held once it has happened, with the modifier keys
+    float distance = 0;    // notches of the wheel, away from the hand
+    CMouseWheelAxis axis = kMouseWheelAxisY;
+};
+
+// The content of an editor's window: it holds the views, paints them into a picture, and brings them the
+// mouse.
+//
+// With a parent window it lives in a window of its own inside that one, and a thread serves it: takes events,
+// calls the editor's idle 30 times a second and repaints what is marked. That thread works under the UI lock
+// only, so it sees nothing before the editor's `open` has let go of the lock. Without a parent the same frame
+// is drawn off-screen: there is no thread, and whoever holds the frame hands in the events.
+//
+// It is created and deleted under the UI lock, but never by what one of its own events calls.
+class CFrame : public CView {
+public:
+    CFrame(const CRect& size, void* parentWindow, AEffGUIEditor* editor);
+    ~CFrame() override;    // ends the thread and closes the window; views that are still on it live on
+
+    bool addView(CView* view);                               // on top. It takes no reference
+    bool removeView(CView* view, bool withForget = true);    // false when it isn't there
+    size_t getNbViews() const;
+
+    void invalidRect(const CRect& area);    // paint it soon
+    AEffGUIEditor* getEditor() const { return editor; }
+
+    // Draws the background and the views that the area touches, from the bottom up.
+    virtual void drawRect(CDrawContext* context, const CRect& area);
+    const Picture& picture();    // paints what is marked and shows the result
+
+    // Where the pointer is now and what is held, under the UI lock. A window asks the system; off-screen it
+    // is what came in last.
+    bool getCurrentMouseLocation(CPoint& where) const;
+    long getCurrentMouseButtons() const;
+
+    // Brings one event to the views: a press, a turn of the wheel and a move without a button held go down
+    // from the topmost view under the pointer until one takes it.
+    void handle(const CInput& input);
+    // Off-screen, an open menu asks here for its events; without an answer it is dismissed.
+    std::function<bool(CInput&)> menuInput;
+
+    // While there is a receiver, the window has the input focus, and each key goes to it: its Latin-1
+    // character, or Return 13, Backspace 8, Home 36, End 35, Delete 46, Left 37, Right 39, Insert and F1 45.
+    // An empty one gives the focus back. Any thread may call this; the receiver is called under the UI lock.
+    void captureKeys(std::function<void(int key)> receiver);
+    void handleKey(int key);    // brings one key to the receiver
+
+    CMouseEventResult onMouseDown(const CPoint& where, long buttons) override;
+    CMouseEventResult onMouseMoved(const CPoint& where, long buttons) override;
+    CMouseEventResult onMouseUp(const CPoint& where, long buttons) override;
+    bool onWheel(const CPoint& where, CMouseWheelAxis axis, float distance, long buttons) override;
+    bool onWheel(const CPoint& where, float distance, long buttons) override;
+
+    virtual void idle() { doIdleStuff(); }    // the editor's idle calls it
+    virtual void doIdleStuff() {}    // painting has a rhythm of its own, so there is nothing more to do
+
+private:
+    friend class COptionMenu;
+    friend class CView;
+    friend class MenuSession;
+    friend class Window;
+
+    std::vector<CView*> viewsAt(const CPoint& where) const;    // from the top
+    bool holds(const CView* view) const;
+    Region paint();    // what is marked; answers what it painted
+    bool wantsKeys() const;
+
+    AEffGUIEditor* const editor;
+    Picture canvas;
+
+    mutable CoreSmph viewsLock;    // held for the list alone, never while a view or a listener is called
+    std::vector<CView*> views;     // from the bottom up
+    std::atomic<CView*> mouseView = nullptr;    // took the press, and gets all moves until the release
+
+    CoreSmph marksLock;
+    Region marks;
+
+    CPoint pointer;    // as the last event had it
+    long pointerButtons = 0;
+
+    mutable CoreSmph keysLock;
+    std::function<void(int)> keyReceiver;
+
+    MenuSession* menu = nullptr;
+    bool pressSpent = false;    // on a menu, and its button is up by now
+
+    std::unique_ptr<Window> window;    // last: its thread ends before the rest goes
+};

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "CControl.h"
+
+#include <string>
+#include <vector>
+
+// A pop-up menu, also a nested one. Texts are Latin-1; one that starts with "-" is a separator.
+// Entries change only while the menu isn't up: the caller sees to that.
+class COptionMenu : public CControl {
+public:
+    static constexpr long kCheckStyle = 0x400;    // the current entry has a tick
+
+    COptionMenu(const CRect& size, CControlListener* listener, long tag, long style = 0);
+    ~COptionMenu() override;    // with its sub-menus
+
+    void addEntry(const std::string& text);
+    void addEntry(COptionMenu* subMenu, const std::string& text);    // owned from here on
+    void removeAllEntry();
+
+    // For an index without an entry: an empty text, no menu, false.
+    int getNbEntries() const { return int(entries.size()); }
+    const std::string& getEntry(int index) const;
+    COptionMenu* getSubMenu(int index) const;    // none for a plain entry
+    bool isSeparator(int index) const;
+
+    bool setCurrent(int index);    // -1: none
+    int getCurrentIndex() const { return current; }
+    bool hasTick(int index) const { return style & kCheckStyle && index == current; }
+
+    void setNbItemsPerColumn(int count) { itemsPerColumn = count; }    // 0: all in one
+    int getNbItemsPerColumn() const { return itemsPerColumn; }
+    void setHoriAlignLeft(bool left) { alignedLeft = left; }    // else the texts are centred
+    bool isAlignedLeft() const { return alignedLeft; }
+
+    // Pops up at the top left corner of its view, and returns when the user has chosen or left. The choice is
+    // kept here, also one that was made in a sub-menu, and told to the listener of this menu.
+    CMouseEventResult onMouseDown(const CPoint& where, long buttons) override;
+
+    int getLastResult() const
+    {
+        return lastResult;
+    }    // the index chosen last; -1 when the menu was dismissed
+    COptionMenu* getLastItemMenu(int& index) const;    // with the menu that it was chosen in; none, too
+
+private:
+    struct Entry {
+        std::string text;
+        COptionMenu* subMenu;
+    };
+
+    std::vector<Entry> entries;
+    long style;
+    int current = -1;
+    int itemsPerColumn = 0;
+    bool alignedLeft = true;
+    int lastResult = -1;
+    COptionMenu* lastMenu = nullptr;
+};

@@ -1,0 +1,73 @@
+#pragma once
+
+#include "CBitmap.h"
+
+class CFrame;
+
+// The mouse buttons and modifier keys of an event, as bits of a long.
+enum CButton : long {
+    kLButton = 0x2,
+    kMButton = 0x4,
+    kRButton = 0x8,
+    kShift = 0x10,
+    kControl = 0x20,
+    kAlt = 0x40,
+    kButton4 = 0x100,
+    kButton5 = 0x200,
+    kDoubleClick = 0x400,
+    kMouseButtons = kLButton | kMButton | kRButton | kButton4 | kButton5    // 0x30E
+};
+
+enum CMouseWheelAxis { kMouseWheelAxisX, kMouseWheelAxisY };
+
+enum CMouseEventResult {
+    kMouseEventNotImplemented,    // the view below may have it
+    kMouseEventHandled            // after a press: the view gets all moves until the release
+};
+
+// A rectangle of the frame that draws itself and hears of the mouse. It is created and deleted under the UI
+// lock (see AEffGUIEditor.h). Size and background may change on any thread, and any thread may ask for
+// painting.
+class CView : public CBaseObject {
+public:
+    explicit CView(const CRect& size);
+    CView(const CView& other);    // on no frame
+    ~CView() override;            // takes itself off its frame
+
+    CRect getViewSize() const;
+    virtual void setViewSize(const CRect& size,
+                             bool invalid = true);    // invalid: paint what it left and covers
+
+    CBitmap* getBackground() const { return background; }
+    virtual void setBackground(CBitmap* bitmap);    // remembered while it is shown; may be none
+
+    void setDirty(bool dirty = true);    // paint it soon; false has nothing to undo
+    void setWantsFocus(bool) {}    // no view gets keys: they go to who captures them (CFrame::captureKeys)
+    CFrame* getFrame() const { return frame; }    // while it is on one
+
+    virtual void draw(CDrawContext* context);    // the background
+
+    virtual CMouseEventResult onMouseDown(const CPoint& where, long buttons);
+    virtual CMouseEventResult onMouseMoved(const CPoint& where, long buttons);
+    virtual CMouseEventResult onMouseUp(const CPoint& where, long buttons);
+
+    // One turn of the wheel arrives at the first; it passes vertical ones on to the second. True: the view
+    // took it.
+    virtual bool onWheel(const CPoint& where, CMouseWheelAxis axis, float distance, long buttons);
+    virtual bool onWheel(const CPoint& where, float distance, long buttons);
+
+    bool isTypeOf(std::string_view name) const override
+    {
+        return name == "CView" || CBaseObject::isTypeOf(name);
+    }
+
+protected:
+    bool hasMouse() const;    // it took the press, and the button is still held
+
+private:
+    friend class CFrame;
+
+    std::atomic<double> left, top, right, bottom;
+    std::atomic<CBitmap*> background = nullptr;
+    std::atomic<CFrame*> frame = nullptr;
+};

@@ -1,0 +1,28 @@
+#pragma once
+
+// Pixels of the frame, from its top left corner.
+struct CPoint {
+    double x = 0, y = 0;
+
+    bool operator==(const CPoint&) const = default;
+};
+
+// Its right and bottom edges lie outside. An empty or inverted one holds no point and shows nothing.
+struct CRect {
+    double left = 0, top = 0, right = 0, bottom = 0;
+
+    double getWidth() const { return right - left; }
+    double getHeight() const { return bottom - top; }
+    bool isEmpty() const { return !(right > left && bottom > top); }
+    bool contains(const CPoint& point) const
+    {
+        return point.x >= left && point.x < right && point.y >= top && point.y < bottom;
+    }
+    bool overlaps(const CRect& other) const
+    {
+        return !isEmpty() && left < other.right && other.left < right && top < other.bottom &&
+               other.top < bottom;
+    }
+
+    bool operator==(const CRect&) const = default;
+};

@@ -1,0 +1,97 @@
+#pragma once
+
+#include "AEffGUIEditor.h"
+#include "CFrame.h"
+#include "CoreTthh.h"
+
+#include <chrono>
+
+struct xcb_connection_t;
+struct xcb_screen_t;
+
+// What the X server shows of a picture: a window whose background is a copy of it, so that the server
+// paints by itself whatever comes to light.
+class ShownPicture {
+public:
+    struct Place {
+        uint32_t parent;
+        int x, y;
+        bool popup;    // above all windows, and without a manager
+    };
+    ShownPicture(const class XServer& server, const Place& place, int width, int height);
+    ~ShownPicture();
+    ShownPicture(const ShownPicture&) = delete;
+    ShownPicture& operator=(const ShownPicture&) = delete;
+
+    void show(const Picture& picture, const Region& changed);    // maps the window, too
+    void moveTo(int x, int y);
+
+    const uint32_t window;
+
+private:
+    const XServer& server;
+    const uint32_t pixels, painter;
+    bool mapped = false;
+};
+
+// A connection to the X server, and the kind of pixels that our pictures have.
+class XServer {
+public:
+    static std::unique_ptr<XServer> reach();    // none without a server that takes such pixels
+    ~XServer();
+
+    xcb_connection_t* const connection;
+    const xcb_screen_t* const screen;
+    uint32_t visual = 0, colours = 0;
+    uint8_t depth = 0;
+
+    uint32_t root() const;
+
+private:
+    XServer(xcb_connection_t* connection, const xcb_screen_t* screen) : connection(connection), screen(screen)
+    {
+    }
+    bool findVisual();
+};
+
+// The frame's window inside the host's, and the thread that serves it. Nobody else talks to the server while
+// the window is open, but for the question where the pointer is.
+class Window : private CoreTthh {
+public:
+    // None when the server refuses, and then the frame is off-screen.
+    static std::unique_ptr<Window> inside(void* parentWindow, CFrame& frame);
+    ~Window() override;
+
+    bool askPointer(CPoint& where, long& buttons) const;    // false when it is on another screen
+
+    // One round: waits up to a sixtieth of a second for events, takes them under the UI lock, and paints.
+    void serve(const std::function<void(const CInput&)>& receiver);
+    bool isEnding() const;
+
+    // For an open menu.
+    const XServer& getServer() const { return *server; }
+    CRect screen() const;           // in pixels of the frame
+    void holdPointer(bool hold);    // its events come here from everywhere
+
+private:
+    using Clock = std::chrono::steady_clock;
+
+    Window(std::unique_ptr<XServer> server, void* parentWindow, CFrame& frame);
+    void Execute() override;
+
+    void waitForEvents() const;
+    AEffGUIEditor::UiLock enterUi() const;
+    void takeEvents(const std::function<void(const CInput&)>& receiver);
+    void switchFocus();
+    uint32_t focusOwner() const;
+    void takeFocus();
+    void giveFocusBack();
+
+    CFrame& frame;
+    const std::unique_ptr<XServer> server;
+    ShownPicture content;
+    const std::unique_ptr<class Keyboard> keyboard;
+    Clock::time_point nextIdle, nextPaint;
+    bool focused = false;
+    uint32_t focusBefore = 0;
+};

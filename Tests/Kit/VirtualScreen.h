@@ -1,0 +1,141 @@
+#pragma once
+
+#include "CFrame.h"
+
+#include <cstdlib>
+#include <cstring>
+#include <memory>
+#include <signal.h>
+#include <string>
+#include <sys/wait.h>
+#include <thread>
+#include <unistd.h>
+#include <xcb/xcb.h>
+#include <xcb/xtest.h>
+
+// An X server without a screen, with a host's window on it and a hand that moves its mouse and keyboard.
+class VirtualScreen {
+public:
+    explicit VirtualScreen(int hostDepth = 24)
+    {
+        int numbers[2];
+        if (pipe(numbers) != 0)
+            return;
+        server = fork();
+        if (server == 0) {
+            close(numbers[0]);
+            std::string to = std::to_string(numbers[1]);
+            execlp("Xvfb", "Xvfb", "-displayfd", to.c_str(), "-screen", "0", "1280x800x24", "-nolisten",
+                   "tcp", static_cast<char*>(nullptr));
+            _exit(127);
+        }
+        close(numbers[1]);
+        std::string display = ":";
+        for (char digit; read(numbers[0], &digit, 1) == 1 && digit != '\n';)
+            display += digit;
+        close(numbers[0]);
+        setenv("DISPLAY", display.c_str(), 1);
+
+        connection = xcb_connect(nullptr, nullptr);
+        if (!xcb_connection_has_error(connection))
+            openHost(hostDepth);
+    }
+
+    ~VirtualScreen()
+    {
+        xcb_disconnect(connection);
+        kill(server, SIGTERM);
+        waitpid(server, nullptr, 0);
+    }
+
+    bool works() const { return host != 0; }
+    void* hostWindow() const { return reinterpret_cast<void*>(uintptr_t(host)); }
+
+    void closeHost()
+    {
+        xcb_destroy_window(connection, host);
+        sync();
+    }
+
+    // Pixels of the host's window, 0xRRGGBB.
+    uint32_t pixel(int x, int y) const
+    {
+        auto cookie = xcb_get_image(connection, XCB_IMAGE_FORMAT_Z_PIXMAP, root(), int16_t(left + x),
+                                    int16_t(top + y), 1, 1, ~0u);
+        std::unique_ptr<xcb_get_image_reply_t, void (*)(void*)> answer(
+            xcb_get_image_reply(connection, cookie, nullptr), std::free);
+        uint32_t colour = 0;
+        if (answer)
+            std::memcpy(&colour, xcb_get_image_data(answer.get()), 4);
+        return colour & 0xFFFFFF;
+    }
+
+    void point(int x, int y) { act(XCB_MOTION_NOTIFY, 0, left + x, top + y); }
+    void press(int button = 1) { act(XCB_BUTTON_PRESS, button); }
+    void release(int button = 1) { act(XCB_BUTTON_RELEASE, button); }
+    void click(int x, int y, int button = 1)
+    {
+        point(x, y);
+        press(button);
+        release(button);
+    }
+    void key(int code)
+    {
+        act(XCB_KEY_PRESS, code);
+        act(XCB_KEY_RELEASE, code);
+    }
+
+    uint32_t focus() const
+    {
+        std::unique_ptr<xcb_get_input_focus_reply_t, void (*)(void*)> answer(
+            xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr), std::free);
+        return answer ? answer->focus : 0;
+    }
+
+private:
+    static constexpr int left = 150, top = 150;    // of the host's window
+
+    const xcb_screen_t& screen() const { return *xcb_setup_roots_iterator(xcb_get_setup(connection)).data; }
+    uint32_t root() const { return screen().root; }
+    void sync() const { focus(); }
+
+    void openHost(int depth)
+    {
+        uint32_t visual = screen().root_visual;
+        for (auto kind = xcb_screen_allowed_depths_iterator(&screen()); kind.rem; xcb_depth_next(&kind))
+            if (kind.data->depth == depth && xcb_depth_visuals_length(kind.data) > 0)
+                visual = xcb_depth_visuals(kind.data)->visual_id;
+        uint32_t colours = xcb_generate_id(connection);
+        xcb_create_colormap(connection, XCB_COLORMAP_ALLOC_NONE, colours, root(), visual);
+        host = xcb_generate_id(connection);
+        const uint32_t values[] = {0, 0, colours};
+        xcb_create_window(connection, uint8_t(depth), host, root(), left, top, 1000, 400, 0,
+                          XCB_WINDOW_CLASS_INPUT_OUTPUT, visual,
+                          XCB_CW_BACK_PIXEL | XCB_CW_BORDER_PIXEL | XCB_CW_COLORMAP, values);
+        xcb_map_window(connection, host);
+        sync();
+    }
+
+    void act(uint8_t what, int detail, int x = 0, int y = 0)
+    {
+        xcb_test_fake_input(connection, what, uint8_t(detail), XCB_CURRENT_TIME, root(), int16_t(x),
+                            int16_t(y), 0);
+        sync();
+    }
+
+    xcb_connection_t* connection = nullptr;
+    pid_t server = -1;
+    uint32_t host = 0;
+};
+
+// Waits until it is so; false after five seconds.
+template <class Condition>
+bool soon(Condition isSo)
+{
+    for (int i = 0; i < 1000; ++i) {
+        if (isSo())
+            return true;
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    return false;
+}

@@ -1,0 +1,191 @@
+#include "AEffGUIEditor.h"
+#include "CFrame.h"
+#include "COptionMenu.h"
+#include "Controls.h"
+#include "VirtualScreen.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+// An editor with a knob at the left and a menu that a click on the right opens.
+class SmallEditor : public AEffGUIEditor, public CControlListener {
+public:
+    SmallEditor() : AEffGUIEditor(nullptr) {}
+    ~SmallEditor() override { close(); }
+
+    bool open(void* parent) override
+    {
+        UiLock lock = enterUi();
+        AEffGUIEditor::open(parent);
+        content = std::make_unique<Content>(parent, this);
+        frame = content.get();
+        knob = std::make_unique<CAnimKnob>(CRect{10, 10, 66, 66}, this, 5, nullptr);
+        content->addView(knob.get());
+        content->addView(&content->menu);
+        return true;
+    }
+
+    void close() override
+    {
+        UiLock lock = enterUi();
+        knob.reset();
+        frame = nullptr;
+        content.reset();
+    }
+
+    void idle() override
+    {
+        if (UiLock lock = tryEnterUi()) {
+            ++idles;
+            AEffGUIEditor::idle();
+        }
+    }
+
+    void valueChanged(CControl* control) override
+    {
+        if (control->getTag() == 5)
+            value = control->getValue();
+        else
+            ++choices;
+    }
+
+    struct Content : CFrame {
+        Content(void* parent, SmallEditor* editor)
+            : CFrame({0, 0, 300, 200}, parent, editor), menu({150, 20, 150, 20}, editor, 2000)
+        {
+            setBackground(&panel);
+            for (const char* text : {"one", "two", "three"})
+                menu.addEntry(text);
+        }
+        CMouseEventResult onMouseDown(const CPoint& where, long buttons) override
+        {
+            if (where.x > 100) {
+                menuIsUp = true;
+                menu.onMouseDown({}, kLButton);
+                menuIsUp = false;
+            }
+            return CFrame::onMouseDown(where, buttons);
+        }
+
+        CBitmap panel{100};
+        COptionMenu menu;
+        std::atomic<bool> menuIsUp = false;
+    };
+
+    std::unique_ptr<Content> content;
+    std::unique_ptr<CAnimKnob> knob;
+    std::atomic<float> value = 0;
+    std::atomic<int> choices = 0, idles = 0;
+};
+
+uint32_t colourOfPanel(int x, int y)
+{
+    return Picture::builtIn(100)->pixel(x, y) & 0xFFFFFF;
+}
+
+}
+
+TEST(WindowThreads, ShowsTheFrameInHostsOfEveryDepthAndFollowsTheHand)
+{
+    for (int depth : {24, 32}) {
+        VirtualScreen screen(depth);
+        ASSERT_TRUE(screen.works());
+        SmallEditor editor;
+        editor.open(screen.hostWindow());
+        EXPECT_TRUE(soon([&] { return screen.pixel(250, 60) == colourOfPanel(250, 60); })) << depth;
+
+        screen.point(30, 40);
+        screen.press();
+        screen.point(30, -60);    // out of the frame, and still held
+        screen.release();
+        EXPECT_TRUE(soon([&] { return editor.value == 0.5f; })) << editor.value;
+
+        screen.click(30, 40, 5);    // a notch towards the hand
+        EXPECT_TRUE(soon([&] { return editor.value == 0.49f; })) << editor.value;
+        int before = editor.idles;
+        EXPECT_TRUE(soon([&] { return editor.idles > before + 10; }));
+    }
+}
+
+TEST(WindowThreads, MenusReachBeyondTheFrameAndGiveWayWhenTheHostCloses)
+{
+    VirtualScreen screen;
+    ASSERT_TRUE(screen.works());
+    SmallEditor editor;
+    editor.open(screen.hostWindow());
+    ASSERT_TRUE(soon([&] { return screen.pixel(250, 60) == colourOfPanel(250, 60); }));
+
+    uint32_t panel = screen.pixel(160, 30);
+    screen.click(160, 30);
+    ASSERT_TRUE(soon([&] { return screen.pixel(160, 30) != panel; }));
+    screen.click(170, 45);    // the second entry
+    EXPECT_TRUE(soon([&] { return editor.choices == 1; }));
+    EXPECT_EQ(editor.content->menu.getLastResult(), 1);
+
+    screen.click(160, 30);
+    ASSERT_TRUE(soon([&] { return editor.content->menuIsUp.load(); }));
+    editor.close();
+    EXPECT_EQ(editor.choices, 1);
+}
+
+TEST(WindowThreads, KeysGoToWhoCapturesThemAndTheFocusGoesBack)
+{
+    VirtualScreen screen;
+    ASSERT_TRUE(screen.works());
+    SmallEditor editor;
+    editor.open(screen.hostWindow());
+    ASSERT_TRUE(soon([&] { return screen.pixel(250, 60) == colourOfPanel(250, 60); }));
+
+    constexpr int a = 38, enter = 36, leftShift = 50;    // key codes of a common keyboard
+    const uint32_t before = screen.focus();
+    std::atomic<int> keys = 0, last = 0;
+    editor.content->captureKeys([&](int key) {
+        last = key;
+        ++keys;
+    });
+    ASSERT_TRUE(soon([&] { return screen.focus() != before; }));
+    screen.key(a);
+    EXPECT_TRUE(soon([&] { return last == 'a'; }));
+    screen.key(leftShift);
+    screen.key(enter);
+    EXPECT_TRUE(soon([&] { return last == 13; }));
+    EXPECT_EQ(keys, 2);
+
+    editor.content->captureKeys({});
+    EXPECT_TRUE(soon([&] { return screen.focus() == before; }));
+}
+
+TEST(WindowThreads, SurvivesAHostThatDestroysItsWindowFirst)
+{
+    VirtualScreen screen;
+    ASSERT_TRUE(screen.works());
+    SmallEditor editor;
+    editor.open(screen.hostWindow());
+    ASSERT_TRUE(soon([&] { return editor.idles > 2; }));
+    screen.closeHost();
+    int before = editor.idles;
+    EXPECT_TRUE(soon([&] { return editor.idles > before + 2; }));
+    editor.close();
+}
+
+TEST(WindowThreads, OpensAndClosesWhileOthersMoveTheViews)
+{
+    VirtualScreen screen;
+    ASSERT_TRUE(screen.works());
+    SmallEditor editor;
+    for (int round = 0; round < 50; ++round) {
+        editor.open(screen.hostWindow());
+        std::thread refresh([&] {
+            for (int i = 0; i < 200; ++i) {
+                editor.knob->setValue(float(i % 11) / 10);
+                editor.knob->setViewSize({10.0 + i % 3, 10, 66, 66});
+            }
+        });
+        screen.click(30, 40);
+        screen.click(160, 30);
+        refresh.join();
+        editor.close();
+    }
+    EXPECT_EQ(editor.getFrame(), nullptr);
+}
