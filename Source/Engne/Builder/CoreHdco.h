@@ -1,0 +1,17 @@
+#pragma once
+
+#include "CoreRcsv.h"
+
+// Gathers named data in one archive file while a model is built. The first item creates the file, in place of
+// an older one; each other is added to it at once, so nothing is lost when the work is broken off. A write
+// that fails is logged.
+class CoreHdco : public DataCollector {
+public:
+    explicit CoreHdco(CoreAnsx path) : path(std::move(path)) {}
+
+    void addit(const CoreAnsx& name, long length, const char* data) override;
+
+private:
+    const CoreAnsx path;
+    bool written = false;
+};
