@@ -1,0 +1,40 @@
+#include "CoreRout.h"
+
+#include <algorithm>
+
+namespace {
+
+template <class T>
+CoreArrb<T> filled(unsigned count, const T& value)
+{
+    CoreArrb<T> table(count);
+    std::fill(table.begin(), table.end(), value);
+    table[-1] = value;
+    return table;
+}
+
+CoreRout::Slots chainZeroInFirstOf(int rows, int controls)
+{
+    auto slots = filled(rows, filled<short>(controls, -1));
+    slots[0] = filled<short>(controls, 0);
+    return slots;
+}
+
+}
+
+void CoreRout::init_()
+{
+    sliderRoutes = chainZeroInFirstOf(sliderRows, sliders);
+    buttonRoutes = chainZeroInFirstOf(buttonRows, buttons);
+    meterRoutes = chainZeroInFirstOf(meterRows, meters);
+    sliderSlots = buttonSlots = meterSlots = 1;
+
+    alternativeRoute = routeGroup = filled<short>(sliders, -1);
+    displacement = alternativeDisplacement = inputDisplacement = filled<short>(sliders, 0);
+    broadcast = filled(sliders, false);
+    mixSlaves = filled(sliders, filled<short>(mixSlavesEach, -1));
+
+    buttonDisplacement = filled<short>(buttons, 0);
+    buttonBroadcast = filled(buttons, false);
+    meterFollower = filled<short>(meters, -1);
+}
