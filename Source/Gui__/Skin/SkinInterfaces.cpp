@@ -1,0 +1,31 @@
+#include "CoreButl.h"
+#include "SkinSections.h"
+
+#include <map>
+
+// Sliders with an order come first, by that text, then the others by number.
+void readInterfaces(SkinElement skin, CoreSkel& panel)
+{
+    const SkinElement section = skin["IFACES"];
+    if (!section)
+        return;
+
+    std::multimap<CoreAnsx, CoreIflc> sorted;
+    for (int slider = 0; slider < CoreIfmp::count; ++slider) {
+        const SkinElement element = section[CoreAnsx("IFACE") + (slider + 1)];
+        const CoreAnsx order = element.text("ORDER");
+        const CoreAnsx key =
+            order == "" ? "Z" + CoreButl::lpad_(slider + 1, 20, '0') : "A" + CoreButl::lpad_(order, 20, '0');
+        sorted.insert(
+            {key,
+             {slider, element.text("IFACENAME"), element.number("DEFAULTVALUE", CoreIflc().defaultValue)}});
+    }
+
+    CoreIfmp& map = *panel.interfaces;
+    map.present = true;
+    int position = 0;
+    for (auto& [key, parameter] : sorted) {
+        map.positions[parameter.index] = position;
+        map.byPosition[position++] = std::move(parameter);
+    }
+}

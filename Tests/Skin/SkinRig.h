@@ -1,0 +1,23 @@
+#pragma once
+
+#include "CoreSkin.h"
+#include "Files.h"
+#include "TemporaryFolder.h"
+
+inline const auto pool = std::make_shared<CorePool>();
+
+// Reads a skin file with these sections.
+struct SkinOf {
+    explicit SkinOf(const std::string& sections)
+        : folder(), written(replaceFile(folder / "ROM.XML", "<SKIN>" + sections + "</SKIN>")),
+          skin(pool, folder.path.string())
+    {
+    }
+
+    const CoreSkel& panel() const { return *skin.getsk(); }
+    CoreSkmd::CoreSkmo& model() const { return *panel().model; }
+
+    TemporaryFolder folder;
+    bool written;
+    CoreSkin skin;
+};
