@@ -1,5 +1,7 @@
 #include "CoreDlls.h"
 
+#include "CoreLog_.h"
+
 #include <mutex>
 
 namespace {
@@ -25,18 +27,26 @@ const char* nameOf(int entry)
 }
 
 CoreDlls::CoreDlls(const char* bytes, int size, const CoreSptr<CoreDlmg>& manager)
-    : image(bytes, size), link(manager ? manager->link : nullptr)
+    : image(bytes, size), manager(manager ? manager : std::make_shared<CoreDlmg>())
 {
-    if (link)
-        remote = link->setsd(bytes, size);
+    if (this->manager->link && this->manager->link->iscst())
+        remote = this->manager->link->setsd(bytes, size);
     else
-        local = std::make_unique<CoreDll_>(image);
+        linkHere();
 }
 
 CoreDlls::~CoreDlls()
 {
     if (remote >= 0)
-        link->release(remote);
+        manager->link->release(remote);
+}
+
+void CoreDlls::linkHere()
+{
+    const auto code = manager->keys.verified(image);
+    if (!code)
+        CoreLog_::loger("Code module refused: no key of MODULEKEYS fits its signature", 1);
+    local = std::make_unique<CoreDll_>(code.value_or(""));
 }
 
 bool CoreDlls::getpd(int entry)
@@ -44,52 +54,54 @@ bool CoreDlls::getpd(int entry)
     if (!nameOf(entry))
         return false;
     std::lock_guard hold(lock);
-    addresses[entry] = nullptr;
-    if (remote >= 0 && link->binds(remote, entry))
+    if (remote >= 0 && manager->link->binds(remote, entry))
         return true;
     if (!local)
-        local = std::make_unique<CoreDll_>(image);
-    addresses[entry] = local->getpa(nameOf(entry));
-    return addresses[entry] != nullptr;
+        linkHere();
+    return addresses[entry] = local->getpa(nameOf(entry));
 }
 
 void* CoreDlls::getps(int entry) const
 {
-    return nameOf(entry) ? addresses[entry] : nullptr;
+    return nameOf(entry) ? addresses[entry].load() : nullptr;
 }
 
 long CoreDlls::newi4()
 {
-    std::lock_guard hold(lock);
-    if (isRemote(newInstance))
-        return link->newi4(remote);
+    if (isRemote(newInstance)) {
+        std::lock_guard hold(lock);
+        return manager->link->newi4(remote);
+    }
     const auto call = entryAs<void*()>(newInstance);
     return call ? reinterpret_cast<long>(call()) : 0;
 }
 
 void CoreDlls::deli4(long instance)
 {
-    std::lock_guard hold(lock);
-    if (isRemote(deleteInstance))
-        link->deli4(remote, instance);
-    else if (const auto call = entryAs<void(void*)>(deleteInstance))
+    if (isRemote(deleteInstance)) {
+        std::lock_guard hold(lock);
+        manager->link->deli4(remote, instance);
+    } else if (const auto call = entryAs<void(void*)>(deleteInstance)) {
         call(reinterpret_cast<void*>(instance));
+    }
 }
 
 int CoreDlls::versn()
 {
-    std::lock_guard hold(lock);
-    if (isRemote(version))
-        return link->versn(remote);
+    if (isRemote(version)) {
+        std::lock_guard hold(lock);
+        return manager->link->versn(remote);
+    }
     const auto call = entryAs<int()>(version);
     return call ? call() : 0;
 }
 
 int CoreDlls::loai4(long instance, const int (&setup)[4], const char* bytes, int size)
 {
-    std::lock_guard hold(lock);
-    if (isRemote(loadModel))
-        return link->sdilo(remote, instance, setup, bytes, size);
+    if (isRemote(loadModel)) {
+        std::lock_guard hold(lock);
+        return manager->link->sdilo(remote, instance, setup, bytes, size);
+    }
     const auto call = entryAs<int(void*, int, int, int, int, const char*, int)>(loadModel);
     return call ? call(reinterpret_cast<void*>(instance), setup[0], setup[1], setup[2], setup[3], bytes, size)
                 : 0;
@@ -97,9 +109,10 @@ int CoreDlls::loai4(long instance, const int (&setup)[4], const char* bytes, int
 
 int CoreDlls::prdi4(long instance, const float* input, int inputs, float* output, int outputs)
 {
-    std::lock_guard hold(lock);
-    if (isRemote(predict))
-        return link->sdipr(remote, instance, input, inputs, output, outputs);
+    if (isRemote(predict)) {
+        std::lock_guard hold(lock);
+        return manager->link->sdipr(remote, instance, input, inputs, output, outputs);
+    }
     const auto call = entryAs<int(void*, const float*, int, float*, int)>(predict);
     return call ? call(reinterpret_cast<void*>(instance), input, inputs, output, outputs) : 0;
 }

@@ -3,7 +3,11 @@
 #include "CoreFsys.h"
 #include "ServerLink.h"
 
-// A file system whose files lie with the server when there is a link to one, and here otherwise.
+#include <mutex>
+#include <unordered_map>
+
+// A file system whose files lie with the server while there is a link to one, and here otherwise. It keeps
+// what it has fetched: an archive is opened for each of its items.
 class CoreFsyt : public CoreFsys {
 public:
     CoreFsyt(CoreSptr<CorePool> pool, CoreAnsx dataFolder, CoreSptr<ServerLink> link)
@@ -14,12 +18,22 @@ public:
 protected:
     CoreSptr<CoreVfle> openFile(const CoreAnsx& path) override
     {
-        if (!link)
+        if (!link || !link->iscst())
             return CoreFsys::openFile(path);
+
+        std::lock_guard hold(fetching);    // so that nobody fetches a file that is on its way
+        const auto kept = fetched.find(path.str());
+        if (kept != fetched.end())
+            return std::make_shared<CoreVfle>(kept->second);
         std::string content;
-        return link->getfc(path, content) ? std::make_shared<CoreVfle>(std::move(content)) : nullptr;
+        if (!link->getfc(path, content))
+            return {};
+        const CoreVfle& file = fetched.emplace(path.str(), std::move(content)).first->second;
+        return std::make_shared<CoreVfle>(file);    // with a position of its own
     }
 
 private:
     const CoreSptr<ServerLink> link;
+    CoreSmph fetching;
+    std::unordered_map<std::string, CoreVfle> fetched;
 };

@@ -4,12 +4,13 @@
 
 #include <string>
 
-// The engine proxy as file trees and code modules see it. The engine's front hands one in; without it all
-// stays local.
+// A connection to an engine elsewhere, as file trees and code modules see it. Without one, or while it isn't
+// linked, all stays local. No operation throws: what fails answers 0 or false.
 class ServerLink {
 public:
     virtual ~ServerLink() = default;
 
+    virtual bool iscst() const = 0;                                        // is it linked?
     virtual bool getfc(const CoreAnsx& path, std::string& content) = 0;    // a whole file of the server
 
     // Code modules that run there. An instance is a handle that only the server can read.

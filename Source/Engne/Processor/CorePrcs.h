@@ -4,8 +4,8 @@
 #include "BypassPath.h"
 #include "ControlGain.h"
 #include "CoreArrt.h"
+#include "CoreBnst.h"
 #include "CoreCubr.h"
-#include "CoreDlls.h"
 #include "CoreKrx7.h"
 #include "CoreProg.h"
 #include "CoreTevn.h"
@@ -45,13 +45,8 @@ public:
         CoreSptr<CoreBlnk> blink;
         CoreSptr<CorePlel> elements;
         CoreSptr<CoreVcsy> syncSlots;
-        CoreSptr<CoreDlmg> modules;
     };
-    // What a property addresses: a unit, a control, a section, a slot; and a part of that.
-    struct CoreBnst {
-        int index = 0;
-        int subindex = -1;
-    };
+    using CoreBnst = ::CoreBnst;
 
     // Builds all that blocks need. It doesn't throw: what fails leaves a processor that is broken, and
     // answers and changes nothing.

@@ -261,6 +261,12 @@ bool CoreSckt::awaits()
     return arrived.start < arrived.end || refill(Deadline(link ? limits.message : 0), limits.message);
 }
 
+bool CoreSckt::arrives() const
+{
+    const auto socket = held();
+    return socket && (arrived.start < arrived.end || socket->readable());
+}
+
 int CoreSckt::recve()
 {
     if (!ready())

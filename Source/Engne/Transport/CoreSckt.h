@@ -57,7 +57,8 @@ public:
     void lsetb(int capacity);
 
     bool awaits();    // until a message begins; false when the limit has passed or the socket is closed
-    int recve();      // a message's first length; 0 when the socket is not ready, -1 when none came
+    bool arrives() const;    // has something come, or has the peer left? It never waits
+    int recve();             // a message's first length; 0 when the socket is not ready, -1 when none came
     // Exactly count bytes. For a count of 0 as many as the peer announces; more than the capacity closes the
     // socket.
     int recve(char* bytes, int count, int capacity = 0);

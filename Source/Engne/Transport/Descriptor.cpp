@@ -37,6 +37,12 @@ int Descriptor::waits(short events, const Deadline& deadline) const
     return 0;
 }
 
+bool Descriptor::readable() const
+{
+    pollfd asked = {number, POLLIN, 0};
+    return ::poll(&asked, 1, 0) > 0;
+}
+
 void Descriptor::limitReads(int milliseconds)
 {
     if (milliseconds == readLimit)

@@ -16,6 +16,8 @@ public:
     void wake() const;    // for good: whoever waits on it returns, and whoever comes later does not wait
     int waits(short events, const Deadline& deadline) const;    // poll's answer, 0 when the time is up
 
+    bool readable() const;    // now? The end of a connection can be read, too
+
     bool connects(const sockaddr* address, socklen_t length, int milliseconds) const;
     bool sends(const char* bytes, int count, const Deadline& deadline) const;
     // Some bytes of a stream: their count, 0 when the time is up, -1 when the connection is over. A read

@@ -1,0 +1,86 @@
+#include "CorePtlc.h"
+
+#include <limits>
+
+namespace {
+
+using enum CoreTrsp::Type;
+
+constexpr int largeLimit = 64 * 1024 * 1024;    // for state chunks, code images and model data
+
+CoreTrsp message(const CoreSptr<CorePool>& pool, std::initializer_list<short> slots,
+                 int limit = CoreTrsp::usualLimit)
+{
+    CoreTrsp made(pool, limit);
+    for (const short type : slots)
+        made.addty(type);
+    return made;
+}
+
+CoreTrsp property(const CoreSptr<CorePool>& pool, short type)
+{
+    return message(pool, {ints, type, bools, ints, ints, shorts});
+}
+
+CoreTrsp table(const CoreSptr<CorePool>& pool, short type)
+{
+    return message(pool, {ints, ints, shorts, bools, type, ints, ints});
+}
+
+}
+
+CorePtlc::CorePtlc(const CoreSptr<CorePool>& pool)
+    : pool(pool), header(message(pool, {shorts})), acknowledgement(message(pool, {ints})),
+      properties{property(pool, CoreTrsp::text), property(pool, ints),  property(pool, bools),
+                 property(pool, shorts),         property(pool, ints),    // longs cross as 32 bits
+                 property(pool, doubles),        property(pool, bools), property(pool, longs)},
+      block(message(pool,
+                    {ints, bools, shorts, doubles, bools, shorts, shorts, floats, floats, floats, floats})),
+      chunk(message(pool, {ints, bytes, bools}, largeLimit)),
+      registration(message(pool, {ints, CoreTrsp::text, CoreTrsp::text})),
+      propertyTables{table(pool, ints), table(pool, bools), table(pool, doubles), table(pool, shorts)},
+      image(message(pool, {ints, bytes}, largeLimit)),
+      model(message(pool, {ints, longs, ints, ints, ints, ints, bytes, ints}, largeLimit)),
+      prediction(message(pool, {ints, longs, floats, ints, floats, ints, bools}, largeLimit)),
+      fileRequest(message(pool, {CoreTrsp::text, ints, bytes}))
+{
+}
+
+CoreTrsp CorePtlc::fileAnswer() const
+{
+    return message(pool, {CoreTrsp::text, ints, bytes}, std::numeric_limits<int>::max());
+}
+
+std::optional<CorePtlc::Call> CorePtlc::receives(Value type)
+{
+    CoreTrsp& body = properties[type];
+    if (!body.recve(*socket))
+        return {};
+    Call call;
+    bool paired = false;
+    body.getvl(PropertySlot::id, call.id);
+    body.getvl(PropertySlot::chain, call.chain);
+    body.getvl(PropertySlot::paired, paired);
+    if (paired) {
+        CoreBnst& pair = call.pair.emplace(-1, -1);
+        body.getvl(PropertySlot::index, pair.index);
+        body.getvl(PropertySlot::subindex, pair.subindex);
+    }
+    return call;
+}
+
+void CorePtlc::answers(const CoreTrsp& body, bool served)
+{
+    body.send_(*socket);
+    acknowledges(served);
+}
+
+void CorePtlc::acknowledges(bool served)
+{
+    if (served) {
+        acknowledgement.setak(*socket);
+    } else {
+        acknowledgement.setvl(0, 0);
+        acknowledgement.sendf(*socket);
+    }
+}

@@ -1,0 +1,132 @@
+#pragma once
+
+#include "CoreAnsx.h"
+#include "CoreArrt.h"
+#include "CoreBnst.h"
+#include "CoreSmph.h"
+#include "CoreTrsp.h"
+
+#include <array>
+#include <optional>
+
+// One channel between an engine and a server: its socket, and the messages that both ends exchange over it.
+// They are made once and used for every exchange. The client holds three channels, the server one for each
+// connection.
+//
+// A request is a header with its code, then a body. A read is answered by the same body with the value in it
+// and an acknowledgement, a write by the acknowledgement alone.
+struct CorePtlc {
+    // The codes that need no engine; EngineLink.cpp has those of single properties, CoreDdstServer.cpp those
+    // of an engine.
+    enum Code : short {
+        bind = 0,
+        enlist = 1,
+        enlistWithConsole = 2,
+        leave = 3,
+        processBlock = 1000,
+        writeChunk = 1014,
+        readChunk = 1015,
+        fetchFile = 1016,
+        sendImage = 7000,
+        loadModel = 7011,
+        predict = 7012
+    };
+
+    explicit CorePtlc(const CoreSptr<CorePool>& pool);
+
+    CoreSptr<CoreSckt> socket;
+    CoreSmph lock;    // the client holds it from a request to the end of the answer
+    const CoreSptr<CorePool> pool;
+
+    CoreTrsp header;
+    CoreTrsp acknowledgement;
+
+    // The bodies of property calls: one for each type of value.
+    enum Value : short { text, whole, flag, small, large, number, trigger, wide, values };
+    struct PropertySlot {
+        enum { id, value, paired, index, subindex, chain };
+    };
+    std::array<CoreTrsp, values> properties;
+
+    struct BlockSlot {
+        enum { frames, replacing, level, tempo, doubles, channels, hostChannels, samples };
+    };
+    CoreTrsp block;
+
+    struct ChunkSlot {
+        enum { size, bytes, option };
+    };
+    CoreTrsp chunk;
+
+    struct RegistrationSlot {
+        enum { instance, folder, name };
+    };
+    CoreTrsp registration;
+
+    // Many reads of one property. The tables hold values as wide as their type: int, bool, double, short.
+    struct TableSlot {
+        enum { id, count, chain, requested, values, indexes, subindexes };
+    };
+    enum Table : short { wholes, flags, numbers, smalls, tables };
+    std::array<CoreTrsp, tables> propertyTables;
+
+    struct ImageSlot {
+        enum { size, bytes };
+    };
+    CoreTrsp image;
+
+    struct ModelSlot {
+        enum { module, instance, setup, bytes = setup + 4, size };
+    };
+    CoreTrsp model;
+
+    struct PredictionSlot {
+        enum { module, instance, input, inputs, output, outputs, result };
+    };
+    CoreTrsp prediction;
+
+    // A file can be of any size, so the message that carries it lives no longer than it is needed. The one
+    // that asks for it has the usual limit.
+    struct FileSlot {
+        enum { path, size, bytes };
+    };
+    CoreTrsp fileRequest;
+    CoreTrsp fileAnswer() const;
+
+    // For the server: what the client asks, and the answer.
+
+    struct Call {    // of a property
+        int id = 0;
+        std::optional<CoreBnst> pair;
+        short chain = 0;
+        const CoreBnst* context() const { return pair ? &*pair : nullptr; }
+    };
+    std::optional<Call> receives(Value type);    // nothing when no whole body came
+    template <class T>
+    T received(Value type) const
+    {
+        T value{};
+        properties[type].getvl(PropertySlot::value, value);
+        return value;
+    }
+    template <class T>
+    void answers(Value type, const T& value, bool served = true)
+    {
+        properties[type].setvl(PropertySlot::value, value);
+        answers(properties[type], served);
+    }
+    void answers(const CoreTrsp& body, bool served = true);
+    void acknowledges(bool served = true);    // a client reports what wasn't as failed
+
+    // Any number of elements, also none.
+    static std::string_view bytesOf(const CoreTrsp& message, int slot)
+    {
+        return {message.getrf(slot), static_cast<size_t>(message.length(slot))};
+    }
+    static void fill(CoreTrsp& message, int slot, const void* elements, int count)
+    {
+        message.resze(slot, count);
+        if (count > 0)
+            message.setvl(slot, elements, count);
+    }
+};

@@ -1,0 +1,685 @@
+#include "EngineLink.h"
+
+#include "CoreLog_.h"
+#include "TableColumn.h"
+
+#include <algorithm>
+#include <mutex>
+#include <span>
+
+namespace {
+
+constexpr int patience = 5000;    // milliseconds until a peer that doesn't answer is asked whether it lives
+constexpr int blockPatience = 1000;    // the host's audio thread waits
+constexpr size_t mostLate = 1000;
+
+// From this version on a server knows of others that may serve a client better.
+constexpr const char* sCversionbroadcasting = "1.4.379";
+
+// Properties that the server itself serves, each under a code of its own.
+struct Service {
+    int id;
+    short code;
+};
+constexpr Service boolReads[] = {
+    {367, 7},    {385, 16},   {386, 17},   {387, 18},   {388, 19},   {389, 20},   {390, 21},
+    {402, 24},   {406, 29},   {411, 32},   {435, 34},   {436, 35},   {437, 36},   {448, 5002},
+    {456, 5013}, {472, 5043}, {474, 5046}, {492, 6006}, {500, 7001}, {501, 7002},
+};
+constexpr Service boolWrites[] = {{474, 5047}};
+constexpr Service intReads[] = {
+    {362, 4},    {363, 5},    {364, 6},    {365, 9},    {376, 10},   {377, 11},   {380, 13},   {381, 14},
+    {382, 15},   {395, 23},   {404, 25},   {447, 5001}, {449, 5004}, {451, 5008}, {454, 5011}, {455, 5012},
+    {457, 5015}, {458, 5017}, {459, 5019}, {460, 5022}, {464, 5027}, {465, 5029}, {467, 5033}, {468, 5039},
+    {469, 5038}, {470, 5040}, {473, 5044}, {475, 5048}, {476, 5050}, {489, 6003}, {504, 7008},
+};
+constexpr Service intWrites[] = {
+    {405, 28},   {449, 5003}, {451, 5007}, {452, 5009}, {453, 5010}, {457, 5014}, {458, 5016}, {459, 5018},
+    {464, 5028}, {465, 5030}, {467, 5034}, {468, 5037}, {473, 5045}, {476, 5049}, {489, 6005},
+};
+constexpr Service textReads[] = {
+    {366, 8},    {378, 12},   {393, 22},   {404, 26},   {409, 30},   {446, 5000}, {450, 5006},
+    {466, 5031}, {467, 5035}, {471, 5042}, {477, 5051}, {487, 6000}, {488, 6002},
+};
+constexpr Service textWrites[] = {
+    {404, 27}, {409, 31}, {450, 5005}, {466, 5032}, {467, 5036}, {471, 5041}, {487, 6001}, {488, 6004},
+};
+constexpr Service doubleReads[] = {{413, 33}, {461, 5021}, {462, 5023}, {463, 5025}};
+constexpr Service doubleWrites[] = {{461, 5020}, {462, 5024}, {463, 5026}};
+
+template <class Sample>
+void add(const char* answer, int count, void* output)
+{
+    const auto* from = reinterpret_cast<const Sample*>(answer);
+    auto* to = static_cast<Sample*>(output);
+    std::transform(from, from + count, to, to, std::plus());
+}
+
+// File trees and modules take a failure for an answer.
+template <class Work>
+auto attempt(Work work, decltype(work()) failed)
+{
+    try {
+        return work();
+    } catch (const CoreAnsx&) {
+        return failed;
+    }
+}
+
+}
+
+// How calls of one type travel, and the error when they aren't acknowledged.
+struct EngineLink::Call {
+    short code;    // for an engine
+    CorePtlc::Value type;
+    const char* name;
+    std::span<const Service> services = {};
+
+    short codeOf(int id) const
+    {
+        const auto service = std::ranges::find(services, id, &Service::id);
+        return service == services.end() ? code : service->code;
+    }
+};
+
+// A request and its answer. The channel and its messages belong to it until it goes.
+class EngineLink::Exchange {
+public:
+    Exchange(EngineLink& link, Channel which)
+        : link(link), which(which), hold(link.channels[which].lock), channel(link.channels[which])
+    {
+        while (owed() && socket().arrives() && link.late.front()->recve(socket()))
+            link.late.erase(link.late.begin());
+    }
+
+    bool owed() const { return which == blocks && !link.late.empty(); }
+
+    bool asks(short code, const CoreTrsp& body)
+    {
+        if (!socket().ready())
+            return false;
+        channel.header.setvl(0, code);
+        channel.header.send_(socket());
+        return body.sendf(socket());
+    }
+
+    bool hears(CoreTrsp& answer, bool acknowledged = true)
+    {
+        if (awaits())
+            return answer.recve(socket());
+        owe(answer);
+        if (acknowledged)
+            owe(channel.acknowledgement);
+        return false;
+    }
+
+    void confirms(const char* call)
+    {
+        if (!owed() && awaits())
+            channel.acknowledgement.getak(socket(), call);
+        else if (!socket().ready() || link.late.size() >= mostLate)
+            throw CoreAnsx(call);
+        else
+            owe(channel.acknowledgement);
+    }
+
+private:
+    CoreSckt& socket() { return *channel.socket; }
+
+    // Until an answer begins. Without one the channel of the blocks is late, and the others are lost.
+    bool awaits()
+    {
+        while (!socket().awaits()) {
+            if (!socket().ready() || (which == blocks && !link.fixedLimit))
+                return false;
+            if (link.fixedLimit || !link.connection(link.server, patience)) {
+                CoreLog_::loger("The engine's server doesn't answer any more", 1);
+                link.closeAll();
+                return false;
+            }
+        }
+        return true;
+    }
+
+    void owe(CoreTrsp& answer)
+    {
+        if (socket().ready())
+            link.late.push_back(&answer);
+    }
+
+    EngineLink& link;
+    const Channel which;
+    const std::lock_guard<CoreSmph> hold;
+
+public:
+    CorePtlc& channel;
+};
+
+EngineLink::EngineLink(const CoreSptr<CorePool>& pool, int limitMilliseconds)
+    : fixedLimit(limitMilliseconds), channels{CorePtlc(pool), CorePtlc(pool), CorePtlc(pool)}
+{
+    for (CorePtlc& channel : channels)
+        channel.socket = std::make_shared<CoreSckt>(CoreSckt::tcp);    // not open yet
+    late.reserve(mostLate);
+}
+
+EngineLink::~EngineLink()
+{
+    stopc();
+}
+
+// Starting and stopping
+
+EngineLink::Server EngineLink::serverAt(const CoreAnsx& address, int port)
+{
+    const int kind = CoreSckt::trsla(address);
+    const CoreAnsx name = address.Trim();
+    if (kind == CoreSckt::local)
+        return {kind, name, port};
+    const bool here = name == "" || name == "0" || name == "0.0.0.0";
+    return {kind, here ? CoreAnsx("127.0.0.1") : CoreSckl::gethi(name), port};
+}
+
+std::unique_ptr<CoreSckt> EngineLink::connection(const Server& to, int messageLimit) const
+{
+    auto socket = std::make_unique<CoreSckt>(to.kind);
+    socket->limits.message = messageLimit;
+    if (messageLimit == blockPatience)
+        socket->limits.stalled = blockPatience;
+    if (fixedLimit)
+        socket->limits = {fixedLimit, fixedLimit, fixedLimit};
+    const bool greeted =
+        socket->open_(0) && socket->cnnct(to.port, to.address) && socket->msend() && socket->mrcve();
+    return greeted ? std::move(socket) : nullptr;
+}
+
+bool EngineLink::connect(const Server& to)
+{
+    const AllChannels hold(channels);
+    server = to;
+    late.clear();
+    bool complete = true;
+    for (CorePtlc& channel : channels) {
+        CoreSptr<CoreSckt> socket = connection(to, &channel == &channels[blocks] ? blockPatience : patience);
+        complete = complete && socket;
+        channel.socket = socket ? socket : std::make_shared<CoreSckt>(to.kind);
+    }
+    return complete;
+}
+
+void EngineLink::setName(const CoreAnsx& address, int port)
+{
+    std::lock_guard hold(naming);
+    started = address + ":" + CoreAnsx(port);
+}
+
+CoreAnsx EngineLink::getsd() const
+{
+    std::lock_guard hold(naming);
+    return linked ? started : "0";
+}
+
+bool EngineLink::strtc(const CoreAnsx& address, int port)
+{
+    linked = false;
+    setName(address, port);
+    return linked = connect(serverAt(address, port));
+}
+
+bool EngineLink::strte(const CoreAnsx& address, int port, const CoreAnsx& setupFolder,
+                       const CoreAnsx& setupName, bool withConsole)
+{
+    linked = false;
+    setName(address, port);
+    const Server first = serverAt(address, port);
+    const auto serves = [&] { return enlist(setupFolder, setupName, withConsole); };
+    if (!connect(first) || !serves())
+        return false;
+
+    if (const auto other = otherServer()) {
+        stopn();
+        if (!(connect(*other) || connect(first)) || !serves())
+            return false;
+    }
+    return linked = true;
+}
+
+// Has the server make an instance, and binds the link to it.
+bool EngineLink::enlist(const CoreAnsx& setupFolder, const CoreAnsx& setupName, bool withConsole)
+{
+    using Slot = CorePtlc::RegistrationSlot;
+    int instance = 0;
+    {
+        Exchange exchange(*this, general);
+        CoreTrsp& registration = exchange.channel.registration;
+        registration.setvl(Slot::folder, setupFolder);
+        registration.setvl(Slot::name, setupName);
+        if (!exchange.asks(withConsole ? CorePtlc::enlistWithConsole : CorePtlc::enlist, registration) ||
+            !exchange.hears(registration, false))
+            return false;
+        registration.getvl(Slot::instance, instance);
+    }
+    bind(instance);
+    return true;
+}
+
+void EngineLink::bind(int instance)
+{
+    for (const Channel which : {general, blocks, batch}) {
+        Exchange exchange(*this, which);
+        CoreTrsp& registration = exchange.channel.registration;
+        registration.setvl(CorePtlc::RegistrationSlot::instance, instance);
+        exchange.asks(CorePtlc::bind, registration);
+    }
+}
+
+// Where the server would rather have its client.
+std::optional<EngineLink::Server> EngineLink::otherServer()
+{
+    return attempt(
+        [&]() -> std::optional<Server> {
+            if (getbs(366) < sCversionbroadcasting)    // compared as text
+                return {};
+            const int port = getbi(489);
+            if (port <= 0)
+                return {};
+            return Server{CoreSckt::tcp, CoreSckl::gethi(getbs(488)), port};
+        },
+        std::nullopt);
+}
+
+void EngineLink::stopc()
+{
+    if (!linked)
+        return;
+    linked = false;
+    const AllChannels hold(channels);
+    stopn();
+}
+
+void EngineLink::stopn()
+{
+    for (CorePtlc& channel : channels) {
+        channel.header.setvl(0, short{CorePtlc::leave});
+        channel.header.sendf(*channel.socket);
+    }
+}
+
+void EngineLink::closeAll()
+{
+    for (CorePtlc& channel : channels)
+        channel.socket->close();
+}
+
+// Properties
+
+EngineLink::Channel EngineLink::getps(int id)
+{
+    switch (id) {
+    case 226:    // runs a batch, which can take long
+        return batch;
+    case 156:    // automation and notes, which hosts send from their audio thread
+    case 186:
+    case 235:
+        return blocks;
+    default:
+        return general;
+    }
+}
+
+CoreTrsp& EngineLink::address(CorePtlc& channel, CorePtlc::Value type, int id, const CoreBnst* context,
+                              short chain)
+{
+    using Slot = CorePtlc::PropertySlot;
+    CoreTrsp& body = channel.properties[type];
+    body.setvl(Slot::id, id);
+    body.setvl(Slot::paired, context != nullptr);
+    if (context) {
+        body.setvl(Slot::index, context->index);
+        body.setvl(Slot::subindex, context->subindex);
+    }
+    body.setvl(Slot::chain, chain);
+    return body;
+}
+
+template <class T>
+T EngineLink::read(const Call& call, int id, const CoreBnst* context, short chain, T value)
+{
+    Exchange exchange(*this, getps(id));
+    CoreTrsp& body = address(exchange.channel, call.type, id, context, chain);
+    if (exchange.owed() || !exchange.asks(call.codeOf(id), body) || !exchange.hears(body))
+        return value;
+    body.getvl(CorePtlc::PropertySlot::value, value);
+    exchange.confirms(call.name);
+    return value;
+}
+
+template <class T>
+void EngineLink::write(const Call& call, int id, const T& value, const CoreBnst* context, short chain)
+{
+    Exchange exchange(*this, getps(id));
+    CoreTrsp& body = address(exchange.channel, call.type, id, context, chain);
+    body.setvl(CorePtlc::PropertySlot::value, value);
+    exchange.asks(call.codeOf(id), body);
+    exchange.confirms(call.name);
+}
+
+bool EngineLink::getbb(int id, const CoreBnst* context, short chain)
+{
+    static constexpr Call call{1001, CorePtlc::flag, "getbb", boolReads};
+    return id == 398 || read(call, id, context, chain, false);    // 398: is there a server?
+}
+
+void EngineLink::setbb(int id, bool value, const CoreBnst* context, short chain)
+{
+    static constexpr Call call{1002, CorePtlc::flag, "setbb", boolWrites};
+    write(call, id, value, context, chain);
+}
+
+double EngineLink::getbd(int id, const CoreBnst* context, short chain)
+{
+    static constexpr Call call{1003, CorePtlc::number, "getbd", doubleReads};
+    return read(call, id, context, chain, 0.0);
+}
+
+void EngineLink::setbd(int id, double value, const CoreBnst* context, short chain)
+{
+    static constexpr Call call{1004, CorePtlc::number, "setbd", doubleWrites};
+    write(call, id, value, context, chain);
+}
+
+long EngineLink::getbl(int id, const CoreBnst* context, short chain)
+{
+    static constexpr Call call{1005, CorePtlc::large, "getbl"};
+    return read(call, id, context, chain, 0L);
+}
+
+void EngineLink::setbl(int id, long value, const CoreBnst* context, short chain)
+{
+    static constexpr Call call{1006, CorePtlc::large, "setbl"};
+    write(call, id, value, context, chain);
+}
+
+int EngineLink::getbi(int id, const CoreBnst* context, short chain)
+{
+    static constexpr Call call{1007, CorePtlc::whole, "getbi", intReads};
+    return read(call, id, context, chain, 0);
+}
+
+void EngineLink::setbi(int id, int value, const CoreBnst* context, short chain)
+{
+    static constexpr Call call{1008, CorePtlc::whole, "setbi", intWrites};
+    if (id == 358)
+        bind(value);
+    else
+        write(call, id, value, context, chain);
+}
+
+short EngineLink::getbh(int id, const CoreBnst* context, short chain)
+{
+    static constexpr Call call{1009, CorePtlc::small, "getbh"};
+    return read(call, id, context, chain, short{0});
+}
+
+void EngineLink::setbh(int id, short value, const CoreBnst* context, short chain)
+{
+    static constexpr Call call{1010, CorePtlc::small, "setbh"};
+    write(call, id, value, context, chain);
+}
+
+CoreAnsx EngineLink::getbs(int id, const CoreBnst* context, short chain)
+{
+    static constexpr Call call{1011, CorePtlc::text, "getbs", textReads};
+    return read(call, id, context, chain, CoreAnsx("0"));
+}
+
+void EngineLink::setbs(int id, const CoreAnsx& value, const CoreBnst* context, short chain)
+{
+    static constexpr Call call{1012, CorePtlc::text, "setbs", textWrites};
+    write(call, id, value, context, chain);
+}
+
+void EngineLink::setbv(int id, const CoreBnst* context, short chain)
+{
+    static constexpr Call call{1013, CorePtlc::trigger, "setbv"};
+    write(call, id, false, context, chain);
+}
+
+template <class T>
+void EngineLink::readTable(const Call& call, CorePtlc::Table type, int id, CoreArrt<T>& table, short chain)
+{
+    using Slot = CorePtlc::TableSlot;
+    using Entry = typename CoreArrt<T>::Entry;
+    Exchange exchange(*this, getps(id));
+    CoreTrsp& body = exchange.channel.propertyTables[type];
+    body.setvl(Slot::id, id);
+    body.setvl(Slot::count, table.size());
+    body.setvl(Slot::chain, chain);
+    writeColumn(table, &Entry::requested, body, Slot::requested);
+    writeColumn(table, &Entry::value, body, Slot::values);
+    writeColumn(table, &Entry::first, body, Slot::indexes);
+    writeColumn(table, &Entry::second, body, Slot::subindexes);
+
+    if (exchange.owed() || !exchange.asks(call.code, body) || !exchange.hears(body))
+        return;
+    readColumn(table, &Entry::value, body, Slot::values);
+    exchange.confirms(call.name);
+}
+
+void EngineLink::getai(int id, CoreArrt<int>& table, short chain)
+{
+    readTable({1017, CorePtlc::whole, "getai"}, CorePtlc::wholes, id, table, chain);
+}
+
+void EngineLink::getab(int id, CoreArrt<bool>& table, short chain)
+{
+    readTable({1018, CorePtlc::flag, "getab"}, CorePtlc::flags, id, table, chain);
+}
+
+void EngineLink::getad(int id, CoreArrt<double>& table, short chain)
+{
+    readTable({1019, CorePtlc::number, "getad"}, CorePtlc::numbers, id, table, chain);
+}
+
+void EngineLink::getah(int id, CoreArrt<short>& table, short chain)
+{
+    readTable({1020, CorePtlc::small, "getah"}, CorePtlc::smalls, id, table, chain);
+}
+
+// Blocks
+
+void EngineLink::prcss(const Block& host)
+{
+    using Slot = CorePtlc::BlockSlot;
+    if (host.frames <= 0)
+        return;
+    Exchange exchange(*this, blocks);
+    if (exchange.owed())
+        return;
+
+    CoreTrsp& block = exchange.channel.block;
+    block.setvl(Slot::frames, host.frames);
+    block.setvl(Slot::replacing, true);    // it processes in place, and would add to its input
+    block.setvl(Slot::level, host.level);
+    block.setvl(Slot::tempo, host.tempo);
+    block.setvl(Slot::doubles, host.doubles);
+    block.setvl(Slot::channels, host.channels);
+    block.setvl(Slot::hostChannels, host.hostChannels);
+    for (int channel = 0; channel < 4; ++channel) {
+        const int slot = Slot::samples + channel;
+        const bool carries = channel < std::max<int>(2, host.channels);
+        block.retyp(slot, host.doubles ? CoreTrsp::doubles : CoreTrsp::floats);
+        block.resze(slot, carries ? host.frames : 1);
+        if (carries && host.inputs[channel])
+            block.setvl(slot, host.inputs[channel], host.frames);
+        else
+            std::fill_n(block.getrf(slot), block.length(slot), '\0');
+    }
+
+    exchange.channel.socket->lsetb(exchange.channel.header.getsz() + block.getsz());
+    if (!exchange.asks(CorePtlc::processBlock, block) || !exchange.hears(block, false))
+        return;
+    const int width = host.doubles ? sizeof(double) : sizeof(float);
+    for (int channel = 0; channel < 2; ++channel) {
+        const int slot = Slot::samples + channel;
+        void* output = host.outputs[channel];
+        const int samples = std::min(host.frames, block.length(slot) / width);
+        if (!output)
+            continue;
+        if (host.replacing)
+            block.getvl(slot, output, samples * width);
+        else if (host.doubles)
+            add<double>(block.getrf(slot), samples, output);
+        else
+            add<float>(block.getrf(slot), samples, output);
+    }
+}
+
+// The state
+
+CoreAnsx EngineLink::getck(bool option)
+{
+    using Slot = CorePtlc::ChunkSlot;
+    Exchange exchange(*this, general);
+    CoreTrsp& chunk = exchange.channel.chunk;
+    chunk.resze(Slot::bytes, 0);
+    chunk.setvl(Slot::size, 0);
+    chunk.setvl(Slot::option, option);
+    if (!exchange.asks(CorePtlc::readChunk, chunk) || !exchange.hears(chunk))
+        return {};
+    CoreAnsx text;
+    chunk.getvl(Slot::bytes, text);
+    exchange.confirms("getck");
+    return text;
+}
+
+void EngineLink::setck(const CoreAnsx& text, bool option)
+{
+    using Slot = CorePtlc::ChunkSlot;
+    Exchange exchange(*this, general);
+    CoreTrsp& chunk = exchange.channel.chunk;
+    chunk.setvl(Slot::bytes, text);
+    chunk.setvl(Slot::size, chunk.length(Slot::bytes));
+    chunk.setvl(Slot::option, option);
+    exchange.asks(CorePtlc::writeChunk, chunk);
+    exchange.confirms("setck");
+}
+
+// Files and code modules
+
+bool EngineLink::getfc(const CoreAnsx& path, std::string& content)
+{
+    using Slot = CorePtlc::FileSlot;
+    return attempt(
+        [&] {
+            Exchange exchange(*this, general);
+            CoreTrsp& request = exchange.channel.fileRequest;
+            CoreTrsp answer = exchange.channel.fileAnswer();
+            request.setvl(Slot::path, path);
+            if (!exchange.asks(CorePtlc::fetchFile, request) || !exchange.hears(answer))
+                return false;
+            exchange.confirms("getck");
+            content = CorePtlc::bytesOf(answer, Slot::bytes);
+            return !content.empty();
+        },
+        false);
+}
+
+int EngineLink::setsd(const char* bytes, int size)
+{
+    using Slot = CorePtlc::ImageSlot;
+    return attempt(
+        [&] {
+            Exchange exchange(*this, general);
+            CoreTrsp& image = exchange.channel.image;
+            CoreTrsp& answer = exchange.channel.properties[CorePtlc::whole];
+            int module = -1;
+            image.setvl(Slot::size, size);
+            image.setvl(Slot::bytes, bytes, size);
+            if (!exchange.asks(CorePtlc::sendImage, image) || !exchange.hears(answer))
+                return module;
+            answer.getvl(CorePtlc::PropertySlot::value, module);
+            exchange.confirms("getbi");
+            return module;
+        },
+        -1);
+}
+
+void EngineLink::release(int module)
+{
+    const CoreBnst context{module, -1};
+    attempt([&] { return getbb(500, &context); }, false);
+}
+
+bool EngineLink::binds(int module, int entry)
+{
+    const CoreBnst context{module, entry};
+    return attempt([&] { return getbb(501, &context); }, false);
+}
+
+int EngineLink::versn(int module)
+{
+    const CoreBnst context{module, -1};
+    return attempt([&] { return getbi(504, &context); }, 0);
+}
+
+long EngineLink::newi4(int module)
+{
+    static constexpr Call call{7009, CorePtlc::wide, "getba"};
+    const CoreBnst context{module, -1};
+    return attempt([&] { return read(call, 505, &context, 0, 0L); }, 0L);
+}
+
+void EngineLink::deli4(int module, long instance)
+{
+    static constexpr Call call{7010, CorePtlc::wide, "setba"};
+    const CoreBnst context{module, -1};
+    attempt([&] { return write(call, 505, instance, &context, 0), true; }, false);
+}
+
+bool EngineLink::sdilo(int module, long instance, const int (&setup)[4], const char* bytes, int size)
+{
+    using Slot = CorePtlc::ModelSlot;
+    return attempt(
+        [&] {
+            Exchange exchange(*this, general);
+            CoreTrsp& model = exchange.channel.model;
+            CoreTrsp& answer = exchange.channel.properties[CorePtlc::flag];
+            bool loaded = false;
+            model.setvl(Slot::module, module);
+            model.setvl(Slot::instance, instance);
+            for (int i = 0; i < 4; ++i)
+                model.setvl(Slot::setup + i, setup[i]);
+            CorePtlc::fill(model, Slot::bytes, bytes, size);
+            model.setvl(Slot::size, size);
+            if (!exchange.asks(CorePtlc::loadModel, model) || !exchange.hears(answer))
+                return loaded;
+            answer.getvl(CorePtlc::PropertySlot::value, loaded);
+            exchange.confirms("sdilo");
+            return loaded;
+        },
+        false);
+}
+
+bool EngineLink::sdipr(int module, long instance, const float* input, int inputs, float* output, int outputs)
+{
+    using Slot = CorePtlc::PredictionSlot;
+    return attempt(
+        [&] {
+            Exchange exchange(*this, general);
+            CoreTrsp& prediction = exchange.channel.prediction;
+            bool predicted = false;
+            prediction.setvl(Slot::module, module);
+            prediction.setvl(Slot::instance, instance);
+            CorePtlc::fill(prediction, Slot::input, input, inputs);
+            prediction.setvl(Slot::inputs, inputs);
+            prediction.setvl(Slot::outputs, outputs);
+            if (!exchange.asks(CorePtlc::predict, prediction) || !exchange.hears(prediction))
+                return predicted;
+            prediction.getvl(Slot::output, output, outputs * int{sizeof(float)});
+            prediction.getvl(Slot::result, predicted);
+            exchange.confirms("sdilo");
+            return predicted;
+        },
+        false);
+}

@@ -1,0 +1,133 @@
+#pragma once
+
+#include "CorePtlc.h"
+#include "ServerLink.h"
+
+#include <atomic>
+#include <mutex>
+#include <vector>
+
+// A link to an engine elsewhere: what an engine proxy, a file tree or a module manager sends there. It has
+// three channels, each with a lock for the time of a request and its answer. So blocks don't wait behind
+// properties, nor properties behind a batch.
+//
+// A peer may take minutes to answer. While one waits for it, every five seconds a new connection asks whether
+// it still lives; when not, the link is lost, and all calls return at once. A block is given up after a
+// second, and those that follow until its answer has come.
+//
+// A read without an answer is 0, false or "0". A write that isn't acknowledged throws its name.
+class EngineLink : public ServerLink {
+public:
+    // A limit replaces the patience above: a peer that is silent for so long is lost.
+    explicit EngineLink(const CoreSptr<CorePool>& pool, int limitMilliseconds = 0);
+    ~EngineLink() override;
+
+    // Each start makes new connections. The address is a name or a dotted one; "." is this machine, and so
+    // are none and 0.0.0.0, as servers understand them.
+    bool strtc(const CoreAnsx& address, int port);    // for what needs no instance there
+    // With an instance of its own, made with the named setup. The server may send it on to another one.
+    bool strte(const CoreAnsx& address, int port, const CoreAnsx& setupFolder, const CoreAnsx& setupName,
+               bool withConsole);
+    void stopc();
+    void
+    stopn();    // tells the server that the client goes; the caller sees to it that no request is on its way
+    void abort() { linked = false; }    // the server isn't told
+
+    bool iscst() const override { return linked; }
+    CoreAnsx getsd() const;    // address and port of the last start while it is linked, or "0"
+
+    // Properties. Some ids are services of the server itself, which need no instance.
+    bool getbb(int id, const CoreBnst* context = nullptr, short chain = 0);
+    double getbd(int id, const CoreBnst* context = nullptr, short chain = 0);
+    long getbl(int id, const CoreBnst* context = nullptr, short chain = 0);    // 32 bits of it
+    int getbi(int id, const CoreBnst* context = nullptr, short chain = 0);
+    short getbh(int id, const CoreBnst* context = nullptr, short chain = 0);
+    CoreAnsx getbs(int id, const CoreBnst* context = nullptr, short chain = 0);
+    void setbb(int id, bool value, const CoreBnst* context = nullptr, short chain = 0);
+    void setbd(int id, double value, const CoreBnst* context = nullptr, short chain = 0);
+    void setbl(int id, long value, const CoreBnst* context = nullptr, short chain = 0);
+    void setbi(int id, int value, const CoreBnst* context = nullptr,
+               short chain = 0);    // 358 binds the link
+    void setbh(int id, short value, const CoreBnst* context = nullptr, short chain = 0);
+    void setbs(int id, const CoreAnsx& value, const CoreBnst* context = nullptr, short chain = 0);
+    void setbv(int id, const CoreBnst* context = nullptr, short chain = 0);
+    void getai(int id, CoreArrt<int>& table, short chain);
+    void getab(int id, CoreArrt<bool>& table, short chain);
+    void getad(int id, CoreArrt<double>& table, short chain);
+    void getah(int id, CoreArrt<short>& table, short chain);
+
+    // A block. Rows hold floats or doubles; where there is none, the server hears silence.
+    struct Block {
+        int frames = 0;
+        bool doubles = false;
+        short level = 0;
+        double tempo = 0;
+        short channels = 2;        // to be processed
+        short hostChannels = 2;    // of the host's input
+        std::array<const void*, 4> inputs{};
+        std::array<void*, 2> outputs{};    // they stay as they are when no answer comes
+        bool replacing = true;             // otherwise the answer is added to them
+    };
+    void prcss(const Block& block);
+
+    // The state. It is text.
+    CoreAnsx getck(bool option);
+    void setck(const CoreAnsx& text, bool option);
+
+    // Files and code modules
+    bool getfc(const CoreAnsx& path, std::string& content) override;
+    int setsd(const char* image, int size) override;
+    void release(int module) override;
+    bool binds(int module, int entry) override;
+    long newi4(int module) override;
+    void deli4(int module, long instance) override;
+    int versn(int module) override;
+    bool sdilo(int module, long instance, const int (&setup)[4], const char* bytes, int size) override;
+    bool sdipr(int module, long instance, const float* input, int inputs, float* output,
+               int outputs) override;
+
+private:
+    enum Channel { general, blocks, batch, channelCount };
+    using Channels = std::array<CorePtlc, channelCount>;
+    struct AllChannels {    // held in their order
+        explicit AllChannels(Channels& channels)
+            : first(channels[0].lock), second(channels[1].lock), third(channels[2].lock)
+        {
+        }
+        const std::lock_guard<CoreSmph> first, second, third;
+    };
+    struct Server {
+        int kind = CoreSckt::tcp;
+        CoreAnsx address;
+        int port = 0;
+    };
+    struct Call;
+    class Exchange;
+
+    static Server serverAt(const CoreAnsx& address, int port);
+    std::unique_ptr<CoreSckt> connection(const Server& to, int messageLimit) const;
+    void setName(const CoreAnsx& address, int port);
+    bool connect(const Server& to);
+    bool enlist(const CoreAnsx& setupFolder, const CoreAnsx& setupName, bool withConsole);
+    void bind(int instance);
+    std::optional<Server> otherServer();
+    void closeAll();
+
+    static Channel getps(int id);
+    static CoreTrsp& address(CorePtlc& channel, CorePtlc::Value type, int id, const CoreBnst* context,
+                             short chain);
+    template <class T>
+    T read(const Call& call, int id, const CoreBnst* context, short chain, T value);
+    template <class T>
+    void write(const Call& call, int id, const T& value, const CoreBnst* context, short chain);
+    template <class T>
+    void readTable(const Call& call, CorePtlc::Table type, int id, CoreArrt<T>& table, short chain);
+
+    const int fixedLimit;
+    Channels channels;
+    std::vector<CoreTrsp*> late;    // answers that the channel of the blocks still owes, in order
+    Server server;                  // of the connections there are
+    std::atomic<bool> linked = false;
+    mutable CoreSmph naming;
+    CoreAnsx started;    // address and port
+};

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "CoreArrt.h"
+#include "CoreTrsp.h"
+
+#include <algorithm>
+#include <cstring>
+
+// A table of property reads crosses by columns: each member of its entries fills a slot.
+
+template <class T, class Member>
+void writeColumn(const CoreArrt<T>& table, Member CoreArrt<T>::Entry::*member, CoreTrsp& message, int slot)
+{
+    message.resze(slot, table.size());
+    char* to = message.getrf(slot);
+    for (int i = 0; i < table.size(); ++i)
+        to = std::copy_n(reinterpret_cast<const char*>(&(table[i].*member)), sizeof(Member), to);
+}
+
+// Entries for which nothing came stay as they are.
+template <class T, class Member>
+void readColumn(CoreArrt<T>& table, Member CoreArrt<T>::Entry::*member, const CoreTrsp& message, int slot)
+{
+    const int arrived = message.length(slot) / int{sizeof(Member)};
+    const char* from = message.getrf(slot);
+    for (int i = 0; i < std::min(arrived, table.size()); ++i, from += sizeof(Member))
+        if constexpr (std::is_same_v<Member, bool>)
+            table[i].*member = *from != 0;
+        else
+            std::memcpy(&(table[i].*member), from, sizeof(Member));
+}
