@@ -53,9 +53,12 @@ CoreTrsp CorePtlc::fileAnswer() const
 
 std::optional<CorePtlc::Call> CorePtlc::receives(Value type)
 {
-    CoreTrsp& body = properties[type];
-    if (!body.recve(*socket))
-        return {};
+    return properties[type].recve(*socket) ? std::optional(call(type)) : std::nullopt;
+}
+
+CorePtlc::Call CorePtlc::call(Value type) const
+{
+    const CoreTrsp& body = properties[type];
     Call call;
     bool paired = false;
     body.getvl(PropertySlot::id, call.id);
@@ -83,4 +86,11 @@ void CorePtlc::acknowledges(bool served)
         acknowledgement.setvl(0, 0);
         acknowledgement.sendf(*socket);
     }
+}
+
+void* CorePtlc::silence(int row, long bytes)
+{
+    std::vector<double>& samples = silentRows[row];
+    samples.assign((bytes + sizeof(double) - 1) / sizeof(double), 0);
+    return samples.data();
 }

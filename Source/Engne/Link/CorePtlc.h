@@ -8,6 +8,7 @@
 
 #include <array>
 #include <optional>
+#include <vector>
 
 // One channel between an engine and a server: its socket, and the messages that both ends exchange over it.
 // They are made once and used for every exchange. The client holds three channels, the server one for each
@@ -102,6 +103,7 @@ struct CorePtlc {
         const CoreBnst* context() const { return pair ? &*pair : nullptr; }
     };
     std::optional<Call> receives(Value type);    // nothing when no whole body came
+    Call call(Value type) const;                 // of the body that came
     template <class T>
     T received(Value type) const
     {
@@ -118,6 +120,9 @@ struct CorePtlc {
     void answers(const CoreTrsp& body, bool served = true);
     void acknowledges(bool served = true);    // a client reports what wasn't as failed
 
+    // Rows for the channels of a block that the client didn't send.
+    void* silence(int row, long bytes);
+
     // Any number of elements, also none.
     static std::string_view bytesOf(const CoreTrsp& message, int slot)
     {
@@ -129,4 +134,7 @@ struct CorePtlc {
         if (count > 0)
             message.setvl(slot, elements, count);
     }
+
+private:
+    std::array<std::vector<double>, 4> silentRows;
 };

@@ -627,14 +627,14 @@ long EngineLink::newi4(int module)
 {
     static constexpr Call call{7009, CorePtlc::wide, "getba"};
     const CoreBnst context{module, -1};
-    return attempt([&] { return read(call, 505, &context, 0, 0L); }, 0L);
+    return attempt([&] { return read(call, 505, &context, whole, 0L); }, 0L);
 }
 
 void EngineLink::deli4(int module, long instance)
 {
     static constexpr Call call{7010, CorePtlc::wide, "setba"};
     const CoreBnst context{module, -1};
-    attempt([&] { return write(call, 505, instance, &context, 0), true; }, false);
+    attempt([&] { return write(call, 505, instance, &context, whole), true; }, false);
 }
 
 bool EngineLink::sdilo(int module, long instance, const int (&setup)[4], const char* bytes, int size)

@@ -18,6 +18,8 @@
 // A read without an answer is 0, false or "0". A write that isn't acknowledged throws its name.
 class EngineLink : public ServerLink {
 public:
+    static constexpr short whole = -1;    // not one chain, but the engine
+
     // A limit replaces the patience above: a peer that is silent for so long is lost.
     explicit EngineLink(const CoreSptr<CorePool>& pool, int limitMilliseconds = 0);
     ~EngineLink() override;
@@ -37,20 +39,20 @@ public:
     CoreAnsx getsd() const;    // address and port of the last start while it is linked, or "0"
 
     // Properties. Some ids are services of the server itself, which need no instance.
-    bool getbb(int id, const CoreBnst* context = nullptr, short chain = 0);
-    double getbd(int id, const CoreBnst* context = nullptr, short chain = 0);
-    long getbl(int id, const CoreBnst* context = nullptr, short chain = 0);    // 32 bits of it
-    int getbi(int id, const CoreBnst* context = nullptr, short chain = 0);
-    short getbh(int id, const CoreBnst* context = nullptr, short chain = 0);
-    CoreAnsx getbs(int id, const CoreBnst* context = nullptr, short chain = 0);
-    void setbb(int id, bool value, const CoreBnst* context = nullptr, short chain = 0);
-    void setbd(int id, double value, const CoreBnst* context = nullptr, short chain = 0);
-    void setbl(int id, long value, const CoreBnst* context = nullptr, short chain = 0);
+    bool getbb(int id, const CoreBnst* context = nullptr, short chain = whole);
+    double getbd(int id, const CoreBnst* context = nullptr, short chain = whole);
+    long getbl(int id, const CoreBnst* context = nullptr, short chain = whole);    // 32 bits of it
+    int getbi(int id, const CoreBnst* context = nullptr, short chain = whole);
+    short getbh(int id, const CoreBnst* context = nullptr, short chain = whole);
+    CoreAnsx getbs(int id, const CoreBnst* context = nullptr, short chain = whole);
+    void setbb(int id, bool value, const CoreBnst* context = nullptr, short chain = whole);
+    void setbd(int id, double value, const CoreBnst* context = nullptr, short chain = whole);
+    void setbl(int id, long value, const CoreBnst* context = nullptr, short chain = whole);
     void setbi(int id, int value, const CoreBnst* context = nullptr,
-               short chain = 0);    // 358 binds the link
-    void setbh(int id, short value, const CoreBnst* context = nullptr, short chain = 0);
-    void setbs(int id, const CoreAnsx& value, const CoreBnst* context = nullptr, short chain = 0);
-    void setbv(int id, const CoreBnst* context = nullptr, short chain = 0);
+               short chain = whole);    // 358 binds the link
+    void setbh(int id, short value, const CoreBnst* context = nullptr, short chain = whole);
+    void setbs(int id, const CoreAnsx& value, const CoreBnst* context = nullptr, short chain = whole);
+    void setbv(int id, const CoreBnst* context = nullptr, short chain = whole);
     void getai(int id, CoreArrt<int>& table, short chain);
     void getab(int id, CoreArrt<bool>& table, short chain);
     void getad(int id, CoreArrt<double>& table, short chain);

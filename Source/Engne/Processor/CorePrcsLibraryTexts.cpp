@@ -39,6 +39,16 @@ void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
         };
     };
 
+    // Where the setup's files lie: folders, and data archives.
+    const auto named = [](P& p) {
+        const ProcessorSetup& setup = p.setup;
+        std::vector<CoreAnsx> places = {setup.folder, setup.dataPath, setup.veltaPluginPath,
+                                        getev(setup.userPresetPath)};
+        places.insert(places.end(), setup.alternativeDataPaths.begin(), setup.alternativeDataPaths.end());
+        std::erase(places, "");
+        return places;
+    };
+
     table.add({
         // The library's programs
         {167, free, slot(&CoreMmry::getnm), setSlot(&CoreMmry::setnm)},
@@ -100,13 +110,11 @@ void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
         {226, always, [](P& p) { return p.commands.output; }},
 
         // Lists of files. The panel names a folder that it was told.
-        {237, always, nullptr,
-         [](P& p, const CoreAnsx& folder) {
-             const ProcessorSetup& setup = p.setup;
-             std::vector<CoreAnsx> named = {setup.folder, CoreButl::getpt(setup.dataPath),
-                                            setup.veltaPluginPath, getev(setup.userPresetPath)};
-             named.insert(named.end(), setup.alternativeDataPaths.begin(), setup.alternativeDataPaths.end());
-             if (std::ranges::any_of(named, [&](const CoreAnsx& root) { return isWithin(folder, root); }))
+        {237, always, entry(named),
+         [=](P& p, const CoreAnsx& folder) {
+             std::vector<CoreAnsx> roots = named(p);
+             roots.push_back(CoreButl::getpt(p.setup.dataPath));
+             if (std::ranges::any_of(roots, [&](const CoreAnsx& root) { return isWithin(folder, root); }))
                  p.clients.fileFolder = folder;
          }},
         {238, always, nullptr, [](P& p, const CoreAnsx& pattern) { p.clients.filePattern = pattern; }},
@@ -117,7 +125,7 @@ void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
              const CoreAnsx* path = unitAt(paths, at.index);
              return path ? *path : "0";
          }},
-        {344, free, nullptr,
+        {344, anyPath | free, nullptr,
          [](P& p, const CoreAnsx& path) { p.sources.moreDataPaths.set__(CoreButl::ffpen(path)); }},
         {345, free, nullptr,
          [](P& p, const CoreAnsx& path) { p.sources.moreDataPaths.unset(CoreButl::ffpen(path)); }},
