@@ -143,10 +143,12 @@ TEST(EngineLink, carriesTablesStatesFilesAndModules)
             channel.answers(answer);
         } else if (code == CorePtlc::predict) {
             ASSERT_TRUE(channel.prediction.recve(socket));
-            const float answers[] = {7, 8, 9};
-            channel.prediction.setvl(CorePtlc::PredictionSlot::output, answers, 3);
-            channel.prediction.setvl(CorePtlc::PredictionSlot::result, true);
-            channel.answers(channel.prediction);
+            const auto call = channel.sdipa();
+            ASSERT_TRUE(call);
+            const float answers[] = {7, 8, call->input[0]};
+            channel.sdipb({answers, static_cast<size_t>(call->outputs)}, true);
+            channel.prediction.setvl(CorePtlc::PredictionSlot::inputs, 2);    // of one
+            EXPECT_FALSE(channel.sdipa());
         }
     });
     EngineLink link(pool);

@@ -17,6 +17,17 @@ CoreTrsp message(const CoreSptr<CorePool>& pool, std::initializer_list<short> sl
     return made;
 }
 
+// As much of a slot as the message says in another one; nothing when that can't be.
+std::optional<std::string_view> fitting(const CoreTrsp& message, int slot, int countSlot, int width = 1)
+{
+    int count = -1;
+    message.getvl(countSlot, count);
+    const std::string_view bytes = CorePtlc::bytesOf(message, slot);
+    if (count < 0 || static_cast<size_t>(count) > bytes.size() / width)
+        return {};
+    return bytes.substr(0, static_cast<size_t>(count) * width);
+}
+
 CoreTrsp property(const CoreSptr<CorePool>& pool, short type)
 {
     return message(pool, {ints, type, bools, ints, ints, shorts});
@@ -86,6 +97,46 @@ void CorePtlc::acknowledges(bool served)
         acknowledgement.setvl(0, 0);
         acknowledgement.sendf(*socket);
     }
+}
+
+std::optional<std::string_view> CorePtlc::setsd() const
+{
+    return fitting(image, ImageSlot::bytes, ImageSlot::size);
+}
+
+std::optional<CorePtlc::ModelCall> CorePtlc::sdila() const
+{
+    const auto bytes = fitting(model, ModelSlot::bytes, ModelSlot::size);
+    if (!bytes)
+        return {};
+    ModelCall call{.bytes = *bytes};
+    model.getvl(ModelSlot::module, call.module);
+    model.getvl(ModelSlot::instance, call.instance);
+    for (int i = 0; i < 4; ++i)
+        model.getvl(ModelSlot::setup + i, call.setup[i]);
+    return call;
+}
+
+std::optional<CorePtlc::PredictionCall> CorePtlc::sdipa() const
+{
+    const auto input = fitting(prediction, PredictionSlot::input, PredictionSlot::inputs, sizeof(float));
+    int outputs = -1;
+    prediction.getvl(PredictionSlot::outputs, outputs);
+    if (!input || outputs < 0 || outputs > largeLimit / int{sizeof(float)})
+        return {};
+    PredictionCall call{
+        .input = {reinterpret_cast<const float*>(input->data()), input->size() / sizeof(float)},
+        .outputs = outputs};
+    prediction.getvl(PredictionSlot::module, call.module);
+    prediction.getvl(PredictionSlot::instance, call.instance);
+    return call;
+}
+
+void CorePtlc::sdipb(std::span<const float> output, bool result, bool served)
+{
+    fill(prediction, PredictionSlot::output, output.data(), static_cast<int>(output.size()));
+    prediction.setvl(PredictionSlot::result, result);
+    answers(prediction, served);
 }
 
 void* CorePtlc::silence(int row, long bytes)

@@ -8,6 +8,7 @@
 
 #include <array>
 #include <optional>
+#include <span>
 #include <vector>
 
 // One channel between an engine and a server: its socket, and the messages that both ends exchange over it.
@@ -119,6 +120,24 @@ struct CorePtlc {
     }
     void answers(const CoreTrsp& body, bool served = true);
     void acknowledges(bool served = true);    // a client reports what wasn't as failed
+
+    // What came for code modules. Nothing when its counts don't fit its contents.
+    struct ModelCall {
+        int module;
+        long instance;
+        int setup[4];
+        std::string_view bytes;
+    };
+    struct PredictionCall {
+        int module;
+        long instance;
+        std::span<const float> input;
+        int outputs;    // the message has room for them
+    };
+    std::optional<std::string_view> setsd() const;    // an image
+    std::optional<ModelCall> sdila() const;
+    std::optional<PredictionCall> sdipa() const;
+    void sdipb(std::span<const float> output, bool result, bool served = true);    // answers it
 
     // Rows for the channels of a block that the client didn't send.
     void* silence(int row, long bytes);
