@@ -1,0 +1,67 @@
+#pragma once
+
+#include "CoreDdsp.h"
+#include "EngineLink.h"
+
+// The engine that everybody holds: it plays here, or, while it is linked, on a server. Its calls are those of
+// CoreDdsp, which tells what they do. What isn't about properties, blocks and the state always stays here.
+//
+// What a server doesn't acknowledge throws the name of the call; a read without an answer is 0, false or "0".
+class CoreDdst : protected CoreDdsp {
+public:
+    using CorePtlc = ::CorePtlc;
+    using CoreDdsp::Context, CoreDdsp::whole;
+
+    // The link may also serve the file tree among the services. Without one the engine makes its own.
+    explicit CoreDdst(const CorePrcs::Services& services, const ProcessorSetup::Source& source,
+                      bool libraryWithoutCache = false, CoreSptr<EngineLink> link = {});
+
+    using CoreDdsp::set__, CoreDdsp::boots, CoreDdsp::setmt, CoreDdsp::setrt, CoreDdsp::getpl;
+
+    // The link
+    bool iscst() const { return link->iscst(); }
+    CoreAnsx getsd() const { return link->getsd(); }
+    bool strtc(const CoreAnsx& address, int port) { return link->strtc(address, port); }
+    bool strte(const CoreAnsx& address, int port, const CoreAnsx& setupFolder, const CoreAnsx& setupName,
+               bool withConsole)
+    {
+        return link->strte(address, port, setupFolder, setupName, withConsole);
+    }
+    void stopc() { link->stopc(); }
+    void abort() { link->abort(); }
+
+    // The audio thread. Inputs and outputs are both floats or both doubles.
+    void prcss(const HostBlock& host, short hostChannels);
+
+    bool getbb(int id, const Context* context = nullptr, short chain = whole);
+    double getbd(int id, const Context* context = nullptr, short chain = whole);
+    long getbl(int id, const Context* context = nullptr, short chain = whole);    // 32 bits from a server
+    short getbh(int id, const Context* context = nullptr, short chain = whole);
+    int getbi(int id, const Context* context = nullptr, short chain = whole);
+    CoreAnsx getbs(int id, const Context* context = nullptr, short chain = whole);
+    void setbb(int id, bool value, const Context* context = nullptr, short chain = whole);
+    void setbd(int id, double value, const Context* context = nullptr, short chain = whole);
+    void setbl(int id, long value, const Context* context = nullptr, short chain = whole);
+    void setbh(int id, short value, const Context* context = nullptr, short chain = whole);
+    void setbi(int id, int value, const Context* context = nullptr, short chain = whole);
+    void setbs(int id, const CoreAnsx& value, const Context* context = nullptr, short chain = whole);
+    void setbv(int id, const Context* context = nullptr, short chain = whole);
+    void getab(int id, CoreArrt<bool>& table, short chain = whole);
+    void getad(int id, CoreArrt<double>& table, short chain = whole);
+    void getah(int id, CoreArrt<short>& table, short chain = whole);
+    void getai(int id, CoreArrt<int>& table, short chain = whole);
+
+    CoreAnsx getck(bool lazy, bool withoutMenus);    // a server's has its menus always
+    void setck(const CoreAnsx& text, bool later = false);
+
+    // CoreDdstServer.cpp: the server's half. Reads the body of a request with that code (1000 to 1022) from
+    // the channel, has the engine serve it, and answers. Without an engine, for a client that isn't bound to
+    // one yet, the body is dropped. Nothing is thrown: what fails is answered as not served.
+    static void recve(short code, CoreDdst* engine, CorePtlc& channel);
+
+private:
+    void sendFile(CorePtlc& channel);
+    bool mayRead(const std::string& file);    // does a setup name it, or a folder that it is in?
+
+    const CoreSptr<EngineLink> link;
+};
