@@ -35,9 +35,9 @@ TEST(Dispatcher, WorksWithoutABuildAndFindsItLater)
 {
     const auto installed = Library::folderOf(reinterpret_cast<void*>(archbridge_test));
     TemporaryFolder folder;
-    fs::copy(installed / "libZeph01x64.so", folder.path);
-    fs::copy(installed / "libQuor00x64.so", folder.path);
-    const Library fft(folder.path / "libZeph01x64.so"), simd(folder.path / "libQuor00x64.so");
+    fs::copy(installed / "libZeph01x64.kernel", folder.path);
+    fs::copy(installed / "libQuor00x64.kernel", folder.path);
+    const Library fft(folder.path / "libZeph01x64.kernel"), simd(folder.path / "libQuor00x64.kernel");
     ASSERT_TRUE(fft && simd);
 
     int threads = 77;
@@ -57,7 +57,7 @@ TEST(Dispatcher, WorksWithoutABuildAndFindsItLater)
     EXPECT_THAT(data, testing::ElementsAre(4, 4, 1, 0));
 
     for (const auto& file : fs::directory_iterator(installed))
-        if (file.path().extension() == ".so" && !fs::exists(folder.path / file.path().filename()))
+        if (file.path().extension() == ".kernel" && !fs::exists(folder.path / file.path().filename()))
             fs::copy(file.path(), folder.path);
     EXPECT_EQ(entry(fft, archbridge_test, "archbridge_test")(), 1);
     EXPECT_TRUE(entry(simd, asmbridge_issm2, "asmbridge_issm2")());

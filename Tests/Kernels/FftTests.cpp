@@ -64,9 +64,9 @@ Number packedBin(const std::vector<double>& packed, int k)
 
 std::vector<std::string> libraries()
 {
-    std::vector<std::string> names{"libZeph01x64.so", "libZeph02x64.so", "libZeph04x64.so"};
+    std::vector<std::string> names{"libZeph01x64.kernel", "libZeph02x64.kernel", "libZeph04x64.kernel"};
     for (const auto& build : Library::builds())
-        names.push_back("libZeph02x64" + build + ".so");
+        names.push_back("libZeph02x64" + build + ".kernel");
     return names;
 }
 }
@@ -77,7 +77,7 @@ protected:
 };
 
 INSTANTIATE_TEST_SUITE_P(All, FftLibraries, ValuesIn(libraries()),
-                         [](const auto& info) { return info.param.substr(3, info.param.size() - 6); });
+                         [](const auto& info) { return info.param.substr(3, info.param.find('.') - 3); });
 
 TEST_P(FftLibraries, PackASpectrumAndScaleAsAsked)
 {

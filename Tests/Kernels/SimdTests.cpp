@@ -62,9 +62,9 @@ std::vector<std::string> libraries()
 #ifdef __i386__
     return {"libQuor00x86.so"};
 #else
-    std::vector<std::string> names{"libQuor00x64.so", "libQuor01x64.so", "libQuor01x64b0.so"};
+    std::vector<std::string> names{"libQuor00x64.kernel", "libQuor01x64.kernel", "libQuor01x64b0.kernel"};
     for (const auto& build : Library::builds())
-        names.push_back("libQuor01x64" + build + ".so");
+        names.push_back("libQuor01x64" + build + ".kernel");
     return names;
 #endif
 }
@@ -76,7 +76,7 @@ protected:
 };
 
 INSTANTIATE_TEST_SUITE_P(All, SimdLibraries, ValuesIn(libraries()),
-                         [](const auto& info) { return info.param.substr(3, info.param.size() - 6); });
+                         [](const auto& info) { return info.param.substr(3, info.param.find('.') - 3); });
 
 TEST_P(SimdLibraries, ConvolveSampleBySample)
 {

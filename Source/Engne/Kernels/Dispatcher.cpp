@@ -66,7 +66,7 @@ bool Dispatcher::aid__()
     std::lock_guard lock(cVmutexthreadsafe);
     if (cVlibrarymanager.isopn())
         return true;
-    if (!cVlibrarymanager.open_(ownFolder() + builds[cpuClass()] + ".so"))
+    if (!cVlibrarymanager.open_(ownFolder() + builds[cpuClass()] + ".kernel"))
         return false;
     for (Binding* binding : bindings)
         binding->bind(cVlibrarymanager);
