@@ -11,6 +11,7 @@
 #include <span>
 
 class CoreEnvf;
+struct MeasuredStep;
 
 // Makes models of dynamics devices. Whoever measures one plays a test signal through it, a row of tones at
 // falling levels, and records what comes out. From the recording this class reads how long the device takes
@@ -47,7 +48,8 @@ public:
 
         double levelOf(int step) const { return startlevel - step * levelstep; }    // decibels
         int samples(double seconds) const;
-        int stepSamples() const;    // of each level, or of each hold time
+        int stepSamples() const;              // of each level, or of each hold time
+        int windows(double seconds) const;    // periods of the tone
     };
 
     // How a model is built from the response.
@@ -213,5 +215,14 @@ public:
     const CoreSptr<CoreFsys> archive;
 
 private:
+    // A whole recording, and one of its steps: the answer is the time in seconds, or 0.
+    void build(const Measurement& measured, const CoreEnlc& enlc, const CoreDclc& dclc, CoreAnsx& text) const;
+    double build(std::span<const double> step, const CoreAnsx& name, const Measurement& measured,
+                 const CoreEnlc& enlc, const CoreDclc& dclc) const;
+    // The same for a hold series, which can give each step a model of its own.
+    void blddp(const Measurement& measured, const CoreEnlc& enlc, const CoreDclc& dclc, CoreAnsx& text) const;
+    double blddp(const MeasuredStep& step, const Measurement& measured, const CoreEnlc& enlc,
+                 const CoreDclc& dclc, CoreAnsx& modelName, CoreAnsx& text) const;
+
     CoreSptr<CoreWave> response;    // none before the first file
 };

@@ -1,0 +1,145 @@
+#include "CoreEnvu.h"
+
+#include "CoreButl.h"
+#include "CoreEnvf.h"
+#include "CoreWavs.h"
+#include "Levels.h"
+#include "MeasuredSteps.h"
+#include "ModelDocument.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr double unmeasurable = 0.001;    // seconds
+
+// The level of a step, with a value for each period of the tone. Outside of it there is silence.
+struct LevelCurve {
+    double operator()(int window) const { return decibelsOf(peaks[window]); }
+
+    const CoreArry<double>& peaks;
+};
+
+// When the level reaches the one that it has at the end. An attack comes down to it, a release up.
+int arrival(const LevelCurve& level, int start, int end, bool release)
+{
+    const double direction = release ? -1 : 1;
+    int stays = end;    // from here on
+    while (stays > start && direction * (level(stays) - level(end)) <= 1.5)
+        --stays;
+
+    double final = 0;
+    for (int i = stays; i < end; ++i)
+        final += level(i) / (end - stays);
+    double highest = final;
+    for (int i = start; i < end; ++i)
+        highest = std::max(highest, level(i));
+
+    const double threshold = release ? final : final + 0.01 * (highest - final);
+    while (stays < end && direction * (level(stays) - threshold) >= 0)
+        ++stays;
+    return stays;
+}
+
+// How long the middle eight tenths of the way take.
+int travel(const LevelCurve& level, int start, int end)
+{
+    const double way = level(end) - level(start);
+    const double direction = way > 0 ? 1 : -1;
+    const auto passed = [&](int from, double part) {
+        while (from < end && direction * (level(from) - level(start)) <= part * std::abs(way))
+            ++from;
+        return from;
+    };
+    const int begun = passed(start, 0.1);
+    return passed(begun, 0.9) - begun;
+}
+
+// The transition as a wave file: its time, then the way from the highest level at 0 to the lowest at 1.
+CoreAnsx imageOf(double time, const CoreArry<double>& peaks, int start, int length, int rate, bool doubles)
+{
+    CoreArry<double> curve(length + 1);
+    curve[0] = time;
+    double lowest = 1, highest = 0;
+    for (int i = 0; i < length; ++i) {
+        lowest = std::min(lowest, peaks[start + i]);
+        highest = std::max(highest, peaks[start + i]);
+    }
+    for (int i = 0; i < length; ++i)
+        curve[i + 1] = highest == lowest ? 1 : 1 - (peaks[start + i] - lowest) / (highest - lowest);
+
+    CoreWavs image(1, rate, curve.size(), doubles, false);
+    image.setdt(curve.size(), curve.data(), nullptr);
+    std::string bytes(image.getmd(), '\0');
+    image.wrtmm(bytes.data());
+    return bytes;
+}
+
+}
+
+void CoreEnvu::bldmn(const Measurement& measured, const CoreEnlc& enlc, const CoreDclc& dclc,
+                     CoreAnsx& text) const
+{
+    text += "\nBLDMN Path: " + archive->getdt() + "\nBLDMN Filename: " + measured.modelFile + "\n";
+    if (enlc.holdseries)
+        blddp(measured, enlc, dclc, text);
+    else
+        build(measured, enlc, dclc, text);
+}
+
+void CoreEnvu::build(const Measurement& measured, const CoreEnlc& enlc, const CoreDclc& dclc,
+                     CoreAnsx& text) const
+{
+    const CoreAnsx values = CoreButl::setfx(measured.measurement, CoreButl::sCextcsv);
+    const CoreAnsx modelFolder = CoreButl::getfn(measured.modelFile, true) + "\\";
+
+    MeasuredSteps steps(archive, measured.measurement, enlc);
+    ModelDocument model;
+    for (int i = 0; i < steps.size() && steps.next(); ++i) {
+        const double level = enlc.levelOf(i);
+        const CoreAnsx label = formatted(sCwriteformat, level);
+        const CoreAnsx file = CoreButl::rnfle(values, " " + label, false);
+
+        const double time = build(steps.samples(), modelFolder + file, measured, enlc, dclc);
+        if (time <= 0)
+            continue;
+        text += "Value " + label + formatted(" = %.6f s\n", time);
+        model.add(file, presentNumber(level + CoreButl::dCsinermsadjustment));
+    }
+    if (steps.size() < 2)
+        return;
+    model.complete(measured.modelTemplate);
+    model.save(archive->getdt() + modelFolder + CoreButl::setfx(measured.measurement, CoreButl::sCextxml),
+               false, "BUILD Generating: ", text);
+}
+
+double CoreEnvu::build(std::span<const double> step, const CoreAnsx& name, const Measurement& measured,
+                       const CoreEnlc& enlc, const CoreDclc& dclc) const
+{
+    const double window = CoreButl::tpfud(enlc.rate, enlc.period);
+    const auto sound = step.subspan(std::min<size_t>(enlc.samples(enlc.pause), step.size()));
+    const CoreArry<double> peaks = peakEnvelope(sound, window, sound.size() - std::trunc(2 * window));
+
+    int start = tstrt({peaks.begin(), peaks.end()}, 0) + 1;
+    int end = enlc.windows(enlc.tonelength) - 10;
+    if (enlc.release) {
+        start += enlc.windows(enlc.tonelength);
+        end = enlc.windows(enlc.tonelength + enlc.secondlength) - 10;
+    }
+    if (!peaks.holds(end))
+        return 0;
+
+    const LevelCurve level{peaks};
+    const int arrived = arrival(level, start, end, enlc.release);
+    const int length = arrived < end ? travel(level, start, arrived) : enlc.windows(unmeasurable);
+    double time = arrived < end && length > 0 ? length * (enlc.period / CoreButl::dCu) : unmeasurable;
+    if (enlc.kscale)
+        time *= CoreEnvf::dCksfactor;
+
+    if (measured.collector && !measured.dryRun) {
+        CoreRcsv(archive).wval_(name, measured.collector.get(), time, false);
+        const CoreAnsx image = imageOf(time, peaks, start, length, enlc.rate, dclc.datadouble);
+        measured.collector->addit(CoreButl::setfx(name, CoreButl::sCextv2k), image.Length(), image.c_str());
+    }
+    return time;
+}

@@ -1,0 +1,206 @@
+#include "CoreEnvu.h"
+
+#include "CoreButl.h"
+#include "CoreDysm.h"
+#include "CoreWvfr.h"
+
+#include <algorithm>
+#include <numeric>
+
+namespace {
+
+using SPLITLOC = CoreEnvu::SPLITLOC;
+using Splitting = CoreEnvu::Splitting;
+
+constexpr int followerAlone = 36;    // the type whose levels `bisn2` and `bisn3` tell
+
+void setTime(CoreEnvf& follower, int rate, int time, bool falling)
+{
+    const long samples = CoreButl::tpfup(rate, time);
+    follower.setvl(falling ? 0 : samples, 0, falling ? samples : 0, 0, false);
+}
+
+void startAlone(CoreEnvf& follower, int rate, int time, bool falling)
+{
+    follower.setvl({.exponent = followerAlone, .rate = static_cast<double>(rate)});
+    setTime(follower, rate, time, falling);
+    follower.chrge(falling);
+}
+
+double run(CoreEnvf& follower, int rate, int duration, bool falling)
+{
+    for (int i = 0;; ++i) {
+        follower.updte(false);
+        follower.setfi(falling ? 0 : 1);
+        if (CoreButl::toint(i * (1.0 / rate) * CoreButl::dCu) >= duration)
+            return follower.getou();
+    }
+}
+
+// The levels that part the response, evenly from one margin to the other.
+double targetOf(int segment, const Splitting& how)
+{
+    const double top = 1 - how.topMargin;
+    if (how.segments == 1)
+        return how.falling ? how.bottomMargin : top;
+    const double way = segment * (top - how.bottomMargin) * (1.0 / (how.segments - 1));
+    return how.falling ? top - way : how.bottomMargin + way;
+}
+
+void layOut(CoreArry<SPLITLOC>& segments, std::span<const double> values, double microsecondsPerValue,
+            const Splitting& how)
+{
+    double start = how.startLevel >= 0 ? how.startLevel : how.falling;
+    double time = 0;
+    int place = 0;
+    for (int i = 0; i < how.segments; ++i) {
+        SPLITLOC& segment = segments[i];
+        segment.ystart = start;
+        segment.target = segment.yend = start = targetOf(i, how);
+
+        segment.istart = place;
+        while (place < std::ssize(values) &&
+               !(how.falling ? values[place] < segment.target : values[place] > segment.target))
+            ++place;
+        segment.iend = place;
+
+        segment.ulength = CoreButl::toint((segment.iend - segment.istart) * microsecondsPerValue);
+        segment.duration = segment.ulength / CoreButl::dCu;
+        segment.tstart = time;
+        segment.tend = time += segment.duration;
+    }
+}
+
+struct Trial {
+    CoreSptr<CoreEnvf> follower;    // as it is at the segment's end
+    int time = 0;                   // microseconds
+    double level = 0, error = 0;
+    int halvings = 0;
+};
+
+// Halves the range of times until the follower ends the segment where it should.
+Trial fit(const CoreEnvf& start, const SPLITLOC& segment, int rate, int longest, const Splitting& how)
+{
+    int shortest = segment.istart;
+    int last = -1;
+    for (int halvings = 0;; ++halvings) {
+        Trial trial{std::make_shared<CoreEnvf>(start), std::midpoint(shortest, longest)};
+        trial.level = CoreEnvu::bisnc(rate, trial.time, segment.ulength, how.falling, *trial.follower);
+        trial.error = std::abs(trial.level - segment.yend);
+
+        const bool settled = trial.time == last;    // every further trial would be this one again
+        trial.halvings = settled ? how.iterationLimit + 1 : halvings;
+        if (trial.halvings > how.iterationLimit || trial.error < how.tolerance)
+            return trial;
+
+        const bool tooSlow = how.falling ? trial.level >= segment.yend : !(trial.level > segment.yend);
+        (tooSlow ? longest : shortest) = trial.time;
+        last = trial.time;
+    }
+}
+
+CoreAnsx report(const SPLITLOC& segment, int index, const Trial& trial, int ticks)
+{
+    const auto part = [](const char* label, auto value) {
+        if constexpr (std::is_same_v<decltype(value), double>)
+            return label + CoreDysm::prtvl(value);
+        else
+            return CoreAnsx(label) + value;
+    };
+    const CoreAnsx way = part(" - tStart: ", segment.tstart) + part(" - yStart: ", segment.ystart) +
+                         part(" - tEnd: ", segment.tstart + segment.duration) +
+                         part(" - yEnd: ", segment.yend);
+    if (segment.valid)
+        return part(" - !VALID: ", segment.utime) + part(" - Elem: ", index) + way +
+               part(" - err: ", trial.error) + part(" - tic: ", ticks) + part(" - it: ", trial.halvings) +
+               "\n";
+    return part(" - ERROR: ", segment.utime) + part(" - Elem: ", index) +
+           part(" - Discarded error: ", trial.error) + part(" - ticks: ", ticks) + way + "\n";
+}
+
+}
+
+void CoreEnvu::split(const CoreSptr<CorePool>& pool, std::span<const double> values, int rate,
+                     double microsecondsPerValue, const Splitting& how, CoreArry<SPLITLOC>& segments,
+                     CoreAnsx& text)
+{
+    segments.init_(static_cast<unsigned>(std::max(how.segments, 0)));
+    if (segments.empty())
+        return;
+    layOut(segments, values, microsecondsPerValue, how);
+
+    const double length = values.size() * microsecondsPerValue;
+    const int longest = CoreButl::toint(how.falling ? length : 10 * std::trunc(length));
+
+    auto follower = std::make_shared<CoreEnvf>(pool);
+    follower->setvl({.exponent = how.exptype, .rate = static_cast<double>(rate)});
+    setTime(*follower, rate, CoreButl::toint(length), how.falling);
+    follower->chrgv(segments[0].ystart);
+
+    for (int i = 0; i < how.segments; ++i) {
+        SPLITLOC& segment = segments[i];
+        const Trial fitted = fit(*follower, segment, rate, longest, how);
+        follower = fitted.follower;
+        segment.utime = fitted.time;
+        segment.yend = fitted.level;
+
+        const int ticks = CoreButl::toint(segment.duration * CoreButl::dCu * (1 / microsecondsPerValue));
+        segment.valid = fitted.error <= how.maximumError && ticks >= how.minimumTicks;
+        text += report(segment, i, fitted, ticks);
+
+        if (i + 1 == how.segments)
+            return;
+        SPLITLOC& next = segments[i + 1];
+        next.ystart = segment.yend;
+        if (!segment.valid) {    // joins the next one
+            next.ystart = segment.ystart;
+            next.tstart = segment.tstart;
+            next.ulength += segment.ulength;
+            next.duration += segment.duration;
+        }
+    }
+}
+
+void CoreEnvu::split(const CoreAnsx& path, int microsecondsPerValue, const Splitting& how,
+                     CoreArry<SPLITLOC>& segments, CoreAnsx& text) const
+{
+    CoreWvfr reader(archive);
+    reader.open_(path, true);
+    CoreWave samples(pool, reader.getdr(true), 2);
+    const long count = reader.getdt(samples.getdm(), samples.getwv(0), samples.getwv(1));
+    split(pool, {samples.getwv(0), static_cast<size_t>(count)}, reader.getrr(), microsecondsPerValue, how,
+          segments, text);
+}
+
+double CoreEnvu::bisnc(int rate, int time, int duration, bool falling, CoreEnvf& follower)
+{
+    setTime(follower, rate, time, falling);
+    return run(follower, rate, duration, falling);
+}
+
+double CoreEnvu::bisn3(int rate, int time, int duration, bool falling, CoreEnvf& follower)
+{
+    startAlone(follower, rate, time, falling);
+    return run(follower, rate, duration, falling);
+}
+
+double CoreEnvu::bisn2(int rate, int time, double level, bool falling, CoreEnvf& follower)
+{
+    startAlone(follower, rate, time, falling);
+    double last = -1;
+    for (int i = 0;; ++i) {
+        follower.updte(false);
+        follower.setfi(falling ? 0 : 1);
+        const double output = follower.getou();
+        const bool stands = output == last && i > 1;    // the first sample shows with the second update
+        if ((falling ? output < level : output > level) || stands)
+            return static_cast<double>(i) / rate;
+        last = output;
+    }
+}
+
+void CoreEnvu::crop_(CoreArry<double>& values, double low, double high)
+{
+    for (double& value : values)
+        value = low + value * (high - low);
+}

@@ -1,0 +1,43 @@
+#include "MeasuredSteps.h"
+
+#include <algorithm>
+#include <cmath>
+
+MeasuredSteps::MeasuredSteps(CoreSptr<CoreFsys> archive, const CoreAnsx& recording, CoreEnvu::CoreEnlc tone)
+    : reader(std::move(archive))
+{
+    if (!reader.open_(recording, false))
+        return;
+    tone.rate = reader.getrr();
+    const int length = std::max(tone.stepSamples(), 0);
+    left.resize(length);
+    right.resize(length);
+    if (length > 0)
+        count = static_cast<int>((tone.samples(tone.pause) + reader.getdr(true)) / length);
+}
+
+bool MeasuredSteps::next()
+{
+    std::ranges::fill(left, 0);
+    std::ranges::fill(right, 0);
+    if (reader.getdt(static_cast<long>(left.size()), left.data(), right.data()) < 1)
+        return false;
+    std::ranges::transform(left, right, left.begin(), [](double a, double b) { return (a + b) * 0.5; });
+    return true;
+}
+
+CoreArry<double> peakEnvelope(std::span<const double> samples, double window, double end)
+{
+    if (!(window > 0))
+        return {};
+    CoreArry<double> peaks(static_cast<unsigned>(std::ceil(samples.size() / window)));
+    size_t from = 0;
+    for (double& peak : peaks) {
+        const auto to = static_cast<size_t>((&peak - peaks.begin() + 1) * window);
+        if (to > end)
+            break;
+        for (; from < to; ++from)
+            peak = std::max(peak, std::abs(samples[from]));
+    }
+    return peaks;
+}

@@ -1,0 +1,55 @@
+#include "ModelDocument.h"
+
+#include "CoreButl.h"
+#include "CoreLutl.h"
+
+ModelDocument::ModelDocument(const CoreAnsx& start)
+{
+    if (start == "" || start == "0")
+        document.bldrt("VECTOR");
+    else
+        document.getfc(start);
+}
+
+void ModelDocument::complete(const CoreAnsx& modelTemplate)
+{
+    const CoreAnsx highest = presentNumber(CoreButl::dCsinermsadjustment);
+    const CoreAnsx lowest = CoreButl::dCdbmin;
+    CoreNode range("COMMON");
+    range.addcd(CoreNode("MAXVALUE", highest));
+    range.addcd(CoreNode("MINVALUE", lowest));
+    range.addcd(CoreNode("BUSMAXVALUE", highest));
+    range.addcd(CoreNode("BUSMINVALUE", lowest));
+    document.pappd({"VECTOR"}, std::move(range));
+
+    CoreXml_ more;
+    CoreXml_::patch(more.getfc(modelTemplate), document.getrt());
+}
+
+void ModelDocument::add(const CoreAnsx& file, const CoreAnsx& level, const CoreAnsx& elementTemplate)
+{
+    CoreNode element("ELEMENT");
+    element.addcd(CoreNode("FILENAME", file));
+    element.addcd(CoreNode("WEIGHT", level));
+    element.addcd(CoreNode("BUSWEIGHT", level));
+
+    CoreXml_ more;
+    CoreNode* root = more.getfc(elementTemplate);
+    if (root && !root->leaf_())
+        element.addcd(std::move(*root->getcd()));
+    document.pappd({"VECTOR"}, std::move(element));
+}
+
+void ModelDocument::save(const CoreAnsx& path, bool spaced, const CoreAnsx& announcement,
+                         CoreAnsx& report) const
+{
+    report += announcement + path + "\n";
+    CoreLutl::crtpt(CoreButl::getpt(path));
+    if (!document.settf(path, true, spaced))
+        report += "NOT SAVED " + path + "\n";
+}
+
+CoreAnsx formatted(const char* format, double value)
+{
+    return CoreAnsx().sprintf(format, value);
+}

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "CoreXml_.h"
+
+// The document of a model: a vector of elements, each with its level and the file that holds its value.
+class ModelDocument {
+public:
+    explicit ModelDocument(
+        const CoreAnsx& start = {});    // a document's text; without one the vector is empty
+
+    // States the range of levels. What the template says besides, or otherwise, is taken over.
+    void complete(const CoreAnsx& modelTemplate);
+    // The new element also gets the first element of a template's text, if there is one.
+    void add(const CoreAnsx& file, const CoreAnsx& level, const CoreAnsx& elementTemplate = {});
+    // Makes the folder that it lacks. The report says where the document went, and when it didn't.
+    void save(const CoreAnsx& path, bool spaced, const CoreAnsx& announcement, CoreAnsx& report) const;
+
+private:
+    CoreXml_ document;
+};
+
+CoreAnsx formatted(const char* format, double value);

@@ -1,0 +1,287 @@
+#include "CoreButl.h"
+#include "CoreEnvu.h"
+#include "CoreHdco.h"
+#include "CoreWavs.h"
+#include "CoreWvfr.h"
+#include "CoreXml_.h"
+#include "Files.h"
+#include "ReferenceSound.h"
+#include "TemporaryFolder.h"
+
+#include <functional>
+#include <gmock/gmock.h>
+#include <map>
+
+namespace {
+
+using CoreEnlc = CoreEnvu::CoreEnlc;
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+struct Times : DataCollector {
+    void addit(const CoreAnsx& name, long length, const char* data) override
+    {
+        items[name.str()] = std::string(data, length);
+    }
+    std::map<std::string, std::string> items;
+};
+
+// A device whose gain depends on the time since the tone began, or since it changed.
+using Gain = std::function<double(double seconds)>;
+double steady(double)
+{
+    return 1;
+}
+double falling(double seconds)
+{
+    return 0.25 + 0.75 * std::exp(-seconds / 0.02);
+}
+double rising(double seconds)
+{
+    return 1 - 0.75 * std::exp(-seconds / 0.05);
+}
+
+struct Workshop {
+    // Plays the signal through the device. Each burst of a step has a gain of its own.
+    void record(const CoreEnlc& tone, const Gain& first, const Gain& second = steady)
+    {
+        CoreArry<double> signal;
+        CoreEnvu::ctnmn(signal, tone);
+        const int step = tone.stepSamples();
+        for (int i = 0; i < std::ssize(signal); ++i) {
+            const int series = tone.holdseries && !tone.holdtimes.empty();
+            const double hold = series ? tone.holdtimes[i / step % tone.holdtimes.size()] : tone.tonelength;
+            const double seconds = (i % step - tone.samples(tone.pause)) / double(tone.rate);
+            signal[i] *= seconds < hold ? first(seconds) : second(seconds - hold);
+        }
+        CoreWvfw::exprt(folder / "device.wav", 2, tone.rate, signal.size(), signal.data(), signal.data(),
+                        true);
+    }
+    void build(const CoreEnlc& tone, const CoreEnvu::CoreDclc& how = {}, bool dryRun = false,
+               CoreList<CoreEnvu::SORTEDLOC>* table = nullptr)
+    {
+        text = "";
+        builder.bldmn({.measurement = "device.wav",
+                       .modelFile = "models/Leveler.xml",
+                       .modelTemplate = "<VECTOR><COMMON><MINVALUE>-60</MINVALUE></COMMON></VECTOR>",
+                       .collector = times,
+                       .dryRun = dryRun,
+                       .table = table},
+                      tone, how, text);
+    }
+    std::vector<std::string> elements(const std::string& model, const char* value = "WEIGHT")
+    {
+        CoreXml_ document;
+        if (!document.getff(folder / model))
+            return {"missing"};
+        std::vector<std::string> values;
+        for (const CoreNode& element : document.getrt()->getcd("VECTOR")->getcn())
+            if (element.gettx() == "ELEMENT")
+                values.push_back(element.getls(value).str());
+        return values;
+    }
+    std::vector<std::string> values() const    // as the report tells them
+    {
+        std::vector<std::string> found;
+        const std::string report = text.str();
+        for (size_t i = report.find("Value "); i != report.npos; i = report.find("Value ", i + 1))
+            found.push_back(report.substr(i + 6, report.find('\n', i) - i - 6));
+        return found;
+    }
+
+    TemporaryFolder folder;
+    const CoreSptr<CoreFsys> files = std::make_shared<CoreFsys>(std::make_shared<CorePool>(), folder / "");
+    const CoreEnvu builder{files->getpl(), files};
+    const CoreSptr<Times> times = std::make_shared<Times>();
+    CoreAnsx text;
+};
+
+const CoreEnlc attacks{.tonetype = CoreEnvu::sine,
+                       .rate = 48000,
+                       .period = 1000,
+                       .tonelength = 0.5,
+                       .pause = 0.1,
+                       .levels = 5,
+                       .levelstep = 10};
+
+const CoreEnlc shortTones{.tonetype = CoreEnvu::sine,
+                          .rate = 96000,
+                          .period = 250,
+                          .tonelength = 0.3,
+                          .pause = 0.05,
+                          .levels = 5,
+                          .levelstep = 10,
+                          .holdseries = true};
+
+}
+
+TEST(Building, TimesTheAttackOfEachLevel)
+{
+    Workshop workshop;
+    workshop.record(attacks, falling);
+    workshop.build(attacks);
+
+    EXPECT_THAT(workshop.values(),
+                ElementsAre("(0.00 dB) = 0.053000 s", "(-10.00 dB) = 0.053000 s", "(-20.00 dB) = 0.053000 s",
+                            "(-30.00 dB) = 0.001000 s", "(-40.00 dB) = 0.001000 s"));
+    EXPECT_THAT(workshop.elements("Leveler/device.xml"), ElementsAre("0.0", "-10", "-20", "-30", "-40"));
+    EXPECT_THAT(workshop.elements("Leveler/device.xml", "FILENAME"),
+                testing::Contains("device (-20.00 dB).csv"));
+    EXPECT_THAT(*readFile(workshop.folder / "Leveler/device.xml"), HasSubstr("<MINVALUE> -60 </MINVALUE>"));
+
+    const auto& items = workshop.times->items;
+    EXPECT_EQ(items.size(), 10u);
+    EXPECT_EQ(items.at("Leveler\\device (0.00 dB).csv"), "0.0530000000000000;\n");
+    EXPECT_EQ(items.at("Leveler\\device (0.00 dB).v2k").size(), 44 + 54 * 4u);
+}
+
+TEST(Building, TimesTheReleaseIntoTheSecondBurst)
+{
+    Workshop workshop;
+    CoreEnlc releases = attacks;
+    releases.release = true;
+    releases.secondlength = 0.5;
+    releases.secondoffset = -6;
+    releases.levels = 3;
+    releases.kscale = true;
+    workshop.record(releases, steady, rising);
+    workshop.build(releases, {}, true);
+
+    ASSERT_EQ(workshop.values().size(), 3u);
+    for (const std::string& value : workshop.values())
+        EXPECT_THAT(value, HasSubstr(" = 0.000081 s"));
+    EXPECT_EQ(workshop.elements("Leveler/device.xml").size(), 3u) << "a dry run still writes the document";
+    EXPECT_TRUE(workshop.times->items.empty());
+}
+
+TEST(Building, LeavesOutWhatItCannotMeasure)
+{
+    Workshop workshop;
+    CoreEnlc tones = attacks;
+    tones.tonelength = 0.009;    // less than ten periods
+    workshop.record(tones, falling);
+    workshop.build(tones);
+    EXPECT_THAT(workshop.elements("Leveler/device.xml"), ElementsAre());
+
+    tones.levels = 1;
+    Workshop single;
+    single.record(tones, falling);
+    single.build(tones);
+    EXPECT_THAT(single.elements("Leveler/device.xml"), ElementsAre("missing"));
+
+    Workshop empty;
+    empty.build(attacks);
+    EXPECT_THAT(empty.elements("Leveler/device.xml"), ElementsAre("missing"));
+    EXPECT_THROW(empty.build(shortTones), CoreAnsx);
+}
+
+TEST(Building, SaysWhenAModelIsNotSaved)
+{
+    Workshop workshop;
+    workshop.record(attacks, falling);
+    replaceFile(workshop.folder / "Leveler", "a file where the model's folder should be");
+    workshop.build(attacks);
+    EXPECT_THAT(workshop.text.str(), HasSubstr("NOT SAVED "));
+}
+
+TEST(HoldSeries, MeasuresAttacksByTheirMean)
+{
+    Workshop workshop;
+    workshop.record(shortTones, falling);
+    workshop.build(shortTones, {.exptype = 9});
+
+    const auto levels = workshop.elements("Leveler/device.xml");
+    EXPECT_THAT(std::vector(levels.begin(), levels.begin() + 3), ElementsAre("0.0", "-10", "-20"));
+    EXPECT_THAT(levels, testing::Not(testing::Contains("-40")));
+    for (const char* level : {"0.00", "-10.00", "-20.00"}) {
+        const CoreAnsx time = workshop.times->items.at(std::string("Leveler\\device (") + level + " dB).csv");
+        EXPECT_NEAR(time.ToDouble(), 0.0198, 0.0005) << level;
+    }
+}
+
+// A model for each hold time: the summary names a document for each level, that one names those of its hold
+// times, and each of these has an element for each stretch of the release.
+TEST(HoldSeries, GivesEachHoldTimeAModel)
+{
+    Workshop workshop;
+    CoreEnlc releases = shortTones;
+    releases.release = true;
+    releases.levels = 2;
+    releases.tonelength = 0.1;
+    releases.secondlength = 0.3;
+    releases.secondoffset = -6;
+    releases.kscale = true;
+    releases.holdtimes.init_(2);
+    releases.holdtimes[0] = 0.05;
+    releases.holdtimes[1] = 0.1;
+    CoreEnvu::CoreDclc how{
+        .exptype = 0, .splitmode = true, .segments = 6, .perhold = true, .firsthold = 1, .lasthold = 1};
+    workshop.record(releases, steady, [](double seconds) { return 1 - 0.75 * std::exp(-seconds / 0.02); });
+
+    workshop.build(releases, how, true);
+    EXPECT_FALSE(workshop.times->items.empty());
+    EXPECT_THAT(workshop.elements("Leveler/device.xml"), ElementsAre("missing"));
+
+    workshop.build(releases, how);
+    EXPECT_THAT(workshop.elements("Leveler/device.xml", "FILENAME"),
+                ElementsAre("device (0.00 dB).xml", "device (-10.00 dB).xml"));
+    EXPECT_THAT(workshop.elements("Leveler/device (-10.00 dB).xml", "FILENAME"),
+                ElementsAre("device (0.00 dB)_P1.xml", "device (-10.00 dB)_P1.xml"));
+    EXPECT_THAT(workshop.elements("Leveler/device (0.00 dB).xml"), ElementsAre("0.0001"));
+    EXPECT_EQ(workshop.elements("Leveler/device (0.00 dB)_P1.xml").size(), 5u);
+    EXPECT_THAT(workshop.text.str(), HasSubstr(" 0.000020\nElapsed: ")) << "the check knows the times";
+}
+
+TEST(HoldSeries, LooksValuesUpInATable)
+{
+    CoreList<CoreEnvu::SORTEDLOC> table;
+    const auto add = [&](double x, double y) {
+        auto* point = table.bnset(CoreButl::order(x, CoreButl::dCsortscale));
+        point->x = x;
+        point->y = y;
+    };
+    add(10, 4);
+    EXPECT_EQ(CoreEnvu::decmp(table, -100, CoreButl::dCsortscale), 4);
+    add(-10, 2);
+    for (const auto& [x, y] : {std::pair(-20.0, 2.0), {-10, 2}, {-5, 2.5}, {0, 3}, {10, 4}, {20, 4}})
+        EXPECT_DOUBLE_EQ(CoreEnvu::decmp(table, x, CoreButl::dCsortscale), y) << x;
+}
+
+TEST(HoldSeries, FindsNoTimeWithoutATransition)
+{
+    CoreEnlc tooShort = shortTones;
+    tooShort.tonelength = 0.02;
+    CoreEnlc heldToTheEnd = shortTones;
+    heldToTheEnd.release = true;
+    heldToTheEnd.secondlength = 0.3;
+    heldToTheEnd.holdtimes.init_(1);
+    heldToTheEnd.holdtimes[0] = 0.6;
+    CoreEnlc silent = shortTones;
+    silent.startlevel = -100;
+    CoreList<CoreEnvu::SORTEDLOC> flat;    // all level differences stand for the same
+    flat.bnset(CoreButl::order(0, 0))->y = 0.5;
+
+    const struct {
+        CoreEnlc tone;
+        CoreList<CoreEnvu::SORTEDLOC>* table;
+    } cases[] = {{tooShort, nullptr}, {heldToTheEnd, nullptr}, {silent, nullptr}, {shortTones, &flat}};
+    for (const auto& [tone, table] : cases)
+        for (const bool splitMode : {false, true}) {
+            Workshop workshop;
+            workshop.record(tone, falling);
+            workshop.build(tone, {.exptype = 0, .splitmode = splitMode, .segments = 5}, false, table);
+            EXPECT_THAT(workshop.values(), ElementsAre()) << "case " << &tone - &cases[0].tone;
+        }
+}
+
+TEST(HoldSeries, SplitsAnAttack)
+{
+    Workshop workshop;
+    workshop.record(shortTones, falling);
+    workshop.build(shortTones, {.exptype = 0, .splitmode = true, .segments = 5});
+    EXPECT_THAT(workshop.elements("Leveler/device.xml", "FILENAME"),
+                testing::Contains("device (-20.00 dB).xml"));
+    EXPECT_EQ(workshop.elements("Leveler/device (-20.00 dB).xml").size(), 5u);
+    const CoreAnsx time = workshop.times->items.at("Leveler\\device (-20.00 dB)_P0_S2.csv");
+    EXPECT_NEAR(time.ToDouble(), 0.02, 0.001);
+}
