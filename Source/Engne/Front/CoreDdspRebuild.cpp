@@ -1,0 +1,168 @@
+#include "CoreDdsp.h"
+
+// A setup of several chains that comes with a program. The program is a plug-in, and plays on the last chain.
+//
+//     before    … , the chain with the plug-in
+//     after     the setup's chains, the chain with the plug-in: it makes no sound, but its controls go on
+//
+// The state of all chains before can go along inside the plug-in's own document (doinc), to be restored when
+// the chains are there (gtinc):
+//
+//     SETUP / SETUPn / SETUP / VELTAPLUGIN / VELTAINCEPTION / SETUP
+
+namespace {
+
+// The setup of the plug-in's own chain, within the state of all.
+CoreNode* pluginIn(CoreXml_& state, int& number)
+{
+    CoreNode* setup = state.getrt() ? state.getrt()->getcd("SETUP") : nullptr;
+    number = CoreNode::gtnli(setup, "VELTAPLUGIN", 0);
+    return setup && number > 0 ? setup->find({CoreAnsx("SETUP") + number, "SETUP", "VELTAPLUGIN"}) : nullptr;
+}
+
+}
+
+bool CoreDdsp::clinc(CoreXml_& state)
+{
+    int number;
+    CoreNode* plugin = pluginIn(state, number);
+    return plugin && plugin->getdc("VELTAINCEPTION");
+}
+
+bool CoreDdsp::doinc(CoreXml_& state, CoreXml_& part, int& number)
+{
+    clinc(state);
+    CoreNode* plugin = pluginIn(state, number);
+    if (!plugin)
+        return false;
+    CoreNode& setup = *state.getrt()->getcd("SETUP");
+    CoreNode inception("VELTAINCEPTION");
+    inception.addcd(setup);
+    plugin->addcd(std::move(inception));
+    part.setrt(*setup.getdc(CoreAnsx("SETUP") + number));
+    return true;
+}
+
+bool CoreDdsp::gtinc(CoreXml_& part, CoreXml_& state)
+{
+    CoreNode* plugin = part.getrt() ? part.getrt()->find({"SETUP", "VELTAPLUGIN"}) : nullptr;
+    auto inception = plugin ? plugin->getdc("VELTAINCEPTION") : std::nullopt;
+    if (!inception)
+        return false;
+    state.setrt(std::move(*inception));
+    return true;
+}
+
+void CoreDdsp::acppl()
+{
+    const LongCall call(*this);
+    if (count() < 2)
+        return;
+    CoreXml_ state, part;
+    int number;
+    state.getfc(CoreDsp_::getck(false, false));
+    if (doinc(state, part, number) && number <= count())
+        chainAt(number - 1).setbs(353, part.settc());
+}
+
+void CoreDdsp::restore(const CoreAnsx& text, bool later, bool rebuild)
+{
+    const Chunk chunk = getmc(text);
+    const bool hasPlugin = chunk.parts >= 2 && chunk.plugin >= 0;
+    if (hasPlugin && rebuild) {
+        {
+            const LongCall call(*this);
+            setc2(chunk, 1, chunk.plugin, count() - 1, later);
+        }
+        acpld();
+    }
+    const LongCall call(*this);
+    setc2(chunk, hasPlugin ? chunk.plugin : -1, 0, 0, later);
+}
+
+// Chains that a routing document places. It may have come with a program of any of them.
+void CoreDdsp::placeByDocument()
+{
+    constexpr int routing = 440;
+    if (!getbb(routing))
+        return;
+    if (const CoreAnsx document = getbs(routing); document != CoreButl::sCnull) {
+        setbs(routing, document);
+        remap();
+    }
+    setbb(routing, false);
+}
+
+void CoreDdsp::acpld()
+{
+    const std::lock_guard alone(rebuilding);
+    std::vector<CoreSptr<CorePrct>> included;
+    {
+        const LongCall call(*this);
+        constexpr int playsPlugin = 307;
+        if (lastChain().getbb(playsPlugin))
+            included = include(lastChain());
+        else if (count() < 2)
+            return;
+    }
+
+    CoreRtng::Chains old;    // they go when blocks run again
+    {
+        const Change change(*this);
+        old = release();
+        const CoreSptr<CorePrct> last = old.back()->processor;
+        last->setbb(309, false);
+        for (const CoreSptr<CorePrct>& processor : included)
+            add__(processor, false);
+        add__(last, !included.empty());
+        syncSlots->setso(chainAt(0).getbb(282));
+    }
+    old.clear();
+
+    if (included.empty())
+        return;
+    CoreXml_ part, before;
+    {
+        const LongCall call(*this);
+        part.getfc(lastChain().getck(false));
+    }
+    if (gtinc(part, before))
+        restore(before.settc(), false, false);
+}
+
+// Creates and boots the chains of the setup that the program names.
+std::vector<CoreSptr<CorePrct>> CoreDdsp::include(CorePrct& chain)
+{
+    const Context slot{.index = chain.getbi(67)};
+    const CoreAnsx path = chain.getbs(308, &slot);
+    CorePrcs::Services shared = services;
+    shared.files = std::make_shared<CoreFsys>(pool);
+    const ProcessorSetup::Source source{
+        .folder = CoreButl::getpt(path), .name = CoreButl::getfn(path, true), .hostRate = chain.getbi(44)};
+    chain.setbh(278, -2);
+
+    std::vector<CoreSptr<CorePrct>> processors;
+    std::vector<std::unique_ptr<CoreTprc>> boots;
+    const auto boot = [&](const CoreSptr<CorePrct>& processor) {
+        processor->setbb(304, true);
+        processor->setbh(278, static_cast<short>(processors.size() + 1));
+        processors.push_back(processor);
+        boots.push_back(std::make_unique<CoreTprc>(*processor));
+        boots.back()->syncr();
+        boots.back()->setbb(144, true);
+    };
+
+    const CoreSptr<CorePrct> first = create(shared, source, 1);
+    first->setbh(48, chain.getbh(48));
+    const short count = first->getbh(265);
+    const CoreAnsx library = first->getbs(18);
+    boot(first);
+    for (int number = 2; number <= count; ++number) {
+        const auto next = create(shared, source, number);
+        next->setbs(18, CoreButl::getfn(library, true) + number + CoreButl::getfx(library));
+        boot(next);
+    }
+    for (const auto& commands : boots)
+        commands->syncw();
+    return processors;
+}

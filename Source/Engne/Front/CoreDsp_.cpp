@@ -1,0 +1,125 @@
+#include "CoreDsp_.h"
+
+#include "CoreRout.h"
+
+#include <algorithm>
+#include <map>
+
+CoreDsp_::CoreDsp_(const CorePrcs::Services& services, const ProcessorSetup::Source& source,
+                   bool libraryWithoutCache)
+    : pool(services.pool), syncSlots(std::make_shared<CoreVcsy>(pool, 32)), graph(pool, chains),
+      routing(std::make_shared<CoreRout>())
+{
+    add__(create(services, source, 1, libraryWithoutCache), false);
+    syncSlots->setso(chainAt(0).getbb(282));
+    texts.meta.fill("0");
+    texts.menus.fill("0");
+}
+
+CoreDsp_::~CoreDsp_() = default;
+
+CoreSptr<CorePrct> CoreDsp_::create(CorePrcs::Services services, ProcessorSetup::Source source, int number,
+                                    bool libraryWithoutCache) const
+{
+    services.syncSlots = syncSlots;
+    source.chain = number;
+    return std::make_shared<CorePrct>(std::move(services), source, libraryWithoutCache);
+}
+
+CoreDsp_::Location& CoreDsp_::add__(CoreSptr<CorePrct> processor, bool includes)
+{
+    processor->setbh(278, static_cast<short>(count() + 1));
+    Location& chain = *chains.emplace_back(std::make_unique<Location>());
+    chain.commands = std::make_unique<CoreTprc>(*processor);
+    chain.mixes = processor->getbb(284);
+    chain.includes = includes;
+    chain.processor = std::move(processor);
+
+    const bool hasDocument = chain.processor->getbb(440);
+    if (!hasDocument) {
+        graph.map__(*chain.processor, placementOf(chain));
+        graph.optmz();
+    }
+    return chain;
+}
+
+CoreRtng::Chains CoreDsp_::release()
+{
+    graph.clear();
+    syncSlots->clear();
+    return std::exchange(chains, {});
+}
+
+void CoreDsp_::remap()
+{
+    std::map<short, const Location*> placed;    // by their cells in the routing document
+    for (const auto& chain : chains)
+        if (const short cell = chain->processor->getbh(441); cell >= 0)
+            placed[cell] = chain.get();
+    if (chainAt(0).getbh(441) < 0)    // the first chain plays in any case
+        placed.try_emplace(0, chains.front().get());
+
+    graph.clear();
+    for (const auto& [cell, chain] : placed)
+        graph.map__(*chain->processor, placementOf(*chain));
+    graph.optmz();
+}
+
+CoreRtng::Placement CoreDsp_::placementOf(const Location& chain) const
+{
+    CorePrct& processor = *chain.processor;
+    const short row = processor.getbh(270);
+    CoreRtng::Placement placement{.stage = row >= 0 ? row : count() - 1,    // without one: chains in a row
+                                  .input = processor.getbh(271),
+                                  .output = processor.getbh(272),
+                                  .channels = processor.getbh(301),
+                                  .forceInternal = processor.getbb(279),
+                                  .ghost = processor.getbb(280),
+                                  .trueDummy = processor.getbb(334)};
+    if (chain.includes) {
+        placement.stage = 0;
+        placement.ghost = true;
+    }
+    for (int i = 0; i < std::ssize(RoutingSection().functions); ++i) {
+        const Context function{.index = i};
+        if (const CoreAnsx key = processor.getbs(276, &function); key != CoreButl::sCnull)
+            placement.routes.push_back({.function = DataCfun().getgf(key),
+                                        .from = processor.getbs(277, &function).ToInt(),
+                                        .parameters = {.b = processor.getbs(354, &function).ToInt(),
+                                                       .c = processor.getbs(355, &function).ToInt(),
+                                                       .d = processor.getbs(444, &function).ToDouble()}});
+    }
+    return placement;
+}
+
+short CoreDsp_::turnsWanted() const
+{
+    short most = 0;
+    for (const auto& chain : chains)
+        most = std::max(most, chain->processor->getbh(336));
+    return most;
+}
+
+BootState::Step CoreDsp_::boots(bool all)
+{
+    BootState::Step step;
+    for (const auto& chain : chains) {
+        step = chain->processor->boots(all);
+        if (!step.succeeded)
+            break;
+    }
+    return step;
+}
+
+void CoreDsp_::setmt(short mode, bool force)
+{
+    for (const auto& chain : chains)
+        chain->processor->setmt(mode, force);
+}
+
+void CoreDsp_::ntfmx()
+{
+    for (const auto& chain : chains)
+        if (chain->mixes)
+            chain->processor->setbv(285);
+}

@@ -1,0 +1,133 @@
+#include "CoreDsp_.h"
+
+#include <algorithm>
+
+// The state of an engine is that of its first chain, with more in its `SETUP`:
+//
+//     MULTI                        how many chains there are
+//     SETUP2, SETUP3…              the states of the others, as elements or, when they have none, as text
+//     VELTAPLUGIN                  the same number, when the last chain includes the others
+//     META1…, POPUPMENU0…          texts of the engine itself
+
+namespace {
+
+CoreAnsx numbered(const char* name, int number)
+{
+    return CoreAnsx(name) + number;
+}
+
+// A state as an element of another one, and back.
+CoreNode enclosed(const CoreAnsx& name, const CoreAnsx& state)
+{
+    CoreNode element(name, state);
+    try {
+        CoreXml_ document;
+        if (CoreNode* root = document.getfc(state))
+            element.getcn() = std::move(root->getcn());
+    } catch (const CoreAnsx&) {    // it came like that from outside, and is kept for those who can read it
+    }
+    return element;
+}
+
+CoreAnsx disclosed(const CoreNode& element)
+{
+    if (element.leaf_())
+        return element.getvl().Trim();
+    CoreXml_ document;
+    document.setrt(element);
+    return document.settc();
+}
+
+}
+
+CoreAnsx CoreDsp_::getck(bool lazy, bool withoutMenus)
+{
+    const CoreAnsx first = chainAt(0).getck(lazy);
+    CoreXml_ document;
+    if (first == "" || first == CorePrcs::sCemptyxml || !document.getfc(first))
+        return first;
+    CoreNode& setup = document.getrt()->make({"SETUP"});
+    const auto put = [&](const CoreNode& element) { setup.prplc({element.gettx()}, element, true); };
+
+    put(CoreNode("MULTI", count()));
+    std::unique_lock hold(texts.lock);
+    const auto [meta, menus] = std::pair(texts.meta, texts.menus);
+    hold.unlock();
+    for (int i = 0; i < std::ssize(menus) && !withoutMenus; ++i)
+        if (menus[i] != "0")
+            put(CoreNode(numbered("POPUPMENU", i), menus[i]));
+
+    bool includes = false;
+    for (int i = 1; i < count(); ++i) {
+        put(enclosed(numbered("SETUP", i + 1), chainAt(i).getck(lazy)));
+        includes = chainAt(i).getbb(307) || includes;
+    }
+    if (includes)
+        put(CoreNode("VELTAPLUGIN", count()));
+    for (int i = 0; i < std::ssize(meta); ++i)
+        if (meta[i] != "0")
+            put(CoreNode(numbered("META", i + 1), meta[i]));
+    return document.settc();
+}
+
+CoreDsp_::Chunk CoreDsp_::getmc(const CoreAnsx& text)
+{
+    Chunk chunk{.text = text};
+    if (text.Trim() == "" || text.Trim() == CorePrcs::sCemptyxml)
+        return chunk;
+    chunk.parts = 1;
+    try {
+        chunk.document.getfc(text);
+    } catch (const CoreAnsx&) {    // the first chain says what it thinks of it
+        return chunk;
+    }
+    const CoreNode* setup = chunk.setup();
+    if (!setup)
+        return chunk;
+    chunk.parts = CoreNode::gtnli(setup, "MULTI", 1);
+    chunk.plugin = CoreNode::gtnli(setup, "VELTAPLUGIN", 0) - 1;
+
+    std::lock_guard hold(texts.lock);
+    for (int i = 0; i < std::ssize(texts.meta); ++i)
+        texts.meta[i] = CoreNode::gtnls(setup, numbered("META", i + 1), "0");
+    for (int i = 0; i < std::ssize(texts.menus); ++i)
+        if (const CoreAnsx key = numbered("POPUPMENU", i); setup->exslc(key))
+            texts.setMenu(i, setup->getls(key));
+    return chunk;
+}
+
+const CoreNode* CoreDsp_::Chunk::setup() const
+{
+    const CoreNode* root = document.getrt();
+    return root ? root->getcd("SETUP") : nullptr;
+}
+
+void CoreDsp_::setc2(const Chunk& chunk, int most, int firstPart, int firstChain, bool later)
+{
+    int parts = std::min(most >= 0 ? std::min(most, chunk.parts) : chunk.parts, count());
+    if (parts < 1)
+        parts = count();
+
+    std::vector<CoreAnsx> states(count());
+    std::fill_n(states.begin(), parts, CorePrcs::sCemptyxml);
+    const CoreNode* setup = chunk.setup();
+    for (int i = 0; i < parts && firstChain + i < count(); ++i) {
+        const int part = firstPart + i;
+        const CoreNode* inside = setup ? setup->getcd(numbered("SETUP", part + 1)) : nullptr;
+        if (part == 0)
+            states[firstChain + i] = chunk.text;
+        else if (inside)
+            states[firstChain + i] = disclosed(*inside);
+    }
+
+    if (turnsWanted() < 2) {
+        auto state = states.begin();
+        together([&](CoreTprc& commands) { commands.setck(*state++, later); });
+    } else {
+        for (int i = 0; i < count(); ++i)
+            if (states[i] != "")
+                chainAt(i).setck(states[i], later);
+    }
+    for (int i = count(); i-- > 0;)
+        chainAt(i).setbv(283);
+}

@@ -1,0 +1,73 @@
+#pragma once
+
+#include "../Processor/ProgramRig.h"
+#include "CoreDdsp.h"
+
+// A data folder with programs that are gains: the first slot's leaves the sound as it is, the next ones
+// double it, triple it and so on. The first has two controls, the others have three.
+struct Gains : DataFolder {
+    explicit Gains(int count = 4)
+    {
+        for (int factor = 1; factor <= count; ++factor) {
+            const std::string decibels = std::to_string(20 * std::log10(factor));
+            program("Gain " + std::to_string(factor),
+                    "<A1><CONTROL><GAINPADFACTOR>" + decibels +
+                        "</GAINPADFACTOR></CONTROL></A1><MIX1>0.5</MIX1><MIX2>0.5</MIX2>" +
+                        (factor > 1 ? "<MIX3>0.5</MIX3>" : ""));
+        }
+    }
+    CoreAnsx setup(const std::string& keys = "") const
+    {
+        return "<MASTER><DATAPATH>" + (folder / "") +
+               "</DATAPATH><PROGRAMSUBPATH>Programs/</PROGRAMSUBPATH><SETUPROMNAME>rom.xml</SETUPROMNAME>"
+               "<FASTBOOT>1</FASTBOOT><SCANBOOT>0</SCANBOOT><DSPBUFFER>64</DSPBUFFER>"
+               "<FORCEOFFSET>0.0</FORCEOFFSET><FADEINBYPASS>1000</FADEINBYPASS>"
+               "<FADEOUTBYPASS>20000</FADEOUTBYPASS>" +
+               keys + "</MASTER>";
+    }
+};
+
+// An engine that has booted.
+class Engine : public CoreDdsp {
+public:
+    explicit Engine(const Gains& data, int chains = 1, const std::string& keys = "")
+        : CoreDdsp(services(), source(data, keys))
+    {
+        for (int i = 1; i < chains; ++i)
+            set__(services(), source(data, keys));
+        if (const BootState::Step end = boots(true); !end.succeeded)
+            throw end.text;
+    }
+
+    void select(short chain, int slot) { setbi(88, slot, nullptr, chain); }
+    std::vector<int> slots()
+    {
+        std::vector<int> slots;
+        for (short chain = 0; chain < getbh(306); ++chain)
+            slots.push_back(getbi(67, nullptr, chain));
+        return slots;
+    }
+    // What becomes of a steady signal of 0.1, when every fade has ended.
+    double play(int blocks = 100)
+    {
+        std::vector<double> row(512);
+        for (int i = 0; i < blocks; ++i) {
+            std::ranges::fill(row, 0.1);
+            prcss({.inputs = {.rows = {row.data(), row.data()}, .doubles = true},
+                   .outputs = {.rows = {row.data(), row.data()}, .doubles = true},
+                   .frames = std::ssize(row)},
+                  2);
+        }
+        return row.back();
+    }
+
+private:
+    static CorePrcs::Services services()
+    {
+        return {.pool = std::make_shared<CorePool>(), .blink = std::make_shared<CoreBlnk>()};
+    }
+    static ProcessorSetup::Source source(const Gains& data, const std::string& keys)
+    {
+        return {.folder = data.folder / "", .text = data.setup(keys)};
+    }
+};

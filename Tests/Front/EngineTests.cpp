@@ -1,0 +1,197 @@
+#include "CoreRout.h"
+#include "EngineRig.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+using At = CoreDdsp::Context;
+
+At at(int index, int subindex = -1)
+{
+    return {index, subindex};
+}
+
+}
+
+TEST(Engine, aPropertyFindsItsChains)
+{
+    const Gains data;
+    Engine engine(data, 3);
+    for (const auto& [chain, number] : {std::pair(-1, 1), {0, 1}, {2, 3}, {7, 3}})
+        EXPECT_EQ(engine.getbh(278, nullptr, static_cast<short>(chain)), number);
+    EXPECT_EQ(engine.getbh(306), 3);
+
+    const auto names = [&] {
+        return std::array{engine.getbs(18, nullptr, 0), engine.getbs(18, nullptr, 1),
+                          engine.getbs(18, nullptr, 2)};
+    };
+    engine.setbs(18, "all");
+    engine.setbs(18, "one", nullptr, 1);
+    EXPECT_EQ(names(), (std::array<CoreAnsx, 3>{"all", "one", "all"}));
+}
+
+TEST(Engine, itHasTextsOfItsOwn)
+{
+    const Gains data;
+    Engine engine(data);
+    engine.setbi(383, 4);
+    EXPECT_EQ(engine.getbi(383), 4);
+    const At third = at(3), outside = at(5);
+    EXPECT_EQ(engine.getbs(430, &third), "5");
+
+    const At menu = at(1);
+    for (const auto& [text, changes] : {std::pair("a", true), {"a", false}, {"b", true}}) {
+        engine.setbs(496, text, &menu);
+        EXPECT_EQ(engine.getbb(496), changes);
+        EXPECT_FALSE(engine.getbb(496));
+    }
+
+    // A client that doesn't say which one
+    for (const At* nowhere : {static_cast<const At*>(nullptr), &outside})
+        for (const int id : {430, 433, 496}) {
+            engine.setbs(id, "x", nowhere);
+            EXPECT_NE(engine.getbs(id, nowhere), "x");
+        }
+    for (const int id : {155, 219, 263})
+        EXPECT_EQ(engine.getbd(id), 0);
+    engine.setbd(156, 1);
+    engine.setbi(186, 0x90);
+    EXPECT_EQ(engine.getbh(314), 0);
+}
+
+TEST(Engine, thePanelsControlsFindTheirChains)
+{
+    const Gains data;
+    Engine engine(data, 3);
+    engine.select(2, 1);
+    const auto skin = std::make_shared<CoreRout>();
+    constexpr int displaced = 10, everywhere = 0, alternative = 2, nowhere = 11;
+    skin->sliderRoutes[0][displaced] = 1;
+    skin->displacement[displaced] = -9;
+    skin->broadcast[everywhere] = true;
+    skin->alternativeRoute[alternative] = 2;    // the first chain's program has no use for it
+    skin->sliderRoutes[0][nowhere] = 7;
+    skin->buttonBroadcast[3] = true;
+    skin->buttonDisplacement[3] = 10;
+    skin->meterRoutes[0][4] = -1;
+    engine.setrt(skin);
+
+    const auto positions = [&](int control) {
+        const At there = at(control);
+        return std::array{engine.getbd(193, &there, 0), engine.getbd(193, &there, 1),
+                          engine.getbd(193, &there, 2)};
+    };
+    const auto move = [&](int slider) {
+        const At there = at(slider);
+        engine.setbd(193, 0.25, &there);
+        EXPECT_EQ(engine.getbd(193, &there), slider == nowhere ? 0 : 0.25);
+    };
+    const auto before = positions(everywhere);
+    move(displaced);
+    EXPECT_EQ(positions(displaced - 9), (std::array{before[0], 0.25, before[2]}));
+    move(everywhere);
+    EXPECT_EQ(positions(everywhere), (std::array{0.25, 0.25, 0.25}));
+    move(alternative);    // the first chain shows what that one plays
+    EXPECT_EQ(positions(alternative), (std::array{0.25, 0.0, 0.25}));
+    move(nowhere);
+
+    const At button = at(3);
+    engine.setbs(223, "VALUE", &button);
+    engine.setbs(224, "5", &button);
+    for (short chain = 0; chain < 3; ++chain)
+        EXPECT_EQ(engine.getbs(224, nullptr, chain), CoreAnsx(15 + 10 * chain));
+
+    const At meter = at(0);
+    EXPECT_EQ(engine.getbd(263, &meter), CoreButl::dCdbmin);
+
+    CoreArrt<bool> moved;    // up to the first that leads nowhere
+    moved.init_(3);
+    moved[0] = {true, displaced, -1, false};
+    moved[1] = {true, nowhere, -1, true};
+    moved[2] = {true, everywhere, -1, false};
+    engine.getab(397, moved);
+    EXPECT_TRUE(moved[0].value);
+    EXPECT_TRUE(moved[1].value);
+    EXPECT_FALSE(moved[2].value);
+}
+
+TEST(Engine, placingTheChainsAgainLeavesTheSoundAsItIs)
+{
+    const Gains data;
+    std::filesystem::create_directory(data.folder / "Routing");
+    replaceFile(data.folder / "Routing/graph.xml",
+                "<ROUTING><ROW0><COL0><SETUP>1</SETUP><CHANFUN1><FUN>true dummy sum</FUN><A>0</A></CHANFUN1>"
+                "</COL0></ROW0><ROW1><COL0><SETUP>2</SETUP></COL0></ROW1></ROUTING>");
+    Engine engine(data, 2,
+                  "<ROUTINGSUBPATH>Routing/</ROUTINGSUBPATH><ROUTINGROMNAME>graph.xml</ROUTINGROMNAME>");
+    engine.select(1, 2);
+    EXPECT_EQ(engine.play(), 0);    // nobody has placed them yet
+    for (int times = 0; times < 2; ++times) {
+        EXPECT_TRUE(engine.getbb(442));
+        EXPECT_NEAR(engine.play(), 0.6, 1e-4);
+    }
+}
+
+TEST(Engine, aProgramChangeEndsOnAllChains)
+{
+    const Gains data;
+    Engine engine(data, 2, "<SETUP1><MIDICHANNEL>3</MIDICHANNEL></SETUP1>");
+    for (const auto& [name, value] :
+         {std::pair("MIDICHANNEL", "5"), {"NEWPROGRAM", "2"}, {"NEXTSTEP", "READPROGRAM"}}) {
+        engine.setbs(223, name);
+        engine.setbs(224, value);
+    }
+    while (!engine.getbb(226))
+        ;
+    EXPECT_EQ(engine.slots(), (std::vector{0, 2}));
+    EXPECT_NEAR(engine.play(), 0.3, 1e-4);
+}
+
+// The states
+
+TEST(EngineChunk, itBringsEveryChainBack)
+{
+    const Gains data;
+    Engine first(data, 3);
+    for (short chain = 0; chain < 3; ++chain)
+        first.select(chain, chain + 1);
+    const At second = at(1);
+    first.setbs(430, "A & B", &second);
+    first.setbs(496, "menu", &second);
+
+    for (const bool lazy : {false, true}) {
+        const CoreAnsx state = first.getck(lazy, lazy);
+        Engine other(data, 3);
+        other.setbs(430, "old", &second);
+        other.setbs(496, "old", &second);
+        other.setck(state);
+        EXPECT_EQ(other.slots(), (std::vector{1, 2, 3}));
+        EXPECT_NEAR(other.play(), 2.4, 1e-3);
+        EXPECT_EQ(other.getbs(430, &second), "A & B");
+        EXPECT_EQ(other.getbs(496, &second), lazy ? "old" : "menu");
+    }
+}
+
+TEST(EngineChunk, chainsAreFewerOrMoreThanItsParts)
+{
+    const Gains data;
+    Engine two(data, 2);
+    two.select(0, 1);
+    two.select(1, 2);
+    struct Case {
+        CoreAnsx state;
+        std::vector<int> slots;
+    };
+    for (const Case& c : {Case{two.getck(false, false), {1, 2, 3}}, Case{"", {3, 3, 3}},
+                          Case{"NOCHUNK", {3, 3, 3}}, Case{"<SETUP>", {3, 3, 3}}}) {
+        for (int chains = 1; chains <= 3; ++chains) {
+            Engine engine(data, chains);
+            for (short chain = 0; chain < chains; ++chain)
+                engine.select(chain, 3);
+            engine.setck(c.state);
+            EXPECT_EQ(engine.slots(), std::vector(c.slots.begin(), c.slots.begin() + chains))
+                << c.state.str();
+        }
+    }
+}
