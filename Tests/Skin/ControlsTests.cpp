@@ -126,23 +126,23 @@ TEST(SkinSetupItems, bothListsCount)
         return "<" + name + "><SEQUENCE>1</SEQUENCE>" + more + "</" + name + ">";
     };
     const std::string named =
-        item("PROGRAM3", "") + item("PROGRAM4", "") + item("ITEM4", "<BUTTON>b</BUTTON>");
+        item("PROGRAM3", "") + item("ITEM4", "<BUTTON>b</BUTTON>") + "<ITEM5><SEQUENCE>-2</SEQUENCE></ITEM5>";
     const struct {
         const char* list;
         bool item3;
     } cases[] = {{"SETUP", true}, {"BUTTONS", false}};
     for (const auto& c : cases) {
         const std::string list(c.list);
-        const SkinOf read("<SETUP>" + item("ITEM9", "") + "</SETUP><" + list + ">" + named + "</" + list +
-                          "><SETUPLED>" + item("ITEM2", "") +
-                          "<ITEM5><SEQUENCE>-2</SEQUENCE></ITEM5></SETUPLED>");
+        const SkinOf read("<SETUP>" + item("ITEM9", "") + "</SETUP><" + list + ">" + named +
+                          item("PROGRAM4", "") + "</" + list + "><SETUPLED>" + item("ITEM2", "") +
+                          "</SETUPLED>");
         const CoreSkmd::CoreSkmo& model = read.model();
-        EXPECT_EQ(model.setupItemCount, 5) << "though the list read last may end earlier";
+        EXPECT_EQ(model.setupItemCount, 5) << "though the list read last ends earlier";
         EXPECT_EQ(read.skin.getsm()->itemCount, 5);
         EXPECT_EQ(model.setupItems[2].active, c.item3);
         EXPECT_EQ(model.setupItems[3].buttonImage, "b");
         EXPECT_TRUE(model.setupItems[1].inLedList);
-        EXPECT_FALSE(model.setupItems[4].inLedList);
+        EXPECT_FALSE(model.setupItems[4].active);
         EXPECT_EQ(read.skin.slave(), list == "BUTTONS");
     }
 }
