@@ -15,10 +15,39 @@ TEST(Xml, readsWhatItWritesAndWhatWasWrittenWithoutEscapes)
     CoreXml_ again;
     EXPECT_EQ(again.getfc(text)->getcd("program")->getls("name"), "A<B> & C &amp;");
     EXPECT_EQ(again.settc(), text);
-    EXPECT_EQ(again.getfc("<A>R&B &quot;x&quot; \xe9</A>")->getls("A"), "R&B &quot;x&quot; \xe9");
     EXPECT_EQ(again.getfc("\xff\xfe<\0A\0>\0x\0<\0/\0A\0>\0")->getcn().size(),
               0u);    // cut at its first zero
     EXPECT_EQ(again.getfc(CoreAnsx("\xff\xfe<\0A\0>\0x\0<\0/\0A\0>\0", 18))->getls("A"), "x");
+}
+
+TEST(Xml, readsWhatPeoplesEditorsWrite)
+{
+    const std::string utf8 = "Gr\xc3\xb6\xc3\x9f"
+                             "e \xd0\x96";
+    const std::string inside = "Gr\xf6\xdf"
+                               "e \xd0\x96";    // what Latin-1 lacks keeps its bytes
+    struct Case {
+        std::string text, value;
+    };
+    for (const Case& c : {Case{"<A>0.5<!-- <B>half</B> --></A>", "0.5"},
+                          {"<A><!-- a -->1<!-- b -->2</A >", "12"},
+                          {"<A>x <![CDATA[<R&amp;B>]]></A>", "x <R&amp;B>"},
+                          {"<A>&#228;&#xE4;&quot;&apos;&lt; &#1046;</A>", "\xe4\xe4\"'< \xd0\x96"},
+                          {"<A>R&B &x; &#; &#0; &#x; &#12x; &#99999999999;</A>",
+                           "R&B &x; &#; &#0; &#x; &#12x; &#99999999999;"},
+                          {"<A>" + utf8 + "</A>", utf8},
+                          {"\xef\xbb\xbf<?xml version=\"1.0\"?>\r\n<A>" + utf8 + "</A>", inside},
+                          {"<?xml version='1.0' encoding='UTF-8'?><A b=\"c d\">" + utf8 + "</A>", inside}}) {
+        CoreXml_ document;
+        EXPECT_EQ(document.getfc(c.text)->getls("A"), c.value) << c.text;
+        const CoreAnsx written = document.settc();
+        EXPECT_EQ(document.getfc(written)->getls("A"), c.value) << c.text;
+    }
+    CoreXml_ document;
+    const CoreNode* root = document.getfc("<60S>1</60S>< sat >2</ sat ><Lead Vox.xml><B/></Lead Vox.xml>");
+    EXPECT_EQ(root->getls("60S"), "1");
+    EXPECT_EQ(root->getls("SAT"), "2");
+    EXPECT_NE(root->getcd("lead vox.XML"), nullptr);
 }
 
 TEST(Xml, indentsTwoBlanksALevel)
@@ -69,8 +98,12 @@ TEST(Xml, malformedTextThrowsAndKeepsTheDocument)
     std::string deep;
     for (int i = 0; i < 100000; ++i)
         deep += "<A>";
+    std::string many;
+    for (int i = 0; i < 4'000'000; ++i)
+        many += "<B/>";
     for (const std::string& text : {std::string("<A><B></A>"), std::string("<A>"), std::string("<A></A></A>"),
-                                    std::string("no document"), std::string("<A"), deep + "x"})
+                                    std::string("no document"), std::string("<A"), deep + "x",
+                                    std::string("<A>1 < 2</A>"), "<A>" + many + "</A>"})
         EXPECT_THROW(document.getfc(text), CoreAnsx) << text.substr(0, 20);
     EXPECT_NE(document.getrt()->getcd("KEPT"), nullptr);
     EXPECT_EQ(document.getfc("")->getcn().size(), 0u);

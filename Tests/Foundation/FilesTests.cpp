@@ -34,6 +34,19 @@ TEST(Files, areFoundInAnyLetterCaseButFirstExactly)
     EXPECT_EQ(CoreButl::getas(folder / "Amps"), "0");
 }
 
+TEST(Files, areFoundByNamesInLatin1AndWrittenInUtf8)
+{
+    TemporaryFolder folder;
+    const std::string onDisk = "Gr\xc3\xb6\xc3\x9f"
+                               "e \xd0\x96.wav";
+    const std::string inside = "Gr\xf6\xdf"
+                               "e \xd0\x96.wav";
+    ASSERT_TRUE(replaceFile(folder / inside, "1"));
+    EXPECT_TRUE(std::filesystem::exists(folder / onDisk));
+    for (const std::string& name : {onDisk, inside})
+        EXPECT_EQ(readFile(folder / CoreAnsx(name).UpperCase().str()), "1");
+}
+
 TEST(Files, oneFinderKnowsItsFoldersNamesAndWhatItWrote)
 {
     TemporaryFolder folder;

@@ -2,6 +2,7 @@
 
 #include "CoreButl.h"
 #include "Files.h"
+#include "Latin1.h"
 #include "XmlReader.h"
 
 namespace {
@@ -12,7 +13,7 @@ std::string escaped(const CoreAnsx& text)
     for (const char c : text.str()) {
         std::string_view written(&c, 1);
         for (const XmlEscape& known : xmlEscapes)
-            if (c == known.character)
+            if (c == known.character && known.written)
                 written = known.escape;
         result += written;
     }
@@ -26,6 +27,12 @@ std::string inOneByteCharacters(std::string_view text)
     for (size_t i = 0; i + 1 < text.size(); i += 2)
         reduced += text[i + 1] ? '?' : text[i];
     return reduced;
+}
+
+bool saysItIsUtf8(std::string_view document)
+{
+    const std::string declaration = CoreAnsx(document.substr(0, document.find('>'))).LowerCase().str();
+    return declaration.starts_with("<?xml") && declaration.find("utf-8") != declaration.npos;
 }
 
 struct Layout {
@@ -63,10 +70,15 @@ CoreNode* CoreXml_::getfc(const CoreAnsx& text)
         return nullptr;
     }
     constexpr std::string_view twoByteMark = "\xff\xfe";
+    constexpr std::string_view utf8Mark = "\xef\xbb\xbf";
     std::string_view source = text;
-    std::string reduced;
+    std::string converted;
     if (source.starts_with(twoByteMark))
-        source = reduced = inOneByteCharacters(source.substr(twoByteMark.size()));
+        source = converted = inOneByteCharacters(source.substr(twoByteMark.size()));
+    else if (source.starts_with(utf8Mark))
+        source = converted = fromUtf8(source.substr(utf8Mark.size()));
+    else if (saysItIsUtf8(source))
+        source = converted = fromUtf8(source);
     source = source.substr(0, source.find('\0'));    // stored texts may end with a zero byte
     return &root.emplace(readXml(source));
 }

@@ -3,7 +3,8 @@
 #include "CoreNode.h"
 
 // The plain XML document: a root named "ROOT" whose children are the text's top elements.
-// Elements have no attributes. Text is Latin-1, and its bytes pass through unchanged.
+// Elements have no attributes. Text is Latin-1, and its bytes pass through unchanged; only a document that
+// says it is UTF-8 is converted.
 class CoreXml_ {
 public:
     virtual ~CoreXml_() = default;

@@ -1,14 +1,21 @@
 #include "XmlReader.h"
 
+#include "Latin1.h"
+
 #include <algorithm>
+#include <charconv>
+#include <cstdint>
 
 namespace {
 
-// A tag's text up to its first white space: attributes and the like don't count. A "<" ends it too.
+// A tag without "=" is a name as it stands, for some of the system's names hold blanks. Others are followed
+// by attributes.
 std::string_view nameOf(std::string_view tag)
 {
-    const auto end = std::ranges::find_if(tag, [](char c) { return isWhiteSpace(c) || c == '<'; });
-    return tag.substr(0, end - tag.begin());
+    tag = trimmed(tag);
+    if (tag.find('=') == tag.npos)
+        return tag;
+    return tag.substr(0, std::ranges::find_if(tag, isWhiteSpace) - tag.begin());
 }
 
 [[noreturn]] void fail(const char* why)
@@ -16,23 +23,34 @@ std::string_view nameOf(std::string_view tag)
     throw CoreAnsx("Malformed XML: ") + why;
 }
 
-CoreAnsx decoded(std::string_view text)
+// The character of "&#228;" or "&#xE4;"; 0 for anything else.
+char32_t numbered(std::string_view escape)
 {
-    size_t ampersand = text.find('&');
-    if (ampersand == text.npos)
-        return text;
+    constexpr uint32_t lastCharacter = 0x10FFFF;
+    if (!escape.starts_with("&#") || !escape.ends_with(';'))
+        return 0;
+    const bool hexadecimal = escape[2] == 'x';
+    const char* begin = escape.data() + (hexadecimal ? 3 : 2);
+    const char* end = escape.data() + escape.size() - 1;
+    uint32_t number = 0;
+    const auto read = std::from_chars(begin, end, number, hexadecimal ? 16 : 10);
+    return read.ptr == end && read.ec == std::errc() && number <= lastCharacter ? number : 0;
+}
 
-    std::string result;
-    for (; ampersand != text.npos; ampersand = text.find('&')) {
+// An "&" that begins no escape is one: some files were written without them.
+void appendDecoded(std::string& result, std::string_view text)
+{
+    constexpr size_t longestEscape = 10;
+    for (size_t ampersand; (ampersand = text.find('&')) != text.npos;) {
         result += text.substr(0, ampersand);
         text.remove_prefix(ampersand);
-        const auto known = std::ranges::find_if(
-            xmlEscapes, [&](const XmlEscape& known) { return text.starts_with(known.escape); });
-        const bool escaped = known != std::end(xmlEscapes);
-        result += escaped ? known->character : '&';
-        text.remove_prefix(escaped ? known->escape.size() : 1);
+        const std::string_view escape = text.substr(0, text.substr(0, longestEscape).find(';') + 1);
+        const auto known = std::ranges::find(xmlEscapes, escape, &XmlEscape::escape);
+        const char32_t character = known != std::end(xmlEscapes) ? known->character : numbered(escape);
+        appendCharacter(result, character ? character : U'&');
+        text.remove_prefix(character ? escape.size() : 1);
     }
-    return result += text;
+    result += text;
 }
 
 class Reader {
@@ -54,23 +72,28 @@ private:
     // Takes what comes before the next tag, and the tag. False at the end of the text.
     bool readTag()
     {
+        constexpr std::string_view comment = "!--";
+        constexpr std::string_view verbatim = "![CDATA[";
         const size_t start = rest.find('<');
-        const std::string_view between = rest.substr(0, start);
-        if (open.size() == 1 && !std::ranges::all_of(between, isWhiteSpace))
+        const std::string_view text = rest.substr(0, start);
+        if (open.size() == 1 && !std::ranges::all_of(text, isWhiteSpace))
             fail("text outside of elements");
         if (start == rest.npos)
             return false;
+        appendDecoded(value, text);
 
         rest.remove_prefix(start + 1);
-        if (rest.starts_with("!--")) {
+        if (rest.starts_with(comment)) {
+            rest.remove_prefix(comment.size());
             take("-->");
-            return true;
-        }
-        const std::string_view tag = take(">");
-        if (tag.starts_with('/'))
-            close(tag.substr(1), between);
-        else if (!tag.starts_with('?') && !tag.starts_with('!'))
+        } else if (rest.starts_with(verbatim)) {
+            rest.remove_prefix(verbatim.size());
+            value += take("]]>");
+        } else if (const std::string_view tag = take(">"); tag.starts_with('/')) {
+            close(nameOf(tag.substr(1)));
+        } else if (!tag.starts_with('?') && !tag.starts_with('!')) {
             begin(tag);
+        }
         return true;
     }
 
@@ -87,32 +110,38 @@ private:
     void begin(std::string_view tag)
     {
         constexpr size_t deepest = 256;
+        constexpr long mostElements = 3'000'000;    // more than any bank has; they take 100 bytes each
         const bool empty = tag.ends_with('/');
         if (empty)
             tag.remove_suffix(1);
         const std::string_view name = nameOf(tag);
-        if (name.empty() || tag.substr(name.size()).starts_with('<'))
+        if (name.empty() || tag.find('<') != tag.npos)
             fail("a tag has no name");
         if (open.size() > deepest)
             fail("nested too deeply");
+        if (++elements > mostElements)
+            fail("too many elements");
         CoreNode& element = open.back()->getcn().emplace_back(CoreAnsx(name));
         if (!empty)
             open.push_back(&element);
+        value.clear();
     }
 
-    void close(std::string_view name, std::string_view value)
+    void close(std::string_view name)
     {
         CoreNode& element = *open.back();
-        const std::string_view begun = element.gettx();
-        if (open.size() == 1 || (name != begun && nameOf(name) != begun))
+        if (open.size() == 1 || name != std::string_view(element.gettx()))
             fail("an end without its element");
         if (element.leaf_())
-            element.setvl(decoded(value));
+            element.setvl(value);
         open.pop_back();
+        value.clear();
     }
 
     std::string_view rest;
     std::vector<CoreNode*> open;    // the element that is being read, after all that hold it
+    std::string value;              // its text so far
+    long elements = 0;
 };
 
 }

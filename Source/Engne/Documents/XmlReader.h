@@ -2,13 +2,16 @@
 
 #include "CoreNode.h"
 
-// What the XML writer escapes is all that the reader decodes: texts of files written without escapes stay as
-// they are.
 struct XmlEscape {
     char character;
     std::string_view escape;
+    bool written;    // or only read
 };
-inline constexpr XmlEscape xmlEscapes[] = {{'&', "&amp;"}, {'<', "&lt;"}, {'>', "&gt;"}};
+inline constexpr XmlEscape xmlEscapes[] = {{'&', "&amp;", true},
+                                           {'<', "&lt;", true},
+                                           {'>', "&gt;", true},
+                                           {'"', "&quot;", false},
+                                           {'\'', "&apos;", false}};
 
 // Reads a document's elements into a root. Comments, declarations and attributes are passed over.
 // Throws a CoreAnsx for malformed text.

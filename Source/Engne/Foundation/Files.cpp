@@ -1,5 +1,7 @@
 #include "Files.h"
 
+#include "Latin1.h"
+
 #include <algorithm>
 #include <cstdio>
 #include <fcntl.h>
@@ -26,11 +28,6 @@ bool exists(const std::string& path)
 {
     std::error_code error;
     return fs::exists(path, error);
-}
-
-std::string upperCase(const std::string& name)
-{
-    return CoreAnsx(name).UpperCase().str();
 }
 
 bool writeAll(int file, std::string_view content)
@@ -68,6 +65,11 @@ bool replaceFoundFile(fs::path target, std::string_view content)
     return false;
 }
 
+}
+
+std::string fileKey(const CoreAnsx& name)
+{
+    return CoreAnsx(fromUtf8(name)).UpperCase().str();
 }
 
 std::string existingPath(const CoreAnsx& path)
@@ -157,9 +159,9 @@ std::string FileFinder::existingPath(const CoreAnsx& path)
         const std::string name = asked.substr(start, end - start);
         if (!name.empty() && !exists(resolved + name)) {
             const Names& names = namesIn(resolved);
-            const auto found = names.find(upperCase(name));
+            const auto found = names.find(fileKey(name));
             if (found == names.end())
-                return resolved + asked.substr(start);
+                return resolved + toUtf8(asked.substr(start));
             resolved += found->second;
         } else {
             resolved += name;
@@ -181,7 +183,7 @@ const FileFinder::Names& FileFinder::namesIn(const std::string& folder)
              entry != end && !error; entry.increment(error)) {
             const std::string& path = entry->path().native();
             const std::string name = path.substr(path.rfind('/') + 1);
-            std::string& first = names[upperCase(name)];    // of those that differ in case only
+            std::string& first = names[fileKey(name)];    // of those that differ in case only
             if (first.empty() || name < first)
                 first = name;
         }
@@ -190,7 +192,7 @@ const FileFinder::Names& FileFinder::namesIn(const std::string& folder)
 
 bool FileFinder::lists(const CoreAnsx& folder, const CoreAnsx& name)
 {
-    return namesIn(folder.str()).contains(upperCase(name.str()));
+    return namesIn(folder.str()).contains(fileKey(name));
 }
 
 double FileFinder::changedAt(const CoreAnsx& path)
@@ -208,6 +210,6 @@ bool FileFinder::replaceFile(const CoreAnsx& path, std::string_view content)
         return false;
     const auto place = folders.find(target.parent_path().string() + "/");
     if (place != folders.end())
-        place->second.try_emplace(upperCase(target.filename()), target.filename());
+        place->second.try_emplace(fileKey(target.filename().string()), target.filename());
     return true;
 }

@@ -8,11 +8,13 @@
 #include <unordered_map>
 
 // Files of systems that ignore letter case, on one that doesn't. Everything that opens, lists, writes or
-// removes a file goes through here. "\" separates folders like "/".
+// removes a file goes through here. "\" separates folders like "/". On disk names are UTF-8, in the house
+// they may also be Latin-1.
 
 // The path as it stands on disk: exactly so, or else each part regardless of case. Parts that exist in no
 // spelling stay as given, so the answer also names a file that is yet to be written.
 std::string existingPath(const CoreAnsx& path);
+std::string fileKey(const CoreAnsx& name);    // the same for all spellings of one file's name
 
 // The name below the folder; nothing when it is absolute or climbs out with "..". For every name that comes
 // from a program, a bank, a session, an archive or a peer.
@@ -37,7 +39,7 @@ public:
     bool replaceFile(const CoreAnsx& path, std::string_view content);
 
 private:
-    // As they stand on disk, by their upper case.
+    // As they stand on disk, by their keys.
     using Names = std::unordered_map<std::string, std::string>;
     const Names& namesIn(const std::string& folder);
 
