@@ -1,4 +1,5 @@
 #include "../../Tests/Transport/RemoteEngine.h"
+#include "Latencies.h"
 #include "Ratio.h"
 
 #include <fstream>
@@ -14,27 +15,6 @@ namespace {
 constexpr int frames = 64;
 constexpr int roundTrips = 10'000;
 constexpr int iterations = 100;
-
-// Times every round trip.
-class Latencies {
-public:
-    void measure(auto roundTrip)
-    {
-        const auto start = std::chrono::steady_clock::now();
-        roundTrip();
-        const std::chrono::duration<float, std::micro> spent = std::chrono::steady_clock::now() - start;
-        microseconds.push_back(spent.count());
-    }
-    double highest()    // but for one in a thousand
-    {
-        const auto place = microseconds.end() - 1 - microseconds.size() / 1000;
-        std::ranges::nth_element(microseconds, place);
-        return *place;
-    }
-
-private:
-    std::vector<float> microseconds;
-};
 
 bool exchange(int descriptor, std::vector<char>& bytes, size_t sent, size_t received)
 {

@@ -1,0 +1,296 @@
+#include "CoreDdst.h"
+#include "Files.h"
+#include "TableColumn.h"
+
+#include <filesystem>
+
+// The server's half. A request never harms the server: what arrived counts, not what it says about itself. A
+// refused one changes nothing, and is answered by a default value and an acknowledgement that says so.
+
+namespace {
+
+// A request with its body on the channel.
+struct Request {
+    short code;
+    CoreTrsp& (*body)(CorePtlc& channel);
+    void (*serve)(CoreDdst& engine, CorePtlc& channel);    // throws before it answers
+    void (*refuse)(CorePtlc& channel);
+};
+
+constexpr const char* unfitting = "A request whose counts don't fit its contents";
+
+void refuseWrite(CorePtlc& channel)
+{
+    channel.acknowledges(false);
+}
+
+// One property
+
+template <CorePtlc::Value type>
+CoreTrsp& property(CorePtlc& channel)
+{
+    return channel.properties[type];
+}
+
+template <CorePtlc::Value type, auto read>
+constexpr Request reads(short code)
+{
+    using Value = std::invoke_result_t<decltype(read), CoreDdst&, int, const CoreBnst*, short>;
+    return {code, property<type>,
+            [](CoreDdst& engine, CorePtlc& channel) {
+                const CorePtlc::Call call = channel.call(type);
+                channel.answers(type, (engine.*read)(call.id, call.context(), call.chain));
+            },
+            [](CorePtlc& channel) {
+                if constexpr (type == CorePtlc::text)
+                    channel.answers(type, CoreAnsx("0"), false);
+                else
+                    channel.answers(type, Value(), false);
+            }};
+}
+
+template <CorePtlc::Value type, class Value, auto write>
+constexpr Request writes(short code)
+{
+    return {code, property<type>,
+            [](CoreDdst& engine, CorePtlc& channel) {
+                const CorePtlc::Call call = channel.call(type);
+                write(engine, channel, call, channel.received<Value>(type));
+                channel.acknowledges();
+            },
+            refuseWrite};
+}
+
+template <auto write>
+constexpr auto plainly = [](CoreDdst& engine, CorePtlc&, const CorePtlc::Call& call, const auto& value) {
+    (engine.*write)(call.id, value, call.context(), call.chain);
+};
+
+constexpr auto text = [](CoreDdst& engine, CorePtlc& channel, const CorePtlc::Call& call,
+                         const CoreAnsx& value) {
+    const bool fromThisMachine = channel.socket->peer().user >= 0;
+    if (fromThisMachine || !CorePrcs::takesAnyPath(call.id))
+        engine.setbs(call.id, value, call.context(), call.chain);
+};
+
+constexpr auto trigger = [](CoreDdst& engine, CorePtlc&, const CorePtlc::Call& call, bool) {
+    engine.setbv(call.id, call.context(), call.chain);
+};
+
+// Many at once
+
+template <CorePtlc::Table type, class Value, auto read>
+constexpr Request readsMany(short code)
+{
+    return {code, [](CorePtlc& channel) -> CoreTrsp& { return channel.propertyTables[type]; },
+            [](CoreDdst& engine, CorePtlc& channel) {
+                using Slot = CorePtlc::TableSlot;
+                using Entry = typename CoreArrt<Value>::Entry;
+                CoreTrsp& body = channel.propertyTables[type];
+                int id = 0;
+                int count = 0;
+                short chain = 0;
+                body.getvl(Slot::id, id);
+                body.getvl(Slot::count, count);
+                body.getvl(Slot::chain, chain);
+                if (count < 0 || count != body.length(Slot::requested))
+                    throw CoreAnsx(unfitting);
+
+                CoreArrt<Value> table;
+                table.init_(count);
+                readColumn(table, &Entry::requested, body, Slot::requested);
+                readColumn(table, &Entry::first, body, Slot::indexes);
+                readColumn(table, &Entry::second, body, Slot::subindexes);
+                (engine.*read)(id, table, chain);
+                writeColumn(table, &Entry::value, body, Slot::values);
+                channel.answers(body);
+            },
+            [](CorePtlc& channel) {
+                CoreTrsp& body = channel.propertyTables[type];
+                body.resze(CorePtlc::TableSlot::values, 0);
+                channel.answers(body, false);
+            }};
+}
+
+// A block is processed where it lies, in the message.
+
+void sendBlock(CorePtlc& channel)
+{
+    channel.socket->lsetb(channel.block.getsz());
+    channel.block.sendf(*channel.socket);
+}
+
+void processBlock(CoreDdst& engine, CorePtlc& channel)
+{
+    using Slot = CorePtlc::BlockSlot;
+    const CoreTrsp& block = channel.block;
+    short channels = 0;
+    short hostChannels = 0;
+    HostBlock host;
+    block.getvl(Slot::frames, host.frames);
+    block.getvl(Slot::replacing, host.outputs.replacing);
+    block.getvl(Slot::level, host.level);
+    block.getvl(Slot::tempo, host.tempo);
+    block.getvl(Slot::doubles, host.inputs.doubles);
+    block.getvl(Slot::channels, channels);
+    block.getvl(Slot::hostChannels, hostChannels);
+    host.outputs.doubles = host.inputs.doubles;
+    host.inputs.channels = std::clamp<int>(channels, 1, 4);
+
+    const int width = host.inputs.doubles ? sizeof(double) : sizeof(float);
+    const auto samplesIn = [&](int row) { return block.length(Slot::samples + row) / width; };
+    host.frames = std::min<long>(host.frames, std::min(samplesIn(0), samplesIn(1)));
+    if (host.frames > 0) {
+        // An engine may play more channels than the client sent.
+        for (int row = 0; row < 4; ++row)
+            host.inputs.rows[row] = samplesIn(row) >= host.frames ? block.getrf(Slot::samples + row)
+                                                                  : channel.silence(row, host.frames * width);
+        for (int row = 0; row < 2; ++row)
+            host.outputs.rows[row] = block.getrf(Slot::samples + row);
+        engine.prcss(host, std::clamp<short>(hostChannels, 0, 4));
+    }
+    sendBlock(channel);
+}
+
+void answerSilence(CorePtlc& channel)
+{
+    for (int row = 0; row < 4; ++row) {
+        const int slot = CorePtlc::BlockSlot::samples + row;
+        std::fill_n(channel.block.getrf(slot), channel.block.length(slot), '\0');
+    }
+    sendBlock(channel);
+}
+
+// The state
+
+void writeChunk(CoreDdst& engine, CorePtlc& channel)
+{
+    using Slot = CorePtlc::ChunkSlot;
+    const std::string_view bytes = CorePtlc::bytesOf(channel.chunk, Slot::bytes);
+    int size = 0;
+    bool later = false;
+    channel.chunk.getvl(Slot::size, size);
+    channel.chunk.getvl(Slot::option, later);
+    if (size < 0 || size > static_cast<int>(bytes.size()))
+        throw CoreAnsx(unfitting);
+    engine.setck(CoreButl::safes(bytes.data(), size), later);
+    channel.acknowledges();
+}
+
+void answerChunk(CorePtlc& channel, const CoreAnsx& text, bool served)
+{
+    using Slot = CorePtlc::ChunkSlot;
+    const int size = text == "" ? 0 : text.Length() + 1;
+    CorePtlc::fill(channel.chunk, Slot::bytes, text.c_str(), size);
+    channel.chunk.setvl(Slot::size, size);
+    channel.answers(channel.chunk, served);
+}
+
+void readChunk(CoreDdst& engine, CorePtlc& channel)
+{
+    bool lazy = false;
+    channel.chunk.getvl(CorePtlc::ChunkSlot::option, lazy);
+    answerChunk(channel, engine.getck(lazy, false), true);
+}
+
+// Files
+
+void answerFile(CorePtlc& channel, const std::string& content, bool served)
+{
+    using Slot = CorePtlc::FileSlot;
+    CoreAnsx path;
+    channel.fileRequest.getvl(Slot::path, path);
+    CoreTrsp answer = channel.fileAnswer();
+    const int size = static_cast<int>(content.size());
+    answer.setvl(Slot::path, path);
+    answer.setvl(Slot::size, size);
+    CorePtlc::fill(answer, Slot::bytes, content.data(), size);
+    channel.answers(answer, served);
+}
+
+// Links are followed first.
+std::string realPath(const CoreAnsx& path)
+{
+    std::error_code missing;
+    return std::filesystem::canonical(existingPath(path), missing).string();
+}
+
+bool isBelow(const std::filesystem::path& file, const std::filesystem::path& place)
+{
+    return !place.empty() && std::ranges::mismatch(place, file).in1 == place.end();
+}
+
+}
+
+bool CoreDdst::mayRead(const std::string& file)
+{
+    const short chains = getbh(306);
+    for (short chain = 0; chain < chains; ++chain)
+        for (Context place{0, -1};; ++place.index) {
+            const CoreAnsx named = getbs(237, &place, chain);
+            if (named == "")
+                break;
+            if (isBelow(file, realPath(named)))
+                return true;
+        }
+    return false;
+}
+
+void CoreDdst::sendFile(CorePtlc& channel)
+{
+    CoreAnsx path;
+    channel.fileRequest.getvl(CorePtlc::FileSlot::path, path);
+    const std::string file = realPath(path);
+    std::error_code missing;
+    const bool readable = std::filesystem::is_regular_file(file, missing) && mayRead(file) &&
+                          std::filesystem::file_size(file, missing) <= std::numeric_limits<int>::max();
+    answerFile(channel, readable ? readFile(file).value_or("") : "", true);
+}
+
+void CoreDdst::recve(short code, CoreDdst* engine, CorePtlc& channel)
+{
+    using P = CorePtlc;
+    using E = CoreDdst;
+    static constexpr auto chunk = [](P& channel) -> CoreTrsp& { return channel.chunk; };
+    static constexpr Request requests[] = {
+        {P::processBlock, [](P& channel) -> CoreTrsp& { return channel.block; }, processBlock, answerSilence},
+        reads<P::flag, &E::getbb>(1001),
+        writes<P::flag, bool, plainly<&E::setbb>>(1002),
+        reads<P::number, &E::getbd>(1003),
+        writes<P::number, double, plainly<&E::setbd>>(1004),
+        reads<P::large, &E::getbl>(1005),
+        writes<P::large, long, plainly<&E::setbl>>(1006),
+        reads<P::whole, &E::getbi>(1007),
+        writes<P::whole, int, plainly<&E::setbi>>(1008),
+        reads<P::small, &E::getbh>(1009),
+        writes<P::small, short, plainly<&E::setbh>>(1010),
+        reads<P::text, &E::getbs>(1011),
+        writes<P::text, CoreAnsx, text>(1012),
+        writes<P::trigger, bool, trigger>(1013),
+        {P::writeChunk, chunk, writeChunk, refuseWrite},
+        {P::readChunk, chunk, readChunk, [](P& channel) { answerChunk(channel, "", false); }},
+        {P::fetchFile, [](P& channel) -> CoreTrsp& { return channel.fileRequest; },
+         [](E& engine, P& channel) { engine.sendFile(channel); },
+         [](P& channel) { answerFile(channel, "", false); }},
+        readsMany<P::wholes, int, &E::getai>(1017),
+        readsMany<P::flags, bool, &E::getab>(1018),
+        readsMany<P::numbers, double, &E::getad>(1019),
+        readsMany<P::smalls, short, &E::getah>(1020),
+        {1021, property<P::wide>},    // engines have no such properties
+        {1022, property<P::wide>},
+    };
+
+    const auto request = std::ranges::find(requests, code, &Request::code);
+    if (request == std::end(requests) || !request->body(channel).recve(*channel.socket) || !engine ||
+        !request->serve)
+        return;
+    try {
+        request->serve(*engine, channel);
+    } catch (const CoreAnsx& error) {
+        CoreLog_::loger(CoreAnsx("Request ") + CoreAnsx(code) + " refused: " + error, 1);
+        request->refuse(channel);
+    } catch (const std::exception& error) {
+        CoreLog_::loger(CoreAnsx("Request ") + CoreAnsx(code) + " failed: " + error.what(), 1);
+        request->refuse(channel);
+    }
+}

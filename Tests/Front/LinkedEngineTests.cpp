@@ -1,0 +1,186 @@
+#include "../Link/TestServer.h"
+#include "ProxyRig.h"
+
+#include <random>
+
+namespace {
+
+// An engine behind a server.
+struct Served {
+    Served() { engine->setbi(88, 1); }    // the program that doubles
+
+    const Gains data;
+    const CoreSptr<CoreDdst> engine = proxyOn(data);
+    TestServer server{
+        [this](short code, CorePtlc& channel) { CoreDdst::recve(code, engine.get(), channel); }};
+};
+
+// A client that says what it likes.
+struct Peer : CorePtlc {
+    explicit Peer(const TestServer& server) : CorePtlc(std::make_shared<CorePool>())
+    {
+        socket = std::make_shared<CoreSckt>(CoreSckt::tcp);
+        EXPECT_TRUE(socket->open_(0) && socket->cnnct(server.port, "127.0.0.1") && socket->msend() &&
+                    socket->mrcve());
+        socket->limits.message = 2000;
+    }
+    void asks(short code, const CoreTrsp& body)
+    {
+        header.setvl(0, code);
+        header.send_(*socket);
+        EXPECT_TRUE(body.sendf(*socket));
+    }
+    int acknowledged()
+    {
+        int answer = -1;
+        EXPECT_TRUE(acknowledgement.recve(*socket));
+        acknowledgement.getvl(0, answer);
+        return answer;
+    }
+    // Does the server still answer the next request in its turn?
+    void expectsService()
+    {
+        properties[small].setvl(PropertySlot::id, 306);
+        properties[small].setvl(PropertySlot::chain, -1);
+        asks(1009, properties[small]);
+        EXPECT_TRUE(properties[small].recve(*socket));
+        EXPECT_EQ(received<short>(small), 1);
+        EXPECT_EQ(acknowledged(), 1313);
+    }
+};
+
+}
+
+TEST(LinkedEngine, playsAndAnswersLikeOneThatIsHere)
+{
+    Served there;
+    Served here;
+    const Gains data;
+    const auto client = proxyOn(data);
+    ASSERT_TRUE(client->strtc("127.0.0.1", there.server.port));
+    EXPECT_TRUE(client->iscst());
+
+    std::mt19937 random;
+    std::uniform_real_distribution<double> noise(-0.5, 0.5);
+    const auto difference = [&]<class Sample>(Sample, bool replacing) {
+        std::array<std::vector<Sample>, 2> input, remote, local;
+        for (int row = 0; row < 2; ++row) {
+            for (int i = 0; i < 64; ++i)
+                input[row].push_back(static_cast<Sample>(noise(random)));
+            remote[row] = local[row] = input[row];
+        }
+        const auto play = [&](CoreDdst& engine, auto& output) {
+            constexpr bool doubles = std::is_same_v<Sample, double>;
+            engine.prcss({.inputs = {.rows = {input[0].data(), input[1].data()}, .doubles = doubles},
+                          .outputs = {.rows = {output[0].data(), output[1].data()},
+                                      .doubles = doubles,
+                                      .replacing = replacing},
+                          .frames = 64},
+                         2);
+        };
+        play(*client, remote);
+        play(*here.engine, local);
+        EXPECT_NE(remote, input);
+        double largest = 0;
+        for (int row = 0; row < 2; ++row)
+            for (int i = 0; i < 64; ++i)
+                largest = std::max(largest, std::abs(double{remote[row][i]} - double{local[row][i]}));
+        return largest;
+    };
+    for (int block = 0; block < 1000; ++block)
+        ASSERT_TRUE(difference(0.f, true) == 0 && difference(0.0, true) == 0) << block;
+    EXPECT_LT(difference(0.0, false), 1e-12);    // it is added in another order
+
+    EXPECT_EQ(client->getbs(56), "Gain 2");
+    const CorePrcs::CoreBnst first{0};
+    client->setbd(156, 0.25, &first, 0);
+    EXPECT_EQ(there.engine->getbd(156, &first, 0), client->getbd(156, &first, 0));
+    client->getck(false, false);    // the first one settles it
+    const CoreAnsx state = client->getck(false, false);
+    EXPECT_EQ(state, there.engine->getck(false, false));
+    EXPECT_GT(state.Length(), 100);
+    EXPECT_NO_THROW(client->setck(state));
+
+    client->stopc();
+    EXPECT_NE(client->getbs(56), "Gain 2");
+}
+
+TEST(LinkedEngine, givesAwayOnlyFilesThatItsSetupNames)
+{
+    Served there;
+    const TemporaryFolder outside;
+    replaceFile(outside / "secret", "secret");
+    std::filesystem::create_symlink(outside / "secret", there.data.folder / "link");
+    EngineLink link(std::make_shared<CorePool>());
+    ASSERT_TRUE(link.strtc("", there.server.port));
+
+    std::string content;
+    EXPECT_TRUE(link.getfc(there.data.folder / "ROM.XML", content));
+    EXPECT_EQ(content, readFile(there.data.folder / "rom.xml"));
+    const std::string hidden[] = {outside / "secret",
+                                  there.data.folder / "link",
+                                  there.data.folder / ("../" + outside.path.filename().string() + "/secret"),
+                                  there.data.folder / "Programs",
+                                  "/etc/passwd",
+                                  ""};
+    for (const std::string& path : hidden)
+        EXPECT_FALSE(link.getfc(path, content)) << path;
+}
+
+TEST(LinkedEngine, livesOnAfterHostileRequests)
+{
+    Served there;
+    Peer peer(there.server);
+    there.engine->getck(false, false);    // the first one settles it
+    const CoreAnsx state = there.engine->getck(false, false);
+
+    // A state that is shorter than it says
+    peer.chunk.setvl(CorePtlc::ChunkSlot::size, 1'000'000);
+    peer.chunk.setvl(CorePtlc::ChunkSlot::bytes, "abcd", 4);
+    peer.asks(CorePtlc::writeChunk, peer.chunk);
+    EXPECT_EQ(peer.acknowledged(), 0);
+    EXPECT_EQ(there.engine->getck(false, false), state);
+
+    for (const int count : {-1, 2, 1 << 30}) {    // for a table of one
+        CoreTrsp& table = peer.propertyTables[CorePtlc::wholes];
+        table.setvl(CorePtlc::TableSlot::count, count);
+        peer.asks(1017, table);
+        EXPECT_TRUE(table.recve(*peer.socket));
+        EXPECT_EQ(table.length(CorePtlc::TableSlot::values), 0);
+        EXPECT_EQ(peer.acknowledged(), 0);
+    }
+
+    // A property that needs a context, without one
+    peer.properties[CorePtlc::flag].setvl(CorePtlc::PropertySlot::id, 289);
+    peer.asks(1001, peer.properties[CorePtlc::flag]);
+    EXPECT_TRUE(peer.properties[CorePtlc::flag].recve(*peer.socket));
+    EXPECT_EQ(peer.acknowledged(), 1313);
+
+    peer.asks(1021, peer.properties[CorePtlc::wide]);    // gets no answer
+    peer.expectsService();
+
+    // Blocks: more frames than samples; fewer channels than the host has
+    const std::vector<float> samples(64, 1.f);
+    for (const auto& [frames, channels, hostChannels] :
+         {std::array{1 << 30, 2, 4}, {-1, 2, 2}, {64, 4, 4}, {64, 9, -1}, {64, 0, 0}}) {
+        using Slot = CorePtlc::BlockSlot;
+        peer.block.setvl(Slot::frames, frames);
+        peer.block.setvl(Slot::replacing, true);
+        peer.block.setvl(Slot::channels, channels);
+        peer.block.setvl(Slot::hostChannels, hostChannels);
+        for (int row = 0; row < 4; ++row)
+            peer.block.setvl(Slot::samples + row, samples.data(), row < 2 ? 64 : 1);
+        peer.asks(CorePtlc::processBlock, peer.block);
+        EXPECT_TRUE(peer.block.recve(*peer.socket));
+        EXPECT_EQ(peer.block.length(Slot::samples), 64 * 4);
+        EXPECT_EQ(peer.block.length(Slot::samples + 3), 4);
+    }
+
+    // Only this machine may name any file of the server.
+    peer.properties[CorePtlc::text].setvl(CorePtlc::PropertySlot::id, 344);
+    peer.properties[CorePtlc::text].setvl(CorePtlc::PropertySlot::value, CoreAnsx("/etc/"));
+    peer.asks(1012, peer.properties[CorePtlc::text]);
+    EXPECT_EQ(peer.acknowledged(), 1313);
+    EXPECT_EQ(there.engine->getbi(343), 0);
+    peer.expectsService();
+}
