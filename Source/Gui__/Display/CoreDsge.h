@@ -1,0 +1,30 @@
+#pragma once
+
+#include "CoreDsed.h"
+#include "CoreDspc.h"
+
+class CorePpwr;
+
+// The edit fields of the page that shows. While one is armed, the editor sends what is typed.
+class CoreDsge {
+public:
+    CoreDsge(CoreSptr<CoreDsbf> buffer, CoreSptr<CoreDspc> queue, CorePpwr* host);    // the host may be null
+
+    void reset(int count);                        // new fields, to be defined
+    CoreSptr<CoreDsed> gettx(int index) const;    // empty outside
+    void clear() { fields.clear(); }
+
+    void draw_();                                     // each pass: hands out the keys, then draws
+    void focus(int column, int row, bool pressed);    // (0, 0) is no place
+    void release();                                   // disarms all: another page comes
+    bool captures() const { return capture; }         // do keys come?
+
+private:
+    void setCapture(bool on);
+
+    const CoreSptr<CoreDsbf> buffer;
+    const CoreSptr<CoreDspc> queue;
+    CorePpwr* const host;
+    std::vector<CoreSptr<CoreDsed>> fields;
+    bool capture = false;
+};

@@ -1,0 +1,138 @@
+#pragma once
+
+#include "CorePmsg.h"
+#include "CoreStte.h"
+#include "CoreTevn.h"
+#include "CoreTthh.h"
+#include "DisplayPage.h"
+#include "PluginRooms.h"
+
+#include <optional>
+
+// The character display of one instance: pages that browse, load and edit programs. A pass takes what people
+// did, runs the page, and then lets the page's event lead to the next one.
+//
+// What takes the engine several steps (loading, saving) is a batch. It runs on a thread of its own, while the
+// display shows how it gets on, and then says which page comes next.
+class CoreDsif : public PanelDisplay, public DisplayDesk, private CoreTthh {
+public:
+    enum State : short {
+        program = 0,
+        simpleProgram = 18,
+        otherProgram = 20,
+        starting = 21,
+        failed,
+        batch,    // of the full set of pages
+        simpleBatch,
+        requested,    // a batch, by a command
+        stateCount
+    };
+
+    CoreDsif(const PanelParts& panel, CoreSptr<HostNotification> notification, bool notifies);
+    explicit CoreDsif(const DisplayParts& parts);
+    ~CoreDsif() override;    // waits for a batch that runs
+
+    void updte(bool viewed, bool nodraw) override;    // without drawing, pages aren't run
+    CoreSmph& stateLock() override { return passing; }
+    int getState();
+
+    void loadp(int program, short midiChannel) override;
+    void setdr(const CoreAnsx& nextStep) override;
+    void setdp() override;
+    void npchg() override;
+    void setls() override;
+
+    void setmr(const CoreAnsx& choice, int menu) override;
+    void setmr(bool announcePictures) override;
+    int getpm() override { return menuGroup.getnb(); }
+    void setpd(CoreCnst::CorePmcd* items, int menu) override { menuGroup.setpd(items, menu); }
+    CoreAnsx admit(int addon, int item) override;
+
+    void setfc(bool attached) override { hostFocus = attached; }
+    void ntfcl(short code) override { notify(code); }
+    short getfc() override { return fontColour; }
+    bool thbtd() override { return !lazyLoad || booted; }
+    CoreSptr<CoreVdsp> getpd() override { return parameterView; }
+
+    void newdd(CoreCnst::DISPLAYDATA& data) override { buffer->layOut(data); }
+    void flldd(CoreCnst::DISPLAYDATA& data) override { buffer->fill(data); }
+    double read_(int font, int x, int y) const { return buffer->shown(font, x, y); }
+    int getre(int font) override { return buffer->getfn(font).getre(); }
+    int getdx() const { return dimX; }
+    int getdy() const { return dimY; }
+    int getax() const { return dimAddX; }
+    int getay() const { return dimAddY; }
+    int getdx(int font) override { return buffer->getdx(font); }
+    int getdy(int font) override { return buffer->getdy(font); }
+    int getax(int font) override { return buffer->getax(font); }
+    int getay(int font) override { return buffer->getay(font); }
+
+private:
+    // A pass (CoreDsif.cpp)
+    void enterPage(DisplayPass& pass);
+    void takeInput(DisplayPass& pass);
+    void takeProgramChoice(DisplayPass& pass);
+    void takeClick(DisplayPass& pass);
+    void readPointer();
+    void drawControls();
+    void move(const DisplayPass& pass);
+    void disarmMenus();
+
+    // What came through the queue
+    struct Choice {
+        int value = nothing;    // a setup item; -1: `slot` names what to reload
+        bool loadmemory = false;
+        bool loadgain = false;
+        int slot = 0;
+        short tag = 0;
+    };
+    static constexpr int nothing = -2;
+    Choice getst();
+    bool wasbp();                     // is the bypass to be toggled?
+    bool getmp(DisplayPass& pass);    // was the display clicked?
+    void getmw();
+
+    // Start and batches (CoreDsifBatch.cpp)
+    void start(DisplayPass& pass, bool viewed);
+    void showStart(DisplayPass& pass);
+    void enterBatch();
+    void drawBatch();
+    void Execute() override;
+    void runBatch();
+    bool leadsToBatch() const;
+
+    // Commands from outside. One that finds the display busy waits here for the end of a pass.
+    struct Command {
+        std::optional<int> program;
+        short midiChannel = -1;
+        CoreAnsx nextStep;
+    };
+    void take(Command command);
+    void begin(const Command& command);
+    void beginWaiting();
+
+    void chooseProgram(const CoreAnsx& choice);
+    void chooseAddon(const CoreAnsx& choice, int addon);
+    void announcePictures();
+
+    std::array<std::unique_ptr<DisplayPage>, stateCount> pages;
+    CoreStte states;
+
+    CoreSmph passing;    // held by a pass, and by all that looks at the states
+    short pageState = starting;
+    short requestedState = starting;
+    bool batchDone = false;
+
+    bool skipStateMsg = true;    // of two messages of a pressed and released button, the second counts
+    bool skipBypassMsg = true;
+
+    CorePmsg messages;    // of the batch that runs
+    CoreTevn batchEvent;
+
+    CoreSmph waitingLock;    // taken last
+    std::vector<Command> waiting;
+
+    CoreSmph menuLock;    // before `passing`
+    std::atomic<bool> menusToRestore = false;
+    std::atomic<bool> picturesToAnnounce = false;
+};

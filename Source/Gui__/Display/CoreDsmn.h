@@ -1,0 +1,32 @@
+#pragma once
+
+#include "CoreNode.h"
+#include "PanelRecords.h"
+
+// A pop-up menu: a tree whose nodes are named by the entries' texts, and its place on the display.
+class CoreDsmn {
+public:
+    void clear() { root.getcn().clear(); }
+    CoreNode* adden(const CoreAnsx& text, CoreNode* parent = nullptr);    // null: at the top
+    CoreAnsx gettx() const;                                               // as XML
+    int getnn() const { return countBelow(root); }
+
+    void defne(int x, int y, int width, int height);
+    void getdf(int& x, int& y, int& width, int& height) const;
+    bool ishre(int atX, int atY) const;    // with all its edges
+
+    // The table that editors read: the heading, the entries, the current choice.
+    void setpd(CoreCnst::CorePmcd* newTable) { table = newTable; }
+    int pushd(const CoreAnsx& heading, const CoreAnsx& choice) const;    // how many there are
+    int pushd(CoreCnst::CorePmcd* into, const CoreAnsx& heading, const CoreAnsx& choice) const;
+
+private:
+    static int countBelow(const CoreNode& node);
+
+    CoreNode root{"ROOT"};
+    int x = 0, y = 0, width = 0, height = 0;
+    CoreCnst::CorePmcd* table = nullptr;
+};
+
+// A text as a menu's table holds it.
+CoreAnsx menuText(const CoreAnsx& text);

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "CoreAnsx.h"
+#include "CoreSmph.h"
+
+#include <vector>
+
+// Which page follows a page after an event, such as "MAST".
+class CoreStte {
+public:
+    static constexpr int fromAny = -1;
+
+    void addmp(int fromState, const CoreAnsx& event, int toState);    // earlier rules go first
+    int getst(int state, const CoreAnsx& event);                      // the same state without a rule
+
+private:
+    struct STATERULE {
+        int fromState;
+        CoreAnsx event;
+        int toState;
+    };
+    CoreSmph lock;
+    std::vector<STATERULE> rules;
+};

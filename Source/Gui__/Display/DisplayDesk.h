@@ -1,0 +1,169 @@
+#pragma once
+
+#include "CoreAdmg.h"
+#include "CoreDsge.h"
+#include "CoreDsgm.h"
+#include "CoreDsgt.h"
+#include "CoreMenu.h"
+#include "CoreSkin.h"
+#include "DataLclz.h"
+#include "HostNotification.h"
+
+struct DisplayPass;
+
+// The context of a property call, as in engine.getbd(193, At(control)).
+class At {
+public:
+    explicit At(int index, int subindex = -1) : context{index, subindex} {}
+    operator const CoreBnst*() const { return &context; }
+
+private:
+    CoreBnst context;
+};
+
+// What a display is made from. Tests script the two views, and leave the pool out.
+struct DisplayParts {
+    CoreSptr<CoreVdsp> parameterView;    // the chain that the skin edits, or the whole engine
+    CoreSptr<CoreVdsp> engine;           // always the whole engine
+    CoreSptr<CorePool> pool;
+    CoreSptr<CoreDspc> queue;
+    CoreSptr<CoreBlnk> blink;
+    CoreSptr<CoreSkin> skin;
+    CorePpwr* host = nullptr;    // the instance's properties; may be null
+    CoreSptr<HostNotification> notification;
+    bool notifies = false;    // the host side always hears, not only while it is attached
+};
+
+// What the pages work with: the engine, the screen and its widgets, and what one page leaves for another.
+// All of it belongs to the pass that runs, but for the few members that say so.
+class DisplayDesk {
+public:
+    explicit DisplayDesk(const DisplayParts& parts);
+    virtual ~DisplayDesk() = default;
+
+    static constexpr int iCdimx = 58, iCdimy = 14, iCdimaddx = 49, iCdimaddy = 3;
+    static constexpr double dC100factor = 100.0, dC100divisr = 0.01;
+    static constexpr double dC1000factor = 1000.0, dC1000divisr = 0.001;
+
+    // The engine
+    const CoreSptr<CoreVdsp> parameterView;
+    const CoreSptr<CoreVdsp> engine;
+    CorePpwr* const host;
+    const CoreSptr<CoreDspc> queue;
+    const CoreSptr<CoreSkin> skin;
+
+    // How the panel is set up
+    const bool chainBound;      // the skin edits one chain: no pop-up menus
+    const bool lazyLoad;        // choices wait until the display has started
+    const bool masterFlag;      // the setup settles the skin: none to choose
+    const bool presetsMenu;     // the program menu lists presets
+    const bool browserMode;     // programs are browsed elsewhere: no pop-up menus either
+    const bool browserMenus;    // the engine fills the program menu
+    const int presetsMenuType;
+    const int masterValue;    // how many kernels there can be
+
+    // The screen: a main area, whose last row is the menu bar, and the controls' strip under it
+    const int dimX, dimY, dimAddX, dimAddY;
+    const bool smallDisplay;    // without the strip, the menu bar and clicks
+    const CoreSptr<CoreDsbf> buffer;
+    CoreDsgt selectors;
+    CoreDsge editors;
+
+    // Menus
+    std::array<CoreMenu, 7> menus;
+    CoreMenu* curmenu = &menus[0];    // the bar that shows
+    CoreDsgm menuGroup;
+    std::vector<CoreSptr<CoreAdmg>> addons;    // empty where the skin has none
+    bool rescanMenus = true;                   // the library has changed since the program menu was filled
+    std::atomic<bool> menuFlag = false;        // the program menu is armed; any thread
+
+    // Choices, by number
+    std::vector<CoreAnsx> sourceLabels, sourceKeys;        // modulation sources
+    std::vector<CoreAnsx> waveLabels, waveKeys;            // waveforms
+    std::vector<CoreAnsx> functionLabels, functionKeys;    // functions of two inputs
+
+    // The pointer, in pixels
+    bool pointerDown = false;          // from a press until the button is up
+    int pointerX = 0, pointerY = 0;    // where it was pressed, or where a drag was applied last
+    int currentX = 0, currentY = 0;    // where it is
+
+    // From page to page
+    bool redrawAll = false;    // set the page up again in the next pass
+    int programBank = 0, programSlot = 0;
+    int selectedProgram = 0;           // where the program list begins
+    int loadedProgram = 0;             // where the category list begins
+    int selIndex = 0;                  // the control of the program page, or the parameter that is edited
+    int selIndexAux = 0;               // the parameter that the list showed as selected
+    std::atomic<short> fontColour;     // any thread
+    std::atomic<int> batchPriority;    // of the batch thread, 0 to 4; any thread
+
+    // Tells the host side (PanelDisplay::ntfcl): 0 when a load starts, 1 when it has ended, 2 and 6 at the
+    // start.
+    void notify(short code);
+    void openBootGate() { booted = true; }    // choices are taken from now on
+
+    // Commands. They empty the engine's batch variables, write these, and lead to the batch.
+    struct Variable {
+        CoreAnsx name, value;
+    };
+    void command(DisplayPass& pass, std::initializer_list<Variable> variables);
+    void loadProgram(DisplayPass& pass, int program, const CoreAnsx& action, const CoreAnsx& nextStep);
+    void btcst(const CoreAnsx& name, const CoreAnsx& value,
+               const CoreBnst* context = nullptr);      // one variable
+    void savem();                                       // the master settings, to their file
+    void setsp(int program, bool select, bool load);    // splits its number, and remembers it
+
+    // Buttons: drawn, and hit when the cell x, y is on them.
+    int drbtn(int column, int row, const CoreAnsx& text, int x, int y);    // the column behind it, or 0
+    // A mark that blinks when on, and one of two texts.
+    bool drtbt(int column, int row, const CoreAnsx& off, const CoreAnsx& on, bool isOn, int x, int y);
+    bool drtb2(int column, int row, const CoreAnsx& off, const CoreAnsx& on, bool isOn, int x,
+               int y);    // no mark
+
+    // Parameters of the program: 16 slots, of which some are shown.
+    void label(const CoreAnsx& prefix, const CoreAnsx& text, int column, int row);
+    void drprm(int column, int row, int shown, int bar, bool highlight, bool compact);
+    int prtmx(int shown);                 // the control that moves it, from 0; -1 for none
+    int getpp(int number, bool shown);    // the slot of the shown or hidden one with that number; -1 for none
+    CoreAnsx getpn(int slot);             // its name, in 8 characters at most
+    int prmsw(int slot, bool down);       // moves it among its like; its new slot
+    void upprm();                         // has the engine work them out
+
+    // Values
+    double getnh(double value, int& lastX, int& lastY);    // after a drag of the pointer
+    double fnt2u(long samples);                            // microseconds
+    long fnu2t(double microseconds);
+    static double decibels(double gain);    // from CoreButl::dCdbmin up
+    static CoreAnsx getds(const CoreAnsx& name, int width);
+    static short binst(short value, short bitValue, short bit, short offset, short mode);
+
+    // Lists that the engine keeps
+    std::vector<CoreAnsx> rsvas(int countId, int itemId);
+    std::vector<CoreAnsx> readr(const CoreAnsx& folder, const CoreAnsx& pattern);    // files there, by name
+
+    // The program menu, from the engine's tree or its XML
+    struct BrowseIds {
+        int select, count, name, label, leaf;
+    };
+    static constexpr BrowseIds libraryIds{245, 246, 247, 249, 248};
+    static constexpr BrowseIds presetsIds{321, 322, 323, 324, 325};
+    void scanm(const BrowseIds& ids, CoreDsmn& menu, int level = 0, CoreNode* parent = nullptr);
+    void scnmf(int xmlId, CoreDsmn& menu);
+
+    // The menu bar
+    void fnmnu(int page);    // the one that holds the page
+    void drmnu(bool mark, bool show);
+
+protected:
+    std::atomic<bool> booted = false;
+    const CoreSptr<HostNotification> notification;
+    const bool notifyHost;
+    std::atomic<bool> hostFocus = false;
+
+private:
+    struct Geometry;
+    void fillMenus(bool withMaster);
+    void makeAddons(const DisplayParts& parts);
+
+    const std::array<CoreDsbr, 2> bars{CoreDsbr{6, 6, 20}, CoreDsbr{4, 6, 20}};
+};

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "DisplayDesk.h"
+
+#include <memory>
+
+// One pass, as the page that shows it sees it.
+struct DisplayPass {
+    CoreAnsx event;      // leads to another page, in the next pass; the last one set counts
+    int x = 0, y = 0;    // the cell that was pressed in this pass; (0, 0) when none was
+    int program = 0;     // that is loaded: bank × 100 + slot
+};
+
+// A page of the display. It lives as long as the display, and keeps to itself what no other page needs.
+class DisplayPage {
+public:
+    explicit DisplayPage(DisplayDesk& desk)
+        : desk(desk), screen(*desk.buffer), engine(*desk.parameterView), selectors(desk.selectors),
+          editors(desk.editors)
+    {
+    }
+    virtual ~DisplayPage() = default;
+
+    // Once when it becomes current, on an empty page area. One that sets an event isn't drawn.
+    virtual void setUp(DisplayPass& pass) = 0;
+    virtual void cycle(DisplayPass& pass) = 0;    // each pass, the first one too
+
+protected:
+    DisplayDesk& desk;
+    CoreDsbf& screen;
+    CoreVdsp& engine;
+    CoreDsgt& selectors;
+    CoreDsge& editors;
+};
+
+// What the page states show. Each maker stands in its page's source file.
+using PageMaker = std::unique_ptr<DisplayPage>(DisplayDesk&);
+
+PageMaker programPage, simpleProgramPage;
+PageMaker listPage, simpleListPage;
+PageMaker masterPage, simpleMasterPage;
+PageMaker midiPage, diskPage, kernelPage, memoryPage;
+PageMaker lfoPage, globalPage, functionPage, followerPage, envelopePage, dynamicsPage;
+PageMaker parametersPage, parameterPage;
+PageMaker aboutPage, testPage;

@@ -1,0 +1,18 @@
+#include "DisplayPage.h"
+
+namespace {
+
+class KernelPage : public DisplayPage {
+public:
+    using DisplayPage::DisplayPage;
+
+    void setUp(DisplayPass&) override { selectors.reset(0, false, false, -1); }
+    void cycle(DisplayPass&) override { screen.write("  KernelMode", 0, 0, 1); }
+};
+
+}    // namespace
+
+std::unique_ptr<DisplayPage> kernelPage(DisplayDesk& desk)
+{
+    return std::make_unique<KernelPage>(desk);
+}

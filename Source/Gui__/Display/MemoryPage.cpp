@@ -1,0 +1,18 @@
+#include "DisplayPage.h"
+
+namespace {
+
+class MemoryPage : public DisplayPage {
+public:
+    using DisplayPage::DisplayPage;
+
+    void setUp(DisplayPass&) override { selectors.reset(0, false, false, -1); }
+    void cycle(DisplayPass&) override { screen.write("  EditMode: Memory", 0, 0, 1); }
+};
+
+}    // namespace
+
+std::unique_ptr<DisplayPage> memoryPage(DisplayDesk& desk)
+{
+    return std::make_unique<MemoryPage>(desk);
+}

@@ -1,0 +1,145 @@
+#pragma once
+
+#include "CorePpwr.h"
+#include "DisplayPage.h"
+#include "ScriptedEngine.h"
+
+#include <cstring>
+#include <filesystem>
+#include <fstream>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+// The instance's properties, as the display uses them.
+class ScriptedHost : public CorePpwr {
+public:
+    PointerRecord pointer;
+    std::map<int, std::vector<char>> written;    // the newest of each id
+    std::function<void(int id)> onWrite;
+
+    int gtprp(int id, int, int, void* data, unsigned room, unsigned& copied) override
+    {
+        if (id != PanelProperty::pointer || room < sizeof pointer)
+            return notServed;
+        std::memcpy(data, &pointer, copied = sizeof pointer);
+        return done;
+    }
+    int stprp(int id, int, int, const void* data, unsigned size) override
+    {
+        const auto* bytes = static_cast<const char*>(data);
+        written[id].assign(bytes, bytes + size);
+        if (onWrite)
+            onWrite(id);
+        return done;
+    }
+    bool capturesKeys() { return written[PanelProperty::keyboard] == std::vector<char>{1}; }
+};
+
+// A skin with these elements below its root; an empty text gives none at all.
+inline CoreSptr<CoreSkin> makeSkin(const std::string& elements = {})
+{
+    namespace fs = std::filesystem;
+    const fs::path folder = fs::temp_directory_path() / ("display-skin-" + std::to_string(getpid()));
+    fs::create_directories(folder);
+    if (!elements.empty())
+        std::ofstream(folder / "ROM.XML") << elements;
+    auto skin = std::make_shared<CoreSkin>(std::make_shared<CorePool>(), (folder / "").string());
+    fs::remove_all(folder);
+    return skin;
+}
+
+inline double secondsOfTest = 0.5;    // the blink clock's: on from 0 to 1, off from 1 to 2
+
+// What a display or one of its pages needs, all of it scripted.
+struct DisplayRig {
+    explicit DisplayRig(const std::string& skinElements = {}) : skin(makeSkin(skinElements))
+    {
+        secondsOfTest = 0;
+        blink = std::make_shared<CoreBlnk>([] { return secondsOfTest; });
+        secondsOfTest = 0.5;
+    }
+    DisplayParts parts()
+    {
+        return {.parameterView = engine,
+                .engine = whole,
+                .pool = {},
+                .queue = queue,
+                .blink = blink,
+                .skin = skin,
+                .host = &host,
+                .notification = notification,
+                .notifies = true};
+    }
+
+    CoreSptr<ScriptedEngine> engine = std::make_shared<ScriptedEngine>();
+    CoreSptr<ScriptedEngine> whole = std::make_shared<ScriptedEngine>();
+    CoreSptr<CoreDspc> queue = std::make_shared<CoreDspc>();
+    CoreSptr<CoreBlnk> blink;
+    CoreSptr<CoreSkin> skin;
+    ScriptedHost host;
+    CoreSptr<HostNotification> notification;
+};
+
+// The characters of one font on a row; "~" where another font stands.
+inline std::string textOf(const CoreDsbf& screen, int font, int column, int row, int length)
+{
+    std::string text;
+    for (int i = 0; i < length; ++i) {
+        const CoreDsch* cell = screen.read_(font, column + i, row);
+        text += cell ? static_cast<char>(cell->getch()) : '~';
+    }
+    return text;
+}
+
+// One page by itself, as the display would run it.
+//
+//     PageRig page(kernelPage);
+//     page.engine->shorts[75] = 6;
+//     page.open();
+//     EXPECT_EQ(page.press(50, 0).event, "PROG");
+struct PageRig : DisplayRig {
+    explicit PageRig(PageMaker make, const std::string& skinElements = {})
+        : DisplayRig(skinElements), desk(parts()), page(make(desk))
+    {
+    }
+
+    DisplayPass open()    // the set-up and the first cycle
+    {
+        DisplayPass pass{.program = engine->getbi(67, nullptr)};
+        desk.redrawAll = false;
+        desk.buffer->clear(0, 0, 0, desk.dimX, desk.dimY - 1);
+        page->setUp(pass);
+        if (pass.event.Length() == 0)
+            page->cycle(pass);
+        return pass;
+    }
+    DisplayPass press(int x, int y)    // and lets go again
+    {
+        desk.pointerDown = true;
+        const DisplayPass pass = idle(x, y);
+        desk.pointerDown = false;
+        selectors().unarm();
+        return pass;
+    }
+    DisplayPass idle(int x = 0, int y = 0)
+    {
+        DisplayPass pass{.x = x, .y = y, .program = engine->getbi(67, nullptr)};
+        page->cycle(pass);
+        return pass;
+    }
+    DisplayPass type(const std::string& keys)    // into the armed field
+    {
+        for (const char key : keys)
+            queue->addms({.kind = CoreDspc::CoreMslc::key, .value = key});
+        return idle();
+    }
+    std::string text(int font, int column, int row, int length)
+    {
+        return textOf(*desk.buffer, font, column, row, length);
+    }
+    CoreDsgt& selectors() { return desk.selectors; }
+
+    DisplayDesk desk;
+    std::unique_ptr<DisplayPage> page;
+};

@@ -1,0 +1,121 @@
+#pragma once
+
+#include "CoreVdsp.h"
+
+#include <functional>
+#include <map>
+#include <mutex>
+
+// An engine that answers what a test tells it, and notes what is written. What is written reads back.
+//
+//     engine.bools[41] = true;              for every context
+//     engine.texts(198, 3) = "Drive";       for the context (3, -1)
+//     engine.bools.live[226] = [] { … };    asked anew each time
+//     engine.written                        "41 = 1", "198(3) = Drive", "225!"
+class ScriptedEngine : public CoreVdsp {
+public:
+    ScriptedEngine() : CoreVdsp({}, false) {}
+
+    template <class T>
+    class Script {
+    public:
+        T& operator[](int id) { return values[{id, any, any}]; }
+        T& operator()(int id, int index, int subindex = -1) { return values[{id, index, subindex}]; }
+        std::map<int, std::function<T(Context)>> live;
+
+    private:
+        friend ScriptedEngine;
+        static constexpr int any = -1000;
+        std::map<std::array<int, 3>, T> values;
+    };
+    Script<bool> bools;
+    Script<double> doubles;
+    Script<long> longs;
+    Script<short> shorts;
+    Script<int> ints;
+    Script<CoreAnsx> texts;
+    std::function<void(int id, Context)> trigger;    // may be empty
+
+    std::vector<std::string> takeWritten()
+    {
+        std::lock_guard hold(lock);
+        return std::exchange(written, {});
+    }
+
+    bool getbb(int id, const Context* at) override { return read(bools, id, at); }
+    double getbd(int id, const Context* at) override { return read(doubles, id, at); }
+    long getbl(int id, const Context* at) override { return read(longs, id, at); }
+    short getbh(int id, const Context* at) override { return read(shorts, id, at); }
+    int getbi(int id, const Context* at) override { return read(ints, id, at); }
+    CoreAnsx getbs(int id, const Context* at) override { return read(texts, id, at); }
+    void setbb(int id, bool value, const Context* at) override { write(bools, id, value, at); }
+    void setbd(int id, double value, const Context* at) override
+    {
+        write(doubles, id, value, at);
+        if (id == 190)    // a control reads as it was set
+            doubles(188, at ? at->index : 0) = value;
+    }
+    void setbl(int id, long value, const Context* at) override { write(longs, id, value, at); }
+    void setbh(int id, short value, const Context* at) override { write(shorts, id, value, at); }
+    void setbi(int id, int value, const Context* at) override { write(ints, id, value, at); }
+    void setbs(int id, const CoreAnsx& value, const Context* at) override { write(texts, id, value, at); }
+    void setbv(int id, const Context* at) override
+    {
+        note(name(id, at) + "!");
+        if (trigger)
+            trigger(id, at ? *at : Context{-1, -1});
+    }
+
+    bool iscst() const override { return server.Length() > 0; }
+    CoreAnsx getsd() const override { return iscst() ? server : "0"; }
+    void setmt(short mode, bool) override { note("meters " + std::to_string(mode)); }
+    void setck(const CoreAnsx& text) override { note("chunk " + text.str()); }
+    CoreAnsx server;
+
+private:
+    template <class T>
+    T read(Script<T>& script, int id, const Context* at)
+    {
+        const Context context = at ? *at : Context{-1, -1};
+        std::function<T(Context)> live;
+        {
+            std::lock_guard hold(lock);
+            if (const auto found = script.live.find(id); found != script.live.end())
+                live = found->second;
+            else if (const auto exact = script.values.find({id, context.index, context.subindex});
+                     exact != script.values.end())
+                return exact->second;
+            else if (const auto always = script.values.find({id, script.any, script.any});
+                     always != script.values.end())
+                return always->second;
+        }
+        return live ? live(context) : T{};
+    }
+    template <class T>
+    void write(Script<T>& script, int id, const T& value, const Context* at)
+    {
+        {
+            std::lock_guard hold(lock);
+            (at ? script(id, at->index, at->subindex) : script[id]) = value;
+        }
+        note(name(id, at) + " = " + CoreAnsx(toText(value)).str());
+    }
+    static CoreAnsx toText(const CoreAnsx& text) { return text; }
+    static CoreAnsx toText(double number) { return number; }
+    static std::string name(int id, const Context* at)
+    {
+        std::string name = std::to_string(id);
+        if (at && at->index != -1)
+            name += "(" + std::to_string(at->index) +
+                    (at->subindex == -1 ? "" : ", " + std::to_string(at->subindex)) + ")";
+        return name;
+    }
+    void note(const std::string& what)
+    {
+        std::lock_guard hold(lock);
+        written.push_back(what);
+    }
+
+    std::mutex lock;
+    std::vector<std::string> written;
+};
