@@ -1,5 +1,5 @@
-#include "../Processor/ProgramRig.h"
-#include "CoreRtng.h"
+#include "AllocationCount.h"
+#include "EngineRig.h"
 
 #include <gtest/gtest.h>
 
@@ -11,62 +11,49 @@ using Samples = std::vector<float>;
 // A chain whose program is a gain.
 class Gain : public CorePrct {
 public:
-    explicit Gain(double factor) : Gain(std::make_unique<DataFolder>(), factor) {}
-
-    using CorePrcs::latency, CorePrcs::loaded;
-
-private:
-    Gain(std::unique_ptr<DataFolder> folder, double factor)
+    Gain(const Gains& data, int factor)
         : CorePrct({.pool = std::make_shared<CorePool>(), .blink = std::make_shared<CoreBlnk>()},
-                   {.folder = folder->folder / "", .text = setup(*folder, factor)}),
-          data(std::move(folder))
+                   {.folder = data.folder / "", .text = data.setup()})
     {
         EXPECT_TRUE(boots(true).succeeded);
-    }
-    static CoreAnsx setup(const DataFolder& data, double factor)
-    {
-        data.program("Gain", "<A1><CONTROL><GAINPADFACTOR>" + std::to_string(20 * std::log10(factor)) +
-                                 "</GAINPADFACTOR></CONTROL></A1>");
-        return "<MASTER><DATAPATH>" + (data.folder / "") +
-               "</DATAPATH><PROGRAMSUBPATH>Programs/</PROGRAMSUBPATH><SETUPROMNAME>rom.xml</SETUPROMNAME>"
-               "<FASTBOOT>1</FASTBOOT><DSPBUFFER>64</DSPBUFFER><FORCEOFFSET>0.0</FORCEOFFSET></MASTER>";
+        setbi(88, factor - 1);
     }
 
-    std::unique_ptr<DataFolder> data;
+    using CorePrcs::latency, CorePrcs::loaded;
 };
 
 struct Graph {
+    const Gains data{5};
     CoreRtng::Chains chains;
     CoreRtng routing{std::make_shared<CorePool>(), chains};
 
-    Gain& place(double gain, Placement placement)
+    Gain& place(int gain, Placement placement)
     {
-        auto chain = std::make_shared<Gain>(gain);
+        auto chain = std::make_shared<Gain>(data, gain);
         chains.push_back(std::make_unique<CoreRtng::PROCESSLOC>());
         chains.back()->processor = chain;
         routing.map__(*chain, std::move(placement));
         routing.optmz();
         return *chain;
     }
-    // The last sample of each output, when every fade has ended.
-    std::array<float, 2> play(float input, bool inPlace = false, bool replacing = true)
+    void play(std::array<Samples, 2>& in, std::array<Samples, 2>& out, bool replacing = true)
     {
-        Samples in[2], out[2];
-        for (int done = 0; done < 40000; done += 500) {
-            for (int i = 0; i < 2; ++i) {
-                in[i].assign(500, input);
-                out[i].assign(500, 7);
-            }
-            auto& to = inPlace ? in : out;
-            routing.prcsg({.inputs = {.rows = {in[0].data(), in[1].data()}},
-                           .outputs = {.rows = {to[0].data(), to[1].data()}, .replacing = replacing},
-                           .frames = 500},
-                          2);
-            if (inPlace)
-                for (int i = 0; i < 2; ++i)
-                    out[i] = in[i];
+        routing.prcsg({.inputs = {.rows = {in[0].data(), in[1].data()}},
+                       .outputs = {.rows = {out[0].data(), out[1].data()}, .replacing = replacing},
+                       .frames = std::ssize(in[0])},
+                      2);
+    }
+    // What becomes of a steady input, when every fade has ended.
+    std::array<float, 2> settle(float input, bool inPlace = false, bool replacing = true)
+    {
+        std::array<Samples, 2> in, out;
+        for (int block = 0; block < 20; ++block) {
+            in.fill(Samples(500, input));
+            out.fill(Samples(500, 7));
+            play(in, inPlace ? in : out, replacing);
         }
-        return {out[0].back(), out[1].back()};
+        const auto& result = inPlace ? in : out;
+        return {result[0].back(), result[1].back()};
     }
 };
 
@@ -81,7 +68,7 @@ TEST(Routing, aBlockTakesEveryStage)
 {
     struct Case {
         const char* name;
-        std::vector<std::pair<double, Placement>> chains;
+        std::vector<std::pair<int, Placement>> chains;
         float left, right;
     };
     const Case cases[] = {
@@ -96,9 +83,9 @@ TEST(Routing, aBlockTakesEveryStage)
          {{2, {.output = 1}}, {3, {}}, {5, {.stage = 1, .input = 1}}, {1, {.stage = 1}}},
          1.3,
          1.3},
-        {"a ghost doesn't write", {{9, {.ghost = true}}, {2, {}}}, 0.2, 0.2},
-        {"a dummy hands on", {{2, {}}, {9, {.stage = 1, .trueDummy = true}}}, 0.2, 0.2},
-        {"a dummy adds", {{2, {}}, {9, {.trueDummy = true}}}, 0.3, 0.3},
+        {"a ghost doesn't write", {{5, {.ghost = true}}, {2, {}}}, 0.2, 0.2},
+        {"a dummy hands on", {{2, {}}, {5, {.stage = 1, .trueDummy = true}}}, 0.2, 0.2},
+        {"a dummy adds", {{2, {}}, {5, {.trueDummy = true}}}, 0.3, 0.3},
         {"a copy of the host's input", {{2, {.channels = 4}}, {3, {.stage = 1}}}, 0.6, 0.6},
         {"routes add up anew in every block",
          {{2, {}},
@@ -121,7 +108,7 @@ TEST(Routing, aBlockTakesEveryStage)
             Graph graph;
             for (const auto& [gain, placement] : c.chains)
                 graph.place(gain, placement);
-            const auto [left, right] = graph.play(0.1f, inPlace);
+            const auto [left, right] = graph.settle(0.1f, inPlace);
             EXPECT_NEAR(left, c.left, 1e-4) << inPlace;
             EXPECT_NEAR(right, c.right, 1e-4) << inPlace;
         }
@@ -130,13 +117,13 @@ TEST(Routing, aBlockTakesEveryStage)
 TEST(Routing, theFirstWriterFollowsTheHost)
 {
     Graph graph;
-    EXPECT_EQ(graph.play(0.1f, false, false)[0], 7);
+    EXPECT_EQ(graph.settle(0.1f, false, false)[0], 7);
     graph.place(2, {});
     graph.place(3, {});
-    EXPECT_NEAR(graph.play(0.1f, false, false)[0], 7.5, 1e-4);
+    EXPECT_NEAR(graph.settle(0.1f, false, false)[0], 7.5, 1e-4);
     graph.routing.setsm(true);
-    EXPECT_EQ(graph.play(0.1f, false, false)[0], 7);
-    EXPECT_EQ(graph.play(0.1f)[0], 0);
+    EXPECT_EQ(graph.settle(0.1f, false, false)[0], 7);
+    EXPECT_EQ(graph.settle(0.1f)[0], 0);
 }
 
 TEST(Routing, theDelayIsThatOfTheFirstChainOfEachStage)
@@ -160,13 +147,24 @@ TEST(Routing, theDelayIsThatOfTheFirstChainOfEachStage)
 
     // The bypass is as late. The host gives one row for all channels.
     graph.routing.setsb(true);
-    Samples row(400);
-    row[0] = 1;
+    Samples row(400), late(400);
+    row[0] = late[150] = 1;
     graph.routing.prcsg({.inputs = {.rows = {row.data(), row.data()}},
                          .outputs = {.rows = {row.data(), row.data()}},
-                         .frames = 400},
+                         .frames = std::ssize(row)},
                         2);
-    Samples late(400);
-    late[150] = 1;
     EXPECT_EQ(row, late);
+}
+
+TEST(Routing, onlyTheFirstBlockNeedsMemory)
+{
+    Graph graph;
+    graph.place(1, {.channels = 4});
+    graph.place(1, {.output = 1});
+    graph.place(1, {.stage = 1, .input = 1, .routes = {from(0, "true dummy sum")}});
+    std::array<Samples, 2> rows{Samples(64), Samples(64)};
+    graph.play(rows, rows);
+    const long before = allocationCount;
+    graph.play(rows, rows);
+    EXPECT_EQ(allocationCount, before);
 }
