@@ -12,15 +12,24 @@ CoreSptr<CorePrct> CoreDdsp::set__(const CorePrcs::Services& chainServices,
                                    const ProcessorSetup::Source& source, bool libraryWithoutCache)
 {
     const std::lock_guard alone(rebuilding);
-    CoreSptr<CorePrct> processor = create(chainServices, source, count() + 1, libraryWithoutCache);
+    auto chain = locate(create(chainServices, source, count() + 1, libraryWithoutCache), count());
     const Change change(*this);
-    return add__(std::move(processor), false).processor;
+    chains.push_back(std::move(chain));
+    Graph next = inOrder(chains);
+    take(next);
+    return chains.back()->processor;
 }
 
 void CoreDdsp::remap()
 {
+    const std::lock_guard alone(rebuilding);
+    Graph graph;
+    {
+        const LongCall call(*this);
+        graph = byDocument();
+    }
     const Change change(*this);
-    CoreDsp_::remap();
+    take(graph);
 }
 
 BootState::Step CoreDdsp::boots(bool all)

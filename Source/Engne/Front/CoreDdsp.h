@@ -78,7 +78,7 @@ private:
     // CoreDdspRebuild.cpp
     void acppl();    // the state of all chains goes along with the program that includes some
     void acpld();    // the chains that the last one's program wants; without any, that one stays alone
-    std::vector<CoreSptr<CorePrct>> include(CorePrct& chain);
+    CoreRtng::Chains include(CorePrct& chain) const;
     void restore(const CoreAnsx& text, bool later, bool rebuild);
     void placeByDocument();
     static bool doinc(CoreXml_& state, CoreXml_& part, int& number);

@@ -96,30 +96,32 @@ void CoreDdsp::placeByDocument()
 void CoreDdsp::acpld()
 {
     const std::lock_guard alone(rebuilding);
-    std::vector<CoreSptr<CorePrct>> included;
+    CoreRtng::Chains next;
+    Graph nextGraph;
+    bool includes;
     {
         const LongCall call(*this);
-        constexpr int playsPlugin = 307;
-        if (lastChain().getbb(playsPlugin))
-            included = include(lastChain());
-        else if (count() < 2)
+        constexpr int playsPlugin = 307, hasPlayedPlugin = 309;
+        const CoreSptr<CorePrct> last = chains.back()->processor;
+        includes = last->getbb(playsPlugin);
+        if (!includes && count() < 2)
             return;
+        if (includes)
+            next = include(*last);
+        next.push_back(locate(last, static_cast<int>(next.size()), includes));
+        last->setbb(hasPlayedPlugin, false);
+        nextGraph = inOrder(next);
     }
-
-    CoreRtng::Chains old;    // they go when blocks run again
     {
         const Change change(*this);
-        old = release();
-        const CoreSptr<CorePrct> last = old.back()->processor;
-        last->setbb(309, false);
-        for (const CoreSptr<CorePrct>& processor : included)
-            add__(processor, false);
-        add__(last, !included.empty());
+        std::swap(chains, next);
+        take(nextGraph);
+        syncSlots->clear();
         syncSlots->setso(chainAt(0).getbb(282));
     }
-    old.clear();
+    next.clear();    // while blocks run again
 
-    if (included.empty())
+    if (!includes)
         return;
     CoreXml_ part, before;
     {
@@ -131,7 +133,7 @@ void CoreDdsp::acpld()
 }
 
 // Creates and boots the chains of the setup that the program names.
-std::vector<CoreSptr<CorePrct>> CoreDdsp::include(CorePrct& chain)
+CoreRtng::Chains CoreDdsp::include(CorePrct& chain) const
 {
     const Context slot{.index = chain.getbi(67)};
     const CoreAnsx path = chain.getbs(308, &slot);
@@ -139,30 +141,27 @@ std::vector<CoreSptr<CorePrct>> CoreDdsp::include(CorePrct& chain)
     shared.files = std::make_shared<CoreFsys>(pool);
     const ProcessorSetup::Source source{
         .folder = CoreButl::getpt(path), .name = CoreButl::getfn(path, true), .hostRate = chain.getbi(44)};
-    chain.setbh(278, -2);
-
-    std::vector<CoreSptr<CorePrct>> processors;
-    std::vector<std::unique_ptr<CoreTprc>> boots;
-    const auto boot = [&](const CoreSptr<CorePrct>& processor) {
-        processor->setbb(304, true);
-        processor->setbh(278, static_cast<short>(processors.size() + 1));
-        processors.push_back(processor);
-        boots.push_back(std::make_unique<CoreTprc>(*processor));
-        boots.back()->syncr();
-        boots.back()->setbb(144, true);
-    };
 
     const CoreSptr<CorePrct> first = create(shared, source, 1);
     first->setbh(48, chain.getbh(48));
-    const short count = first->getbh(265);
+    const short wanted = first->getbh(265);
     const CoreAnsx library = first->getbs(18);
+
+    CoreRtng::Chains included;
+    const auto boot = [&](CoreSptr<CorePrct> processor) {
+        processor->setbb(304, true);
+        included.push_back(locate(std::move(processor), static_cast<int>(included.size())));
+        CoreTprc& commands = *included.back()->commands;
+        commands.syncr();
+        commands.setbb(144, true);
+    };
     boot(first);
-    for (int number = 2; number <= count; ++number) {
-        const auto next = create(shared, source, number);
+    for (int number = 2; number <= wanted; ++number) {
+        const CoreSptr<CorePrct> next = create(shared, source, number);
         next->setbs(18, CoreButl::getfn(library, true) + number + CoreButl::getfx(library));
         boot(next);
     }
-    for (const auto& commands : boots)
-        commands->syncw();
-    return processors;
+    for (const auto& each : included)
+        each->commands->syncw();
+    return included;
 }

@@ -7,10 +7,11 @@
 
 CoreDsp_::CoreDsp_(const CorePrcs::Services& services, const ProcessorSetup::Source& source,
                    bool libraryWithoutCache)
-    : pool(services.pool), syncSlots(std::make_shared<CoreVcsy>(pool, 32)), graph(pool, chains),
+    : pool(services.pool), syncSlots(std::make_shared<CoreVcsy>(pool, 32)),
       routing(std::make_shared<CoreRout>())
 {
-    add__(create(services, source, 1, libraryWithoutCache), false);
+    chains.push_back(locate(create(services, source, 1, libraryWithoutCache), 0));
+    graph = inOrder(chains);
     syncSlots->setso(chainAt(0).getbb(282));
     texts.meta.fill("0");
     texts.menus.fill("0");
@@ -26,50 +27,59 @@ CoreSptr<CorePrct> CoreDsp_::create(CorePrcs::Services services, ProcessorSetup:
     return std::make_shared<CorePrct>(std::move(services), source, libraryWithoutCache);
 }
 
-CoreDsp_::Location& CoreDsp_::add__(CoreSptr<CorePrct> processor, bool includes)
+std::unique_ptr<CoreDsp_::Location> CoreDsp_::locate(CoreSptr<CorePrct> processor, int index, bool includes)
 {
-    processor->setbh(278, static_cast<short>(count() + 1));
-    Location& chain = *chains.emplace_back(std::make_unique<Location>());
-    chain.commands = std::make_unique<CoreTprc>(*processor);
-    chain.mixes = processor->getbb(284);
-    chain.includes = includes;
-    chain.processor = std::move(processor);
-
-    const bool hasDocument = chain.processor->getbb(440);
-    if (!hasDocument) {
-        graph.map__(*chain.processor, placementOf(chain));
-        graph.optmz();
-    }
+    processor->setbh(278, static_cast<short>(index + 1));
+    auto chain = std::make_unique<Location>();
+    chain->commands = std::make_unique<CoreTprc>(*processor);
+    chain->mixes = processor->getbb(284);
+    chain->includes = includes;
+    chain->processor = std::move(processor);
     return chain;
 }
 
-CoreRtng::Chains CoreDsp_::release()
+// The graph
+
+CoreDsp_::Graph CoreDsp_::inOrder(const CoreRtng::Chains& newChains) const
 {
-    graph.clear();
-    syncSlots->clear();
-    return std::exchange(chains, {});
+    auto next = std::make_unique<CoreRtng>(pool, chains, graph ? graph->blocks() : 0);
+    for (int i = 0; i < std::ssize(newChains); ++i) {
+        CorePrct& processor = *newChains[i]->processor;
+        if (const bool hasDocument = processor.getbb(440); !hasDocument)
+            next->map__(processor, placementOf(*newChains[i], i));
+    }
+    next->optmz();
+    return next;
 }
 
-void CoreDsp_::remap()
+CoreDsp_::Graph CoreDsp_::byDocument() const
 {
-    std::map<short, const Location*> placed;    // by their cells in the routing document
+    std::map<short, const Location*> placed;    // by their cells in the document
     for (const auto& chain : chains)
         if (const short cell = chain->processor->getbh(441); cell >= 0)
             placed[cell] = chain.get();
     if (chainAt(0).getbh(441) < 0)    // the first chain plays in any case
         placed.try_emplace(0, chains.front().get());
 
-    graph.clear();
+    auto next = std::make_unique<CoreRtng>(pool, chains, graph->blocks());
     for (const auto& [cell, chain] : placed)
-        graph.map__(*chain->processor, placementOf(*chain));
-    graph.optmz();
+        next->map__(*chain->processor, placementOf(*chain, count() - 1));
+    next->optmz();
+    return next;
 }
 
-CoreRtng::Placement CoreDsp_::placementOf(const Location& chain) const
+void CoreDsp_::take(Graph& next)
+{
+    next->takeOver(*graph);
+    std::swap(graph, next);
+}
+
+// A chain without a row has its index for one, so that such chains play one after the other.
+CoreRtng::Placement CoreDsp_::placementOf(const Location& chain, int index)
 {
     CorePrct& processor = *chain.processor;
     const short row = processor.getbh(270);
-    CoreRtng::Placement placement{.stage = row >= 0 ? row : count() - 1,    // without one: chains in a row
+    CoreRtng::Placement placement{.stage = row >= 0 ? row : index,
                                   .input = processor.getbh(271),
                                   .output = processor.getbh(272),
                                   .channels = processor.getbh(301),

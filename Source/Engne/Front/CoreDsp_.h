@@ -37,11 +37,13 @@ protected:
     // Chains
     CoreSptr<CorePrct> create(CorePrcs::Services services, ProcessorSetup::Source source, int number,
                               bool libraryWithoutCache = false) const;
-    // The last chain from now on. It is placed in the graph, unless a routing document says where: then remap
-    // does that.
-    Location& add__(CoreSptr<CorePrct> processor, bool includes);
-    void remap();                  // places all chains anew
-    CoreRtng::Chains release();    // lets go of all of them
+    // Tells a processor its place among the chains.
+    static std::unique_ptr<Location> locate(CoreSptr<CorePrct> processor, int index, bool includes = false);
+    // Graphs are made beside the one that plays, which takes a while, and then take its place.
+    using Graph = std::unique_ptr<CoreRtng>;
+    Graph inOrder(const CoreRtng::Chains& newChains) const;    // without those that a routing document places
+    Graph byDocument() const;
+    void take(Graph& next);    // the one before it comes back in its place
     int count() const { return static_cast<int>(chains.size()); }
     CorePrct& chainAt(int index) const { return *chains[index]->processor; }
     CorePrct& lastChain() const { return *chains.back()->processor; }
@@ -69,7 +71,7 @@ protected:
 
     // The whole engine
     BootState::Step boots(bool all);    // of the last chain that booted; stops at one that fails
-    void prcss(const HostBlock& host, short hostChannels) { graph.prcsg(host, hostChannels); }
+    void prcss(const HostBlock& host, short hostChannels) { graph->prcsg(host, hostChannels); }
     void setmt(short mode, bool force);
     void setrt(CoreSptr<const CoreRout> newRouting) { routing = std::move(newRouting); }
     CoreSptr<CorePool> getpl() const { return pool; }
@@ -111,12 +113,12 @@ protected:
     const CoreSptr<CorePool> pool;
     const CoreSptr<CoreVcsy> syncSlots;
     CoreRtng::Chains chains;
-    CoreRtng graph;
+    Graph graph;
 
 private:
     struct Properties;
 
-    CoreRtng::Placement placementOf(const Location& chain) const;
+    static CoreRtng::Placement placementOf(const Location& chain, int index);
     short turnsWanted() const;    // 0: chains work at once; 1: in turn for a batch; 2: also when they load
     void ntfmx();                 // sets off the mix cycles
 

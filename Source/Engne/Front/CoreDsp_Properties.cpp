@@ -238,8 +238,8 @@ const std::vector<CoreDsp_::Properties::Write<double>> CoreDsp_::Properties::wri
 
 template <>
 const std::vector<CoreDsp_::Properties::Read<long>> CoreDsp_::Properties::reads<long> = {
-    {{49}, asWhole, [](P& e, int, auto) { return e.graph.getdg(); }},
-    {{445}, asWhole, [](P& e, int, auto) { return e.graph.getdd(true); }},
+    {{49}, asWhole, [](P& e, int, auto) { return e.graph->getdg(); }},
+    {{445}, asWhole, [](P& e, int, auto) { return e.graph->getdd(true); }},
     {{61}, asWhole, all(0L, larger)},
 };
 
@@ -599,9 +599,9 @@ CoreAnsx CoreDsp_::getbs(int id, const Context* at, short chain)
 void CoreDsp_::setbb(int id, bool value, const Context* at, short chain)
 {
     if (id == 392)
-        graph.setsm(value);
+        graph->setsm(value);
     if (id == 434)
-        graph.setsb(value);
+        graph->setsb(value);
     Properties::write(*this, id, value, at, chain);
 }
 

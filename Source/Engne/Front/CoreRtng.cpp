@@ -45,8 +45,8 @@ void delayInto(const HostBlock& host, CoreDlys& delay)
 
 }
 
-CoreRtng::CoreRtng(CoreSptr<CorePool> pool, const Chains& chains)
-    : pool(pool), chains(chains), bypassDelay(std::move(pool), 2)
+CoreRtng::CoreRtng(CoreSptr<CorePool> pool, const Chains& chains, long longestBlock)
+    : pool(pool), chains(chains), longestBlock(longestBlock), bypassDelay(std::move(pool), 2)
 {
     delayBypass(0);
 }
@@ -79,13 +79,12 @@ CoreRtng::CoreBflc* CoreRtng::getbf(int level, int index)
     return buffer ? buffer : &buffers.emplace_back(CoreBflc{.level = level, .index = index});
 }
 
-void CoreRtng::clear()
+void CoreRtng::takeOver(CoreRtng& before)
 {
-    stages.clear();
-    buffers.clear();
-    outputEntry = nullptr;
-    inputCopy = nullptr;
-    needsOwnInput = false;
+    muted = before.muted.load();
+    bypassed = before.bypassed.load();
+    if (bypassSamples == before.bypassSamples)
+        std::swap(bypassDelay, before.bypassDelay);
 }
 
 // Connecting
@@ -239,7 +238,7 @@ void CoreRtng::prcsg(const HostBlock& host, short hostChannels)
 
 CoreRtng::Pass CoreRtng::begin(const HostBlock& host, short hostChannels)
 {
-    longestBlock = std::max(longestBlock, host.frames);
+    longestBlock = std::max(longestBlock.load(), host.frames);
     Pass pass{.host = host, .channels = host.inputs.channels, .hostChannels = hostChannels};
     while (pass.inputCount < std::ssize(pass.inputs) && host.inputs.rows[pass.inputCount]) {
         pass.inputs[pass.inputCount] = inputRow(host, pass.inputCount);

@@ -17,7 +17,8 @@
 // are connected by it: the first that writes it replaces what it held, the others add to it. Routes mix
 // further buffers into a chain's input before the chain runs.
 //
-// map__, optmz and clear change the graph: no block may run meanwhile, and nobody may ask for its delay.
+// A graph is made by map__ and then optmz. From then on it only plays: when chains or their routes change,
+// another one takes its place.
 class CoreRtng {
 public:
     // A chain of the engine, which owns both. The commands go first.
@@ -45,11 +46,12 @@ public:
         std::vector<Route> routes;
     };
 
-    CoreRtng(CoreSptr<CorePool> pool, const Chains& chains);
+    CoreRtng(CoreSptr<CorePool> pool, const Chains& chains, long longestBlock = 0);
 
     void map__(CorePrct& processor, Placement placement);
-    void optmz();    // connects what map__ has placed
-    void clear();    // until something is placed again, blocks are silent
+    void optmz();                                   // connects what map__ has placed
+    void takeOver(CoreRtng& before);                // its mute and bypass, when no block runs any more
+    long blocks() const { return longestBlock; }    // that have come so far: shorter ones need no new memory
 
     // The audio thread. Chains change the host's input where that saves a buffer. The channels of the block
     // are those to be processed; the chains that read the host's input get as many as that has, unless it is
@@ -135,7 +137,7 @@ private:
     CoreBflc* inputCopy = nullptr;      // of the first stage, if it wants one
     bool needsOwnInput = false;         // something is read after something else was written
     CoreBflc ownInput{.level = 0, .index = -1};
-    long longestBlock = 0;    // so far
+    std::atomic<long> longestBlock;
 
     CoreSmph lock;    // held by a block
     std::atomic<bool> muted = false, bypassed = false;
