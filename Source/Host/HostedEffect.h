@@ -1,0 +1,47 @@
+#pragma once
+
+#include "PluginBundle.h"
+
+#include <string>
+#include <utility>
+#include <vector>
+
+// An effect and the little that it needs of a host: it opens, switches on, plays, saves and restores as the
+// common hosts do. It notes what the effect tells.
+class HostedEffect {
+public:
+    // Throws a std::runtime_error when the plug-in makes no effect. A rate of 0: the host has none yet.
+    HostedEffect(const PluginBundle& bundle, int rate, int blockSize);
+    ~HostedEffect();
+    HostedEffect(const HostedEffect&) = delete;
+    HostedEffect& operator=(const HostedEffect&) = delete;
+
+    AEffect& effect() { return *plugin; }
+    intptr_t call(int what, int index = 0, intptr_t value = 0, void* pointer = nullptr, float number = 0);
+    std::string text(int what, int index = 0);
+    void switchOn(bool on) { call(EffectCall::switchOn, 0, on); }
+    void setRate(int rate);
+    void setBlockSize(int frames);
+
+    // In place, a row of equal length for each channel.
+    void play(std::vector<std::vector<float>>& sound);
+    void play(std::vector<std::vector<double>>& sound);
+
+    std::string state();
+    void restore(std::string state);
+
+    double tempo = 120;
+    std::vector<std::pair<int, float>> automation;    // parameters that the effect moved
+
+private:
+    static intptr_t answer(AEffect*, int32_t call, int32_t index, intptr_t value, void* pointer,
+                           float number);
+    template <class Sample>
+    void playBlocks(std::vector<std::vector<Sample>>& sound);
+
+    static thread_local HostedEffect* opening;    // until the effect has a record that names its host
+
+    int rate, blockSize;
+    AEffect* plugin = nullptr;
+    TimeInfo time;
+};

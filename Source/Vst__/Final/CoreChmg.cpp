@@ -1,0 +1,105 @@
+#include "CoreChmg.h"
+
+#include "CoreButl.h"
+#include "CoreFsys.h"
+#include "Files.h"
+
+#include <cstring>
+#include <mutex>
+
+namespace {
+
+const std::string mark("NOCHUNK", 8);    // with its zero
+
+}    // namespace
+
+CoreChmg::CoreChmg(CoreSptr<CoreDdst> engine, int type)
+    : engine(std::move(engine)), type(type), stateFiles(this->engine->getbs(497))
+{
+}
+
+CoreChmg::Form CoreChmg::formOf(bool forStateFile) const
+{
+    switch (type) {
+    case 0:
+    case 1:
+        return {.tag = forStateFile ? 2 : 0};
+    case 2:
+        return {.tag = 2};
+    case 3:
+    case 4:
+        return {.engineType = type, .lazy = true, .tag = type};
+    case 5:
+        return {.engineType = 6, .lazy = true, .withoutMenus = true};
+    case 6:
+        if (forStateFile)
+            return {.engineType = 4, .lazy = true, .tag = 4};
+        return {.engineType = 6, .lazy = true};
+    }
+    return {};
+}
+
+std::string CoreChmg::getck(bool forStateFile)
+{
+    const Form form = formOf(forStateFile);
+
+    std::lock_guard hold(asking);
+    if (form.withoutMenus)
+        engine->setbb(499, false);
+    if (form.engineType)
+        engine->setbi(480, form.engineType);
+    const CoreAnsx state = engine->getck(form.lazy, form.withoutMenus);
+    if (state == "")
+        return {};
+    const std::string bytes(state.c_str(), state.Length() + 1);
+    return form.tag ? wrapped(bytes, form.tag) : bytes;
+}
+
+std::string CoreChmg::wrapped(const std::string& state, int tag)
+{
+    CoreVfle memory(mark);
+    memory.vseek(memory.size());
+    if (!CoreFsys::setem(state.data(), state.size(), memory, tag, ArchiveChecksum::crc32, true))
+        return {};
+    return {memory.data(), static_cast<size_t>(memory.size())};
+}
+
+void CoreChmg::setck(const char* bytes, long size)
+{
+    if (const auto state = unwrapped(bytes, size))
+        engine->setck(CoreButl::safes(state->data(), static_cast<int>(state->size())));
+    else
+        engine->setck(CoreButl::safes(bytes, static_cast<int>(size)));
+}
+
+// Nothing for bytes that aren't wrapped, or by something else.
+std::optional<std::string> CoreChmg::unwrapped(const char* bytes, long size)
+{
+    if (size <= static_cast<long>(mark.size()) || std::memcmp(bytes, mark.data(), mark.size()) != 0)
+        return {};
+    CoreVfle memory(std::string(bytes, size));
+    memory.vseek(mark.size());
+    CoreAnsx tag;
+    const auto state = CoreFsys::getem(memory, tag);
+    if (!state || state->size() == 0 || tag.ToInt() < 2 || tag.ToInt() > 4)
+        return {};
+    return state->rest();
+}
+
+void CoreChmg::doup_()
+{
+    const short request = engine->getbh(498);
+    if (request == 0)
+        return;
+    engine->setbh(498, 0);
+
+    const CoreAnsx path = CoreButl::rnfle(stateFiles, CoreAnsx(std::abs(request)), false);
+    if (request < 0) {
+        const std::string state = getck(true);
+        if (state.empty() || !replaceFile(path, state))
+            CoreLog_::loger("State not saved: " + path, 1);
+    } else if (const auto state = readFile(path)) {
+        engine->setbb(516, false);
+        setck(state->data(), state->size());
+    }
+}

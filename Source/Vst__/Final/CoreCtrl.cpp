@@ -1,0 +1,310 @@
+#include "CoreCtrl.h"
+
+#include "CoreLog_.h"
+#include "CoreVrlg.h"
+#include "CoreXutl.h"
+
+#include <algorithm>
+
+namespace {
+
+void debug(const char* text)
+{
+    CoreLog_::debug(text, 0, 7);
+}
+
+}    // namespace
+
+// What the thread does for a type.
+struct CoreCtrl::Mode {
+    bool tellsHost;        // of parameters that the engine moved, and the engine of the host's rate
+    bool publishes;        // the snapshot, for editors
+    int displayDivider;    // how much more rarely the display runs
+    std::optional<bool> displayOnly;    // the editor's selectors speak to the display alone
+};
+
+const CoreCtrl::Mode& CoreCtrl::modeOf(iCcontroltype type)
+{
+    static constexpr Mode modes[] = {
+        {true, true, 1, {}},       // plain
+        {false, false, 1, {}},     // served
+        {true, true, 1, {}},       // linked
+        {false, true, 1, true},    // servedConsole
+        {true, true, 2, true},     // linkedConsole
+        {true, true, 2, true},     // linkedClient
+        {false, false, 1, {}},     // hidden
+    };
+    return modes[type];
+}
+
+CoreCtrl::CoreCtrl(CoreVrlg& effect, CoreSptr<CoreMstr> givenRoot, const PluginRooms& rooms,
+                   bool startsWhenAsked)
+    : CoreTthh(true), effect(&effect), root(std::move(givenRoot)), engine(root->getpr()), view(root->getpd()),
+      display(root->getds()), setupItems(root->getsk()->getsm()), model(root->getsk()->getsk()->model),
+      hostOrder(root->getsk()->getif()), messagesOn(engine->getbb(338)), clientOption(engine->getbb(379))
+{
+    debug("CoreCtrl constructor starts");
+    const long periodMicroseconds = engine->getbl(65);
+    periodMilliseconds = std::max(1, static_cast<int>(periodMicroseconds / 1000));
+
+    if (rooms.editor)
+        editor = rooms.editor(root->panel(), display, &effect);
+    if (root->isv4c())
+        setct(root->ist4c() ? linkedConsole : linked);
+
+    const auto requestAll = [](auto& table, int count) {
+        table.init_(count);
+        for (int i = 0; i < count; ++i) {
+            table[i].requested = true;
+            table[i].first = i;
+            table[i].second = -1;
+        }
+    };
+    requestAll(parameters, snapshot.parameters.size());
+    requestAll(pictures, snapshot.pictures.size());
+    requestAll(ledPairs, snapshot.ledPairs.size());
+    const int items = std::min(setupItems->itemCount, PanelSnapshot::setupItems);
+    requestAll(programs, items);
+    requestAll(selections, items);
+    requestAll(itemDecides, items);
+    requestAll(itemSelected, items);
+
+    if (!startsWhenAsked)
+        resme();
+    debug("CoreCtrl constructor ends");
+}
+
+CoreCtrl::~CoreCtrl()
+{
+    close();
+}
+
+void CoreCtrl::resme()
+{
+    Resume();
+}
+
+void CoreCtrl::close()
+{
+    if (!effect)
+        return;
+    debug("CoreCtrl close starts");
+    Terminate();
+    WaitFor();
+    if (editor) {
+        effect->setEditor(nullptr);
+        editor.reset();
+    }
+    effect = nullptr;
+    debug("CoreCtrl close ends");
+}
+
+void CoreCtrl::setct(iCcontroltype newType)
+{
+    type = newType;
+    if (newType == hidden)
+        Terminate();
+    if (const auto displayOnly = modeOf(newType).displayOnly; editor && displayOnly)
+        editor->displayOnly(*displayOnly);
+}
+
+void CoreCtrl::setcl()
+{
+    setct(clientOption ? linkedClient : linked);
+}
+
+void CoreCtrl::setcm(CoreSptr<CoreChmg> manager)
+{
+    std::lock_guard hold(updating);
+    chunks = std::move(manager);
+}
+
+void CoreCtrl::rmvcl()
+{
+    int open = editors;
+    while (open > 0 && !editors.compare_exchange_weak(open, open - 1)) {
+    }
+}
+
+void CoreCtrl::viewa()
+{
+    const uint8_t go = 1;
+    effect->stprp(PanelProperty::viewsGo, 0, 0, &go, 1);
+    effect->prchg(PanelProperty::viewsGo, 0, 0);
+    while (cnncl())
+        CoreXutl::sleep(10);
+}
+
+// Requests
+
+void CoreCtrl::setdl(int program, short midiChannel)
+{
+    std::lock_guard hold(noting);
+    requests.program = {program, midiChannel};
+}
+
+void CoreCtrl::setdr()
+{
+    std::lock_guard hold(noting);
+    requests.reload = true;
+}
+
+void CoreCtrl::setmc(int slider, int value)
+{
+    std::lock_guard hold(noting);
+    requests.menuControls.emplace_back(slider, value);
+}
+
+void CoreCtrl::passRequestsOn()
+{
+    Requests taken;
+    {
+        std::lock_guard hold(noting);
+        std::swap(taken, requests);
+    }
+    for (const auto& [slider, value] : taken.menuControls) {
+        const CoreDdst::Context place{slider, -1};
+        view->setbi(178, value, &place);
+    }
+    if (taken.reload)
+        display->setdr("DYNAMICRELOAD");
+    if (taken.program)
+        display->loadp(taken.program->number, taken.program->midiChannel);
+}
+
+CoreCtrl::Hold CoreCtrl::setdu()
+{
+    std::unique_lock passes(updating);
+    return {std::move(passes), std::unique_lock(display->stateLock())};
+}
+
+void CoreCtrl::setdp()
+{
+    std::lock_guard hold(updating);
+    display->setdp();
+}
+
+// A control that stands for several setup items selects one with each of its steps. The display hears which,
+// unless nobody has heard of the control yet.
+void CoreCtrl::setpr(int index, double value)
+{
+    if (!messagesOn || !editor)
+        return;
+    const int control = hostOrder->present ? hostOrder->sliderOf(index) : index;
+    const CoreSkmd::CorePrlc& slider = model->sliders[control];
+    if (slider.sequence < 0)
+        return;
+    const double position = CoreSkmd::cnvsl(slider, value, false);
+    const double before = editor->exchangePosition(control, position);
+    if (before < 0 || before == position)
+        return;
+
+    CoreDspc::CoreMslc message;
+    message.kind = CoreDspc::CoreMslc::state;
+    message.index = index;
+    message.value = slider.stateAt(position);
+    if (const int item = slider.sequence - 1; item >= 0 && item < PanelSnapshot::setupItems)
+        if (const auto& about = model->setupItems[item];
+            about.conditionalGuiRefresh == editor->selectionKey())
+            message.value2 = message.value + about.conditionalDisplacement;
+    message.loadmemory = model->sliderMemory;
+    message.loadgain = model->gainMemoryDisabled;
+    message.coalesce = true;
+    root->getdp()->addms(message);
+}
+
+// The thread
+
+void CoreCtrl::Execute()
+{
+    while (!terminated) {
+        try {
+            bootNextStep();
+            pass();
+        } catch (const CoreAnsx& error) {    // of a server that has gone, say
+            CoreLog_::loger("Controller: " + error, 1);
+        } catch (const std::exception& error) {
+            CoreLog_::loger(CoreAnsx("Controller: ") + error.what(), 1);
+        }
+        CoreXutl::sleep(periodMilliseconds);
+    }
+    debug("CoreCtrl thread died");
+}
+
+// An editor's display boots the engine and shows how. Without one somebody has to, or the sound would stay
+// dry.
+void CoreCtrl::bootNextStep()
+{
+    if (!booting)
+        return;
+    if (!engine->getbb(46)) {
+        booting = false;
+        return;
+    }
+    engine->setbb(144, false);
+    if (!engine->getbb(148))
+        booting = false;    // it failed
+}
+
+void CoreCtrl::pass()
+{
+    std::unique_lock hold(updating, std::try_to_lock);
+    if (!hold)
+        return;
+    const Mode& mode = modeOf(type);
+    const bool editorOpen = cnncl();
+
+    passRequestsOn();
+    const bool displayPass = --passesToDisplay <= 0;
+    if (displayPass) {
+        passesToDisplay = 3 * mode.displayDivider;
+        display->updte(editorOpen, root->getdd());
+    }
+    if (mode.tellsHost) {
+        effect->fixpr();
+        if (--passesToHost == 0) {
+            passesToHost = 20;
+            tellEngineOfHost();
+        }
+    }
+    if (displayPass && mode.publishes && editorOpen) {
+        publish();
+        restorePanel();
+    }
+    if (!editorOpen)
+        panelRestored = false;
+}
+
+void CoreCtrl::tellEngineOfHost()
+{
+    effect->askHostForRates();
+    engine->setbi(294, engine->getbb(297) ? engine->getbi(297) : effect->getBlockSize());
+    engine->setbi(66, static_cast<int>(effect->gtsrt()));
+    if (engine->getbb(337))
+        setdr();
+    fourInputs = engine->getbb(255);
+    stereoOnly = engine->getbb(335);
+    effect->announceDelay();
+}
+
+void CoreCtrl::publish()
+{
+    readSnapshot();
+    effect->stprp(PanelProperty::snapshot, 0, 0, &snapshot, sizeof snapshot);
+    effect->prchg(PanelProperty::snapshot, 0, 0);
+}
+
+// The pop-up menus and add-ons of the display, as the engine remembers them.
+void CoreCtrl::restorePanel()
+{
+    displayReady = displayReady || display->thbtd();
+    if (!displayReady)
+        return;
+    if (engine->getbb(496))
+        display->setmr(false);
+    if (chunks && chunks->isup_())
+        chunks->doup_();
+    if (!panelRestored)
+        display->setmr(true);
+    panelRestored = true;
+}

@@ -1,0 +1,129 @@
+#pragma once
+
+#include "CoreArrt.h"
+#include "CoreChmg.h"
+#include "CoreMstr.h"
+#include "CoreTthh.h"
+
+#include <optional>
+
+class CoreVrlg;
+
+// The controller of one instance: a thread that keeps everything but the sound in step. One pass after the
+// other it runs the display, tells the host of parameters that the engine moved, tells the engine of the
+// host's rate and block size, and publishes what an open editor shows (PanelSnapshot).
+//
+// A pass never waits: it is left out while somebody holds the update lock, who restores a session, say. And
+// nobody waits for a pass: requests are noted, and the next pass sees to them. Lock order: update lock, the
+// display's state lock, `noting`.
+class CoreCtrl : public CoreTthh {
+public:
+    // How the instance is controlled
+    enum iCcontroltype {
+        plain,
+        served,           // in a server, for a client that syncs and shows
+        linked,           // its engine is on a server
+        servedConsole,    // in a server with a console: an editor there speaks to the display alone
+        linkedConsole,
+        linkedClient,
+        hidden    // nobody controls it: the thread ends
+    };
+
+    // Also makes the editor. With `startsWhenAsked` the thread waits for resme.
+    CoreCtrl(CoreVrlg& effect, CoreSptr<CoreMstr> root, const PluginRooms& rooms, bool startsWhenAsked);
+    ~CoreCtrl() override;
+    void close();    // ends the thread and the editor; only destruction may follow
+    void resme();
+
+    void setct(iCcontroltype type);
+    iCcontroltype getct() const { return type; }
+    void setcl();    // it has been linked to a server
+    void setcm(CoreSptr<CoreChmg> manager);
+    CoreSptr<CoreMstr> getms() const { return root; }
+
+    // Open editors
+    void addcl() { ++editors; }
+    void rmvcl();
+    bool cnncl() const { return editors > 0; }
+    void viewa();    // has them close, and waits until they have
+
+    // Any thread, the audio thread too
+    bool isqrn() const { return fourInputs; }
+    bool isqus() const { return stereoOnly; }
+    void bootsFromNow() { booting = true; }    // the host has switched the effect on
+    void setdl(int program, short midiChannel);
+    void setdr();    // the program has to be prepared for another rate
+    void setmc(int slider, int value);
+    void setpr(int index, double value);    // the host moved a parameter: the display hears of it
+    void setdp();                           // the display begins anew, after a restored session
+
+    // While it lives, neither a pass nor the display's batch touches the engine.
+    struct Hold {
+        std::unique_lock<CoreSmph> passes, display;
+    };
+    Hold setdu();
+
+private:
+    struct Mode;
+    static const Mode& modeOf(iCcontroltype type);
+
+    void Execute() override;
+    void pass();
+    void bootNextStep();
+    void passRequestsOn();
+    void tellEngineOfHost();
+    void publish();
+    void restorePanel();
+
+    // CoreCtrlSnapshot.cpp
+    void readSnapshot();
+    void readSetupItems();
+    bool showsSelected(int item, int program) const;
+
+    CoreVrlg* effect;
+    const CoreSptr<CoreMstr> root;
+    const CoreSptr<CoreDdst> engine;
+    const CoreSptr<CoreVdsp> view;
+    const CoreSptr<PanelDisplay> display;
+    const CoreSptr<CoreSkin::CoreStma> setupItems;
+    const CoreSptr<CoreSkmd::CoreSkmo> model;
+    const CoreSptr<CoreSkin::CoreIfmp> hostOrder;
+    CoreSptr<PanelEditor> editor;
+    CoreSptr<CoreChmg> chunks;
+
+    std::atomic<iCcontroltype> type = plain;
+    int periodMilliseconds;
+    const bool messagesOn;      // bool 338: the display hears of the host's parameters
+    const bool clientOption;    // bool 379
+    int passesToDisplay = 3;
+    int passesToHost = 20;
+    bool panelRestored = true;    // cleared while no editor is open
+    bool displayReady = false;
+
+    std::atomic<int> editors = 0;
+    std::atomic<bool> fourInputs = false;
+    std::atomic<bool> stereoOnly = true;
+    std::atomic<bool> booting = false;
+
+    CoreSmph updating;    // held for a whole pass
+
+    // What the next pass sees to
+    struct Program {
+        int number;
+        short midiChannel;
+    };
+    struct Requests {
+        std::optional<Program> program;
+        bool reload = false;
+        std::vector<std::pair<int, int>> menuControls;    // slider, value
+    };
+    CoreSmph noting;
+    Requests requests;
+
+    PanelSnapshot snapshot;
+    CoreArrt<double> parameters;
+    CoreArrt<short> pictures;
+    CoreArrt<short> ledPairs;
+    CoreArrt<int> programs, selections;    // by setup item
+    CoreArrt<bool> itemDecides, itemSelected;
+};

@@ -1,0 +1,70 @@
+#include "CoreCtrl.h"
+
+using Context = CoreDdst::Context;
+
+// What the editor shows, in the order in which the engine has to be asked: `freshLevels` makes it read its
+// meters, of which the levels and the LED pairs tell.
+void CoreCtrl::readSnapshot()
+{
+    const bool slave = view->getbb(312);
+    snapshot.displayFont = display->getfc();
+    snapshot.overload = view->getbb(218);
+    snapshot.bypassed = view->getbb(258);
+    snapshot.freshLevels = view->getbb(slave ? 349 : 81);
+    snapshot.indicator = engine->getbb(264);
+    for (int i = 0; i < static_cast<int>(snapshot.levels.size()); ++i) {
+        const Context place{i, -1};
+        snapshot.levels[i] = view->getbd(slave ? 348 : 219, &place);
+    }
+
+    const auto take = [](const auto& table, auto& to) {
+        for (int i = 0; i < static_cast<int>(to.size()); ++i)
+            to[i] = static_cast<std::decay_t<decltype(to[i])>>(table[i].value);
+    };
+    view->getad(155, parameters);
+    take(parameters, snapshot.parameters);
+    view->getah(314, pictures);
+    take(pictures, snapshot.pictures);
+    view->getah(220, ledPairs);
+    take(ledPairs, snapshot.ledPairs);
+
+    snapshot.program = engine->getbi(67);
+    readSetupItems();
+
+    const int followers = std::min<int>(view->getbh(274) + 4, snapshot.moreLevels.size());
+    for (int i = 0; i < followers; ++i) {
+        const Context place{i, -1};
+        snapshot.moreLevels[i] = view->getbd(263, &place);
+    }
+}
+
+void CoreCtrl::readSetupItems()
+{
+    const int items = programs.size();
+    engine->getai(299, programs);
+    engine->getai(67, selections);
+    snapshot.selectionKey = items > 0 ? programs[items - 1].value : engine->getbi(299);
+
+    // An item that a program lights whatever its number: the engine tells which.
+    for (int i = 0; i < items; ++i)
+        itemDecides[i].requested = model->setupItems[i].sequenceNot < 0;
+    engine->getab(290, itemDecides);
+    for (int i = 0; i < items; ++i)
+        itemSelected[i].requested = itemDecides[i].requested && itemDecides[i].value && setupItems->hasGroups;
+    engine->getab(289, itemSelected);
+
+    for (int i = 0; i < items; ++i)
+        snapshot.selected[i] =
+            itemSelected[i].requested ? itemSelected[i].value : showsSelected(i, selections[i].value);
+}
+
+bool CoreCtrl::showsSelected(int item, int program) const
+{
+    const CoreSkin::CoreStma::Entry& entry = setupItems->entries[item];
+    if (model->setupItems[item].sequenceNot >= 0)
+        return program != entry.sequenceNot;
+    if (entry.shift < 0)
+        return program == entry.sequence;
+    const int bits = static_cast<short>(program) - entry.postOffset;
+    return ((bits >> entry.shift % 32) & 1) == ((entry.sequence + entry.preOffset) & 1);
+}

@@ -1,0 +1,176 @@
+#include "CoreMstr.h"
+
+#include "CoreFsyt.h"
+#include "CoreHutl.h"
+#include "CoreVrlg.h"
+#include "Files.h"
+
+namespace {
+
+using Context = CoreDdst::Context;
+
+constexpr const char* shippedSetup = "Vorlan3.xml";    // in the bundle's resources
+
+}    // namespace
+
+CoreMstr::CoreMstr(Setup given, const PluginRooms& rooms, CorePpwr* properties, CoreV4ms* descriptor,
+                   const InstanceFlags& flags)
+    : setup(std::move(given))
+{
+    findSetup(descriptor);
+    parts.properties = properties;
+    parts.blink = std::make_shared<CoreBlnk>();
+    parts.queue = std::make_shared<CoreDspc>();
+
+    const bool ownEngine = !descriptor || !descriptor->engine;
+    if (ownEngine)
+        makeEngine(flags);
+    else
+        parts.engine = descriptor->engine;
+    archiveData = parts.engine->getbb(298);
+    if (!parts.engine->getbb(298, nullptr, lastChain()))
+        files.reset();    // the engine keeps its own handle
+
+    if (setup.rate > 0 && !flags.localOnly)
+        linkToServer(ownEngine);
+
+    parts.skin = readSkin(descriptor);
+    if (const int fonts = parts.skin->getsk()->fontNames.size(); parts.engine->getbh(32) > fonts - 1)
+        parts.engine->setbh(32, static_cast<short>(fonts - 1));
+
+    display =
+        rooms.display(parts, descriptor ? descriptor->notification : nullptr, ownEngine && !archiveData);
+    display->ntfcl(5);
+    handSkinToEngine();
+}
+
+CoreMstr::CoreV4ms::CoreV4ms(const PluginRooms& rooms) : rooms(rooms) {}
+CoreMstr::CoreV4ms::~CoreV4ms() = default;
+
+CoreMstr::~CoreMstr()
+{
+    display.reset();
+    parts.skin.reset();
+    parts.engine.reset();
+}
+
+// Beside the bundle, under the bundle's name; a bundle that was copied or renamed brings one in its
+// resources.
+void CoreMstr::findSetup(const CoreV4ms* descriptor)
+{
+    if (setup.folder != "0")
+        return;
+    if (descriptor && descriptor->folder != "0") {
+        setup.folder = descriptor->folder;
+        setup.name = descriptor->setupName;
+        if (descriptor->rate > 0)
+            setup.rate = descriptor->rate;
+        return;
+    }
+    setup.name = CoreHutl::appnm(setup.folder);
+    if (!isFile(setup.folder + CoreButl::setfx(setup.name, CoreButl::sCextxml))) {
+        setup.folder += setup.name + "/Contents/Resources/";
+        setup.name = shippedSetup;
+    }
+}
+
+short CoreMstr::lastChain() const
+{
+    return static_cast<short>(parts.engine->getbh(306) - 1);
+}
+
+void CoreMstr::makeEngine(const InstanceFlags& flags)
+{
+    link = std::make_shared<EngineLink>(pool);
+    files = std::make_shared<CoreFsyt>(pool, "", link);
+
+    const CorePrcs::Services services{
+        .pool = pool, .files = files, .blink = parts.blink, .elements = shared->elements};
+    const ProcessorSetup::Source source{
+        .folder = setup.folder, .name = setup.name, .hostRate = setup.rate, .keepLog = flags.served};
+    parts.engine = std::make_shared<CoreDdst>(services, source, false, link);
+    addChains(services, source);
+}
+
+// The setup can ask for several. Each has its own library: Programs.xml, Programs2.xml, Programs3.xml…
+void CoreMstr::addChains(const CorePrcs::Services& services, ProcessorSetup::Source source)
+{
+    CoreDdst& engine = *parts.engine;
+    const CoreAnsx firstLibrary = engine.getbs(18, nullptr, 0);
+    bool placedByDocument = false;
+    for (short chain = 1; chain < engine.getbh(265, nullptr, 0); ++chain) {
+        source.chain = chain + 1;
+        engine.set__(services, source);
+        engine.setbs(18, CoreButl::rnfle(firstLibrary, CoreAnsx(source.chain), true), nullptr, chain);
+    }
+    for (short chain = 0; chain <= lastChain(); ++chain)
+        placedByDocument |= engine.getbb(440, nullptr, chain);
+    if (placedByDocument) {
+        engine.setbb(440, false);
+        engine.getbb(442);    // places all chains
+    }
+}
+
+void CoreMstr::linkToServer(bool ownEngine)
+{
+    const CoreAnsx port = parts.engine->getbs(361);
+    if (port == CoreButl::sCnull)
+        return;
+    consoleClient = parts.engine->getbb(379);
+    if (!ownEngine)
+        return;    // who lent it has linked it
+    const CoreAnsx setupFile = CoreButl::ffpen(parts.engine->getbs(359));
+    linked = parts.engine->strte(parts.engine->getbs(360), port.ToInt(), CoreButl::getpt(setupFile),
+                                 CoreButl::getfn(setupFile, false), consoleClient);
+}
+
+CoreSptr<CoreSkin> CoreMstr::readSkin(const CoreV4ms* descriptor)
+{
+    CoreDdst& engine = *parts.engine;
+    CoreAnsx path = engine.getbs(62, nullptr, lastChain());
+    bool fromFolder = false;
+
+    if (descriptor && descriptor->skinName != "0") {
+        const CoreAnsx dataPath = engine.getbs(72);
+        const bool fromArchive =
+            (archiveData && engine.getbb(373, nullptr, lastChain())) || descriptor->skinName == "";
+        if (fromArchive && CoreButl::getfx(dataPath) == CoreButl::sCextv2s) {
+            path = engine.getbs(310);
+            files = std::make_shared<CoreFsyt>(pool, CoreButl::getpt(dataPath), link);
+            files->loada(CoreButl::getfn(dataPath, false));
+        } else {
+            path = CoreButl::getpt(path) + descriptor->skinName;
+            files.reset();
+            archiveData = false;
+            fromFolder = true;
+        }
+    }
+
+    const auto patches = std::make_shared<CorePtcx>(engine.getbs(286));
+    CoreArry<CoreAnsx> further;
+    if (const int count = engine.getbi(313); count > 0 && !fromFolder) {
+        further.init_(count);
+        for (int i = 0; i < count; ++i) {
+            const Context place{i, -1};
+            further[i] = engine.getbs(313, &place);
+        }
+    }
+    return std::make_shared<CoreSkin>(pool, path, files, patches, fromFolder ? CoreAnsx() : engine.getbs(293),
+                                      &further);
+}
+
+void CoreMstr::handSkinToEngine()
+{
+    parts.engine->setrt(parts.skin->getrt());
+
+    const auto sequences = parts.skin->getsm();
+    if (!sequences->hasGroups)
+        return;
+    for (int item = 0; item < sequences->itemCount; ++item) {
+        const CoreStma::Entry& entry = sequences->entries[item];
+        const Context place{entry.sequenceMapOffset, entry.sequenceMapGroup};
+        if (entry.sequenceMapGroup >= 0)
+            parts.engine->setbi(287, item, &place);
+    }
+    parts.engine->setbv(288);
+}

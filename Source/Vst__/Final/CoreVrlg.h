@@ -1,0 +1,143 @@
+#pragma once
+
+#include "AudioEffectX.h"
+#include "CoreCtrl.h"
+#include "CorePpwr.h"
+
+#include <array>
+
+class CoreDlaq;
+
+// The effect that a host loads: it translates the host's calls into properties of the engine. All that it has
+// is built when it opens. Until then, and when that fails, it answers without an engine: silence stays
+// silence, and a session's state is kept as it came.
+//
+// Nothing is thrown to the host. The audio thread takes no lock here.
+class CoreVrlg : public AudioEffectX, public CorePpwr, public ServedInstance {
+public:
+    static constexpr int hostParameters = 128;
+
+    CoreVrlg(HostCallback host, const PluginRooms& rooms);
+    // Opened on a setup file, as a server does it.
+    CoreVrlg(HostCallback host, const PluginRooms& rooms, const CoreAnsx& setupFile,
+             const InstanceFlags& flags);
+    CoreVrlg(HostCallback host, const PluginRooms& rooms, CoreMstr::CoreV4ms& descriptor);
+    ~CoreVrlg() override;
+
+    // A host for instances without one.
+    static intptr_t hstcl(AEffect*, int32_t call, int32_t index, intptr_t value, void* pointer, float number);
+
+    CoreSptr<CoreDdst> engine() override { return ofEngine.proxy; }
+    AEffect* effect() override { return getAeffect(); }
+    bool opened() override { return !failed; }
+    CoreSptr<CoreCtrl> getct() const { return controller; }
+
+    // The host's calls (CoreVrlgCalls.cpp)
+    void open() override;
+    void close() override;
+    void suspend() override;
+    void resume() override;
+    void setSampleRate(float rate) override;
+    void setBlockSize(int frames) override;
+    int getBlockSize() override { return failed ? 0 : blockSize; }
+    void process(float** inputs, float** outputs, int frames) override;
+    void processReplacing(float** inputs, float** outputs, int frames) override;
+    void processDoubleReplacing(double** inputs, double** outputs, int frames) override;
+    void setParameter(int index, float value) override;
+    float getParameter(int index) override;
+    void getParameterName(int index, char* text) override;
+    void getParameterDisplay(int index, char* text) override;
+    void getParameterLabel(int index, char* text) override;
+    void setProgram(int program) override;
+    void getProgramName(char* text) override { getProgramNameIndexed(0, currentProgram, text); }
+    bool getProgramNameIndexed(int category, int index, char* text) override;
+    int getChunk(void** data, bool oneProgram) override;
+    int setChunk(void* data, int size, bool oneProgram) override;
+    int processEvents(HostEvents* events) override;
+    bool setSpeakerArrangement(SpeakerArrangement* input, SpeakerArrangement* output) override;
+    int getNumMidiInputChannels() override { return 1; }
+    int getGetTailSize() override;
+    bool getEffectName(char* text) override;
+    bool getVendorString(char* text) override;
+    bool getProductString(char* text) override;
+    int getVendorVersion() override { return 1200; }
+    intptr_t vendorSpecific(int request, intptr_t value, void* pointer, float number) override;
+    int canDo(char* what) override;
+    int getPlugCategory() override { return 1; }
+
+    // For the controller
+    void fixpr();    // tells the host which parameters the engine moved
+    void askHostForRates();
+    void announceDelay();    // the engine's latency
+
+    // What editor and display ask for (CoreVrlgProperties.cpp)
+    using CorePpwr::gtprp;
+    int gtprp(int id, int scope, int element, void* data, unsigned room, unsigned& copied) override;
+    int stprp(int id, int scope, int element, const void* data, unsigned size) override;
+    int gtpri(int id, int scope, int element, unsigned& size, bool& writable) override;
+    void stpar(int index, float value) override { setParameterAutomated(index, value); }
+    float gtsrt() override { return getSampleRate(); }
+
+private:
+    using Context = CoreDdst::Context;
+
+    void copen(CoreMstr::CoreV4ms* descriptor, const InstanceFlags& flags);
+    void build(CoreMstr::CoreV4ms* descriptor, const InstanceFlags& flags);
+    void announce();
+    void announceFailure();
+    void cclse();
+    void countPrograms();
+    void setv4(CoreMstr::CoreV4ms& descriptor, bool startsWhenAsked);
+    void sett4(CoreMstr::CoreV4ms& descriptor);
+
+    intptr_t dispatch(int call, int index, intptr_t value, void* pointer, float number) override;
+    template <class Sample>
+    void play(Sample** inputs, Sample** outputs, int frames, bool replacing);
+    void playPiece(const HostBlock& block, short hostChannels);
+    double tempo();
+    bool reaches(int index) const { return !failed && index >= 0 && index < hostParameters; }
+    Context placeOf(int index) const;    // of the engine's slot for a host parameter
+    void tellRate();
+    void playProgram(int libraryProgram);
+    static void describe(const CoreAnsx& text, char* to, int room);
+
+    int readParameter(int index, bool withSecond, ParameterRecord& record);
+    int writeParameter(int index, const ParameterRecord& record);
+
+    const PluginRooms& rooms;
+    const CoreAnsx setupFile;    // "0": the bundle's
+    CoreSmph opening;
+    std::atomic<bool> failed = true;
+    bool isOpen = false;
+
+    struct OfEngine {
+        CoreSptr<CoreDdst> proxy;
+        CoreSptr<CoreVdsp> view;
+    };
+    OfEngine ofEngine;
+    CoreSptr<CoreMstr> root;
+    CoreSptr<CoreCtrl> controller;
+    CoreSptr<CoreChmg> chunks;
+    CoreSptr<CoreDlaq> capture;
+    CoreSptr<CoreSkin::CoreIfmp> hostOrder = std::make_shared<CoreSkin::CoreIfmp>();
+
+    int midiBank = 0;
+    std::atomic<float> forcedTempo = 0;    // 0: the host's
+    std::string lastState;                 // that a host gave or was given
+    std::string stateOfHost;               // lies there until the host asks again
+
+    CoreSmph syncing;
+    CoreArrt<bool> excluded, moved;    // by parameter
+
+    // Panel
+    struct Menu {
+        CoreCnst::POPMENUSTATELOC state;
+        CoreCnst::CorePmcd items;
+    };
+    CoreSmph panelData;    // held for a copy only
+    PointerRecord pointer;
+    PanelSnapshot snapshot;
+    uint8_t keyboard = 0;
+    std::vector<std::unique_ptr<Menu>> menus;
+    CoreCnst::DISPLAYDATA displayData;
+};

@@ -1,0 +1,210 @@
+#include "CoreVrlg.h"
+
+#include <cstring>
+
+namespace {
+
+bool isSpecial(int id)
+{
+    return id >= PanelProperty::message && id <= PanelProperty::pictures;
+}
+
+// Which of the host's parameters a record belongs to, or −1. Those from 100 to 108 have only the newer id.
+int parameterOf(int id)
+{
+    const auto within = [id](int first) { return id >= first && id < first + CoreVrlg::hostParameters; };
+    if (within(PanelProperty::anyParameter))
+        return id - PanelProperty::anyParameter;
+    return within(PanelProperty::parameter) && !isSpecial(id) ? id - PanelProperty::parameter : -1;
+}
+
+template <class T>
+int copyOut(const T* values, size_t count, void* data, unsigned room, unsigned& copied)
+{
+    copied = static_cast<unsigned>(std::min<size_t>(room, count * sizeof(T)));
+    std::memcpy(data, values, copied);
+    return CorePpwr::done;
+}
+
+// A record comes whole, or not at all.
+template <class T>
+bool copyIn(T& record, const void* data, unsigned size)
+{
+    if (size != sizeof record)
+        return false;
+    std::memcpy(&record, data, sizeof record);
+    return true;
+}
+
+}    // namespace
+
+int CoreVrlg::gtpri(int id, int scope, int, unsigned& size, bool& writable)
+{
+    writable = false;
+    size = 0;
+    if (scope != 0)
+        return notServed;
+    const int menuCount = static_cast<int>(menus.size());
+
+    switch (id) {
+    case PanelProperty::message:
+        size = sizeof(CoreDspc::CoreMslc);
+        return done;
+    case PanelProperty::pointer:
+        size = sizeof pointer;
+        return done;
+    case PanelProperty::snapshot:
+        size = sizeof snapshot;
+        return done;
+    case PanelProperty::displayData:
+        size = static_cast<unsigned>(displayData.values.size() * sizeof(double));
+        return done;
+    case PanelProperty::clients:
+    case PanelProperty::keyboard:
+    case PanelProperty::viewsGo:
+    case PanelProperty::pictures:
+        size = 1;
+        return done;
+    case PanelProperty::menuControl:
+        size = sizeof(MenuControl);
+        return done;
+    case PanelProperty::menuChoice:
+        size = sizeof(PopupItem);
+        return done;
+    }
+    if (parameterOf(id) >= 0) {
+        size = sizeof(ParameterRecord);
+        return done;
+    }
+    if (id >= PanelProperty::menuState && id < PanelProperty::menuState + menuCount) {
+        size = sizeof(CoreCnst::POPMENUSTATELOC);
+        return done;
+    }
+    if (id >= PanelProperty::menuItems && id < PanelProperty::menuItems + menuCount) {
+        CoreCnst::CorePmcd& items = menus[id - PanelProperty::menuItems]->items;
+        std::lock_guard hold(items.lock);
+        size = static_cast<unsigned>(items.items.size() * sizeof(PopupItem));
+        return done;
+    }
+    return notServed;
+}
+
+int CoreVrlg::gtprp(int id, int scope, int, void* data, unsigned room, unsigned& copied)
+{
+    copied = 0;
+    if (scope != 0)
+        return notServed;
+    if (failed)
+        return instanceFailed;
+    const int menuCount = static_cast<int>(menus.size());
+
+    if (const int index = parameterOf(id); index >= 0) {
+        ParameterRecord record;
+        readParameter(index, id >= PanelProperty::anyParameter, record);
+        return copyOut(&record, 1, data, room, copied);
+    }
+    if (id == PanelProperty::displayData) {
+        root->getds()->flldd(displayData);
+        return copyOut(displayData.values.data(), displayData.values.size(), data, room, copied);
+    }
+    if (id >= PanelProperty::menuItems && id < PanelProperty::menuItems + menuCount) {
+        CoreCnst::CorePmcd& items = menus[id - PanelProperty::menuItems]->items;
+        std::lock_guard hold(items.lock);
+        return copyOut(items.items.data(), items.items.size(), data, room, copied);
+    }
+
+    std::lock_guard hold(panelData);
+    switch (id) {
+    case PanelProperty::pointer:
+        return copyOut(&pointer, 1, data, room, copied);
+    case PanelProperty::snapshot:
+        return copyOut(&snapshot, 1, data, room, copied);
+    case PanelProperty::keyboard:
+        return copyOut(&keyboard, 1, data, room, copied);
+    }
+    if (id >= PanelProperty::menuState && id < PanelProperty::menuState + menuCount)
+        return copyOut(&menus[id - PanelProperty::menuState]->state, 1, data, room, copied);
+    return notServed;
+}
+
+int CoreVrlg::stprp(int id, int scope, int, const void* data, unsigned size)
+{
+    if (failed)
+        return instanceFailed;
+    if (scope != 0)
+        return notServed;
+    const int menuCount = static_cast<int>(menus.size());
+
+    if (const int index = parameterOf(id); index >= 0) {
+        ParameterRecord record;
+        return copyIn(record, data, size) ? writeParameter(index, record) : notServed;
+    }
+
+    switch (id) {
+    case PanelProperty::message: {
+        CoreDspc::CoreMslc message;
+        if (!copyIn(message, data, size))
+            return notServed;
+        root->getdp()->addms(message);
+        return done;
+    }
+    case PanelProperty::clients:
+        *static_cast<const uint8_t*>(data) ? controller->addcl() : controller->rmvcl();
+        return done;
+    case PanelProperty::viewsGo:
+    case PanelProperty::pictures:
+        return done;    // what counts is the announcement
+    case PanelProperty::menuControl: {
+        MenuControl control;
+        if (!copyIn(control, data, size))
+            return notServed;
+        controller->setmc(control.slider, control.value);
+        return done;
+    }
+    }
+    if (id >= PanelProperty::menuChoice && id < PanelProperty::menuChoice + menuCount) {
+        PopupItem choice;
+        const int menu = id - PanelProperty::menuChoice;
+        if (!copyIn(choice, data, size) || menus[menu]->state.entries < 1)
+            return notServed;
+        choice.text[sizeof choice.text - 1] = 0;
+        root->getds()->setmr(choice.text, menu);
+        return done;
+    }
+
+    std::lock_guard hold(panelData);
+    switch (id) {
+    case PanelProperty::pointer:
+        return copyIn(pointer, data, size) ? done : notServed;
+    case PanelProperty::snapshot:
+        return copyIn(snapshot, data, size) ? done : notServed;
+    case PanelProperty::keyboard:
+        return copyIn(keyboard, data, size) ? done : notServed;
+    }
+    if (id >= PanelProperty::menuState && id < PanelProperty::menuState + menuCount)
+        return copyIn(menus[id - PanelProperty::menuState]->state, data, size) ? done : notServed;
+    return notServed;
+}
+
+int CoreVrlg::readParameter(int index, bool withSecond, ParameterRecord& record)
+{
+    const Context place{index, -1};
+    record.direct = ofEngine.view->getbb(154, &place);
+    record.value = ofEngine.view->getbd(235, &place);
+    if (withSecond)
+        record.second = ofEngine.view->getbd(155, &place);
+    return done;
+}
+
+int CoreVrlg::writeParameter(int index, const ParameterRecord& record)
+{
+    const Context place{index, -1};
+    const auto type = controller->CoreCtrl::getct();
+    if (record.writeValue & 1 && type != CoreCtrl::served && type != CoreCtrl::servedConsole)
+        ofEngine.view->setbd(235, record.value, &place);
+    if (record.touch & 1)
+        ofEngine.view->setbl(83, index);
+    if (record.writeSecond & 1)
+        ofEngine.view->setbd(155, record.second, &place);
+    return done;
+}

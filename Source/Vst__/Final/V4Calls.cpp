@@ -1,0 +1,291 @@
+#include "V4Calls.h"
+
+#include "CoreLog_.h"
+#include "FftInterface.h"
+#include "SimdInterface.h"
+
+#include <cstring>
+
+namespace {
+
+// The properties that aren't the engine's
+enum {
+    skinDocument = 300,
+    skinChoice = 303,
+    loadProgram = 311,
+    linkToServer = 414,
+    addReference = 415,
+    dropReference = 416,
+    servedEffect = 417,
+    endLink = 421,
+    startController = 422,
+    applyText = 510,
+    openInstance = 511,
+    closeInstance = 512,
+    instanceBlockSize = 513,
+    applyTextToo = 514,
+    addonItem = 517,
+};
+
+constexpr short everyChannel = 42;    // a program that was chosen here, not by MIDI
+
+// Callers have C interfaces: a call that fails changes nothing and answers the default.
+template <class Call>
+auto guarded(Call call) -> decltype(call())
+{
+    try {
+        return call();
+    } catch (const CoreAnsx& error) {
+        CoreLog_::loger("Call: " + error, 1);
+    } catch (const std::exception& error) {
+        CoreLog_::loger(CoreAnsx("Call: ") + error.what(), 1);
+    }
+    return decltype(call())();
+}
+
+}    // namespace
+
+V4Calls::Descriptor* V4Calls::newv4(const PluginRooms& rooms, const CoreAnsx& folder,
+                                    const CoreAnsx& setupName, int rate,
+                                    HostNotification::Function notification, void* context)
+{
+    return guarded([&] {
+        astnt(1);
+        asmbridge_issm2();
+        auto descriptor = std::make_unique<Descriptor>(rooms);
+        descriptor->folder = folder;
+        descriptor->setupName = setupName;
+        descriptor->rate = rate;
+        descriptor->notification = std::make_shared<HostNotification>(notification, context);
+        return descriptor.release();
+    });
+}
+
+// Instances that were opened on it may live on: they stop calling the receiver, who goes with it.
+void V4Calls::delte(Descriptor* descriptor)
+{
+    guarded([&] {
+        V4Calls(descriptor).closeEditorSide();
+        descriptor->notification->detach();
+        delete descriptor;
+    });
+}
+
+void V4Calls::prcss(double** inputs, double** outputs, int frames)
+{
+    if (descriptor.editorSide)
+        descriptor.editorSide->processDoubleReplacing(inputs, outputs, frames);
+}
+
+bool V4Calls::openEditorSide()
+{
+    if (descriptor.editorSide)
+        return false;
+    descriptor.editorSide = std::make_unique<CoreVrlg>(CoreVrlg::hstcl, descriptor.rooms, descriptor);
+    CoreVrlg& instance = *descriptor.editorSide;
+    instance.setSampleRate(static_cast<float>(descriptor.rate));
+    instance.setBlockSize(descriptor.blockSize);
+    if (!instance.opened())
+        return true;
+
+    const auto controller = instance.getct();
+    descriptor.controller = controller;
+    descriptor.engine = instance.engine();
+    controller->addcl();
+    controller->getms()->getds()->setfc(true);
+    return true;
+}
+
+bool V4Calls::closeEditorSide()
+{
+    if (!descriptor.editorSide)
+        return false;
+    if (const auto controller = descriptor.editorSide->getct())
+        controller->rmvcl();
+    descriptor.editorSide.reset();
+    return true;
+}
+
+// Answers which skin it became: the wanted one, or the last.
+short V4Calls::chooseSkin(short wanted)
+{
+    CoreDdst& engine = *descriptor.engine;
+    if (engine.getbb(309))
+        engine.setbv(352);
+    const short chain = wanted == 1 ? 0 : static_cast<short>(engine.getbh(306) - 1);
+    const Context all{-1, -1};
+    const short chosen = std::min(engine.getbh(303, &all, chain), wanted);
+    const Context place{chosen, -1};
+    descriptor.skinName = engine.getbs(267, &place, chain);
+    return chosen;
+}
+
+// Reading
+
+bool V4Calls::getbb(int id, Context context)
+{
+    return guarded([&] {
+        if (id == openInstance)
+            return openEditorSide();
+        if (id == closeInstance)
+            return closeEditorSide();
+        return descriptor.engine && descriptor.engine->getbb(id, &context);
+    });
+}
+
+CoreAnsx V4Calls::textOf(int id, Context context)
+{
+    if (id == addonItem || id == skinDocument) {
+        const auto controller = descriptor.controller.lock();
+        if (!controller)
+            return {};
+        const CoreMstr& root = *controller->getms();
+        return id == addonItem ? root.getds()->admit(context.index, context.subindex) : root.getsk()->getdc();
+    }
+    return descriptor.engine ? descriptor.engine->getbs(id, &context) : CoreAnsx();
+}
+
+// The daemon has 1,024 bytes for the three texts that it reads.
+void V4Calls::getbs(int id, Context context, char* text)
+{
+    constexpr int roomOfDaemon = 1024;
+    CoreAnsx answer = guarded([&] { return textOf(id, context); });
+    if (id == 47 || id == 360 || id == 361)
+        answer = answer.SubString(1, roomOfDaemon - 1);
+    std::memcpy(text, answer.c_str(), answer.Length() + 1);
+}
+
+int V4Calls::getbi(int id, Context context)
+{
+    return guarded([&] { return descriptor.engine ? descriptor.engine->getbi(id, &context) : 0; });
+}
+
+double V4Calls::getbd(int id, Context context)
+{
+    return guarded([&] { return descriptor.engine ? descriptor.engine->getbd(id, &context) : 0; });
+}
+
+long V4Calls::getbl(int id, Context context)
+{
+    return guarded([&] { return descriptor.engine ? descriptor.engine->getbl(id, &context) : 0; });
+}
+
+short V4Calls::getbh(int id, Context context)
+{
+    return guarded([&]() -> short {
+        if (!descriptor.engine)
+            return 0;
+        return id == skinChoice ? chooseSkin(static_cast<short>(context.index))
+                                : descriptor.engine->getbh(id, &context);
+    });
+}
+
+void* V4Calls::getbp(int id, Context context)
+{
+    return guarded([&]() -> void* {
+        if (id != servedEffect || !descriptor.server)
+            return nullptr;
+        const auto instance = descriptor.server->getnb(context.index);
+        return instance ? instance->effect() : nullptr;
+    });
+}
+
+// Writing
+
+void V4Calls::setbb(int id, bool value, Context context)
+{
+    guarded([&] {
+        if (descriptor.engine)
+            descriptor.engine->setbb(id, value, &context);
+    });
+}
+
+void V4Calls::setbs(int id, const CoreAnsx& value, Context context)
+{
+    guarded([&] {
+        const auto controller = descriptor.controller.lock();
+        switch (id) {
+        case skinDocument:
+            descriptor.skinName = value;
+            break;
+        case linkToServer:
+            if (descriptor.engine && controller) {
+                descriptor.engine->strtc(value, context.index);
+                controller->setcl();
+            }
+            break;
+        case applyText:
+        case applyTextToo:
+            if (controller)
+                controller->getms()->getds()->setmr(value, context.index);
+            break;
+        default:
+            if (descriptor.engine)
+                descriptor.engine->setbs(id, value, &context);
+        }
+    });
+}
+
+void V4Calls::setbi(int id, int value, Context context)
+{
+    guarded([&] {
+        switch (id) {
+        case loadProgram:
+            if (const auto controller = descriptor.controller.lock(); controller && descriptor.engine) {
+                descriptor.engine->setbv(351);
+                controller->setdl(value, everyChannel);
+            }
+            break;
+        case addReference:
+            if (descriptor.server)
+                descriptor.server->addrf(value);
+            break;
+        case dropReference:
+            if (descriptor.server)
+                descriptor.server->subrf(value);
+            break;
+        case instanceBlockSize:
+            descriptor.blockSize = value;
+            break;
+        default:
+            if (descriptor.engine)
+                descriptor.engine->setbi(id, value, &context);
+        }
+    });
+}
+
+void V4Calls::setbd(int id, double value, Context context)
+{
+    guarded([&] {
+        if (descriptor.engine)
+            descriptor.engine->setbd(id, value, &context);
+    });
+}
+
+void V4Calls::setbl(int id, long value, Context context)
+{
+    guarded([&] {
+        if (descriptor.engine)
+            descriptor.engine->setbl(id, value, &context);
+    });
+}
+
+void V4Calls::setbh(int id, short value, Context context)
+{
+    guarded([&] {
+        if (descriptor.engine)
+            descriptor.engine->setbh(id, value, &context);
+    });
+}
+
+void V4Calls::setbv(int id, Context context)
+{
+    guarded([&] {
+        if (id == startController) {
+            if (const auto controller = descriptor.controller.lock())
+                controller->resme();
+        } else if (descriptor.engine) {
+            id == endLink ? descriptor.engine->stopc() : descriptor.engine->setbv(id, &context);
+        }
+    });
+}
