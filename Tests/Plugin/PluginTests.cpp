@@ -1,0 +1,163 @@
+#include "HostedEffect.h"
+#include "TemporaryFolder.h"
+
+#include <gmock/gmock.h>
+
+#include <chrono>
+#include <cmath>
+#include <cstring>
+#include <filesystem>
+#include <functional>
+#include <thread>
+
+namespace {
+
+namespace fs = std::filesystem;
+using Sound = std::vector<std::vector<float>>;
+
+const PluginBundle& bundle()
+{
+    static const PluginBundle bundle{BUNDLE};
+    return bundle;
+}
+
+bool soon(const std::function<bool()>& happened)
+{
+    for (int attempt = 0; attempt < 500; ++attempt) {
+        if (happened())
+            return true;
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    }
+    return false;
+}
+
+Sound impulse(int frames)
+{
+    Sound sound(2, std::vector<float>(frames));
+    sound[0][0] = sound[1][0] = 0.5f;
+    return sound;
+}
+
+int sounding(const Sound& sound)    // samples that are not silence
+{
+    return static_cast<int>(
+        std::count_if(sound[0].begin(), sound[0].end(), [](float x) { return std::abs(x) > 1e-6; }));
+}
+
+bool playsProgram(HostedEffect& host)
+{
+    return soon([&] {
+        Sound sound = impulse(65536);
+        host.play(sound);
+        return sounding(sound) > 100;
+    });
+}
+
+int programCalled(HostedEffect& host, const std::string& name)
+{
+    for (int i = 0; i < host.effect().programs; ++i)
+        if (host.text(EffectCall::programNameIndexed, i).find(name) != std::string::npos)
+            return i;
+    return -1;
+}
+
+}    // namespace
+
+TEST(Plugin, TellsHostsWhatItIs)
+{
+    EXPECT_EQ(
+        bundle().create([](AEffect*, int32_t, int32_t, intptr_t, void*, float) -> intptr_t { return 0; }),
+        nullptr)
+        << "a host without a version";
+
+    HostedEffect host(bundle(), 48000, 256);
+    const AEffect& effect = host.effect();
+    EXPECT_EQ(effect.flags & 0xfff, AEffect::canMono | AEffect::canReplace | AEffect::chunks);
+    EXPECT_TRUE(effect.flags & AEffect::canReplaceDoubles);
+    EXPECT_EQ(effect.outputs, 2);
+    EXPECT_EQ(effect.uniqueId, 0x6f303130);    // "o010"
+    EXPECT_GT(effect.initialDelay, 0);
+    EXPECT_EQ(host.text(EffectCall::effectName), "Vorlan3");
+    EXPECT_EQ(host.text(EffectCall::vendorName), "Tolvane Audio");
+    EXPECT_EQ(host.text(EffectCall::programNameIndexed, 0), "UVelta");
+    EXPECT_GE(programCalled(host, "Room"), 1);
+    EXPECT_EQ(host.call(EffectCall::category), 1);
+
+    char question[] = "receiveVstMidiEvent", other[] = "sendVstEvents";
+    EXPECT_EQ(host.call(EffectCall::canDo, 0, 0, question), 1);
+    EXPECT_EQ(host.call(EffectCall::canDo, 0, 0, other), -1);
+}
+
+TEST(PluginThreads, PlaysWithoutAnEditorAndKeepsItsStateInASession)
+{
+    std::string session;
+    {
+        HostedEffect host(bundle(), 48000, 256);
+        host.switchOn(true);
+        EXPECT_TRUE(soon([&] {
+            Sound sound = impulse(4096);
+            host.play(sound);
+            return sounding(sound) > 0;
+        })) << "the dry sound passes until it has booted";
+
+        host.call(EffectCall::setProgram, 0, programCalled(host, "Room"));
+        ASSERT_TRUE(playsProgram(host));
+        host.effect().setParameter(&host.effect(), 0, 0.123456789f);
+        session = host.state();
+        EXPECT_GT(session.size(), 100u);
+    }
+    HostedEffect host(bundle(), 48000, 256);
+    host.switchOn(true);
+    host.restore(session);
+    EXPECT_TRUE(playsProgram(host));
+    EXPECT_EQ(host.effect().getParameter(&host.effect(), 0), 0.123456789f);
+    host.effect().setParameter(&host.effect(), 0, 0.123457f);
+    EXPECT_EQ(host.effect().getParameter(&host.effect(), 0), 0.123456789f) << "six digits of the same value";
+}
+
+TEST(Plugin, ABrokenSetupKeepsTheSession)
+{
+    const TemporaryFolder folder;
+    const fs::path copy = folder.path / "Other.vst";
+    fs::copy(BUNDLE, copy, fs::copy_options::recursive);
+    fs::rename(copy / "Contents/x86_64-linux/Vorlan3.so", copy / "Contents/x86_64-linux/Other.so");
+    {
+        const PluginBundle other(copy);
+        HostedEffect host(other, 44100, 512);
+        EXPECT_GE(programCalled(host, "Room"), 1) << "a copied bundle has its data along";
+    }
+    std::ofstream(folder.path / "Other.xml") << "<MASTER><DATAPATH>";
+    const PluginBundle other(copy);
+    HostedEffect host(other, 44100, 512);
+    host.restore("the state of a session");
+    EXPECT_EQ(host.state(), "the state of a session");
+    Sound sound = impulse(512);
+    host.play(sound);
+    EXPECT_EQ(sound[0][0], 0.5f);
+}
+
+TEST(PluginThreads, AProgramWithoutAWindowDrivesAnEngine)
+{
+    const EngineCalls& engine = bundle().calls;
+    void* handle = nullptr;
+    engine.newv4(&handle, "0", "0", 48000, nullptr, nullptr);
+    engine.setbi(handle, 64, 513, -1, -1);
+    bool answer = false;
+    engine.getbb(handle, &answer, 511, -1, -1);
+    EXPECT_TRUE(answer);
+    engine.getbb(handle, &answer, 511, -1, -1);
+    EXPECT_FALSE(answer);
+
+    std::vector<double> left(64, 0.25), right(64, 0.25);
+    double* rows[] = {left.data(), right.data(), left.data(), right.data()};
+    engine.prcss(handle, rows, rows, 64);
+
+    char name[4096] = "";
+    engine.getbs(handle, name, 317, 1, -1);
+    EXPECT_STRNE(name, "");
+    engine.getbb(handle, &answer, 512, -1, -1);
+    EXPECT_TRUE(answer);
+    engine.getbb(handle, &answer, 512, -1, -1);
+    EXPECT_FALSE(answer);
+    engine.delte(handle);
+}
