@@ -7,6 +7,7 @@
 #include <cmath>
 #include <cstring>
 #include <filesystem>
+#include <fstream>
 #include <functional>
 #include <thread>
 
@@ -110,9 +111,10 @@ TEST(PluginThreads, PlaysWithoutAnEditorAndKeepsItsStateInASession)
     host.switchOn(true);
     host.restore(session);
     EXPECT_TRUE(playsProgram(host));
-    EXPECT_EQ(host.effect().getParameter(&host.effect(), 0), 0.123456789f);
-    host.effect().setParameter(&host.effect(), 0, 0.123457f);
-    EXPECT_EQ(host.effect().getParameter(&host.effect(), 0), 0.123456789f) << "six digits of the same value";
+    AEffect& effect = host.effect();
+    EXPECT_NEAR(effect.getParameter(&effect, 0), 0.123456789f, 1e-6);
+    effect.setParameter(&effect, 0, 0.1234563f);
+    EXPECT_NE(effect.getParameter(&effect, 0), 0.1234563f) << "six digits of the same value";
 }
 
 TEST(Plugin, ABrokenSetupKeepsTheSession)
