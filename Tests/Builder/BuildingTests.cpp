@@ -66,7 +66,8 @@ struct Workshop {
                        .modelTemplate = "<VECTOR><COMMON><MINVALUE>-60</MINVALUE></COMMON></VECTOR>",
                        .collector = times,
                        .dryRun = dryRun,
-                       .table = table},
+                       .table = table,
+                       .keyOffset = CoreButl::dCsortscale},
                       tone, how, text);
     }
     std::vector<std::string> elements(const std::string& model, const char* value = "WEIGHT")
@@ -137,21 +138,24 @@ TEST(Building, TimesTheAttackOfEachLevel)
 
 TEST(Building, TimesTheReleaseIntoTheSecondBurst)
 {
-    Workshop workshop;
     CoreEnlc releases = attacks;
     releases.release = true;
     releases.secondlength = 0.5;
     releases.secondoffset = -6;
     releases.levels = 3;
     releases.kscale = true;
-    workshop.record(releases, steady, rising);
-    workshop.build(releases, {}, true);
+    for (const double tonelength : {0.5, 0.57, 0.5005}) {    // the change may fall between two periods
+        Workshop workshop;
+        releases.tonelength = tonelength;
+        workshop.record(releases, steady, rising);
+        workshop.build(releases, {}, true);
 
-    ASSERT_EQ(workshop.values().size(), 3u);
-    for (const std::string& value : workshop.values())
-        EXPECT_THAT(value, HasSubstr(" = 0.000081 s"));
-    EXPECT_EQ(workshop.elements("Leveler/device.xml").size(), 3u) << "a dry run still writes the document";
-    EXPECT_TRUE(workshop.times->items.empty());
+        EXPECT_THAT(workshop.values(),
+                    testing::AllOf(testing::SizeIs(3), testing::Each(HasSubstr(" = 0.000081 s"))));
+        EXPECT_EQ(workshop.elements("Leveler/device.xml").size(), 3u)
+            << "a dry run still writes the document";
+        EXPECT_TRUE(workshop.times->items.empty());
+    }
 }
 
 TEST(Building, LeavesOutWhatItCannotMeasure)
@@ -240,11 +244,23 @@ TEST(HoldSeries, LooksValuesUpInATable)
         point->x = x;
         point->y = y;
     };
-    add(10, 4);
-    EXPECT_EQ(CoreEnvu::decmp(table, -100, CoreButl::dCsortscale), 4);
-    add(-10, 2);
-    for (const auto& [x, y] : {std::pair(-20.0, 2.0), {-10, 2}, {-5, 2.5}, {0, 3}, {10, 4}, {20, 4}})
+    add(24, 0);
+    EXPECT_EQ(CoreEnvu::decmp(table, -100, CoreButl::dCsortscale), 0);
+    add(-24, 1);
+    for (const auto& [x, y] : {std::pair(-30.0, 1.0), {-24, 1}, {-12, 0.75}, {0, 0.5}, {24, 0}, {30, 0}})
         EXPECT_DOUBLE_EQ(CoreEnvu::decmp(table, x, CoreButl::dCsortscale), y) << x;
+
+    // The gain falls by 12 dB. It has covered 63 % of that, in decibels, after 30 ms.
+    for (const double pause : {0.05, 0.0502}) {
+        CoreEnlc tones = shortTones;
+        tones.pause = pause;
+        tones.levelstep = 20;
+        Workshop workshop;
+        workshop.record(tones, falling);
+        workshop.build(tones, {.exptype = 9}, false, &table);
+        for (const char* item : {"Leveler\\device (0.00 dB).csv", "Leveler\\device (-20.00 dB).csv"})
+            EXPECT_NEAR(CoreAnsx(workshop.times->items[item]).ToDouble(), 0.030, 0.001) << item;
+    }
 }
 
 TEST(HoldSeries, FindsNoTimeWithoutATransition)

@@ -28,14 +28,14 @@ int arrival(const LevelCurve& level, int start, int end, bool release)
     while (stays > start && direction * (level(stays) - level(end)) <= 1.5)
         --stays;
 
-    double final = 0;
+    double rest = 0;
     for (int i = stays; i < end; ++i)
-        final += level(i) / (end - stays);
-    double highest = final;
+        rest += level(i) / (end - stays);
+    double highest = rest;
     for (int i = start; i < end; ++i)
         highest = std::max(highest, level(i));
 
-    const double threshold = release ? final : final + 0.01 * (highest - final);
+    const double threshold = release ? rest : rest + 0.01 * (highest - rest);
     while (stays < end && direction * (level(stays) - threshold) >= 0)
         ++stays;
     return stays;
@@ -123,7 +123,7 @@ double CoreEnvu::build(std::span<const double> step, const CoreAnsx& name, const
     int start = tstrt({peaks.begin(), peaks.end()}, 0) + 1;
     int end = enlc.windows(enlc.tonelength) - 10;
     if (enlc.release) {
-        start += enlc.windows(enlc.tonelength);
+        start += CoreButl::toint(std::ceil(enlc.samples(enlc.tonelength) / window));
         end = enlc.windows(enlc.tonelength + enlc.secondlength) - 10;
     }
     if (!peaks.holds(end))

@@ -16,6 +16,11 @@ int CoreEnvu::CoreEnlc::stepSamples() const
     return samples(tonelength) + 2 * samples(pause) + (release ? samples(secondlength) : 0);
 }
 
+int CoreEnvu::CoreEnlc::windows(double seconds) const
+{
+    return CoreButl::toint(seconds * CoreButl::dCu / period);
+}
+
 void CoreEnvu::ctnmn(CoreArry<double>& signal, const CoreEnlc& tone)
 {
     if (tone.release && tone.holdseries)

@@ -1,0 +1,153 @@
+#include "Transition.h"
+
+#include "CoreButl.h"
+#include "CoreFltr.h"
+#include "Levels.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr double timedPart = 0.63;    // of the way
+constexpr int margin = 100;           // windows before a tone's end that don't count
+
+// The envelope of the signal that was played, and where it begins.
+CoreArry<double> referenceOf(const MeasuredStep& step, double window, unsigned count, int& onset)
+{
+    CoreArry<double> levels(count);
+    for (unsigned i = 0; i < count && std::trunc((i + 1) * window) <= step.response.size(); ++i)
+        levels[i] = step.reference[std::min<long>((i + 1) * window, step.reference.size() - 1L)];
+    onset = static_cast<int>(std::ranges::find_if(levels, [](double level) { return level > 0; }) -
+                             levels.begin());
+    return levels;
+}
+
+// The response's level, or what its distance from the reference stands for in the table.
+CoreArry<double> valuesOf(const MeasuredStep& step, const CoreList<CoreEnvu::SORTEDLOC>* table,
+                          double keyOffset, const CoreEnvu::CoreEnlc& enlc, int& onset)
+{
+    CoreFltr filter(8);
+    filter.setvl(1250, 0, enlc.rate, 16);
+    std::vector<double> sound(step.response.begin(), step.response.end());
+    for (double& sample : sound)
+        sample = filter.prcss(sample);
+
+    const double window = CoreButl::tpfud(enlc.rate, enlc.period);
+    CoreArry<double> values = peakEnvelope(sound, window, sound.size());
+    onset = CoreEnvu::tstrt({values.begin(), values.end()}, enlc.windows(enlc.pause / 2));
+    values[onset] = std::max(values[onset], values[onset + 1]);    // the tone may begin within its window
+    if (!table)
+        return values;
+
+    int begins;
+    const CoreArry<double> reference = referenceOf(step, window, values.size(), begins);
+    const int lead = begins - onset;
+    for (int i = 0; i < std::ssize(values); ++i) {
+        const double distance = decibelsOf(values[i]) - decibelsOf(reference[i + lead]);
+        values[i] = reference.holds(i + lead) ? CoreEnvu::decmp(*table, distance, keyOffset) : 0;
+    }
+    return values;
+}
+
+}
+
+Transition::Transition(const MeasuredStep& step, const CoreEnvu::Measurement& measured,
+                       const CoreEnvu::CoreEnlc& enlc)
+    : falling(enlc.release)
+{
+    const auto* table = measured.table && measured.table->size() > 0 ? measured.table : nullptr;
+    int onset;
+    values = valuesOf(step, table, measured.keyOffset, enlc, onset);
+    const double tones = enlc.tonelength + (enlc.release ? enlc.secondlength : 0);
+    end = std::min<int>(onset + enlc.windows(tones) - margin, values.size());
+
+    if (!falling) {
+        start = onset;
+        mirrorWhen(!table && values[start + 1] > values[end - 1]);
+        normalise();
+        timed = timeOfWay();
+    } else {
+        start = onset + enlc.windows(enlc.holdtimes[step.hold]) + 10;
+        mirrorWhen(!table && values[start] < values[end - 1]);
+        cutRebound();
+        normalise();
+        normalise();    // again, as the last value needn't have been the lowest
+        timed = timeOfWay();
+        correctTail();
+    }
+}
+
+std::span<double> Transition::range() const
+{
+    return start < end ? std::span(values.begin() + start, values.begin() + end) : std::span<double>();
+}
+
+void Transition::mirrorWhen(bool wrongWay)
+{
+    if (wrongWay)
+        for (double& value : range())
+            value = 1 - value;
+}
+
+// Brings the values between 0 and 1, and lets them move only one way. A constant level has no transition.
+void Transition::normalise()
+{
+    const auto curve = range();
+    if (curve.empty())
+        return;
+    const auto [lowest, highest] = std::ranges::minmax(curve);
+    if (lowest == highest) {
+        end = start;
+        return;
+    }
+    const double low = std::min(lowest, 1.0);
+    const double high = std::max(highest, 0.0);
+    double furthest = 0;
+    const auto place = [&](double& value) {
+        value = furthest = std::max(furthest, (value - low) / (high - low));
+    };
+    if (falling)
+        std::for_each(curve.rbegin(), curve.rend(), place);
+    else
+        std::ranges::for_each(curve, place);
+}
+
+int Transition::timeOfWay() const
+{
+    const auto curve = range();
+    if (curve.empty())
+        return 0;
+    const double target = curve.front() + timedPart * (curve.back() - curve.front());
+    const auto reached = [&](double value) { return falling ? value <= target : value >= target; };
+    return static_cast<int>(std::ranges::find_if(curve, reached) - curve.begin());
+}
+
+// Ends the curve where the level rises again, by more than what lies between 0 and -5 dB.
+void Transition::cutRebound()
+{
+    const double rebound = 1 - gainOf(-5);
+    double lowest = 1;
+    for (int i = start; i < end; ++i) {
+        if (values[i] - lowest > rebound)
+            end = i;
+        lowest = std::min(lowest, values[i]);
+    }
+}
+
+// A level that hasn't come to rest before the margin is taken as if it had.
+void Transition::correctTail()
+{
+    int place = end - margin;
+    if (place <= 0 || values[place] <= 0.01)
+        return;
+    for (int pass = 1; values[place] != 1; ++pass) {
+        const double rest = values[place];
+        for (int i = start; i <= place; ++i)
+            values[i] = 1 - (1 - values[i]) / (1 - rest);
+        const int next = place - (margin - 1);
+        if (next <= 0 || values[next] <= 0.01 || pass == 5)
+            break;
+        place = next;
+    }
+    end = place + 1;
+}
