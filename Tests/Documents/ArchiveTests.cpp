@@ -158,6 +158,42 @@ TEST(Archive, anItemOfOneIsAnArchiveItself)
     EXPECT_EQ(read(*loaded, "5"), "more");
 }
 
+TEST(Archive, growsAtItsEndAndStaysWholeWhenKilled)
+{
+    TemporaryFolder folder;
+    const CoreAnsx path = folder / "a.v2s";
+    for (const auto checksum : {ArchiveChecksum::none, ArchiveChecksum::crc32, ArchiveChecksum::byteSum})
+        for (const auto serializer : {CoreXmlm::plain, CoreXmlm::keyed}) {
+            CoreFsys files(pool);
+            put(files, "first", std::string(3000, '1'));
+            ASSERT_TRUE(files.savea(path, checksum, serializer));
+            const std::string before = *readFile(path);
+            put(files, "first", std::string(100, '2'), true);
+            put(files, "second", "</TOC>");
+            ASSERT_TRUE(files.appnd(path, "second", checksum));
+            const std::string after = *readFile(path);
+            EXPECT_EQ(after.substr(44, before.size() - 44), before.substr(44));
+
+            for (size_t size = before.size(); size <= after.size();
+                 ++size) {    // killed before the header changed
+                CoreFsys torn(pool);
+                ASSERT_TRUE(torn.loada(
+                    std::make_shared<CoreVfle>(before.substr(0, 44) + after.substr(44, size - 44))));
+                ASSERT_EQ(torn.llvcn(), 1);
+            }
+            ASSERT_TRUE(replaceFile(path, before + "torn"));
+            for (int time = 0; time < 100; ++time)
+                for (const char* name : {"second", "first"})
+                    ASSERT_TRUE(files.appnd(path, name, checksum));
+            EXPECT_LT(readFile(path)->size(), 2 * before.size());
+            CoreFsys loaded(pool);
+            ASSERT_TRUE(loaded.loada(path));
+            EXPECT_EQ(loaded.llvcn(), 2);
+            EXPECT_EQ(read(loaded, "first"), std::string(100, '2'));
+            EXPECT_EQ(read(loaded, "second"), "</TOC>");
+        }
+}
+
 TEST(Archive, namesThatAreNoItemsArePlainFilesBelowTheDataFolder)
 {
     TemporaryFolder folder;

@@ -113,12 +113,15 @@ TEST(Xml, malformedTextThrowsAndKeepsTheDocument)
 
 TEST(Xml, damagedBytesGiveErrorsOnly)
 {
+    TemporaryFolder folder;
     for (const auto type : {CoreXmlm::plain, CoreXmlm::keyed}) {
         const auto document = CoreXmlm::make(type);
         document->getfc("<?xml version='1.0'?><!-- a --><A><B x='1'>1 &amp; 2</B><C/></A>");
         const std::string sound = document->settc().str();
         const auto again = CoreXmlm::make(type);
         EXPECT_EQ(again->getfc(sound)->getcd("A")->getls("B"), "1 & 2");
+        ASSERT_TRUE(document->settf(folder / "a.xml"));
+        EXPECT_EQ(again->getff(folder / "a.xml")->getcd("A")->getls("B"), "1 & 2");
         for (size_t place = 0; place < sound.size(); ++place)
             for (const char change : {'\0', '<', '>', '/', '&', '@', '\xff'}) {
                 std::string damaged = sound;

@@ -7,8 +7,13 @@
 #include "TemporaryFolder.h"
 
 #include <cmath>
+#include <fcntl.h>
 #include <gtest/gtest.h>
+#include <sys/file.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 TEST(Files, areFoundInAnyLetterCaseButFirstExactly)
 {
@@ -84,6 +89,44 @@ TEST(Files, replacingSaysWhenItFailsAndKeepsWhatWasThere)
     EXPECT_EQ(readFile(folder / "a"), "newer\n");
     CoreLutl::clept(folder.path.string());
     EXPECT_TRUE(std::filesystem::is_empty(folder.path));
+}
+
+TEST(Files, whatAKilledWriterLeftGoesWithTheNextWrite)
+{
+    TemporaryFolder folder;
+    const std::string longest = std::string(251, 'x') + ".xml";
+    ASSERT_TRUE(replaceFile(folder / longest, "old"));
+    ASSERT_TRUE(replaceFile(folder / (longest.substr(0, 250) + ".2"), "a user's own"));
+    const auto killWriter = [&] {
+        if (fork() == 0) {
+            const rlimit none{}, few{1000, 1000};
+            setrlimit(RLIMIT_CORE, &none);
+            setrlimit(RLIMIT_FSIZE, &few);
+            replaceFile(folder / longest, std::string(2000, 'x'));
+            _exit(0);
+        }
+        int status = 0;
+        wait(&status);
+        return WIFSIGNALED(status);
+    };
+    const auto files = [&] { return std::distance(std::filesystem::directory_iterator(folder.path), {}); };
+    ASSERT_TRUE(killWriter());
+    EXPECT_EQ(files(), 3);
+    ASSERT_TRUE(replaceFile(folder / longest, "new"));
+    EXPECT_EQ(files(), 2);
+
+    ASSERT_TRUE(killWriter());
+    for (const auto& file : std::filesystem::directory_iterator(folder.path))
+        if (file.file_size() == 1000) {
+            const int writing = open(file.path().c_str(), O_RDONLY);    // as if it were still alive
+            flock(writing, LOCK_EX);
+            EXPECT_TRUE(replaceFile(folder / longest, "newer"));
+            EXPECT_EQ(files(), 3);
+            close(writing);
+        }
+    ASSERT_TRUE(replaceFile(folder / longest, "newest"));
+    EXPECT_EQ(files(), 2);
+    EXPECT_EQ(readFile(folder / longest), "newest");
 }
 
 TEST(Files, picturesStandFromTheBottomUpInWholeWords)

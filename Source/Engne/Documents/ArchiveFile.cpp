@@ -1,13 +1,6 @@
 #include "ArchiveFile.h"
 
-#include "CoreButl.h"
-
 #include <mutex>
-
-CoreAnsx itemKey(const CoreAnsx& name)
-{
-    return CoreButl::ffpen(name.Trim().UpperCase());
-}
 
 CoreSptr<ArchiveFile> ArchiveFile::load_(const CoreAnsx& path, Opener open)
 {

@@ -6,9 +6,6 @@
 #include <functional>
 #include <unordered_map>
 
-// An item's name as it is looked up: trimmed, in upper case, with "/" between folders.
-CoreAnsx itemKey(const CoreAnsx& name);
-
 // An archive that items come from. It is opened for each read, and its table is read again when the file was
 // changed.
 class ArchiveFile {

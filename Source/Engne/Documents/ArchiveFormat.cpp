@@ -5,11 +5,10 @@
 #include "StreamCipher.h"
 
 #include <algorithm>
-#include <array>
+#include <cstddef>
 #include <cstdint>
 #include <cstring>
 #include <libdeflate.h>
-#include <numeric>
 #include <snappy.h>
 
 namespace {
@@ -18,7 +17,7 @@ constexpr std::string_view title = "Vorlan2 ";
 constexpr long headerSize = 44;
 
 // In bytes, enough for 150,000 items. As a tree it takes up to thirty times as much.
-constexpr long largestTable = 32 << 20;
+constexpr size_t largestTable = 32 << 20;
 
 struct Header {
     char title[8];
@@ -47,15 +46,25 @@ private:
     const ArchiveChecksum kind;
 };
 
-bool checksumHolds(CoreVfle& archive, const Header& header)
+// Adds all up to the place.
+void addUpTo(long place, CoreVfle& archive, Checksum& sum)
+{
+    std::string piece(1 << 18, '\0');
+    while (const long count = archive.vread(
+               piece.data(), std::min(static_cast<long>(piece.size()), headerSize + place - archive.vtell())))
+        sum.add(std::string_view(piece.data(), count));
+}
+
+// Others may count what lies behind the table, too.
+bool checksumHolds(CoreVfle archive, const Header& header, long end)
 {
     if (header.checksumKind == ArchiveChecksum::none)
         return true;
     Checksum sum(header.checksumKind);
-    std::string piece(1 << 18, '\0');
     archive.vseek(headerSize);
-    while (const long count = archive.vread(piece.data(), static_cast<long>(piece.size())))
-        sum.add(std::string_view(piece.data(), count));
+    addUpTo(end, archive, sum);
+    if (sum.value != header.checksum)
+        addUpTo(archive.size() - headerSize, archive, sum);
     return sum.value == header.checksum;
 }
 
@@ -104,12 +113,29 @@ CoreNode nodeOf(const ArchiveEntry& entry)
     return item;
 }
 
+std::string tableOf(const std::vector<ArchiveEntry>& entries, CoreXmlm::iCserializertypes serializer)
+{
+    CoreNode table("TOC");
+    for (const ArchiveEntry& entry : entries)
+        table.addcd(nodeOf(entry));
+    CoreNode root("ROOT");
+    root.addcd(std::move(table));
+    const auto document = CoreXmlm::make(serializer);
+    document->setrt(std::move(root));
+    return document->settc().str();
+}
+
 // Compressed bytes can't unfold to more than this, whatever length they claim.
 size_t mostFrom(size_t packedSize)
 {
     return 64 + packedSize * 22;
 }
 
+}
+
+CoreAnsx itemKey(const CoreAnsx& name)
+{
+    return CoreButl::ffpen(name.Trim().UpperCase());
 }
 
 std::optional<ArchiveTable> readArchiveTable(const CoreVfle& file)
@@ -120,18 +146,23 @@ std::optional<ArchiveTable> readArchiveTable(const CoreVfle& file)
     if (archive.vread(&header, headerSize) != headerSize ||
         std::string_view(header.title, sizeof header.title) != title ||
         header.checksumKind > ArchiveChecksum::byteSum || header.checksumKind < ArchiveChecksum::none ||
-        header.tableAddress > archive.size() - headerSize ||
-        archive.size() - headerSize - header.tableAddress > largestTable || !checksumHolds(archive, header))
+        header.tableAddress > archive.size() - headerSize)
         return {};
 
-    archive.vseek(headerSize + header.tableAddress);
-    const CoreAnsx text = archive.rest();
+    const long tableSize = std::min<long>(archive.size() - headerSize - header.tableAddress, largestTable);
+    const CoreAnsx text = archive.part(headerSize + header.tableAddress, tableSize)->rest();
     ArchiveTable table{.checksum = header.checksumKind, .serializer = CoreXmlm::typeOf(text)};
     try {
-        const auto document = CoreXmlm::make(table.serializer);
-        const CoreNode* root = document->getfc(text);
+        const std::string plain = CoreXmlm::plainText(text).str();
+        constexpr std::string_view lastTag = "</TOC>";
+        const size_t last = plain.find(lastTag);
+        const size_t behind = last == plain.npos ? 0 : plain.size() - last - lastTag.size();
+        table.end = header.tableAddress + tableSize - static_cast<long>(behind);
+
+        CoreXml_ document;
+        const CoreNode* root = document.getfc(plain.substr(0, plain.size() - behind));
         const CoreNode* top = root ? root->getcd("TOC") : nullptr;
-        if (!top)
+        if (!top || !checksumHolds(archive, header, table.end))
             return {};
         table.entries = entriesOf(*top, header.tableAddress);
     } catch (const CoreAnsx&) {
@@ -182,20 +213,17 @@ std::optional<std::string> writtenArchive(std::vector<StoredItem> items, Archive
                                           CoreXmlm::iCserializertypes serializer)
 {
     std::string archive(headerSize, '\0');
-    CoreNode table("TOC");
+    std::vector<ArchiveEntry> entries;
     for (StoredItem& item : items) {
         item.entry.address = static_cast<long>(archive.size()) - headerSize;
         archive += item.bytes;
         item.bytes = {};
-        table.addcd(nodeOf(item.entry));
+        entries.push_back(std::move(item.entry));
     }
     const size_t tableAddress = archive.size() - headerSize;
-    const auto document = CoreXmlm::make(serializer);
-    CoreNode root("ROOT");
-    root.addcd(std::move(table));
-    document->setrt(std::move(root));
-    archive += document->settc().str();
-    if (tableAddress > UINT32_MAX || archive.size() - headerSize - tableAddress > largestTable)
+    const std::string table = tableOf(entries, serializer);
+    archive += table;
+    if (tableAddress > UINT32_MAX || table.size() > largestTable)
         return {};
 
     Checksum sum(checksum);
@@ -207,4 +235,40 @@ std::optional<std::string> writtenArchive(std::vector<StoredItem> items, Archive
     header.tableAddress = static_cast<uint32_t>(tableAddress);
     std::memcpy(archive.data(), &header, headerSize);
     return archive;
+}
+
+std::optional<ArchiveAddition> archiveAddition(const CoreVfle& archive, StoredItem item,
+                                               ArchiveChecksum checksum)
+{
+    auto table = readArchiveTable(archive);
+    if (!table)
+        return {};
+    std::erase_if(table->entries,
+                  [&](const ArchiveEntry& entry) { return itemKey(entry.name) == itemKey(item.entry.name); });
+    item.entry.address = table->end;
+    table->entries.push_back(item.entry);
+
+    const long tableAddress = table->end + static_cast<long>(item.bytes.size());
+    const std::string newTable = tableOf(table->entries, table->serializer);
+    const long end = tableAddress + static_cast<long>(newTable.size());
+    long inUse = static_cast<long>(newTable.size());
+    for (const ArchiveEntry& entry : table->entries)
+        inUse += entry.storedSize();
+    if (tableAddress > UINT32_MAX || newTable.size() > largestTable || end > 2 * inUse)
+        return {};
+
+    Checksum sum(checksum);
+    if (checksum != ArchiveChecksum::none) {
+        CoreVfle old = archive;
+        old.vseek(headerSize);
+        addUpTo(table->end, old, sum);
+    }
+    sum.add(item.bytes);
+    sum.add(newTable);
+    const Header header{
+        .checksumKind = checksum, .checksum = sum.value, .tableAddress = static_cast<uint32_t>(tableAddress)};
+    constexpr long changed = offsetof(Header, checksumKind);
+    return ArchiveAddition{
+        headerSize + table->end, item.bytes + newTable, changed,
+        std::string(reinterpret_cast<const char*>(&header) + changed, headerSize - changed)};
 }

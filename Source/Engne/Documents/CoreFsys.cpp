@@ -145,14 +145,32 @@ bool CoreFsys::appnd(const CoreAnsx& path, const CoreAnsx& name, ArchiveChecksum
 {
     const Item added = copyOf(getit(name));
     const auto content = contentOf(added);
+    if (!content || !isFile(path))
+        return false;
+    const std::string bytes = bytesOf(*content);
+    if (grow(path, added, bytes, checksum))
+        return true;
+
     CoreFsys whole(pool);
-    if (!content || !whole.loada(path))
+    if (!whole.loada(path))
         return false;
     bool made;
     const int item = whole.crtit(made, added.key, added.about.enciphered, added.compressed);
-    const std::string bytes = bytesOf(*content);
     whole.setit(item, bytes.data(), static_cast<long>(bytes.size()));
     return whole.savea(path, checksum, whole.lastLoaded->atLoading().serializer);
+}
+
+bool CoreFsys::grow(const CoreAnsx& path, const Item& added, std::string_view bytes, ArchiveChecksum checksum)
+{
+    GrowingFile file(path);
+    const auto archive = CoreVfle::open_(path);
+    ArchiveEntry entry = added.about;
+    entry.name = added.key;
+    const auto addition =
+        archive ? archiveAddition(*archive, storedItem(std::move(entry), bytes, added.compressed), checksum)
+                : std::nullopt;
+    return addition && file.replaceFrom(addition->place, addition->bytes) && file.sync() &&
+           file.overwrite(addition->headerPlace, addition->headerBytes) && file.sync();
 }
 
 void CoreFsys::getin(const CoreAnsx& archive, const CoreAnsx& extension, std::vector<CoreAnsx>& names)

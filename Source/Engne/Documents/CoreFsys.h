@@ -116,6 +116,8 @@ private:
     std::vector<Item> snapshot() const;
     std::optional<std::string> archived(const std::vector<Item>& from, ArchiveChecksum checksum,
                                         CoreXmlm::iCserializertypes serializer);
+    static bool grow(const CoreAnsx& path, const Item& added, std::string_view bytes,
+                     ArchiveChecksum checksum);
     CoreAnsx plainPath(const CoreAnsx& name) const;
 
     const CoreSptr<CorePool> pool;

@@ -10,6 +10,17 @@ namespace {
 
 const std::string mark = "$02";
 
+// The keyed document in a text, which may also be the content of its file; empty when there is none.
+std::string_view keyedPart(std::string_view text)
+{
+    const std::string_view header = CoreButl::sCxmlheader;
+    if (text.starts_with(header)) {
+        text.remove_prefix(header.size());
+        text.remove_suffix(text.ends_with('\n'));
+    }
+    return text.starts_with(mark) ? text : std::string_view();
+}
+
 std::string scrambled(std::string_view text, const std::string& number)
 {
     return withKeyStream(text, Deployment::settings().archiveKey.str() + number);
@@ -25,14 +36,7 @@ CoreAnsx CoreXml2::settc(bool indent, bool spaced) const
 
 CoreNode* CoreXml2::getfc(const CoreAnsx& text)
 {
-    if (CoreXmlm::typeOf(text) != CoreXmlm::keyed)
-        return CoreXml_::getfc(text);
-    const std::string& whole = text.str();
-    const size_t at = whole.find('@');
-    if (at == std::string::npos)
-        throw CoreAnsx("Malformed keyed document");
-    return CoreXml_::getfc(
-        scrambled(std::string_view(whole).substr(at + 1), whole.substr(mark.size(), at - mark.size())));
+    return CoreXml_::getfc(CoreXmlm::plainText(text));
 }
 
 CoreSptr<CoreXml_> CoreXmlm::make(iCserializertypes type)
@@ -42,5 +46,16 @@ CoreSptr<CoreXml_> CoreXmlm::make(iCserializertypes type)
 
 CoreXmlm::iCserializertypes CoreXmlm::typeOf(const CoreAnsx& text)
 {
-    return text.str().starts_with(mark) ? keyed : plain;
+    return keyedPart(text).empty() ? plain : keyed;
+}
+
+CoreAnsx CoreXmlm::plainText(const CoreAnsx& text)
+{
+    const std::string_view whole = keyedPart(text);
+    if (whole.empty())
+        return text;
+    const size_t at = whole.find('@');
+    if (at == whole.npos)
+        throw CoreAnsx("Malformed keyed document");
+    return scrambled(whole.substr(at + 1), std::string(whole.substr(mark.size(), at - mark.size())));
 }

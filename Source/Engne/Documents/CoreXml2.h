@@ -18,4 +18,5 @@ public:
     enum iCserializertypes { plain = 1, keyed = 2 };
     static CoreSptr<CoreXml_> make(iCserializertypes type);
     static iCserializertypes typeOf(const CoreAnsx& text);
+    static CoreAnsx plainText(const CoreAnsx& text);    // what a plain document would hold
 };

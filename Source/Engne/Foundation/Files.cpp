@@ -6,10 +6,10 @@
 #include <cstdio>
 #include <fcntl.h>
 #include <filesystem>
-#include <random>
+#include <sys/file.h>
 #include <sys/stat.h>
+#include <tuple>
 #include <unistd.h>
-#include <vector>
 
 namespace fs = std::filesystem;
 
@@ -30,20 +30,101 @@ bool exists(const std::string& path)
     return fs::exists(path, error);
 }
 
-bool writeAll(int file, std::string_view content)
+// Bytes go to the place, or behind the last ones without one.
+bool writeAll(int file, std::string_view content, long place = -1)
 {
     while (!content.empty()) {
-        const ssize_t written = ::write(file, content.data(), content.size());
+        const ssize_t written = place < 0 ? ::write(file, content.data(), content.size())
+                                          : ::pwrite(file, content.data(), content.size(), place);
         if (written < 0 && errno == EINTR)
             continue;
         if (written <= 0)
             return false;
         content.remove_prefix(written);
+        place += place < 0 ? 0 : written;
     }
     return true;
 }
 
-bool replaceFoundFile(fs::path target, std::string_view content)
+bool synced(int file)
+{
+    return ::fsync(file) == 0 || errno == EINVAL;    // some file systems have nothing to wait for
+}
+
+// Is the open file still the one of that name?
+bool isAt(const std::string& path, int file)
+{
+    struct stat opened {};
+    struct stat named {};
+    return ::fstat(file, &opened) == 0 && ::stat(path.c_str(), &named) == 0 &&
+           opened.st_ino == named.st_ino && opened.st_dev == named.st_dev;
+}
+
+bool lockIfFree(int file)
+{
+    return ::flock(file, LOCK_EX | LOCK_NB) == 0;
+}
+
+// The file that is written beside its target. Its writer holds a lock on it as long as it lives, and so the
+// next one can tell what a killed one left.
+class FileBeside {
+public:
+    explicit FileBeside(const fs::path& target)
+    {
+        constexpr int usualWriters = 8;    // of one file at the same time
+        constexpr int mostWriters = 1000;
+        const std::string start =
+            ".writing-" + std::to_string(std::hash<std::string>()(target.filename())) + "-";
+        for (int writer = 0; writer < (file < 0 ? mostWriters : usualWriters); ++writer) {
+            const std::string name = target.parent_path() / (start + std::to_string(writer));
+            removeIfAbandoned(name);
+            if (file < 0)
+                create(name);
+        }
+    }
+    ~FileBeside()
+    {
+        if (file >= 0 && !renamed)
+            ::unlink(path.c_str());
+        if (file >= 0)
+            ::close(file);
+    }
+    FileBeside(const FileBeside&) = delete;
+    FileBeside& operator=(const FileBeside&) = delete;
+
+    bool renameTo(const fs::path& target)
+    {
+        renamed = ::rename(path.c_str(), target.c_str()) == 0;
+        return renamed;
+    }
+
+    int file = -1;
+
+private:
+    static void removeIfAbandoned(const std::string& name)
+    {
+        const int left = ::open(name.c_str(), O_RDONLY | O_CLOEXEC);
+        if (left < 0)
+            return;
+        if (lockIfFree(left) && isAt(name, left))
+            ::unlink(name.c_str());
+        ::close(left);
+    }
+    void create(const std::string& name)
+    {
+        file = ::open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, newFileMode);
+        path = name;
+        if (file >= 0 && !(lockIfFree(file) && isAt(name, file))) {    // another took it for abandoned
+            ::close(file);
+            file = -1;
+        }
+    }
+
+    std::string path;
+    bool renamed = false;
+};
+
+bool replaceFoundFile(fs::path target, std::string_view content, bool waitForDisk)
 {
     std::error_code error;
     if (target.empty() || fs::is_directory(target, error))
@@ -53,16 +134,10 @@ bool replaceFoundFile(fs::path target, std::string_view content)
 
     struct stat before {};
     const bool isNew = ::stat(target.c_str(), &before) != 0;
-    const std::string beside = target.string() + "." + std::to_string(std::random_device()());
-    const int file = ::open(beside.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, newFileMode);
-    if (file < 0)
-        return false;
-    const bool written = writeAll(file, content) && (isNew || ::fchmod(file, before.st_mode & 07777) == 0);
-    const bool closed = ::close(file) == 0;
-    if (written && closed && ::rename(beside.c_str(), target.c_str()) == 0)
-        return true;
-    ::unlink(beside.c_str());
-    return false;
+    FileBeside beside(target);
+    return beside.file >= 0 && writeAll(beside.file, content) &&
+           (isNew || ::fchmod(beside.file, before.st_mode & 07777) == 0) &&
+           (!waitForDisk || synced(beside.file)) && beside.renameTo(target);
 }
 
 }
@@ -134,7 +209,7 @@ std::optional<std::string> readFile(const CoreAnsx& path)
 
 bool replaceFile(const CoreAnsx& path, std::string_view content)
 {
-    return replaceFoundFile(existingPath(path), content);
+    return replaceFoundFile(existingPath(path), content, true);
 }
 
 bool appendFile(const CoreAnsx& path, std::string_view content)
@@ -145,6 +220,53 @@ bool appendFile(const CoreAnsx& path, std::string_view content)
         return false;
     const bool written = writeAll(file, content);
     return ::close(file) == 0 && written;
+}
+
+GrowingFile::GrowingFile(const CoreAnsx& path)
+{
+    const std::string found = existingPath(path);
+    do {
+        file = ::open(found.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, newFileMode);
+        if (file < 0)
+            return;
+        ::flock(file, LOCK_EX);
+    } while (!isAt(found, file) && ::close(file) == 0);    // it was replaced meanwhile
+}
+
+GrowingFile::~GrowingFile()
+{
+    if (file >= 0)
+        ::close(file);
+}
+
+long GrowingFile::size() const
+{
+    struct stat about {};
+    return ::fstat(file, &about) == 0 ? about.st_size : 0;
+}
+
+bool GrowingFile::endsWith(char last) const
+{
+    char found = last;
+    return size() == 0 || (::pread(file, &found, 1, size() - 1) == 1 && found == last);
+}
+
+bool GrowingFile::replaceFrom(long place, std::string_view bytes)
+{
+    if (::ftruncate(file, place) == 0 && writeAll(file, bytes, place))
+        return true;
+    std::ignore = ::ftruncate(file, place);
+    return false;
+}
+
+bool GrowingFile::overwrite(long place, std::string_view bytes)
+{
+    return writeAll(file, bytes, place);
+}
+
+bool GrowingFile::sync()
+{
+    return synced(file);
 }
 
 std::string FileFinder::existingPath(const CoreAnsx& path)
@@ -206,7 +328,7 @@ double FileFinder::changedAt(const CoreAnsx& path)
 bool FileFinder::replaceFile(const CoreAnsx& path, std::string_view content)
 {
     const fs::path target = existingPath(path);
-    if (!replaceFoundFile(target, content))
+    if (!replaceFoundFile(target, content, false))
         return false;
     const auto place = folders.find(target.parent_path().string() + "/");
     if (place != folders.end())

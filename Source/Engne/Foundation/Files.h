@@ -24,10 +24,31 @@ bool isFile(const CoreAnsx& path);    // something that can be opened for readin
 bool isFolder(const CoreAnsx& path);
 std::optional<std::string> readFile(const CoreAnsx& path);
 
-// Writes beside the file, then renames over it: a reader sees the old content or the new. False when that
-// failed.
+// Writes beside the file until all is safe on disk, then renames over it: a reader sees the old content or
+// the new. False when that failed.
 bool replaceFile(const CoreAnsx& path, std::string_view content);
 bool appendFile(const CoreAnsx& path, std::string_view content);
+
+// A file that is changed where it lies, by one at a time in all processes: the next one waits.
+class GrowingFile {
+public:
+    explicit GrowingFile(const CoreAnsx& path);    // made when there is none
+    ~GrowingFile();
+    GrowingFile(const GrowingFile&) = delete;
+    GrowingFile& operator=(const GrowingFile&) = delete;
+
+    bool endsWith(char last) const;    // also when it is empty
+    bool append(std::string_view bytes) { return replaceFrom(size(), bytes); }
+    // What lied there and behind is gone, and of the new bytes nothing stays when they can't all be written.
+    bool replaceFrom(long place, std::string_view bytes);
+    bool overwrite(long place, std::string_view bytes);
+    bool sync();    // all of it is safe on disk
+
+private:
+    long size() const;
+
+    int file;
+};
 
 // The resolver for one piece of work with many files of a few folders: it reads a folder once, when a name
 // isn't found as it stands. Names that come later it knows only when it wrote them itself.
@@ -36,6 +57,7 @@ public:
     std::string existingPath(const CoreAnsx& path);
     double changedAt(const CoreAnsx& path);                      // in seconds; 0 without a file
     bool lists(const CoreAnsx& folder, const CoreAnsx& name);    // the quick way to ask for most of its names
+    // For what can be made again: it doesn't wait for the disk.
     bool replaceFile(const CoreAnsx& path, std::string_view content);
 
 private:
