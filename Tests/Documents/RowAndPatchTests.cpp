@@ -3,7 +3,9 @@
 #include "Files.h"
 #include "TemporaryFolder.h"
 
+#include <csignal>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
 TEST(Rows, onlyNewOnesAreAppended)
 {
@@ -28,6 +30,32 @@ TEST(Rows, onlyNewOnesAreAppended)
     EXPECT_EQ(row.get__(5), "");
     EXPECT_FALSE(again.pop__(row));
     EXPECT_FALSE(again.getff(folder / "missing", false));
+}
+
+TEST(Rows, whatAFullDiskCutIsNeverGluedToTheNext)
+{
+    TemporaryFolder folder;
+    const CoreAnsx path = folder / "rows.csv";
+    ASSERT_TRUE(appendFile(path, "Room\t\rTap"));
+    CoreCsv_ rows('\r');
+    ASSERT_TRUE(rows.getff(path, false));
+    CoreCsvb row('\t');
+    ASSERT_TRUE(rows.pop__(row));
+    row.set__(0, "Dust");
+    rows.push_(row);
+
+    rlimit usual;
+    getrlimit(RLIMIT_FSIZE, &usual);
+    const rlimit full{12, usual.rlim_max};
+    const auto handler = signal(SIGXFSZ, SIG_IGN);
+    setrlimit(RLIMIT_FSIZE, &full);
+    EXPECT_FALSE(rows.settf(path));
+    setrlimit(RLIMIT_FSIZE, &usual);
+    signal(SIGXFSZ, handler);
+    EXPECT_EQ(readFile(path), "Room\t\rTap");
+
+    ASSERT_TRUE(rows.settf(path));
+    EXPECT_EQ(readFile(path), "Room\t\rTap\rDust\t\r");
 }
 
 TEST(Patches, findTheirTargetWithAndWithoutExtension)

@@ -155,6 +155,22 @@ TEST(Xml, patchesAndMergesByName)
               "<SETUP><A><SEQUENCE> 1 </SEQUENCE></A><A><SEQUENCE> 2 </SEQUENCE><V> 9 </V></A></SETUP>");
 }
 
+TEST(Xml, mergesTensOfThousandsAtOnce)
+{
+    std::string text;
+    for (int i = 0; i < 50'000; ++i)
+        text += "<E" + std::to_string(i) + "><SEQUENCE>" + std::to_string(i) + "</SEQUENCE></E" +
+                std::to_string(i) + ">";
+    CoreXml_ document, other;
+    document.getfc("<SETUP>" + text + "</SETUP>");
+    other.getfc("<SETUP>" + text + "</SETUP>");
+    CoreXml_::patch(other.getrt(), document.getrt());
+    CoreXml_::merge(*other.getrt(), *document.getrt(), "SETUP");
+    other.getfc("<SETUP>" + text + "</SETUP>");
+    document.merge(other);
+    EXPECT_EQ(document.getrt()->getcd()->getcn().size(), 50'000u);
+}
+
 TEST(Xml, elementsAreReplacedRemovedAndMovedByPath)
 {
     CoreXml_ document, other;

@@ -58,14 +58,19 @@ TEST(Files, oneFinderKnowsItsFoldersNamesAndWhatItWrote)
     ASSERT_TRUE(replaceFile(folder / "Hall.xml", "1"));
     FileFinder finder;
     EXPECT_EQ(finder.existingPath(folder / "HALL.XML"), folder / "Hall.xml");
-    EXPECT_TRUE(finder.lists(folder / "", "hall.XML"));
-    EXPECT_GT(finder.changedAt(folder / "hall.xml"), 0);
-    EXPECT_EQ(finder.changedAt(folder / "room.xml"), 0);
+    EXPECT_EQ(finder.listed(folder / "hall.XML"), folder / "Hall.xml");
+    EXPECT_EQ(finder.stampOf(folder / "hall.xml").size, 1);
+    EXPECT_FALSE(finder.stampOf(folder / "room.xml"));
 
     ASSERT_TRUE(finder.replaceFile(folder / "Room.xml", "2"));
-    EXPECT_TRUE(finder.lists(folder / "", "ROOM.xml"));
+    EXPECT_EQ(finder.listed(folder / "ROOM.xml"), folder / "Room.xml");
     ASSERT_TRUE(finder.replaceFile(folder / "ROOM.xml", "3"));
     EXPECT_EQ(readFile(folder / "Room.xml"), "3");
+
+    ASSERT_TRUE(replaceFile(folder / "a.xml", "small"));
+    std::filesystem::copy(folder / "a.xml", folder / "A.xml");
+    for (const char* name : {"a.xml", "A.xml"})
+        EXPECT_EQ(FileFinder().listed(folder / name), folder / name);
 }
 
 TEST(Files, replacingSaysWhenItFailsAndKeepsWhatWasThere)

@@ -105,56 +105,91 @@ TEST(Cache, keepsWhatProgramsAreInTwoForms)
     EXPECT_EQ(xml.cacheFile("~2ndlevel.xml"), "<CACHE2NDLEVEL>" + entry + "</CACHE2NDLEVEL>\n");
 }
 
-TEST(Cache, doesntServeWhatIsOutdatedOrAnothers)
+TEST(Cache, tellsWhatFilesHoldNow)
 {
-    CachedRig rig;
-    std::filesystem::create_directory(rig / "Programs/Deep");
-    rig.add("Hall.xml", rig.program("Hall"));
-    rig.add("Deep/Hall.xml", rig.program("Deep Hall"));
-    rig.write("Setups/main.xml", "<SETUP><PROGRAM><FILENAME>Hall.xml</FILENAME></PROGRAM></SETUP>");
-    rig.write("Setups/two.xml", "<SETUP><PROGRAM><FILENAME>Hall.xml</FILENAME></PROGRAM>"
-                                "<PROGRAM><FILENAME>Deep/Hall.xml</FILENAME></PROGRAM></SETUP>");
-    for (int start = 0; start < 2; ++start) {
-        const auto library = rig.loaded("two.xml");
-        EXPECT_EQ(library->getnm(0), "Hall");
-        EXPECT_EQ(library->getnm(1), "Deep Hall");
-    }
+    for (const bool rows : {false, true}) {
+        CachedRig rig(rows, true);
+        std::filesystem::create_directory(rig / "Programs/Deep");
+        rig.add("Hall.xml", rig.program("Hall"));
+        rig.add("Deep/Hall.xml", rig.program("Deep Hall"));
+        rig.write("Setups/main.xml", "<SETUP><PROGRAM><FILENAME>Hall</FILENAME></PROGRAM>"
+                                     "<PROGRAM><FILENAME>Deep/Hall.xml</FILENAME></PROGRAM></SETUP>");
+        const auto names = [&] {
+            const auto library = rig.loaded("main.xml");
+            return library->getnm(0) + "," + library->getnm(1);
+        };
+        rig.loaded("main.xml");
+        const auto session = rig.loaded("main.xml");
+        session->dumpi("<SETUP><PROGRAM><NAME>Lead vocal, song 7</NAME><ORIGINALFILENAME>Hall.xml"
+                       "</ORIGINALFILENAME></PROGRAM></SETUP>",
+                       true);
+        session->setvl(0, session->getvl(0, false), true);
+        session->setnm(1, "never saved");
+        session->setvl(1, rig.program("never saved"), true);
+        session->loads("main.xml", 1, {});
+        EXPECT_EQ(names(), "Hall,Deep Hall");
 
-    rig.loaded("main.xml");
-    rig.add("Hall.xml", rig.program("Renamed"));
-    EXPECT_EQ(rig.loaded("main.xml")->getnm(0), "Hall");    // still older than its entry
-    std::filesystem::last_write_time(rig / "Programs/Hall.xml",
-                                     std::filesystem::last_write_time(rig / "Cache/Hall.xml"));
-    EXPECT_EQ(rig.loaded("main.xml")->getnm(0), "Renamed");
-    std::filesystem::remove(rig / "Programs/Hall.xml");
-    EXPECT_EQ(rig.loaded("main.xml")->sizet(), 0);    // no ghost
+        const auto before = std::filesystem::last_write_time(rig / "Programs/Hall.xml");
+        rig.write("Programs/Hall.xml", rig.program("Back"));
+        std::filesystem::last_write_time(rig / "Programs/Hall.xml", before);
+        EXPECT_EQ(names(), "Hall,Deep Hall");    // nobody can tell
+        std::filesystem::remove(rig / (rows ? "Cache/Hall.csv" : "Cache/Hall.xml"));
+        EXPECT_EQ(names(), "Back,Deep Hall");
+        std::filesystem::last_write_time(rig / "Programs/Hall.xml", before - std::chrono::hours(1));
+        rig.write("Programs/Deep/Hall.xml", rig.program("Longer"));
+        EXPECT_EQ(names(), "Back,Longer");
+        rig.pack("Programs/Hall.v2p", "Hall.xml", rig.program("Packed"));    // comes before the plain one
+        EXPECT_EQ(names(), "Packed,Longer");
+
+        std::filesystem::remove(rig / "Programs/Hall.xml");
+        std::filesystem::remove(rig / "Programs/Hall.v2p");
+        EXPECT_EQ(rig.loaded("main.xml")->sizet(), 1);
+    }
 }
 
-TEST(Cache, theSecondLevelKnowsOnlyWhatEntryFilesBackAndNeverReplacesNewerOnes)
+TEST(Cache, programsOfOneNameInOneArchiveAreToldApart)
 {
-    CachedRig rig(false, true);
-    rig.add("Hall.xml", rig.program("Hall"));
-    rig.add("Room.xml", rig.program("Room"));
-    rig.write("Setups/main.xml", "<SETUP><PROGRAM><FILENAME>Hall.xml</FILENAME></PROGRAM>"
-                                 "<PROGRAM><FILENAME>Room.xml</FILENAME></PROGRAM></SETUP>");
-    rig.loaded("main.xml");
-    for (const char* name : {"Hall.xml", "Room.xml"})
-        rig.add(name, rig.program("newer"));
-    std::filesystem::remove(rig / "Cache/Room.xml");
-    auto library = rig.loaded("main.xml");
-    EXPECT_EQ(library->getnm(0), "Hall");
-    EXPECT_EQ(library->getnm(1), "newer");
+    CachedRig rig;
+    CoreFsys archive(rig.pool);
+    for (const char* folder : {"A", "B"}) {
+        rig.pack("room.v2p", "room.xml", rig.program(folder));
+        const std::string content = *readFile(rig / "room.v2p");
+        bool isNew;
+        archive.setit(archive.crtit(isNew, CoreAnsx(folder) + "/ROOM.V2P"), content.data(), content.size());
+    }
+    archive.savea(rig / "Archives/Kits.v2s", ArchiveChecksum::none, CoreXmlm::plain);
+    rig.write(
+        "Setups/main.xml",
+        "<SETUP><PROGRAM><FILENAME>ROOM.V2P</FILENAME><VECTORSUBPATH>KITS.V2S/A/</VECTORSUBPATH></PROGRAM>"
+        "<PROGRAM><FILENAME>ROOM.V2P</FILENAME><VECTORSUBPATH>KITS.V2S/B/</VECTORSUBPATH></PROGRAM></SETUP>");
+    for (int start = 0; start < 2; ++start) {
+        const auto library = rig.loaded("main.xml");
+        EXPECT_EQ(library->getnm(0), "A");
+        EXPECT_EQ(library->getnm(1), "B");
+    }
+}
 
-    std::filesystem::remove(rig / "Cache/Hall.xml");
-    library = rig.library();
-    library->loads("main.xml", 0, {});
-    library->scanp(false);    // an older entry for "Hall" comes in
-    EXPECT_TRUE(library->isc2l());
-    library->loads("main.xml", 0, {.clearBank = true});
-    EXPECT_EQ(library->getnm(0), "newer");
-
-    rig.write("Cache/~2ndlevel.xml", "<CACHE2NDLEVEL><CACHE>");
-    EXPECT_EQ(rig.loaded("main.xml")->getnm(0), "newer");
+TEST(Cache, aLostOrDamagedFileOfItIsMadeAgain)
+{
+    for (const bool rows : {false, true}) {
+        CachedRig rig(rows, true);
+        rig.add("Hall.xml", rig.program("Hall"));
+        rig.add("Room.xml", rig.program("Room"));
+        rig.write("Setups/main.xml", "<SETUP><PROGRAM><FILENAME>Hall.xml</FILENAME></PROGRAM>"
+                                     "<PROGRAM><FILENAME>Room.xml</FILENAME></PROGRAM></SETUP>");
+        rig.loaded("main.xml");
+        const std::string secondLevel = rows ? "~2ndlevel.csv" : "~2ndlevel.xml";
+        const std::string sound = rig.cacheFile(secondLevel);
+        const std::string index = rig.cacheFile("~index");
+        std::filesystem::remove(rig / ("Cache/" + secondLevel));
+        rig.loaded("main.xml");
+        EXPECT_EQ(rig.cacheFile(secondLevel), sound);
+        for (size_t size = 0; size < index.size(); ++size) {
+            rig.write("Cache/~index", index.substr(0, size));
+            ASSERT_EQ(rig.loaded("main.xml")->getnm(1), "Room");
+        }
+        EXPECT_EQ(rig.cacheFile("~index").size(), index.size());
+    }
 }
 
 TEST(Cache, itsLogIsWrittenAnewWhenItHoldsTooManyOutdatedRows)
@@ -162,7 +197,11 @@ TEST(Cache, itsLogIsWrittenAnewWhenItHoldsTooManyOutdatedRows)
     CachedRig rig(true, true);
     rig.add("Hall.xml", rig.program("Hall"));
     rig.write("Setups/main.xml", "<SETUP><PROGRAM><FILENAME>Hall.xml</FILENAME></PROGRAM></SETUP>");
-    rig.loaded("main.xml")->fix_l(0, true);
+    const auto again = [&](const CoreSptr<CoreMmry>& library) {
+        changeAt(rig / "Programs/Hall.xml", 0);
+        library->fix_l(0, true);
+    };
+    again(rig.loaded("main.xml"));
     const auto rows = [&] { return std::ranges::count(rig.cacheFile("~2ndlevel.csv"), '\r'); };
     EXPECT_EQ(rows(), 2);
     rig.setup.compactionThreshold = 1;
@@ -172,6 +211,6 @@ TEST(Cache, itsLogIsWrittenAnewWhenItHoldsTooManyOutdatedRows)
     const auto library = rig.loaded("main.xml");
     EXPECT_EQ(rows(), 1);
     EXPECT_EQ(library->getnm(0), "Hall");
-    library->fix_l(0, true);
+    again(library);
     EXPECT_EQ(rows(), 2);
 }

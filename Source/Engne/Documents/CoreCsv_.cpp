@@ -82,13 +82,19 @@ void CoreCsv_::push_(const CoreCsvb& row)
     rows.push_back(row.settc());
 }
 
+bool CoreCsv_::append(const CoreAnsx& path, const std::string& added) const
+{
+    GrowingFile file(path);
+    return file.append(file.endsWith(separator) ? added : separator + added);
+}
+
 bool CoreCsv_::settf(const CoreAnsx& path)
 {
     std::lock_guard hold(lock);
     std::string added;
     for (size_t row = cursor; row < rows.size(); ++row)
         added += rows[row].str() + separator;
-    const bool written = cursor == 0 ? replaceFile(path, added) : appendFile(path, added);
+    const bool written = cursor == 0 ? replaceFile(path, added) : append(path, added);
     if (written)
         cursor = rows.size();
     return written;

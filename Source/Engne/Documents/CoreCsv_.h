@@ -35,6 +35,9 @@ public:
     bool settf(const CoreAnsx& path);    // from the start, a new file
 
 private:
+    // Behind a last row that somebody couldn't finish, which ends there. All or nothing.
+    bool append(const CoreAnsx& path, const std::string& added) const;
+
     const char separator;
     CoreSmph lock;
     std::vector<CoreAnsx> rows;

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <string_view>
+#include <unordered_map>
 
 namespace {
 
@@ -24,6 +25,11 @@ bool sameName(const CoreAnsx& a, const CoreAnsx& b)
 CoreAnsx presentNumber(const CoreAnsx& number)
 {
     return number == "0" ? "0.0" : number;
+}
+
+std::string CoreNode::key() const
+{
+    return name.Trim().UpperCase().str();
 }
 
 void CoreNode::setvl(CoreAnsx newValue)
@@ -183,8 +189,15 @@ void CoreNode::merge(const CoreNode& source, CoreNode& target)
 {
     if (source.value != "")
         target.setvl(source.value);
+    if (source.children.empty())
+        return;
+    std::unordered_map<std::string, CoreNode*> byName;    // the last of each
+    for (CoreNode& child : target.children)
+        byName[child.key()] = &child;
     for (const CoreNode& child : source.children) {
-        CoreNode* same = target.getcd(child.name);
-        merge(child, same ? *same : target.addcd(CoreNode(child.name)));
+        CoreNode*& same = byName[child.key()];
+        if (!same)
+            same = &target.addcd(CoreNode(child.name));
+        merge(child, *same);
     }
 }

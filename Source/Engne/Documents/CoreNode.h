@@ -20,6 +20,7 @@ public:
     explicit CoreNode(CoreAnsx name, CoreAnsx value = {}) : name(std::move(name)), value(std::move(value)) {}
 
     const CoreAnsx& gettx() const { return name; }
+    std::string key() const;                           // the same for all names that match
     const CoreAnsx& getvl() const { return value; }    // as it stands, with its blanks
     void setvl(CoreAnsx newValue);                     // replaces all that the element holds
     bool leaf_() const { return children.empty(); }

@@ -5,6 +5,9 @@
 #include "Latin1.h"
 #include "XmlReader.h"
 
+#include <unordered_map>
+#include <unordered_set>
+
 namespace {
 
 std::string escaped(const CoreAnsx& text)
@@ -146,8 +149,10 @@ void CoreXml_::merge(CoreXml_& other)
     CoreNode* source = other.root ? other.root->getcd() : nullptr;
     if (!target || !source)
         return;
+    std::unordered_set<std::string> replaced;
     for (const CoreNode& child : source->getcn())
-        target->delcn(child.gettx());
+        replaced.insert(child.key());
+    target->getcn().remove_if([&](const CoreNode& child) { return replaced.contains(child.key()); });
     target->getcn().splice(target->getcn().end(), source->getcn());
 }
 
@@ -158,14 +163,22 @@ void CoreXml_::merge(CoreNode& sourceRoot, CoreNode& targetRoot, const CoreAnsx&
     CoreNode* target = targetRoot.getcd(key);
     if (!source || !target)
         return;
+    CoreNode::Children& children = target->getcn();
+    std::unordered_multimap<double, CoreNode::Children::iterator> bySequence;
+    for (auto child = children.begin(); child != children.end(); ++child)
+        if (child->getcd(sequence))
+            bySequence.emplace(child->getld(sequence), child);
     for (auto next = source->getcn().begin(); next != source->getcn().end();) {
         const auto child = next++;
         if (!child->getcd(sequence))
             continue;
         const double place = child->getld(sequence);
-        target->getcn().remove_if(
-            [&](auto& old) { return old.getcd(sequence) && old.getld(sequence) == place; });
-        target->getcn().splice(target->getcn().end(), source->getcn(), child);
+        const auto [first, last] = bySequence.equal_range(place);
+        for (auto old = first; old != last; ++old)
+            children.erase(old->second);
+        bySequence.erase(first, last);
+        children.splice(children.end(), source->getcn(), child);
+        bySequence.emplace(place, child);
     }
 }
 

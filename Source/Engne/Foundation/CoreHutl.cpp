@@ -7,6 +7,7 @@
 #include <chrono>
 #include <dlfcn.h>
 #include <filesystem>
+#include <sys/stat.h>
 #include <vector>
 
 namespace fs = std::filesystem;
@@ -67,7 +68,10 @@ void CoreHutl::readr(const CoreAnsx& folder, const CoreAnsx& pattern, CoreArry<C
 
 double CoreHutl::getst(const CoreAnsx& path)
 {
-    return FileFinder().changedAt(path);
+    struct stat about {};
+    if (::stat(existingPath(path).c_str(), &about) != 0)
+        return 0;
+    return static_cast<double>(about.st_mtim.tv_sec) + about.st_mtim.tv_nsec * 1e-9;
 }
 
 double CoreHutl::date_()

@@ -3,6 +3,7 @@
 #include "Latin1.h"
 
 #include <algorithm>
+#include <climits>
 #include <cstdio>
 #include <fcntl.h>
 #include <filesystem>
@@ -22,6 +23,16 @@ std::string withSlashes(const CoreAnsx& path)
     std::string slashed = path.str();
     std::replace(slashed.begin(), slashed.end(), '\\', '/');
     return slashed;
+}
+
+struct Parted {
+    std::string folder;    // with its "/"
+    std::string name;
+};
+Parted parted(const std::string& path)
+{
+    const size_t nameStart = path.rfind('/') + 1;    // npos + 1 is 0
+    return {path.substr(0, nameStart), path.substr(nameStart)};
 }
 
 bool exists(const std::string& path)
@@ -272,66 +283,64 @@ bool GrowingFile::sync()
 std::string FileFinder::existingPath(const CoreAnsx& path)
 {
     const std::string asked = withSlashes(path);
-    if (asked.empty() || exists(asked))
+    if (asked.empty() || asked.size() > PATH_MAX || exists(asked))
         return asked;
-
-    std::string resolved;
-    for (size_t start = 0; start < asked.size();) {
-        const size_t end = std::min(asked.find('/', start), asked.size());
-        const std::string name = asked.substr(start, end - start);
-        if (!name.empty() && !exists(resolved + name)) {
-            const Names& names = namesIn(resolved);
-            const auto found = names.find(fileKey(name));
-            if (found == names.end())
-                return resolved + toUtf8(asked.substr(start));
-            resolved += found->second;
-        } else {
-            resolved += name;
-        }
-        if (end < asked.size())
-            resolved += '/';
-        start = end + 1;
-    }
-    return resolved;
+    if (asked.ends_with('/'))
+        return existingPath(asked.substr(0, asked.size() - 1)) + "/";
+    const auto [folder, name] = parted(asked);
+    const std::string found = folder == "" ? "" : existingPath(folder);
+    const std::string there = listed(found + name);
+    return there != "" ? there : found + toUtf8(name);
 }
 
-const FileFinder::Names& FileFinder::namesIn(const std::string& folder)
+std::string FileFinder::listed(const CoreAnsx& path)
 {
-    const auto [place, isNew] = folders.try_emplace(folder);
-    Names& names = place->second;
+    const auto [folder, name] = parted(withSlashes(path));
+    const Folder& all = read(folder);
+    const auto found = all.names.find(fileKey(name));
+    if (found == all.names.end())
+        return {};
+    return all.path + (all.alike && exists(all.path + name) ? name : found->second);
+}
+
+const FileFinder::Folder& FileFinder::read(const std::string& path)
+{
+    const auto known = folders.find(path);
+    if (known != folders.end())
+        return known->second;
+
+    Folder folder;
+    folder.path = existingPath(path);
     std::error_code error;
-    if (isNew)
-        for (fs::directory_iterator entry(folder.empty() ? "." : existingPath(folder), error), end;
-             entry != end && !error; entry.increment(error)) {
-            const std::string& path = entry->path().native();
-            const std::string name = path.substr(path.rfind('/') + 1);
-            std::string& first = names[fileKey(name)];    // of those that differ in case only
-            if (first.empty() || name < first)
-                first = name;
-        }
-    return names;
+    for (fs::directory_iterator entry(path.empty() ? "." : folder.path, error), end; entry != end && !error;
+         entry.increment(error)) {
+        const std::string& whole = entry->path().native();
+        const std::string name = whole.substr(whole.rfind('/') + 1);
+        std::string& first = folder.names[fileKey(name)];
+        folder.alike |= !first.empty();
+        if (first.empty() || name < first)
+            first = name;
+    }
+    return folders.emplace(path, std::move(folder)).first->second;
 }
 
-bool FileFinder::lists(const CoreAnsx& folder, const CoreAnsx& name)
-{
-    return namesIn(folder.str()).contains(fileKey(name));
-}
-
-double FileFinder::changedAt(const CoreAnsx& path)
+FileStamp FileFinder::stampOf(const CoreAnsx& path)
 {
     struct stat about {};
-    if (::stat(path.c_str(), &about) != 0 && ::stat(existingPath(path).c_str(), &about) != 0)
-        return 0;
-    return static_cast<double>(about.st_mtim.tv_sec) + about.st_mtim.tv_nsec * 1e-9;
+    const std::string found = listed(path);
+    if (found.empty() || ::stat(found.c_str(), &about) != 0)
+        return {};
+    return {about.st_mtim.tv_sec * 1'000'000'000 + about.st_mtim.tv_nsec, about.st_size};
 }
 
 bool FileFinder::replaceFile(const CoreAnsx& path, std::string_view content)
 {
-    const fs::path target = existingPath(path);
+    const std::string target = existingPath(path);
     if (!replaceFoundFile(target, content, false))
         return false;
-    const auto place = folders.find(target.parent_path().string() + "/");
+    const auto [folder, name] = parted(target);
+    const auto place = folders.find(folder);
     if (place != folders.end())
-        place->second.try_emplace(fileKey(target.filename().string()), target.filename());
+        place->second.names.try_emplace(fileKey(name), name);
     return true;
 }

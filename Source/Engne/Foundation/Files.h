@@ -50,20 +50,34 @@ private:
     int file;
 };
 
-// The resolver for one piece of work with many files of a few folders: it reads a folder once, when a name
-// isn't found as it stands. Names that come later it knows only when it wrote them itself.
+// What a file was like. Another time or size tells that it was changed since; none of both, that there is
+// none.
+struct FileStamp {
+    long changedAt = 0;    // in nanoseconds
+    long size = 0;
+
+    bool operator==(const FileStamp&) const = default;
+    explicit operator bool() const { return changedAt != 0; }
+};
+
+// The resolver for one piece of work with many files of a few folders: it reads a folder once. Names that
+// come later it knows only when it wrote them itself.
 class FileFinder {
 public:
     std::string existingPath(const CoreAnsx& path);
-    double changedAt(const CoreAnsx& path);                      // in seconds; 0 without a file
-    bool lists(const CoreAnsx& folder, const CoreAnsx& name);    // the quick way to ask for most of its names
+    std::string
+    listed(const CoreAnsx& path);               // as it stands on disk; empty when its folder doesn't list it
+    FileStamp stampOf(const CoreAnsx& path);    // of a file that is listed
     // For what can be made again: it doesn't wait for the disk.
     bool replaceFile(const CoreAnsx& path, std::string_view content);
 
 private:
-    // As they stand on disk, by their keys.
-    using Names = std::unordered_map<std::string, std::string>;
-    const Names& namesIn(const std::string& folder);
+    struct Folder {
+        std::string path;
+        std::unordered_map<std::string, std::string> names;    // as they stand on disk, by their keys
+        bool alike = false;                                    // some differ in letter case only
+    };
+    const Folder& read(const std::string& folder);
 
-    std::unordered_map<std::string, Names> folders;
+    std::unordered_map<std::string, Folder> folders;
 };

@@ -1,8 +1,11 @@
 #include "CacheForms.h"
 
 #include "CoreButl.h"
+#include "CoreHutl.h"
 
 #include <algorithm>
+#include <charconv>
+#include <set>
 
 namespace {
 
@@ -75,6 +78,70 @@ CoreMelc programOf(Texts texts)
 
 }
 
+// The index: the texts of an entry, then time and size of its file
+
+namespace {
+
+constexpr char fieldEnd = '\x1f';
+constexpr char entryEnd = '\x1e';
+constexpr std::string_view version = "1\x1e";
+
+// What lies before the next end; nothing when there is none.
+std::optional<std::string_view> take(std::string_view& text, char end)
+{
+    const size_t size = text.find(end);
+    if (size == text.npos)
+        return {};
+    const std::string_view taken = text.substr(0, size);
+    text.remove_prefix(size + 1);
+    return taken;
+}
+
+std::optional<CoreMelc> indexed(std::string_view entry)
+{
+    Texts texts;
+    for (CoreAnsx& text : texts) {
+        const auto field = take(entry, fieldEnd);
+        if (!field)
+            return {};
+        text = *field;
+    }
+    CoreMelc program = programOf(std::move(texts));
+    for (long* number : {&program.source.changedAt, &program.source.size}) {
+        const std::string_view field = take(entry, fieldEnd).value_or("");
+        if (std::from_chars(field.data(), field.data() + field.size(), *number).ec != std::errc())
+            return {};
+    }
+    return program;
+}
+
+}
+
+std::vector<CoreMelc> readCacheIndex(const CoreAnsx& path)
+{
+    const std::string content = readFile(path).value_or("");
+    std::vector<CoreMelc> programs;
+    if (content.starts_with(version))
+        for (std::string_view rest = std::string_view(content).substr(version.size());
+             const auto entry = take(rest, entryEnd);)
+            if (auto program = indexed(*entry))
+                programs.push_back(std::move(*program));
+    return programs;
+}
+
+bool writeCacheIndex(const CoreAnsx& path, const std::vector<const CoreMelc*>& programs)
+{
+    std::string content(version);
+    for (const CoreMelc* program : programs) {
+        for (const CoreAnsx& text : textsOf(*program))
+            content += text.str() + fieldEnd;
+        for (const long number : {program->source.changedAt, program->source.size})
+            content += std::to_string(number) + fieldEnd;
+        content += entryEnd;
+    }
+    return FileFinder().replaceFile(path, content);
+}
+
 // XML
 
 CoreAnsx XmlCache::written(const CoreMelc& program) const
@@ -93,37 +160,15 @@ CoreAnsx XmlCache::fileContent(const CoreAnsx& entry) const
     return CoreButl::sCxmlheader + entry + "\n";
 }
 
-CoreMelc XmlCache::programOf(const CoreNode& cacheElement)
+void XmlCache::saveSecondLevel()
 {
-    Texts texts;
-    for (const auto& [tag, column, always] : elements)
-        texts[column] = cacheElement.getls(tag);
-    if (texts[category1] == "")
-        texts[category2] = "";
-    texts[packed] = texts[packed].ToInt() != 0 ? "1" : "0";
-    return ::programOf(std::move(texts));
-}
-
-std::optional<CoreMelc> XmlCache::parsed(const CoreAnsx& entry) const
-{
-    CoreXml_ document;
-    try {
-        const CoreNode* root = document.getfc(entry);
-        const CoreNode* element = root ? root->getcd("CACHE") : nullptr;
-        return element ? std::optional(programOf(*element)) : std::nullopt;
-    } catch (const CoreAnsx&) {
-        return {};
-    }
-}
-
-void XmlCache::writeSecondLevel()
-{
-    if (!secondLevelRead || !setup.secondLevel || !changed)
+    const CoreAnsx file = folder + "~2ndlevel.xml";
+    if (!hasScanned() || !setup.secondLevel || CoreHutl::getst(file) >= CoreHutl::getst(indexFile()))
         return;
     CoreAnsx all = "<CACHE2NDLEVEL>";
-    for (const auto& [key, program] : entries)
-        all += written(program);
-    changed = !CoreButl::setas(folder + secondLevelFile, all + "</CACHE2NDLEVEL>");
+    for (const auto& [name, program] : byName())
+        all += written(*program);
+    FileFinder().replaceFile(file, all + "</CACHE2NDLEVEL>\n");
 }
 
 // Rows
@@ -141,49 +186,39 @@ CoreAnsx RowCache::written(const CoreMelc& program) const
     return row.settc();
 }
 
-std::optional<CoreMelc> RowCache::parsed(const CoreAnsx& entry) const
-{
-    CoreCsvb row('\t');
-    if (!row.getfc(entry))
-        return {};
-    Texts texts;
-    for (int column = 0; column < static_cast<int>(texts.size()); ++column)
-        texts[column] = row.get__(column);
-    return programOf(texts);
-}
-
-void RowCache::readLog()
+void RowCache::tidyLog()
 {
     if (!setup.secondLevel)
         return;
+    const auto programs = byName();
+    std::set<CoreAnsx> logged;
     int outdated = 0;
     CoreCsvb row('\b');
     log->getff(logFile(), false);
     while (log->pop__(row))
-        if (const auto program = parsed(row.get__(1)))
-            outdated += !entries.insert_or_assign(row.get__(0), *program).second;
-
-    if (outdated <= setup.compactionThreshold)
+        outdated += !logged.insert(row.get__(0)).second;
+    if (outdated <= setup.compactionThreshold && logged.size() >= programs.size())
         return;
+
     log = emptyLog();
-    for (const auto& [key, program] : entries)
-        if (key != "")
-            push(key, program);
+    for (const auto& [name, program] : programs)
+        if (name != "")
+            push(*program);
     log->settf(logFile());
 }
 
-void RowCache::push(const CoreAnsx& key, const CoreMelc& program)
+void RowCache::push(const CoreMelc& program)
 {
     CoreCsvb row('\b');
-    row.set__(0, key);
+    row.set__(0, cacheName(program));
     row.set__(1, written(program));
     log->push_(row);
 }
 
-void RowCache::added(const CoreAnsx& key, const CoreMelc& program)
+void RowCache::added(const CoreMelc& program)
 {
     if (!setup.secondLevel)
         return;
-    push(key, program);
+    push(program);
     log->settf(logFile());
 }

@@ -2,6 +2,7 @@
 
 #include "CoreSptr.h"
 #include "CoreXml_.h"
+#include "Files.h"
 
 #include <array>
 
@@ -24,6 +25,7 @@ struct CoreMelc {
     CoreAnsx patch = "0";
     CoreAnsx alternativeFile = "0";    // a program file name with "$RATEKHZ" in it
     CoreAnsx veltaFile;                // the archive or descriptor that it came from
+    FileStamp source;                  // of the file that it was read from; none when it came from elsewhere
     CoreSptr<const CoreXml_> document;
 
     bool pending() const { return valid && !document; }    // to be read when somebody asks for the document

@@ -50,14 +50,16 @@ public:
     int getpr();                                        // the slot that a setup marked `LOAD`, or -1
 
     // A forced scan lists the programs in the folders that no slot holds, and writes that as a setup file.
-    void scanp(bool force);    // in any case it reads the cache's one file
-    void init2();              // reads that file when it holds rows, at the start
-    bool isc2l();              // has a scan read it?
+    void scanp(bool force);
+    void init2();    // at the start: tidies the cache's log
+    bool isc2l();    // has there been a scan, forced or not?
 
     // The document of a program as text, "0" without one
     CoreAnsx getvl(int slot, bool dropCache);
-    void setvl(int slot, const CoreAnsx& text, bool refreshCache);    // also fills a free slot
-    void fix_l(int slot, bool keepVectorSubPath);                     // reads the program file again
+    // Also fills a free slot. The cache tells of the program's file, not of this, and may be told to forget
+    // that.
+    void setvl(int slot, const CoreAnsx& text, bool keepCache);
+    void fix_l(int slot, bool keepVectorSubPath);    // reads the program file again
 
     // What a program is
     CoreAnsx getnm(int slot);

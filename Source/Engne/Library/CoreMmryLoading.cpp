@@ -74,7 +74,7 @@ bool CoreMmry::loadSetup(const CoreAnsx& setupFile, const CoreAnsx& text, std::o
             CoreLog_::loger(entry.file, 3);    // and the next program gets the slot
     }
     if (cache)
-        cache->writeSecondLevel();
+        cache->save();
     return true;
 }
 
@@ -132,7 +132,7 @@ void CoreMmry::loadAgain(CoreMelc& slot, const CoreAnsx& vectorSubPath)
     ReadingSession session;
     load(slot, {slot.programFile, vectorSubPath, slot.patch}, false, session);
     if (cache)
-        cache->writeSecondLevel();
+        cache->save();
 }
 
 bool CoreMmry::saves(const CoreAnsx& setupFile, int bank)
@@ -159,27 +159,26 @@ void CoreMmry::init2()
 {
     std::lock_guard hold(lock);
     if (cache)
-        cache->readLog();
+        cache->tidyLog();
 }
 
 bool CoreMmry::isc2l()
 {
     std::lock_guard hold(lock);
-    return cache && cache->hasReadSecondLevel();
+    return cache && cache->hasScanned();
 }
 
 void CoreMmry::scanp(bool force)
 {
     std::lock_guard hold(lock);
     if (cache)
-        cache->readSecondLevel();
+        cache->scanned();
     if (!force || overArchive)
         return;
 
-    std::set<CoreAnsx> knownNames;
-    slots.forEachProgram([&](int, const CoreMelc& program) {
-        knownNames.insert(programName(program.programFile).UpperCase());
-    });
+    std::set<std::string> knownNames;
+    slots.forEachProgram(
+        [&](int, const CoreMelc& program) { knownNames.insert(fileKey(programName(program.programFile))); });
     SetupDocument document;
     int sequence = 0;
     for (const ProgramEntry& program : scanPrograms(setup, knownNames))
@@ -205,7 +204,7 @@ CoreAnsx CoreMmry::getvl(int slot, bool dropCache)
     return program->document ? program->document->settc() : "0";
 }
 
-void CoreMmry::setvl(int slot, const CoreAnsx& text, bool refreshCache)
+void CoreMmry::setvl(int slot, const CoreAnsx& text, bool keepCache)
 {
     auto document = std::make_shared<CoreXml_>();
     document->getfc(text);
@@ -216,13 +215,8 @@ void CoreMmry::setvl(int slot, const CoreAnsx& text, bool refreshCache)
     program->valid = true;
     program->lazy = false;
     program->document = std::move(document);
-    if (!cache)
-        return;
-    FileFinder finder;
-    if (refreshCache) {
-        cache->keep(*program, finder);
-        cache->writeSecondLevel();
-    } else {
+    if (cache && !keepCache) {
+        FileFinder finder;
         cache->forget(*program, finder);
     }
 }

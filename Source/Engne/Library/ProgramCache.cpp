@@ -3,24 +3,26 @@
 #include "CacheForms.h"
 #include "CoreButl.h"
 #include "CoreXutl.h"
+#include "ProgramPlace.h"
 
 namespace {
 
-CoreAnsx keyOf(const CoreAnsx& programName)
+std::string keyOf(const CoreAnsx& file, const CoreAnsx& item)
 {
-    return programName.UpperCase().Trim();
+    return fileKey(file + "|" + item);
 }
 
-// Programs of one name in several folders or archives share an entry.
-bool isFor(const ProgramEntry& asked, const CoreMelc& known)
+std::string keyOf(const CoreMelc& program)
 {
-    const bool anyExtension = programExtension(asked.file) == "";
-    const CoreAnsx file = anyExtension ? withoutProgramExtension(known.programFile) : known.programFile;
-    return sameName(asked.file, file) &&
-           (known.veltaFile == "" ||
-            sameName(CoreButl::getfn(known.veltaFile, false), archiveOf(asked.vectorSubPath)));
+    return program.veltaFile == "" ? keyOf(program.cachedFile, "")
+                                   : keyOf(program.veltaFile, program.cachedFile);
 }
 
+}
+
+CoreAnsx cacheName(const CoreMelc& program)
+{
+    return programName(program.programFile).UpperCase().Trim();
 }
 
 std::unique_ptr<ProgramCache> ProgramCache::make(const LibrarySetup& setup)
@@ -33,82 +35,86 @@ std::unique_ptr<ProgramCache> ProgramCache::make(const LibrarySetup& setup)
     return std::make_unique<XmlCache>(setup);
 }
 
-CoreAnsx ProgramCache::entryFile(const CoreAnsx& programName) const
+CoreAnsx ProgramCache::entryFile(const CoreAnsx& programFile) const
 {
-    return folder + programName + extension();
+    return folder + programName(programFile) + extension();
 }
 
-std::optional<CoreMelc> ProgramCache::find(const ProgramEntry& asked, FileFinder& finder) const
+// Libraries in one folder may cut categories or not.
+CoreAnsx ProgramCache::indexFile() const
 {
-    const CoreAnsx name = programName(asked.file);
-    if (!finder.lists(folder, name + extension()))
-        return {};
+    return folder + (setup.wholeCategories ? "~index-whole" : "~index");
+}
 
-    std::optional<CoreMelc> program;
-    if (const auto known = entries.find(keyOf(name)); known != entries.end()) {
-        program = known->second;
-    } else {
-        const CoreAnsx path = entryFile(name);
-        program = parsed(CoreButl::getas(finder.existingPath(path)));
-        const double programTime =
-            program ? finder.changedAt(program->veltaFile == "" ? program->cachedFile : program->veltaFile)
-                    : 0;
-        if (programTime == 0 || programTime >= finder.changedAt(path))
-            return {};
+ProgramCache::Entries& ProgramCache::entries()
+{
+    if (!known) {
+        known.emplace();
+        for (CoreMelc& program : readCacheIndex(indexFile())) {
+            const std::string key = keyOf(program);
+            known->insert_or_assign(key, std::move(program));
+        }
     }
-    if (!isFor(asked, *program))
+    return *known;
+}
+
+std::optional<CoreMelc> ProgramCache::find(const ProgramEntry& asked, FileFinder& finder)
+{
+    const CoreAnsx programFile = fullFileName(setup, asked.file, false, finder);
+    const ProgramPlace place = placeOf(setup, programFile, asked.vectorSubPath, finder);
+    const auto found = entries().find(keyOf(place.file, place.item));
+    if (found == entries().end() || finder.listed(entryFile(programFile)) == "" ||
+        finder.stampOf(place.file) != found->second.source)
         return {};
 
-    program->valid = true;
-    program->vectorSubPath = asked.vectorSubPath;
-    program->patch = asked.patch;
-    program->vendor = "";    // known once the program itself is read
-    if (!setup.wholeCategories)
-        for (CoreAnsx& category : program->categories)
-            category = setup.category(category);
+    CoreMelc program = found->second;
+    program.valid = true;
+    program.programFile = programFile;
+    program.cachedFile = place.item == "" ? place.file : place.item;
+    program.vectorSubPath = asked.vectorSubPath;
+    program.patch = asked.patch;
+    program.vendor = "";    // known once the program itself is read
     return program;
 }
 
 void ProgramCache::keep(const CoreMelc& program, FileFinder& finder)
 {
-    const CoreAnsx name = programName(program.programFile);
-    const CoreAnsx entry = written(program);
-    finder.replaceFile(entryFile(name), fileContent(entry));
-    if (const auto known = parsed(entry)) {    // so that memory tells what the file would
-        const CoreAnsx key = keyOf(name);
-        entries[key] = *known;
-        changed = true;
-        added(key, *known);
-    }
+    if (!program.source)
+        return;
+    CoreMelc& entry = entries()[keyOf(program)];
+    const CoreAnsx file = entryFile(program.programFile);
+    if (entry.source == program.source && finder.listed(file) != "")
+        return;
+    entry = program;
+    entry.document.reset();
+    entry.vectorFile = entry.alternativeFile = "0";
+    finder.replaceFile(file, fileContent(written(entry)));
+    added(entry);
+    changed = true;
 }
 
 void ProgramCache::forget(const CoreMelc& program, FileFinder& finder)
 {
-    const CoreAnsx name = programName(program.programFile);
-    const CoreAnsx path = entryFile(name);
-    if (finder.changedAt(path) > 0)
-        CoreXutl::delfl(finder.existingPath(path));
-    changed |= entries.erase(keyOf(name)) > 0;
+    if (program.programFile != "")
+        CoreXutl::delfl(finder.existingPath(entryFile(program.programFile)));
+    changed |= entries().erase(keyOf(program)) > 0;
 }
 
-void ProgramCache::readSecondLevel()
+std::map<CoreAnsx, const CoreMelc*> ProgramCache::byName()
 {
-    secondLevelRead = true;
-    CoreXml_ document;
-    try {
-        document.getff(folder + XmlCache::secondLevelFile);
-    } catch (const CoreAnsx&) {
-        return;    // the entry files still know everything
+    std::map<CoreAnsx, const CoreMelc*> programs;
+    for (const auto& [key, program] : entries())
+        programs[cacheName(program)] = &program;
+    return programs;
+}
+
+void ProgramCache::save()
+{
+    if (changed) {
+        std::vector<const CoreMelc*> programs;
+        for (const auto& [key, program] : entries())
+            programs.push_back(&program);
+        changed = !writeCacheIndex(indexFile(), programs);
     }
-    const CoreNode* all = document.getrt() ? document.getrt()->getcd("CACHE2NDLEVEL") : nullptr;
-    if (!all)
-        return;
-    for (const CoreNode& element : all->getcn())
-        if (element.gettx() == "CACHE" && element.exslc("ORIGINALFILENAME")) {
-            CoreMelc program = XmlCache::programOf(element);
-            const auto [entry, isNew] =
-                entries.try_emplace(keyOf(programName(program.programFile)), std::move(program));
-            if (isNew)
-                added(entry->first, entry->second);
-        }
+    saveSecondLevel();
 }

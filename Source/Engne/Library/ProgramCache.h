@@ -1,16 +1,20 @@
 #pragma once
 
 #include "CoreMelc.h"
-#include "Files.h"
 #include "LibrarySetup.h"
 #include "ProgramEntry.h"
 
 #include <map>
 #include <memory>
+#include <unordered_map>
 
-// What programs are, kept from one start to the next so that a library opens without reading them. Each
-// program has an entry file in the cache folder, named like it. The entries are also in memory, and the
-// second level keeps all of them in one file. There are two forms of these files: XML, and rows of text.
+// What programs are, kept from one start to the next so that a library opens without reading them.
+//
+// One file, the index, holds every entry, with time and size of the file that it was made from. A program is
+// looked for in its folder first: an entry counts only for the very file that would be read now. The other
+// files in the cache folder tell the same to others: one for each program, named like it, and the second
+// level, which is one for all. There are two forms of these: XML, and rows of text. Whoever removes a
+// program's file has it read again.
 class ProgramCache {
 public:
     explicit ProgramCache(const LibrarySetup& setup)
@@ -20,32 +24,40 @@ public:
     static std::unique_ptr<ProgramCache> make(const LibrarySetup& setup);    // and its folder
     virtual ~ProgramCache() = default;
 
-    // What it knows of the program that is asked for, with that entry's own patch and vector sub-path. An
-    // entry counts only while its file is there, and one from a file only when the program is older.
-    std::optional<CoreMelc> find(const ProgramEntry& asked, FileFinder& finder) const;
-    void keep(const CoreMelc& program, FileFinder& finder);    // in place of what it knew of it
+    // What it knows of the program that is asked for, with that entry's own patch and vector sub-path.
+    std::optional<CoreMelc> find(const ProgramEntry& asked, FileFinder& finder);
+    void keep(const CoreMelc& program, FileFinder& finder);    // if it was read from a file
     void forget(const CoreMelc& program, FileFinder& finder);
+    void save();    // writes what changed since
 
-    // The second level. As rows it is a log that grows with the entries, and is read at the start. As XML it
-    // is read and written as a whole.
-    virtual void readLog() {}
-    virtual void writeSecondLevel() {}
-    void readSecondLevel();    // adds what the XML knows and memory doesn't
-    bool hasReadSecondLevel() const { return secondLevelRead; }
+    // The second level as rows is a log that grows with the entries. At the start it is written anew when it
+    // holds too many that are outdated.
+    virtual void tidyLog() {}
+    // As XML it is written as a whole, once a scan has been made.
+    void scanned() { hasScanned_ = true; }
+    bool hasScanned() const { return hasScanned_; }
 
 protected:
     virtual const char* extension() const = 0;
     virtual CoreAnsx written(const CoreMelc& program) const = 0;    // as an entry's text
     virtual CoreAnsx fileContent(const CoreAnsx& entry) const = 0;
-    virtual std::optional<CoreMelc> parsed(const CoreAnsx& entry) const = 0;
-    virtual void added(const CoreAnsx& /*key*/, const CoreMelc& /*program*/) {}    // to the entries
+    virtual void added(const CoreMelc& /*program*/) {}    // to the entries
+    virtual void saveSecondLevel() {}
+
+    std::map<CoreAnsx, const CoreMelc*> byName();    // in upper case
+    CoreAnsx indexFile() const;
 
     const LibrarySetup setup;
     const CoreAnsx folder;
-    std::map<CoreAnsx, CoreMelc> entries;    // by the program's name in upper case
-    bool changed = false;                    // since the second level was written
-    bool secondLevelRead = false;
 
 private:
-    CoreAnsx entryFile(const CoreAnsx& programName) const;
+    using Entries = std::unordered_map<std::string, CoreMelc>;    // by the place of its file
+    Entries& entries();    // reads the index when it is first asked for
+    CoreAnsx entryFile(const CoreAnsx& programFile) const;
+
+    std::optional<Entries> known;
+    bool changed = false;    // since the index was written
+    bool hasScanned_ = false;
 };
+
+CoreAnsx cacheName(const CoreMelc& program);    // without folder and extension, in upper case

@@ -2,6 +2,7 @@
 
 #include "CoreButl.h"
 #include "CoreLog_.h"
+#include "ProgramPlace.h"
 
 namespace {
 
@@ -36,19 +37,9 @@ struct ProgramReader::Request {
     ReadingSession& session;
     CoreMelc program;
 
-    // The path in the first data path that has such a file; empty when none has.
     CoreAnsx find(const CoreAnsx& subPath, const CoreAnsx& file) const
     {
-        const auto relative = pathBelow(subPath, file);
-        const auto exists = [&](const CoreAnsx& path) { return session.finder.changedAt(path) > 0; };
-        if (!relative)
-            return {};
-        if (exists(setup.dataPath + *relative))
-            return setup.dataPath + *relative;
-        for (const CoreAnsx& dataPath : setup.moreDataPaths)
-            if (exists(dataPath + *relative))
-                return dataPath + *relative;
-        return {};
+        return findInDataPaths(setup, subPath, file, session.finder);
     }
 
     void describe(const CoreNode& element)
@@ -68,7 +59,7 @@ std::optional<CoreMelc> ProgramReader::read(const LibrarySetup& setup, const Pro
 try {
     Request request{setup, entry, before, categoryInBrackets, session, {}};
     CoreMelc& program = request.program;
-    program.programFile = fullFileName(request);
+    program.programFile = fullFileName(setup, entry.file, overArchive, session.finder);
     program.vectorSubPath = entry.vectorSubPath;
     program.patch = entry.patch;
     program.alternativeFile = before.alternativeFile;
@@ -87,16 +78,6 @@ try {
     return {};
 }
 
-CoreAnsx ProgramReader::fullFileName(const Request& request) const
-{
-    const CoreAnsx& file = request.entry.file;
-    const CoreAnsx& folder = request.setup.programSubPath;
-    if (programExtension(file) != "" || (CoreButl::getfx(file) != "" && request.find(folder, file) != ""))
-        return file;
-    const bool packed = overArchive || request.find(folder, file + ".v2p") != "";
-    return file + (packed ? ".v2p" : ".xml");
-}
-
 bool ProgramReader::readDescriptor(Request& request) const
 {
     CoreMelc& program = request.program;
@@ -104,7 +85,7 @@ bool ProgramReader::readDescriptor(Request& request) const
     CoreAnsx path = request.find(request.setup.veltaPluginSubPath, name + ".xml");
     if (path == "" && request.setup.veltaPluginPath != "0")
         path = request.setup.veltaPluginPath + name + ".xml";
-    if (path == "" || request.session.finder.changedAt(path) == 0)
+    if (path == "" || request.session.finder.listed(path) == "")
         return false;
 
     program.plugin = true;
@@ -138,6 +119,7 @@ bool ProgramReader::readArchived(Request& request, const CoreAnsx& archivePath) 
         return false;
     if (session.archivePath != archivePath) {
         session.archive = std::make_shared<CoreFsys>(files->getpl());
+        session.archiveStamp = session.finder.stampOf(archivePath);
         session.archivePath = session.archive->loada(archivePath) ? archivePath : "";
     }
     const CoreAnsx item =
@@ -156,6 +138,8 @@ bool ProgramReader::unpack(Request& request, const CoreAnsx& path, const CoreSpt
     CoreMelc& program = request.program;
     const CoreAnsx bareName = CoreButl::getfn(path, false);
     const bool preferred = preferredFiles && preferredFiles->getit(bareName) >= 0;
+    if (!preferred)
+        program.source = source ? request.session.archiveStamp : request.session.finder.stampOf(path);
     CoreFsys packed(files->getpl());
     if (preferred ? !packed.loada(bareName, preferredFiles)
                   : !packed.loada(source ? path : request.session.finder.existingPath(path), source))
@@ -184,6 +168,7 @@ bool ProgramReader::readPlain(Request& request) const
     const CoreAnsx relative = pathBelow(request.setup.programSubPath, program.programFile).value_or("");
     program.cachedFile = request.find(request.setup.programSubPath, program.programFile);
     if (program.cachedFile != "") {
+        program.source = request.session.finder.stampOf(program.cachedFile);
         document->getff(request.session.finder.existingPath(program.cachedFile));
     } else if (overArchive && files->exstf(relative)) {
         program.cachedFile = relative;

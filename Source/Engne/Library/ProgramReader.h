@@ -10,6 +10,7 @@
 struct ReadingSession {
     FileFinder finder;
     CoreAnsx archivePath;
+    FileStamp archiveStamp;
     CoreSptr<CoreFsys> archive;
 };
 
@@ -29,7 +30,6 @@ public:
 
 private:
     struct Request;
-    CoreAnsx fullFileName(const Request& request) const;
     bool readDescriptor(Request& request) const;
     bool readPacked(Request& request) const;
     bool readArchived(Request& request, const CoreAnsx& archivePath) const;

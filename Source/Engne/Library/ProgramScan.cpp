@@ -4,6 +4,7 @@
 #include "CoreFsys.h"
 #include "CoreHutl.h"
 #include "CoreLog_.h"
+#include "Files.h"
 
 namespace {
 
@@ -51,7 +52,7 @@ void findPlugins(const CoreAnsx& folder, Found& found)
 
 }
 
-std::vector<ProgramEntry> scanPrograms(const LibrarySetup& setup, const std::set<CoreAnsx>& knownNames)
+std::vector<ProgramEntry> scanPrograms(const LibrarySetup& setup, const std::set<std::string>& knownNames)
 {
     Found found;
     const auto scan = [&](const CoreAnsx& dataPath) {
@@ -72,8 +73,7 @@ std::vector<ProgramEntry> scanPrograms(const LibrarySetup& setup, const std::set
     for (const CoreAnsx& key : found) {
         const CoreAnsx file = CoreButl::getfn(key, false);
         const CoreAnsx folder = CoreButl::getpt(key);
-        if (file != previous && file != CoreButl::sCnull &&
-            !knownNames.contains(programName(file).UpperCase()))
+        if (file != previous && file != CoreButl::sCnull && !knownNames.contains(fileKey(programName(file))))
             programs.push_back({.file = file, .vectorSubPath = folder == "" ? "0" : folder});
         previous = file;
     }
