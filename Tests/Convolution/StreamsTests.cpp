@@ -58,6 +58,7 @@ struct Player {
         call.frames = frames;
         call.responseChanged = &changed;
         call.mono = mono;
+        call.bankSlot = callOfPiece;
         kernel->process(call);
         position += frames;
     }
@@ -75,6 +76,7 @@ struct Player {
     int position = 0;
     bool changed = true;
     bool mono = false;
+    short callOfPiece = 0;
 };
 
 CoreKrn7::Made fourfold()
@@ -291,6 +293,7 @@ TEST(Streams, LinkedEnginesSumTheirOutput)
                                                  {ChainLink::middle, CoreKrn7::ls_z6},
                                                  {ChainLink::last, CoreKrn7::ls_z7}};
     std::vector<std::unique_ptr<Player>> players;
+    constexpr int callsPerPiece = 3;
     CoreSptr<void> bank;
     Samples expected(20000), sum(20000);
     for (auto& [link, make] : chain) {
@@ -298,17 +301,17 @@ TEST(Streams, LinkedEnginesSumTheirOutput)
         player.start();
         player.response[0] = reverb(20 + players.size(), 3000);
         EXPECT_EQ(player.kernel->bankKey(), players[0]->kernel->bankKey());
-        ASSERT_TRUE(player.kernel->link(link, bank, 0));
+        ASSERT_TRUE(player.kernel->link(link, bank, callsPerPiece * player.kernel->bankKey()));
         std::ranges::transform(expected, convolution(player.input[0], player.response[0]), expected.begin(),
                                std::plus());
     }
 
-    const Blocks blocks = upTo(1500);    // longer ones than the largest partition too
     CoreDnrm quiet;
-    while (players[0]->position < 20000) {
-        const int frames = std::min(blocks(), 20000 - players[0]->position);
+    for (const Blocks pieces = upTo(callsPerPiece * 1024); players[0]->position < 20000;) {
+        const int end = std::min(players[0]->position + pieces(), 20000);
         for (auto& player : players)
-            player->call(frames);
+            for (player->callOfPiece = 0; player->position < end; ++player->callOfPiece)
+                player->call(std::min(1024, end - player->position));
     }
     for (auto& player : players)
         std::ranges::transform(sum, player->output[0], sum.begin(), std::plus());

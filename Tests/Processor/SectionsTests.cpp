@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <random>
 
 namespace {
 
@@ -60,6 +61,67 @@ TEST(Sections, addUpAsTheProgramSays)
                 for (long i = settled; i < std::ssize(input) - delay; ++i)
                     ASSERT_NEAR(output[i + delay], cases[slot].expected(input[i]), 1e-9) << i;
             }
+}
+
+// Sections of all lengths need blocks of different lengths. The input is a row of clicks: their powers and
+// their responses are summed up by hand.
+TEST(Sections, areTheTextbookSumForAnyLengths)
+{
+    constexpr int frames = 40000, settled = 12000;
+    std::mt19937 chance(12);
+    const auto pick = [&](auto... values) {
+        const std::array all = {values...};
+        return all[chance() % all.size()];
+    };
+    for (int round = 0; round < 120; ++round) {
+        const int engine = pick(0, 1, 2, 3, 4, 5, 9, 10, 11, 18, 19, 20, 21, 22, 23, 24, 25, 26);
+        const int sections = pick(1, 2, 3, 4), longest = CoreCnvl::getbe(engine) ? 20000 : 400;
+        std::string program = pick("", "<SMOOTH>1</SMOOTH>", "<SMOOTH>3</SMOOTH>");
+        DataFolder data;
+        std::vector<Samples> responses;
+        for (int number = 1; number <= sections; ++number) {
+            const int length = number == 3 ? std::ssize(responses.back()) : 16 + chance() % longest;
+            Samples response(length, 1.0);    // its loudest sample comes first
+            for (int i = 1; i < length; ++i)
+                response[i] = 0.9 * std::sin(i * i * 0.7 + number) * (1 - i / double(length));
+            const std::string file = std::to_string(number) + ".wav";
+            data.wave(file, response);
+            program += DataFolder::section(number, file);
+            responses.push_back(std::move(response));
+        }
+        data.program("Any", program);
+
+        Samples input(frames), expected(frames);
+        for (int i = settled; i < frames; i += 1 + chance() % 2000) {
+            input[i] = pick(0.7, -0.4, 0.2);
+            double power = 1;
+            for (const Samples& response : responses) {
+                power *= input[i];
+                for (int tap = 0; tap < std::min<int>(response.size(), frames - i); ++tap)
+                    expected[i + tap] += power * response[tap];
+            }
+        }
+        double loudest = 0;
+        for (const double sample : expected)
+            loudest = std::max(loudest, std::abs(sample));
+
+        const std::string setup = "<HDIM>4</HDIM><OTIMED>" + std::to_string(engine) + "</OTIMED>" +
+                                  pick("", "<DSPBUFFER>512</DSPBUFFER>", "<DSPBUFFER>2048</DSPBUFFER>",
+                                       "<ZEROLATENCY>1</ZEROLATENCY><HOSTBUFFER>128</HOSTBUFFER>") +
+                                  pick("", "<PROGRAMRATE>40000</PROGRAMRATE>");
+        for (const long blockFrames : {pick(64L, 333L), pick(1024L, 9000L)}) {
+            SCOPED_TRACE(testing::Message() << round << setup << program << blockFrames);
+            LoadedProcessor processor(data, setup);
+            ASSERT_TRUE(processor.load(0));
+            processor.smpby(false, false, false);
+            const auto output = HostStream{processor, blockFrames}.play(input)[0];
+            const long delay = std::max(processor.delay(), processor.engines().offset);
+            double distance = 0;
+            for (long i = settled; i < frames - delay; ++i)
+                distance = std::max(distance, std::abs(output[i + delay] - expected[i]));
+            ASSERT_LT(distance, 1e-8 * loudest);
+        }
+    }
 }
 
 // The wet sound comes as late as the dry one, wherever its response has the sync point.

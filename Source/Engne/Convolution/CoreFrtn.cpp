@@ -17,9 +17,9 @@ CoreFrtn::CoreFrtn(const CoreSptr<CorePool>& pool, int partitionSize, int first,
     transform.init_(2 * size);
 }
 
-void CoreFrtn::prcss(const double* input, double* out, int count, ChainLink link)
+void CoreFrtn::prcss(const double* input, double* out, int count, long done)
 {
-    for (int blocksBegun = 0; count > 0;) {
+    while (count > 0) {
         const int piece = std::min(count, size - filled);
         const bool begins = filled == 0;
 
@@ -36,13 +36,14 @@ void CoreFrtn::prcss(const double* input, double* out, int count, ChainLink link
             shareProducts();
 
         if (begins)
-            beginOutput(link, blocksBegun++);
+            beginOutput(done / size);
         output.copy_(out, piece);
 
         filled %= size;
         input += piece;
         out += piece;
         count -= piece;
+        done += piece;
     }
 }
 
@@ -98,13 +99,13 @@ void CoreFrtn::finishProducts()
         responses.ustbs(std::exchange(complete.response, nullptr));
 }
 
-void CoreFrtn::beginOutput(ChainLink link, int blockOfCall)
+void CoreFrtn::beginOutput(long blockOfPiece)
 {
     CoreFrto& spectrum = line[place];
     place = (place + 1) % end;
 
-    if (bank && link != ChainLink::alone) {
-        CoreFrto& sum = (*bank)[blockOfCall];
+    if (bank) {
+        CoreFrto& sum = (*bank)[blockOfPiece];
         if (link == ChainLink::first)
             sum.clear();
         CoreFrto& from = link == ChainLink::last ? sum : spectrum;

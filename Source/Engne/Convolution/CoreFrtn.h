@@ -17,7 +17,7 @@ public:
     // once and so needs a block that comes whole; a head stream stands in for it when blocks come in pieces.
     CoreFrtn(const CoreSptr<CorePool>& pool, int partitionSize, int first, int end, char kind = 'N');
 
-    void prcss(const double* input, double* output, int count, ChainLink link) override;
+    void prcss(const double* input, double* output, int count, long done) override;
     void clear(bool responseToo) override;
 
     bool setnj() { return responses.setnj(); }    // whether it can take a new response now
@@ -26,7 +26,11 @@ public:
     void setip(const double* response, int length, CoreFrtb& partitions,
                const CoreFrtf& transform) const override;
     void setir(CoreFrtb& partitions) override;
-    void sety_(CoreFrtb* linkBank) override { bank = linkBank; }
+    void sety_(ChainLink newLink, CoreFrtb* newBank) override
+    {
+        link = newLink;
+        bank = newBank;
+    }
 
 protected:
     // Does the next open product of the last complete block; false when all are taken. Any thread may call
@@ -45,7 +49,7 @@ private:
     void multiply(int partition, const CoreFrtf& transform);
     void shareProducts();    // a part of them, as much as the incoming block has grown
     void finishProducts();
-    void beginOutput(ChainLink link, int blockOfCall);
+    void beginOutput(long blockOfPiece);
     void cut(const double* response, int length, CoreFrtb& partitions) const;
 
     const int first, end;
@@ -54,7 +58,8 @@ private:
     CoreStel incoming, complete;
     CoreFrtb line;    // the spectra of the output to come, as a ring
     CoreFrty output;
-    CoreFrtb* bank = nullptr;
+    ChainLink link = ChainLink::alone;
+    CoreFrtb* bank = nullptr;    // none when it plays alone
 
     int filled = 0;                                // samples of the incoming block
     int place = 0;                                 // in the line, of the output that begins next

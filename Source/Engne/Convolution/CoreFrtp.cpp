@@ -54,19 +54,16 @@ void CoreFrtp::cnfig(const CoreFflc& section, const Setup& setup)
             worker.setgt(*stream);
         streams.push_back(std::move(stream));
         sizes |= size;
-        longestStep = size;
     }
     streams.insert(streams.begin() + 1, std::make_unique<CoreFrtz>(section.pool, smallest));
 }
 
-void CoreFrtp::prcss(const double* input, double* output, int count)
+void CoreFrtp::prcss(const double* input, double* output, int count, long done)
 {
     worker.endir();
     std::fill_n(output, count, 0.0);
-    const ChainLink linkOfCall = count <= longestStep ? link : ChainLink::alone;
-    for (int done = 0; done < count; done += longestStep)
-        for (auto& stream : streams)
-            stream->prcss(input + done, output + done, std::min(longestStep, count - done), linkOfCall);
+    for (auto& stream : streams)
+        stream->prcss(input, output, count, done);
 }
 
 void CoreFrtp::clear(bool responseToo)
@@ -77,20 +74,20 @@ void CoreFrtp::clear(bool responseToo)
         stream->clear(responseToo);
 }
 
-CoreFrtp::Bank CoreFrtp::makeBank(const CoreSptr<CorePool>& pool) const
+CoreFrtp::Bank CoreFrtp::makeBank(const CoreSptr<CorePool>& pool, long longestPiece) const
 {
     Bank bank;
     for (auto& stream : streams)
         if (bank[stream->size].empty())
-            bank[stream->size] = makeBlocks(pool, stream->size, longestStep / stream->size);
+            bank[stream->size] = makeBlocks(
+                pool, stream->size, static_cast<int>((longestPiece + stream->size - 1) / stream->size));
     return bank;
 }
 
-void CoreFrtp::ycnfg(ChainLink newLink, Bank* bank)
+void CoreFrtp::ycnfg(ChainLink link, Bank* bank)
 {
-    link = newLink;
     for (auto& stream : streams)
-        stream->sety_(bank ? &(*bank)[stream->size] : nullptr);
+        stream->sety_(link, bank ? &(*bank)[stream->size] : nullptr);
 }
 
 std::vector<CoreAnsx> CoreFrtp::getnm() const

@@ -28,13 +28,14 @@ public:
     {
         return worker.setir(response, syncChannel, immediate);
     }
-    void prcss(const double* input, double* output, int count);    // the output is not the input
+    // The output is not the input. A piece of sound can take several calls; `done` is what came before.
+    void prcss(const double* input, double* output, int count, long done);
     void clear(bool responseToo);
 
     // Fronts of equal layout can sum their spectra in a bank, which has a row for each partition size.
     using Bank = std::map<int, CoreFrtb>;
     long layot() const { return sizes; }
-    Bank makeBank(const CoreSptr<CorePool>& pool) const;
+    Bank makeBank(const CoreSptr<CorePool>& pool, long longestPiece) const;
     void ycnfg(ChainLink link, Bank* bank);    // none: it plays alone
 
     std::vector<CoreAnsx> getnm() const;    // the streams' names
@@ -43,8 +44,6 @@ private:
     void cnfig(const CoreFflc& section, const Setup& setup);
 
     std::vector<std::unique_ptr<CoreFrts>> streams;    // by size, the head behind its partition stream
-    long sizes = 0;         // of the partitions; each is a power of two, a bit here
-    int longestStep = 0;    // the largest of them
-    ChainLink link = ChainLink::alone;
+    long sizes = 0;     // of the partitions; each is a power of two, a bit here
     CoreFrti worker;    // is destroyed first: its thread uses the streams
 };

@@ -14,7 +14,8 @@ public:
     }
     virtual ~CoreFrts() = default;
 
-    virtual void prcss(const double* input, double* output, int count, ChainLink link) = 0;
+    // `done`: what this piece of sound has brought before.
+    virtual void prcss(const double* input, double* output, int count, long done) = 0;
     virtual void clear(bool responseToo) = 0;    // forgets what it has heard
 
     // A new response, of which it takes its own stretch; null is silence.
@@ -26,9 +27,9 @@ public:
     virtual void setip(const double*, int /*length*/, CoreFrtb&, const CoreFrtf&) const {}
     virtual void setir(CoreFrtb&) {}
 
-    // The bank in which linked streams of several fronts add up their spectra: one for each block that a call
-    // can begin.
-    virtual void sety_(CoreFrtb* /*bank*/) {}
+    // The bank in which linked streams of several fronts add up their spectra: one for each block that a
+    // piece can begin.
+    virtual void sety_(ChainLink, CoreFrtb* /*bank*/) {}
 
     const CoreAnsx& getnm() const { return name; }
 

@@ -17,9 +17,9 @@ CoreFrtt::~CoreFrtt()
     WaitFor();
 }
 
-void CoreFrtt::prcss(const double* input, double* output, int count, ChainLink link)
+void CoreFrtt::prcss(const double* input, double* output, int count, long done)
 {
-    CoreFrtn::prcss(input, output, count, link);
+    CoreFrtn::prcss(input, output, count, done);
     if (hasProducts())
         productsWait.SetEvent();
 }

@@ -11,7 +11,7 @@ public:
     CoreFrtt(const CoreSptr<CorePool>& pool, int partitionSize, int first, int end, bool runThread);
     ~CoreFrtt() override;
 
-    void prcss(const double* input, double* output, int count, ChainLink link) override;
+    void prcss(const double* input, double* output, int count, long done) override;
 
 private:
     static constexpr int iCwaitprecision = 100;    // milliseconds

@@ -12,7 +12,7 @@ CoreFrtz::CoreFrtz(const CoreSptr<CorePool>& pool, int partitionSize)
     taps.init_(pool, CorePool::doubles, size, "BUFR");
 }
 
-void CoreFrtz::prcss(const double* input, double* out, int count, ChainLink)
+void CoreFrtz::prcss(const double* input, double* out, int count, long)
 {
     while (count > 0) {
         const bool wholeBlock = filled == 0 && count >= size;

@@ -12,7 +12,7 @@ public:
 
     CoreFrtz(const CoreSptr<CorePool>& pool, int partitionSize);
 
-    void prcss(const double* input, double* output, int count, ChainLink link) override;
+    void prcss(const double* input, double* output, int count, long done) override;
     void clear(bool responseToo) override;
     void setir(const double* response, int length) override;
 

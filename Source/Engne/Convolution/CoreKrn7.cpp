@@ -58,6 +58,7 @@ CoreKrn7::Made CoreKrn7::ls_zl()
 std::optional<long> CoreKrn7::init(const CoreFflc& section)
 {
     pool = section.pool;
+    step = section.step;
     for (auto& front : fronts)
         front = std::make_unique<CoreFrtp>(section, setup);
     return 0;
@@ -81,7 +82,7 @@ void CoreKrn7::process(const CoreFfxt& call)
         if (changed || responseWaits[channel])
             responseWaits[channel] =
                 !front.setir(call.response[responseChannel], responseChannel, call.immediate);
-        front.prcss(call.input[channel], call.output[channel], frames);
+        front.prcss(call.input[channel], call.output[channel], frames, call.bankSlot * step);
     }
 }
 
@@ -92,12 +93,14 @@ void CoreKrn7::clear(bool responsesToo)
         front->clear(responsesToo);
 }
 
-bool CoreKrn7::link(ChainLink link, CoreSptr<void>& shared, long)
+bool CoreKrn7::link(ChainLink link, CoreSptr<void>& shared, long size)
 {
     if (link == ChainLink::alone)
         return true;
+    const long longestPiece = size / bankKey() * step;
     if (!shared)
-        shared = CoreSptr<Bank>(new Bank{fronts[0]->makeBank(pool), fronts[1]->makeBank(pool)});
+        shared = CoreSptr<Bank>(
+            new Bank{fronts[0]->makeBank(pool, longestPiece), fronts[1]->makeBank(pool, longestPiece)});
     bank = std::static_pointer_cast<Bank>(shared);
     for (int channel : {0, 1})
         fronts[channel]->ycnfg(link, &(*bank)[channel]);

@@ -36,6 +36,7 @@ private:
 
     const CoreFrtp::Setup setup;
     CoreSptr<CorePool> pool;
+    long step = 0;
     CoreSptr<Bank> bank;
     std::unique_ptr<CoreFrtp> fronts[2];
     bool responseWaits[2] = {true, true};    // the front has yet to take it
