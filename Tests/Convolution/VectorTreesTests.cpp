@@ -308,14 +308,13 @@ TEST(VectorTrees, publishTheFadedKernelInASyncSlot)
     elements[0].vector = impulses(services, immediate({.syncSlot = 1}), {0, 0});
     CoreVctr root(services, immediate({.syncSlot = 0}), std::move(elements));
     root.chncp(length, length, length);
-    root.chnrr(0.5);
     root.setcr(1, 0);
     update(root);
     root.chnsy();
     for (const short slot : {0, 1}) {
         Samples left(length), right(length);
         services.syncSlots->get__(slot, left.data(), right.data(), length);
-        EXPECT_EQ(left, padded({slot == 0 ? 0 : 0.5, 0.5}));
+        EXPECT_EQ(left, padded({slot == 0 ? 0.0 : 1.0, 1}));
     }
 }
 

@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <numeric>
 #include <thread>
 
 namespace {
@@ -143,22 +144,36 @@ TEST(Programs, fewerSectionsSoundByThemselves)
     }
 }
 
-// At another rate a response has more samples, or fewer.
+// At another rate a response has more samples, or fewer. A single gain stays what it is.
 TEST(Programs, areAsLoudAtEveryRateOfTheirResponses)
 {
+    DataFolder data;
+    std::string all = DataFolder::section(1, "22050", "<SYNC>1</SYNC>");
     for (const int fileRate : {22050, 44100, 96000}) {
-        DataFolder data;
         Samples bump(fileRate / 50);    // lets a steady signal pass as it is
         const double width = fileRate / 100.0;
         for (int i = 0; i < width; ++i)
             bump[i] = (1 - std::cos(2 * CoreButl::dCpi * i / width)) / width;
-        data.wave("bump", bump, {}, fileRate);
-        data.program("First", DataFolder::section(1, "bump"));
-        data.program("Second", DataFolder::section(1, "bump") + "<RAWMODE>1</RAWMODE>");
-        LoadedProcessor processor(data, "<RATECONVERSION>9000000</RATECONVERSION><LTIMED>50000</LTIMED>");
-        ASSERT_TRUE(processor.load(1));
+        const std::string name = std::to_string(fileRate);
+        data.wave(name, bump, {}, fileRate);
+        data.program(name, DataFolder::section(1, name) + "<RAWMODE>1</RAWMODE>");
+        if (fileRate > 22050)
+            all.insert(all.find("</VECTOR>"), "<ELEMENT><FILENAME>" + name + "</FILENAME></ELEMENT>");
+    }
+    data.wave("gain", {0.5}, {}, 96000);
+    data.program("all", all + DataFolder::section(2, "gain") + "<RAWMODE>1</RAWMODE>");
+
+    for (const auto& [slot, expected] : {std::pair(0, 0.5), {1, 0.5}, {2, 0.5}, {3, 3 * 0.5 + 0.5 * 0.25}}) {
+        LoadedProcessor processor(
+            data, "<HDIM>2</HDIM><RATECONVERSION>9000000</RATECONVERSION><LTIMED>50000</LTIMED>");
+        ASSERT_TRUE(processor.load(slot));
         processor.smpby(false, false, false);
-        EXPECT_NEAR(HostStream{processor}.play(Samples(20000, 0.5))[0].back(), 0.5, 0.001) << fileRate;
+        EXPECT_NEAR(HostStream{processor}.play(Samples(20000, 0.5))[0].back(), expected, 0.001) << slot;
+        if (slot < 3)
+            continue;
+        Samples left(2000), right(2000);
+        processor.syncSlots().get__(1, left.data(), right.data(), 2000);
+        EXPECT_NEAR(std::accumulate(left.begin(), left.end(), 0.0), 3, 0.01);
     }
 }
 

@@ -88,29 +88,31 @@ TEST(Loading, convertsTheRateOfWhatIsNeitherLongNorAMarker)
 {
     ProgramFolder files;
     const struct {
-        int length;
+        int length, from;
         bool fileRate;
         const char* keys;
         long limit;
         int rate;
         bool marker;
     } cases[] = {
-        {3000, false, "", 9'000'000, 44100, false},
-        {3000, false, "", 136'000, 22050, false},    // shorter than what it would become
-        {3000, false, "", 137'000, 44100, false},
-        {3000, true, "", 9'000'000, 22050, false},
-        {3000, false, "<FORCEDISABLERATECONVERSION>1</FORCEDISABLERATECONVERSION>", 9'000'000, 22050, false},
-        {7, false, "", 9'000'000, 22050, true},
-        {8, false, "", 9'000'000, 44100, false},
+        {3000, 22050, false, "", 9'000'000, 44100, false},
+        {3000, 22050, false, "", 136'000, 22050, false},    // shorter than what it would become
+        {3000, 22050, false, "", 137'000, 44100, false},
+        {3000, 22050, true, "", 9'000'000, 22050, false},
+        {3000, 22050, false, "<FORCEDISABLERATECONVERSION>1</FORCEDISABLERATECONVERSION>", 9'000'000, 22050,
+         false},
+        {7, 22050, false, "", 9'000'000, 22050, true},
+        {8, 22050, false, "", 9'000'000, 44100, false},
+        {9600, 96000, false, "", 101'000, 44100, false},    // and though it has more samples
     };
-    for (const auto& [length, fileRate, keys, limit, rate, marker] : cases) {
+    for (const auto& [length, from, fileRate, keys, limit, rate, marker] : cases) {
         SCOPED_TRACE(testing::Message() << length << " " << fileRate << " " << keys << " " << limit);
-        files.wave("a.wav", click(length, 0), {}, 22050);
+        files.wave("a.wav", click(length, 0), {}, from);
         files.program.setup.rateConversionLimit = limit;
         ASSERT_TRUE(files.load(CoreAnsx(keys) + oneFile, {.fileRate = fileRate}));
-        EXPECT_EQ(files.program.streamed.fileRate, 22050);
+        EXPECT_EQ(files.program.streamed.fileRate, from);
         EXPECT_EQ(files.program.streamed.convertedRate, rate);
-        EXPECT_EQ(files.program.sections[0].usefulLength, length * rate / 22050);
+        EXPECT_EQ(files.program.sections[0].usefulLength, length * long{rate} / from);
         EXPECT_EQ(files.program.sections[0].marker, marker);
     }
 }

@@ -159,11 +159,6 @@ void CoreVctr::chnof(long newSyncPoint)
     forAll([&](CoreVctr& node) { node.syncPoint = newSyncPoint; });
 }
 
-void CoreVctr::chnrr(double newRateRatio)
-{
-    forAll([&](CoreVctr& node) { node.rateRatio = newRateRatio; });
-}
-
 void CoreVctr::setcr(long fadeIn, long fadeOut)
 {
     const auto make = [&](CoreArpl<double>& fade, long n, bool rising) {

@@ -111,7 +111,6 @@ public:
     void chncp(long firstStage, long secondStage, long padded);    // makes room for what it mixes
     void chncd(int stage);                                         // the stage that runs
     void chnof(long syncPoint);
-    void chnrr(double rateRatio);         // from the responses' own rate to the running one
     void chnru(bool full, bool force);    // updates; when it isn't full, only the sources that nodes write
     void chnsy();                         // writes what is new into the sync slots
 
@@ -214,7 +213,6 @@ private:
 
     bool syncPending = false;
     long syncPoint = 0;
-    double rateRatio = 1;
 
     Output output;    // of the root
 };

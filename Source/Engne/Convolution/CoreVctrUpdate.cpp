@@ -146,7 +146,7 @@ void CoreVctr::chnsy()
     if (settings.syncSlot >= 0) {
         const Stereo samples = output.sets[0].size() > 0 ? Stereo(output.sets[output.set]) : Stereo(mix);
         services.syncSlots->put__(settings.syncSlot, settings.syncChannel, samples.left, samples.right,
-                                  length(), syncPoint, rateRatio, settings.syncForcePositive);
+                                  length(), syncPoint, 1, settings.syncForcePositive);
     }
     if (!leaf)
         for (const Element& element : elements)

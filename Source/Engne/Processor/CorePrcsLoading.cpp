@@ -122,11 +122,9 @@ void CorePrcs::takeResponses()
 {
     const ProgramSettings& settings = program->settings;
     const CoreProg::Streamed& read = program->streamed;
-    loaded.nativeRate = read.fileRate;
     loaded.otherFileRate = read.convertedRate != read.fileRate;
     loaded.keepsRate = settings.keepFileRate;
     loaded.needsRate = false;
-    program->setrr(road.responseLevel);
 
     convolution.programSections = program->gethc(true);
     convolution.wantedSections = program->gethc(false);

@@ -63,15 +63,14 @@ void CorePrcs::changeRate(int newRate)
 void CorePrcs::setdr()
 {
     loaded.needsRate = setup.dynamicRateConversion && loaded.slot != 0 && !loaded.keepsRate &&
-                       rate != loaded.nativeRate && rate != loaded.rateAtLoad && DataRtcv::isspp(rate);
+                       rate != loaded.rateAtLoad && DataRtcv::isspp(rate);
 }
 
 // The responses are read anew, from the slot as it was at boot if that still holds the same program.
 void CorePrcs::dynrc(int newRate)
 {
     const int slot = loaded.slot;
-    if (broken || slot == 0 || newRate == loaded.rateAtLoad || newRate == loaded.nativeRate ||
-        !DataRtcv::isspp(newRate))
+    if (broken || slot == 0 || newRate == loaded.rateAtLoad || !DataRtcv::isspp(newRate))
         return;
 
     const bool sounds = !bypassed;

@@ -57,7 +57,6 @@ struct LoadedProgram {
 
     bool ownRate = false;    // it sets its own program rate
     int rateAtLoad = 0;
-    int nativeRate = -1;           // of its responses
     bool keepsRate = false;        // it must not be converted
     bool needsRate = false;        // it has to be converted to the processor's rate
     bool otherFileRate = false;    // its responses are read at another rate than their own

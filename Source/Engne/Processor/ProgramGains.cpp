@@ -25,9 +25,6 @@ void ProgramRoad::settle(CoreProg& program)
     disabled = settings.disabled;
     for (const int channel : {0, 1})
         gains[channel] = program.aBlock.present ? program.aBlock.table->getat(channel) : nullptr;
-    const CoreProg::Streamed& read = program.streamed;
-    responseLevel =
-        program.aBlock.present || read.convertedRate < 1 ? 1 : double(read.fileRate) / read.convertedRate;
 
     inputTrim = program.hasti();
     outputTrim = program.hasto();
@@ -68,7 +65,7 @@ void ProgramGains::follow(CoreProg& program, const ProgramRoad& road, const Proc
         input[channel] = program.settings.gainPadIn * inputTrim;
         if (road.inputTrims)
             input[channel] *= program.getsi(channel);
-        response[channel] = program.settings.gainPadOut * road.responseLevel;
+        response[channel] = program.settings.gainPadOut;
         if (setup.invisibleTrimOut)
             continue;
         response[channel] *= outputTrim;

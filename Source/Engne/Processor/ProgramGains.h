@@ -9,7 +9,6 @@ struct ProgramRoad {
 
     bool disabled = false;          // it is silent
     const double* gains[2] = {};    // of its A block; null when it convolves
-    double responseLevel = 1;       // takes back what another rate does to the level of responses
 
     bool inputTrim = false, outputTrim = false;
     bool inputTrims = false, outputTrims = false;    // one for each channel

@@ -186,7 +186,6 @@ public:
     void setco(short section, long fadeOut);
     void setn3(short section, bool forceBlockStage);
     void setsp(short set);           // of the first section: its root mixes into that one from now on
-    void setrr(double rateRatio);    // from the responses' own rate to the running one
     bool getrz(const CoreAnsx& file, long& begin, long& end) const;    // the part of a file that is loaded
     bool setnp(CoreHloc& section, int firstStage, int secondStage);    // its lengths as near as can be
 

@@ -177,12 +177,6 @@ void CoreProg::setsp(short set)
         first->root->setcc(set);
 }
 
-void CoreProg::setrr(double ratio)
-{
-    for (short i = 0; i < sectionCount; ++i)
-        sections[i].root->chnrr(ratio);
-}
-
 bool CoreProg::getrz(const CoreAnsx& name, long& begin, long& end) const
 {
     bool found = false;

@@ -43,7 +43,7 @@ private:
         int index;
         CoreSptr<StereoBuffer> samples;
         long length = 0;
-        int rate = 0;
+        int fileRate = 0, rate = 0;    // and the one at which it was read
         bool positive = false;
         double peak = 0;
         long syncPoint = 0;
@@ -74,8 +74,7 @@ private:
     const CoreProg::Loading& how;
     CoreProg::CoreHloc& section;
 
-    int targetRate = 0;      // of the samples as they are read; 0: the file's own
-    double rateRatio = 1;    // of both
+    int targetRate = 0;    // of the samples as they are read; 0: the file's own
     std::vector<Response> responses;
 };
 
@@ -130,6 +129,7 @@ void SectionLoader::inspectFiles()
     reader.setfr(targetRate);
 
     long room = 0;    // that the longest takes
+    double time = 0;
     for (const Response& response : responses) {
         const CoreAnsx name = CoreAnsx("\"") + response.element().file + "\"";
         try {
@@ -140,7 +140,7 @@ void SectionLoader::inspectFiles()
         }
         const long length = reader.getdr(false);
         room = std::max(room, reader.getdw());
-        rateRatio = reader.getrc();
+        time = std::max(time, 1e6 * static_cast<double>(reader.getdr(true)) / reader.getrr());
         program.streamed.fileRate = reader.getrr();
         program.streamed.bytes += static_cast<double>(length * reader.getca() * long{sizeof(double)});
         note(CoreAnsx("opened ") + name + ":" + length);
@@ -150,10 +150,8 @@ void SectionLoader::inspectFiles()
     constexpr long noLimit = 9'000'000;    // microseconds
     const long limit = program.setup.rateConversionLimit;
     section.marker = program.setup.forceMarkers || room < shortestResponse;
-    if ((limit < noLimit && room > samples(limit)) || (section.marker && (index == 0 || isHybrid()))) {
+    if ((limit < noLimit && time > static_cast<double>(limit)) || section.marker)
         targetRate = 0;
-        rateRatio = 1;
-    }
 }
 
 // Several threads share the files: that is most of a load.
@@ -201,6 +199,7 @@ void SectionLoader::readFile(Response& response) const
     CoreWvfr reader(program.services.files);
     reader.setfr(targetRate);
     reader.open_(response.element().file, true);
+    response.fileRate = reader.getrr();
     response.rate = reader.getrt();
 
     // Mostly it can stay where it is read, with its sync point at the section's offset.
@@ -231,14 +230,15 @@ void SectionLoader::findSyncPoints()
     long& common = program.streamed.commonSyncPoint;
     if (index == 0 && !responses.empty())
         common = responses.front().syncPoint;
-    const long earlier = alignment.offsetSamples != 0
-                             ? CoreButl::toint(static_cast<double>(alignment.offsetSamples) * rateRatio)
-                             : samples(alignment.offset);
+    const auto earlier = [&](const Response& response) {
+        return alignment.offsetSamples != 0 ? alignment.offsetSamples * response.rate / response.fileRate
+                                            : samples(alignment.offset);
+    };
     section.usefulLength = 0;
     for (Response& response : responses) {
         if (alignment.version >= 2 && !section.marker && response.length > common)
             response.syncPoint = common;
-        response.syncPoint = std::max(response.syncPoint - earlier, 0L);
+        response.syncPoint = std::max(response.syncPoint - earlier(response), 0L);
         section.usefulLength = std::max(section.usefulLength, response.length - response.syncPoint);
     }
     note("peaks detected");
@@ -294,7 +294,8 @@ void SectionLoader::fillLeaves()
     note("vectors completed");
 }
 
-// Moves its sync point to the section's offset.
+// Moves its sync point to the section's offset. At another rate it has more samples, or fewer, and has to be
+// as loud as before.
 CoreVctr::Response SectionLoader::aligned(Response& response, long& lead) const
 {
     const CoreSptr<StereoBuffer> read = std::move(response.samples);
@@ -309,6 +310,8 @@ CoreVctr::Response SectionLoader::aligned(Response& response, long& lead) const
         const double* from = Stereo(*read)[program.settings.forceMono ? 0 : channel];
         CoreButl::movp0(lead, samples->size(), count, Stereo(*samples)[channel], from + begin);
     }
+    if (response.rate != response.fileRate)
+        CoreCnvl::adj_1(*samples, lead + count, double(response.fileRate) / response.rate);
     return {samples, response.peak, begin, begin + count};
 }
 
