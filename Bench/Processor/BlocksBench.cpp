@@ -43,7 +43,7 @@ public:
         const int piece = static_cast<int>(processing.response.size());
         for (long done = 0; done < frames; done += piece)
             section.engine->cnvlc(processing.response, processing.y, section.response, piece,
-                                  {meters[0], meters[1]}, section.sync);
+                                  {meters[0], meters[1]});
     }
 
 private:

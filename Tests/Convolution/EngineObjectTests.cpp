@@ -119,7 +119,7 @@ TEST_F(Pieces, ReadTheWindowBackwards)
 
     Samples copies[2] = {Samples(256), Samples(256)};
     const auto play = [&](bool assign, long& position, int frames) {
-        rig.cnvl.cnvsy(assign, in(), out(), kernel(), {copies[0].data(), copies[1].data()}, y(),
+        rig.cnvl.cnvsy(assign, in(), out(), kernel(), {copies[0].data(), copies[1].data()}, work(), y(),
                        window.data(), position, frames, rig.meters());
     };
     long position = 10;    // too low for a step of 64: it begins at 63

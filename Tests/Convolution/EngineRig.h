@@ -10,7 +10,7 @@ struct EngineRig {
 
     explicit EngineRig(int engine, int length, CoreCubr* bridge = nullptr, CoreVcsy* slots = nullptr,
                        SyncRange sync = {})
-        : cnvl(pool, "H1", bridge, slots, nullptr), sync(sync)
+        : cnvl(pool, "H1", bridge, slots, nullptr)
     {
         cnvl.set__(engine, block, length, padded, length, sync, hostBlock, false, false);
         cnvl.setup(&changed);
@@ -32,16 +32,15 @@ struct EngineRig {
     void play(long from, long to, int piece)
     {
         for (long at = from; at < to; at += piece)
-            cnvl.vltrr(true, Stereo{input[0].data(), input[1].data()} + at,
+            cnvl.vltry(false, true, Stereo{input[0].data(), input[1].data()} + at,
                        Stereo{output[0].data(), output[1].data()} + at, elements,
                        {work[0].data(), work[1].data()}, {y[0].data(), y[1].data()},
-                       static_cast<int>(std::min<long>(piece, to - at)), meters(), sync);
+                       static_cast<int>(std::min<long>(piece, to - at)), meters());
     }
     CoreCnvl::Meters meters() { return {processorMeter, deviceMeter}; }
 
     CoreSptr<CorePool> pool = std::make_shared<CorePool>();
     CoreCnvl cnvl;
-    SyncRange sync;
     CoreTime processorMeter, deviceMeter;
     bool changed = true;
     StereoBuffer elements{pool, padded};

@@ -99,7 +99,7 @@ TEST(Engines, GainOnlyCleansItsInput)
     EngineRig rig(17, 200);
     ASSERT_TRUE(rig.cnvl.plan_());
     double left[] = {1e-310, 0.5}, right[] = {0.5, -1e-310}, out[2][2];
-    rig.cnvl.cnvlc({left, right}, {out[0], out[1]}, rig.elements, 2, rig.meters(), {});
+    rig.cnvl.cnvlc({left, right}, {out[0], out[1]}, rig.elements, 2, rig.meters());
     EXPECT_EQ(left[0], 0.0);
     EXPECT_EQ(left[1], 0.5);
     EXPECT_EQ(right[1], 0.0);
@@ -143,9 +143,6 @@ TEST(Engines, SurviveSyncRangesOfAnySize)
     for (auto [begin, end] : ranges) {
         EngineRig rig(11, 500, nullptr, &slots, {begin, end});
         ASSERT_TRUE(rig.cnvl.plan_());
-        rig.play(0, 4096, EngineRig::block);
-        rig.sync = {0, 31};    // more than it was planned for
-        rig.changed = true;
         rig.play(0, 4096, EngineRig::block);
     }
 }

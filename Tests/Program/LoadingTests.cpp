@@ -41,9 +41,9 @@ TEST(Loading, aProgramOfOneResponseConvolves)
     in[0] = 1;
     in[10] = 2;
     CoreTime meters[2];
-    engine.vltrr(true, {in.data(), in.data()}, {out[0].data(), out[1].data()}, root.getlc(),
+    engine.vltry(false, true, {in.data(), in.data()}, {out[0].data(), out[1].data()}, root.getlc(),
                  {work[0].data(), work[1].data()}, {work[2].data(), work[3].data()}, 64,
-                 {meters[0], meters[1]}, {});
+                 {meters[0], meters[1]});
     for (int i = 0; i < 4; ++i) {
         EXPECT_NEAR(out[0][i], left[i], 1e-12);
         EXPECT_NEAR(out[1][i], right[i], 1e-12);

@@ -82,18 +82,17 @@ public:
         CoreTime& processor;
         CoreTime& device;
     };
-    void cnvlc(Stereo in, Stereo out, Stereo response, int frames, Meters meters, SyncRange sync);
+    void cnvlc(Stereo in, Stereo out, Stereo response, int frames, Meters meters);
 
     // One term of a power series: section k convolves the input's power k + 1 and adds it to the output.
-    void vltrr(bool first, Stereo in, Stereo out, Stereo response, Stereo work, Stereo y, int frames,
-               Meters meters, SyncRange sync);
-    // The same without sync slots; `restart` begins again with the input itself.
+    // `restart` begins again with the input itself.
     void vltry(bool restart, bool first, Stereo in, Stereo out, Stereo response, Stereo work, Stereo y,
                int frames, Meters meters);
 
-    // Through a window that is read backwards from its position. The outgoing kernel assigns and copies the
-    // input; then the incoming one adds and moves the position.
-    void cnvsy(bool assign, Stereo in, Stereo out, Stereo response, Stereo inputCopy, Stereo y,
+    // What the kernel hears goes through a window, which is read backwards from its position: what it heard
+    // before, it plays to the end. The outgoing kernel assigns and copies the input; then the incoming one
+    // adds and moves the position.
+    void cnvsy(bool assign, Stereo in, Stereo out, Stereo response, Stereo inputCopy, Stereo faded, Stereo y,
                const double* window, long& windowPosition, int frames, Meters meters);
 
     // The elements: responses of n samples, the same for every engine. Whatever changes one turns its
@@ -114,9 +113,7 @@ public:
                       Inputs inputs);
 
 private:
-    void run(Stereo in, Stereo y, Stereo response, int frames, Meters meters, SyncRange sync);
-    void powerTerm(bool restart, bool first, Stereo in, Stereo out, Stereo response, Stereo work, Stereo y,
-                   int frames, Meters meters, SyncRange sync);
+    void run(Stereo in, Stereo y, Stereo response, int frames, Meters meters);
     void findGpu();
 
     CoreAnsx name;

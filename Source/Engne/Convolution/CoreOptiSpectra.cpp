@@ -85,26 +85,25 @@ class SyncChain {
 public:
     void init(const CoreFflc& section)
     {
-        slots = section.syncSlots;
-        if (!slots || section.sync.empty())
+        if (!section.syncSlots || section.sync.empty())
             return;
+        slots = section.syncSlots;
+        range = section.sync;
         length = section.secondLength;
-        most = section.sync.count();
-        transform.init_(CoreButl::getp2((most + 1) * std::max(length - 1, 0L) + 1));
+        transform.init_(CoreButl::getp2((range.count() + 1) * std::max(length - 1, 0L) + 1));
         for (auto* array : {&chain, &link})
             array->init_(section.pool, CorePool::doubles, transform.size(), "CNV4");
     }
 
     // The response starts at the sum of the elements' sync offsets.
-    const double* apply(const double* response, int channel, SyncRange range)
+    const double* apply(const double* response, int channel)
     {
-        if (range.empty() || transform.size() == 0)
+        if (!slots)
             return response;
         CoreButl::movp0(transform.size(), length, chain.data(), response);
         transform.forward(chain.data());
         long offset = 0;
-        const int last = std::min<int>(range.end(), range.begin() + most - 1);
-        for (short slot = range.begin(); slot <= last; ++slot) {
+        for (short slot = range.begin(); slot <= range.end(); ++slot) {
             if (!slots->begin(slot))
                 continue;
             if (slots->get__(slot, channel, 0, length, transform.size(), link.data())) {
@@ -119,9 +118,9 @@ public:
     }
 
 private:
-    CoreVcsy* slots = nullptr;
+    CoreVcsy* slots = nullptr;    // none: the response stays as it is
+    SyncRange range;
     long length = 0;
-    int most = 0;    // slots that a call can use
     CoreFrtf transform;
     CoreArpl<double> chain, link;
 };
@@ -160,7 +159,7 @@ private:
     void loadResponses(const CoreFfxt& call) override
     {
         for (int channel = 0; channel < (call.mono ? 1 : 2); ++channel)
-            spectra.load(channel, sync.apply(call.response[channel], channel, call.sync), responseLength,
+            spectra.load(channel, sync.apply(call.response[channel], channel), responseLength,
                          partitionLength);
     }
     int responseOf(const CoreFfxt& call, int channel) const override { return call.mono ? 0 : channel; }

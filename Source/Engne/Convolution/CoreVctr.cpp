@@ -177,9 +177,10 @@ void CoreVctr::setfd(StereoBuffer& response) const
     CoreCnvl::fade1(response.size(), response, output.fadeIn.size(), output.fadeIn.data(), 0, nullptr);
 }
 
-void CoreVctr::setfd(bool takeUpAnyway)
+void CoreVctr::setfd(long slotChanges)
 {
-    output.changed[output.set] |= takeUpAnyway;
+    if (std::exchange(output.slotChanges[output.set], slotChanges) != slotChanges)
+        output.changed[output.set] = true;
     if (std::exchange(output.upToDate[output.set], true))
         return;
     const Stereo from = mix, to = output.sets[output.set];

@@ -112,13 +112,14 @@ public:
     void chncd(int stage);                                         // the stage that runs
     void chnof(long syncPoint);
     void chnru(bool full, bool force);    // updates; when it isn't full, only the sources that nodes write
-    void chnsy();                         // writes what is new into the sync slots
+    void chnsy();                         // writes into the sync slots what they don't hold yet
 
     // What the engine reads. There can be two sets: while one still sounds, the next is written to the other.
     void setcr(long fadeIn, long fadeOut);
     void setfd(StereoBuffer& response) const;    // fades in a response that is being loaded
-    // After an update: the current set becomes the faded mix, for the engine to take up if that is new.
-    void setfd(bool takeUpAnyway = false);
+    // After an update: the current set becomes the faded mix, for the engine to take up if that is new, or if
+    // the number is: the changes of the slots that the engine reads.
+    void setfd(long slotChanges = 0);
     void setsc();           // makes the second set
     void setcc(int set);    // the current one from now on
     Stereo getlc(int set = 0) const { return output.sets[set]; }
@@ -169,6 +170,7 @@ private:
         StereoBuffer sets[2];
         bool upToDate[2] = {};    // holds the last mix, with the fades as they are
         bool changed[2] = {};
+        long slotChanges[2] = {};
         bool heldBack = false;    // a change that no engine may know of yet
         int set = 0;
         CoreArpl<double> fadeIn, fadeOut;
@@ -211,7 +213,8 @@ private:
     double oldShare = 1;                       // what an unchanged mix still holds of those before
     bool settled = false;
 
-    bool syncPending = false;
+    bool syncPending = false;           // it has mixed anew
+    std::optional<long> syncWritten;    // the changes of its sync slot when it wrote there
     long syncPoint = 0;
 
     Output output;    // of the root

@@ -27,7 +27,6 @@ void CoreVctr::chnup(bool mixes, bool force)
         follow(value.getvl());
     if (mixes)
         mixElements();
-    syncPending = services.syncSlots != nullptr;
 }
 
 void CoreVctr::follow(double newValue)
@@ -100,6 +99,7 @@ void CoreVctr::mixElements()
     CoreCnvl::vmix1(control.source != "", control.panFactor > 0, next, count, mix,
                     {lefts.data(), rights.data(), static_cast<int>(elements.size())});
     output.upToDate[0] = output.upToDate[1] = false;
+    syncPending = true;
 }
 
 VECTORMIXSTRUCT CoreVctr::nextMix() const
@@ -141,12 +141,14 @@ bool CoreVctr::inputsSettled() const
 
 void CoreVctr::chnsy()
 {
-    if (!std::exchange(syncPending, false))
+    const short slot = settings.syncSlot, channel = settings.syncChannel;
+    CoreVcsy* const slots = services.syncSlots.get();
+    if (!slots)
         return;
-    if (settings.syncSlot >= 0) {
+    if (slot >= 0 && (std::exchange(syncPending, false) || syncWritten != slots->changes(slot, channel))) {
         const Stereo samples = output.sets[0].size() > 0 ? Stereo(output.sets[output.set]) : Stereo(mix);
-        services.syncSlots->put__(settings.syncSlot, settings.syncChannel, samples.left, samples.right,
-                                  length(), syncPoint, 1, settings.syncForcePositive);
+        syncWritten = slots->put__(slot, channel, samples.left, samples.right, length(), syncPoint, 1,
+                                   settings.syncForcePositive);
     }
     if (!leaf)
         for (const Element& element : elements)

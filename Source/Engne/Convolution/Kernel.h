@@ -69,7 +69,6 @@ struct CoreFfxt {
     bool mono = false;                  // the left response serves both channels
     bool immediate = false;             // a new response takes over at once instead of smoothly
     int tapOffset = 0;                  // the tap that the gain-only engine plays
-    SyncRange sync;                     // of this call: none while kernels are crossfaded
     short bankSlot = 0;                 // how many calls came before this one in the host's block
 };
 
@@ -90,8 +89,8 @@ public:
     virtual void clear(bool responsesToo) = 0;    // forgets the sound that is still to come
 
     // The common bank. Kernels can share one when their keys are equal; −1 is none. The first makes the bank,
-    // the others are given it, and each keeps it until it is unlinked. Its size is the key times the calls that
-    // one piece can take: a section makes all of them before the next begins. False when that failed.
+    // the others are given it, and each keeps it until it is unlinked. Its size is the key times the calls
+    // that one piece can take: a section makes all of them before the next begins. False when that failed.
     virtual long bankKey() const { return -1; }
     virtual bool link(ChainLink, CoreSptr<void>& /*bank*/, long /*size*/) { return true; }
     virtual void unlink() {}

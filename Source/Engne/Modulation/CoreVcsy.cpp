@@ -11,11 +11,11 @@ CoreVcsy::CoreVcsy(CoreSptr<CorePool> pool, short count)
         slot.samples = std::make_shared<CoreWave>(this->pool, 1, 1);    // room for a value
 }
 
-void CoreVcsy::put__(short number, short channel, const double* left, const double* right, long count,
+long CoreVcsy::put__(short number, short channel, const double* left, const double* right, long count,
                      long syncOffset, double gain, bool forcePositive)
 {
     if (!holds(number) || channel < -1 || channel > 1 || count <= 0)
-        return;
+        return 0;
     Slot& slot = slots[number];
     std::lock_guard hold(slot.lock);
 
@@ -30,15 +30,26 @@ void CoreVcsy::put__(short number, short channel, const double* left, const doub
         CoreButl::movp0(length, count, slot.samples->getwv(0), left, gain);
         CoreButl::movp0(length, count, slot.samples->getwv(1), right, gain);
         slot.ready = true;
+        slot.change();
     } else {
         CoreButl::movp0(length, count, slot.samples->getwv(channel), left, gain);
         if (grown)
             slot.arrived[1 - channel] = false;
         slot.arrived[channel] = true;
+        ++slot.changes[channel];
         slot.ready = slot.arrived[0] && slot.arrived[1];
     }
     slot.syncOffset = syncOffset;
     slot.lead = 0;
+    return changes(number, channel);
+}
+
+long CoreVcsy::changes(short number, short channel) const
+{
+    if (!holds(number))
+        return 0;
+    const auto& [left, right] = slots[number].changes;
+    return channel < 0 ? left + right : slots[number].changes[channel != 0];
 }
 
 void CoreVcsy::get__(short number, double* left, double* right, long count)
@@ -68,6 +79,7 @@ bool CoreVcsy::grow(Slot& slot, long count)
     if (slot.samples->getch() == 2 && slot.samples->getdm() >= count)
         return false;
     slot.samples = std::make_shared<CoreWave>(pool, count, 2);
+    slot.change();
     return true;
 }
 
@@ -77,8 +89,11 @@ void CoreVcsy::put__(short number, double value)
         return;
     Slot& slot = slots[number];
     std::lock_guard hold(slot.lock);
+    if (slot.ready && *slot.samples->getwv(0) == value)
+        return;
     *slot.samples->getwv(0) = value;
     slot.ready = true;
+    ++slot.changes[0];
 }
 
 double CoreVcsy::get__(short number)
@@ -134,6 +149,7 @@ void CoreVcsy::clear(short number)
     slot.ready = false;
     std::fill_n(slot.arrived, 2, false);
     slot.samples->reset();
+    slot.change();
 }
 
 void CoreVcsy::clear()

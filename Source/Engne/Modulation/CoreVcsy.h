@@ -18,8 +18,8 @@ public:
 
     // An element: `channel` -1 writes both channels, 0 or 1 that one with the LEFT samples; the slot is ready
     // when both have come. A gain of 0 copies unscaled. `forcePositive` turns the sign of an element whose
-    // sample at the sync point is negative.
-    void put__(short slot, short channel, const double* left, const double* right, long count,
+    // sample at the sync point is negative. Answers the slot's `changes`.
+    long put__(short slot, short channel, const double* left, const double* right, long count,
                long syncOffset, double gain, bool forcePositive);
     void get__(short slot, double* left, double* right, long count);
     void reserve(short slot, long count);    // while loading: the audio thread then writes without allocating
@@ -37,6 +37,10 @@ public:
     // Leads the element so that its sync point meets the start of a block; answers the number of that block.
     short setbk(short slot, long blockLength);
 
+    // Another number when a slot has changed since: in that channel, or in any of both with -1. So nobody has
+    // to write or read again what stays as it is.
+    long changes(short slot, short channel = -1) const;
+
     void clear(short slot);
     void clear();
 
@@ -48,6 +52,13 @@ private:
         long syncOffset = 0;
         long lead = 0;
         CoreSptr<CoreWave> samples;
+        std::atomic<long> changes[2] = {};    // of each channel
+
+        void change()
+        {
+            ++changes[0];
+            ++changes[1];
+        }
     };
     bool grow(Slot& slot, long count);    // to two channels of that length, when it must
     bool holds(short slot) const { return slot >= 0 && slot < getct(); }

@@ -91,6 +91,7 @@ void CorePrcs::buildRoad()
     processing.response = StereoBuffer(services.pool, setup.collectedBlock);
     processing.work = StereoBuffer(services.pool, setup.collectedBlock);
     processing.y = StereoBuffer(services.pool, setup.collectedBlock);
+    processing.faded = StereoBuffer(services.pool, setup.collectedBlock);
     meters.emplace(services.pool);
 }
 

@@ -216,7 +216,6 @@ protected:
         std::unique_ptr<CoreCnvl> engine;
         short choice = -1;    // the engine's number; -1: none
         Stereo response;      // what the program mixes for it
-        SyncRange sync;
     };
     // The part of a program's responses that an engine takes. Lengths are in samples.
     struct EnginePart {
@@ -417,6 +416,7 @@ protected:
         StereoRing feedback;      // the last piece
         StereoBuffer response;    // what the program puts out
         StereoBuffer work, y;     // of the convolution
+        StereoBuffer faded;       // the input of kernels that fade into each other
     };
 
     struct Convolution {

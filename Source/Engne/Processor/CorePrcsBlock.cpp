@@ -218,7 +218,7 @@ void CorePrcs::convolve(long at, long count)
         second.engine->vltry(true, false, in, out, second.response, work, y, frames, meters);
     } else if (swap.active()) {
         const auto fade = [&](CoreHloc& section, bool assign) {
-            section.engine->cnvsy(assign, in, out, section.response, work, y,
+            section.engine->cnvsy(assign, in, out, section.response, work, processing.faded, y,
                                   swap.window(handOver.offline, assign ? 0 : 1), swap.position, frames,
                                   meters);
         };
@@ -226,11 +226,10 @@ void CorePrcs::convolve(long at, long count)
         fade(second, false);
         addPowers();
     } else if (convolution.running == 1) {
-        sections[0].engine->cnvlc(in, out, sections[0].response, frames, meters, sections[0].sync);
+        sections[0].engine->cnvlc(in, out, sections[0].response, frames, meters);
     } else {
         for (short i = 0; i < convolution.running; ++i)
-            sections[i].engine->vltrr(i == 0, in, out, sections[i].response, work, y, frames, meters,
-                                      sections[i].sync);
+            sections[i].engine->vltry(false, i == 0, in, out, sections[i].response, work, y, frames, meters);
     }
 }
 

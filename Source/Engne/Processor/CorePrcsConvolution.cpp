@@ -65,7 +65,6 @@ bool CorePrcs::engage(short section, short number, short part, int kernelSet, Sy
     program->setot(part, engine.getbe());
 
     chosen.response = of.root->getlc(kernelSet);
-    chosen.sync = sync;
     engine.setup(of.root->getuc(kernelSet));
     engine.setms(convolution.mono);
     engine.setcs(convolution.immediate);
@@ -244,7 +243,7 @@ void CorePrcs::cnfop()
         const double start = CoreHutl::cpucd();
         for (int round = 0; round < rounds; ++round)
             engine.cnvlc(input, output, response, static_cast<int>(setup.dspBuffer),
-                         {loadMeters[0], loadMeters[1]}, {});
+                         {loadMeters[0], loadMeters[1]});
         const double time = CoreHutl::cpucd() - start;
         CoreLog_::debug(CoreAnsx("result ") + time, 0, 3);
         if (time < leastTime) {

@@ -103,8 +103,12 @@ void CoreProg::updateTrees(const Step& step)
     each([&](CoreHloc& section) { section.root->chnru(step.full, step.force); });
     if (!step.full)
         return;
-    // An engine that reads sync slots has to look for what others have written there.
-    each([](CoreHloc& section) { section.root->setfd(!section.sync.empty()); });
+    each([&](CoreHloc& section) {
+        long slotChanges = 0;
+        for (short slot = section.sync.begin(); slot >= 0 && slot <= section.sync.end(); ++slot)
+            slotChanges += services.syncSlots ? services.syncSlots->changes(slot) : 0;
+        section.root->setfd(slotChanges);
+    });
     each([](CoreHloc& section) { section.root->chnsy(); });
     if (CoreHloc* hybrid = hybridPart()) {
         hybrid->root->chnru(true, step.force);
