@@ -7,6 +7,7 @@
 #include <climits>
 #include <cmath>
 #include <complex>
+#include <limits>
 #include <numbers>
 #include <thread>
 
@@ -126,6 +127,28 @@ TEST_P(FftLibraries, TransformEverySizeLikeTheTextbook)
         EXPECT_THAT(data, Pointwise(DoubleNear(1e-14), samples));
         fft.affr_(spec);
     }
+}
+
+TEST_P(FftLibraries, HardlyErrMoreThanTheirNumbersRound)
+{
+    constexpr int order = 12, size = 1 << order;
+    RealFft* spec;
+    fft.afir_(&spec, order, 2, 2);
+    const auto samples = noise(1, size);
+    auto data = samples;
+    fft.affri(data.data(), spec, nullptr);
+    fft.affr_(spec);
+
+    double errors = 0, all = 0;
+    for (int k = 1; k < size / 2; k += 20) {
+        std::complex<long double> bin = 0;
+        for (int n = 0; n < size; ++n)
+            bin += std::polar<long double>(samples[n],
+                                           -2 * std::numbers::pi_v<long double> * (n * k % size) / size);
+        errors += double(std::norm(bin - std::complex<long double>(packedBin(data, k))));
+        all += double(std::norm(bin));
+    }
+    EXPECT_LT(std::sqrt(errors / all), 1.3 * std::numeric_limits<double>::epsilon());
 }
 
 TEST_P(FftLibraries, TransformComplexValuesToo)

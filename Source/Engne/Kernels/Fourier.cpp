@@ -14,9 +14,10 @@
 
 namespace {
 
+// The angle has to be more exact than its sine, or that is off by more than it is rounded.
 std::complex<double> root(double part, double whole)
 {
-    return std::polar(1.0, -2 * std::numbers::pi * part / whole);
+    return std::complex<double>(std::polar(1.0L, -2 * std::numbers::pi_v<long double> * part / whole));
 }
 
 struct Pass {
