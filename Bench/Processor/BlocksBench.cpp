@@ -1,5 +1,6 @@
 #include "../../Tests/Processor/ProgramRig.h"
 #include "CoreDnrm.h"
+#include "HostCalls.h"
 #include "Ratio.h"
 
 #include <cmath>
@@ -77,26 +78,50 @@ void WholeWay(benchmark::State& state)
 }
 BENCHMARK(WholeWay)->ArgsProduct({{3, 20}, {64, 512, 4096}, {0, 1}})->Iterations(20);
 
-// The longest block of a second, as a share of the time that it lasts, while kernels fade into each other at
-// every update. The best of all iterations: others use the machine, too.
-void LongestBlock(benchmark::State& state)
+// The shipped setup with stereo responses of four seconds, at each rate and block that a host may have.
+// Controls rest, or blend the responses all the time, or the sync slot that they are convolved with stays as
+// it is.
+enum Doing : int64_t { resting, moving, fading, synchronised };
+
+void HostBlocks(benchmark::State& state)
 {
-    const Room data("<SMOOTH>1</SMOOTH>");
-    OneSection processor(data, state.range(0), 0);
-    const Block host(state.range(1));
-    double best = 1e9;
-    for (auto _ : state) {
-        double longest = 0;
-        for (long done = 0; done < 44100; done += host.block.frames) {
-            const auto start = std::chrono::steady_clock::now();
-            processor.prcss(host.block);
-            const std::chrono::duration<double> time = std::chrono::steady_clock::now() - start;
-            longest = std::max(longest, time.count());
-        }
-        best = std::min(best, longest);
+    const int rate = static_cast<int>(state.range(0));
+    const Doing doing = static_cast<Doing>(state.range(2));
+    DataFolder data;
+    for (const char* name : {"near.wav", "far.wav"}) {
+        DataFolder::Samples samples(4 * rate);
+        for (size_t i = 0; i < samples.size(); ++i)
+            samples[i] =
+                std::sin(static_cast<double>(i * i) + name[0]) * std::exp(-1e-5 * static_cast<double>(i));
+        data.wave(name, samples, samples, rate);
     }
-    state.counters["share"] = best * 44100 / static_cast<double>(host.block.frames);
+    data.program("Hall", std::string(doing == fading ? "<SMOOTH>1</SMOOTH>" : "") + "<H1>" +
+                             (doing == synchronised ? "<SYNCBEGIN>1</SYNCBEGIN><SYNCEND>1</SYNCEND>" : "") +
+                             "<FORCEOT2>1</FORCEOT2><ELEMENT><VECTOR><COMMON><MINVALUE>0.0</MINVALUE>"
+                             "<MAXVALUE>1</MAXVALUE><OT2><LENGTH>4000000</LENGTH></OT2></COMMON>"
+                             "<ELEMENT><FILENAME>near.wav</FILENAME><WEIGHT>0.0</WEIGHT></ELEMENT>"
+                             "<ELEMENT><FILENAME>far.wav</FILENAME><WEIGHT>1</WEIGHT></ELEMENT></VECTOR>"
+                             "<CONTROL><SOURCE>MIX1</SOURCE></CONTROL></ELEMENT></H1>");
+    LoadedProcessor processor(data, "<DSPBUFFER>512</DSPBUFFER><LFREQD>20000000</LFREQD>"
+                                    "<RATECONVERSION>20000000</RATECONVERSION>");
+    processor.irate(rate);
+    const DataFolder::Samples click = {1};
+    processor.syncSlots().put__(1, -1, click.data(), click.data(), 1, 0, 1, false);
+    processor.load(0);
+    processor.smpby(false, false, false);
+
+    const Block host(state.range(1));
+    double position = 0;
+    reportCalls(state, host.block.frames, rate, 8192, [&] {
+        if (doing == moving || doing == fading)
+            processor.setiv(0, std::abs(std::sin(position += 0.001)), true);
+        processor.prcss(host.block);
+    });
 }
-BENCHMARK(LongestBlock)->ArgsProduct({{3, 20}, {64, 512, 4096}})->Iterations(20);
+BENCHMARK(HostBlocks)
+    ->ArgNames({"rate", "frames", "doing"})
+    ->ArgsProduct({{48000, 96000}, {32, 64, 256, 1024}, {resting, moving, fading, synchronised}})
+    ->ArgsProduct({{192000}, {64, 256, 1024}, {resting}})
+    ->Iterations(10);
 
 }

@@ -79,30 +79,18 @@ struct Player {
     short callOfPiece = 0;
 };
 
-CoreKrn7::Made fourfold()
-{
-    return std::make_unique<CoreKrn7>(
-        CoreFrtp::Setup{CoreFrti::inTheCall, true, CoreFrtp::noThread, CoreFrtp::fourfold});
-}
-
 TEST(Streams, GrowFromTheHostsBlockAlongTheResponse)
 {
     struct Case {
-        CoreFrtp::iCconfig configuration;
         long hostBlock, step, length;
         std::vector<const char*> names;
     };
     const Case cases[] = {
-        {CoreFrtp::oneSize, 128, 1024, 6000, {"00000128N", "00000128Z", "00001024T"}},
-        {CoreFrtp::doubling,
-         128,
-         1024,
-         6000,
-         {"00000128N", "00000128Z", "00000256N", "00000512N", "00001024T"}},
-        {CoreFrtp::fourfold, 128, 1000, 6000, {"00000128N", "00000128Z", "00000512N", "00001024T"}},
-        {CoreFrtp::oneSize, 16, 1024, 6000, {"00001024T", "00001024Z"}},
-        {CoreFrtp::oneSize, 1024, 20000, 96000, {"00001024N", "00001024Z", "00008192T"}},
-        {CoreFrtp::oneSize, 64, 1024, 96000, {"00000064N", "00000064Z", "00001024N", "00004096T"}},
+        {128, 1024, 6000, {"00000128N", "00000128Z", "00000512T"}},
+        {16, 1024, 6000, {"00001024T", "00001024Z"}},
+        {1024, 20000, 96000, {"00001024N", "00001024Z", "00004096N", "00008192T"}},
+        {64, 1000, 96000, {"00000064N", "00000064Z", "00000256N", "00001024N", "00004096N", "00008192T"}},
+        {512, 512, 20000, {"00000512N", "00000512Z", "00002048T"}},
     };
     for (const Case& c : cases) {
         CoreFflc section;
@@ -111,7 +99,7 @@ TEST(Streams, GrowFromTheHostsBlockAlongTheResponse)
         section.step = c.step;
         section.secondLength = c.length;
         section.zeroLatencyAllowed = true;
-        const CoreFrtp front(section, {CoreFrti::inTheCall, true, CoreFrtp::threadAtRest, c.configuration});
+        const CoreFrtp front(section, {CoreFrti::inTheCall, true, CoreFrtp::threadAtRest});
         EXPECT_THAT(front.getnm(), testing::ElementsAreArray(c.names));
     }
 }
@@ -127,8 +115,8 @@ TEST(Streams, AreTheTextbookSumForAnyBlocks)
     const Case cases[] = {
         {CoreKrn7::ls_zb, 128, 1024, upTo(1024), 6000},    // what the host does when its loop jumps
         {CoreKrn7::ls_zb, 128, 256, upTo(256), 17000},     // partitions beyond the step
-        {CoreKrn7::ls_zl, 128, 1024, upTo(1024), 6000},    // partitions that double
-        {fourfold, 64, 2048, upTo(2048), 6000},
+        {CoreKrn7::ls_zl, 64, 2048, upTo(2048), 6000},
+        {CoreKrn7::ls_zb, 32, 512, always(32), 19000},      // work that is shared out
         {CoreKrn7::ls_ba, 0, 1024, always(1024), 3000},     // without zero latency
         {CoreKrn7::ls_ba, 0, 1000, always(1000), 3000},     // a step that fits no transform
         {CoreKrn7::ls_zb, 128, 1024, always(128), 3000},    // whole blocks only

@@ -67,6 +67,9 @@ TEST(Clicks, nothingThatIsChangedMakesOne)
         {"input gain", [](CorePrcs& p) { p.setiv(8, 0.1, true); }},
         {"output gain", [](CorePrcs& p) { p.setiv(9, 0.1, true); }},
         {"both", [](CorePrcs& p) { p.setiv(8, 0.5, true), p.setiv(9, 0.5, true); }},
+        {"input pad", [](CorePrcs& p) { p.setbd(0, 0.3); }},
+        {"output pad", [](CorePrcs& p) { p.setbd(1, 0.3); }},
+        {"both pads", [](CorePrcs& p) { p.setbd(0, 1), p.setbd(1, 1); }},
         {"bypass", [](CorePrcs& p) { p.setby(true); }},
         {"program in the bypass", [](CorePrcs& p) { p.setbi(88, 2); }},
         {"no bypass", [](CorePrcs& p) { p.setby(false); }},
@@ -122,4 +125,62 @@ TEST(Clicks, controlsMayJump)
             EXPECT_LT(tone.largestStep(9777), 1.3 * Tone::steepest) << slot << " " << position;
         }
     }
+}
+
+// A control blends two responses that are as loud as each other, but one of them is late. Also while it
+// moves, the tone goes on as it is.
+TEST(Clicks, smoothedResponsesGlideIntoEachOther)
+{
+    for (const long length : {3000, 40000, 180000}) {
+        DataFolder data;
+        for (const auto& [name, place] : {std::pair("early", 0L), {"late", length * 2 / 3}}) {
+            Samples echo(length);
+            echo[place] = 1;
+            data.wave(name, echo);
+        }
+        data.program(
+            "Echo",
+            "<SMOOTH>1</SMOOTH><RAWMODE>1</RAWMODE><MIX1>-1</MIX1><H1><FORCEOT2>1</FORCEOT2><ELEMENT>"
+            "<VECTOR><COMMON><MINVALUE>0.0</MINVALUE><MAXVALUE>1</MAXVALUE><OT2><LENGTH>5000000</LENGTH>"
+            "</OT2></COMMON><ELEMENT><FILENAME>early</FILENAME><WEIGHT>0.0</WEIGHT></ELEMENT><ELEMENT>"
+            "<FILENAME>late</FILENAME><WEIGHT>1</WEIGHT></ELEMENT></VECTOR><CONTROL><SOURCE>MIX1</SOURCE>"
+            "</CONTROL></ELEMENT></H1>");
+        for (const char* setup : {"<DSPBUFFER>512</DSPBUFFER>", "", "<ZEROLATENCY>1</ZEROLATENCY>"}) {
+            LoadedProcessor processor(data, std::string("<LFREQD>20000000</LFREQD>") + setup);
+            processor.setbi(88, 0);
+            processor.smpby(false, false, false);
+            Tone tone{processor};
+            tone.largestStep(2 * length + 40000);
+            double largest = 0;
+            for (int i = 0; i <= 100; ++i) {
+                processor.setiv(0, i / 100.0, true);
+                largest = std::max(largest, tone.largestStep(777));
+            }
+            EXPECT_LT(std::max(largest, tone.largestStep(2 * length + 40000)), 1.1 * Tone::steepest)
+                << length << setup;
+            EXPECT_GT(tone.largestStep(1000), 0.9 * Tone::steepest);
+        }
+    }
+}
+
+// The way past the program hears a whole piece of a fade before the program does.
+TEST(Clicks, fadesFitIntoSmallRings)
+{
+    DataFolder data;
+    Samples same(100);
+    same[0] = 1;
+    data.wave("same", same);
+    data.program("Same", DataFolder::section(1, "same"));
+    LoadedProcessor processor(data, "<DSPBUFFER>64</DSPBUFFER><WORKBUFFER>256</WORKBUFFER>");
+    processor.setbi(88, 0);
+    Samples tone(60000);
+    for (size_t i = 0; i < tone.size(); ++i)
+        tone[i] = std::sin(0.05 * static_cast<double>(i));
+    HostStream stream{processor, 4000};
+    stream.play(tone);
+    processor.smpby(false, true, false);
+    const Samples heard = stream.play(tone)[0];
+    const long delay = processor.delay();
+    for (size_t i = 2000; i < tone.size(); ++i)
+        ASSERT_NEAR(heard[i], tone[i - delay], 1e-6) << i;
 }

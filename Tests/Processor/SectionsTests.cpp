@@ -83,7 +83,7 @@ TEST(Sections, areTheTextbookSumForAnyLengths)
             const int length = number == 3 ? std::ssize(responses.back()) : 16 + chance() % longest;
             Samples response(length, 1.0);    // its loudest sample comes first
             for (int i = 1; i < length; ++i)
-                response[i] = 0.9 * std::sin(i * i * 0.7 + number) * (1 - i / double(length));
+                response[i] = 0.9 * std::sin(i * i * 0.7 + number) * (1 - (i + 1) / double(length));
             const std::string file = std::to_string(number) + ".wav";
             data.wave(file, response);
             program += DataFolder::section(number, file);

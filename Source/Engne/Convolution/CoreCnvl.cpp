@@ -153,6 +153,7 @@ void CoreCnvl::set__()
 {
     delpc();
     delpl();
+    setup(&unchanged);    // the program may go before the next choice
     engine = nullptr;
     fellBack = false;
 }
@@ -244,4 +245,6 @@ void CoreCnvl::clear(bool responsesToo)
 {
     if (kernel)
         kernel->clear(responsesToo);
+    if (call.responseInUse)
+        *call.responseInUse = false;
 }

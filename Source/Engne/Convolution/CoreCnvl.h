@@ -70,7 +70,13 @@ public:
     void delpc();
     const CoreSptr<void>& grplc() const { return bank; }    // the bank in use after planc
 
-    void setup(bool* responseChanged) { call.responseChanged = responseChanged; }
+    void setup(bool* responseChanged, bool* responseInUse = nullptr)
+    {
+        call.responseChanged = responseChanged;
+        call.responseInUse = responseInUse;
+        if (responseInUse)
+            *responseInUse = false;
+    }
     void setms(bool mono) { call.mono = mono; }
     void setcs(bool immediate) { call.immediate = immediate; }
     void setff(int tapOffset) { call.tapOffset = tapOffset; }
@@ -83,6 +89,18 @@ public:
         CoreTime& device;
     };
     void cnvlc(Stereo in, Stereo out, Stereo response, int frames, Meters meters);
+
+    // While a host's short blocks are collected into a piece: so many frames of it have come. Long responses
+    // make use of the time.
+    void ahead(int frames)
+    {
+        if (kernel)
+            kernel->ahead(static_cast<int>(std::min<long>(frames, section.step)));
+    }
+    // A block of input keeps the response that it began with. How long the longest is, 0 when there are none,
+    // and how many frames are missing until it ends.
+    long longestBlock() const { return kernel ? kernel->longestBlock() : 0; }
+    long untilBlock() const { return kernel ? kernel->untilBlock() : 0; }
 
     // One term of a power series: section k convolves the input's power k + 1 and adds it to the output.
     // `restart` begins again with the input itself.
@@ -108,6 +126,7 @@ public:
         double* const* left;
         double* const* right;
         int count;
+        long from = 0;    // the sample that belongs to the target's first
     };
     static void vmix1(bool controlled, bool panned, const VECTORMIXSTRUCT& mix, long n, Stereo target,
                       Inputs inputs);

@@ -75,8 +75,8 @@ void CoreCnvl::vmix1(bool controlled, bool panned, const VECTORMIXSTRUCT& mix, l
         const long count = std::min(piece, n - at);
         asmbridge_mixr1(count, &part.left, &part.right, mix.liquid);
         forEachInput(controlled, mix, inputs.count, [&](int index, double weight) {
-            double* left = inputs.left[index] + at;
-            double* right = inputs.right[index] + at;
+            double* left = inputs.left[index] + inputs.from + at;
+            double* right = inputs.right[index] + inputs.from + at;
             if (panned)
                 asmbridge_mixr3(count, &part.left, &part.right, &left, &right, weight * mix.leftToLeft,
                                 weight * mix.leftToRight, weight * mix.rightToRight,

@@ -42,10 +42,15 @@ void CoreFrti::addpt(CoreFrts& stream)
     target.transform.init_(2L * stream.size);
 }
 
+bool CoreFrti::reads() const
+{
+    return std::ranges::any_of(targets, [](const CorePalc& target) { return target.stream->reads(); });
+}
+
 bool CoreFrti::setir(const double* response, short syncChannel, bool immediate)
 {
     const bool leftToThread = type != inTheCall && !first && !immediate;
-    if (progress != none || (!leftToThread && !gate->setnj()))
+    if (progress != none || reads() || (!leftToThread && !gate->setnj()))
         return false;
 
     if (sync.empty()) {

@@ -24,7 +24,8 @@ public:
     void setgt(CoreFrtn& stream) { gate = &stream; }    // responses come no faster than it begins blocks
 
     // False when it can't be taken yet: bring the latest with the next call. The first response is always
-    // prepared within the call, and so is an `immediate` one.
+    // prepared within the call, and so is an `immediate` one. The streams may go on reading it for a while.
+    bool reads() const;
     bool setir(const double* response, short syncChannel, bool immediate);
     void endir();    // hands over what the thread has prepared
     void clear();    // the next response is a first one again

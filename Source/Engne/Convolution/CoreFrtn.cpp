@@ -4,15 +4,15 @@
 #include <utility>
 
 namespace {
-constexpr int partitionsDueAtOnce = 2;
+constexpr int preparations =
+    3;    // the block's spectrum, its first product, and the output that this completes
 }
 
 CoreFrtn::CoreFrtn(const CoreSptr<CorePool>& pool, int partitionSize, int first, int end, char kind)
-    : CoreFrts(partitionSize, kind), first(first), end(std::max(end, 1)),
-      responses(pool, size, this->end - first), incoming{CoreFrto(pool, size)}, complete{CoreFrto(pool,
-                                                                                                  size)},
-      line(makeBlocks(pool, size, this->end)), output(pool, 2 * size), nextProduct(this->end),
-      productsDone(this->end)
+    : CoreFrts(partitionSize, kind), first(first), end(std::max(end, first + 1)),
+      later(first == 0 ? 2 : first + 1), responses(pool, size, partitions()), reading{.next = partitions()},
+      incoming{CoreFrto(pool, size)}, complete{CoreFrto(pool, size)}, line(makeBlocks(pool, size, this->end)),
+      output(pool, 2 * size), prepared(preparations), nextProduct(this->end), productsDone(this->end)
 {
     transform.init_(2 * size);
 }
@@ -30,10 +30,10 @@ void CoreFrtn::prcss(const double* input, double* out, int count, long done)
         }
         incoming.block.settd(filled, input, piece);
         filled += piece;
+        reading.age = std::min(reading.age + piece, size);
+        work(0);
         if (filled == size)
             completeBlock(begins);
-        else
-            shareProducts();
 
         if (begins)
             beginOutput(done / size);
@@ -49,15 +49,52 @@ void CoreFrtn::prcss(const double* input, double* out, int count, long done)
 
 void CoreFrtn::completeBlock(bool cameWhole)
 {
-    finishProducts();
+    finishBlock();
     std::swap(incoming, complete);
+    if (first > 0) {
+        prepared = 0;
+        return;
+    }
     complete.block.td2fd(transform);
-
-    const int later = std::clamp(partitionsDueAtOnce, first, std::max(first, end));
-    for (int partition = std::max(first, cameWhole ? 0 : 1); partition < later; ++partition)
+    for (int partition = cameWhole ? 0 : 1; partition < std::min(later, end); ++partition)
         multiply(partition, transform);
-    productsDone = later;
-    nextProduct = later;    // from here on, other threads may help
+    openProducts();
+}
+
+void CoreFrtn::work(int ahead)
+{
+    const auto share = [&](int steps, int position) {
+        return static_cast<int>((long{steps} * std::min(position + ahead, size) + size - 1) / size);
+    };
+    for (const int due = share(partitions(), reading.age); reading.next < due; ++reading.next) {
+        CoreFrto& partition = responses.getnj()[reading.next];
+        cut(reading.samples, reading.length, reading.next, partition);
+        partition.td2fd(transform);
+    }
+
+    const int before = first > 0 ? preparations : 0;
+    const int due = share(before + end - later, filled);
+    for (; prepared < std::min(due, preparations); ++prepared)
+        prepare(prepared);
+    while (nextProduct < later + due - before && pfunc(transform))
+        ;
+}
+
+void CoreFrtn::prepare(int step)
+{
+    switch (step) {
+    case 0:
+        complete.block.td2fd(transform);
+        openProducts();
+        break;
+    case 1:
+        multiply(first, transform);
+        break;
+    case 2:
+        if (!bank)
+            line[(complete.place + first) % end].fd2td(transform);
+        break;
+    }
 }
 
 void CoreFrtn::multiply(int partition, const CoreFrtf& transform)
@@ -67,6 +104,12 @@ void CoreFrtn::multiply(int partition, const CoreFrtf& transform)
     CoreFrto& response = complete.response->partitions[partition - first];
     response.td2fd(transform);
     line[(complete.place + partition) % end].addfd(complete.block, response);
+}
+
+void CoreFrtn::openProducts()
+{
+    productsDone = std::min(later, end);
+    nextProduct = std::min(later, end);    // from here on, other threads may help
 }
 
 bool CoreFrtn::pfunc(const CoreFrtf& transform)
@@ -80,16 +123,10 @@ bool CoreFrtn::pfunc(const CoreFrtf& transform)
     return true;
 }
 
-void CoreFrtn::shareProducts()
+void CoreFrtn::finishBlock()
 {
-    const int later = end - partitionsDueAtOnce;
-    const int dueByNow = partitionsDueAtOnce + static_cast<int>((long{later} * filled + size - 1) / size);
-    while (nextProduct < dueByNow && pfunc(transform))
-        ;
-}
-
-void CoreFrtn::finishProducts()
-{
+    for (; prepared < preparations; ++prepared)
+        prepare(prepared);
     while (pfunc(transform))
         ;
     // A helper can only be late if it was interrupted within its product, a whole block ago.
@@ -121,43 +158,53 @@ void CoreFrtn::beginOutput(long blockOfPiece)
 
 void CoreFrtn::clear(bool responseToo)
 {
-    finishProducts();
-    incoming.block.clear();
+    finishBlock();
+    if (filled > 0)
+        responses.ustbs(std::exchange(incoming.response, nullptr));
+    responses.ustbs(responses.setbs());    // what waits for a block needn't do so any more
+    reading.age = size;
+    work(0);
+    filled = 0;
     for (auto& spectrum : line)
         spectrum.clear();
     output.clear();
-    if (responseToo)
-        responses.clear();
+    if (!responseToo)
+        return;
+    responses.clear();
+    reading.next = partitions();
 }
 
-void CoreFrtn::cut(const double* response, int length, CoreFrtb& partitions) const
+void CoreFrtn::cut(const double* response, int length, int number, CoreFrto& partition) const
 {
-    for (int i = 0; i < static_cast<int>(partitions.size()); ++i) {
-        const long start = long{first + i} * size;
-        if (response && start < length)
-            partitions[i].settd(response + start, static_cast<int>(std::min<long>(size, length - start)));
-        else
-            partitions[i].clear();
-    }
+    const long start = long{first + number} * size;
+    if (response && start < length)
+        partition.settd(response + start, static_cast<int>(std::min<long>(size, length - start)));
+    else
+        partition.clear();
 }
 
 void CoreFrtn::setir(const double* response, int length)
 {
     responses.setnj();
-    cut(response, length, responses.getnj());
+    reading = {.samples = response, .length = length, .next = 0};
+    if (first > 0)
+        return;
+    for (; reads(); ++reading.next)
+        cut(response, length, reading.next, responses.getnj()[reading.next]);
 }
 
 CoreFrtb CoreFrtn::initp(const CoreSptr<CorePool>& pool) const
 {
-    return makeBlocks(pool, size, end - first);
+    return makeBlocks(pool, size, partitions());
 }
 
 void CoreFrtn::setip(const double* response, int length, CoreFrtb& partitions,
                      const CoreFrtf& workersTransform) const
 {
-    cut(response, length, partitions);
-    for (auto& partition : partitions)
+    for (int number = 0; CoreFrto & partition : partitions) {
+        cut(response, length, number++, partition);
         partition.td2fd(workersTransform);
+    }
 }
 
 void CoreFrtn::setir(CoreFrtb& partitions)

@@ -9,19 +9,24 @@
 // The stream that works in the frequency domain. Each block of input is transformed once, and its products
 // with the partitions are added to the spectra of the blocks of output that they belong to.
 //
-// The block's own partition and the next are due at once; the others only when the next block is complete, so
-// they are shared out over the calls until then. No call has to do a large block's work alone.
+// What isn't due at once is shared out over the block that comes in next, so that no call has to do a large
+// block's work alone. The first stream owes its next output to the block that has just come. Partition 2 is
+// heard a block later still, so a stream that begins there has time for everything.
 class CoreFrtn : public CoreFrts {
 public:
-    // It covers the response's partitions from `first` up to, not including, `end`. Partition 0 is heard at
-    // once and so needs a block that comes whole; a head stream stands in for it when blocks come in pieces.
+    // It covers the response's partitions from `first`, 0 or 2, up to, not including, `end`. Partition 0 is
+    // heard at once and so needs a block that comes whole; a head stream stands in for it when blocks come in
+    // pieces.
     CoreFrtn(const CoreSptr<CorePool>& pool, int partitionSize, int first, int end, char kind = 'N');
 
     void prcss(const double* input, double* output, int count, long done) override;
+    void ahead(int samples) override { work(samples); }
     void clear(bool responseToo) override;
+    int untilBlock() const { return (size - filled) % size; }
 
     bool setnj() { return responses.setnj(); }    // whether it can take a new response now
     void setir(const double* response, int length) override;
+    bool reads() const override { return reading.next < partitions(); }
     CoreFrtb initp(const CoreSptr<CorePool>& pool) const override;
     void setip(const double* response, int length, CoreFrtb& partitions,
                const CoreFrtf& transform) const override;
@@ -44,17 +49,28 @@ private:
         CoreFrtm::CoreIrcl* response = nullptr;
         int place = 0;    // in the line, of the output that begins with this block
     };
+    struct Source {    // a new response, of which a part of the partitions is still to be read
+        const double* samples = nullptr;
+        int length = 0;
+        int next;
+        int age = 0;    // samples that have come in since
+    };
 
+    int partitions() const { return end - first; }
     void completeBlock(bool cameWhole);
+    void work(int ahead);    // all that is due when so many more samples have come
+    void prepare(int step);
     void multiply(int partition, const CoreFrtf& transform);
-    void shareProducts();    // a part of them, as much as the incoming block has grown
-    void finishProducts();
+    void openProducts();
+    void finishBlock();
     void beginOutput(long blockOfPiece);
-    void cut(const double* response, int length, CoreFrtb& partitions) const;
+    void cut(const double* response, int length, int number, CoreFrto& partition) const;
 
     const int first, end;
+    const int later;    // products from this partition on can wait, and be left to helpers
     CoreFrtf transform;
     CoreFrtm responses;
+    Source reading;
     CoreStel incoming, complete;
     CoreFrtb line;    // the spectra of the output to come, as a ring
     CoreFrty output;
@@ -63,5 +79,6 @@ private:
 
     int filled = 0;                                // samples of the incoming block
     int place = 0;                                 // in the line, of the output that begins next
+    int prepared;                                  // steps before the products that can wait
     std::atomic<int> nextProduct, productsDone;    // of the complete block, up to `end`
 };

@@ -28,34 +28,40 @@ void CoreFrtp::cnfig(const CoreFflc& section, const Setup& setup)
                         CoreAnsx(step),
                     0, 3);
 
-    // From the host's block to the step as configured, and on from there while the response is long enough.
+    // A size costs a transform, each partition a product: four times as large is about the best.
     const long smallest = block < CoreFrtz::iCminfftsize ? step : std::min(block, step);
-    const long growths[] = {step / smallest, 2, 4};
-    std::vector<long> partitionSizes;
-    for (long size = smallest; size < step; size *= growths[setup.configuration])
-        partitionSizes.push_back(size);
-    partitionSizes.push_back(step);
-    for (long size = 4 * step; size <= largestPartition && section.secondLength >= 4 * size; size *= 4)
-        partitionSizes.push_back(size);
+    std::vector<long> partitionSizes = {smallest};
+    for (long size = smallest; size < largestPartition; partitionSizes.push_back(size)) {
+        size = std::min(4 * size, largestPartition);
+        if (section.secondLength < 4 * size)
+            break;
+    }
 
-    // Each size takes over at its own partition 1, where the one before it ends.
+    // Each size takes over at its own partition 2.
     for (size_t i = 0; i < partitionSizes.size(); ++i) {
         const int size = static_cast<int>(partitionSizes[i]);
         const bool last = i + 1 == partitionSizes.size();
-        const long covered = last ? section.secondLength + size - 1 : partitionSizes[i + 1];
-        const int first = i == 0 ? 0 : 1, end = static_cast<int>(covered / size);
+        const long covered = last ? section.secondLength + size - 1 : 2 * partitionSizes[i + 1];
+        const int first = i == 0 ? 0 : 2, end = static_cast<int>(covered / size);
 
         std::unique_ptr<CoreFrtn> stream;
         if (last && setup.lastStream != noThread)
             stream = std::make_unique<CoreFrtt>(section.pool, size, first, end, setup.lastStream == thread);
         else
             stream = std::make_unique<CoreFrtn>(section.pool, size, first, end);
-        if (size == step)
+        if (size <= step)
             worker.setgt(*stream);
+        longest = stream.get();
         streams.push_back(std::move(stream));
         sizes |= size;
     }
     streams.insert(streams.begin() + 1, std::make_unique<CoreFrtz>(section.pool, smallest));
+}
+
+void CoreFrtp::ahead(int count)
+{
+    for (auto& stream : streams)
+        stream->ahead(count);
 }
 
 void CoreFrtp::prcss(const double* input, double* output, int count, long done)

@@ -9,9 +9,6 @@
 // where the output is due at once, and large ones, which cost less, behind them. Each size is a stream.
 class CoreFrtp {
 public:
-    // How the sizes grow from the host's block to the section's step.
-    enum iCconfig { oneSize, doubling, fourfold };
-
     // Whether a thread helps with the largest partitions.
     enum iCkern7synctype { noThread, threadAtRest, thread };
 
@@ -19,7 +16,6 @@ public:
         CoreFrti::iCkern6synctype workers;
         bool zeroLatency;
         iCkern7synctype lastStream;
-        iCconfig configuration;
     };
 
     CoreFrtp(const CoreFflc& section, const Setup& setup);
@@ -30,7 +26,11 @@ public:
     }
     // The output is not the input. A piece of sound can take several calls; `done` is what came before.
     void prcss(const double* input, double* output, int count, long done);
+    void ahead(int count);    // the next call will bring at least so many samples
     void clear(bool responseToo);
+
+    bool reads() const { return worker.reads(); }    // the last response
+    const CoreFrtn& largest() const { return *longest; }
 
     // Fronts of equal layout can sum their spectra in a bank, which has a row for each partition size.
     using Bank = std::map<int, CoreFrtb>;
@@ -44,6 +44,7 @@ private:
     void cnfig(const CoreFflc& section, const Setup& setup);
 
     std::vector<std::unique_ptr<CoreFrts>> streams;    // by size, the head behind its partition stream
+    const CoreFrtn* longest = nullptr;
     long sizes = 0;     // of the partitions; each is a power of two, a bit here
     CoreFrti worker;    // is destroyed first: its thread uses the streams
 };

@@ -16,10 +16,14 @@ public:
 
     // `done`: what this piece of sound has brought before.
     virtual void prcss(const double* input, double* output, int count, long done) = 0;
-    virtual void clear(bool responseToo) = 0;    // forgets what it has heard
+    // The next call will bring at least so many samples: it can do now what would come due with them.
+    virtual void ahead(int /*samples*/) {}
+    virtual void clear(bool responseToo) = 0;    // forgets what it has heard, and begins a new block
 
-    // A new response, of which it takes its own stretch; null is silence.
+    // A new response, of which it takes its own stretch; null is silence. It can take its time, and reads the
+    // samples until then.
     virtual void setir(const double* response, int length) = 0;
+    virtual bool reads() const { return false; }
 
     // The same in two steps: a worker transforms the response into blocks of its own, and the stream then
     // only exchanges them for its own. A stream that has no such blocks takes the samples.

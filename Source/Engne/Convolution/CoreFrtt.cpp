@@ -20,6 +20,17 @@ CoreFrtt::~CoreFrtt()
 void CoreFrtt::prcss(const double* input, double* output, int count, long done)
 {
     CoreFrtn::prcss(input, output, count, done);
+    wake();
+}
+
+void CoreFrtt::ahead(int samples)
+{
+    CoreFrtn::ahead(samples);
+    wake();
+}
+
+void CoreFrtt::wake()
+{
     if (hasProducts())
         productsWait.SetEvent();
 }

@@ -12,11 +12,13 @@ public:
     ~CoreFrtt() override;
 
     void prcss(const double* input, double* output, int count, long done) override;
+    void ahead(int samples) override;
 
 private:
     static constexpr int iCwaitprecision = 100;    // milliseconds
 
     void Execute() override;
+    void wake();
 
     CoreFrtf threadsTransform;
     CoreTevn productsWait;

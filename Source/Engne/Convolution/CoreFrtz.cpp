@@ -70,6 +70,7 @@ void CoreFrtz::setir(const double* samples, int length)
 void CoreFrtz::clear(bool responseToo)
 {
     output.clear();
+    filled = 0;
     if (responseToo)
         response.clear();
 }

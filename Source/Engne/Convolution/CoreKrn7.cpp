@@ -10,10 +10,9 @@ using Front = CoreFrtp;
 using Worker = CoreFrti;
 
 CoreKrn7::Made make(Worker::iCkern6synctype workers, bool zeroLatency,
-                    Front::iCkern7synctype lastStream = Front::noThread,
-                    Front::iCconfig configuration = Front::oneSize)
+                    Front::iCkern7synctype lastStream = Front::noThread)
 {
-    return std::make_unique<CoreKrn7>(Front::Setup{workers, zeroLatency, lastStream, configuration});
+    return std::make_unique<CoreKrn7>(Front::Setup{workers, zeroLatency, lastStream});
 }
 
 }
@@ -52,7 +51,7 @@ CoreKrn7::Made CoreKrn7::ls_zf()
 }
 CoreKrn7::Made CoreKrn7::ls_zl()
 {
-    return make(Worker::transformedOnThread, true, Front::noThread, Front::doubling);
+    return make(Worker::transformedOnThread, true);
 }
 
 std::optional<long> CoreKrn7::init(const CoreFflc& section)
@@ -84,6 +83,16 @@ void CoreKrn7::process(const CoreFfxt& call)
                 !front.setir(call.response[responseChannel], responseChannel, call.immediate);
         front.prcss(call.input[channel], call.output[channel], frames, call.bankSlot * step);
     }
+    if (call.responseInUse)
+        *call.responseInUse = fronts[0]->reads() || fronts[1]->reads();
+}
+
+void CoreKrn7::ahead(int frames)
+{
+    const std::unique_lock hold(lock, std::try_to_lock);
+    for (auto& front : fronts)
+        if (hold)
+            front->ahead(frames);
 }
 
 void CoreKrn7::clear(bool responsesToo)

@@ -6,7 +6,7 @@
 #include <memory>
 
 // The partitioned engines: whatever the host's block size, what comes in sounds at once, and a new response
-// takes over without a gap. They differ in what they leave to threads and in how their partitions grow.
+// takes over without a gap. They differ in what they leave to threads.
 class CoreKrn7 final : public Kernel {
 public:
     using Made = std::unique_ptr<Kernel>;
@@ -19,12 +19,15 @@ public:
     static Made ls_z7();    // 23: and has it; so has 24
     static Made ls_zp();    // 24
     static Made ls_zf();    // 25: the thread also transforms the responses, here and in 26
-    static Made ls_zl();    // 26: partitions that double
+    static Made ls_zl();    // 26
 
     explicit CoreKrn7(const CoreFrtp::Setup& setup) : setup(setup) {}
 
     std::optional<long> init(const CoreFflc& section) override;
     void process(const CoreFfxt& call) override;
+    void ahead(int frames) override;
+    long longestBlock() const override { return fronts[0]->largest().size; }
+    long untilBlock() const override { return fronts[0]->largest().untilBlock(); }
     void clear(bool responsesToo) override;
 
     long bankKey() const override { return fronts[0]->layot(); }

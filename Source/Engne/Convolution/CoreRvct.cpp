@@ -26,6 +26,7 @@ void CoreRvct::setre(int index, long length, std::span<const double> curve)
 void CoreRvct::chnup(int rate)
 {
     CoreVctr::chnup(true, false);
+    mixParts(0, length());
     if (!function || length() < 1)
         return;
 

@@ -113,6 +113,7 @@ void CoreVctr::chncp(long firstStage, long secondStage, long padded)
         if (set == 0 || output.sets[1].size() > 0)
             sets[set] = StereoBuffer(services.pool, padded);
     makeMixes(firstStage, secondStage);
+    output.mixes = false;
 
     for (int set = 0; set < 2; ++set) {
         output.sets[set] = std::move(sets[set]);
@@ -135,6 +136,7 @@ void CoreVctr::makeMixes(long firstStage, long secondStage)
         node.lengths[0] = firstStage;
         node.lengths[1] = secondStage;
         node.lastMix.reset();
+        node.nextParts.reset();
         if (node.leaf)
             return;
         for (size_t i = 0; i < node.elements.size(); ++i) {
@@ -147,6 +149,7 @@ void CoreVctr::makeMixes(long firstStage, long secondStage)
 
 void CoreVctr::chncd(int newStage)
 {
+    finish();
     forAll([&](CoreVctr& node) {
         if (node.stage != newStage)
             node.lastMix.reset();    // the longer stage would go on with an old end
@@ -177,18 +180,56 @@ void CoreVctr::setfd(StereoBuffer& response) const
     CoreCnvl::fade1(response.size(), response, output.fadeIn.size(), output.fadeIn.data(), 0, nullptr);
 }
 
-void CoreVctr::setfd(long slotChanges)
+void CoreVctr::setfd(long slotChanges, long frames)
 {
     if (std::exchange(output.slotChanges[output.set], slotChanges) != slotChanges)
-        output.changed[output.set] = true;
-    if (std::exchange(output.upToDate[output.set], true))
+        output.upToDate[output.set] = false;
+    if (output.mixes) {
+        output.framesLeft -= frames;
+    } else if (!output.upToDate[output.set]) {
+        output.mixes = true;
+        output.mixed = 0;
+        output.framesLeft = mixingFrames();
+    }
+    if (output.mixes && output.framesLeft <= 0 && !output.inUse[output.set])
+        finish();
+}
+
+long CoreVctr::mixingFrames() const
+{
+    return length() <= tapsAtOnce ? 0 : length() / tapsAFrame;
+}
+
+void CoreVctr::mixOn(long frames)
+{
+    if (output.mixes && !output.inUse[output.set])
+        mixTo(std::min(length(), output.mixed + frames * tapsAFrame));
+}
+
+void CoreVctr::mixTo(long to)
+{
+    const long from = output.mixed, count = to - from;
+    mixParts(from, to);
+    output.mixed = to;
+
+    const StereoBuffer& set = output.sets[output.set];
+    const Stereo part = Stereo(set) + from;
+    for (int channel : {0, 1})
+        std::copy_n(Stereo(mix)[channel] + from, count, part[channel]);
+    const long fadeIn = output.fadeIn.size(), fadeOut = output.fadeOut.size(), fadesOut = length() - fadeOut;
+    CoreCnvl::fade1(count, part, std::clamp(fadeIn - from, 0L, count),
+                    output.fadeIn.data() + std::min(from, fadeIn), std::clamp(to - fadesOut, 0L, count),
+                    output.fadeOut.data() + std::clamp(from - fadesOut, 0L, fadeOut));
+}
+
+void CoreVctr::finish()
+{
+    if (!output.mixes)
         return;
-    const Stereo from = mix, to = output.sets[output.set];
-    CoreButl::movp0(length(), to.left, from.left);
-    CoreButl::movp0(length(), to.right, from.right);
-    CoreCnvl::fade1(length(), to, output.fadeIn.size(), output.fadeIn.data(), output.fadeOut.size(),
-                    output.fadeOut.data());
-    output.changed[output.set] = true;
+    mixTo(length());
+    output.mixes = false;
+    output.upToDate[output.set] = true;
+    (output.heard ? output.changed[output.set] : output.isReady) = true;
 }
 
 void CoreVctr::setsc()
@@ -199,8 +240,19 @@ void CoreVctr::setsc()
     output.set = 0;
 }
 
-void CoreVctr::setcc(int set)
+void CoreVctr::setcc(int set, bool heard)
 {
-    if (output.sets[1].size() > 0)
-        output.set = set;
+    if (output.sets[1].size() == 0)
+        return;
+    if (set != output.set)
+        finish();
+    output.set = set;
+    output.heard = heard;
+    output.isReady = false;
+}
+
+bool CoreVctr::takeUp()
+{
+    output.changed[output.set] |= output.isReady;
+    return std::exchange(output.isReady, false);
 }

@@ -14,6 +14,9 @@
 // of its control, or all of them. What the root mixes is faded at its ends, and the engine of an H section
 // convolves the sound with that.
 //
+// Long mixes take a while: an update only settles what is mixed, and a part of it is done with each block of
+// the host, so that none has to do all of it.
+//
 // A tree takes no lock: nobody loads or configures it while it is updated or its engine runs.
 class CoreVctr {
 public:
@@ -117,26 +120,39 @@ public:
     // What the engine reads. There can be two sets: while one still sounds, the next is written to the other.
     void setcr(long fadeIn, long fadeOut);
     void setfd(StereoBuffer& response) const;    // fades in a response that is being loaded
-    // After an update: the current set becomes the faded mix, for the engine to take up if that is new, or if
-    // the number is: the changes of the slots that the engine reads.
-    void setfd(long slotChanges = 0);
-    void setsc();           // makes the second set
-    void setcc(int set);    // the current one from now on
+    // After an update, so many frames after the one before: the current set becomes the faded mix, for the
+    // engine to take up if that is new, or if the number is: the changes of the slots that the engine reads.
+    void setfd(long slotChanges = 0, long frames = 0);
+    void mixOn(long frames);      // so many have come in since the last call
+    void finish();                // all of it now: not for the audio thread
+    long mixingFrames() const;    // how long a mix takes; 0: it is done at once
+    bool isMixing() const { return output.mixes; }
+    bool rests() const { return settled && !output.mixes; }    // further updates change nothing
+    void setsc();    // makes the second set
+    // The current set from now on. One that isn't heard keeps what is new to itself until takeUp, which
+    // answers whether there was anything.
+    void setcc(int set, bool heard = true);
+    bool takeUp();
     Stereo getlc(int set = 0) const { return output.sets[set]; }
     // While it is true, the engine takes the set up.
     bool* getuc(int set = 0) { return &output.changed[set]; }
+    // The engine sets it while it reads the set: it stays as it is so long.
+    bool* getur(int set = 0) { return &output.inUse[set]; }
     // Holds what is new in the first set back until a later update.
     void touch() { output.heldBack |= std::exchange(output.changed[0], false); }
 
 protected:
     void makeMixes(long firstStage, long secondStage);
     void chnup(bool mixes, bool force);
+    void mixParts(long from, long to);    // of the whole tree, what the last chnup has settled
     Stereo mixed() const { return mix; }
     long length() const { return lengths[stage]; }
 
     bool onlyFirstSample = false;    // is mixed
 
 private:
+    static constexpr long tapsAtOnce = 8192, tapsAFrame = 64;    // that are mixed
+
     struct Place {    // of an element on the axis of the control
         double weight;
         int index;
@@ -169,10 +185,16 @@ private:
     struct Output {
         StereoBuffer sets[2];
         bool upToDate[2] = {};    // holds the last mix, with the fades as they are
-        bool changed[2] = {};
+        bool changed[2] = {}, inUse[2] = {};
         long slotChanges[2] = {};
         bool heldBack = false;    // a change that no engine may know of yet
         int set = 0;
+        bool heard = true;       // and so new mixes are taken up as they come
+        bool isReady = false;    // a new one that isn't heard yet
+
+        bool mixes = false;
+        long mixed = 0;         // samples of it
+        long framesLeft = 0;    // until it is taken for done, however soon it is
         CoreArpl<double> fadeIn, fadeOut;
     };
 
@@ -188,7 +210,8 @@ private:
     void follow(double value);
     VECTORMIXSTRUCT nextMix() const;
     bool inputsSettled() const;
-    void mixElements();
+    void settleMix();
+    void mixTo(long end);
 
     Services services;
     Settings settings;
@@ -209,8 +232,9 @@ private:
     StereoBuffer mix;
     long lengths[2] = {};
     int stage = 0;
-    std::optional<VECTORMIXSTRUCT> lastMix;    // none: it has to mix anew
-    double oldShare = 1;                       // what an unchanged mix still holds of those before
+    std::optional<VECTORMIXSTRUCT> lastMix;      // none: it has to mix anew
+    std::optional<VECTORMIXSTRUCT> nextParts;    // what is being mixed
+    double oldShare = 1;                         // what an unchanged mix still holds of those before
     bool settled = false;
 
     bool syncPending = false;           // it has mixed anew

@@ -5,7 +5,7 @@
 
 void CoreVctr::chnru(bool full, bool force)
 {
-    chnup(full, force);
+    chnup(full && !output.mixes, force);
     if (full)
         output.changed[0] |= std::exchange(output.heldBack, false);
 }
@@ -26,7 +26,7 @@ void CoreVctr::chnup(bool mixes, bool force)
     if (controlled)
         follow(value.getvl());
     if (mixes)
-        mixElements();
+        settleMix();
 }
 
 void CoreVctr::follow(double newValue)
@@ -79,7 +79,7 @@ CoreVctr::Choice CoreVctr::choose(double value, int switchMode) const
     return {lower.index, upper->index, lowWeight, highWeight};
 }
 
-void CoreVctr::mixElements()
+void CoreVctr::settleMix()
 {
     const VECTORMIXSTRUCT next = nextMix();
     if (!next.finite())
@@ -95,11 +95,23 @@ void CoreVctr::mixElements()
         settled = false;
     }
 
-    const long count = onlyFirstSample ? std::min(1L, length()) : length();
-    CoreCnvl::vmix1(control.source != "", control.panFactor > 0, next, count, mix,
-                    {lefts.data(), rights.data(), static_cast<int>(elements.size())});
+    nextParts = next;
     output.upToDate[0] = output.upToDate[1] = false;
     syncPending = true;
+}
+
+void CoreVctr::mixParts(long from, long to)
+{
+    forAll([&](CoreVctr& node) {
+        const long end = node.onlyFirstSample ? std::min(to, 1L) : to;
+        if (node.nextParts && from < end)
+            CoreCnvl::vmix1(
+                node.control.source != "", node.control.panFactor > 0, *node.nextParts, end - from,
+                Stereo(node.mix) + from,
+                {node.lefts.data(), node.rights.data(), static_cast<int>(node.elements.size()), from});
+        if (to >= length())
+            node.nextParts.reset();
+    });
 }
 
 VECTORMIXSTRUCT CoreVctr::nextMix() const
@@ -143,7 +155,7 @@ void CoreVctr::chnsy()
 {
     const short slot = settings.syncSlot, channel = settings.syncChannel;
     CoreVcsy* const slots = services.syncSlots.get();
-    if (!slots)
+    if (!slots || output.mixes)
         return;
     if (slot >= 0 && (std::exchange(syncPending, false) || syncWritten != slots->changes(slot, channel))) {
         const Stereo samples = output.sets[0].size() > 0 ? Stereo(output.sets[output.set]) : Stereo(mix);

@@ -66,10 +66,12 @@ struct CoreFfxt {
 
     long frames = 0;                    // samples to process, at most the step
     bool* responseChanged = nullptr;    // raised by the program; the kernel that took the responses lowers it
-    bool mono = false;                  // the left response serves both channels
-    bool immediate = false;             // a new response takes over at once instead of smoothly
-    int tapOffset = 0;                  // the tap that the gain-only engine plays
-    short bankSlot = 0;                 // how many calls came before this one in the host's block
+    bool* responseInUse =
+        nullptr;               // a kernel that takes its time sets it until it has read them; may be none
+    bool mono = false;         // the left response serves both channels
+    bool immediate = false;    // a new response takes over at once instead of smoothly
+    int tapOffset = 0;         // the tap that the gain-only engine plays
+    short bankSlot = 0;        // how many calls came before this one in the host's block
 };
 
 // The kernels of several H sections can add up their spectra in a common bank. In each block the first runs
@@ -87,6 +89,14 @@ public:
     virtual std::optional<long> init(const CoreFflc& section) = 0;
     virtual void process(const CoreFfxt& call) = 0;
     virtual void clear(bool responsesToo) = 0;    // forgets the sound that is still to come
+
+    // The next call will bring at least so many frames: the kernel can do now what would come due with them.
+    virtual void ahead(int /*frames*/) {}
+
+    // A block of input keeps the response that it began with. How long the longest is, 0 when there are none,
+    // and how many frames are missing until it ends.
+    virtual long longestBlock() const { return 0; }
+    virtual long untilBlock() const { return 0; }
 
     // The common bank. Kernels can share one when their keys are equal; −1 is none. The first makes the bank,
     // the others are given it, and each keeps it until it is unlinked. Its size is the key times the calls

@@ -49,7 +49,7 @@ long CoreVcsy::changes(short number, short channel) const
     if (!holds(number))
         return 0;
     const auto& [left, right] = slots[number].changes;
-    return channel < 0 ? left + right : slots[number].changes[channel != 0];
+    return channel == 0 ? left.load() : channel == 1 ? right.load() : left + right;
 }
 
 void CoreVcsy::get__(short number, double* left, double* right, long count)

@@ -263,6 +263,7 @@ protected:
     void takeIn(const HostBlock& pass);
     void handOn(const HostBlock& pass, bool fading);
     bool takeProcessing();
+    void workAhead(long arrived, long waiting);
     bool isSilent() const { return road.disabled || workerIsLate; }
     void putOut(const HostBlock& pass);
     bool hasSideChain(const HostBlock& pass) const;
@@ -297,7 +298,8 @@ protected:
     void update();
     void updateInputs();
     void mdupd(const CoreMidi::MIDISLIDERCALLBACKINFO& moved);
-    void setsp(short set);
+    bool mixesKernel() const;
+    void changeKernels();
     long untilUpdate(long at, long end) const;
     bool mixes() const { return setup.mixRate > 0 && processing.mixCyclesLeft > 0; }
     void addFeedback(long at, long count);
@@ -310,8 +312,8 @@ protected:
 
     // CorePrcsRates.cpp; the callers hold a Pause
     void adjrt(long programMicroseconds);
-    void mkesf() { swap.build(services.pool, programRate); }    // after a change of the periods or the curve
-    void adjml();                                               // does the worker take over?
+    void mkesf();    // the fades of the kernels, after a change of their blocks, the periods or the curve
+    void adjml();    // does the worker take over?
     void setdr();    // has the program to be converted to this rate?
     void changeRate(int newRate);
     void updateForDisplay();
@@ -388,11 +390,10 @@ protected:
     struct HandOver {
         long begin = 0;    // in the rings
         long frames = 0;
+        long arrived = 0;    // frames since the last time that somebody worked
         ProgramGains gains;
         bool lateTrimRises = false;
         UpdatePeriods periods;
-        bool periodsChanged = false;
-        bool offline = false;
         bool sideChain = false;
         bool fading = false;    // from or into the bypass
         double tempo = 0;
@@ -404,7 +405,7 @@ protected:
         std::atomic<long> mixCyclesLeft = 0;    // a command sets them off
 
         ProgramGains levels;    // of the output: behind a late trim they wait for a piece
-        ControlGain outputControl;
+        ControlGain outputPad, outputControl;
         ControlGain blockGains[2];    // of an A block
         double feedbackGain = 0;
         bool feedbackHeld = false;    // because the output was too loud

@@ -50,7 +50,9 @@ bool CorePrcs::prcby(const HostBlock& block)
 
 long CorePrcs::crossfade(const HostBlock& block)
 {
-    HostBlock piece = block.part(0, std::min({block.frames, fade.framesLeft(), BypassFade::mostFrames}));
+    // The way past the program hears all of it first: the other one must still find it in the ring.
+    HostBlock piece = block.part(
+        0, std::min({block.frames, fade.framesLeft(), BypassFade::mostFrames, bypass.ring.size()}));
     const HostBlock::Outputs outputs = std::exchange(piece.outputs, fade.bypassed());
     {
         std::lock_guard hold(bypass.lock);
@@ -75,7 +77,7 @@ void CorePrcs::prcpr(const HostBlock& block, bool fading)
     for (long done = 0; done < block.frames;) {
         const HostBlock pass = block.part(done, std::min(block.frames - done, setup.dspBuffer));
         gains.follow(*program, road, setup);
-        inputControl.aim(gains.inputControl);
+        inputControl.aim(gains.inputPad * gains.inputControl);
         if (!fading)
             bypass.takeIn(pass, rings.next);
         takeIn(pass);
@@ -133,6 +135,8 @@ void CorePrcs::handOn(const HostBlock& pass, bool fading)
 {
     const long waiting = rings.next + rings.delay + pass.frames - rings.handedOn;
     long frames = waiting - waiting % convolution.unit;
+    if (frames == 0)
+        workAhead(pass.frames, waiting);
     if (frames == 0 || road.disabled || !takeProcessing())
         return;
     if (std::exchange(workerIsLate, false)) {    // it goes on with the newest unit
@@ -143,15 +147,14 @@ void CorePrcs::handOn(const HostBlock& pass, bool fading)
 
     handOver = {.begin = std::exchange(rings.handedOn, rings.handedOn + frames),
                 .frames = frames,
+                .arrived = convolution.workerEngaged ? frames : pass.frames,
                 .gains = gains,
                 .lateTrimRises = gains.lateTrim > handOver.gains.lateTrim,
                 .periods = programRate.periods(),
-                .periodsChanged = programRate.takeChange(),
-                .offline = programRate.isOffline(),
                 .sideChain = hasSideChain(pass),
                 .fading = fading,
                 .tempo = tempo};
-    if (handOver.periodsChanged)
+    if (programRate.takeChange())
         notices.newPeriod = handOver.periods.program;
 
     if (convolution.workerEngaged) {
@@ -159,6 +162,20 @@ void CorePrcs::handOn(const HostBlock& pass, bool fading)
         return;
     }
     prcss();
+    if (worker)
+        processingLock.relse();
+}
+
+// A host may bring its samples in short blocks. What a whole piece of them needs is shared out over these.
+void CorePrcs::workAhead(long arrived, long waiting)
+{
+    if (road.disabled || convolution.workerEngaged || !takeProcessing())
+        return;
+    program->mixOn(arrived);
+    for (short section = 0; section < convolution.running; ++section)
+        convolution.sections[section].engine->ahead(static_cast<int>(waiting));
+    if (convolution.hybrid || swap.active())
+        convolution.work().engine->ahead(static_cast<int>(waiting));
     if (worker)
         processingLock.relse();
 }

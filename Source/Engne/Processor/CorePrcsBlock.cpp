@@ -40,10 +40,7 @@ bool within(double sample, double limit)    // no number is not
 void CorePrcs::prcss()
 {
     loadMeters[0].setmp(true, 0);
-    if (handOver.periodsChanged && swap.active()) {
-        swap.position = 0;
-        processing.left = {0, 0, 0};
-    }
+    program->mixOn(handOver.arrived);
     processing.clipping = false;
     if (!setup.gainPadInTrimSync || handOver.lateTrimRises)
         processing.levels = handOver.gains;
@@ -86,15 +83,13 @@ void CorePrcs::update()
     }
     while (left.program <= 0) {
         left.program += periods.program;
-        if (swap.active()) {
-            setsp(1 - swap.set);
-            swap.position = left.program;
-        }
         program->updte({.samples = static_cast<double>(periods.program),
                         .outputSample = processing.lastOutput,
                         .beatsPerMinute = handOver.tempo,
-                        .force = handOver.fading});
+                        .force = handOver.fading,
+                        .firstWaits = swap.active() && !mixesKernel()});
     }
+    changeKernels();
     while (left.process <= 0) {
         left.process += periods.process;
         updateInputs();
@@ -138,10 +133,27 @@ void CorePrcs::setiv(short index, double position, bool normal)
     }
 }
 
-void CorePrcs::setsp(short set)
+// The next kernel is mixed as late as it can be, so that it knows the latest.
+bool CorePrcs::mixesKernel() const
 {
-    swap.set = set;
-    program->setsp(set);
+    const CoreCnvl& engine = *convolution.sections[0].engine;
+    const long period = handOver.periods.program;
+    const long left = swap.left > 0 ? swap.left : engine.untilBlock();
+    long needed = program->mixingFrames();
+    if (needed > 0)
+        needed += period;    // a mix ends with an update
+    if (needed + period > engine.longestBlock())
+        needed = 0;    // it takes more than one block
+    return left >= needed && left < needed + period;
+}
+
+void CorePrcs::changeKernels()
+{
+    if (!swap.active() || swap.left > 0 || convolution.sections[0].engine->untilBlock() > 0 ||
+        !program->takeUp())
+        return;
+    swap.begin();
+    program->setsp(1 - swap.set, false);
 }
 
 // Whole pieces up to the next update, in an unbroken row of the rings.
@@ -151,6 +163,12 @@ long CorePrcs::untilUpdate(long at, long end) const
     long count = std::min(left.program, left.process);
     if (mixes())
         count = std::clamp(left.mix, 1L, count);
+    if (swap.active()) {
+        const CoreCnvl& engine = *convolution.sections[0].engine;
+        for (const long change : {swap.left, engine.untilBlock(), engine.longestBlock()})
+            if (change > 0)
+                count = std::min(count, change);
+    }
 
     // What hears samples that this very step changes needs every piece by itself, and so do levels that wait.
     const bool inputChanges = road.inputBlenders || road.inputClipper || setup.gainPadInTrimSync;
@@ -217,13 +235,13 @@ void CorePrcs::convolve(long at, long count)
         addPowers();
         second.engine->vltry(true, false, in, out, second.response, work, y, frames, meters);
     } else if (swap.active()) {
-        const auto fade = [&](CoreHloc& section, bool assign) {
-            section.engine->cnvsy(assign, in, out, section.response, work, processing.faded, y,
-                                  swap.window(handOver.offline, assign ? 0 : 1), swap.position, frames,
-                                  meters);
-        };
-        fade(sections[0], true);
-        fade(second, false);
+        long position = swap.position();
+        for (const bool first : {true, false}) {
+            const CoreHloc& section = first ? sections[0] : second;
+            section.engine->cnvsy(first, in, out, section.response, work, processing.faded, y,
+                                  swap.window(first ? 0 : 1), position, frames, meters);
+        }
+        swap.left = std::max(swap.left - count, 0L);
         addPowers();
     } else if (convolution.running == 1) {
         sections[0].engine->cnvlc(in, out, sections[0].response, frames, meters);
@@ -240,6 +258,12 @@ void CorePrcs::shapeOutput(long at, long count)
     const Stereo response = processing.response, out = rings.output.at(at);
 
     amplify(response, count, levels.response[0], levels.response[1]);
+    processing.outputPad.aim(levels.outputPad);
+    const ControlGain pad = processing.outputPad;
+    for (const int channel : {0, 1}) {
+        processing.outputPad = pad;
+        processing.outputPad.amplify(response[channel], count);
+    }
     if (road.blenders == ProgramRoad::beforeGain)
         blend(units.blenders, response, count);
 

@@ -125,12 +125,11 @@ bool CorePrcs::enterBypass(bool fading, bool mute)
 void CorePrcs::leaveBypass(bool fading)
 {
     forgetSound();
-    if (swap.active()) {    // what comes in first is to be heard through both sets of kernels
-        setsp(1 - swap.set);
-        program->updte({.force = true});
-        setsp(1 - swap.set);
-    }
-    program->updte({.force = true});
+    program->setsp(swap.set);
+    program->settle();
+    if (swap.active())
+        program->setsp(1 - swap.set, false);
+    swap.left = 0;
 
     std::lock_guard hold(bypass.lock);
     fadeEnded.SetEvent();
@@ -175,7 +174,9 @@ void CorePrcs::cleby()
 void CorePrcs::clepr()
 {
     gains.follow(*program, road, setup);
-    inputControl.settle(gains.inputControl);
+    const double input = gains.inputPad * gains.inputControl;
+    inputControl.settle(input);
+    processing.outputPad.settle(gains.outputPad);
     processing.outputControl.settle(gains.outputControl);
     processing.dryGain.settle(program->getry());
     for (const int channel : {0, 1})
@@ -184,7 +185,7 @@ void CorePrcs::clepr()
     rings.next = bypass.next;
     const long all = rings.input.size();
     rings.input.copy(rings.newest() - all, bypass.ring, bypass.next + bypass.delay - all, all,
-                     {gains.inputControl * gains.input[0], gains.inputControl * gains.input[1]});
+                     {input * gains.input[0], input * gains.input[1]});
     rings.output.copy(rings.next - 1, bypass.ring, bypass.next - 1, rings.delay + 1,
                       {bypass.gain, bypass.gain});
     if (!rings.sideChain.empty())

@@ -27,7 +27,7 @@ bool CorePrcs::adjoc(short engine)
     if (convolution.hybrid)
         planned &= engage(work, engineFor(work, engine), work, 0, {});
     else if (swap.possible)
-        planned &= engage(work, convolution.sections[0].choice, 0, 1, convolution.sections[0].sync);
+        planned &= engage(work, convolution.sections[0].choice, 0, 1, program->sections[0].sync);
 
     setup.directEngine = engine;
     adjml();
@@ -65,7 +65,7 @@ bool CorePrcs::engage(short section, short number, short part, int kernelSet, Sy
     program->setot(part, engine.getbe());
 
     chosen.response = of.root->getlc(kernelSet);
-    engine.setup(of.root->getuc(kernelSet));
+    engine.setup(of.root->getuc(kernelSet), of.root->getur(kernelSet));
     engine.setms(convolution.mono);
     engine.setcs(convolution.immediate);
     engine.setff(static_cast<int>(convolution.offset));
@@ -143,7 +143,8 @@ void CorePrcs::adjhc()
 {
     convolution.running = std::min(convolution.wantedSections, std::max<short>(setup.sections, 0));
     swap.curve = swap.possible && convolution.running > 0 ? program->settings.smooth : -1;
-    setsp(0);
+    swap.set = 0;
+    program->setsp(0);
 }
 
 bool CorePrcs::setst(short curve)

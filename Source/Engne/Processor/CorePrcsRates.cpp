@@ -23,6 +23,13 @@ void CorePrcs::adjrt(long programMicroseconds)
     CoreLog_::debug(CoreAnsx("fast PROG RATE ") + CoreAnsx(programRate.periods(true).program), 0, 2);
 }
 
+void CorePrcs::mkesf()
+{
+    const long period = programRate.periods(false).program;
+    const long block = std::max(convolution.sections[0].engine->longestBlock(), 1L);
+    swap.build(services.pool, (period + block - 1) / block * block);
+}
+
 // The sample rate
 
 void CorePrcs::irate(int newRate)

@@ -1,15 +1,22 @@
 #include "KernelSwap.h"
 
-void KernelSwap::build(const CoreSptr<CorePool>& pool, const ProgramRate& rate)
+#include "CoreButl.h"
+
+#include <algorithm>
+
+void KernelSwap::build(const CoreSptr<CorePool>& pool, long newLength)
 {
-    for (const bool offline : {false, true}) {
-        Fade& fade = fades[offline];
-        const long length = rate.periods(offline).program + 1;
-        for (CoreArpl<double>* table : {&fade.in, &fade.out})
-            table->init_(pool, CorePool::doubles, length, "PRCS");
-        CoreButl::fdecc(length, fade.in.data(), curve, false);
-        CoreButl::fdecc(length, fade.out.data(), curve, false);
-        CoreButl::cfdcc(length, fade.out.data());
-    }
-    position = 0;
+    if (newLength == length && curve == builtCurve)
+        return;
+    length = newLength;
+    builtCurve = curve;
+    left = 0;
+    for (auto& pair : windows)
+        for (CoreArpl<double>& window : pair)
+            window.init_(pool, CorePool::doubles, length + 1, "PRCS");
+    auto& [out, in] = windows[true];
+    CoreButl::fdecc(length + 1, in.data(), curve, false);
+    CoreButl::fdecc(length + 1, out.data(), curve, false);
+    CoreButl::cfdcc(length + 1, out.data());
+    std::ranges::fill(windows[false][true], 1.0);
 }

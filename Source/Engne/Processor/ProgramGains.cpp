@@ -51,6 +51,8 @@ void ProgramRoad::settle(CoreProg& program)
 
 void ProgramGains::follow(CoreProg& program, const ProgramRoad& road, const ProcessorSetup& setup)
 {
+    inputPad = program.settings.gainPadIn;
+    outputPad = program.settings.gainPadOut;
     inputControl = program.units.inputGain();
     const double trimIn = road.inputTrim ? program.getti() : 1;
     inputTrim = setup.gainPadInTrimSync ? 1 : trimIn;
@@ -62,10 +64,10 @@ void ProgramGains::follow(CoreProg& program, const ProgramRoad& road, const Proc
     wet = (road.dry ? program.getrc() : 1) * (setup.invisibleTrimOut ? outputTrim : 1);
 
     for (const short channel : {0, 1}) {
-        input[channel] = program.settings.gainPadIn * inputTrim;
+        input[channel] = inputTrim;
         if (road.inputTrims)
             input[channel] *= program.getsi(channel);
-        response[channel] = program.settings.gainPadOut;
+        response[channel] = 1;
         if (setup.invisibleTrimOut)
             continue;
         response[channel] *= outputTrim;

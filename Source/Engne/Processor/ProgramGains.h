@@ -29,9 +29,10 @@ struct ProgramRoad {
 struct ProgramGains {
     void follow(CoreProg& program, const ProgramRoad& road, const ProcessorSetup& setup);
 
-    double inputControl = 1;    // the ninth control, 1 in its middle
+    double inputPad = 1, outputPad = 1;    // GAINPADIN and GAINPADOUT
+    double inputControl = 1;               // the ninth control, 1 in its middle
     double inputTrim = 1;
-    double input[2] = {1, 1};    // with the pad, on the way into the ring
+    double input[2] = {1, 1};    // on the way into the ring
     double lateTrim = 1;         // with GAINPADINTRIMSYNC the input trim waits for the processing
 
     double response[2] = {1, 1};    // of what the program puts out

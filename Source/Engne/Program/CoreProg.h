@@ -138,8 +138,12 @@ public:
         double beatsPerMinute = 0;    // none: the last tempo that there was
         bool force = false;           // every tree mixes, whatever its dividers say
         bool hold = false;            // engines stay free to take up changes
+        bool firstWaits = false;      // the first section's response stays as it is
     };
     void updte(const Step& step);    // once a period, on the audio thread
+    void
+    mixOn(long frames);    // long responses take their time: so many frames have come since the last call
+    void settle();         // updates until all responses are as they are to be; not on the audio thread
     // Lets the followers hear a row of samples. While there is a side chain, those that listen to it get that
     // from `setes` in place of the input.
     void setef(Stereo input, Stereo output, long count, bool sideChain);
@@ -185,7 +189,11 @@ public:
     long getmo(short section) const;                               // the longest that it can be
     void setco(short section, long fadeOut);
     void setn3(short section, bool forceBlockStage);
-    void setsp(short set);           // of the first section: its root mixes into that one from now on
+    // The first section can have two sets of kernels (see CoreVctr): the one that it mixes into from now on,
+    // and whether it is heard
+    void setsp(short set, bool heard = true);
+    bool takeUp() { return sections[0].root->takeUp(); }
+    long mixingFrames() const { return sections[0].root->mixingFrames(); }
     bool getrz(const CoreAnsx& file, long& begin, long& end) const;    // the part of a file that is loaded
     bool setnp(CoreHloc& section, int firstStage, int secondStage);    // its lengths as near as can be
 

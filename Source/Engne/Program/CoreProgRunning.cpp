@@ -100,19 +100,22 @@ void CoreProg::updateTrees(const Step& step)
                 act(section);
     };
 
-    each([&](CoreHloc& section) { section.root->chnru(step.full, step.force); });
+    const CoreHloc* const waits = step.firstWaits ? sections.data() : nullptr;
+    each([&](CoreHloc& section) { section.root->chnru(step.full && &section != waits, step.force); });
     if (!step.full)
         return;
+    const long frames = CoreButl::toint(step.samples);
     each([&](CoreHloc& section) {
         long slotChanges = 0;
         for (short slot = section.sync.begin(); slot >= 0 && slot <= section.sync.end(); ++slot)
             slotChanges += services.syncSlots ? services.syncSlots->changes(slot) : 0;
-        section.root->setfd(slotChanges);
+        if (&section != waits || section.root->isMixing())
+            section.root->setfd(slotChanges, frames);
     });
     each([](CoreHloc& section) { section.root->chnsy(); });
     if (CoreHloc* hybrid = hybridPart()) {
         hybrid->root->chnru(true, step.force);
-        hybrid->root->setfd();
+        hybrid->root->setfd(0, frames);
     }
 
     if (kernelPeriod < 0 || step.force)
@@ -122,6 +125,29 @@ void CoreProg::updateTrees(const Step& step)
         kernelPeriodLeft += kernelPeriod;    // engines take up what is new
     else if (!step.hold)
         each([](CoreHloc& section) { section.root->touch(); });
+}
+
+void CoreProg::mixOn(long frames)
+{
+    for (CoreHloc& section : sections)
+        if (section.present)
+            section.root->mixOn(frames);
+}
+
+void CoreProg::settle()
+{
+    constexpr int mostUpdates = 12;    // an ordinary mix has forgotten the last one by then
+    for (int i = 0; i < mostUpdates; ++i) {
+        updte({.force = true});
+        bool rest = true;
+        for (CoreHloc& section : sections)
+            if (section.present) {
+                section.root->finish();
+                rest = rest && section.root->rests();
+            }
+        if (rest)
+            return;
+    }
 }
 
 void CoreProg::setef(Stereo input, Stereo output, long count, bool sideChain)

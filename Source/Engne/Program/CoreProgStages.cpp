@@ -171,10 +171,10 @@ void CoreProg::setn3(short index, bool force)
     }
 }
 
-void CoreProg::setsp(short set)
+void CoreProg::setsp(short set, bool heard)
 {
     if (CoreHloc* first = presentAt(sections, 0))
-        first->root->setcc(set);
+        first->root->setcc(set, heard);
 }
 
 bool CoreProg::getrz(const CoreAnsx& name, long& begin, long& end) const
