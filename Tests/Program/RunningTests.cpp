@@ -114,19 +114,21 @@ TEST(Running, enginesTakeUpChangesOnceAKernelPeriod)
 }
 
 // Others may change what its engine finds in the sync slots, while its own response rests.
-TEST(Running, aSectionThatReadsSyncSlotsIsTakenUpWithEveryUpdate)
+TEST(Running, aSectionIsTakenUpOnceForEachChangeOfTheSyncSlotsThatItReads)
 {
-    LoadedUnits units("");
+    const auto slots = std::make_shared<CoreVcsy>(std::make_shared<CorePool>(), 8);
+    LoadedUnits units("", {}, slots);
     CoreProg& program = units.program;
     addTree(program);
-    bool& takenUp = *program.sections[0].root->getuc();
-    for (const bool reads : {false, true}) {
-        program.sections[0].sync = reads ? SyncRange(0, 3) : SyncRange();
-        for (int period = 0; period < 30; ++period) {
-            takenUp = false;
-            program.updte({.samples = 132});
-        }
-        EXPECT_EQ(takenUp, reads);
+    program.sections[0].sync = {2, 3};
+    program.settle();
+    const double sample = 1;
+    for (const auto& [slot, isTakenUp] :
+         {std::pair(-1, false), {3, true}, {-1, false}, {4, false}, {2, true}}) {
+        *program.sections[0].root->getuc() = false;
+        slots->put__(static_cast<short>(slot), -1, &sample, &sample, 1, 0, 1, false);
+        program.updte({.samples = 132});
+        EXPECT_EQ(*program.sections[0].root->getuc(), isTakenUp) << slot;
     }
 }
 

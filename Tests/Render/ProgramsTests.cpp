@@ -64,7 +64,7 @@ TEST_F(ShippedPrograms, allAddNothingToSilence)
 {
     const std::vector<CoreAnsx> programs = renderer.programs();
     ASSERT_GE(programs.size(), 5);
-    EXPECT_EQ(renderer.latency(), 8412);
+    EXPECT_EQ(renderer.latency(), 732);
     for (const CoreAnsx& program : programs) {
         const Sound output = play(program.c_str(), {.rate = rate, .channels = 1, .left = Samples(rate)});
         for (const Samples* channel : {&output.left, &output.right})
