@@ -3,13 +3,12 @@
 #include "CorePpwr.h"
 #include "DisplayPage.h"
 #include "ScriptedEngine.h"
+#include "TemporaryFolder.h"
 
 #include <cstring>
-#include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
-#include <unistd.h>
 
 // The instance's properties, as the display uses them.
 class ScriptedHost : public CorePpwr {
@@ -36,17 +35,13 @@ public:
     bool capturesKeys() { return written[PanelProperty::keyboard] == std::vector<char>{1}; }
 };
 
-// A skin with these elements below its root; an empty text gives none at all.
+// A skin with these elements; without any, there is no skin file.
 inline CoreSptr<CoreSkin> makeSkin(const std::string& elements = {})
 {
-    namespace fs = std::filesystem;
-    const fs::path folder = fs::temp_directory_path() / ("display-skin-" + std::to_string(getpid()));
-    fs::create_directories(folder);
+    const TemporaryFolder folder;
     if (!elements.empty())
-        std::ofstream(folder / "ROM.XML") << elements;
-    auto skin = std::make_shared<CoreSkin>(std::make_shared<CorePool>(), (folder / "").string());
-    fs::remove_all(folder);
-    return skin;
+        std::ofstream(folder / "ROM.XML") << "<SKIN>" << elements << "</SKIN>";
+    return std::make_shared<CoreSkin>(std::make_shared<CorePool>(), folder / "");
 }
 
 inline double secondsOfTest = 0.5;    // the blink clock's: on from 0 to 1, off from 1 to 2

@@ -77,11 +77,11 @@ private:
     T read(Script<T>& script, int id, const Context* at)
     {
         const Context context = at ? *at : Context{-1, -1};
-        std::function<T(Context)> live;
+        std::function<T(Context)>* live = nullptr;
         {
             std::lock_guard hold(lock);
             if (const auto found = script.live.find(id); found != script.live.end())
-                live = found->second;
+                live = &found->second;
             else if (const auto exact = script.values.find({id, context.index, context.subindex});
                      exact != script.values.end())
                 return exact->second;
@@ -89,7 +89,7 @@ private:
                      always != script.values.end())
                 return always->second;
         }
-        return live ? live(context) : T{};
+        return live ? (*live)(context) : T{};
     }
     template <class T>
     void write(Script<T>& script, int id, const T& value, const Context* at)

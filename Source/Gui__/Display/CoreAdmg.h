@@ -27,8 +27,8 @@ private:
     void init_(const CoreAnsx& name);
     void readm(const CoreAnsx& path);
     const CoreItlc* find(const CoreAnsx& choice) const;
-    void showArchive(const CoreAnsx& source, const CoreAnsx& choice);
-    void showFolder(const CoreAnsx& source, const CoreAnsx& choice);
+    void showArchive(const CoreAnsx& source, const CoreAnsx& path, const CoreAnsx& choice);
+    void showFolder(const CoreAnsx& path, const CoreAnsx& choice);
 
     const CoreSptr<CorePool> pool;
     const CoreAnsx folder;

@@ -30,7 +30,7 @@ private:
         bool armed = false;
     };
     bool holds(int menu) const { return menu >= 0 && menu < getnb(); }
-    void announce(int menu) const;
+    void tellEditor(int menu) const;
 
     CorePpwr* const host;
     std::vector<CoreMnlc> menus;

@@ -69,51 +69,53 @@ public:
 
 private:
     // A pass (CoreDsif.cpp)
+    void runPass(bool viewed, bool nodraw);
+    void readProgram(DisplayPass& pass);
     void enterPage(DisplayPass& pass);
-    void takeInput(DisplayPass& pass);
-    void takeProgramChoice(DisplayPass& pass);
-    void takeClick(DisplayPass& pass);
-    void readPointer();
+    void runPage(DisplayPass& pass, bool entered, bool nodraw);
+    void leavePage(const DisplayPass& pass);
     void drawControls();
-    void move(const DisplayPass& pass);
-    void disarmMenus();
 
-    // What came through the queue
+    // What came through the queue, and the pointer
     struct Choice {
-        int value = nothing;    // a setup item; -1: `slot` names what to reload
+        int value = -2;    // a setup item; -1: reload, by `slot`; anything else: nothing
         bool loadmemory = false;
         bool loadgain = false;
         int slot = 0;
         short tag = 0;
     };
-    static constexpr int nothing = -2;
+    void takeInput(DisplayPass& pass);
+    void takeProgramChoice(DisplayPass& pass);
+    void takeMenuClick(DisplayPass& pass);
     Choice getst();
     bool wasbp();                     // is the bypass to be toggled?
     bool getmp(DisplayPass& pass);    // was the display clicked?
-    void getmw();
+    void getmw();                     // the wheel turns a control
 
-    // Start and batches (CoreDsifBatch.cpp)
-    void start(DisplayPass& pass, bool viewed);
-    void showStart(DisplayPass& pass);
-    void enterBatch();
-    void drawBatch();
-    void Execute() override;
-    void runBatch();
-    bool leadsToBatch() const;
-
-    // Commands from outside. One that finds the display busy waits here for the end of a pass.
+    // Start, batches, and commands from outside (CoreDsifBatch.cpp)
     struct Command {
         std::optional<int> program;
         short midiChannel = -1;
         CoreAnsx nextStep;
     };
-    void take(Command command);
-    void begin(const Command& command);
+    void showStart(DisplayPass& pass, bool viewed);
+    void enterBatch(DisplayPass& pass);
+    void drawBatch();
+    void Execute() override;
+    void runBatch();
+    void runSteps();
+    void letRead();
+    void take(const Command& command);
     void beginWaiting();
 
+    // Pop-up menus (CoreDsifMenus.cpp)
     void chooseProgram(const CoreAnsx& choice);
     void chooseAddon(const CoreAnsx& choice, int addon);
+    void setControls(const CoreAnsx& text);
     void announcePictures();
+
+    static constexpr const char* homeEvent = "PROG";
+    static constexpr int messageRows = 8;
 
     std::array<std::unique_ptr<DisplayPage>, stateCount> pages;
     CoreStte states;
@@ -129,6 +131,7 @@ private:
     CorePmsg messages;    // of the batch that runs
     CoreTevn batchEvent;
 
+    // A command that finds the display busy waits here for the end of a pass: nobody sleeps.
     CoreSmph waitingLock;    // taken last
     std::vector<Command> waiting;
 

@@ -36,7 +36,7 @@ public:
     // Has it changed since the last call? After defne it has, unless its value is 0; setun says that it
     // hasn't.
     bool ischg();
-    void setun() { reported = value; }
+    void setun();
 
     void setmx(int control, bool push);         // binds it; below 0 unbinds. `push`: the control follows
     void setam(int control, bool alternate);    // its second control
@@ -73,6 +73,7 @@ private:
     double value = 0;    // of a range the number, of a list the position
     double reported = 0;
     int pointerX = 0, pointerY = 0;    // where the drag was applied last
+    bool changed = false;              // moved since the last report
     bool armed = false;
     bool bound = false;
     bool rangeMode = false;

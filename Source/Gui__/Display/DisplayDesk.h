@@ -8,18 +8,9 @@
 #include "CoreSkin.h"
 #include "DataLclz.h"
 #include "HostNotification.h"
+#include "PanelAccess.h"
 
 struct DisplayPass;
-
-// The context of a property call, as in engine.getbd(193, At(control)).
-class At {
-public:
-    explicit At(int index, int subindex = -1) : context{index, subindex} {}
-    operator const CoreBnst*() const { return &context; }
-
-private:
-    CoreBnst context;
-};
 
 // What a display is made from. Tests script the two views, and leave the pool out.
 struct DisplayParts {
@@ -161,7 +152,6 @@ protected:
     std::atomic<bool> hostFocus = false;
 
 private:
-    struct Geometry;
     void fillMenus(bool withMaster);
     void makeAddons(const DisplayParts& parts);
 

@@ -1,0 +1,225 @@
+#include "CoreDsed.h"
+
+#include "CoreButl.h"
+
+#include <algorithm>
+
+// What is typed into: as many characters as the field is wide.
+struct CoreDsed::Line {
+    Line(const CoreAnsx& value, int width) : text(CoreButl::rpad_(value, width, ' ').str()) {}
+
+    int end() const
+    {
+        const size_t last = text.find_last_not_of(' ');
+        return last == std::string::npos ? 0 : static_cast<int>(last);
+    }
+    void erase(size_t at)
+    {
+        if (at < text.size()) {
+            text.erase(at, 1);
+            text += ' ';
+        }
+    }
+    bool insert(size_t at, char character)    // false when the line is full
+    {
+        if (text.back() != ' ')
+            return false;
+        text.pop_back();
+        text.insert(at, 1, character);
+        return true;
+    }
+
+    std::string text;
+};
+
+void CoreDsed::init_(CoreSptr<CoreDsbf> newBuffer)
+{
+    buffer = std::move(newBuffer);
+    armed = false;
+    cursor = 0;
+}
+
+void CoreDsed::defne(int newFont, int newCursorFont, int newColumn, int newRow, int newWidth, bool newWhole,
+                     Kind newKind)
+{
+    font = newFont;
+    cursorFont = newCursorFont;
+    column = newColumn;
+    row = newRow;
+    width = newWidth;
+    whole = newWhole;
+    kind = newKind;
+    hidden = false;
+    setrg(column, row, width, 1);
+}
+
+void CoreDsed::setrg(int left, int top, int newWidth, int newHeight)
+{
+    clickLeft = left;
+    clickTop = top;
+    clickWidth = newWidth;
+    clickHeight = newHeight;
+}
+
+// The value
+
+void CoreDsed::set(const CoreAnsx& text)
+{
+    if (armed)
+        return;
+    value = text;
+    valdt();
+    committed = value;
+}
+
+void CoreDsed::setvs(const CoreAnsx& text)
+{
+    set(text);
+}
+
+void CoreDsed::setvi(int number)
+{
+    set(number);
+}
+
+void CoreDsed::setvd(double number)
+{
+    set(number);
+}
+
+bool CoreDsed::valdt()
+{
+    if (kind == integer)
+        value = CoreButl::disps(value.Trim().ToInt());
+    if (kind == decimal)
+        value = CoreButl::disps(value.Trim().ToDouble());
+    return true;
+}
+
+bool CoreDsed::ischg()
+{
+    if (armed || value == committed)
+        return false;
+    committed = value;
+    return true;
+}
+
+// Editing
+
+void CoreDsed::setar(bool on)
+{
+    armed = on;
+    if (!on) {
+        finish();
+        return;
+    }
+    if (whole)
+        value = {};
+    edited = inserting = false;
+}
+
+void CoreDsed::finish()
+{
+    if (edited)
+        valdt();
+    else
+        value = committed;
+}
+
+void CoreDsed::updte(const CoreAnsx& keys)
+{
+    if (keys.Length() == 0 || width < 1)
+        return;
+    Line line(value, width);
+    for (const char key : keys.str()) {
+        take(line, key);
+        if (cursor >= width) {    // it ran off the end
+            armed = false;
+            break;
+        }
+    }
+    value = line.text;
+    if (!armed)
+        finish();
+}
+
+void CoreDsed::take(Line& line, char key)
+{
+    switch (key) {
+    case enter:
+        armed = false;
+        return;
+    case end:
+        cursor = line.end();
+        return;
+    case home:
+        cursor = 0;
+        return;
+    case left:
+        cursor = std::max(cursor - 1, 0);
+        return;
+    case right:
+        ++cursor;
+        return;
+    case insert:
+        if (kind != integer)
+            inserting = !inserting;
+        return;
+    case backspace:
+        cursor = std::max(cursor - 1, 0);
+        [[fallthrough]];
+    case erase:
+        line.erase(cursor);
+        edited = true;
+        return;
+    default:
+        break;
+    }
+
+    const bool digit = key >= '0' && key <= '9';
+    if (kind == integer && !digit)
+        return;
+    edited = true;
+    if (kind == decimal) {    // '-' and '.' are keys that edit
+        if (key == 'n' || key == 'N')
+            key = '-';
+        else if (key == ' ' || key == ',')
+            key = '.';
+        else if (!digit && key != '+')
+            return;
+    }
+    if (inserting) {
+        if (!line.insert(cursor, key))
+            return;
+    } else {
+        line.text[cursor] = kind == text && key == '_' ? '-' : key;
+    }
+    ++cursor;
+}
+
+// On the display
+
+void CoreDsed::draw_()
+{
+    if (value == "0" || hidden)
+        return;
+    const char filler = armed ? '.' : ' ';
+    std::string line = value.str();
+    if (armed)
+        std::ranges::replace(line, ' ', filler);
+    line.resize(std::max(width, 0), filler);
+    buffer->write(line, column, row, font);
+    if (armed && cursor < width)
+        buffer->write(line[cursor], column + cursor, row, cursorFont, inserting, true);
+}
+
+bool CoreDsed::ishre(int atColumn, int atRow)
+{
+    if (hidden || atColumn < clickLeft || atColumn >= clickLeft + clickWidth || atRow < clickTop ||
+        atRow >= clickTop + clickHeight)
+        return false;
+    cursor = atColumn - clickLeft;
+    if (whole || cursor >= width)
+        cursor = 0;
+    return true;
+}

@@ -1,0 +1,67 @@
+#include "CoreDsge.h"
+
+#include "PanelAccess.h"
+
+#include <algorithm>
+
+CoreDsge::CoreDsge(CoreSptr<CoreDsbf> buffer, CoreSptr<CoreDspc> queue, CorePpwr* host)
+    : buffer(std::move(buffer)), queue(std::move(queue)), host(host)
+{
+}
+
+void CoreDsge::reset(int count)
+{
+    fields.clear();
+    for (int i = 0; i < count; ++i)
+        fields.emplace_back(std::make_shared<CoreDsed>())->init_(buffer);
+}
+
+CoreSptr<CoreDsed> CoreDsge::gettx(int index) const
+{
+    return index >= 0 && index < std::ssize(fields) ? fields[index] : nullptr;
+}
+
+void CoreDsge::draw_()
+{
+    std::string keys;
+    CoreDspc::CoreMslc message;
+    while (capture && queue->getms(CoreDspc::CoreMslc::key, message, false, -1))
+        keys += static_cast<char>(message.value);
+
+    const bool editing = std::ranges::any_of(fields, &CoreDsed::getar);
+    for (const auto& field : fields) {
+        if (field->getar())
+            field->updte(keys);
+        field->draw_();
+    }
+    if (!editing)
+        setCapture(false);
+}
+
+void CoreDsge::focus(int column, int row, bool pressed)
+{
+    if (!pressed || (column == 0 && row == 0))
+        return;
+    bool hit = false;
+    for (const auto& field : fields) {
+        const bool here = field->ishre(column, row);
+        field->setar(here);
+        hit = hit || here;
+    }
+    setCapture(hit);
+}
+
+void CoreDsge::release()
+{
+    for (const auto& field : fields)
+        field->setar(false);
+    setCapture(false);
+}
+
+void CoreDsge::setCapture(bool on)
+{
+    if (capture == on)
+        return;
+    capture = on;
+    announce(host, PanelProperty::keyboard, static_cast<uint8_t>(on));
+}

@@ -1,0 +1,103 @@
+#include "CoreDsgt.h"
+
+#include "CoreButl.h"
+#include "PanelAccess.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr int selector = 0, valueControl = 1, secondControl = 2;    // controls of the program
+
+}    // namespace
+
+CoreDsgt::CoreDsgt(CoreSptr<CoreDsbf> buffer, CoreSptr<CoreVdsp> engine, CorePpwr* host)
+    : buffer(std::move(buffer)), engine(std::move(engine)), host(host)
+{
+}
+
+void CoreDsgt::reset(int count, bool newAlternate, bool newLinked, int newFont)
+{
+    elements.clear();
+    for (int i = 0; i < count; ++i)
+        elements.emplace_back(std::make_shared<CoreDstx>())->init_(buffer, engine, host);
+
+    alternate = newAlternate;
+    linked = newLinked;
+    font = newFont;
+    picked = -1;
+    constexpr int controls = 8;
+    for (int control = 0; control < controls; ++control)
+        engine->setbb(187, alternate, At(control));
+    if (!linked)
+        return;
+    engine->setbd(190, -1, At(selector));
+    if (count > 0)
+        elements[0]->setar(true);
+}
+
+CoreSptr<CoreDstx> CoreDsgt::gettx(int index) const
+{
+    return index >= 0 && index < std::ssize(elements) ? elements[index] : nullptr;
+}
+
+int CoreDsgt::ct2tx(double control) const
+{
+    const int count = static_cast<int>(elements.size());
+    const int index = CoreButl::toint(count * CoreButl::flush(control * 0.5 + 0.5));
+    return std::clamp(index, 0, std::max(count - 1, 0));
+}
+
+double CoreDsgt::tx2ct(int index) const
+{
+    return CoreButl::flush(2 * (index + 0.5) / static_cast<double>(elements.size()) - 1);
+}
+
+void CoreDsgt::pick(int index)
+{
+    if (const auto before = gettx(picked))
+        before->setmx(-1, false);
+    elements[index]->setmx(valueControl, true);
+    elements[index]->setam(secondControl, alternate);
+    picked = index;
+}
+
+void CoreDsgt::draw_()
+{
+    if (linked && !elements.empty())
+        if (const int index = ct2tx(engine->getbd(188, At(selector))); index != picked)
+            pick(index);
+    for (int i = 0; i < std::ssize(elements); ++i) {
+        elements[i]->updte();
+        elements[i]->draw_(linked && i == picked ? font : -1);
+    }
+}
+
+void CoreDsgt::focus(int x, int y, bool arm)
+{
+    for (int i = 0; linked && i < std::ssize(elements); ++i)
+        if (elements[i]->ishre(x, y)) {
+            focus(i);
+            if (arm)
+                elements[i]->setar(true);
+        }
+}
+
+void CoreDsgt::focus(int index)
+{
+    if (linked)
+        engine->setbd(190, tx2ct(index), At(selector));
+}
+
+void CoreDsgt::unarm()
+{
+    for (const auto& element : elements)
+        if (linked)
+            element->setar(false);
+}
+
+void CoreDsgt::setmx(int index, int control)
+{
+    if (const auto element = gettx(index))
+        element->setmx(control, false);
+}

@@ -1,0 +1,378 @@
+#include "CoreDsif.h"
+
+#include "CoreButl.h"
+#include "CoreLog_.h"
+
+#include <cmath>
+
+namespace {
+
+// By state.
+constexpr std::array pageMakers = {
+    programPage,       listPage,         masterPage,        midiPage,     diskPage,     kernelPage,
+    memoryPage,        lfoPage,          globalPage,        functionPage, followerPage, envelopePage,
+    dynamicsPage,      parametersPage,   parameterPage,     aboutPage,    testPage,     simpleListPage,
+    simpleProgramPage, simpleMasterPage, simpleProgramPage,
+};
+
+struct Rule {
+    int from;
+    const char* event;
+    int to;
+};
+constexpr int any = CoreStte::fromAny;
+constexpr Rule rules[] = {
+    // The start
+    {21, "ERRR", 22},
+    {21, "BOOT", 0},
+    {21, "BOO2", 18},
+    {21, "BOO3", 20},
+    // The simple pages lead to each other
+    {17, "MAST", 19},
+    {18, "MAST", 19},
+    {2, "MAS2", 19},
+    {24, "MAST", 19},
+    {18, "LIST", 17},
+    {19, "LIST", 17},
+    {24, "LIST", 17},
+    {17, "PROG", 18},
+    {19, "PROG", 18},
+    {24, "PROG", 18},
+    {17, "BTCH", 24},
+    {18, "BTCH", 24},
+    {19, "BTCH", 24},
+    // The full set
+    {0, "PRO3", 20},
+    {any, "MIDI", 3},
+    {any, "LIST", 1},
+    {any, "KERN", 5},
+    {any, "PROG", 0},
+    {any, "EDIT", 6},
+    {any, "MAST", 2},
+    {any, "DISK", 4},
+    {any, "LFOS", 7},
+    {any, "GLOB", 8},
+    {any, "FUNS", 9},
+    {any, "EVFS", 10},
+    {any, "ENVS", 11},
+    {any, "DYNS", 12},
+    {any, "PRMS", 13},
+    {any, "MEMO", 6},
+    {any, "BTCH", 23},
+    {any, "ABOUT", 15},
+    {any, "TEST", 16},
+    {any, "PARM", 14},
+};
+
+DisplayParts partsOf(const PanelParts& panel, CoreSptr<HostNotification> notification, bool notifies)
+{
+    return {.parameterView = std::make_shared<CoreVdsp>(panel.engine, panel.skin->getsk()->edit),
+            .engine = std::make_shared<CoreVdsp>(panel.engine, false),
+            .pool = panel.engine->getpl(),
+            .queue = panel.queue,
+            .blink = panel.blink,
+            .skin = panel.skin,
+            .host = panel.properties,
+            .notification = std::move(notification),
+            .notifies = notifies};
+}
+
+}    // namespace
+
+CoreDsif::CoreDsif(const PanelParts& panel, CoreSptr<HostNotification> notification, bool notifies)
+    : CoreDsif(partsOf(panel, std::move(notification), notifies))
+{
+}
+
+CoreDsif::CoreDsif(const DisplayParts& parts)
+    : DisplayDesk(parts), CoreTthh(true), messages(messageRows, dimX)
+{
+    for (const Rule& rule : rules)
+        states.addmp(rule.from, rule.event, rule.to);
+    for (size_t state = 0; state < pageMakers.size(); ++state)
+        pages[state] = pageMakers[state](*this);
+    buffer->publish();
+    Resume();
+}
+
+CoreDsif::~CoreDsif()
+{
+    Terminate();
+    WaitFor();
+}
+
+int CoreDsif::getState()
+{
+    std::lock_guard hold(passing);
+    return pageState;
+}
+
+void CoreDsif::updte(bool viewed, bool nodraw)
+{
+    {
+        std::lock_guard hold(passing);
+        try {
+            runPass(viewed, nodraw);
+        } catch (...) {    // a server has gone, say: what isn't drawn yet is drawn by the next pass
+            redrawAll = true;
+            throw;
+        }
+    }
+    if (menusToRestore.exchange(false))
+        setmr(picturesToAnnounce.exchange(false));
+}
+
+void CoreDsif::runPass(bool viewed, bool nodraw)
+{
+    DisplayPass pass;
+    const short before = std::exchange(pageState, requestedState);
+    const bool entered = before != pageState;
+    const bool takesInput = pageState < starting || pageState == requested;
+    if (takesInput)
+        readProgram(pass);
+    if (entered || redrawAll)
+        enterPage(pass);
+
+    if (takesInput)
+        runPage(pass, entered, nodraw);
+    else if (pageState == starting)
+        showStart(pass, viewed);
+    else if (pageState != failed)
+        drawBatch();
+
+    leavePage(pass);
+    beginWaiting();
+    if (!editors.captures())
+        queue->clrms(CoreDspc::CoreMslc::key, -1);
+    buffer->publish();
+    CoreLog_::debug(CoreAnsx("CoreDsif update ends: ") + pageState, 7, 3);
+}
+
+void CoreDsif::readProgram(DisplayPass& pass)
+{
+    pass.program = parameterView->getbi(67);
+    programBank = pass.program / 100;
+    programSlot = pass.program % 100;
+}
+
+void CoreDsif::enterPage(DisplayPass& pass)
+{
+    CoreLog_::debug(CoreAnsx("CoreDsif update starts: ") + pageState, 7, 3);
+    redrawAll = false;
+    editors.release();
+    fnmnu(pageState);
+    if (pageState == failed)    // the console says why
+        return;
+
+    buffer->clear(0, 0, 0, dimX, dimY - 1);
+    if (pageState >= batch)
+        enterBatch(pass);
+    else if (pageState != starting)
+        pages[pageState]->setUp(pass);
+}
+
+void CoreDsif::runPage(DisplayPass& pass, bool entered, bool nodraw)
+{
+    const bool leaves = pass.event != "";    // there is nothing to draw
+    takeInput(pass);
+    drmnu(entered, !smallDisplay);
+    if (nodraw) {
+        upprm();
+        return;
+    }
+    drawControls();
+    if (pageState != requested && !leaves)
+        pages[pageState]->cycle(pass);
+}
+
+void CoreDsif::leavePage(const DisplayPass& pass)
+{
+    requestedState = static_cast<short>(states.getst(pageState, pass.event));
+    if (batchDone && (pageState == batch || pageState == simpleBatch))    // it didn't say where to go
+        requestedState = static_cast<short>(states.getst(pageState, homeEvent));
+    if (pageState == starting && requestedState != starting && requestedState != failed)
+        openBootGate();
+    if (requestedState != pageState && !presetsMenu) {
+        if (!chainBound && !browserMode)
+            for (int menu = 0; menu < menuGroup.getnb(); ++menu)
+                if (menuGroup.getmn(menu))
+                    menuGroup.arm__(false, menu, 16, "", "");
+        menuFlag = false;
+    }
+    if (std::exchange(batchDone, false))
+        notify(1);
+}
+
+// Input
+
+void CoreDsif::takeInput(DisplayPass& pass)
+{
+    if (wasbp())
+        parameterView->setbb(258, !parameterView->getbb(258));
+    if (pageState != requested)
+        takeProgramChoice(pass);
+    getmw();
+    if (smallDisplay)
+        queue->clrms(CoreDspc::CoreMslc::click, -1);
+    else if (getmp(pass) && pass.y == dimY - 1)
+        takeMenuClick(pass);
+    if (pageState == requested)
+        pass.event = "BTCH";
+
+    if (const auto pointer = pointerOf(host)) {
+        currentX = pointer->x;
+        currentY = pointer->y;
+    }
+    if (!pointerDown)
+        selectors.unarm();
+}
+
+// A button of the bypass tells when it is pressed and when it is released. The second counts.
+bool CoreDsif::wasbp()
+{
+    CoreDspc::CoreMslc message;
+    if (!queue->getms(CoreDspc::CoreMslc::bypass, message, false, -1))
+        return false;
+    const bool ofButton = static_cast<int8_t>(message.value) != 0;
+    if (ofButton && std::exchange(skipBypassMsg, !skipBypassMsg))
+        return false;
+    queue->clrms(CoreDspc::CoreMslc::bypass, -1);
+    return true;
+}
+
+CoreDsif::Choice CoreDsif::getst()
+{
+    using Message = CoreDspc::CoreMslc;
+    Message message;
+    if (queue->getms(Message::notice, message, false, -1)) {
+        if (std::exchange(skipStateMsg, !skipStateMsg))
+            return {};
+        if (message.value == 0 || message.value == 1)
+            notify(static_cast<short>(3 + message.value));
+        queue->clrms(Message::notice, -1);
+        return {};
+    }
+
+    if (!queue->getms(Message::state, message, false, -1))
+        return {};
+    if (!message.latched)
+        skipStateMsg = true;
+    else if (std::exchange(skipStateMsg, !skipStateMsg))
+        return {};
+    if (message.coalesce)
+        queue->getms(Message::state, message, true, message.index);
+
+    const int value = message.value;
+    if (message.value2 >= 0) {    // there is more to select, in the next pass
+        message.value = std::exchange(message.value2, -1);
+        message.latched = 0;
+        message.tag = 0;
+        queue->addms(message);
+    } else if (message.latched) {
+        queue->clrms(Message::state, -1);
+    }
+    return {.value = value,
+            .loadmemory = message.loadmemory != 0,
+            .loadgain = message.loadgain != 0,
+            .slot = message.value3,
+            .tag = message.tag};
+}
+
+// The panel's setup items select programs: one by its number, or by a bit of the number that is loaded.
+void CoreDsif::takeProgramChoice(DisplayPass& pass)
+{
+    const Choice choice = getst();
+    const bool reloads = choice.value == -1;
+    if (choice.value < 1 && !reloads)
+        return;
+
+    const At place(reloads ? choice.slot : choice.value - 1);
+    int program = choice.value;
+    CoreAnsx nextStep = choice.loadmemory ? "READPROGRAMSKIPINIT" : "READPROGRAMSKIPINITNOMEMORY";
+    if (!reloads) {
+        nextStep = !choice.loadmemory ? "READPROGRAMNOMEMORY"
+                   : choice.loadgain  ? "READPROGRAMGAINNOMEMORY"
+                                      : "READPROGRAM";
+        if (choice.tag != 0)
+            parameterView->setbh(498, choice.tag);
+        if (const auto& item = skin->getsm()->entries[choice.value - 1]; item.shift >= 0)
+            program = binst(static_cast<short>(parameterView->getbi(67, place)),
+                            static_cast<short>(item.sequence + item.preOffset), item.shift, item.postOffset,
+                            item.logic);
+    }
+    parameterView->setbv(225);
+    btcst("LOADED", DataLclz::sCgenloadedprint);
+    btcst("LOADING", DataLclz::sCgenloadingprint);
+    btcst("NEWPROGRAM", program, place);
+    btcst("ACTION", "LIST");
+    btcst("NEXTSTEP", nextStep);
+    pass.event = "BTCH";
+}
+
+void CoreDsif::getmw()
+{
+    CoreDspc::CoreMslc message;
+    int steps = 0;
+    while (queue->getms(CoreDspc::CoreMslc::wheel, message, false, -1))
+        steps += message.value;
+    if (steps != 0)
+        parameterView->setbi(82, steps);
+}
+
+bool CoreDsif::getmp(DisplayPass& pass)
+{
+    CoreDspc::CoreMslc message;
+    const bool pressed = queue->getms(CoreDspc::CoreMslc::click, message, false, -1);
+    if (pressed) {
+        pointerDown = true;
+        pass.x = message.value;
+        pass.y = message.value2;
+        pointerX = message.value3;
+        pointerY = message.y;
+    } else if (pointerDown) {
+        const auto pointer = pointerOf(host);
+        pointerDown = pointer && pointer->leftButton;
+    }
+    queue->clrms(CoreDspc::CoreMslc::click, -1);
+    return pressed;
+}
+
+void CoreDsif::takeMenuClick(DisplayPass& pass)
+{
+    constexpr int slotWidth = 10, lastColumn = 58;
+    if (pass.x < 0 || pass.x > lastColumn)
+        return;
+    CoreAnsx text;
+    bool plain;
+    curmenu->getvl(std::min(pass.x / slotWidth, CoreMenu::iCvisibleitems - 1), text, plain);
+    pass.event = plain ? text : "";    // the current page's own item leads nowhere
+    if (text == CoreMenu::sCrightscroll || text == CoreMenu::sCleftscroll)
+        curmenu->scroll(text == CoreMenu::sCrightscroll);
+}
+
+// The strip under the page: what the program's controls move, by name, value and unit.
+void CoreDsif::drawControls()
+{
+    constexpr int controls = 8, fieldWidth = 5;
+    if (dimAddY == 0)
+        return;
+    buffer->clear(0, 0, dimY, dimAddX, dimAddY);
+    int column = 0;
+    for (int control = 0; control < controls; ++control) {
+        const auto show = [&](const CoreAnsx& text, int line) {
+            buffer->write(CoreButl::getcn(text.SubString(1, fieldWidth), fieldWidth), column, dimY + line, 0);
+        };
+        const int parameter = selectors.gettm() ? -1 : parameterView->getbh(194, At(control));
+        if (parameter < 0) {
+            show("-", 0);
+        } else {
+            const At at(parameter);
+            show(getds(parameterView->getbs(198, at), fieldWidth).UpperCase(), 0);
+            CoreAnsx value;
+            value.sprintf("%.2f", parameterView->getbd(200, at));
+            show(value.SubString(fieldWidth, 1) == "." ? value.SubString(1, fieldWidth - 1) : value, 1);
+            show(parameterView->getbs(203, at), 2);
+        }
+        column = static_cast<int>(std::ceil((control + 1) * 0.125 * dimAddX)) + (control > 2 ? 1 : 0);
+    }
+}

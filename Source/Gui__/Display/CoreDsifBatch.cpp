@@ -1,0 +1,213 @@
+#include "CoreButl.h"
+#include "CoreDsif.h"
+#include "CoreLog_.h"
+#include "CoreXutl.h"
+
+#include <algorithm>
+
+// The start: each message is a step of the engine's, which this takes it through.
+
+void CoreDsif::showStart(DisplayPass& pass, bool viewed)
+{
+    CoreVdsp& view = *parameterView;
+    const auto firstPage = [&] { return view.getbb(41) ? "BOOT" : "BOO2"; };
+    if (!viewed) {    // the controller boots the engine
+        if (!view.getbb(46))
+            pass.event = firstPage();
+        return;
+    }
+
+    const int earlierNumber = view.getbi(145);
+    const CoreAnsx earlierText = view.getbs(145);
+    bool succeeded;
+    do {
+        view.setbb(144, false);
+        int number = view.getbi(145);
+        CoreAnsx text = view.getbs(145);
+        const bool continues = view.getbb(146);
+        const bool last = view.getbb(147);
+        succeeded = view.getbb(148);
+        if (succeeded && last) {
+            pass.event = firstPage();
+            openBootGate();
+            notify(2);
+            return;
+        }
+        if (!succeeded) {
+            pass.event = "ERRR";
+            if (text == "") {    // it had failed before anybody looked
+                number = earlierNumber;
+                text = earlierText;
+            } else if (last) {
+                return;
+            }
+        }
+        if (!continues) {
+            buffer->print(CoreAnsx(" ") + number + " ", 1, false, true);
+            buffer->print(" ", 0, false, true);
+        }
+        buffer->prnln(text, 0, false);
+    } while (succeeded && view.getbb(22));
+}
+
+// Batches
+
+void CoreDsif::enterBatch(DisplayPass& pass)
+{
+    CoreLog_::debug(CoreAnsx("CoreDsif sets batch event: ") + pageState, 7, 3);
+    buffer->write("", 0, 1, 0);
+    selectors.reset(0, false, false, -1);
+    if (pageState == requested) {
+        pass.event = "BTCH";
+        return;
+    }
+    messages.clear();
+    parameterView->setbv(222);
+    batchEvent.SetEvent();
+}
+
+void CoreDsif::drawBatch()
+{
+    buffer->clear(0, 0, 0, dimX, dimY);
+    buffer->write(CoreButl::rpad_("  BatchMode", dimX, ' '), 0, 0, 1);
+    const auto lines = messages.getri();
+    for (int i = 0; i < std::min<int>(std::ssize(lines), dimY - 3); ++i)
+        buffer->write(lines[i], 0, 2 + i, 0);
+    buffer->write(CoreButl::rpad_(parameterView->getbs(221, At(0)), dimX, ' '), 0, dimY - 1, 1);
+}
+
+void CoreDsif::Execute()
+{
+    while (!terminated)
+        if (batchEvent.WaitFor(CoreButl::iCdispprecision) == CoreTevn::iCwrsignaled)
+            runBatch();
+    CoreLog_::debug("CoreDsif thread died", 7, 0);
+}
+
+void CoreDsif::runBatch()
+{
+    if (const int state = getState(); state != batch && state != simpleBatch)
+        return;
+    CoreLog_::debug("CoreDsif batch starts", 7, 3);
+    const int usual = std::exchange(priority, batchPriority);
+    exepr();
+
+    CoreAnsx next = homeEvent;
+    try {
+        runSteps();
+        parameterView->setbs(223, "ACTION");
+        next = parameterView->getbs(224);
+    } catch (const CoreAnsx& error) {    // the server has gone
+        CoreLog_::loger("Batch: " + error, 1);
+    }
+
+    priority = usual;
+    exepr();
+    std::lock_guard hold(passing);
+    requestedState = static_cast<short>(states.getst(pageState, next));
+    batchDone = true;
+    CoreLog_::debug("CoreDsif batch ends", 7, 3);
+}
+
+// Reading 226 runs a step, and is true when there was none left. No command has more than a few, but without
+// an engine that takes it the answer stays false.
+void CoreDsif::runSteps()
+{
+    constexpr int stepsAtMost = 1000;
+    for (int step = 0; step < stepsAtMost && !parameterView->getbb(226); ++step) {
+        const CoreAnsx line = parameterView->getbs(226);
+        messages.addrw(line);
+        if (std::ranges::any_of(std::array{"NOT SAVED", "NOT LOADED", "INVALID"},
+                                [&](const char* failure) { return line.str().starts_with(failure); }))
+            letRead();
+    }
+}
+
+// The page goes with the end of the batch.
+void CoreDsif::letRead()
+{
+    constexpr int milliseconds = 2000, slice = 20;
+    for (int waited = 0; waited < milliseconds && !terminated; waited += slice)
+        CoreXutl::sleep(slice);
+}
+
+// Commands from outside
+
+void CoreDsif::loadp(int program, short midiChannel)
+{
+    take({.program = program, .midiChannel = midiChannel, .nextStep = "READPROGRAM"});
+}
+
+void CoreDsif::setdr(const CoreAnsx& nextStep)
+{
+    take({.program = {}, .nextStep = nextStep});
+}
+
+void CoreDsif::take(const Command& command)
+{
+    if (parameterView->getbb(342))    // the engine hasn't booted
+        return;
+    {
+        std::lock_guard hold(waitingLock);
+        std::erase_if(waiting, [&](const Command& each) { return each.nextStep == command.nextStep; });
+        waiting.push_back(command);
+    }
+    if (std::unique_lock hold(passing, std::try_to_lock); hold)
+        beginWaiting();
+}
+
+// With `passing` held.
+void CoreDsif::beginWaiting()
+{
+    if (pageState == starting || requestedState == starting || requestedState >= batch || batchDone)
+        return;
+    Command command;
+    {
+        std::lock_guard hold(waitingLock);
+        if (waiting.empty())
+            return;
+        command = waiting.front();
+        waiting.erase(waiting.begin());
+    }
+
+    if (!command.program)
+        CoreLog_::debug("DYNAMIC RELOAD SETDR ", 3, 3);
+    parameterView->setbv(225);
+    btcst("LOADED", DataLclz::sCgenloadedprint);
+    btcst("LOADING", DataLclz::sCgenloadingprint);
+    if (command.program) {
+        btcst("NEWPROGRAM", *command.program);
+        btcst("MIDICHANNEL", static_cast<int>(command.midiChannel));
+    }
+    btcst("ACTION", homeEvent);
+    btcst("NEXTSTEP", command.nextStep);
+    if (command.program)
+        notify(0);
+    requestedState = requested;
+}
+
+void CoreDsif::setdp()
+{
+    std::lock_guard hold(passing);
+    if (pageState >= starting || requestedState >= batch)    // a start or a batch goes on as it is
+        return;
+    buffer->clear(0, 0, 0, dimX, dimY);
+    buffer->clear(0, 0, dimY, dimAddX, dimAddY);
+    if (pageState != simpleProgram)
+        requestedState = static_cast<short>(states.getst(pageState, homeEvent));
+    redrawAll = true;
+    buffer->publish();
+}
+
+void CoreDsif::npchg()
+{
+    std::lock_guard hold(passing);
+    notify(0);
+    notify(1);
+}
+
+void CoreDsif::setls()
+{
+    if (notifyHost)
+        parameterView->setbv(315);
+}

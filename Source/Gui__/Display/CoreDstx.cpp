@@ -1,0 +1,238 @@
+#include "CoreDstx.h"
+
+#include "CoreButl.h"
+#include "CoreIfce.h"
+#include "PanelAccess.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+// Controls run from -1 to 1, positions from 0 to 1.
+double controlOf(double position)
+{
+    return std::clamp(CoreButl::flush(2 * position - 1), -1.0, 1.0);
+}
+
+}    // namespace
+
+void CoreDstx::init_(CoreSptr<CoreDsbf> newBuffer, CoreSptr<CoreVdsp> newEngine, CorePpwr* newHost)
+{
+    buffer = std::move(newBuffer);
+    engine = std::move(newEngine);
+    host = newHost;
+    elements.clear();
+    first.control = -1;
+    bound = armed = false;
+    pointerX = pointerY = 0;
+}
+
+void CoreDstx::defne(int newFont, int newColumn, int newRow, int newWidth, const CoreAnsx& newLabel,
+                     bool newWholeNumbers, int newDecimals)
+{
+    font = newFont;
+    column = newColumn;
+    row = newRow;
+    width = newWidth;
+    label = newLabel;
+    wholeNumbers = newWholeNumbers;
+    decimals = newDecimals;
+    rangeMode = dual = changed = false;
+    first.position = second.position = reported = 0;
+}
+
+// Values
+
+// Where a value stands in its range. One without a width has a single place.
+double CoreDstx::shareOf(double value, double low, double high)
+{
+    const double share = (value - low) / (high - low);
+    return std::isfinite(share) ? share : 0;
+}
+
+void CoreDstx::addel(const CoreAnsx& text)
+{
+    if (elements.empty())
+        setel(0);
+    elements.push_back(text);
+}
+
+void CoreDstx::setel(int index)
+{
+    const bool list = !rangeMode && !elements.empty();
+    value = first.position = list ? (index + 0.5) / static_cast<double>(elements.size()) : 0;
+    if (bound)
+        first.push(*engine);
+}
+
+void CoreDstx::setel(std::span<const CoreAnsx> texts, int index)
+{
+    rangeMode = false;
+    elements.insert(elements.end(), texts.begin(), texts.end());
+    setel(index);
+}
+
+void CoreDstx::setel(std::span<const CoreAnsx> texts, double newLow, double newHigh, bool showsList,
+                     int index, double newValue)
+{
+    dual = true;
+    rangeActive = !showsList;
+    setel(texts, index);
+    low = newLow;
+    high = newHigh;
+    second.position = shareOf(newValue, low, high);
+    if (rangeActive) {
+        rangeMode = true;
+        value = newValue;
+    }
+}
+
+void CoreDstx::setrg(double newLow, double newHigh, double newValue)
+{
+    low = newLow;
+    high = newHigh;
+    setrg(newValue);
+}
+
+void CoreDstx::setrg(double newValue)
+{
+    rangeMode = true;
+    value = newValue;
+    (dual ? second : first).position = shareOf(value, low, high);
+    if (bound && !dual)
+        first.push(*engine);
+}
+
+int CoreDstx::getel() const
+{
+    if (rangeMode || elements.empty())
+        return 0;
+    const int last = static_cast<int>(elements.size()) - 1;
+    return std::clamp(CoreButl::toint(std::floor(value * (last + 1))), 0, last);
+}
+
+CoreAnsx CoreDstx::getel(int index) const
+{
+    return index >= 0 && index < std::ssize(elements) ? elements[index] : CoreAnsx();
+}
+
+bool CoreDstx::ischg()
+{
+    const bool answer = changed || value != reported;
+    setun();
+    return answer;
+}
+
+void CoreDstx::setun()
+{
+    changed = false;
+    reported = value;
+}
+
+// Controls and pointer
+
+void CoreDstx::Follower::push(CoreVdsp& engine)
+{
+    if (control < 0)
+        return;
+    sent = controlOf(position);
+    engine.setbd(190, sent, At(control));
+}
+
+// What the selector itself has sent isn't a move: its value would come back rounded, or cut to the range.
+bool CoreDstx::Follower::follow(CoreVdsp& engine)
+{
+    const double reading = engine.getbd(188, At(control));
+    if (std::abs(reading - sent) < 1e-6)
+        return false;
+    sent = reading;
+    return std::exchange(position, CoreButl::flush(0.5 * reading + 0.5)) != position;
+}
+
+void CoreDstx::setmx(int control, bool push)
+{
+    first.control = control;
+    bound = control >= 0;
+    if (bound && push)
+        first.push(*engine);
+}
+
+void CoreDstx::setam(int control, bool alternate)
+{
+    second.control = control;
+    if (!dual) {
+        engine->setbb(187, alternate, At(control));
+        return;
+    }
+    second.push(*engine);
+    if (rangeMode && first.control >= 0)
+        first.follow(*engine);
+}
+
+void CoreDstx::setar(bool on)
+{
+    armed = on;
+    if (const auto pointer = pointerOf(host); on && pointer) {
+        pointerX = pointer->x;
+        pointerY = pointer->y;
+    }
+}
+
+bool CoreDstx::drag()
+{
+    const auto pointer = pointerOf(host);
+    if (!pointer || (pointer->x == pointerX && pointer->y == pointerY))
+        return false;
+    const double before = first.position;
+    first.position = CoreIfce::getnh(before, pointerX, pointerY, pointer->x, pointer->y);
+    first.push(*engine);
+    return first.position != before;
+}
+
+void CoreDstx::updte()
+{
+    if (!bound)
+        return;
+    const bool secondMoved = dual && second.follow(*engine);
+    const bool firstMoved = armed && !dual ? drag() : first.follow(*engine);
+    if (!firstMoved && !secondMoved)
+        return;
+
+    changed = true;
+    if (dual)
+        rangeMode = rangeActive = !firstMoved;
+    if (!rangeMode)
+        value = first.position;
+    else if (low != high)
+        value = low + (high - low) * (dual ? second : first).position;
+}
+
+// On the display
+
+CoreAnsx CoreDstx::valueText() const
+{
+    if (!rangeMode)
+        return elements.empty() ? CoreAnsx(' ') : elements[getel()];
+    if (value == 0 || std::isnan(value))
+        return "0 ";
+    if (decimals >= 0)
+        return CoreAnsx::_FloatToStrF(value, 0, 0, decimals);
+    return wholeNumbers ? CoreAnsx::_FloatToStrF(std::ceil(value), 0, 0, 0)
+                        : CoreAnsx::_FloatToStrF(value, 0, 0, 5);
+}
+
+void CoreDstx::draw_(int withFont)
+{
+    const CoreAnsx text = valueText();
+    if (text == "0")
+        return;
+    const CoreAnsx line = CoreButl::sbstr(text.Trim(), 0, width) + label;
+    buffer->write(CoreButl::rpad_(line, width + label.Length(), ' '), column, row,
+                  withFont < 0 ? font : withFont);
+}
+
+bool CoreDstx::ishre(int atColumn, int atRow) const
+{
+    return atRow == row && atColumn >= column && atColumn <= column + width;
+}

@@ -1,0 +1,41 @@
+#include "CoreMenu.h"
+
+#include <algorithm>
+
+void CoreMenu::addit(int state, const CoreAnsx& text)
+{
+    items.push_back({state, text});
+}
+
+bool CoreMenu::iskey(int state)
+{
+    if (std::ranges::find(items, state, &Item::state) == items.end())
+        return false;
+    for (Item& item : items)
+        item.plain = item.state != state;
+    return true;
+}
+
+void CoreMenu::scroll(bool forward)
+{
+    if (forward && hasMore())
+        ++first;
+    if (!forward && first > 0)
+        --first;
+}
+
+void CoreMenu::getvl(int slot, CoreAnsx& text, bool& plain) const
+{
+    plain = true;
+    const size_t index = first + slot;
+    if (slot == 0 && first > 0)
+        text = sCleftscroll;
+    else if (index >= items.size())
+        text = ' ';
+    else if (slot == iCvisibleitems - 1 && hasMore())
+        text = sCrightscroll;
+    else {
+        text = items[index].text;
+        plain = items[index].plain;
+    }
+}

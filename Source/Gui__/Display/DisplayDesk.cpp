@@ -1,0 +1,194 @@
+#include "DisplayDesk.h"
+
+#include "CoreButl.h"
+#include "CoreGfun.h"
+#include "CoreIfce.h"
+#include "CorePrcs.h"
+#include "CoreSrce.h"
+#include "DisplayPage.h"
+
+#include <cmath>
+
+namespace {
+
+// A number of the skin; one that is missing or can't be meant takes the default.
+int sizeOf(const CoreSkin& skin, SkinLayout::Index index, int least, int otherwise)
+{
+    constexpr int most = 1000;
+    const int size = skin.getsk()->layout[index];
+    return size >= least && size <= most ? size : otherwise;
+}
+
+}    // namespace
+
+DisplayDesk::DisplayDesk(const DisplayParts& parts)
+    : parameterView(parts.parameterView), engine(parts.engine), host(parts.host), queue(parts.queue),
+      skin(parts.skin), chainBound(skin->getsk()->edit), lazyLoad(parameterView->getbb(515)),
+      masterFlag(parameterView->getbb(304)),
+      presetsMenu(skin->getsk()->layout[SkinLayout::presetsMenuMinX] >= 0),
+      browserMode(parameterView->getbb(347)), browserMenus(parameterView->getbb(346) || browserMode),
+      presetsMenuType(parameterView->getbi(506)), masterValue(parameterView->getbh(43)),
+      dimX(sizeOf(*skin, SkinLayout::displayMiniCharsX, 1, iCdimx)),
+      dimY(sizeOf(*skin, SkinLayout::displayMiniCharsY, 3, iCdimy)),
+      dimAddX(sizeOf(*skin, SkinLayout::displayAddChars, 1, iCdimaddx)), dimAddY(dimY < 11 ? 0 : iCdimaddy),
+      smallDisplay(dimY < 11), buffer(std::make_shared<CoreDsbf>(parts.blink, dimX, dimY, dimAddX, dimAddY)),
+      selectors(buffer, parameterView, host), editors(buffer, queue, host), menuGroup(host),
+      fontColour(parameterView->getbh(32)), batchPriority(CorePrcs::gettp(parameterView->getbh(38))),
+      notification(parts.notification), notifyHost(parts.notifies)
+{
+    parameterView->setbb(443, parameterView->getbb(443) || chainBound);
+
+    DataSrce().getgi(sourceLabels, sourceKeys);
+    DataGfun().getgi(0, waveLabels, waveKeys);
+    DataGfun().getgi(1, functionLabels, functionKeys);
+
+    fillMenus(!parameterView->getbb(350));
+    makeAddons(parts);
+    buffer->clear(0, 0, 0, dimX, dimY);
+    buffer->clear(0, 0, dimY, dimAddX, dimAddY);
+    buffer->setxy(0, 0);
+}
+
+void DisplayDesk::notify(short code)
+{
+    if (notification && (notifyHost || hostFocus))
+        (*notification)(code);
+}
+
+// Commands
+
+void DisplayDesk::btcst(const CoreAnsx& name, const CoreAnsx& value, const CoreBnst* context)
+{
+    parameterView->setbs(223, name, context);
+    parameterView->setbs(224, value, context);
+}
+
+void DisplayDesk::command(DisplayPass& pass, std::initializer_list<Variable> variables)
+{
+    parameterView->setbv(225);
+    for (const Variable& variable : variables)
+        btcst(variable.name, variable.value);
+    pass.event = "BTCH";
+}
+
+void DisplayDesk::loadProgram(DisplayPass& pass, int program, const CoreAnsx& action,
+                              const CoreAnsx& nextStep)
+{
+    command(pass, {{"LOADED", DataLclz::sCgenloadedprint},
+                   {"LOADING", DataLclz::sCgenloadingprint},
+                   {"NEWPROGRAM", program},
+                   {"ACTION", action},
+                   {"NEXTSTEP", nextStep}});
+}
+
+void DisplayDesk::savem()
+{
+    parameterView->setbv(79);
+    if (parameterView->iscst())
+        engine->setbv(79);
+}
+
+void DisplayDesk::setsp(int program, bool select, bool load)
+{
+    programBank = program / 100;
+    programSlot = program % 100;
+    if (select)
+        selectedProgram = program;
+    if (load)
+        loadedProgram = program;
+}
+
+// Buttons
+
+int DisplayDesk::drbtn(int column, int row, const CoreAnsx& text, int x, int y)
+{
+    const int end = column + text.Length();
+    const bool hit = y == row && x >= column && x < end;
+    buffer->write(text, column, row, hit ? 0 : 1);
+    return hit ? end : 0;
+}
+
+bool DisplayDesk::drtbt(int column, int row, const CoreAnsx& off, const CoreAnsx& on, bool isOn, int x, int y)
+{
+    const CoreAnsx text = isOn ? on : off;
+    const bool hit = y == row && x >= column && x < column + text.Length() + 2;
+    const int font = hit ? 0 : 1;
+    buffer->write(isOn ? '.' : ' ', column, row, font, isOn);
+    buffer->write(text + " ", column + 1, row, font);
+    return hit;
+}
+
+bool DisplayDesk::drtb2(int column, int row, const CoreAnsx& off, const CoreAnsx& on, bool isOn, int x, int y)
+{
+    return drbtn(column, row, isOn ? on : off, x, y) > 0;
+}
+
+// Values
+
+double DisplayDesk::getnh(double value, int& lastX, int& lastY)
+{
+    const auto pointer = pointerOf(host);
+    return pointer ? CoreIfce::getnh(value, lastX, lastY, pointer->x, pointer->y) : value;
+}
+
+double DisplayDesk::fnt2u(long samples)
+{
+    return CoreButl::upftp(parameterView->getbi(44), samples);
+}
+
+long DisplayDesk::fnu2t(double microseconds)
+{
+    return CoreButl::tpfup(parameterView->getbi(44), CoreButl::tolng(microseconds));
+}
+
+double DisplayDesk::decibels(double gain)
+{
+    return gain > 0 && !CoreButl::isnul(gain) ? std::max(20 * std::log10(gain), CoreButl::dCdbmin)
+                                              : CoreButl::dCdbmin;
+}
+
+// The first three characters stay. Then blanks go, then vowels, from the end, and the rest is cut.
+CoreAnsx DisplayDesk::getds(const CoreAnsx& name, int width)
+{
+    constexpr size_t kept = 3;
+    std::string text = name.str();
+    for (const char* removed : {" ", "aeiouAEIOU"})
+        while (std::ssize(text) > width) {
+            const size_t last = text.find_last_of(removed);
+            if (last == std::string::npos || last < kept)
+                break;
+            text.erase(last, 1);
+        }
+    text.resize(std::min(text.size(), static_cast<size_t>(std::max(width, 0))));
+    return text;
+}
+
+// A setup item stands for one bit of the program's number. A negative mode flips it, 1 gives it the value,
+// and 0 the opposite.
+short DisplayDesk::binst(short value, short bitValue, short bit, short offset, short mode)
+{
+    if (bit < 0 || bit > 15)
+        return value;
+    const int bits = value - offset;
+    const bool isSet = (bits >> bit & 1) == bitValue;
+    const bool flips = mode < 0 || (mode == 1 && !isSet) || (mode == 0 && isSet);
+    return static_cast<short>((flips ? bits ^ 1 << bit : bits) + offset);
+}
+
+// Lists
+
+std::vector<CoreAnsx> DisplayDesk::rsvas(int countId, int itemId)
+{
+    std::vector<CoreAnsx> items(std::max(parameterView->getbi(countId), 0));
+    for (int i = 0; i < std::ssize(items); ++i)
+        items[i] = parameterView->getbs(itemId, At(i));
+    return items;
+}
+
+std::vector<CoreAnsx> DisplayDesk::readr(const CoreAnsx& folder, const CoreAnsx& pattern)
+{
+    parameterView->setbs(237, folder);
+    parameterView->setbs(238, pattern);
+    parameterView->setbv(239);
+    return rsvas(239, 239);
+}

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "CoreBnst.h"
+#include "CorePpwr.h"
+#include "PanelRecords.h"
+
+#include <optional>
+
+// The context of a property call, as in engine.getbd(193, At(control)).
+class At {
+public:
+    explicit At(int index, int subindex = -1) : context{index, subindex} {}
+    operator const CoreBnst*() const { return &context; }
+
+private:
+    CoreBnst context;
+};
+
+// Where the pointer is, as the editor told the instance last. Nothing without an instance.
+inline std::optional<PointerRecord> pointerOf(CorePpwr* host)
+{
+    PointerRecord pointer;
+    unsigned copied = 0;
+    if (!host ||
+        host->gtprp(PanelProperty::pointer, 0, 0, &pointer, sizeof pointer, copied) != CorePpwr::done)
+        return {};
+    return pointer;
+}
+
+// Writes a property of the instance, and tells who listens.
+template <class Record>
+void announce(CorePpwr* host, int id, const Record& record)
+{
+    if (!host)
+        return;
+    host->stprp(id, 0, 0, &record, sizeof record);
+    host->prchg(id, 0, 0);
+}

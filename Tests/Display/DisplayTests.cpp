@@ -1,0 +1,304 @@
+#include "CoreDsif.h"
+#include "DeskRig.h"
+
+#include <thread>
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::IsSupersetOf;
+
+namespace {
+
+// A display whose engine has booted. Without an editor its first pass leads to the first page.
+struct Panel : DisplayRig {
+    explicit Panel(bool guru = true, const std::string& skinElements = {}) : DisplayRig(skinElements)
+    {
+        engine->bools[41] = guru;
+        notification = std::make_shared<HostNotification>(
+            [](void* codes, short code) {
+                static_cast<std::vector<short>*>(codes)->push_back(code);
+                return true;
+            },
+            &codes);
+        display = std::make_unique<CoreDsif>(parts());
+    }
+    Panel& pass(int count = 1, bool viewed = false)
+    {
+        while (count-- > 0)
+            display->updte(viewed, false);
+        return *this;
+    }
+    void start() { pass(2); }    // the second pass shows the page
+    void click(int x, int y) { queue->addms({.kind = CoreDspc::CoreMslc::click, .value = x, .value2 = y}); }
+    int stateAfter(int passes) { return pass(passes).display->getState(); }
+    std::string text(int font, int column, int row, int length)
+    {
+        return textOf(*display->buffer, font, column, row, length);
+    }
+    void scriptBatch(std::vector<std::string> lines, const std::string& action)
+    {
+        engine->bools.live[226] = [this, lines, next = size_t{0}](auto) mutable {
+            if (next == lines.size()) {
+                next = 0;
+                return true;
+            }
+            engine->setbs(226, lines[next++], nullptr);
+            return false;
+        };
+        engine->texts.live[224] = [action](auto) { return action; };
+    }
+    bool endsBatch()    // and shows the page behind it
+    {
+        for (int waited = 0; waited < 5000; ++waited) {
+            if (const int state = stateAfter(1); state < CoreDsif::batch)
+                return true;
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+        return false;
+    }
+
+    std::vector<short> codes;
+    std::unique_ptr<CoreDsif> display;
+};
+
+// The pairs of names and values since the last call, as "LOADING=…".
+std::vector<std::string> batchVariables(ScriptedEngine& engine)
+{
+    std::vector<std::string> pairs;
+    for (const std::string& line : engine.takeWritten()) {
+        if (line.starts_with("223"))
+            pairs.push_back(line.substr(line.find('=') + 2));
+        if (line.starts_with("224"))
+            pairs.back() += line.substr(line.find('=')).replace(1, 1, "");
+    }
+    return pairs;
+}
+
+}    // namespace
+
+TEST(Display, TheStartPrintsWhatTheEngineSays)
+{
+    Panel panel;
+    panel.engine->bools[22] = panel.engine->bools[148] = true;
+    int message = 0;
+    panel.engine->bools.live[147] = [&](auto) { return ++message > 20; };
+    panel.engine->ints.live[145] = [&](auto) { return message + 1; };
+    panel.engine->texts.live[145] = [&](auto) { return "message " + std::to_string(message + 1); };
+    panel.pass(1, true);
+    EXPECT_EQ(panel.text(0, 0, 0, 13), "~~~ message 8");
+    EXPECT_EQ(panel.text(1, 0, 12, 5), " 20 ~");
+    EXPECT_EQ(panel.text(0, 4, 12, 11), " message 20");
+    EXPECT_EQ(panel.display->read_(3, 0, 13), 0.5);
+    EXPECT_EQ(panel.display->read_(0, 0, 13), -1);
+    EXPECT_TRUE(panel.display->thbtd());
+    EXPECT_THAT(panel.codes, ElementsAre(2));
+    EXPECT_EQ(panel.stateAfter(1), 0);
+}
+
+// The engine may have failed before anybody looked: then only its last message says why.
+TEST(Display, AFailedStartStaysOnTheScreen)
+{
+    Panel panel;
+    panel.engine->bools[147] = true;
+    panel.engine->texts.live[145] = [first = true](auto) mutable {
+        return std::exchange(first, false) ? "no programs" : "";
+    };
+    panel.pass(3, true);
+    EXPECT_EQ(panel.display->getState(), 22);
+    EXPECT_EQ(panel.text(0, 3, 0, 12), " no programs");
+}
+
+TEST(Display, ItsPagesFollowTheMenuBarAPassLater)
+{
+    Panel panel;
+    panel.start();
+    panel.click(12, 13);
+    EXPECT_EQ(panel.stateAfter(1), 0);
+    EXPECT_EQ(panel.stateAfter(1), 5);
+    EXPECT_EQ(panel.text(1, 0, 0, 12), "  KernelMode");
+    EXPECT_EQ(panel.text(0, 10, 13, 8), ". KERN  ");
+    EXPECT_TRUE(panel.display->buffer->read_(0, 10, 13)->getbl());
+    panel.pass();
+    EXPECT_EQ(panel.text(1, 10, 13, 8), ". KERN  ");
+
+    panel.click(12, 13);    // the page's own item
+    EXPECT_EQ(panel.stateAfter(2), 5);
+
+    Panel simple(false);
+    simple.start();
+    EXPECT_EQ(simple.display->getState(), 18);
+    simple.click(12, 13);
+    EXPECT_EQ(simple.stateAfter(2), 19);
+}
+
+TEST(Display, ItTakesWhatPeopleDo)
+{
+    Panel panel;
+    panel.start();
+    using Message = CoreDspc::CoreMslc;
+    const auto after = [&](std::vector<Message> messages) {
+        for (const Message& message : messages)
+            panel.queue->addms(message);
+        panel.engine->takeWritten();
+        panel.pass();
+        return panel.engine->takeWritten();
+    };
+    const Message button{.kind = Message::bypass, .value = 1}, area{.kind = Message::bypass, .value = 0};
+    EXPECT_THAT(after({button}), testing::Not(Contains("258 = 1")));
+    EXPECT_THAT(after({button}), Contains("258 = 1"));
+    EXPECT_THAT(after({area, area}), Contains("258 = 0"));
+
+    const auto wheel = [](int distance) { return Message{.kind = Message::wheel, .value = distance}; };
+    EXPECT_THAT(after({wheel(3), wheel(-1)}), Contains("82 = 2"));
+    EXPECT_THAT(after({wheel(1), wheel(-1)}), testing::Not(Contains(testing::StartsWith("82"))));
+}
+
+// Of a button's two messages the second counts. A host's newer value replaces the older one.
+TEST(Display, SelectorsLoadPrograms)
+{
+    Panel panel;
+    using Message = CoreDspc::CoreMslc;
+    const auto latched = [](int value) {
+        return Message{.kind = Message::state, .value = value, .latched = 1};
+    };
+    const Message host{.kind = Message::state, .index = 3, .value = 7, .coalesce = 1};
+    panel.scriptBatch({}, "LIST");
+    panel.start();
+    for (const Message& message : {latched(5), host, latched(9), latched(11)})
+        panel.queue->addms(message);
+    for (int i = 0; i < 4; ++i)
+        EXPECT_TRUE(panel.endsBatch());
+    auto variables = batchVariables(*panel.engine);
+    std::erase_if(variables, [](const std::string& pair) { return !pair.starts_with("NEWPROGRAM"); });
+    EXPECT_THAT(variables, ElementsAre("NEWPROGRAM=7", "NEWPROGRAM=11"));
+}
+
+TEST(Display, ABatchRunsInThreadsOfItsOwnAndSaysWhereToGo)
+{
+    Panel panel;
+    panel.start();
+    panel.codes.clear();
+    panel.scriptBatch({"one", "two", "three"}, "KERN");
+    panel.engine->takeWritten();
+    panel.display->loadp(1234, 3);
+    EXPECT_THAT(batchVariables(*panel.engine),
+                ElementsAre("LOADED=LOADED:", "LOADING=LOADING:", "NEWPROGRAM=1234", "MIDICHANNEL=3",
+                            "ACTION=PROG", "NEXTSTEP=READPROGRAM"));
+    panel.click(12, 13);    // nothing replaces the batch
+    EXPECT_EQ(panel.stateAfter(2), 23);
+    EXPECT_EQ(panel.text(1, 0, 0, 12), "  BatchMode ");
+    EXPECT_TRUE(panel.endsBatch());
+    EXPECT_EQ(panel.display->getState(), 5);
+    EXPECT_THAT(panel.codes, ElementsAre(0, 1));
+}
+
+// Each of these once left the display in its batch for good.
+TEST(Display, NoBatchIsADeadEndThreads)
+{
+    struct Case {
+        const char* what;
+        std::function<bool(CoreBnst)> step;
+        const char* action;
+    };
+    for (const auto& [what, step, action] : {
+             Case{"no such page", [](auto) { return true; }, "NOWHERE"},
+             {"no engine takes it", [](auto) { return false; }, "PROG"},
+             {"the server has gone", [](auto) -> bool { throw CoreAnsx("gone"); }, "PROG"},
+         }) {
+        Panel panel;
+        panel.start();
+        panel.engine->bools.live[226] = step;
+        panel.engine->texts.live[224] = [action](auto) { return action; };
+        panel.display->loadp(1, -1);
+        panel.pass(2);
+        EXPECT_TRUE(panel.endsBatch()) << what;
+        EXPECT_EQ(panel.display->getState(), 0) << what;
+    }
+}
+
+// Commands from another thread and restored sessions, while short batches run: nobody waits, and the program
+// that was asked for last is the one that is loaded.
+TEST(Display, CommandsThreadsKeepTheirOrder)
+{
+    constexpr int commands = 2000;
+    Panel panel;
+    panel.start();
+    std::atomic<int> loaded = -1;
+    panel.engine->bools.live[226] = [&](auto) {
+        loaded = panel.engine->getbs(1, nullptr).ToInt();
+        return true;
+    };
+    panel.engine->texts.live[224] = [](auto) { return "PROG"; };
+    std::thread caller([&] {
+        for (int program = 1; program <= commands; ++program) {
+            panel.display->loadp(program, -1);
+            if (program % 100 == 0)
+                panel.display->setdp();
+        }
+    });
+    while (loaded < 0)
+        panel.pass();
+    caller.join();
+    for (int passes = 0; passes < 100; ++passes)
+        ASSERT_TRUE(panel.endsBatch());
+    const auto last = batchVariables(*panel.engine);
+    EXPECT_THAT(last, Contains("NEWPROGRAM=" + std::to_string(commands)));
+    EXPECT_EQ(panel.display->getState(), 0);
+}
+
+TEST(Display, ARestoredSessionLeavesStartAndBatchAlone)
+{
+    Panel simple(false);
+    simple.engine->bools[515] = true;
+    simple.display->setdp();
+    EXPECT_EQ(simple.stateAfter(2), 18);
+    simple.display->setdp();
+    EXPECT_EQ(simple.stateAfter(1), 18);
+    EXPECT_TRUE(simple.display->thbtd());
+
+    simple.display->loadp(5, -1);
+    simple.display->setdp();
+    EXPECT_EQ(simple.stateAfter(1), 25);
+}
+
+TEST(Display, AChoiceInTheProgramMenuLoads)
+{
+    Panel panel;
+    panel.start();
+    panel.display->menuFlag = true;
+    panel.engine->takeWritten();
+    panel.display->setmr("12 - Plate", 0);
+    EXPECT_THAT(batchVariables(*panel.engine), IsSupersetOf({"NEWPROGRAM=12", "MIDICHANNEL=-1"}));
+}
+
+// With a presets menu a neural model may know the controls. If not, the program's own text is loaded.
+TEST(Display, APresetIsPredictedOrRecalled)
+{
+    struct Case {
+        const char *predicted, *stored;
+        std::vector<std::string> written;
+    };
+    for (const auto& [predicted, stored, written] : {
+             Case{"<PROGRAM><MIX3>0.5</MIX3></PROGRAM>", "", {"156(2) = 0.75"}},
+             {"", "<PROGRAM></PROGRAM>\n", {"chunk <PROGRAM></PROGRAM>"}},
+             {"", "<PROGRAM></PROGRAM>", {"chunk <PROGRAM></PROGRAM>"}},
+             {"", "", {}},
+             {"<PROGRAM>", "", {}},
+         }) {
+        Panel panel(true, "<GLOBAL><PRESETSMENUMINX>3</PRESETSMENUMINX></GLOBAL>");
+        panel.start();
+        panel.display->menuFlag = true;
+        panel.engine->texts(318, 12) = stored;
+        panel.whole->texts.live[427] = [predicted](auto) { return predicted; };
+        panel.engine->takeWritten();
+        panel.whole->takeWritten();
+        panel.display->setmr("12 - Plate", 0);
+        auto all = panel.whole->takeWritten();
+        EXPECT_THAT(all, Contains("427 = Plate"));
+        std::ranges::copy(panel.engine->takeWritten(), std::back_inserter(all));
+        std::erase_if(all, [](const std::string& line) {
+            return !line.starts_with("chunk") && !line.starts_with("156");
+        });
+        EXPECT_EQ(all, written) << predicted << stored;
+    }
+}

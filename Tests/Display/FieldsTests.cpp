@@ -1,0 +1,88 @@
+#include "DeskRig.h"
+
+namespace {
+
+// One field at (0, 0), clicked and typed into.
+struct FieldRig : DisplayRig {
+    FieldRig(CoreDsed::Kind kind, int width, bool whole = false)
+    {
+        editors.reset(1);
+        field = editors.gettx(0);
+        field->defne(0, 1, 0, 1, width, whole, kind);
+    }
+    void type(const std::string& keys)
+    {
+        for (const char key : keys)
+            queue->addms({.kind = CoreDspc::CoreMslc::key, .value = key});
+        editors.draw_();
+    }
+    std::string typed(int column, const std::string& keys)
+    {
+        editors.focus(column, 1, true);
+        type(keys);
+        return field->getvs().str();
+    }
+
+    CoreSptr<CoreDsbf> screen = std::make_shared<CoreDsbf>(blink, 58, 14, 49, 3);
+    CoreDsge editors{screen, queue, &host};
+    CoreSptr<CoreDsed> field;
+};
+
+constexpr auto enter = "\r";
+
+}    // namespace
+
+TEST(Fields, KeysEdit)
+{
+    struct Case {
+        const char* what;
+        CoreDsed::Kind kind;
+        const char* before;
+        int column;
+        std::string keys, after;
+    };
+    using enum CoreDsed::Kind;
+    for (const auto& [what, kind, before, column, keys, after] : {
+             Case{"behind the number", integer, "12", 2, "5\r", "125"},
+             {"letters are no digits", integer, "12", 0, "x-\r", "12"},
+             {"zero keeps its blank", integer, "12", 0, "..\r", "0 "},
+             {"'.' deletes", decimal, "12.5", 0, ".\r", "2.5"},
+             {"'n' and ',' are the signs", decimal, "", 0, "n2,5\r", "-2.5"},
+             {"overwriting", text, "Room", 1, "_o\r", "R-om    "},
+             {"inserting", text, "Room", 1, "-a_\r", "Ra_oom  "},
+             {"a full line takes no more", text, "12345678", 1, "-a\r", "12345678"},
+             {"end, home, backspace", text, "Room", 0, std::string("#") + char(8) + "$X\r", "Xom     "},
+             {"the end of the field ends it", text, "", 7, "xy", "       x"},
+             {"no edit, no change", text, "Room", 3, "\r", "Room"},
+         }) {
+        FieldRig rig(kind, 8);
+        rig.field->setvs(before);
+        EXPECT_EQ(rig.typed(column, keys), after) << what;
+        EXPECT_FALSE(rig.field->getar()) << what;
+        EXPECT_EQ(rig.field->ischg(), after != (kind == text ? before : "12")) << what;
+        EXPECT_FALSE(rig.field->ischg()) << what;
+    }
+}
+
+TEST(Fields, AnArmedFieldShowsItsCursorAndHoldsTheKeyboard)
+{
+    FieldRig rig(CoreDsed::integer, 4, true);
+    rig.field->setvi(12);
+    rig.editors.draw_();
+    EXPECT_EQ(textOf(*rig.screen, 0, 0, 1, 4), "12  ");
+
+    rig.editors.focus(0, 0, true);    // no place
+    EXPECT_FALSE(rig.host.capturesKeys());
+    EXPECT_EQ(rig.typed(2, "4"), "4   ");
+    EXPECT_TRUE(rig.host.capturesKeys());
+    EXPECT_EQ(textOf(*rig.screen, 0, 0, 1, 4), "4~..");
+    rig.field->setvi(99);    // while it is edited nothing else sets it
+    rig.type("2\r");
+    EXPECT_EQ(rig.field->getvi(), 42);
+    rig.type("");
+    EXPECT_FALSE(rig.host.capturesKeys());
+
+    rig.typed(0, "7");
+    rig.editors.release();    // another page comes
+    EXPECT_FALSE(rig.host.capturesKeys());
+}
