@@ -2,11 +2,13 @@
 
 #include "CFrame.h"
 
+#include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <memory>
 #include <signal.h>
 #include <string>
+#include <sys/prctl.h>
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
@@ -23,7 +25,9 @@ public:
             return;
         server = fork();
         if (server == 0) {
+            prctl(PR_SET_PDEATHSIG, SIGTERM);    // also when the test crashes
             close(numbers[0]);
+            freopen("/dev/null", "w", stderr);
             std::string to = std::to_string(numbers[1]);
             execlp("Xvfb", "Xvfb", "-displayfd", to.c_str(), "-screen", "0", "1280x800x24", "-nolisten",
                    "tcp", static_cast<char*>(nullptr));

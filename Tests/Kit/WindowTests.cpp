@@ -54,7 +54,7 @@ public:
         Content(void* parent, SmallEditor* editor)
             : CFrame({0, 0, 300, 200}, parent, editor), menu({150, 20, 150, 20}, editor, 2000)
         {
-            setBackground(&panel);
+            setBackground(&editor->panel);
             for (const char* text : {"one", "two", "three"})
                 menu.addEntry(text);
         }
@@ -68,11 +68,11 @@ public:
             return CFrame::onMouseDown(where, buttons);
         }
 
-        CBitmap panel{100};
         COptionMenu menu;
         std::atomic<bool> menuIsUp = false;
     };
 
+    CBitmap panel{100};
     std::unique_ptr<Content> content;
     std::unique_ptr<CAnimKnob> knob;
     std::atomic<float> value = 0;

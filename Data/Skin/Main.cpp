@@ -1,0 +1,182 @@
+// Draws the pictures of the shipped skin: Skin FOLDER.
+#include "CBitmap.h"
+#include "Glyphs.h"
+#include "Painter.h"
+
+#include <cairo/cairo.h>
+#include <cmath>
+#include <cstdio>
+#include <filesystem>
+#include <functional>
+
+namespace {
+
+constexpr int width = 900, height = 276;
+constexpr double displayLeft = 132, displayTop = 66, displayWidth = 348, displayHeight = 168;
+
+// Lettering, set letter by letter on whole pixels.
+struct Lettering {
+    const char* text;
+    double x, baseline, size;
+    uint32_t colour;
+    bool bold;
+    double align, spacing;    // align: 0 begins at x, 0.5 has its middle there, 1 ends there
+    const char* font = "DejaVu Sans";
+
+    void draw(cairo_t* context) const
+    {
+        cairo_select_font_face(context, font, CAIRO_FONT_SLANT_NORMAL,
+                               bold ? CAIRO_FONT_WEIGHT_BOLD : CAIRO_FONT_WEIGHT_NORMAL);
+        cairo_set_font_size(context, size);
+        cairo_set_source_rgb(context, (colour >> 16) / 255.0, (colour >> 8 & 255) / 255.0,
+                             (colour & 255) / 255.0);
+
+        auto advance = [&](char letter) {
+            cairo_text_extents_t extents;
+            cairo_text_extents(context, std::string(1, letter).c_str(), &extents);
+            return extents.x_advance + spacing;
+        };
+        double length = -spacing;
+        for (const char* letter = text; *letter; ++letter)
+            length += advance(*letter);
+        double place = x - std::round(length * align);
+        for (const char* letter = text; *letter; ++letter) {
+            cairo_move_to(context, std::round(place), baseline);
+            cairo_show_text(context, std::string(1, *letter).c_str());
+            place += advance(*letter);
+        }
+    }
+};
+
+// Everything that never changes, with the shadows of what lies on it.
+void paintPanel(cairo_t* context)
+{
+    Painter painter(context);
+    painter.panel(width, height);
+    Lettering{"VORLAN 3", 120, 31, 15, Colours::white, true, 0, 2}.draw(context);
+    painter.glassPane({displayLeft, displayTop, displayLeft + displayWidth, displayTop + displayHeight});
+
+    for (auto [left, title] : {std::pair{24.0, "INPUT"}, {804.0, "OUTPUT"}}) {
+        Lettering{title, left + 36, 31, 11, Colours::label, true, 0.5, 1}.draw(context);
+        painter.slot({left - 2, displayTop - 2, left + 24, displayTop + 169});
+        double slot = left + 50 + Painter::faderWidth / 2;
+        painter.slot({slot - 2, displayTop, slot + 2, displayTop + 168});
+        for (auto [place, decibels] : {std::pair{1.0, "6"}, {0.5, "0"}, {0.25, "-6"}, {0.125, "-12"}}) {
+            double y = displayTop + 14 + std::round(140 * (1 - place));
+            painter.box({left + 44, y - 1, left + 48, y}, Colours::mark);
+            Lettering{decibels, left + 42, y + 3, 9, Colours::mark, false, 1, 0}.draw(context);
+        }
+    }
+    for (int i = 0; i < 8; ++i)
+        painter.knobShadow(540 + 72 * (i % 4), 90 + 98 * (i / 4));
+}
+
+void paintKnob(cairo_t* context)
+{
+    for (int frame = 0; frame <= 100; ++frame) {
+        cairo_push_group(context);    // a knob shades only what is its own
+        Painter(context).knob(Painter::knobFrame / 2, Painter::knobFrame * (frame + 0.5), frame / 100.0);
+        cairo_pop_group_to_source(context);
+        cairo_paint(context);
+    }
+}
+
+void paintMeter(cairo_t* context)
+{
+    constexpr double strip = Painter::meterSteps * Painter::meterStep;
+    for (int lit = 0; lit <= Painter::meterSteps; ++lit)
+        Painter(context).meter(0, strip * lit, lit);
+}
+
+constexpr double bypassWidth = 84, bypassHeight = 28, bypassFrame = bypassHeight + 2;
+
+void paintBypass(cairo_t* context)
+{
+    for (int pressed : {0, 1}) {
+        double top = bypassFrame * pressed;
+        cairo_save(context);
+        cairo_rectangle(context, 0, top, bypassWidth, bypassFrame);
+        cairo_clip(context);
+        Painter(context).button({0, top, bypassWidth, top + bypassHeight}, pressed);
+        Lettering{"BYPASS",
+                  bypassWidth / 2,
+                  top + bypassHeight / 2 + 4 + pressed,
+                  11,
+                  pressed ? Colours::label : Colours::white,
+                  true,
+                  0.5,
+                  0}
+            .draw(context);
+        cairo_restore(context);
+    }
+}
+
+// Its letters are a typeface's; the symbols of the display are our own.
+void paintLargeFont(cairo_t* context)
+{
+    for (size_t i = 0; i < Glyphs::sheet.size(); ++i) {
+        double top = double(24 * i);
+        char code = Glyphs::sheet[i];
+        if (code >= ' ' && code < 127)
+            Lettering{
+                std::string(1, code).c_str(), 0, top + 18, 20, Colours::text, true, 0, 0, "DejaVu Sans Mono"}
+                .draw(context);
+        else
+            Painter(context).largeCells(0, top, Glyphs::sheet.substr(i, 1), Colours::text);
+    }
+}
+
+void paintLight(cairo_t* context, uint32_t colour, std::initializer_list<double> brightnesses)
+{
+    double middle = Painter::lightRadius;
+    for (double brightness : brightnesses) {
+        Painter(context).light(Painter::lightRadius, middle, colour, brightness);
+        middle += 2 * Painter::lightRadius;
+    }
+}
+
+struct Drawn {
+    const char* name;
+    int width, height;
+    std::function<void(cairo_t*)> paint;
+};
+
+}
+
+int main(int count, char** arguments)
+{
+    if (count != 2) {
+        std::fprintf(stderr, "Skin FOLDER\n");
+        return 2;
+    }
+    const Drawn pictures[] = {
+        {"Panel.png", width, height, paintPanel},
+        {"Knob.png", int(Painter::knobFrame), int(Painter::knobFrame) * 101, paintKnob},
+        {"Fader.png", Painter::faderWidth, Painter::faderHeight + Painter::faderShadow,
+         [](cairo_t* c) {
+             Painter(c).faderHandle({0, 0, Painter::faderWidth, Painter::faderHeight});
+         }},
+        {"Meter.png", Painter::meterWidth, 25 * 168, paintMeter},
+        {"Bypass.png", int(bypassWidth), int(2 * bypassFrame), paintBypass},
+        {"Bypassed.png", 18, 18, [](cairo_t* c) { paintLight(c, Colours::amber, {1}); }},
+        {"NotBypassed.png", 18, 18, [](cairo_t* c) { paintLight(c, Colours::amber, {0}); }},
+        {"Overload.png", 18, 72,
+         [](cairo_t* c) {
+             paintLight(c, Colours::red, {1, 0.6, 0.25, 0});
+         }},
+        {"Font.png", 6, 108 * 12, [](cairo_t* c) { Painter(c).sheet(); }},
+        {"FontHighlighted.png", 6, 94 * 12, [](cairo_t* c) { Painter(c).highlightedSheet(); }},
+        {"FontLarge.png", 12, 108 * 24, paintLargeFont},
+    };
+    const std::filesystem::path folder = arguments[1];
+    std::filesystem::create_directories(folder);
+    for (const auto& [name, width, height, paint] : pictures) {
+        Picture picture(width, height);
+        CDrawContext context(picture);
+        paint(context.cairo());
+        if (!picture.writePng(folder / name)) {
+            std::fprintf(stderr, "can't write %s\n", (folder / name).c_str());
+            return 1;
+        }
+    }
+}
