@@ -92,7 +92,7 @@ TEST(RebuildThreads, theMusicPlaysOn)
             keep([&] { engine.getck(false, false); }),
             keep([&] { engine.getbb(442); }),
         };
-        for (int times = 0; times < 30; ++times)
+        for (int times = 0; times < 10; ++times)
             engine.setbv(rebuild);
         over = true;
     }

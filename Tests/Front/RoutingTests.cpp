@@ -156,6 +156,39 @@ TEST(Routing, theDelayIsThatOfTheFirstChainOfEachStage)
     EXPECT_EQ(row, late);
 }
 
+TEST(Routing, theSideChainComesInByARoute)
+{
+    Graph graph;
+    graph.place(1, {.routes = {from(0, "from side stereo")}});
+    std::array<Samples, 4> in;
+    std::array<Samples, 2> out{Samples(500), Samples(500)};
+    for (int block = 0; block < 20; ++block) {
+        for (int i = 0; i < 4; ++i)
+            in[i].assign(500, 0.1f * static_cast<float>(i));
+        graph.routing.prcsg({.inputs = {.rows = {in[0].data(), in[1].data(), in[2].data(), in[3].data()}},
+                             .outputs = {.rows = {out[0].data(), out[1].data()}},
+                             .frames = 500},
+                            2);
+    }
+    EXPECT_NEAR(out[0].back(), 0.2, 1e-4);
+    EXPECT_NEAR(out[1].back(), 0.3, 1e-4);
+}
+
+TEST(Routing, withoutStagesEveryChainPlaysOnce)
+{
+    Graph graph;
+    graph.place(2, {});
+    graph.place(3, {.ghost = true});
+    std::array<Samples, 2> rows;
+    for (int block = 0; block < 20; ++block) {
+        rows.fill(Samples(500, 0.1f));
+        graph.routing.prcss({.inputs = {.rows = {rows[0].data(), rows[1].data()}},
+                             .outputs = {.rows = {rows[0].data(), rows[1].data()}},
+                             .frames = 500});
+    }
+    EXPECT_NEAR(rows[1].back(), 0.6, 1e-4);
+}
+
 TEST(Routing, onlyTheFirstBlockNeedsMemory)
 {
     Graph graph;

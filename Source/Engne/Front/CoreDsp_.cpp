@@ -63,7 +63,7 @@ CoreDsp_::Graph CoreDsp_::byDocument() const
 
     auto next = std::make_unique<CoreRtng>(pool, chains, graph->blocks());
     for (const auto& [cell, chain] : placed)
-        next->map__(*chain->processor, placementOf(*chain, count() - 1));
+        next->map__(*chain->processor, placementOf(*chain, 0));
     next->optmz();
     return next;
 }

@@ -27,7 +27,7 @@ public:
     static constexpr short whole = -1;    // the engine as a whole
 
 protected:
-    // With one chain. The engine has sync slots and code modules of its own for all chains, and numbers them.
+    // With one chain. All chains share the engine's sync slots.
     CoreDsp_(const CorePrcs::Services& services, const ProcessorSetup::Source& source,
              bool libraryWithoutCache);
     ~CoreDsp_();
@@ -106,8 +106,7 @@ protected:
         const CoreNode* setup() const;
     };
     Chunk getmc(const CoreAnsx& text);    // takes over the engine's own texts in it
-    // Gives its parts from `firstPart` on to the chains from `firstChain` on: all of them, or so many at
-    // most.
+    // Gives the parts from `firstPart` on to the chains from `firstChain` on: all, or as many as `most` says.
     void setc2(const Chunk& chunk, int most, int firstPart, int firstChain, bool later);
 
     const CoreSptr<CorePool> pool;
@@ -125,11 +124,10 @@ private:
     // CoreDsp_Panel.cpp: from the panel's controls to chains; -1 for none
     bool holds(int chain) const { return chain >= 0 && chain < count(); }
     int nearest(int chain) const { return std::clamp(chain, 0, count() - 1); }
-    bool uses(int chain, int control) const;              // has its program a use for it?
-    bool rtnga(int slot, int slider) const;               // does the slider take its alternative route?
-    int rtngg(int slot, int slider, bool group) const;    // its chain
-    void rtngf(int slot, int slider,
-               double value) const;            // what the alternative answers, its first chain shows
+    bool uses(int chain, int control) const;                 // has its program a use for it?
+    bool rtnga(int slot, int slider) const;                  // does the slider take its alternative route?
+    int rtngg(int slot, int slider, bool group) const;       // its chain
+    void rtngf(int slot, int slider, double value) const;    // shows the first chain what the other plays
     int displ(int chain, int slider) const;    // from the slider's number to the chain's control
 
     CoreSptr<const CoreRout> routing;

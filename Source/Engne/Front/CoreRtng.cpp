@@ -18,9 +18,14 @@ void* outputRow(const HostBlock& host, int channel)
 
 void* inputRow(const HostBlock& host, int channel)
 {
-    const void* row = host.inputs.rows[std::min(channel, std::max(host.inputs.channels - 1, 0))];
-    const char* begin = static_cast<const char*>(row) + bytesOf(host.inputs.first, host.inputs.doubles);
-    return const_cast<char*>(begin);    // chains may write into the host's input
+    const char* row = static_cast<const char*>(host.inputs.rows[channel]);
+    return const_cast<char*>(row +
+                             bytesOf(host.inputs.first, host.inputs.doubles));    // chains may write there
+}
+
+int rightOf(const HostBlock& host)    // the left one of a mono input
+{
+    return host.inputs.channels > 1 ? 1 : 0;
 }
 
 void copyRow(void* to, const void* from, const HostBlock& host)
@@ -33,7 +38,7 @@ template <class Sample>
 void delayInto(const HostBlock& host, CoreDlys& delay)
 {
     const auto* left = static_cast<const Sample*>(inputRow(host, 0));
-    const auto* right = static_cast<const Sample*>(inputRow(host, 1));
+    const auto* right = static_cast<const Sample*>(inputRow(host, rightOf(host)));
     auto* leftOut = static_cast<Sample*>(outputRow(host, 0));
     auto* rightOut = static_cast<Sample*>(outputRow(host, 1));
     for (long i = 0; i < host.frames; ++i) {
@@ -353,7 +358,7 @@ void CoreRtng::prcss(const HostBlock& host)
 
     for (const auto& chain : chains) {
         chain->processor->prcss(host);
-        for (int i = 0; i < std::min(host.inputs.channels, 2) && chain != chains.back(); ++i)
+        for (int i = 0; i <= rightOf(host) && chain != chains.back(); ++i)
             copyRow(inputRow(host, i), outputRow(host, i), host);
     }
 }

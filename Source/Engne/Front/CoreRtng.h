@@ -53,8 +53,8 @@ public:
     void takeOver(CoreRtng& before);                // its mute and bypass, when no block runs any more
     long blocks() const { return longestBlock; }    // that have come so far: shorter ones need no new memory
 
-    // The audio thread. Chains change the host's input where that saves a buffer. The channels of the block
-    // are those to be processed; the chains that read the host's input get as many as that has, unless it is
+    // The audio thread. Chains change the host's input where that saves a buffer. The block says how many
+    // channels are processed; chains that read the host's input get as many as the host has, unless that is
     // 0.
     void prcsg(const HostBlock& host, short hostChannels);
     void prcss(const HostBlock& host);    // every chain once, one after the other, without the graph
@@ -92,7 +92,7 @@ private:
         std::vector<RouteSource> routes;    // those that lead from somewhere
         long delays[2] = {-1, -1};          // that the chain was told: with its own stage, and behind it
     };
-    using Stage = std::deque<CoreGdlc>;
+    using Stage = std::vector<CoreGdlc>;
 
     // The rows of samples that a block finds in a buffer.
     struct Rows {
