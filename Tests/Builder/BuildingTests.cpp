@@ -8,6 +8,7 @@
 #include "ReferenceSound.h"
 #include "TemporaryFolder.h"
 
+#include <cstring>
 #include <functional>
 #include <gmock/gmock.h>
 #include <map>
@@ -54,21 +55,14 @@ struct Workshop {
             const double seconds = (i % step - tone.samples(tone.pause)) / double(tone.rate);
             signal[i] *= seconds < hold ? first(seconds) : second(seconds - hold);
         }
+        std::rotate(signal.begin(), signal.end() - latency, signal.end());    // its end is silent
         CoreWvfw::exprt(folder / "device.wav", 2, tone.rate, signal.size(), signal.data(), signal.data(),
                         true);
     }
-    void build(const CoreEnlc& tone, const CoreEnvu::CoreDclc& how = {}, bool dryRun = false,
-               CoreList<CoreEnvu::SORTEDLOC>* table = nullptr)
+    void build(const CoreEnlc& tone, const CoreEnvu::CoreDclc& how = {})
     {
         text = "";
-        builder.bldmn({.measurement = "device.wav",
-                       .modelFile = "models/Leveler.xml",
-                       .modelTemplate = "<VECTOR><COMMON><MINVALUE>-60</MINVALUE></COMMON></VECTOR>",
-                       .collector = times,
-                       .dryRun = dryRun,
-                       .table = table,
-                       .keyOffset = CoreButl::dCsortscale},
-                      tone, how, text);
+        builder.bldmn(measured, tone, how, text);
     }
     std::vector<std::string> elements(const std::string& model, const char* value = "WEIGHT")
     {
@@ -90,10 +84,17 @@ struct Workshop {
         return found;
     }
 
+    int latency = 0;
     TemporaryFolder folder;
     const CoreSptr<CoreFsys> files = std::make_shared<CoreFsys>(std::make_shared<CorePool>(), folder / "");
     const CoreEnvu builder{files->getpl(), files};
     const CoreSptr<Times> times = std::make_shared<Times>();
+    CoreEnvu::Measurement measured{.measurement = "device.wav",
+                                   .modelFile = "models/Leveler.xml",
+                                   .modelTemplate =
+                                       "<VECTOR><COMMON><MINVALUE>-60</MINVALUE></COMMON></VECTOR>",
+                                   .collector = times,
+                                   .keyOffset = CoreButl::dCsortscale};
     CoreAnsx text;
 };
 
@@ -134,21 +135,28 @@ TEST(Building, TimesTheAttackOfEachLevel)
     EXPECT_EQ(items.size(), 10u);
     EXPECT_EQ(items.at("Leveler\\device (0.00 dB).csv"), "0.0530000000000000;\n");
     EXPECT_EQ(items.at("Leveler\\device (0.00 dB).v2k").size(), 44 + 54 * 4u);
+    const std::string& unmeasured = items.at("Leveler\\device (-40.00 dB).v2k");
+    float curve[2];
+    std::memcpy(curve, unmeasured.data() + 44, sizeof curve);
+    EXPECT_EQ(unmeasured.size(), 44 + sizeof curve);
+    EXPECT_EQ(std::vector(curve, curve + 2), (std::vector{0.001f, 1.0f}));
 }
 
 TEST(Building, TimesTheReleaseIntoTheSecondBurst)
 {
     CoreEnlc releases = attacks;
     releases.release = true;
+    releases.tonelength = 0.5005;
     releases.secondlength = 0.5;
     releases.secondoffset = -6;
     releases.levels = 3;
     releases.kscale = true;
-    for (const double tonelength : {0.5, 0.57, 0.5005}) {    // the change may fall between two periods
+    for (const int latency : {0, 43}) {    // samples: the change may fall late within a period
         Workshop workshop;
-        releases.tonelength = tonelength;
+        workshop.latency = latency;
+        workshop.measured.dryRun = true;
         workshop.record(releases, steady, rising);
-        workshop.build(releases, {}, true);
+        workshop.build(releases);
 
         EXPECT_THAT(workshop.values(),
                     testing::AllOf(testing::SizeIs(3), testing::Each(HasSubstr(" = 0.000081 s"))));
@@ -188,18 +196,20 @@ TEST(Building, SaysWhenAModelIsNotSaved)
     EXPECT_THAT(workshop.text.str(), HasSubstr("NOT SAVED "));
 }
 
-TEST(HoldSeries, MeasuresAttacksByTheirMean)
+TEST(HoldSeries, MeasuresTheAttackOfEachLevel)
 {
-    Workshop workshop;
-    workshop.record(shortTones, falling);
-    workshop.build(shortTones, {.exptype = 9});
+    CoreEnlc tones = shortTones;
+    for (const double pause : {0.05, 0.05022}) {    // the tone may begin late within a period
+        Workshop workshop;
+        tones.pause = pause;
+        workshop.record(tones, falling);
+        workshop.build(tones, {.exptype = 9});
 
-    const auto levels = workshop.elements("Leveler/device.xml");
-    EXPECT_THAT(std::vector(levels.begin(), levels.begin() + 3), ElementsAre("0.0", "-10", "-20"));
-    EXPECT_THAT(levels, testing::Not(testing::Contains("-40")));
-    for (const char* level : {"0.00", "-10.00", "-20.00"}) {
-        const CoreAnsx time = workshop.times->items.at(std::string("Leveler\\device (") + level + " dB).csv");
-        EXPECT_NEAR(time.ToDouble(), 0.0198, 0.0005) << level;
+        EXPECT_THAT(workshop.elements("Leveler/device.xml"), ElementsAre("0.0", "-10", "-20"));
+        for (const char* level : {"0.00", "-10.00", "-20.00"}) {
+            const std::string item = std::string("Leveler\\device (") + level + " dB).csv";
+            EXPECT_NEAR(CoreAnsx(workshop.times->items[item]).ToDouble(), 0.0198, 0.0005) << item;
+        }
     }
 }
 
@@ -222,10 +232,14 @@ TEST(HoldSeries, GivesEachHoldTimeAModel)
         .exptype = 0, .splitmode = true, .segments = 6, .perhold = true, .firsthold = 1, .lasthold = 1};
     workshop.record(releases, steady, [](double seconds) { return 1 - 0.75 * std::exp(-seconds / 0.02); });
 
-    workshop.build(releases, how, true);
+    workshop.measured.dryRun = true;
+    workshop.build(releases, how);
     EXPECT_FALSE(workshop.times->items.empty());
     EXPECT_THAT(workshop.elements("Leveler/device.xml"), ElementsAre("missing"));
 
+    CoreEnvu::CoreUmtc match;
+    workshop.measured.dryRun = false;
+    workshop.measured.match = &match;
     workshop.build(releases, how);
     EXPECT_THAT(workshop.elements("Leveler/device.xml", "FILENAME"),
                 ElementsAre("device (0.00 dB).xml", "device (-10.00 dB).xml"));
@@ -234,6 +248,14 @@ TEST(HoldSeries, GivesEachHoldTimeAModel)
     EXPECT_THAT(workshop.elements("Leveler/device (0.00 dB).xml"), ElementsAre("0.0001"));
     EXPECT_EQ(workshop.elements("Leveler/device (0.00 dB)_P1.xml").size(), 5u);
     EXPECT_THAT(workshop.text.str(), HasSubstr(" 0.000020\nElapsed: ")) << "the check knows the times";
+    EXPECT_EQ(match.pairs[true][0].measurement, workshop.folder / "device.wav");
+    EXPECT_EQ(match.pairs[true][0].model, workshop.folder / "Leveler\\device (-10.00 dB).xml");
+    EXPECT_EQ(match.settings.holdtimes.size(), 1u);
+
+    workshop.measured.firstModel = 1;    // this one is 0
+    workshop.measured.lastModel = 2;
+    workshop.build(releases, how);
+    EXPECT_EQ(workshop.text.AnsiPos("Time"), 0);
 }
 
 TEST(HoldSeries, LooksValuesUpInATable)
@@ -251,13 +273,14 @@ TEST(HoldSeries, LooksValuesUpInATable)
         EXPECT_DOUBLE_EQ(CoreEnvu::decmp(table, x, CoreButl::dCsortscale), y) << x;
 
     // The gain falls by 12 dB. It has covered 63 % of that, in decibels, after 30 ms.
-    for (const double pause : {0.05, 0.0502}) {
+    for (const double pause : {0.05, 0.05022}) {
         CoreEnlc tones = shortTones;
         tones.pause = pause;
         tones.levelstep = 20;
         Workshop workshop;
         workshop.record(tones, falling);
-        workshop.build(tones, {.exptype = 9}, false, &table);
+        workshop.measured.table = &table;
+        workshop.build(tones, {.exptype = 9});
         for (const char* item : {"Leveler\\device (0.00 dB).csv", "Leveler\\device (-20.00 dB).csv"})
             EXPECT_NEAR(CoreAnsx(workshop.times->items[item]).ToDouble(), 0.030, 0.001) << item;
     }
@@ -284,8 +307,9 @@ TEST(HoldSeries, FindsNoTimeWithoutATransition)
     for (const auto& [tone, table] : cases)
         for (const bool splitMode : {false, true}) {
             Workshop workshop;
+            workshop.measured.table = table;
             workshop.record(tone, falling);
-            workshop.build(tone, {.exptype = 0, .splitmode = splitMode, .segments = 5}, false, table);
+            workshop.build(tone, {.exptype = 0, .splitmode = splitMode, .segments = 5});
             EXPECT_THAT(workshop.values(), ElementsAre()) << "case " << &tone - &cases[0].tone;
         }
 }
