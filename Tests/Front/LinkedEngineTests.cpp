@@ -51,7 +51,7 @@ struct Peer : CorePtlc {
 
 }
 
-TEST(LinkedEngine, playsAndAnswersLikeOneThatIsHere)
+TEST(LinkedEngineThreads, playsAndAnswersLikeOneThatIsHere)
 {
     Served there;
     Served here;
@@ -87,10 +87,15 @@ TEST(LinkedEngine, playsAndAnswersLikeOneThatIsHere)
                 largest = std::max(largest, std::abs(double{remote[row][i]} - double{local[row][i]}));
         return largest;
     };
+    std::jthread reading([&](const std::stop_token& end) {    // on a channel of its own
+        while (!end.stop_requested())
+            client->getbs(56);
+    });
     for (int block = 0; block < 1000; ++block)
         ASSERT_TRUE(difference(0.f, true) == 0 && difference(0.0, true) == 0) << block;
     EXPECT_LT(difference(0.0, false), 1e-12);    // it is added in another order
 
+    reading = {};
     EXPECT_EQ(client->getbs(56), "Gain 2");
     const CorePrcs::CoreBnst first{0};
     client->setbd(156, 0.25, &first, 0);
@@ -105,7 +110,7 @@ TEST(LinkedEngine, playsAndAnswersLikeOneThatIsHere)
     EXPECT_NE(client->getbs(56), "Gain 2");
 }
 
-TEST(LinkedEngine, givesAwayOnlyFilesThatItsSetupNames)
+TEST(LinkedEngineThreads, givesAwayOnlyFilesThatItsSetupNames)
 {
     Served there;
     const TemporaryFolder outside;
@@ -127,7 +132,7 @@ TEST(LinkedEngine, givesAwayOnlyFilesThatItsSetupNames)
         EXPECT_FALSE(link.getfc(path, content)) << path;
 }
 
-TEST(LinkedEngine, livesOnAfterHostileRequests)
+TEST(LinkedEngineThreads, livesOnAfterHostileRequests)
 {
     Served there;
     Peer peer(there.server);

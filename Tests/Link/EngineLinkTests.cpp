@@ -65,6 +65,7 @@ TEST(EngineLink, messagesHaveTheirShapeOnTheWire)
 
     float samples[64] = {};
     link.prcss(stereo(samples, samples, 64));
+    server.end();
     EXPECT_EQ(heard.substr(0, 8), std::string("\4\0\0\0\x40\0\0\0", 8));
 }
 

@@ -18,8 +18,7 @@
 // A request is a header with its code, then a body. A read is answered by the same body with the value in it
 // and an acknowledgement, a write by the acknowledgement alone.
 struct CorePtlc {
-    // The codes that need no engine; EngineLink.cpp has those of single properties, CoreDdstServer.cpp those
-    // of an engine.
+    // What requests ask for. Each property call has a code of its own, in the tables of EngineLink.cpp.
     enum Code : short {
         bind = 0,
         enlist = 1,
@@ -43,7 +42,8 @@ struct CorePtlc {
     CoreTrsp header;
     CoreTrsp acknowledgement;
 
-    // The bodies of property calls: one for each type of value.
+    // The bodies of property calls: one for each type of value. A long is `large`, and crosses as 32 bits;
+    // `wide` has 64.
     enum Value : short { text, whole, flag, small, large, number, trigger, wide, values };
     struct PropertySlot {
         enum { id, value, paired, index, subindex, chain };

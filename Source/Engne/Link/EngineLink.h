@@ -31,14 +31,14 @@ public:
     bool strte(const CoreAnsx& address, int port, const CoreAnsx& setupFolder, const CoreAnsx& setupName,
                bool withConsole);
     void stopc();
-    void
-    stopn();    // tells the server that the client goes; the caller sees to it that no request is on its way
+    void stopn();                       // only tells the server; no request may be on its way
     void abort() { linked = false; }    // the server isn't told
 
     bool iscst() const override { return linked; }
     CoreAnsx getsd() const;    // address and port of the last start while it is linked, or "0"
 
-    // Properties. Some ids are services of the server itself, which need no instance.
+    // Properties. Some ids are services of the server itself, which need no instance. Writing 358 binds the
+    // link to the instance of that number.
     bool getbb(int id, const CoreBnst* context = nullptr, short chain = whole);
     double getbd(int id, const CoreBnst* context = nullptr, short chain = whole);
     long getbl(int id, const CoreBnst* context = nullptr, short chain = whole);    // 32 bits of it
@@ -48,8 +48,7 @@ public:
     void setbb(int id, bool value, const CoreBnst* context = nullptr, short chain = whole);
     void setbd(int id, double value, const CoreBnst* context = nullptr, short chain = whole);
     void setbl(int id, long value, const CoreBnst* context = nullptr, short chain = whole);
-    void setbi(int id, int value, const CoreBnst* context = nullptr,
-               short chain = whole);    // 358 binds the link
+    void setbi(int id, int value, const CoreBnst* context = nullptr, short chain = whole);
     void setbh(int id, short value, const CoreBnst* context = nullptr, short chain = whole);
     void setbs(int id, const CoreAnsx& value, const CoreBnst* context = nullptr, short chain = whole);
     void setbv(int id, const CoreBnst* context = nullptr, short chain = whole);
