@@ -24,7 +24,6 @@ struct MeasuredStep;
 class CoreEnvu {
 public:
     static constexpr const char* sCwriteformat = "(%.2f dB)";    // a level in names and reports
-    static constexpr const char* sCdecompressedsuffix = "_d";
 
     enum Tone { square, whiteNoise, sine, constant };    // others are silent
 
@@ -32,17 +31,19 @@ public:
     struct CoreEnlc {
         int tonetype = square;
         int rate = 0;
-        int period = 0;                // of the tone, in microseconds
-        double tonelength = 0;         // of a burst, in seconds
-        double pause = 0;              // seconds of silence before and after the bursts of each level
-        int levels = 0;                // how many steps
-        double levelstep = 0;          // decibels that each is lower than the one before
-        double startlevel = 0;         // decibels, of the first
-        bool tonedouble = false;       // the file holds 64-bit samples
-        bool release = false;          // a second burst follows the first, to time the way to its level
-        double secondlength = 0;       // seconds
-        double secondoffset = 0;       // decibels from the first
-        bool holdseries = false;       // a step for each hold time of each level; needs `release`
+        int period = 0;             // of the tone, in microseconds
+        double tonelength = 0;      // of a burst, in seconds
+        double pause = 0;           // seconds of silence before and after the bursts of each level
+        int levels = 0;             // how many steps
+        double levelstep = 0;       // decibels that each is lower than the one before
+        double startlevel = 0;      // decibels, of the first
+        bool tonedouble = false;    // the file holds 64-bit samples
+        bool release = false;       // a second burst follows the first, to time the way to its level
+        double secondlength = 0;    // seconds
+        double secondoffset = 0;    // decibels from the first
+        // A step for each hold time of each level. The tone should have 4 kHz or more: it is measured behind
+        // a filter that hardly lets 1 kHz pass.
+        bool holdseries = false;
         CoreArry<double> holdtimes;    // seconds of the first burst; the second fills the rest
         bool kscale = false;           // measured times are divided by 1000
 
@@ -140,8 +141,8 @@ public:
     static void ctnpd(CoreArry<double>& signal, const CoreEnlc& tone);    // or one for each hold time, too
     bool ctnmn(const CoreAnsx& name, const CoreEnlc& tone) const;    // as a stereo file in the data folder
     static void ctone(std::span<double> burst, const CoreEnlc& tone, double amplitude);    // one burst
-    static int tstrt(std::span<const double> data,
-                     int from);    // where a tone begins; the end when none does
+    // Where a tone begins in a recording or its envelope; the end when none does.
+    static int tstrt(std::span<const double> data, int from);
     // The first value that lies further than the threshold below the highest (rising: above the lowest)
     // before it.
     static int tlocl(std::span<const double> data, int from, bool rising, double threshold);
@@ -192,6 +193,8 @@ public:
     // and how many seconds it takes from the start to a level.
     static double bisn2(int rate, int time, double level, bool falling, CoreEnvf& follower);
 
+    static void crop_(CoreArry<double>& values, double low, double high);    // from 0 to 1 onto low to high
+
     // Replays the stretches with a follower for `count` samples, and writes its level as a wave file with a
     // value for each `step` microseconds (0: each period of the tone). False when that failed.
     // Each stretch begins at its time
@@ -200,7 +203,6 @@ public:
     // or at its level.
     static bool rcnsv(const CoreSptr<CorePool>& pool, const CoreAnsx& path, const CoreEnlc& enlc,
                       const CoreDclc& dclc, int count, const CoreArry<SPLITLOC>& segments, double step = 0);
-    static void crop_(CoreArry<double>& values, double low, double high);    // from 0 to 1 onto low to high
 
     // Checking a model against its recording; false when that can't be read, or a result not be written.
     // The setup takes the recording's rate.
@@ -208,8 +210,7 @@ public:
                       const Comparison& with, CoreAnsx& log);    // and fits its times
     static bool umsmt(const CoreSptr<CorePool>& pool, CoreEnlc& setup, const CoreDclc& detector,
                       const Comparison& with, CoreAnsx& log);
-    static void debgf(const CoreEnlc& setup,
-                      CoreArry<double>& samples);    // without what lies below the tone
+    static void debgf(const CoreEnlc& setup, CoreArry<double>& samples);    // removes what is below the tone
 
     const CoreSptr<CorePool> pool;
     const CoreSptr<CoreFsys> archive;

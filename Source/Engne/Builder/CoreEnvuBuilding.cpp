@@ -6,6 +6,7 @@
 #include "Levels.h"
 #include "MeasuredSteps.h"
 #include "ModelDocument.h"
+#include "Report.h"
 
 #include <algorithm>
 

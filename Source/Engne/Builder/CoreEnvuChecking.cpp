@@ -5,6 +5,7 @@
 #include "CoreXml_.h"
 #include "DrivenFollower.h"
 #include "Files.h"
+#include "Report.h"
 
 #include <cstdio>
 #include <vector>
@@ -56,11 +57,6 @@ void readPoints(const CoreXml_& document, const CoreAnsx& folder, const CoreSptr
 const CoreEnvu::SORTEDLOC& pointAt(const Points& points, double level)
 {
     return *points[std::max(points.bnsrc(sortKey(level)) - 1, 0)];
-}
-
-CoreAnsx formatted(const char* format, double value)
-{
-    return CoreAnsx().sprintf(format, value);
 }
 
 }

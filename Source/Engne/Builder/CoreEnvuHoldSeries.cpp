@@ -4,6 +4,7 @@
 #include "CoreEnvf.h"
 #include "MeasuredSteps.h"
 #include "ModelDocument.h"
+#include "Report.h"
 
 #include <algorithm>
 #include <optional>
@@ -31,6 +32,27 @@ void describe(const CoreEnvu::CoreEnlc& enlc, int exptype, CoreEnvu::CoreUmtc& m
     match.modelsettings.exptype = exptype;
 }
 
+// Which steps of the recording are analysed.
+struct Plan {
+    Plan(const CoreEnvu::CoreEnlc& enlc, const CoreEnvu::CoreDclc& dclc, int steps)
+        : eachHold(enlc.release && dclc.splitmode && dclc.perhold)
+    {
+        const int times = static_cast<int>(enlc.holdtimes.size());
+        levels = times > 0 ? steps / times : steps;
+        holds = enlc.release ? times : 1;
+        first = last = holds - 1;
+        if (eachHold && dclc.firsthold > 0 && dclc.lasthold > 0) {
+            first = dclc.firsthold;
+            last = dclc.lasthold;
+        }
+    }
+    bool takes(int hold) const { return hold >= first && hold <= last; }
+
+    const bool eachHold;    // gets a model of its own; otherwise the last one speaks for its level
+    int levels, holds;
+    int first, last;
+};
+
 // The envelope of one step of the test signal.
 CoreArry<double> referenceOf(CoreEnvu::CoreEnlc enlc, int level, int hold)
 {
@@ -55,13 +77,11 @@ CoreArry<double> referenceOf(CoreEnvu::CoreEnlc enlc, int level, int hold)
 void CoreEnvu::blddp(const Measurement& measured, const CoreEnlc& enlc, const CoreDclc& dclc,
                      CoreAnsx& text) const
 {
-    const CoreAnsx dataFolder = archive->getdt();
     if (measured.match) {
         describe(enlc, dclc.exptype, *measured.match);
         measured.match->pairs[enlc.release][measured.modelIndex].measurement =
-            dataFolder + measured.measurement;
+            archive->getdt() + measured.measurement;
     }
-
     MeasuredSteps steps(archive, measured.measurement, enlc);
     if (!steps.opened())
         throw "NOT READ " + measured.measurement;
@@ -69,36 +89,29 @@ void CoreEnvu::blddp(const Measurement& measured, const CoreEnlc& enlc, const Co
     if (ranged && (measured.modelIndex < measured.firstModel || measured.modelIndex > measured.lastModel))
         return;
 
-    const int holdTimes = static_cast<int>(enlc.holdtimes.size());
-    const int levels = holdTimes > 0 ? steps.size() / holdTimes : steps.size();
-    const int holds = enlc.release ? holdTimes : 1;
-    const bool splitHolds = dclc.splitmode && dclc.perhold;
-    const bool modelOfEachHold = enlc.release && splitHolds;
-    const bool someHolds = splitHolds && dclc.firsthold > 0 && dclc.lasthold > 0;
-
+    const Plan plan(enlc, dclc, steps.size());
     const CoreAnsx modelFolder = CoreButl::getfn(measured.modelFile, true) + "\\";
-    const CoreAnsx values = CoreButl::setfx(measured.measurement, CoreButl::sCextcsv);
     const auto documentOf = [](const CoreAnsx& name) { return CoreButl::setfx(name, CoreButl::sCextxml); };
-    const CoreAnsx announcement = "BLDDP Generating: ";
-    const auto given = [&](int index) { return dclc.templates[index] != "" && dclc.templates[index] != "0"; };
+    const auto save = [&](const ModelDocument& model, const CoreAnsx& name) {
+        if (!measured.dryRun)
+            model.save(archive->getdt() + modelFolder + documentOf(name), false, "BLDDP Generating: ", text);
+    };
 
-    const int elementTemplate = !enlc.release || modelOfEachHold ? 3 : 2;
-    ModelDocument summary(dclc.templates[1]);
-    if (!given(1))
+    const CoreArry<CoreAnsx>& templates = dclc.templates;
+    ModelDocument summary(templates[1]);
+    if (!ModelDocument::given(templates[1]))
         summary.complete(measured.modelTemplate);
-    // It keeps growing: each level's document also lists the levels before it.
-    ModelDocument levelModel(modelOfEachHold ? dclc.templates[given(5) ? 5 : 4] : CoreAnsx());
+    ModelDocument levelModel;
+    if (plan.eachHold)
+        levelModel = ModelDocument(templates[ModelDocument::given(templates[5]) ? 5 : 4]);
 
-    for (int i = 0; i < levels; ++i) {
+    for (int i = 0; i < plan.levels; ++i) {
         const CoreAnsx label = formatted(sCwriteformat, enlc.levelOf(i));
-        const CoreAnsx file = CoreButl::rnfle(values, " " + label, false);
-        for (int hold = 0; hold < holds && steps.next(); ++hold) {
-            const bool last = hold == holds - 1;
-            const bool wanted =
-                someHolds && enlc.release ? hold >= dclc.firsthold && hold <= dclc.lasthold : last;
-            if (!wanted)
+        const CoreAnsx file =
+            CoreButl::rnfle(CoreButl::setfx(measured.measurement, CoreButl::sCextcsv), " " + label, false);
+        for (int hold = 0; hold < plan.holds && steps.next(); ++hold) {
+            if (!plan.takes(hold))
                 continue;
-
             const MeasuredStep step{.response = steps.samples(),
                                     .reference = referenceOf(enlc, i, hold),
                                     .name = modelFolder + file,
@@ -107,17 +120,22 @@ void CoreEnvu::blddp(const Measurement& measured, const CoreEnlc& enlc, const Co
             const double time = blddp(step, measured, enlc, dclc, stepModel, text);
             if (time <= 0)
                 continue;
+
             text += "Value " + label + formatted(" = %.6f s\n", time);
-            if (modelOfEachHold)
+            if (plan.eachHold)
                 levelModel.add(CoreButl::getfn(stepModel, false),
-                               presentNumber(enlc.holdtimes[hold] * CoreEnvf::dCksfactor), dclc.templates[3]);
-            if (last)
-                summary.add(dclc.splitmode ? documentOf(file) : file, presentNumber(enlc.levelOf(i)),
-                            dclc.splitmode ? dclc.templates[elementTemplate] : CoreAnsx());
+                               presentNumber(enlc.holdtimes[hold] * CoreEnvf::dCksfactor), templates[3]);
+            if (hold < plan.holds - 1)
+                continue;
+            const CoreAnsx level = presentNumber(enlc.levelOf(i));
+            if (dclc.splitmode)
+                summary.add(documentOf(file), level, templates[enlc.release && !plan.eachHold ? 2 : 3]);
+            else
+                summary.add(file, level);
         }
-        if (modelOfEachHold && !measured.dryRun)
-            levelModel.save(dataFolder + modelFolder + documentOf(file), false, announcement, text);
+        if (plan.eachHold)
+            save(levelModel, file);    // which keeps growing: it also lists the levels before
     }
-    if (levels > 0 && !measured.dryRun)
-        summary.save(dataFolder + modelFolder + documentOf(measured.measurement), false, announcement, text);
+    if (plan.levels > 0)
+        save(summary, measured.measurement);
 }

@@ -7,6 +7,7 @@
 #include "CoreWavs.h"
 #include "FollowerTypes.h"
 #include "ModelDocument.h"
+#include "Report.h"
 #include "Transition.h"
 
 #include <algorithm>

@@ -5,10 +5,10 @@
 
 ModelDocument::ModelDocument(const CoreAnsx& start)
 {
-    if (start == "" || start == "0")
-        document.bldrt("VECTOR");
-    else
+    if (given(start))
         document.getfc(start);
+    else
+        document.bldrt("VECTOR");
 }
 
 void ModelDocument::complete(const CoreAnsx& modelTemplate)
@@ -47,9 +47,4 @@ void ModelDocument::save(const CoreAnsx& path, bool spaced, const CoreAnsx& anno
     CoreLutl::crtpt(CoreButl::getpt(path));
     if (!document.settf(path, true, spaced))
         report += "NOT SAVED " + path + "\n";
-}
-
-CoreAnsx formatted(const char* format, double value)
-{
-    return CoreAnsx().sprintf(format, value);
 }

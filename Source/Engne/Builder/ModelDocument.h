@@ -5,8 +5,9 @@
 // The document of a model: a vector of elements, each with its level and the file that holds its value.
 class ModelDocument {
 public:
-    explicit ModelDocument(
-        const CoreAnsx& start = {});    // a document's text; without one the vector is empty
+    static bool given(const CoreAnsx& text) { return text != "" && text != "0"; }
+
+    explicit ModelDocument(const CoreAnsx& start = {});    // from a template, or with an empty vector
 
     // States the range of levels. What the template says besides, or otherwise, is taken over.
     void complete(const CoreAnsx& modelTemplate);
@@ -18,5 +19,3 @@ public:
 private:
     CoreXml_ document;
 };
-
-CoreAnsx formatted(const char* format, double value);
