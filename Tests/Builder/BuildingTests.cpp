@@ -175,6 +175,11 @@ TEST(Building, LeavesOutWhatItCannotMeasure)
     workshop.build(tones);
     EXPECT_THAT(workshop.elements("Leveler/device.xml"), ElementsAre());
 
+    tones.period = 0;
+    workshop.build(tones);
+    EXPECT_THAT(workshop.values(), ElementsAre());
+
+    tones = attacks;
     tones.levels = 1;
     Workshop single;
     single.record(tones, falling);

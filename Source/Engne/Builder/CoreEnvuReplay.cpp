@@ -40,10 +40,10 @@ bool replay(Order order, const CoreSptr<CorePool>& pool, const CoreAnsx& path, c
     CoreEnvf& follower = driven.follower;
     CoreSrce& constant = enlc.release ? *driven.release : *driven.attack;
     const CoreSrce& timeSpent = *driven.sources->getsc(enlc.release ? "ERT1" : "EAT1");
-    const auto follow = [&](const CoreEnvu::SPLITLOC& segment) {
+    const auto takeTimeOf = [&](const CoreEnvu::SPLITLOC& segment) {
         DrivenFollower::settm(constant, segment.utime / CoreButl::dCu * enlc.rate);
     };
-    follow(segments[0]->segment);
+    takeTimeOf(segments[0]->segment);
     follower.chrge(enlc.release);
 
     // Microseconds for each value, and at least those of a sample.
@@ -54,9 +54,9 @@ bool replay(Order order, const CoreSptr<CorePool>& pool, const CoreAnsx& path, c
         if (byTime) {
             const double place = toUnipolar(timeSpent.getvl());
             follower.updte(false);
-            follow(segmentAt(segments, place));
+            takeTimeOf(segmentAt(segments, place));
         } else {
-            follow(segmentAt(segments, follower.getou()));
+            takeTimeOf(segmentAt(segments, follower.getou()));
             follower.updte(false);
         }
         follower.setfi(enlc.release ? 0 : 1);

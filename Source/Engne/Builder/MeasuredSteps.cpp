@@ -12,7 +12,7 @@ MeasuredSteps::MeasuredSteps(CoreSptr<CoreFsys> archive, const CoreAnsx& recordi
     const int length = std::max(tone.stepSamples(), 0);
     left.resize(length);
     right.resize(length);
-    if (length > 0)
+    if (length > 0 && tone.period > 0)
         count = static_cast<int>((tone.samples(tone.pause) + reader.getdr(true)) / length);
 }
 
