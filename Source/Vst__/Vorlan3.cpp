@@ -1,7 +1,7 @@
 // The plug-in: what hosts, the daemon and players of programs find in it.
 
+#include "CoreDsif.h"
 #include "CoreVrlg.h"
-#include "PlainDisplay.h"
 #include "V4Calls.h"
 
 #define EXPORTED extern "C" __attribute__((visibility("default")))
@@ -12,8 +12,8 @@ namespace {
 const PluginRooms& rooms()
 {
     static const PluginRooms rooms{
-        .display = [](const PanelParts& panel, CoreSptr<HostNotification>,
-                      bool) { return std::make_shared<PlainDisplay>(panel); },
+        .display = [](const PanelParts& panel, CoreSptr<HostNotification> notification,
+                      bool notifies) { return std::make_shared<CoreDsif>(panel, notification, notifies); },
     };
     return rooms;
 }

@@ -57,7 +57,7 @@ public:
     void setpr(int index, double value);    // the host moved a parameter: the display hears of it
     void setdp();                           // the display begins anew, after a restored session
 
-    // While it lives, neither a pass nor the display's batch touches the engine.
+    // While it lives, no pass touches the engine, and no batch of the display begins or ends.
     struct Hold {
         std::unique_lock<CoreSmph> passes, display;
     };
