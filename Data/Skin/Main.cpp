@@ -1,4 +1,4 @@
-// Draws the pictures of the shipped skin: Skin FOLDER.
+// Draws the pictures of the shipped skin: SkinPictures FOLDER.
 #include "CBitmap.h"
 #include "Glyphs.h"
 #include "Painter.h"
@@ -8,25 +8,26 @@
 #include <cstdio>
 #include <filesystem>
 #include <functional>
+#include <string>
 
 namespace {
 
 constexpr int width = 900, height = 276;
 constexpr double displayLeft = 132, displayTop = 66, displayWidth = 348, displayHeight = 168;
 
-// Lettering, set letter by letter on whole pixels.
+// Set letter by letter on whole pixels.
 struct Lettering {
-    const char* text;
-    double x, baseline, size;
-    uint32_t colour;
-    bool bold;
-    double align, spacing;    // align: 0 begins at x, 0.5 has its middle there, 1 ends there
+    std::string text;
+    double x, baseline;
+    double align = 0.5;    // what lies at x: 0 its beginning, 1 its end
+    double size = 11, spacing = 0;
+    uint32_t colour = Colours::label;
+    cairo_font_weight_t weight = CAIRO_FONT_WEIGHT_BOLD;
     const char* font = "DejaVu Sans";
 
     void draw(cairo_t* context) const
     {
-        cairo_select_font_face(context, font, CAIRO_FONT_SLANT_NORMAL,
-                               bold ? CAIRO_FONT_WEIGHT_BOLD : CAIRO_FONT_WEIGHT_NORMAL);
+        cairo_select_font_face(context, font, CAIRO_FONT_SLANT_NORMAL, weight);
         cairo_set_font_size(context, size);
         cairo_set_source_rgb(context, (colour >> 16) / 255.0, (colour >> 8 & 255) / 255.0,
                              (colour & 255) / 255.0);
@@ -37,13 +38,13 @@ struct Lettering {
             return extents.x_advance + spacing;
         };
         double length = -spacing;
-        for (const char* letter = text; *letter; ++letter)
-            length += advance(*letter);
+        for (char letter : text)
+            length += advance(letter);
         double place = x - std::round(length * align);
-        for (const char* letter = text; *letter; ++letter) {
+        for (char letter : text) {
             cairo_move_to(context, std::round(place), baseline);
-            cairo_show_text(context, std::string(1, *letter).c_str());
-            place += advance(*letter);
+            cairo_show_text(context, std::string(1, letter).c_str());
+            place += advance(letter);
         }
     }
 };
@@ -53,18 +54,29 @@ void paintPanel(cairo_t* context)
 {
     Painter painter(context);
     painter.panel(width, height);
-    Lettering{"VORLAN 3", 120, 31, 15, Colours::white, true, 0, 2}.draw(context);
+    Lettering{.text = "VORLAN 3",
+              .x = 120,
+              .baseline = 31,
+              .align = 0,
+              .size = 15,
+              .spacing = 2,
+              .colour = Colours::white}
+        .draw(context);
     painter.glassPane({displayLeft, displayTop, displayLeft + displayWidth, displayTop + displayHeight});
 
     for (auto [left, title] : {std::pair{24.0, "INPUT"}, {804.0, "OUTPUT"}}) {
-        Lettering{title, left + 36, 31, 11, Colours::label, true, 0.5, 1}.draw(context);
+        Lettering{.text = title, .x = left + 36, .baseline = 31, .spacing = 1}.draw(context);
         painter.slot({left - 2, displayTop - 2, left + 24, displayTop + 169});
         double slot = left + 50 + Painter::faderWidth / 2;
         painter.slot({slot - 2, displayTop, slot + 2, displayTop + 168});
         for (auto [place, decibels] : {std::pair{1.0, "6"}, {0.5, "0"}, {0.25, "-6"}, {0.125, "-12"}}) {
             double y = displayTop + 14 + std::round(140 * (1 - place));
             painter.box({left + 44, y - 1, left + 48, y}, Colours::mark);
-            Lettering{decibels, left + 42, y + 3, 9, Colours::mark, false, 1, 0}.draw(context);
+            Lettering mark{decibels, left + 42, y + 3, 1};
+            mark.size = 9;
+            mark.colour = Colours::mark;
+            mark.weight = CAIRO_FONT_WEIGHT_NORMAL;
+            mark.draw(context);
         }
     }
     for (int i = 0; i < 8; ++i)
@@ -98,15 +110,9 @@ void paintBypass(cairo_t* context)
         cairo_rectangle(context, 0, top, bypassWidth, bypassFrame);
         cairo_clip(context);
         Painter(context).button({0, top, bypassWidth, top + bypassHeight}, pressed);
-        Lettering{"BYPASS",
-                  bypassWidth / 2,
-                  top + bypassHeight / 2 + 4 + pressed,
-                  11,
-                  pressed ? Colours::label : Colours::white,
-                  true,
-                  0.5,
-                  0}
-            .draw(context);
+        Lettering label{"BYPASS", bypassWidth / 2, top + bypassHeight / 2 + 4 + pressed};
+        label.colour = pressed ? Colours::label : Colours::white;
+        label.draw(context);
         cairo_restore(context);
     }
 }
@@ -116,13 +122,16 @@ void paintLargeFont(cairo_t* context)
 {
     for (size_t i = 0; i < Glyphs::sheet.size(); ++i) {
         double top = double(24 * i);
-        char code = Glyphs::sheet[i];
-        if (code >= ' ' && code < 127)
-            Lettering{
-                std::string(1, code).c_str(), 0, top + 18, 20, Colours::text, true, 0, 0, "DejaVu Sans Mono"}
-                .draw(context);
-        else
-            Painter(context).largeCells(0, top, Glyphs::sheet.substr(i, 1), Colours::text);
+        const std::string code(1, Glyphs::sheet[i]);
+        if (code < " " || code > "~") {
+            Painter(context).largeCells(0, top, code, Colours::text);
+            continue;
+        }
+        Lettering letter{code, 0, top + 18, 0};
+        letter.size = 20;
+        letter.colour = Colours::text;
+        letter.font = "DejaVu Sans Mono";
+        letter.draw(context);
     }
 }
 
@@ -146,7 +155,7 @@ struct Drawn {
 int main(int count, char** arguments)
 {
     if (count != 2) {
-        std::fprintf(stderr, "Skin FOLDER\n");
+        std::fprintf(stderr, "SkinPictures FOLDER\n");
         return 2;
     }
     const Drawn pictures[] = {

@@ -1,10 +1,7 @@
 #include "CFrame.h"
 #include "Strip.h"
 
-#include <gmock/gmock.h>
-
-using testing::ElementsAre;
-using testing::IsEmpty;
+#include <gtest/gtest.h>
 
 namespace {
 
@@ -97,8 +94,6 @@ TEST(Frame, aPressGoesDownUntilAViewTakesItAndKeepsTheMouse)
     frame.handle({CInput::move, out, kLButton});
     EXPECT_EQ(log, "cm ");
 
-    CPoint where;
-    frame.getCurrentMouseLocation(where);
-    EXPECT_EQ(where, out);
+    EXPECT_EQ(frame.getCurrentMouseLocation(), out);
     EXPECT_EQ(frame.getCurrentMouseButtons(), kLButton);
 }

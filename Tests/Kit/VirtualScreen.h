@@ -89,6 +89,16 @@ public:
         act(XCB_KEY_RELEASE, code);
     }
 
+    void focusHost() { xcb_set_input_focus(connection, XCB_INPUT_FOCUS_PARENT, host, XCB_CURRENT_TIME); }
+    int keysOfHost()    // since the last question
+    {
+        sync();
+        int keys = 0;
+        for (; xcb_generic_event_t* event = xcb_poll_for_event(connection); std::free(event))
+            keys += event->response_type == XCB_KEY_PRESS;
+        return keys;
+    }
+
     uint32_t focus() const
     {
         std::unique_ptr<xcb_get_input_focus_reply_t, void (*)(void*)> answer(
@@ -112,10 +122,10 @@ private:
         uint32_t colours = xcb_generate_id(connection);
         xcb_create_colormap(connection, XCB_COLORMAP_ALLOC_NONE, colours, root(), visual);
         host = xcb_generate_id(connection);
-        const uint32_t values[] = {0, 0, colours};
-        xcb_create_window(connection, uint8_t(depth), host, root(), left, top, 1000, 400, 0,
-                          XCB_WINDOW_CLASS_INPUT_OUTPUT, visual,
-                          XCB_CW_BACK_PIXEL | XCB_CW_BORDER_PIXEL | XCB_CW_COLORMAP, values);
+        const uint32_t values[] = {0, 0, XCB_EVENT_MASK_KEY_PRESS, colours};
+        xcb_create_window(
+            connection, uint8_t(depth), host, root(), left, top, 1000, 400, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT,
+            visual, XCB_CW_BACK_PIXEL | XCB_CW_BORDER_PIXEL | XCB_CW_EVENT_MASK | XCB_CW_COLORMAP, values);
         xcb_map_window(connection, host);
         sync();
     }

@@ -36,10 +36,8 @@ public:
 
     void idle() override
     {
-        if (UiLock lock = tryEnterUi()) {
-            ++idles;
-            AEffGUIEditor::idle();
-        }
+        ++idles;
+        AEffGUIEditor::idle();
     }
 
     void valueChanged(CControl* control) override
@@ -129,7 +127,7 @@ TEST(WindowThreads, MenusReachBeyondTheFrameAndGiveWayWhenTheHostCloses)
     EXPECT_EQ(editor.choices, 1);
 }
 
-TEST(WindowThreads, KeysGoToWhoCapturesThemAndTheFocusGoesBack)
+TEST(WindowThreads, KeysAreTheHostsUntilSomebodyCapturesThem)
 {
     VirtualScreen screen;
     ASSERT_TRUE(screen.works());
@@ -138,6 +136,11 @@ TEST(WindowThreads, KeysGoToWhoCapturesThemAndTheFocusGoesBack)
     ASSERT_TRUE(soon([&] { return screen.pixel(250, 60) == colourOfPanel(250, 60); }));
 
     constexpr int a = 38, enter = 36, leftShift = 50;    // key codes of a common keyboard
+    screen.focusHost();
+    screen.point(30, 40);
+    screen.key(a);
+    EXPECT_EQ(screen.keysOfHost(), 1);
+
     const uint32_t before = screen.focus();
     std::atomic<int> keys = 0, last = 0;
     editor.content->captureKeys([&](int key) {
@@ -151,9 +154,12 @@ TEST(WindowThreads, KeysGoToWhoCapturesThemAndTheFocusGoesBack)
     screen.key(enter);
     EXPECT_TRUE(soon([&] { return last == 13; }));
     EXPECT_EQ(keys, 2);
+    EXPECT_EQ(screen.keysOfHost(), 0);
 
     editor.content->captureKeys({});
     EXPECT_TRUE(soon([&] { return screen.focus() == before; }));
+    screen.key(a);
+    EXPECT_EQ(screen.keysOfHost(), 1);
 }
 
 TEST(WindowThreads, SurvivesAHostThatDestroysItsWindowFirst)
@@ -177,9 +183,13 @@ TEST(WindowThreads, OpensAndClosesWhileOthersMoveTheViews)
     for (int round = 0; round < 50; ++round) {
         editor.open(screen.hostWindow());
         std::thread refresh([&] {
+            CFrame& frame = *editor.content;
             for (int i = 0; i < 200; ++i) {
                 editor.knob->setValue(float(i % 11) / 10);
                 editor.knob->setViewSize({10.0 + i % 3, 10, 66, 66});
+                frame.removeView(editor.knob.get(), false);
+                frame.addView(editor.knob.get());
+                frame.captureKeys([](int) {});
             }
         });
         screen.click(30, 40);

@@ -36,7 +36,8 @@ bool AEffGUIEditor::open(void* parentWindow)
 
 void AEffGUIEditor::idle()
 {
-    if (CFrame* shown = frame)
+    UiLock lock = tryEnterUi();
+    if (CFrame* shown = frame; shown && lock)
         shown->idle();
 }
 

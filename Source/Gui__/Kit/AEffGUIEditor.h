@@ -8,20 +8,20 @@
 class AudioEffect;
 class CFrame;
 
-// Ties an editor's frame to the effect. A subclass builds the frame in `open`, sets `frame`, and deletes it
-// in `close`.
+// Ties a frame to the effect and its host. A subclass builds the frame in `open`, sets `frame`, and deletes
+// it in `close`.
 //
 // The UI lock makes its holder "the UI thread": the frame's own thread while it serves the window, or the
-// host's thread inside `open`, `close` and `idle`. It is taken before every other lock, and by one thread
-// more than once. Events arrive with it and no other lock held.
+// host's inside `open`, `close` and `idle`. It is taken before every other lock, and by one thread more than
+// once. Events arrive with it and no other lock held.
 class AEffGUIEditor : public AEffEditor {
 public:
     explicit AEffGUIEditor(AudioEffect* effect);    // gives itself to the effect, when there is one
 
     using UiLock = std::unique_lock<std::recursive_mutex>;
-    UiLock enterUi();       // for `open` and `close`, first of all: an open menu is dismissed, then it waits
-    UiLock tryEnterUi();    // for `idle`: owns nothing while another thread is in
-    bool othersWait() const { return waiting > 0; }    // whoever keeps the lock for long lets them in
+    UiLock enterUi();       // `open` and `close` begin with it. A menu that is up gives way
+    UiLock tryEnterUi();    // `idle` begins with it, and does nothing while another thread is in
+    bool othersWait() const { return waiting > 0; }    // a menu asks this
 
     bool getRect(ERect** rectangle) override;    // also before `open`
     bool open(void* parentWindow) override;      // keeps the parent; null: off-screen

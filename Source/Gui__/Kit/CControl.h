@@ -4,8 +4,7 @@
 
 class CControl;
 
-// Hears of every change that the hand makes, always under the UI lock and with none of the kit's own locks
-// held.
+// Hears of every change that the hand makes, under the UI lock and no other lock of the kit.
 class CControlListener {
 public:
     virtual ~CControlListener() = default;
@@ -19,8 +18,7 @@ public:
     virtual void controlTagDidChange(CControl*) {}
 };
 
-// A view with a value from 0 to 1. Any thread may set and read the value; only the hand notifies the
-// listener.
+// A view with a value from 0 to 1. Any thread may set and read it; the listener hears of the hand alone.
 class CControl : public CView {
 public:
     CControl(const CRect& size, CControlListener* listener, long tag, CBitmap* background = nullptr);
@@ -42,8 +40,8 @@ public:
         return name == "CControl" || CView::isTypeOf(name);
     }
 
-    // Modifier keys for all editors of the process: a click with the first sets the default value, a drag or
-    // wheel turn with the second is ten times finer.
+    // For all editors of the process: a click with the first sets the default value; with the second, drags
+    // and the wheel are ten times finer.
     static std::atomic<long> kDefaultValueModifier;    // control
     static std::atomic<long> kZoomModifier;            // shift
 

@@ -24,6 +24,11 @@ CFrame::~CFrame()
         view->frame = nullptr;
 }
 
+bool CFrame::hasWindow() const
+{
+    return window != nullptr;
+}
+
 bool CFrame::addView(CView* view)
 {
     if (!view || view->frame)
@@ -127,12 +132,11 @@ const Picture& CFrame::picture()
 
 // The mouse
 
-bool CFrame::getCurrentMouseLocation(CPoint& where) const
+CPoint CFrame::getCurrentMouseLocation() const
 {
+    CPoint where;
     long buttons;
-    if (!window || !window->askPointer(where, buttons))
-        where = pointer;
-    return true;
+    return window && window->askPointer(where, buttons) ? where : pointer;
 }
 
 long CFrame::getCurrentMouseButtons() const

@@ -10,7 +10,7 @@ class AEffGUIEditor;
 class MenuSession;
 class Window;
 
-// What the hand does, in pixels of the frame.
+// What the hand does.
 struct CInput {
     enum Kind { press, release, move, wheel } kind;
     CPoint where;
@@ -27,11 +27,13 @@ struct CInput {
 // only, so it sees nothing before the editor's `open` has let go of the lock. Without a parent the same frame
 // is drawn off-screen: there is no thread, and whoever holds the frame hands in the events.
 //
-// It is created and deleted under the UI lock, but never by what one of its own events calls.
+// It is created, used and deleted under the UI lock, but for what a view may do on any thread, and for adding
+// and removing views. No event of its own may lead to its end.
 class CFrame : public CView {
 public:
     CFrame(const CRect& size, void* parentWindow, AEffGUIEditor* editor);
-    ~CFrame() override;    // ends the thread and closes the window; views that are still on it live on
+    ~CFrame() override;        // ends the thread and closes the window. Views live on
+    bool hasWindow() const;    // also false when the system refused one
 
     bool addView(CView* view);                               // on top. It takes no reference
     bool removeView(CView* view, bool withForget = true);    // false when it isn't there
@@ -42,11 +44,10 @@ public:
 
     // Draws the background and the views that the area touches, from the bottom up.
     virtual void drawRect(CDrawContext* context, const CRect& area);
-    const Picture& picture();    // paints what is marked and shows the result
+    const Picture& picture();    // paints what is marked, and shows all
 
-    // Where the pointer is now and what is held, under the UI lock. A window asks the system; off-screen it
-    // is what came in last.
-    bool getCurrentMouseLocation(CPoint& where) const;
+    // Where the pointer is now, and what is held. Off-screen it is what came in last.
+    CPoint getCurrentMouseLocation() const;
     long getCurrentMouseButtons() const;
 
     // Brings one event to the views: a press, a turn of the wheel and a move without a button held go down
@@ -68,7 +69,7 @@ public:
     bool onWheel(const CPoint& where, float distance, long buttons) override;
 
     virtual void idle() { doIdleStuff(); }    // the editor's idle calls it
-    virtual void doIdleStuff() {}    // painting has a rhythm of its own, so there is nothing more to do
+    virtual void doIdleStuff() {}             // painting has a rhythm of its own
 
 private:
     friend class COptionMenu;

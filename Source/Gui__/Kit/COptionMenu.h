@@ -37,11 +37,9 @@ public:
     // kept here, also one that was made in a sub-menu, and told to the listener of this menu.
     CMouseEventResult onMouseDown(const CPoint& where, long buttons) override;
 
-    int getLastResult() const
-    {
-        return lastResult;
-    }    // the index chosen last; -1 when the menu was dismissed
-    COptionMenu* getLastItemMenu(int& index) const;    // with the menu that it was chosen in; none, too
+    // The index chosen last, and the menu that it was chosen in; -1 and none when the menu was dismissed.
+    int getLastResult() const { return lastResult; }
+    COptionMenu* getLastItemMenu(int& index) const;
 
 private:
     struct Entry {

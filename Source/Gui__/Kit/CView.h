@@ -14,7 +14,6 @@ enum CButton : long {
     kAlt = 0x40,
     kButton4 = 0x100,
     kButton5 = 0x200,
-    kDoubleClick = 0x400,
     kMouseButtons = kLButton | kMButton | kRButton | kButton4 | kButton5    // 0x30E
 };
 
@@ -26,8 +25,7 @@ enum CMouseEventResult {
 };
 
 // A rectangle of the frame that draws itself and hears of the mouse. It is created and deleted under the UI
-// lock (see AEffGUIEditor.h). Size and background may change on any thread, and any thread may ask for
-// painting.
+// lock (AEffGUIEditor.h). Any thread may change its size and background, and ask for painting.
 class CView : public CBaseObject {
 public:
     explicit CView(const CRect& size);
@@ -35,15 +33,14 @@ public:
     ~CView() override;            // takes itself off its frame
 
     CRect getViewSize() const;
-    virtual void setViewSize(const CRect& size,
-                             bool invalid = true);    // invalid: paint what it left and covers
+    virtual void setViewSize(const CRect& size, bool invalid = true);    // invalid: paint both places
 
     CBitmap* getBackground() const { return background; }
     virtual void setBackground(CBitmap* bitmap);    // remembered while it is shown; may be none
 
     void setDirty(bool dirty = true);    // paint it soon; false has nothing to undo
-    void setWantsFocus(bool) {}    // no view gets keys: they go to who captures them (CFrame::captureKeys)
-    CFrame* getFrame() const { return frame; }    // while it is on one
+    void setWantsFocus(bool) {}          // keys go to who captures them, never to a view
+    CFrame* getFrame() const { return frame; }
 
     virtual void draw(CDrawContext* context);    // the background
 
@@ -51,8 +48,7 @@ public:
     virtual CMouseEventResult onMouseMoved(const CPoint& where, long buttons);
     virtual CMouseEventResult onMouseUp(const CPoint& where, long buttons);
 
-    // One turn of the wheel arrives at the first; it passes vertical ones on to the second. True: the view
-    // took it.
+    // True: the view took it. A turn of the wheel comes to the first, which passes vertical ones on.
     virtual bool onWheel(const CPoint& where, CMouseWheelAxis axis, float distance, long buttons);
     virtual bool onWheel(const CPoint& where, float distance, long buttons);
 

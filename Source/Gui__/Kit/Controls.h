@@ -2,8 +2,8 @@
 
 #include "CControl.h"
 
-// Shows one of the equally high images that stand in its background from the top: image ⌊(count − 1) value +
-// 0.5⌋. Clicks fall through to what lies below.
+// Shows one of the equally high images that stand in its background from the top, for the value 0 the first.
+// Clicks fall through to what lies below.
 class CMovieBitmap : public CControl {
 public:
     CMovieBitmap(const CRect& size, CControlListener* listener, long tag, long imageCount, double imageHeight,
@@ -42,8 +42,8 @@ private:
     double dragValue = 0;
 };
 
-// A knob, whose images are as high as itself and as many as its background holds. 200 pixels up are the whole
-// range; in the relative circular mode the hand turns it. The offset is not for the strip.
+// A knob. Its images are as high as itself, and as many as its background holds: the offset is not for them.
+// A drag of 200 pixels up is the whole range; in the relative circular mode the hand turns it.
 class CAnimKnob : public CDragControl {
 public:
     CAnimKnob(const CRect& size, CControlListener* listener, long tag, CBitmap* background,
@@ -73,10 +73,8 @@ private:
     std::atomic<bool> pointerInside = false;
 };
 
-enum CSliderStyle : long {
-    kLeft = 8,
-    kBottom = 64
-};    // the end where the value is 0; else it is the other one
+// Where a slider's value is 0; without it, at the other end.
+enum CSliderStyle : long { kLeft = 8, kBottom = 64 };
 
 // What both sliders do. The handle's top (left) edge runs from the minimum to the maximum position, in pixels
 // of the frame. The background is the whole panel; from `offset` on it shows what lies under the slider.

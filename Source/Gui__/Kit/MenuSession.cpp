@@ -35,7 +35,7 @@ int MenuSession::Panel::entryAt(const CPoint& where) const
 MenuSession::MenuSession(CFrame& frame, COptionMenu& menu)
     : frame(frame), bounds(frame.window ? frame.window->screen() : frame.getViewSize())
 {
-    frame.getCurrentMouseLocation(pointer);
+    pointer = frame.getCurrentMouseLocation();
     CRect place = menu.getViewSize();
     open(menu, {place.left, place.top, place.left, place.top});
     frame.menu = this;
@@ -96,10 +96,8 @@ void MenuSession::open(COptionMenu& menu, const CRect& beside)
     panel.area = {left, top, left + width, top + height};
 
     if (Window* window = frame.window.get()) {
-        const XServer& server = window->getServer();
-        panel.window = std::make_unique<ShownPicture>(
-            server, ShownPicture::Place{server.root(), int(left - bounds.left), int(top - bounds.top), true},
-            int(width), int(height));
+        const ShownPicture::Place place{int(left - bounds.left), int(top - bounds.top)};
+        panel.window = std::make_unique<ShownPicture>(window->getServer(), place, int(width), int(height));
     }
     panels.push_back(std::move(panel));
     paint(panels.back());

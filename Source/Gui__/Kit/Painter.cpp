@@ -130,9 +130,9 @@ void Painter::knob(double x, double y, double value)
     if (std::abs(value - 0.5) > 0.004)
         ring(std::min(angle, middle), std::max(angle, middle), Colours::amber);
 
+    // The cap shades its ring. Beside that, the panel has the shadow.
     cairo_save(context);
-    cairo_set_operator(
-        context, CAIRO_OPERATOR_ATOP);    // the cap shades its ring; beside that, the panel has its shadow
+    cairo_set_operator(context, CAIRO_OPERATOR_ATOP);
     knobShadow(x, y);
     cairo_restore(context);
 

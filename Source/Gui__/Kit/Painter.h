@@ -17,8 +17,8 @@ inline constexpr uint32_t cut = 0x141619;                             // slots, 
 inline constexpr uint32_t label = 0xD5D9DE, mark = 0xA3A9B1;
 inline constexpr uint32_t glass = 0x0F1512, text = 0xF0CE7E;
 inline constexpr uint32_t bar = 0x4B4024, barText = 0xFFEFC2;
-inline constexpr uint32_t amber = 0xF4A340, green = 0x4FC38A,
-                          red = 0xFF6A55;    // amber: set or on; others: levels
+inline constexpr uint32_t amber = 0xF4A340;                    // set or on
+inline constexpr uint32_t green = 0x4FC38A, red = 0xFF6A55;    // levels alone
 inline constexpr uint32_t white = 0xFFFFFF, black = 0x000000;
 
 }

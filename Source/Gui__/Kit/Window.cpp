@@ -45,6 +45,9 @@ long heldButtons(uint16_t state)
     return held;
 }
 
+constexpr uint32_t mouseEvents =
+    XCB_EVENT_MASK_BUTTON_PRESS | XCB_EVENT_MASK_BUTTON_RELEASE | XCB_EVENT_MASK_POINTER_MOTION;
+
 // The ninth is the last that mice have.
 constexpr long buttons[] = {0, kLButton, kMButton, kRButton, 0, 0, 0, 0, kButton4, kButton5};
 
@@ -69,11 +72,6 @@ std::unique_ptr<XServer> XServer::reach()
 XServer::~XServer()
 {
     xcb_disconnect(connection);
-}
-
-uint32_t XServer::root() const
-{
-    return screen->root;
 }
 
 bool XServer::findVisual()
@@ -115,11 +113,11 @@ ShownPicture::ShownPicture(const XServer& server, const Place& place, int width,
     xcb_create_gc(connection, painter, pixels, 0, nullptr);
 
     // A parent of another depth accepts the window only with a border pixel and colours of its own.
-    constexpr uint32_t events = XCB_EVENT_MASK_BUTTON_PRESS | XCB_EVENT_MASK_BUTTON_RELEASE |
-                                XCB_EVENT_MASK_POINTER_MOTION | XCB_EVENT_MASK_KEY_PRESS;
-    const uint32_t values[] = {pixels, 0, place.popup, place.popup ? 0 : events, server.colours};
-    xcb_create_window(connection, server.depth, window, place.parent, int16_t(place.x), int16_t(place.y), w,
-                      h, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT, server.visual,
+    const bool popup = place.parent == 0;
+    const uint32_t values[] = {pixels, 0, popup, popup ? 0 : mouseEvents, server.colours};
+    xcb_create_window(connection, server.depth, window, popup ? server.screen->root : place.parent,
+                      int16_t(place.x), int16_t(place.y), w, h, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT,
+                      server.visual,
                       XCB_CW_BACK_PIXMAP | XCB_CW_BORDER_PIXEL | XCB_CW_OVERRIDE_REDIRECT |
                           XCB_CW_EVENT_MASK | XCB_CW_COLORMAP,
                       values);
@@ -188,9 +186,8 @@ std::unique_ptr<Window> Window::inside(void* parentWindow, CFrame& frame)
 
 Window::Window(std::unique_ptr<XServer> reached, void* parentWindow, CFrame& frame)
     : CoreTthh(true), frame(frame), server(std::move(reached)),
-      content(*server, {uint32_t(reinterpret_cast<uintptr_t>(parentWindow)), 0, 0, false},
-              frame.canvas.width(), frame.canvas.height()),
-      keyboard(std::make_unique<Keyboard>(server->connection))
+      content(*server, {0, 0, uint32_t(reinterpret_cast<uintptr_t>(parentWindow))}, frame.canvas.width(),
+              frame.canvas.height())
 {
 }
 
@@ -293,12 +290,13 @@ void Window::takeEvents(const std::function<void(const CInput&)>& receiver)
         }
         case XCB_KEY_PRESS: {
             auto* pressed = reinterpret_cast<xcb_key_press_event_t*>(event.get());
-            if (int key = keyboard->key(pressed->detail, pressed->state))
+            if (int key = keyboard ? keyboard->key(pressed->detail, pressed->state) : 0)
                 frame.handleKey(key);
             break;
         }
         case XCB_MAPPING_NOTIFY:
-            keyboard->readLayout();
+            if (keyboard)
+                keyboard->readLayout();
             break;
         }
     }
@@ -313,6 +311,13 @@ void Window::switchFocus()
     if (wanted == focused)
         return;
     focused = wanted;
+    if (!keyboard)
+        keyboard = std::make_unique<Keyboard>(server->connection);
+
+    // The server sends keys to what lies under the pointer, if it wants any, even when the host has the
+    // focus.
+    const uint32_t events = mouseEvents | (wanted ? XCB_EVENT_MASK_KEY_PRESS : 0);
+    xcb_change_window_attributes(server->connection, content.window, XCB_CW_EVENT_MASK, &events);
     if (wanted)
         takeFocus();
     else
@@ -368,10 +373,8 @@ CRect Window::screen() const
 
 void Window::holdPointer(bool hold)
 {
-    constexpr uint16_t events =
-        XCB_EVENT_MASK_BUTTON_PRESS | XCB_EVENT_MASK_BUTTON_RELEASE | XCB_EVENT_MASK_POINTER_MOTION;
     if (hold)
-        xcb_grab_pointer_unchecked(server->connection, 0, content.window, events, XCB_GRAB_MODE_ASYNC,
+        xcb_grab_pointer_unchecked(server->connection, 0, content.window, mouseEvents, XCB_GRAB_MODE_ASYNC,
                                    XCB_GRAB_MODE_ASYNC, XCB_NONE, XCB_NONE, XCB_CURRENT_TIME);
     else
         xcb_ungrab_pointer(server->connection, XCB_CURRENT_TIME);

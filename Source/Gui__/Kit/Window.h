@@ -14,9 +14,8 @@ struct xcb_screen_t;
 class ShownPicture {
 public:
     struct Place {
-        uint32_t parent;
-        int x, y;
-        bool popup;    // above all windows, and without a manager
+        int x = 0, y = 0;
+        uint32_t parent = 0;    // 0: on the screen, above all windows
     };
     ShownPicture(const class XServer& server, const Place& place, int width, int height);
     ~ShownPicture();
@@ -44,8 +43,6 @@ public:
     const xcb_screen_t* const screen;
     uint32_t visual = 0, colours = 0;
     uint8_t depth = 0;
-
-    uint32_t root() const;
 
 private:
     XServer(xcb_connection_t* connection, const xcb_screen_t* screen) : connection(connection), screen(screen)
@@ -90,7 +87,7 @@ private:
     CFrame& frame;
     const std::unique_ptr<XServer> server;
     ShownPicture content;
-    const std::unique_ptr<class Keyboard> keyboard;
+    std::unique_ptr<class Keyboard> keyboard;    // from the first capture on
     Clock::time_point nextIdle, nextPaint;
     bool focused = false;
     uint32_t focusBefore = 0;
