@@ -5,12 +5,46 @@
 #include <benchmark/benchmark.h>
 
 // Blocks of 64 frames through an engine in another process, while another thread reads its properties. The
-// engine leaves the sound as it is, so the way there and back counts.
+// engine leaves the sound as it is, so the way there and back counts. As many bytes over bare system calls
+// tell what the machine can do at that moment.
 
 namespace {
 
 constexpr int frames = 64;
 constexpr double blockMicroseconds = frames * 1e6 / 44100;
+
+// Sends back what it gets.
+class Echo {
+public:
+    Echo() : other([this](const OtherProcess::Ready& ready) { answer(ready); }) {}
+    ~Echo()
+    {
+        for (const int end : ends)
+            ::close(end);
+    }
+    void exchange()
+    {
+        ::send(ends[0], bytes, sizeof bytes, 0);
+        ::recv(ends[0], bytes, sizeof bytes, MSG_WAITALL);
+    }
+
+private:
+    void answer(const OtherProcess::Ready& ready)
+    {
+        ready(1);
+        while (::recv(ends[1], bytes, sizeof bytes, MSG_WAITALL) == sizeof bytes)
+            ::send(ends[1], bytes, sizeof bytes, 0);
+    }
+    static std::array<int, 2> connected()
+    {
+        std::array<int, 2> ends{};
+        ::socketpair(AF_UNIX, SOCK_STREAM, 0, ends.data());
+        return ends;
+    }
+    const std::array<int, 2> ends = connected();
+    char bytes[590] = {};    // of a block's request
+    OtherProcess other;
+};
 
 void serve(const CoreSptr<CoreSckt>& socket, CoreDdst& engine)
 {
@@ -50,20 +84,27 @@ void LinkedBlocks(benchmark::State& state)
         while (!done)
             engine->getbd(155);
     });
+    Echo echo;
     Latencies blocks;
+    Latencies bare;
     float samples[2][frames] = {};
     const HostBlock block{.inputs = {.rows = {samples[0], samples[1]}},
                           .outputs = {.rows = {samples[0], samples[1]}},
                           .frames = frames};
-    for (auto _ : state)
-        blocks.measure([&] { engine->prcss(block, 2); });
+    for (auto _ : state) {
+        for (int i = 0; i < 1000; ++i)
+            blocks.measure([&] { engine->prcss(block, 2); });
+        for (int i = 0; i < 1000; ++i)
+            bare.measure([&] { echo.exchange(); });
+    }
     done = true;
     readingProperties.join();
 
     const double highest = blocks.highest();
     state.counters["99.9%_us"] = highest;
+    state.counters["bare_99.9%_us"] = bare.highest();
     state.counters["of_the_block"] = highest / blockMicroseconds;    // a quarter at most
 }
-BENCHMARK(LinkedBlocks)->Iterations(100'000)->UseRealTime();
+BENCHMARK(LinkedBlocks)->Iterations(100)->UseRealTime();
 
 }
