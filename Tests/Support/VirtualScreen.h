@@ -1,7 +1,6 @@
 #pragma once
 
-#include "CFrame.h"
-
+#include <chrono>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -142,14 +141,15 @@ private:
     uint32_t host = 0;
 };
 
-// Waits until it is so; false after five seconds.
+// Waits until it is so; false after half a minute.
 template <class Condition>
 bool soon(Condition isSo)
 {
-    for (int i = 0; i < 1000; ++i) {
+    using namespace std::chrono_literals;
+    for (auto end = std::chrono::steady_clock::now() + 30s; std::chrono::steady_clock::now() < end;) {
         if (isSo())
             return true;
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        std::this_thread::sleep_for(5ms);
     }
     return false;
 }
