@@ -95,7 +95,7 @@ void HostBlocks(benchmark::State& state)
                 std::sin(static_cast<double>(i * i) + name[0]) * std::exp(-1e-5 * static_cast<double>(i));
         data.wave(name, samples, samples, rate);
     }
-    data.program("Hall", std::string(doing == fading ? "<SMOOTH>1</SMOOTH>" : "") + "<H1>" +
+    data.program("Hall", std::string("<MIX1>0.5</MIX1>") + (doing == fading ? "<SMOOTH>1</SMOOTH>" : "") + "<H1>" +
                              (doing == synchronised ? "<SYNCBEGIN>1</SYNCBEGIN><SYNCEND>1</SYNCEND>" : "") +
                              "<FORCEOT2>1</FORCEOT2><ELEMENT><VECTOR><COMMON><MINVALUE>0.0</MINVALUE>"
                              "<MAXVALUE>1</MAXVALUE><OT2><LENGTH>4000000</LENGTH></OT2></COMMON>"
@@ -112,7 +112,8 @@ void HostBlocks(benchmark::State& state)
 
     const Block host(state.range(1));
     double position = 0;
-    reportCalls(state, host.block.frames, rate, 8192, [&] {
+    constexpr long cycle = 3 * 8192;    // in which a response is mixed and read
+    reportCalls(state, host.block.frames, rate, cycle, [&] {
         if (doing == moving || doing == fading)
             processor.setiv(0, std::abs(std::sin(position += 0.001)), true);
         processor.prcss(host.block);

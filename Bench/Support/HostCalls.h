@@ -5,7 +5,6 @@
 #include <chrono>
 #include <thread>
 #include <time.h>
-#include <vector>
 
 // Of this thread: what other programs take doesn't count.
 inline double processorTime()
@@ -16,26 +15,31 @@ inline double processorTime()
 }
 
 // Makes the calls of an audio host, one whenever its block has lasted: meanwhile the caches go cold. Reports
-// the share of that time that the mean and the worst call take, in per cent. Which call is the heaviest
-// repeats after `cycle` frames; the best time of each leaves out what the machine did besides.
+// the share of that time that the mean and the worst call take, in per cent. `cycle` frames, which make an
+// iteration, have all that ever comes due; the quietest of them counts, as the machine does other things
+// besides.
 template <class Call>
 void reportCalls(benchmark::State& state, long frames, double rate, long cycle, Call call)
 {
     const double duration = static_cast<double>(frames) / rate;
-    std::vector<double> calls(cycle / frames, 1.0);
+    const long calls = cycle / frames;
+    double leastSum = 1e9, leastWorst = 1e9;
     auto next = std::chrono::steady_clock::now();
-    for (auto _ : state)
-        for (double& best : calls) {
+    for (auto _ : state) {
+        double sum = 0, worst = 0;
+        for (long i = 0; i < calls; ++i) {
             next = std::max(next + std::chrono::nanoseconds(static_cast<long>(duration * 1e9)),
                             std::chrono::steady_clock::now());
             std::this_thread::sleep_until(next);
             const double before = processorTime();
             call();
-            best = std::min(best, processorTime() - before);
+            const double time = processorTime() - before;
+            sum += time;
+            worst = std::max(worst, time);
         }
-    double sum = 0;
-    for (const double time : calls)
-        sum += time;
-    state.counters["percent"] = 100 * sum / (duration * static_cast<double>(calls.size()));
-    state.counters["worstPercent"] = 100 * std::ranges::max(calls) / duration;
+        leastSum = std::min(leastSum, sum);
+        leastWorst = std::min(leastWorst, worst);
+    }
+    state.counters["percent"] = 100 * leastSum / (duration * static_cast<double>(calls));
+    state.counters["worstPercent"] = 100 * leastWorst / duration;
 }

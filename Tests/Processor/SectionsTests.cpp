@@ -167,3 +167,31 @@ TEST(Sections, keepTheirSyncSlotsWhileKernelsAreFaded)
             ASSERT_NEAR(output[i], 0.25, 1e-9) << i;
     }
 }
+
+// A long response takes some time to be mixed and read.
+TEST(Sections, followTheirControl)
+{
+    for (const int length : {3000, 40000, 400000})
+        for (const char* smooth : {"", "<SMOOTH>1</SMOOTH>"}) {
+            DataFolder data;
+            data.wave("loud", click(length, 0, 0.8));
+            data.wave("soft", click(length, 0, 0.2));
+            std::string section =
+                DataFolder::section(1, "loud", "<MINVALUE>0.0</MINVALUE><MAXVALUE>1</MAXVALUE>");
+            section.replace(section.find("</VECTOR>"), 9,
+                            "<ELEMENT><FILENAME>soft</FILENAME><WEIGHT>1</WEIGHT></ELEMENT></VECTOR>"
+                            "<CONTROL><SOURCE>MIX1</SOURCE></CONTROL>");
+            data.program("Level", section + smooth + "<MIX1>0.5</MIX1>");
+            for (const char* setup : {"<DSPBUFFER>512</DSPBUFFER>", "", "<THREADS>2</THREADS>"}) {
+                SCOPED_TRACE(testing::Message() << length << smooth << setup);
+                LoadedProcessor processor(data, std::string("<OTIMED>20</OTIMED><LFREQD>20000000</LFREQD>") +
+                                                    setup);
+                ASSERT_TRUE(processor.load(0));
+                processor.smpby(false, false, false);
+                for (const auto& [position, level] : {std::pair(0.0, 0.8), {1.0, 0.2}, {0.5, 0.5}}) {
+                    processor.setiv(0, position, true);
+                    EXPECT_NEAR((HostStream{processor, 64}.play(Samples(90000, 1.0))[0].back()), level, 0.01);
+                }
+            }
+        }
+}

@@ -8,8 +8,9 @@ constexpr int preparations =
     3;    // the block's spectrum, its first product, and the output that this completes
 }
 
-CoreFrtn::CoreFrtn(const CoreSptr<CorePool>& pool, int partitionSize, int first, int end, char kind)
-    : CoreFrts(partitionSize, kind), first(first), end(std::max(end, first + 1)),
+CoreFrtn::CoreFrtn(const CoreSptr<CorePool>& pool, int partitionSize, int first, int end, int phase,
+                   char kind)
+    : CoreFrts(partitionSize, kind), first(first), end(std::max(end, first + 1)), phase(phase),
       later(first == 0 ? 2 : first + 1), responses(pool, size, partitions()), reading{.next = partitions()},
       incoming{CoreFrto(pool, size)}, complete{CoreFrto(pool, size)}, line(makeBlocks(pool, size, this->end)),
       output(pool, 2 * size), prepared(preparations), nextProduct(this->end), productsDone(this->end)
@@ -30,6 +31,8 @@ void CoreFrtn::prcss(const double* input, double* out, int count, long done)
         }
         incoming.block.settd(filled, input, piece);
         filled += piece;
+        if (reading.age == 0)
+            reading.first = piece;
         reading.age = std::min(reading.age + piece, size);
         work(0);
         if (filled == size)
@@ -63,17 +66,21 @@ void CoreFrtn::completeBlock(bool cameWhole)
 
 void CoreFrtn::work(int ahead)
 {
-    const auto share = [&](int steps, int position) {
-        return static_cast<int>((long{steps} * std::min(position + ahead, size) + size - 1) / size);
+    const auto share = [&](int steps, int position, int begin, int phase) {
+        position = std::min(position + ahead, size);
+        const long length = size - begin, rounding = length * (phase % 4) / 4;
+        return position == size ? steps
+                                : static_cast<int>((long{steps} * (position - begin) + rounding) / length);
     };
-    for (const int due = share(partitions(), reading.age); reading.next < due; ++reading.next) {
+    for (const int due = share(partitions(), reading.age, reading.first, phase + 1); reading.next < due;
+         ++reading.next) {
         CoreFrto& partition = responses.getnj()[reading.next];
         cut(reading.samples, reading.length, reading.next, partition);
         partition.td2fd(transform);
     }
 
     const int before = first > 0 ? preparations : 0;
-    const int due = share(before + end - later, filled);
+    const int due = share(before + end - later, filled, 0, phase);
     for (; prepared < std::min(due, preparations); ++prepared)
         prepare(prepared);
     while (nextProduct < later + due - before && pfunc(transform))

@@ -16,8 +16,9 @@ class CoreFrtn : public CoreFrts {
 public:
     // It covers the response's partitions from `first`, 0 or 2, up to, not including, `end`. Partition 0 is
     // heard at once and so needs a block that comes whole; a head stream stands in for it when blocks come in
-    // pieces.
-    CoreFrtn(const CoreSptr<CorePool>& pool, int partitionSize, int first, int end, char kind = 'N');
+    // pieces. The phase, of four, keeps streams from all doing a large step within the same call.
+    CoreFrtn(const CoreSptr<CorePool>& pool, int partitionSize, int first, int end, int phase,
+             char kind = 'N');
 
     void prcss(const double* input, double* output, int count, long done) override;
     void ahead(int samples) override { work(samples); }
@@ -53,7 +54,8 @@ private:
         const double* samples = nullptr;
         int length = 0;
         int next;
-        int age = 0;    // samples that have come in since
+        int age = 0;      // samples that have come in since
+        int first = 0;    // with the call that brought it: they are for other work
     };
 
     int partitions() const { return end - first; }
@@ -66,7 +68,7 @@ private:
     void beginOutput(long blockOfPiece);
     void cut(const double* response, int length, int number, CoreFrto& partition) const;
 
-    const int first, end;
+    const int first, end, phase;
     const int later;    // products from this partition on can wait, and be left to helpers
     CoreFrtf transform;
     CoreFrtm responses;

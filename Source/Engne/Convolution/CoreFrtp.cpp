@@ -10,14 +10,14 @@ namespace {
 constexpr long largestPartition = 8192;
 }
 
-CoreFrtp::CoreFrtp(const CoreFflc& section, const Setup& setup) : worker(section, setup.workers)
+CoreFrtp::CoreFrtp(const CoreFflc& section, const Setup& setup, int phase) : worker(section, setup.workers)
 {
-    cnfig(section, setup);
+    cnfig(section, setup, phase);
     for (auto& stream : streams)
         worker.addpt(*stream);
 }
 
-void CoreFrtp::cnfig(const CoreFflc& section, const Setup& setup)
+void CoreFrtp::cnfig(const CoreFflc& section, const Setup& setup, int phase)
 {
     const long step = std::min(CoreButl::getp2(section.step), largestPartition);
     const bool zeroLatency = setup.zeroLatency && section.zeroLatencyAllowed;
@@ -46,9 +46,10 @@ void CoreFrtp::cnfig(const CoreFflc& section, const Setup& setup)
 
         std::unique_ptr<CoreFrtn> stream;
         if (last && setup.lastStream != noThread)
-            stream = std::make_unique<CoreFrtt>(section.pool, size, first, end, setup.lastStream == thread);
+            stream =
+                std::make_unique<CoreFrtt>(section.pool, size, first, end, phase, setup.lastStream == thread);
         else
-            stream = std::make_unique<CoreFrtn>(section.pool, size, first, end);
+            stream = std::make_unique<CoreFrtn>(section.pool, size, first, end, phase);
         if (size <= step)
             worker.setgt(*stream);
         longest = stream.get();

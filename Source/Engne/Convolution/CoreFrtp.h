@@ -18,7 +18,7 @@ public:
         iCkern7synctype lastStream;
     };
 
-    CoreFrtp(const CoreFflc& section, const Setup& setup);
+    CoreFrtp(const CoreFflc& section, const Setup& setup, int phase = 0);    // see CoreFrtn
 
     bool setir(const double* response, short syncChannel, bool immediate)    // see CoreFrti
     {
@@ -41,7 +41,7 @@ public:
     std::vector<CoreAnsx> getnm() const;    // the streams' names
 
 private:
-    void cnfig(const CoreFflc& section, const Setup& setup);
+    void cnfig(const CoreFflc& section, const Setup& setup, int phase);
 
     std::vector<std::unique_ptr<CoreFrts>> streams;    // by size, the head behind its partition stream
     const CoreFrtn* longest = nullptr;

@@ -2,8 +2,9 @@
 
 #include "CoreDnrm.h"
 
-CoreFrtt::CoreFrtt(const CoreSptr<CorePool>& pool, int partitionSize, int first, int end, bool runThread)
-    : CoreFrtn(pool, partitionSize, first, end, 'T'), CoreTthh(true)
+CoreFrtt::CoreFrtt(const CoreSptr<CorePool>& pool, int partitionSize, int first, int end, int phase,
+                   bool runThread)
+    : CoreFrtn(pool, partitionSize, first, end, phase, 'T'), CoreTthh(true)
 {
     threadsTransform.init_(2 * size);
     if (runThread)

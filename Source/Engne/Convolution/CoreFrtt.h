@@ -8,7 +8,8 @@
 // The output is the same, however much the thread gets done.
 class CoreFrtt final : public CoreFrtn, private CoreTthh {
 public:
-    CoreFrtt(const CoreSptr<CorePool>& pool, int partitionSize, int first, int end, bool runThread);
+    CoreFrtt(const CoreSptr<CorePool>& pool, int partitionSize, int first, int end, int phase,
+             bool runThread);
     ~CoreFrtt() override;
 
     void prcss(const double* input, double* output, int count, long done) override;

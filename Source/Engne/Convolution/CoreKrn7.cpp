@@ -58,8 +58,8 @@ std::optional<long> CoreKrn7::init(const CoreFflc& section)
 {
     pool = section.pool;
     step = section.step;
-    for (auto& front : fronts)
-        front = std::make_unique<CoreFrtp>(section, setup);
+    for (int channel : {0, 1})
+        fronts[channel] = std::make_unique<CoreFrtp>(section, setup, 2 * channel);
     return 0;
 }
 

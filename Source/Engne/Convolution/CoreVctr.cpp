@@ -186,12 +186,12 @@ void CoreVctr::setfd(long slotChanges, long frames)
         output.upToDate[output.set] = false;
     if (output.mixes) {
         output.framesLeft -= frames;
-    } else if (!output.upToDate[output.set]) {
+    } else if (!output.upToDate[output.set] && !output.inUse[output.set]) {
         output.mixes = true;
         output.mixed = 0;
         output.framesLeft = mixingFrames();
     }
-    if (output.mixes && output.framesLeft <= 0 && !output.inUse[output.set])
+    if (output.framesLeft <= 0)
         finish();
 }
 
@@ -202,7 +202,7 @@ long CoreVctr::mixingFrames() const
 
 void CoreVctr::mixOn(long frames)
 {
-    if (output.mixes && !output.inUse[output.set])
+    if (output.mixes)
         mixTo(std::min(length(), output.mixed + frames * tapsAFrame));
 }
 

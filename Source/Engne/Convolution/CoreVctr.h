@@ -128,7 +128,7 @@ public:
     long mixingFrames() const;    // how long a mix takes; 0: it is done at once
     bool isMixing() const { return output.mixes; }
     bool rests() const { return settled && !output.mixes; }    // further updates change nothing
-    void setsc();    // makes the second set
+    void setsc();                                              // makes the second set
     // The current set from now on. One that isn't heard keeps what is new to itself until takeUp, which
     // answers whether there was anything.
     void setcc(int set, bool heard = true);

@@ -5,7 +5,7 @@
 
 void CoreVctr::chnru(bool full, bool force)
 {
-    chnup(full && !output.mixes, force);
+    chnup(full && !output.mixes && !output.inUse[output.set], force);
     if (full)
         output.changed[0] |= std::exchange(output.heldBack, false);
 }
