@@ -1,6 +1,7 @@
 // The plug-in: what hosts, the daemon and players of programs find in it.
 
 #include "CoreDsif.h"
+#include "CoreDtsv.h"
 #include "CoreVrlg.h"
 #include "V4Calls.h"
 
@@ -14,6 +15,10 @@ const PluginRooms& rooms()
     static const PluginRooms rooms{
         .display = [](const PanelParts& panel, CoreSptr<HostNotification> notification,
                       bool notifies) { return std::make_shared<CoreDsif>(panel, notification, notifies); },
+        .server =
+            [](const CoreAnsx& folder, const CoreAnsx& setupName, ServerContainer::MakeInstance make) {
+                return std::make_unique<CoreDtsv>(folder, setupName, std::move(make));
+            },
     };
     return rooms;
 }

@@ -172,6 +172,8 @@ struct ProcessorSetup {
     CoreAnsx discoveryServerAddress, discoveryServerPort = CoreButl::sCnull;
     CoreAnsx nextDiscoveryServerAddress, nextDiscoveryServerPort = CoreButl::sCnull;
     CoreAnsx discoveryServerName, discoveryServerNameSuffix;
+    CoreAnsx serverPeers, serverModulePeers;    // addresses and networks that are served, and whose code runs
+    CoreAnsx moduleKeys;                        // whose code modules run (ModuleKeys)
     CoreAnsx daemonServerAddress, daemonServerPort = CoreButl::sCnull;
     int discoveryPeriod = -1, discoveryReplication = 1;
     bool serverBackupAddress = false;

@@ -34,6 +34,7 @@ public:
     CoreSptr<CoreSkin> getsk() const { return parts.skin; }
     const PanelParts& panel() const { return parts; }
     CoreAnsx getcn() const { return setup.name; }
+    const Setup& place() const { return setup; }
 
     bool getdd() const { return archiveData; }      // the data come from one archive
     bool isv4c() const { return linked; }           // the engine is linked to a server

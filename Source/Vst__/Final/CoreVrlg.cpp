@@ -223,7 +223,9 @@ void CoreVrlg::sett4(CoreMstr::CoreV4ms& descriptor)
     const auto make = [&rooms = rooms](const CoreAnsx& setup, const InstanceFlags& flags) {
         return std::make_shared<CoreVrlg>(hstcl, rooms, setup, flags);
     };
-    descriptor.server = rooms.server(descriptor.folder, descriptor.setupName, make);
+    const bool named = descriptor.folder != "0" || !root;    // otherwise it serves with this instance's setup
+    descriptor.server = rooms.server(named ? descriptor.folder : root->place().folder,
+                                     named ? descriptor.setupName : root->place().name, make);
 }
 
 intptr_t CoreVrlg::hstcl(AEffect*, int32_t call, int32_t, intptr_t, void*, float)

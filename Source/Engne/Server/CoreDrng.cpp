@@ -1,0 +1,277 @@
+#include "CoreDrng.h"
+
+#include "CoreButl.h"
+#include "CoreHutl.h"
+#include "CoreLog_.h"
+#include "CoreXml_.h"
+
+#include <chrono>
+#include <cstdio>
+#include <mutex>
+
+namespace {
+
+double secondsNow()
+{
+    return std::chrono::duration<double>(std::chrono::system_clock::now().time_since_epoch()).count();
+}
+
+CoreAnsx present(const CoreAnsx& text)    // as it will read on the other side
+{
+    return text == "" ? CoreAnsx("0") : text;
+}
+
+}    // namespace
+
+CoreDrng::CoreDrng(CoreSptr<CoreDsga> registry, const Setup& given, const PeerList& peers)
+    : CoreTthh(true), registry(std::move(registry)), peers(peers),
+      ownEndpoint(given.hostAddress + ":" + CoreAnsx(given.serverPort)), setup(given)
+{
+    setup.name = present(setup.name);
+    setup.suffix = present(setup.suffix);
+    this->registry->setdr(this);
+    if (setup.replication < 0)
+        return;
+    if (!socket.open_(setup.discoveryPort) || !socket.bind_()) {
+        CoreLog_::loger("No discovery: port " + CoreAnsx(setup.discoveryPort) + " can't be used", 1);
+        return;
+    }
+    Resume();
+    linker.Resume();
+    if (setup.periodMilliseconds <= 0)
+        return;
+
+    std::vector<CoreAnsx> parts;
+    CoreButl::spltb(setup.hostAddress, ".", parts);
+    CoreAnsx broadcastAddress = setup.broadcastAddress;
+    for (size_t part = 0; part < parts.size(); ++part)
+        broadcastAddress =
+            CoreButl::rplce(broadcastAddress, "$" + CoreAnsx(static_cast<int>(part) + 1), parts[part]);
+    std::lock_guard hold(ringLock);
+    enterOwn();
+    announcer = std::make_unique<CoreDdsc>(broadcastAddress, setup.discoveryPort, setup.periodMilliseconds,
+                                           servers[ownKey()].record, *this);
+}
+
+CoreDrng::~CoreDrng()
+{
+    registry->setdr(static_cast<CoreDrnv*>(nullptr));
+    socket.close();
+    registry->dropLinks();
+    Terminate();
+    WaitFor();
+    linker.end();
+    announcer.reset();
+}
+
+// Its own record stands in the directory from the start, so that one neighbour is enough to be known by all.
+void CoreDrng::enterOwn()
+{
+    const CoreRdlc record{.name = setup.name,
+                          .suffix = setup.suffix,
+                          .address = setup.hostAddress,
+                          .payload = ownEndpoint,
+                          .port = setup.serverPort};
+    servers[ownKey()] = {.record = record, .own = true, .lastSeen = secondsNow()};
+    rebuildReplicas();
+}
+
+void CoreDrng::Execute()
+{
+    while (!terminated) {
+        char* bytes = nullptr;
+        int count = 0;
+        if (!socket.accpt(&bytes, count)) {
+            if (!socket.ready())
+                return;
+            continue;
+        }
+        CoreRdlc record;
+        if (peers.holds(socket.peer().address) && CoreDdsc::readm(bytes, count, record))
+            setrl(record);
+    }
+}
+
+void CoreDrng::setrl(const CoreRdlc& record)
+{
+    if (!peers.holds(record.address))
+        return;
+    const CoreAnsx key = record.name + record.suffix;
+    const bool own = record.payload == ownEndpoint;
+    std::vector<CoreAnsx> renamed;
+    {
+        std::lock_guard hold(ringLock);
+        if (announcer && key == ownKey() && !own)
+            takeFreshSuffix();
+
+        const double now = secondsNow();
+        const auto [entry, isNew] = servers.try_emplace(key);
+        CoreRglc& server = entry->second;
+        if (!isNew) {
+            const double gap = (now - server.lastSeen) * CoreButl::dCu;
+            if (gap <= std::numeric_limits<int>::max())
+                server.largestGap = std::max({server.largestGap, record.alive, static_cast<int>(gap)});
+        }
+        server.record = record;
+        server.own = own;
+        server.lastSeen = now;
+
+        std::erase_if(servers, [&](const auto& other) {
+            const bool same = other.first != key && other.second.record.payload == record.payload;
+            if (same)
+                renamed.push_back(other.first);
+            return same;
+        });
+        rebuildReplicas();
+    }
+    for (const CoreAnsx& name : renamed)
+        registry->ustrn(name);
+    if (!own)
+        linker.add(key);
+}
+
+// Another server has this one's name. Both may hear that: each takes another suffix.
+void CoreDrng::takeFreshSuffix()
+{
+    std::erase_if(servers, [](const auto& server) { return server.second.own; });
+    setup.suffix = getns();
+    announcer->setns(setup.suffix);
+    enterOwn();
+}
+
+CoreAnsx CoreDrng::getns()
+{
+    CoreButl::srnd_();
+    return CoreButl::lpad_(static_cast<int>(CoreHutl::date_()), 6, '0') +
+           CoreButl::lpad_(static_cast<long>(secondsNow()), 10, '0') + CoreAnsx(CoreButl::getrn(16384));
+}
+
+// This server first, then those that follow it in the ring.
+void CoreDrng::rebuildReplicas()
+{
+    auto next = servers.upper_bound(ownKey());
+    if (next == servers.begin())
+        return;
+    --next;
+    replicas.clear();
+    const size_t count = std::min<size_t>(std::max(setup.replication, 0), servers.size());
+    while (replicas.size() < count) {
+        replicas.push_back(next->first);
+        if (++next == servers.end())
+            next = servers.begin();
+    }
+}
+
+std::optional<CoreDrnv::CoreRdlc> CoreDrng::known(const CoreAnsx& key)
+{
+    std::lock_guard hold(ringLock);
+    const auto found = servers.find(key);
+    return found == servers.end() || found->second.own ? std::nullopt : std::optional(found->second.record);
+}
+
+// The directory
+
+CoreAnsx CoreDrng::getdr(bool own)
+{
+    CoreXml_ document;
+    document.bldrt("ROOT");
+    CoreNode& root = *document.getrt()->getcd();
+    std::lock_guard hold(ringLock);
+    for (const auto& [key, server] : servers) {
+        if (own && !server.own)
+            continue;
+        CoreRdlc record = server.record;
+        record.alive = server.own ? -1 : server.largestGap;
+        CoreDdsc::wrtex(root.addcd(CoreNode("NODE")), record);
+    }
+    return document.settc();
+}
+
+bool CoreDrng::setdr(const CoreAnsx& text)
+{
+    try {
+        CoreXml_ document;
+        const CoreNode* top = document.getfc(text);
+        if (const CoreNode* root = top ? top->getcd("ROOT") : nullptr)
+            for (const CoreNode& node : root->getcn())
+                setrl(CoreDdsc::readx(node));
+    } catch (const CoreAnsx&) {    // malformed: it says nothing
+    }
+    return true;
+}
+
+bool CoreDrng::getdn(CoreAnsx& address, int& port)
+{
+    std::lock_guard hold(ringLock);
+    address = setup.nextAddress;
+    port = setup.nextPort;
+    if (port >= 0 || replicas.size() < 2)
+        return false;
+    const auto next = servers.find(replicas[1]);
+    if (next == servers.end())
+        return false;
+    address = next->second.record.address;
+    port = next->second.record.port;
+    return true;
+}
+
+void CoreDrng::setdn(const CoreAnsx& address)
+{
+    std::lock_guard hold(ringLock);
+    setup.nextAddress = address;
+}
+
+void CoreDrng::setdn(int port)
+{
+    std::lock_guard hold(ringLock);
+    setup.nextPort = port;
+}
+
+void CoreDrng::debug()
+{
+    std::lock_guard hold(ringLock);
+    int i = 0;
+    for (const auto& [key, server] : servers) {
+        const CoreRdlc& record = server.record;
+        std::printf("RING #(%i) THIS(%i) PAYLOAD(%s)-> SGA(%s:%i) = NAME_SUFFIX(%s_%s) ALIVE(%i) %s\n", i++,
+                    server.own, record.payload.c_str(), record.address.c_str(), record.port,
+                    record.name.c_str(), record.suffix.c_str(), record.alive, key.c_str());
+    }
+    for (size_t j = 0; j < replicas.size(); ++j)
+        std::printf("REPL #(%i) -> %s\n", static_cast<int>(j), replicas[j].c_str());
+    std::printf("\n");
+}
+
+// Links
+
+void CoreDrng::Linker::add(const CoreAnsx& key)
+{
+    {
+        std::lock_guard hold(lock);
+        pending.insert(key);
+    }
+    wake.SetEvent();
+}
+
+void CoreDrng::Linker::end()
+{
+    Terminate();
+    wake.SetEvent();
+    WaitFor();
+}
+
+void CoreDrng::Linker::Execute()
+{
+    while (!terminated) {
+        std::set<CoreAnsx> keys;
+        {
+            std::lock_guard hold(lock);
+            std::swap(keys, pending);
+        }
+        for (const CoreAnsx& key : keys)
+            if (const auto server = ring.known(key); server && !terminated)
+                ring.registry->setrg(key, server->address, server->port);
+        if (keys.empty())
+            wake.WaitFor(CoreButl::iCdispprecision);
+    }
+}

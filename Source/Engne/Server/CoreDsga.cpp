@@ -1,0 +1,502 @@
+#include "CoreDsga.h"
+
+#include "CoreDdst.h"
+
+#include <algorithm>
+#include <mutex>
+
+namespace {
+
+constexpr int lastPosition = 65'535;
+constexpr int ringLimitMilliseconds = 5000;    // for each answer of another server
+
+}    // namespace
+
+CoreDsga::CoreDsga(CoreSptr<CorePool> pool, const CoreAnsx& moduleKeys)
+    : CoreScmg(moduleKeys), pool(std::move(pool))
+{
+}
+
+CoreDsga::~CoreDsga() = default;
+
+// Records
+
+CoreDsga::CoreIslc* CoreDsga::slotAt(int slot)
+{
+    return slot >= 0 && slot < std::ssize(slots) ? &slots[slot] : nullptr;
+}
+
+CoreDsga::CoreChlc* CoreDsga::channelAt(int position)
+{
+    if (position < 0 || position >= std::ssize(positions) || positions[position] < 0)
+        return nullptr;
+    CoreChlc& channel = channels[positions[position]];
+    return channel.inUse ? &channel : nullptr;
+}
+
+CoreSptr<CoreDdst> CoreDsga::engineOf(int slot)
+{
+    const CoreIslc* record = slotAt(slot);
+    return record && record->instance ? record->instance->engine() : nullptr;
+}
+
+CoreSptr<CoreDdst> CoreDsga::engineAt(int slot)
+{
+    std::lock_guard hold(records);
+    return engineOf(slot);
+}
+
+template <class Change>
+void CoreDsga::change(Change change)
+{
+    std::lock_guard inOrder(telling);
+    Orders orders;
+    {
+        std::lock_guard hold(records);
+        change(orders);
+        ++changes;
+    }
+    tell(orders);
+}
+
+void CoreDsga::tell(const Orders& orders)
+{
+    for (const Order& order : orders)
+        order.engine->setbb(order.id, order.value);
+}
+
+// Slots
+
+int CoreDsga::crtit(CoreSptr<ServedInstance> instance, int references, int type, int position,
+                    const CoreAnsx& name, const CoreAnsx& tag)
+{
+    std::lock_guard hold(records);
+    const int slot = static_cast<int>(slots.size());
+    if (type == withChannel)
+        position = 0;
+    if (position >= 0)
+        while (position < std::ssize(positions) && channelAt(position))
+            ++position;
+    position = std::min(position, lastPosition);
+    slots.push_back({.type = type,
+                     .instance = std::move(instance),
+                     .references = references,
+                     .position = std::max(position, -1),
+                     .serial = slot,
+                     .tag = tag});
+    if (position >= 0) {
+        channels.push_back({.inUse = true,
+                            .slot = slot,
+                            .serial = slot,
+                            .active = references > 0,
+                            .type = type,
+                            .name = name});
+        if (position >= std::ssize(positions))
+            positions.resize(position + 1, -1);
+        positions[position] = static_cast<int>(channels.size()) - 1;
+    }
+    ++changes;
+    return slot;
+}
+
+CoreDsga::Binding CoreDsga::setpr(int number)
+{
+    std::lock_guard hold(records);
+    ++changes;
+    CoreIslc* slot = slotAt(number);
+    if (!slot || !slot->instance)
+        return {};
+    Binding binding{slot->instance->engine()};
+    if (!binding.engine)
+        return {};
+    slot->bound = true;
+    if (slot->references++ == 0)
+        if (CoreChlc* channel = channelAt(slot->position))
+            binding.first = channel->active = true;
+    return binding;
+}
+
+void CoreDsga::addrf(int number)
+{
+    std::lock_guard hold(records);
+    if (CoreIslc* slot = slotAt(number); slot && slot->instance)
+        ++slot->references;
+}
+
+void CoreDsga::ustpr(int number, bool deactivate, bool release)
+{
+    change([&](Orders& orders) {
+        CoreIslc* slot = slotAt(number);
+        if (!slot || !slot->instance)
+            return;
+        if (CoreChlc* channel = channelAt(slot->position); channel && (deactivate || release))
+            channel->active = false;
+        if (--slot->references <= 0) {
+            leaveChannel(*slot, orders);
+            leaving.add__(slot->instance);
+        } else if (release) {
+            leaveChannel(*slot, orders);
+        }
+    });
+}
+
+void CoreDsga::dropUnbound(int number)
+{
+    change([&](Orders& orders) {
+        CoreIslc* slot = slotAt(number);
+        if (!slot || !slot->instance || slot->references > 0)
+            return;
+        leaveChannel(*slot, orders);
+        leaving.add__(slot->instance);
+    });
+}
+
+void CoreDsga::leaveChannel(CoreIslc& slot, Orders& orders)
+{
+    CoreChlc* channel = channelAt(slot.position);
+    if (!channel)
+        return;
+    channel->inUse = channel->active = false;
+    setsm(channel->group, orders);
+}
+
+CoreSptr<ServedInstance> CoreDsga::getnb(int number)
+{
+    std::lock_guard hold(records);
+    const CoreIslc* slot = slotAt(number);
+    return slot ? slot->instance : nullptr;
+}
+
+int CoreDsga::getch(int number)
+{
+    std::lock_guard hold(records);
+    const CoreIslc* slot = slotAt(number);
+    return slot && slot->instance ? slot->position : -1;
+}
+
+// Sums
+
+int CoreDsga::getic()
+{
+    std::lock_guard hold(records);
+    return static_cast<int>(slots.size());
+}
+
+int CoreDsga::getac()
+{
+    std::lock_guard hold(records);
+    return static_cast<int>(
+        std::ranges::count_if(slots, [](const CoreIslc& slot) { return bool(slot.instance); }));
+}
+
+int CoreDsga::getcs()
+{
+    std::lock_guard hold(records);
+    return static_cast<int>(positions.size());
+}
+
+std::vector<CoreSptr<CoreDdst>> CoreDsga::boundEngines()
+{
+    std::lock_guard hold(records);
+    std::vector<CoreSptr<CoreDdst>> engines;
+    for (const CoreIslc& slot : slots)
+        if (slot.instance && slot.bound)
+            engines.push_back(slot.instance->engine());
+    return engines;
+}
+
+int CoreDsga::getpf(int which)
+{
+    long sum = 0;
+    const CoreDdst::Context place{which, -1};
+    for (const auto& engine : boundEngines())
+        sum += engine->getbi(166, &place);
+    return CoreButl::toint(static_cast<double>(sum));
+}
+
+int CoreDsga::getma()
+{
+    long sum = 0;
+    for (const auto& engine : boundEngines())
+        sum += engine->getbi(85);
+    return CoreButl::toint(static_cast<double>(sum));
+}
+
+// Channels
+
+CoreDsga::CoreChlc CoreDsga::getel(int position)
+{
+    std::lock_guard hold(records);
+    const CoreChlc* channel = channelAt(position);
+    return channel && channel->active ? *channel : CoreChlc();
+}
+
+void CoreDsga::setsm(const CoreAnsx& group, Orders& orders)
+{
+    const auto inGroup = [&](const CoreChlc& channel) { return channel.inUse && channel.group == group; };
+    const bool soloed = std::ranges::any_of(
+        channels, [&](const CoreChlc& channel) { return inGroup(channel) && channel.solo; });
+    for (CoreChlc& channel : channels) {
+        const bool muted = channel.mute || (soloed && !channel.solo);
+        if (!inGroup(channel) || channel.muted == muted)
+            continue;
+        channel.muted = muted;
+        if (auto engine = engineOf(channel.slot))
+            orders.push_back({std::move(engine), 392, muted});
+    }
+}
+
+bool CoreDsga::setso(int position, bool on)
+{
+    change([&](Orders& orders) {
+        if (CoreChlc* channel = channelAt(position)) {
+            channel->solo = on;
+            channel->mute = channel->mute && !on;
+            setsm(channel->group, orders);
+        }
+    });
+    return true;
+}
+
+bool CoreDsga::setmu(int position, bool on)
+{
+    change([&](Orders& orders) {
+        if (CoreChlc* channel = channelAt(position)) {
+            channel->mute = on;
+            channel->solo = channel->solo && !on;
+            setsm(channel->group, orders);
+        }
+    });
+    return true;
+}
+
+bool CoreDsga::setby(int position, bool on)
+{
+    change([&](Orders& orders) {
+        if (CoreChlc* channel = channelAt(position)) {
+            channel->bypass = on;
+            if (auto engine = engineOf(channel->slot))
+                orders.push_back({std::move(engine), 434, on});
+        }
+    });
+    return true;
+}
+
+bool CoreDsga::getbo(int position, bool which)
+{
+    CoreSptr<CoreDdst> engine;
+    {
+        std::lock_guard hold(records);
+        if (const CoreChlc* channel = channelAt(position))
+            engine = engineOf(channel->slot);
+    }
+    const bool answer = engine && engine->getbb(which ? 407 : 410);
+    if (!answer)
+        ++changes;
+    return answer;
+}
+
+double CoreDsga::getlf(int position)
+{
+    CoreSptr<CoreDdst> engine;
+    {
+        std::lock_guard hold(records);
+        if (const CoreChlc* channel = channelAt(position))
+            engine = engineOf(channel->slot);
+    }
+    return engine ? engine->getbd(412) : -1;
+}
+
+void CoreDsga::setel(int number, int position, bool notify)
+{
+    struct Place {
+        CoreSptr<CoreDdst> engine;
+        int position;
+    };
+    std::vector<Place> places;
+
+    std::lock_guard inOrder(telling);
+    {
+        std::lock_guard hold(records);
+        ++changes;
+        CoreIslc* slot = slotAt(number);
+        if (!slot || !slot->instance || !slot->bound || position > lastPosition)
+            return;
+        if (position < 0) {
+            places.push_back({engineOf(number), slot->position});
+        } else if (slot->position >= 0) {
+            if (position >= std::ssize(positions))
+                positions.resize(position + 1, -1);
+            const int from = slot->position;
+            std::swap(positions[from], positions[position]);
+            if (positions[from] >= 0 && from != position) {
+                const int other = channels[positions[from]].slot;
+                slots[other].position = from;
+                if (auto engine = engineOf(other); engine && notify && slots[other].bound)
+                    places.push_back({std::move(engine), from});
+            }
+            slot->position = position;
+            if (notify)
+                places.push_back({engineOf(number), position});
+        }
+    }
+    for (const Place& place : places)
+        place.engine->setbi(383, place.position);
+}
+
+// Instances
+
+int CoreDsga::getme(int slot)
+{
+    const auto engine = engineAt(slot);
+    return engine ? engine->getbi(383) : -2;
+}
+
+CoreAnsx CoreDsga::getmn(int slot)
+{
+    const auto engine = engineAt(slot);
+    return engine ? engine->getbs(383) : CoreAnsx();
+}
+
+void CoreDsga::setmn(int slot, const CoreAnsx& name)
+{
+    std::lock_guard inOrder(telling);
+    if (const auto engine = engineAt(slot))
+        engine->setbs(383, name);
+}
+
+CoreAnsx CoreDsga::getmg(int slot)
+{
+    const auto engine = engineAt(slot);
+    return engine ? engine->getbs(408) : CoreAnsx("A");
+}
+
+void CoreDsga::setmg(int number, const CoreAnsx& group)
+{
+    CoreSptr<CoreDdst> engine;
+    std::lock_guard inOrder(telling);
+    Orders orders;
+    {
+        std::lock_guard hold(records);
+        const CoreIslc* slot = slotAt(number);
+        CoreChlc* channel = slot && slot->instance ? channelAt(slot->position) : nullptr;
+        if (!channel)
+            return;
+        const CoreAnsx before = std::exchange(channel->group, group);
+        setsm(before, orders);
+        setsm(group, orders);
+        ++changes;
+        engine = engineOf(number);
+    }
+    engine->setbs(408, group);
+    tell(orders);
+}
+
+// Console
+
+int CoreDsga::o3gvk(const CoreOriv::CoreVclc& place, int key)
+{
+    const int answer = getoa().o3gvk(key, CoreOriv::iCnovalue);
+    return answer != CoreOriv::iCnovalue ? answer : getog().o3gvk(place, key);
+}
+
+bool CoreDsga::o3dps(int index, int action)
+{
+    constexpr int keyToLoad = 106, keyOfPlace = 104;
+    switch (action) {
+    case 7:
+        return getoa().o3stp();
+    case 8:
+        return getoa().o3sta();
+    case 9: {
+        const int wanted = getog().o3gvk(keyToLoad, CoreOriv::iCnovalue);
+        const int place = getog().o3gvk(keyOfPlace, CoreOriv::iCnovalue);
+        return wanted != CoreOriv::iCnovalue && getoa().o3loa(wanted, place);
+    }
+    case 10:
+        return getoa().setog(&getog());
+    case 11:
+        return getog().o3svc(3);
+    case 12:
+    case 13:
+    case 14:
+        return getog().o3svc(action - 12);
+    case 15:
+        return getog().o3dp_({}, 1);
+    case 16:
+        return getog().o3dp_({}, 0);
+    }
+    return getog().o3dps(index, action);
+}
+
+bool CoreDsga::isadn()
+{
+    CoreAnsx address;
+    int port = -1;
+    getdr().getdn(address, port);
+    return port >= 1 && EngineLink(pool, ringLimitMilliseconds).strtc(address, port);
+}
+
+// Other servers
+
+bool CoreDsga::setrg(const CoreAnsx& name, const CoreAnsx& address, int port)
+{
+    CoreSptr<EngineLink> link;
+    {
+        std::lock_guard hold(ringLock);
+        const auto known = ring.find(name);
+        if (known != ring.end() && known->second.address == address && known->second.port == port)
+            link = known->second.link;
+    }
+    if (!link || link->getbs(366) == "0") {    // it is new, moved, or lost
+        ustrn(name);
+        link = std::make_shared<EngineLink>(pool, ringLimitMilliseconds);
+        if (!link->strtc(address, port))
+            return false;
+    }
+    const int load = link->getbi(363);
+    std::lock_guard hold(ringLock);
+    ring[name] = {address, port, load, link};
+    return true;
+}
+
+bool CoreDsga::ustrn(const CoreAnsx& name)
+{
+    RINGLOC last;    // goes when the lock is free
+    std::lock_guard hold(ringLock);
+    const auto known = ring.find(name);
+    if (known == ring.end())
+        return false;
+    last = std::move(known->second);
+    ring.erase(known);
+    return true;
+}
+
+void CoreDsga::dropLinks()
+{
+    std::map<CoreAnsx, RINGLOC> last;
+    std::lock_guard hold(ringLock);
+    std::swap(last, ring);
+}
+
+bool CoreDsga::brddr(const CoreAnsx& text)
+{
+    std::map<CoreAnsx, RINGLOC> linked;
+    {
+        std::lock_guard hold(ringLock);
+        linked = ring;
+    }
+    for (const auto& [name, server] : linked)
+        try {
+            server.link->setbs(487, text);
+        } catch (const CoreAnsx&) {    // it has gone
+            ustrn(name);
+        }
+    return true;
+}
+
+int CoreDsga::getrc()
+{
+    std::lock_guard hold(ringLock);
+    return static_cast<int>(ring.size());
+}

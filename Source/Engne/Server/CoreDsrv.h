@@ -1,0 +1,57 @@
+#pragma once
+
+#include "CoreDsga.h"
+#include "CorePtlc.h"
+#include "CoreTthh.h"
+#include "PeerList.h"
+
+#include <map>
+
+// What the connections of a server have in common. It is set up before the first of them.
+struct ServedSetup {
+    CoreAnsx version;
+    CoreAnsx file;    // the server's own setup, for clients whose own it doesn't have
+    // Setup files of the server, by the key of their name.
+    std::map<CoreAnsx, CoreAnsx> files;
+    static CoreAnsx getky(const CoreAnsx& name);
+    PeerList own;            // addresses of this machine
+    PeerList modulePeers;    // whose code modules run here
+    ServerContainer::MakeInstance makeInstance;
+    bool startsWhenAsked = false;    // handed to each instance
+};
+
+// One connection of a client: a thread that answers its requests in turn (Requests.cpp). A client has three,
+// which serve one instance: for its blocks, its batches and everything else.
+class CoreDsrv : public CoreTthh {
+public:
+    CoreDsrv(CoreSptr<CorePool> pool, std::unique_ptr<CoreSckt> socket, CoreSptr<CoreDsga> registry,
+             const ServedSetup& setup);
+    ~CoreDsrv() override;
+    bool isalv() const { return alive; }
+
+private:
+    friend struct ServerRequests;
+    struct Request;
+    static const Request* find(short code);
+
+    void Execute() override;
+    bool messg();    // serves one request; false when that was the last
+    void release();
+
+    // Requests that change the connection
+    void bind();
+    bool enlist(bool withConsole);
+    void runModule(short code);
+    bool comesFromHere() const;    // from this machine
+    bool mayUseModules() const;
+
+    CorePtlc channel;
+    CoreSptr<CoreDsga> registry;
+    const ServedSetup& setup;
+    CoreSptr<CoreDdst> engine;    // that it is bound to
+    int slot = -1;
+    bool firstOfSlot = false;
+    int enlisted = -1;    // the slot that it registered
+    bool urgent = false;
+    std::atomic<bool> alive = true;
+};

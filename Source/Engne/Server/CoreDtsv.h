@@ -1,0 +1,38 @@
+#pragma once
+
+#include "CoreDrng.h"
+#include "CoreDsrv.h"
+#include "ProcessorSetup.h"
+
+// The server of one engine: it listens where its setup says, and starts a connection for each client that it
+// serves. Without a readable setup, or a port, it doesn't listen; the log says so.
+class CoreDtsv : public ServerContainer, private CoreTthh {
+public:
+    CoreDtsv(const CoreAnsx& folder, const CoreAnsx& setupName, MakeInstance makeInstance);
+    ~CoreDtsv() override;
+
+    void addrf(int slot) override { registry->addrf(slot); }
+    void subrf(int slot) override { registry->subrf(slot); }
+    CoreSptr<ServedInstance> getnb(int slot) override { return registry->getnb(slot); }
+    bool listens() const { return listening; }
+    int port() const { return socket->port(); }
+
+private:
+    void Execute() override;
+    void readSetup(const CoreAnsx& folder, const CoreAnsx& setupName);
+    void indexSetups(const CoreAnsx& folder);
+    bool listen();
+    void startDiscovery();
+    bool serves(const CoreSckt::Peer& peer) const;
+
+    const CoreSptr<CorePool> pool = std::make_shared<CorePool>();
+    ProcessorSetup settings;
+    ServedSetup served;
+    PeerList peers;
+    CoreSptr<CoreDsga> registry;
+    std::unique_ptr<CoreSckt> socket;
+    CoreAnsx hostAddress;    // as others reach it
+    std::atomic<bool> listening = false;
+    std::vector<std::unique_ptr<CoreDsrv>> connections;
+    std::unique_ptr<CoreDrng> ring;
+};

@@ -1,0 +1,64 @@
+#include "PeerList.h"
+
+#include "CoreLog_.h"
+
+#include <algorithm>
+#include <arpa/inet.h>
+#include <ifaddrs.h>
+#include <memory>
+#include <optional>
+#include <sstream>
+
+namespace {
+
+std::optional<uint32_t> addressOf(const std::string& dotted)
+{
+    in_addr address{};
+    if (inet_pton(AF_INET, dotted.c_str(), &address) != 1)
+        return {};
+    return ntohl(address.s_addr);
+}
+
+uint32_t maskOf(int bits)
+{
+    return bits <= 0 ? 0 : ~uint32_t(0) << (32 - std::min(bits, 32));
+}
+
+}    // namespace
+
+PeerList::PeerList(const CoreAnsx& text)
+{
+    std::istringstream words(text.str());
+    for (std::string word; words >> word;) {
+        const size_t slash = word.find('/');
+        const auto address = addressOf(word.substr(0, slash));
+        const bool whole = slash == std::string::npos;
+        const int bits = whole ? 32 : CoreAnsx(word.substr(slash + 1)).ToInt();
+        if (address && bits >= 1 && bits <= 32)
+            networks.push_back({*address & maskOf(bits), maskOf(bits)});
+        else
+            CoreLog_::loger("No address of a peer: " + CoreAnsx(word), 1);
+    }
+}
+
+void PeerList::addOwn()
+{
+    networks.push_back({0x7f000000, maskOf(8)});
+    ifaddrs* interfaces = nullptr;
+    if (getifaddrs(&interfaces) != 0)
+        return;
+    const std::unique_ptr<ifaddrs, decltype(&freeifaddrs)> owned(interfaces, freeifaddrs);
+    for (const ifaddrs* next = interfaces; next; next = next->ifa_next)
+        if (next->ifa_addr && next->ifa_addr->sa_family == AF_INET) {
+            const auto address = reinterpret_cast<const sockaddr_in*>(next->ifa_addr);
+            networks.push_back({ntohl(address->sin_addr.s_addr), maskOf(32)});
+        }
+}
+
+bool PeerList::holds(const CoreAnsx& dotted) const
+{
+    const auto address = addressOf(dotted.str());
+    return address && std::ranges::any_of(networks, [&](const Network& network) {
+               return (*address & network.mask) == network.address;
+           });
+}

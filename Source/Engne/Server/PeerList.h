@@ -1,0 +1,22 @@
+#pragma once
+
+#include "CoreAnsx.h"
+
+#include <cstdint>
+#include <vector>
+
+// Machines that a deployment trusts: IPv4 addresses and networks ("192.0.2.0/24"), separated by blanks.
+class PeerList {
+public:
+    explicit PeerList(const CoreAnsx& text = {});
+
+    void addOwn();    // loopback, and this machine's own addresses
+    bool holds(const CoreAnsx& address) const;
+
+private:
+    struct Network {
+        uint32_t address;
+        uint32_t mask;
+    };
+    std::vector<Network> networks;
+};
