@@ -1,6 +1,7 @@
 #include "ServerRig.h"
 
 #include "CoreXutl.h"
+#include "Deployment.h"
 
 #include <gmock/gmock.h>
 #include <thread>
@@ -39,20 +40,16 @@ TEST(ServerThreads, AnswersOnTheWireAsItAlwaysDid)
     GainServer gains;
     ASSERT_TRUE(gains.server->listens());
     RawPeer peer(CoreSckt::tcp, gains.port);
-    const std::string greeting = Deployment::settings().handshake.str() + '\0';
-    peer.send(greeting);
-    EXPECT_EQ(peer.receive(greeting.size()), greeting);
+    const std::string greeting(Deployment::settings().handshake.c_str(), 9);
+    peer.says(greeting);
+    EXPECT_EQ(peer.hears(9), greeting);
 
-    using namespace std::string_literals;
-    const auto slot = [](const std::string& bytes) {
-        const int32_t length = static_cast<int32_t>(bytes.size());
-        return std::string(reinterpret_cast<const char*>(&length), 4) + bytes;
-    };
-    const std::string id = slot("\x6e\x01\0\0"s), rest = slot("\0"s) + slot("\xff\xff\xff\xff"s) +
-                                                         slot("\xff\xff\xff\xff"s) + slot("\xff\xff"s);
-    peer.send(slot("\x08\0"s) + id + slot("\0"s) + rest);
-    const std::string answer = id + slot("1.4.440\0"s) + rest + slot("\x21\x05\0\0"s);
-    EXPECT_EQ(peer.receive(answer.size()), answer);
+    const std::string id = fromHex("040000006E010000"), value = fromHex("0100000000"),
+                      noPair = fromHex("010000000004000000FFFFFFFF04000000FFFFFFFF02000000FFFF");
+    peer.says(fromHex("020000000800") + id + value + noPair);
+    const std::string answer =
+        id + fromHex("08000000") + std::string("1.4.440", 8) + noPair + fromHex("0400000021050000");
+    EXPECT_EQ(peer.hears(answer.size()), answer);
 }
 
 TEST(ServerThreads, ChannelsOfAConsole)
@@ -134,7 +131,8 @@ TEST(ServerThreads, ServersFindEachOther)
                              "<V4DISCOVERYNEXTSERVERPORT>-1</V4DISCOVERYNEXTSERVERPORT>";
     GainServer one(keys), two(keys);
     auto three = std::make_unique<GainServer>(keys);
-    Client client(one);
+    EngineLink client(std::make_shared<CorePool>());
+    ASSERT_TRUE(client.strtc("127.0.0.1", one.port));    // an instance would be sent on to the next server
     const auto known = [&] {
         CoreXml_ directory;
         const CoreNode* root = directory.getfc(client.getbs(487));
