@@ -289,6 +289,33 @@ TEST_F(Batch, aProgramIsReadAnewForAnotherSampleRateAndKeepsItsControls)
     EXPECT_EQ(processor.getbd(position, &inputGain), 0.25);
 }
 
+// With SKIPDUPLICATES, one that plays already isn't loaded again. These aren't duplicates.
+TEST_F(Batch, aReloadHappensWhenSomethingWaitsForIt)
+{
+    data.wave("a.wav", DataFolder::Samples(3000, 0.01));
+    data.program("Room", DataFolder::section(1, "a.wav"));
+    constexpr int loadedLately = 374, smoothing = 14;
+    constexpr CorePrcs::CoreBnst curve{1};
+    const Variables room = {{"NEWPROGRAM", "4"}};
+    Commanded processor(data, "<SKIPDUPLICATES>1</SKIPDUPLICATES>");
+    const auto loads = [&](const char* command, Variables variables) {
+        variables.insert(variables.end(), room.begin(), room.end());
+        processor.getbb(loadedLately);
+        processor.run(command, variables);
+        return processor.getbb(loadedLately);
+    };
+    EXPECT_TRUE(loads("READPROGRAM", {}));
+    EXPECT_FALSE(loads("READPROGRAM", {}));
+    EXPECT_TRUE(loads("READPROGRAM_2", {}));
+    EXPECT_TRUE(loads("CHANGEMONO", {{"BVFORCEMONO", "1"}}));
+    EXPECT_TRUE(loads("CHANGEHYBRID", {{"BVFORCEHYBRID", "1"}}));
+    EXPECT_TRUE(loads("CHANGEHYBRID", {{"BVFORCEHYBRID", "0"}}));
+    EXPECT_FALSE(processor.getbb(smoothing, &curve));    // it needs a reload
+    EXPECT_TRUE(loads("READPROGRAM", {}));
+    EXPECT_TRUE(processor.getbb(smoothing, &curve));
+    EXPECT_FALSE(loads("READPROGRAM", {}));
+}
+
 // While the host plays, the panel works and shows what there is.
 TEST_F(Batch, commandsRunBesideTheSoundThreads)
 {

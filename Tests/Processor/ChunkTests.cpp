@@ -1,7 +1,7 @@
 #include "ProgramRig.h"
 
+#include <functional>
 #include <gtest/gtest.h>
-
 #include <thread>
 
 namespace {
@@ -17,7 +17,7 @@ public:
                     .text = "<MASTER><DATAPATH>" + (data.folder / "") +
                             "</DATAPATH><PROGRAMSUBPATH>Programs/</PROGRAMSUBPATH><VECTORSUBPATH>Vectors/"
                             "</VECTORSUBPATH><SETUPROMNAME>rom.xml</SETUPROMNAME><FASTBOOT>1</FASTBOOT>"
-                            "<OTIMED>3</OTIMED><DSPBUFFER>512</DSPBUFFER>" +
+                            "<OTIMED>3</OTIMED><DSPBUFFER>512</DSPBUFFER><FADEINBYPASS>1000</FADEINBYPASS>" +
                             keys + "</MASTER>"})
     {
         EXPECT_TRUE(boots(true).succeeded);
@@ -37,8 +37,9 @@ struct Studio : DataFolder {
         wave("bright.wav", response(900, 0.9));
         program("Init", "<A1><CONTROL><GAINPADFACTOR>-6.0206</GAINPADFACTOR></CONTROL></A1>");
         program("Room", "<MIX1>0.25</MIX1><H1><ELEMENT><VECTOR><COMMON><OT1><LENGTH>1000000</LENGTH></OT1>"
-                        "</COMMON><ELEMENT><FILENAME>dark.wav</FILENAME></ELEMENT>"
-                        "<ELEMENT><FILENAME>bright.wav</FILENAME></ELEMENT></VECTOR>"
+                        "<MINVALUE>-1</MINVALUE><MAXVALUE>1</MAXVALUE></COMMON>"
+                        "<ELEMENT><FILENAME>dark.wav</FILENAME><WEIGHT>-1</WEIGHT></ELEMENT>"
+                        "<ELEMENT><FILENAME>bright.wav</FILENAME><WEIGHT>1</WEIGHT></ELEMENT></VECTOR>"
                         "<CONTROL><SOURCE>MIX1</SOURCE></CONTROL></ELEMENT></H1>");
         program("Other", "<MIX1>1</MIX1><GAINPADIN>6</GAINPADIN>" + section(1, "bright.wav"));
     }
@@ -69,7 +70,7 @@ TEST(Chunk, aSessionComesBackBitEqualInAFreshProcessor)
     const Studio data;
     Session first(data);
     first.select(1);
-    first.control(0).setvl(0.5, true);
+    first.control(0).setvl(0.75, true);
     first.control(8).setvl(0.5, true);    // 0 dB
     const CoreAnsx state = first.getck(false);
 
@@ -79,12 +80,16 @@ TEST(Chunk, aSessionComesBackBitEqualInAFreshProcessor)
     second.play(noise(5000));
     second.setck(state, false);
     EXPECT_EQ(second.loaded.slot, 1);
-    EXPECT_EQ(second.control(0).getvl(true, false), 0.5);
+    EXPECT_EQ(second.control(0).getvl(true, false), 0.75);
     EXPECT_TRUE(second.control(0).isval(true));
 
     for (Session* session : {&first, &second})
         session->play(Samples(60000));    // until every fade has ended
-    EXPECT_EQ(first.play(noise(20000)), second.play(noise(20000)));
+    EXPECT_TRUE(first.play(noise(20000)) == second.play(noise(20000)));
+    second.control(0).setvl(0.5, true);
+    for (Session* session : {&first, &second})
+        session->play(Samples(60000));
+    EXPECT_FALSE(first.play(noise(20000)) == second.play(noise(20000)));
 }
 
 TEST(Chunk, aStateOutlivesAProcessorThatLacksItsResponses)
@@ -106,6 +111,152 @@ TEST(Chunk, aStateOutlivesAProcessorThatLacksItsResponses)
     EXPECT_FALSE(lacking.loaded.fallback);
     lacking.select(77);
     EXPECT_EQ(lacking.getck(false), "NOCHUNK");
+}
+
+// Some hosts tell their rate only after the state.
+TEST(Chunk, timesOutliveFiftyReopeningsAtChangingRates)
+{
+    const Studio data;
+    data.program("Swell", "<EVF1><EXP>2</EXP><MINATTACK>1000</MINATTACK><MAXATTACK>1625</MAXATTACK>"
+                          "<MINRELEASE>90000</MINRELEASE><MAXRELEASE>5000</MAXRELEASE></EVF1>"
+                          "<ENV1><CONTROL><ACTIVSOURCE>EVF1</ACTIVSOURCE></CONTROL>"
+                          "<TIME><ATTACK>333</ATTACK><RELEASE>54321</RELEASE></TIME></ENV1>" +
+                              DataFolder::section(1, "dark.wav"));
+    const CorePrcs::CoreBnst first{0, 0}, release{0, 3}, blocks{0, 1};
+    const auto values = [&](Session& session) {
+        return std::array{static_cast<double>(session.getbl(114, &first)),
+                          static_cast<double>(session.getbl(115, &first)),
+                          static_cast<double>(session.getbl(117, &first)),
+                          static_cast<double>(session.getbl(118, &first)),
+                          static_cast<double>(session.getbl(137, &first)),
+                          static_cast<double>(session.getbl(137, &release)),
+                          session.getbd(161, &blocks) * 0.0441};
+    };
+    CoreAnsx state;
+    decltype(values(std::declval<Session&>())) before;
+    for (int round = 0; round <= 50; ++round) {
+        Session session(data);
+        if (round == 0) {
+            session.select(3);
+            session.setbd(161, 10'000, &blocks);
+            before = values(session);
+        } else {
+            session.setck(state, false);
+        }
+        const auto now = values(session);
+        for (size_t i = 0; i < now.size(); ++i)
+            ASSERT_NEAR(now[i], before[i], 1) << "value " << i << " in round " << round;
+        constexpr int rates[] = {96000, 48000, 192000, 44100, 88200, 176400, 48000};
+        session.irate(rates[round % std::size(rates)]);
+        state = session.getck(false);
+    }
+}
+
+TEST(Chunk, thereIsAStateOnceTheUserHasChangedSomething)
+{
+    using At = CorePrcs::CoreBnst;
+    static constexpr At first{0};
+    struct Case {
+        const char* name;
+        std::function<void(Session&)> change;
+        bool saved = true;
+    };
+    const Studio data;
+    for (const Case& c : {
+             Case{"nothing", [](Session&) {}, false},
+             Case{"bypass", [](Session& s) { s.setbb(258, true); }},
+             Case{"a control's value, 188", [](Session& s) { s.setbd(188, 0.3, &first); }},
+             Case{"189", [](Session& s) { s.setbd(189, 0.3, &first); }},
+             Case{"190", [](Session& s) { s.setbd(190, 0.3, &first); }},
+             Case{"191", [](Session& s) { s.setbd(191, 0.3, &first); }},
+             Case{"its position, 193",
+                  [](Session& s) {
+                      const At inputGain{8};
+                      s.setbd(193, 0.3, &inputGain);
+                  }},
+             Case{"292",
+                  [](Session& s) {
+                      const At inputGain{8};
+                      s.setbd(292, 0.3, &inputGain);
+                  }},
+             Case{"program rate", [](Session& s) { s.setbl(52, 7000); }},
+             Case{"the program's own rate",
+                  [](Session& s) {
+                      s.setbb(11, true);
+                      s.setbl(10, 7000);
+                  }},
+             Case{"element", [](Session& s) { s.setbi(383, 3); }},
+             Case{"name", [](Session& s) { s.setbs(56, "Mine"); }},
+             Case{"another program", [](Session& s) { s.select(1); }},
+             // What the controller writes by itself
+             Case{"rate", [](Session& s) { s.setbi(66, 96000); }, false},
+             Case{"host's block", [](Session& s) { s.setbi(294, 64); }, false},
+             Case{"side chain", [](Session& s) { s.setbb(254, true); }, false},
+             Case{"what a control showed", [](Session& s) { s.setbd(235, 0.3, &first); }, false},
+         }) {
+        Session session(data, "<FORCEQUADRORUNNING>1</FORCEQUADRORUNNING>");
+        session.smpby(false, false, false);
+        c.change(session);
+        EXPECT_EQ(session.getck(false) != "NOCHUNK", c.saved) << c.name;
+    }
+}
+
+// Every change of the host's rate asks for it.
+TEST(Chunk, aReloadForAnotherRateKeepsTheProgramAsItPlays)
+{
+    constexpr int description = 64;
+    const CorePrcs::CoreBnst first{0};
+    const Studio data;
+    const auto changeRate = [](Session& session, int rate) {
+        session.setbi(78, rate);
+        session.setbs(223, "NEXTSTEP");
+        session.setbs(224, "DYNAMICRELOAD");
+        while (!session.getbb(226)) {
+        }
+        EXPECT_EQ(session.loaded.rateAtLoad, rate);
+    };
+    Session session(data, "<DYNAMICRATECONVERSION>1</DYNAMICRATECONVERSION>");
+    session.select(1);
+    session.setbs(description, "Edited");
+    session.setbs(90, "SAW", &first);
+    session.setbd(93, 90, &first);
+    session.control(0).setvl(0.7, true);
+    changeRate(session, 96000);
+    EXPECT_EQ(session.getbs(description), "Edited");
+    EXPECT_EQ(session.getbd(93, &first), 90);
+    EXPECT_DOUBLE_EQ(session.control(0).getvl(true, false), 0.7);
+
+    Session restored(data, "<DYNAMICRATECONVERSION>1</DYNAMICRATECONVERSION>");
+    restored.setck(session.getck(false), false);
+    restored.select(2);
+    restored.select(1);
+    changeRate(restored, 96000);
+    EXPECT_EQ(restored.getbs(description), "Edited");
+    changeRate(restored, 48000);
+    EXPECT_EQ(restored.getbs(description), "Edited");
+}
+
+TEST(Chunk, aPackedProgramOutlivesItsSlot)
+{
+    const Studio data;
+    data.program("Pack", DataFolder::section(1, "packed.wav"));
+    data.wave("packed.wav", Studio::response(900, 0.3));
+    data.pack("Programs/Pack.v2p", "Programs/Pack.xml");
+    data.pack("Vectors/Pack.v2v", "Vectors/packed.wav");
+    for (const bool moved : {false, true}) {
+        Session session(data);
+        session.select(3);
+        ASSERT_FALSE(session.loaded.fallback);
+        if (moved)
+            session.sources.library->mvepr(3, 7, true);
+        else
+            session.sources.library->clrpr(3);
+
+        Session reopened(data);
+        reopened.setck(session.getck(false), false);
+        EXPECT_FALSE(reopened.loaded.fallback);
+        EXPECT_EQ(reopened.getbs(56), "Pack");
+    }
 }
 
 TEST(Chunk, aLazyStateIsTheProgramsNumberAndItsControls)

@@ -53,7 +53,6 @@ TEST_F(Texts, clientsReadBackWhatTheyWrite)
           Case{383, 383, {}, "Rack"},    Case{408, 408, {}, "B"},       Case{18, 18, {}, "other.xml"},
           Case{87, 87, {0}, "Other.xml"}}) {
         SCOPED_TRACE(c.written);
-        processor.loaded.changed = false;
         processor.setbs(c.written, c.text, &c.at);
         processor.setbv(121, &c.at);
         EXPECT_EQ(processor.getbs(c.read, &c.at), c.text);

@@ -88,7 +88,7 @@ TEST(Sections, keepEveryValueThroughFiftySavesAndLoads)
         EXPECT_EQ(all.dynamics[0].getrc(), 1);
         EXPECT_EQ(all.dynamics[1].getrc(), 9);
         EXPECT_TRUE(all.dynamics[1].settings().expander);
-        EXPECT_EQ(all.envelopes[0].settings().times, (std::array<long, 4>{66, 0, 0, 882}));
+        EXPECT_EQ(all.envelopes[0].settings().times, (std::array<UnitTime, 4>{66, 0, 0, 882}));
         EXPECT_EQ(all.envelopes[0].settings().curves[1], 3);
         EXPECT_EQ(all.lfos[0].getrt().getvl(), 1);    // without a source, at its lowest
         EXPECT_EQ(all.functions[1].getfa().getvl(), 0.25);
@@ -165,6 +165,31 @@ TEST(Sections, readEachKeyByItsOwnRule)
         LoadedUnits units(c.text);
         EXPECT_EQ(c.value(units.program), c.expected) << c.text;
     }
+}
+
+// Others are bound to its number, wherever the user shows it.
+TEST(Sections, aMovedParameterKeepsItsNumber)
+{
+    LoadedUnits units("<FUN1><A>PRM1</A><FUN>a</FUN></FUN1><DISPLAY>"
+                      "<PRM1><LABEL>One</LABEL><A>0.25</A></PRM1><PRM2><LABEL>Two</LABEL><A>-0.5</A></PRM2>"
+                      "<PRM3><LABEL>Three</LABEL></PRM3></DISPLAY>");
+    auto& displayed = units.program.units.displayed;
+    std::swap(displayed[0], displayed[1]);
+    std::swap(displayed[1], displayed[2]);
+    for (int round = 0; round < 3; ++round) {
+        units.save();
+        ASSERT_TRUE(units.reload());
+        const char* labels[] = {"Two", "Three", "One"};
+        for (int place = 0; place < 3; ++place)
+            EXPECT_EQ(displayed[place]->getlb(), labels[place]);
+        for (const CoreSptr<CorePrm_>& parameter : displayed)
+            parameter->updte();
+        units.program.updte({});
+        EXPECT_EQ(units.source("FUN1"), 0.25);
+    }
+    ASSERT_TRUE(units.load("<A1><MUTE>0.0</MUTE></A1><DISPLAY><PRM1><LABEL>Next</LABEL></PRM1></DISPLAY>"));
+    EXPECT_EQ(displayed[0]->getlb(), "Next");
+    EXPECT_EQ(displayed[0]->number, 1);
 }
 
 TEST(Sections, decideWhichUnitsRun)

@@ -29,6 +29,13 @@ void CoreEnv_::setvl(const Settings& settings)
     level = 0;
 }
 
+void CoreEnv_::setrt(int newRate, int oldRate)
+{
+    for (UnitTime& time : edited.times)
+        time = time.at(newRate, oldRate);
+    rfrvl();
+}
+
 void CoreEnv_::updte(double samples)
 {
     if (enabled) {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CoreParm.h"
+#include "UnitTime.h"
 
 #include <array>
 
@@ -11,9 +12,9 @@ class CoreEnv_ {
 public:
     struct Settings {
         CoreAnsx activationname{}, deactivationname{};
-        std::array<double, 4> levels{};    // at the start and after attack, decay and slope
-        std::array<long, 4> times{};       // samples of attack, decay, slope and release
-        std::array<short, 4> curves{};     // exponents, 1 is a line
+        std::array<double, 4> levels{};     // at the start and after attack, decay and slope
+        std::array<UnitTime, 4> times{};    // of attack, decay, slope and release
+        std::array<short, 4> curves{};      // exponents, 1 is a line
         double levelfactor = 0, timefactor = 0;
         CoreAnsx levelname{}, timename{};    // scale further, from 0 to 1
     };
@@ -24,6 +25,7 @@ public:
     void setvl();                              // off
     Settings& settings() { return edited; }    // what is changed here counts after `rfrvl`
     void rfrvl() { setvl(Settings(edited)); }
+    void setrt(int newRate, int oldRate);    // another sample rate: its times stay
 
     void updte(double samples);    // once a period
 

@@ -80,6 +80,16 @@ void CoreEnvf::setvl(long minAttack, long maxAttack, long minRelease, long maxRe
         makeDetector();
 }
 
+void CoreEnvf::setrt(int rate)
+{
+    Settings changed = current;
+    for (UnitTime* time : {&changed.tminattack, &changed.tmaxattack, &changed.tminrelease,
+                           &changed.tmaxrelease, &changed.tminchargeattack, &changed.tminchargerelease})
+        *time = time->at(rate, CoreButl::toint(current.rate));
+    changed.rate = rate;
+    setvl(changed);
+}
+
 CoreEnvf::TimeRange::TimeRange(double from, double to)
     : shortest(from > 0 ? from : 1), longest(std::max(to, shortest))
 {

@@ -6,6 +6,7 @@
 #include "CoreParm.h"
 #include "LevelTracker.h"
 #include "Levels.h"
+#include "UnitTime.h"
 
 struct FollowerType;
 
@@ -24,9 +25,9 @@ public:
         int exponent = 0;    // the type, 0 to 57; 9 is off
         double rate = 44100;
 
-        long tminattack = 0, tmaxattack = 0;
+        UnitTime tminattack, tmaxattack;
         CoreAnsx attackname = {};    // moves the attack time between its two ends
-        long tminrelease = 0, tmaxrelease = 0;
+        UnitTime tminrelease, tmaxrelease;
         CoreAnsx releasename{};
 
         double balance = 0;    // 0 hears the input, 1 the output, below 0 their sum
@@ -40,7 +41,7 @@ public:
         double smooth = 0;       // the width of the soft types' knees
         double overshoot = 0;    // of types 7 and 33
         int order = 1;           // the stages of those types that leave it open
-        long tminchargeattack = 0, tminchargerelease = 0;
+        UnitTime tminchargeattack, tminchargerelease;
 
         CoreAnsx busbalancename = "OFF";                       // receives the magnitude of the last sample
         CoreAnsx dattackname = "OFF", dreleasename = "OFF";    // give coefficients in place of the times
@@ -80,6 +81,7 @@ public:
     void setvl(long minAttack, long maxAttack, long minRelease, long maxRelease, bool timesOnly);
     Settings& settings() { return current; }
     void rfrvl() { setvl(Settings(current)); }
+    void setrt(int rate);                                             // another sample rate: its times stay
     const CoreSptr<CoreParm>& getat() const { return attackTime; }    // only a program's follower has them
     const CoreSptr<CoreParm>& getrl() const { return releaseTime; }
 

@@ -197,6 +197,13 @@ CoreMelc CoreMmry::getel(int slot)
     return found ? *found : CoreMelc();
 }
 
+void CoreMmry::setel(int slot, CoreMelc program)
+{
+    std::lock_guard hold(lock);
+    if (CoreMelc* target = slots.at(slot))
+        *target = std::move(program);
+}
+
 void CoreMmry::getel(int to, int from, const CoreSptr<CoreMmry>& source, bool withoutDocument)
 {
     if (!SlotTable::isSlot(from))

@@ -89,7 +89,8 @@ public:
     void fceap(int slot, const CoreAnsx& alternativeFile);
 
     // Slots
-    CoreMelc getel(int slot);                                                                // a copy of it
+    CoreMelc getel(int slot);    // a copy of it
+    void setel(int slot, CoreMelc program);
     void getel(int to, int from, const CoreSptr<CoreMmry>& source, bool withoutDocument);    // from another
     void mvepr(int from, int to, bool move);                                                 // or copies
     void clrpr(int slot);

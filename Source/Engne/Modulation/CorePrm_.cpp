@@ -3,7 +3,8 @@
 #include "Levels.h"
 
 CorePrm_::CorePrm_(const CoreAnsx& name, const CoreSptr<DataSrce>& sources)
-    : a(-1, 1, sources), b(-1, 1, sources), output(sources->getsc(name))
+    : number(name.SubString(4, name.Length()).ToInt()), a(-1, 1, sources), b(-1, 1, sources),
+      output(sources->getsc(name))
 {
 }
 

@@ -20,6 +20,8 @@ public:
 
     CorePrm_(const CoreAnsx& name, const CoreSptr<DataSrce>& sources);
 
+    const int number;    // in its name
+
     void setvl(const CoreAnsx& a, const CoreAnsx& b, const CoreAnsx& functionKey, const Display& display);
     void setvl(bool on);    // without inputs, texts and bounds
     void setds(bool on);    // shows it, with a label that a later load needs

@@ -11,8 +11,6 @@ CorePrcs::CorePrcs(Services given, const ProcessorSetup::Source& source, bool li
 {
     try {
         setup.read_(source, services.files);
-        for (CoreAnsx& path : setup.alternativeDataPaths)
-            path = getev(path);
         if (!setup.dataArchive)
             services.files.reset();
         rate = requestedRate = setup.initialRate;

@@ -18,6 +18,8 @@
 #include "ProgramRate.h"
 #include "ProgramRings.h"
 
+#include <functional>
+
 // The processor of one chain: it runs one program on the host's audio blocks. Its worker thread, where the
 // setup asks for one, processes while the host goes on.
 //
@@ -35,7 +37,8 @@
 //     const Pause pause = lockp();     for a moment: the next block waits for it
 //     const Detour detour(*this);      for longer: blocks that come meanwhile take the way past the program
 //
-// The audio thread waits for nothing but a Pause. What it shares with other threads otherwise is atomic. Who
+// The audio thread waits for nothing but a Pause, and a Pause begins when nobody works: it never holds one of
+// its locks while it waits for another. What the audio thread shares with others otherwise is atomic. Who
 // only reads what a Pause may change holds settingsLock, which never keeps a block waiting.
 class CorePrcs {
 public:
@@ -150,7 +153,7 @@ public:
     double getsc(const CoreAnsx& source);    // what a modulation source says
     CoreAnsx getsk(int number);
     short maxsk(short start);
-    static CoreAnsx getev(CoreAnsx text);
+    static CoreAnsx getev(const CoreAnsx& text) { return ProcessorSetup::ofUser(text); }
     static void setds(const CoreSptr<CorePool>& pool, const CoreAnsx& archive, const CoreAnsx& description);
 
     // CorePrcsChunk.cpp: the state that the host saves, as text
@@ -178,8 +181,8 @@ public:
     static constexpr const char* sCpresetsuffix = "_PRESETS";
     static constexpr const char* sCdefaultcachefolder = "TEMP/";
     static constexpr const char* sCdefaulttessilgroup = "A";
-    static constexpr const char* sCuserenv = "$USER";
-    static constexpr const char* sChomeenv = "$HOME";
+    static constexpr const char* sCuserenv = ProcessorSetup::userVariable;
+    static constexpr const char* sChomeenv = ProcessorSetup::homeVariable;
 
 protected:
     // No block is processed while somebody holds one.
@@ -339,15 +342,32 @@ protected:
     void takeResponses();
     void takeTimes();
 
+    void setHostBuffer(int frames);
+    void limitSections(short& limit, short count);    // of the setup, or of the program
+
+    double unitLevel(const CoreBnst& at);
+    template <class Value>
+    Value read(const Value& shared)    // a copy of what a Pause may change
+    {
+        std::lock_guard hold(settingsLock);
+        return shared;
+    }
+    long sectionSamples(double microseconds, long present) const;
     short stageOwner(short section, short stage) const;    // the section that the program keeps a stage in
     void adjif();    // finds the displayed parameter of each host control
 
     // CorePrcsChunk.cpp
     void fixcd();    // writes the program's values into its document; the caller holds a Pause
+    void writeValues(CoreNode& document);
+    CoreAnsx presentValues();    // all that the user can change; these three need a Pause, too
+    void noticeEdits();          // has the user changed something?
+    void changeByItself(const std::function<void()>& change);    // that is no edit
     CoreAnsx lazyState();
     CoreAnsx wholeState();
     void restore(const CoreAnsx& text);
     void restoreProgram(int slot, const CoreAnsx& text);
+    void loadKept(int slot, bool keepBypass, bool keepMixControls);
+    void reload();    // the caller keeps the bypass
     void keepUnheard(const CoreAnsx& text);
     void restoreControls(const CoreNode& saved, int slot);
     void finishAddon();    // loads the program again if that is due
@@ -356,6 +376,8 @@ protected:
 
     // CorePrcsSaving.cpp; the callers hold a Pause
     void keepProgram();    // in its slot, with its values of now
+    void keepInSlot(int slot, const CoreMelc& record, const CoreAnsx& text);    // these two without one, too
+    void takeSlotBack(int slot, const CoreMelc& record);
     void saveProgram();
     bool savePacked(const CoreAnsx& file, const CoreAnsx& text);
     void nameFile(const CoreAnsx& programFile);
@@ -384,6 +406,8 @@ protected:
                   bool tolerant);    // also when it plays already
     void noteChoice();
     bool plays(int slot);
+    LoadedProgram::Modes modes() const;
+    void showBoot(const BootState::Step& step);    // to whoever asks how it went
     bool storeSettings();
 
     // What the processing reads while the next blocks come in already.
@@ -494,6 +518,8 @@ protected:
     std::optional<LevelMeters> meters;
     Overload overload;
     std::array<short, 8> controlMovements{};
+    std::array<std::atomic<double>, 8> followerLevels{};    // in decibels, as somebody has read them last
+    std::array<std::atomic<double>, 16> auxiliaryLevels{};
     CoreMidi midi;
 
     ProgramSources sources;
@@ -505,8 +531,9 @@ protected:
     RoutingState routing;
     ClientState clients;
     std::vector<CoreAnsx> mergeSkins;
-    bool stereoChannel = false;    // the host has a side chain
-    const double constructed;      // in days
+    std::atomic<bool> stereoChannel = false;    // the host has a side chain
+    std::atomic<bool> hasSideRing = false;      // and the program needs it
+    const double constructed;                   // in days
 };
 
 // The processor as an engine creates one for each of its chains.

@@ -76,7 +76,7 @@ private:
     bool isForUs() const;
     int chosenSlot() const;
     void keepProgram();
-    void load(int slot, bool keepMixControls = false);
+    void load(int slot, bool keepMixControls = false, bool again = false);
     void loadNext();
     void backUp(const Controls& controls);
     void recall(const Controls& controls);
@@ -85,6 +85,7 @@ private:
     CoreMmry& library;
     BatchState& state;
     CoreAnsx next;
+    bool begins = false;    // this is the first step of its command
 };
 
 const CorePrcs::Batch::Step CorePrcs::Batch::steps[] = {
@@ -137,6 +138,10 @@ bool CorePrcs::Batch::runNext()
     const bool ended = step == std::end(steps);
     if (!ended && step->waitsForProgram && text("NEWPROGRAM") == "")
         return false;
+
+    if (ended && !state.running)
+        return true;
+    begins = !std::exchange(state.running, !ended);
 
     CoreLog_::debug("batch " + name, 0, 2);
     processor.smpby(true, true, false);
@@ -204,11 +209,15 @@ void CorePrcs::Batch::keepProgram()
     processor.keepProgram();
 }
 
-// The program of that slot, or the next one that there is.
-void CorePrcs::Batch::load(int slot, bool keepMixControls)
+// The program of that slot, or the next one that there is; again: also when it plays already.
+void CorePrcs::Batch::load(int slot, bool keepMixControls, bool again)
 {
     const int found = library.getck(slot, 1);
-    if (library.getel(found).valid)
+    if (!library.getel(found).valid)
+        return;
+    if (again)
+        processor.loadSlot(found, true, false, keepMixControls, false);
+    else
         processor.setpg(found, true, false, keepMixControls, false);
 }
 
@@ -259,7 +268,7 @@ CoreAnsx CorePrcs::Batch::leaveProgram()
 CoreAnsx CorePrcs::Batch::changeProgram()
 {
     if (text("NEWPROGRAM") != "")
-        load(chosenSlot());
+        load(chosenSlot(), false, begins);    // who begins here wants the program as it was
     return loadedText();
 }
 

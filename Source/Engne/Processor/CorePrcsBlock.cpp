@@ -127,10 +127,8 @@ void CorePrcs::setiv(short index, double position, bool normal)
         return;
     const double before = control->getvl(false, false);
     control->setvl(position, normal);
-    if (before != position) {
-        loaded.changed = true;
+    if (before != position)
         overload.happened = false;
-    }
 }
 
 // The next kernel is mixed as late as it can be, so that it knows the latest.

@@ -4,22 +4,17 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
 {
     const auto setInvisible = [](P& p, bool on) {
         p.program->settings.invisibleThread = p.convolution.neverWaits = on;
-        p.loaded.changed = true;
     };
 
     static const Table<bool> table = {
         // Booting
+        {2, free, [](P& p) { return p.sources.library->getwp(p.loaded.slot); }},
         {20, booted, setup(&ProcessorSetup::scanAtBoot)},
         {21, booted, setup(&ProcessorSetup::fastBoot)},
         {22, always, [](P& p) { return p.setup.fastBoot && !p.setup.installerPresent; }},
         {46, free, [](P& p) { return p.boot.pending.load(); }},
         {342, free, [](P& p) { return p.boot.pending.load(); }},
-        {144, free, nullptr,
-         [](P& p, bool all) {
-             const BootState::Step step = p.boots(all);
-             std::lock_guard hold(p.settingsLock);
-             p.boot.shown = step;
-         }},
+        {144, free, nullptr, [](P& p, bool all) { p.showBoot(p.boots(all)); }},
         {146, always, [](P& p) { return p.boot.shown.first; }},
         {147, always, [](P& p) { return p.boot.shown.last; }},
         {148, always, [](P& p) { return p.boot.shown.succeeded; }},
@@ -47,22 +42,18 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
          }},
         {254, always, nullptr,
          [](P& p, bool on) {
-             p.stereoChannel = on;
-             p.allcq();
+             if (p.stereoChannel.exchange(on) != on)
+                 p.changeByItself([&] { p.allcq(); });
          }},
-        {255, always, [](P& p) { return !p.rings.sideChain.empty(); }},
-        {335, always, [](P& p) { return p.setup.legacyStereoChannel || !p.stereoChannel; }},
+        {255, free, [](P& p) { return p.hasSideRing.load(); }},
+        {335, free, [](P& p) { return p.setup.legacyStereoChannel || !p.stereoChannel; }},
 
         // The convolution
         {14, free, [](P& p, const At& at) { return p.setst(at.index); }},
         {42, always, [](P& p) { return p.convolution.fellBack; }},
         {157, always, [](P& p, const At& at) { return p.isbev(at.index); }},
         {162, always, [](P& p, const At& at) { return p.getoe(at.index, at.subindex); }},
-        {165, always, nullptr,
-         [](P& p, const At& at, bool on) {
-             p.program->setn3(at.index, on);
-             p.loaded.changed = true;
-         }},
+        {165, always, nullptr, [](P& p, const At& at, bool on) { p.program->setn3(at.index, on); }},
 
         // The program
         {23, booted, setting(&ProgramSettings::forceBlockStage)},
@@ -78,7 +69,6 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
          [](P& p, const At& at, bool on) {
              if (const auto* unit = unitAt(p.program->units.displayed, at.index)) {
                  (*unit)->setds(on);
-                 p.loaded.changed = true;
                  p.adjif();
              }
          }},
@@ -93,7 +83,7 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
         // How it was loaded
         {11, booted, [](P& p) -> bool& { return p.loaded.ownRate; }},
         {31, booted, [](P& p) { return p.loaded.otherFileRate; }},
-        {264, always, [](P& p) { return p.loaded.packedFallback; }},
+        {264, free, [](P& p) { return p.loaded.packedFallback.load(); }},
         {307, always, [](P& p) { return p.loaded.plugin.load(); }},
         {309, always, [](P& p) -> bool& { return p.loaded.pluginLately; }},
         {326, always, [](P& p) { return p.otherRateThanHost; }},
@@ -113,21 +103,16 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
 
         // Commands and libraries
         {226, free, [](P& p) { return p.batch(); }},
-        {495, free,
-         [](P& p) {
-             std::unique_lock hold(p.settingsLock);
-             const CoreAnsx name = p.addons.name;
-             hold.unlock();
-             return p.addos(name);
-         }},
+        {495, free, [](P& p) { return p.addos(p.read(p.addons.name)); }},
         {289, free,
          [](P& p, const At& at) { return p.commands.programs.issel(p.loaded.slot, at.index + 1U); }},
         {290, free, [](P& p) { return p.commands.programs.isact(); }},
-        {312, always, [](P& p) -> bool& { return p.commands.slave; }},
+        {312, free, [](P& p) -> std::atomic<bool>& { return p.commands.slave; }},
         {248, free, [](P& p) { return p.sources.library->islte(); }},
         {325, free, [](P& p) { return p.sources.presets && p.sources.presets->islte(); }},
 
         // Of the setup, and for the saved state
+        {41, always, setup(&ProcessorSetup::mode)},
         {284, always, [](P& p) { return p.setup.mixRate > 0; }},
         {298, always, [](P& p) { return p.setup.dataArchive; }},
         {499, always, nullptr, [](P& p, bool on) { p.chunk.namesProgram = on; }},

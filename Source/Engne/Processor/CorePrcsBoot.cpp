@@ -40,10 +40,18 @@ BootState::Step CorePrcs::boots(bool all)
     return step;
 }
 
+void CorePrcs::showBoot(const BootState::Step& step)
+{
+    std::lock_guard hold(settingsLock);
+    boot.shown = step;
+}
+
 bool CorePrcs::fboot()
 {
     if (boot.pending)
-        boots(true);
+        if (const BootState::Step last = boots(true);
+            last.text != "")    // a failed boot has told already why
+            showBoot(last);
     return boot.pending;
 }
 
@@ -207,12 +215,19 @@ bool CorePrcs::plays(int slot)
 {
     const CoreAnsx name = sources.library->getnm(slot);
     std::lock_guard hold(settingsLock);
-    return !loaded.plugin && !loaded.fallback && program->header.name == name;
+    return !loaded.plugin && !loaded.fallback && program->header.name == name && loaded.modes == modes();
+}
+
+// What takes effect with the next load.
+LoadedProgram::Modes CorePrcs::modes() const
+{
+    const ProgramSettings& settings = program->settings;
+    return {settings.forceHybrid, settings.forceMono, settings.smooth};
 }
 
 void CorePrcs::noteChoice()
 {
-    loaded.changed = true;
+    loaded.chosen = true;
     keepUnheard("");
     chunk.publishedFileNumber = chunk.fileNumber.load();
 }
@@ -231,11 +246,15 @@ bool CorePrcs::ldpdm(int slot, bool keepBypass, bool forcedRate, bool keepMixCon
         loads = ldpsm(0, false, false, false);
         loaded.plugin = plugin;
         loaded.fallback = true;
-        loaded.packedFallback |= setup.dataArchive;
+        loaded.packedFallback = loaded.packedFallback || setup.dataArchive;
     }
     loaded.slot = slot;
     if (softwareBypass())
         settledBypass = true;
     adjif();
+    loaded.untouched = presentValues();
+    loaded.edited = sources.edited.contains(slot);
+    loaded.record = sources.library->getel(slot);
+    loaded.modes = modes();
     return loads;
 }

@@ -6,20 +6,18 @@
 
 CorePrcs::Pause CorePrcs::lockp()
 {
-    std::unique_lock block(blockLock);
-    std::unique_lock processing(processingLock);
-    return {std::move(block), std::move(processing), std::unique_lock(settingsLock)};
+    Pause pause = {
+        {blockLock, std::defer_lock}, {processingLock, std::defer_lock}, {settingsLock, std::defer_lock}};
+    std::lock(pause.processing, pause.block, pause.settings);
+    return pause;
 }
 
 CorePrcs::Pause CorePrcs::lockp(std::try_to_lock_t)
 {
-    std::unique_lock block(blockLock, std::try_to_lock);
-    if (!block)
-        return {};
-    std::unique_lock processing(processingLock, std::try_to_lock);
-    if (!processing)
-        return {};
-    return {std::move(block), std::move(processing), std::unique_lock(settingsLock)};
+    Pause pause = {
+        {blockLock, std::defer_lock}, {processingLock, std::defer_lock}, {settingsLock, std::defer_lock}};
+    std::try_lock(pause.processing, pause.block, pause.settings);
+    return pause;
 }
 
 void CorePrcs::Pause::resume()

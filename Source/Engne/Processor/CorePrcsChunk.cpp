@@ -60,16 +60,19 @@ CoreAnsx CorePrcs::wholeState()
     if (!loaded.plugin && (boot.pending || loaded.fallback))
         return chunk.unheard == "" ? sCemptyxml : chunk.unheard;
     fixcd();
+    noticeEdits();
     pause.resume();
     const int slot = loaded.slot;
     const bool isPlugin = loaded.plugin;
     const CoreAnsx text = loaded.document.settc();
+    const bool hasState = loaded.chosen || loaded.edited;
+    const CoreMelc record = loaded.record;
     const CoreSptr<CoreXml_> patch = addons.document;
     pause.settings.unlock();
 
     if (!isPlugin)
-        sources.library->setvl(slot, text, true);
-    return loaded.changed ? sources.library->dumpo(slot, false, patch) : sCemptyxml;
+        keepInSlot(slot, record, text);
+    return hasState ? sources.library->dumpo(slot, false, patch) : sCemptyxml;
 }
 
 CoreAnsx CorePrcs::getdt()
@@ -84,9 +87,12 @@ CoreAnsx CorePrcs::getdt()
 
 void CorePrcs::fixcd()
 {
-    if (!program->loaded)
-        return;
-    CoreNode& document = *loaded.document.getrt();
+    if (program->loaded)
+        writeValues(*loaded.document.getrt());
+}
+
+void CorePrcs::writeValues(CoreNode& document)
+{
     program->chgmx(document);
     program->chggl(document);
     program->chglf(document);
@@ -98,6 +104,33 @@ void CorePrcs::fixcd()
     program->chgpt(document);
     const ProgramHeader& header = program->header;
     program->chgmd(document, header.elementNumber, header.elementName, header.elementGroup);
+}
+
+CoreAnsx CorePrcs::presentValues()
+{
+    CoreXml_ document;
+    document.setrt(CoreNode("PROGRAM"));
+    writeValues(*document.getrt());
+    CoreAnsx values = document.settc();
+    for (const CoreIfce& control : program->units.controls)    // also of those that files don't have
+        values += CoreAnsx(" ") + control.getiv(true);
+    return values;
+}
+
+// Whatever way a change has taken, it shows there.
+void CorePrcs::noticeEdits()
+{
+    if (loaded.edited || loaded.fallback || !program->loaded || presentValues() == loaded.untouched)
+        return;
+    loaded.edited = true;
+    sources.edited.insert(loaded.slot);
+}
+
+void CorePrcs::changeByItself(const std::function<void()>& change)
+{
+    noticeEdits();
+    change();
+    loaded.untouched = presentValues();
 }
 
 // Restoring
@@ -117,7 +150,7 @@ void CorePrcs::setck(const CoreAnsx& text, bool later)
     if (fboot()) {
         keepUnheard(text);
     } else {
-        loaded.changed = true;
+        loaded.chosen = true;
         finishAddon();
         try {
             restore(text);
@@ -154,15 +187,54 @@ void CorePrcs::restore(const CoreAnsx& text)
         restoreProgram(bank.slot, text);
 }
 
-// The slot has the program's document. Its file for other rates would replace that.
 void CorePrcs::restoreProgram(int slot, const CoreAnsx& text)
+{
+    {
+        std::lock_guard hold(settingsLock);
+        sources.edited.insert(slot);
+    }
+    loadKept(slot, false, false);
+    noteChoice();
+    if (loaded.fallback)
+        keepUnheard(text);
+}
+
+// The slot has the program's document. Its file for other rates would replace that.
+void CorePrcs::loadKept(int slot, bool keepBypass, bool keepMixControls)
 {
     CoreMmry& library = *sources.library;
     const CoreAnsx alternative = library.zroap(slot);
-    loadSlot(slot, false, false, false, true);
+    ldpdm(slot, keepBypass, false, keepMixControls, true);
     library.fceap(slot, alternative);
-    if (loaded.fallback)
-        keepUnheard(text);
+    std::lock_guard hold(settingsLock);
+    loaded.record.alternativeFile = alternative;
+}
+
+// Loads the program again as it plays. One that nobody has changed begins with its slot as that was at boot:
+// there stands how its files for other rates are named.
+void CorePrcs::reload()
+{
+    CoreMmry& library = *sources.library;
+    const int slot = loaded.slot;
+    const bool failedBefore = loaded.fallback;
+    Pause pause = lockp();
+    keepProgram();
+    const bool edited = loaded.edited || failedBefore;
+    const CoreSptr<CoreXml_> patch = addons.document;
+    pause = {};
+    const auto gains = std::span(program->units.controls).subspan(8, 2);    // files round their decibels
+    const double positions[] = {gains[0].getvl(true, false), gains[1].getvl(true, false)};
+
+    if (edited || !sources.bootCopy || sources.bootCopy->getnm(slot) != library.getnm(slot)) {
+        loadKept(slot, true, true);
+    } else {
+        library.getel(slot, slot, sources.bootCopy, false);
+        ldpdm(slot, true, false, true, false);
+    }
+    for (const int control : {0, 1})
+        gains[control].setvl(positions[control], true);
+    if (loaded.fallback && !failedBefore)
+        keepUnheard(library.dumpo(slot, false, patch));
 }
 
 void CorePrcs::restoreControls(const CoreNode& saved, int slot)

@@ -155,8 +155,7 @@ bool CorePrcs::setst(short curve)
         if (off && !swap.possible)
             return true;
         const short smooth = off || convolution.hybrid ? -1 : curve;
-        if (std::exchange(program->settings.smooth, smooth) != smooth)
-            loaded.changed = true;
+        program->settings.smooth = smooth;
         if (!swap.possible || swap.curve == smooth)
             return swap.possible;
     }
@@ -174,8 +173,12 @@ void CorePrcs::setpo(long offset)
 
 // Changes while a program plays
 
+// What repeats the present choice changes nothing, and leaves the sound alone.
+
 void CorePrcs::setop(short engine)
 {
+    if (engine > 0 && engine == read(setup.directEngine))
+        return;
     const Detour detour(*this);
     adjoc(engine < 1 ? setup.directEngine : engine);
 }
@@ -184,6 +187,8 @@ bool CorePrcs::setof(short blockEngine)
 {
     if (!isbev(blockEngine))
         return false;
+    if (blockEngine == read(setup.blockEngine))
+        return true;
     const Detour detour(*this);
     setup.blockEngine = blockEngine;
     for (const CoreHloc& section : convolution.sections)
@@ -195,6 +200,34 @@ bool CorePrcs::setof(short blockEngine)
 bool CorePrcs::isbev(short engine) const
 {
     return CoreCnvl::getbe(engine) && convolution.sections[0].engine->ldble(engine, setup.zeroLatency);
+}
+
+void CorePrcs::limitSections(short& limit, short count)
+{
+    if (count == read(limit))
+        return;
+    const Detour detour(*this);
+    limit = count;
+    convolution.wantedSections = program->gethc(false);
+    adjhc();
+    adjoc(setup.directEngine);
+}
+
+// Engines without latency are planned for the host's blocks.
+void CorePrcs::setHostBuffer(int frames)
+{
+    {
+        std::lock_guard hold(settingsLock);
+        if (setup.partitionedLatency)
+            return;
+        const long before = setup.hostBuffer > 0 ? setup.hostBuffer : convolution.piece;
+        setup.hostBuffer = frames > 0 ? frames : before;
+        if (setup.hostBuffer == before || !setup.zeroLatency || boot.pending)
+            return;
+        CoreLog_::debug(CoreAnsx("beanhostbuffer *hostdim: ") + setup.hostBuffer, 0, 3);
+    }
+    const Detour detour(*this);
+    adjoc(setup.directEngine);
 }
 
 long CorePrcs::getfl(short stage) const
@@ -210,14 +243,17 @@ void CorePrcs::setfl(short stage, long microseconds)    // the loaded program ke
 
 void CorePrcs::setod(short section, short stage, double microseconds)
 {
+    long length;
+    {
+        std::lock_guard hold(settingsLock);
+        const long present = program->getod(stageOwner(section, stage), stage);
+        length = sectionSamples(microseconds, present);
+        if (section < 0 || section >= convolution.running || length == present)
+            return;
+    }
     const Detour detour(*this);
-    if (section < 0 || section >= convolution.running)
-        return;
-    if (!program->setod(stageOwner(section, stage), stage,
-                        CoreButl::tpfup(rate, CoreButl::tolng(microseconds))))
-        return;
-    loaded.changed = true;
-    adjoc(setup.directEngine);
+    if (program->setod(stageOwner(section, stage), stage, length))
+        adjoc(setup.directEngine);
 }
 
 // Times the direct engines with the same silence, and takes the fastest.

@@ -114,11 +114,7 @@ const CorePrcs::Properties::Table<double>& CorePrcs::Properties::doubles()
         // Levels
         {219, free, decibels},
         {348, free, decibels},
-        {263, booted | free,
-         [](P& p, const At& at) {
-             const Pause pause = p.lockp();
-             return at.subindex < 0 ? p.program->getax(at.index) : p.program->getde(at.subindex, nullptr);
-         }},
+        {263, booted | free, [](P& p, const At& at) { return p.unitLevel(at); }},
         {357, free,
          [](P& p, const At& at) -> std::optional<double> {
              const DataSrce& sources = *p.program->units.sources;
@@ -146,6 +142,20 @@ void CorePrcs::getad(int id, CoreArrt<double>& table)
     Properties::doubles().read(*this, id, table);
 }
 
+// Of a follower or an auxiliary input. While a block is processed it is the last one that somebody could
+// read.
+double CorePrcs::unitLevel(const CoreBnst& at)
+{
+    const bool ofFollower = at.subindex >= 0;
+    std::atomic<double>* level =
+        ofFollower ? unitAt(followerLevels, at.subindex) : unitAt(auxiliaryLevels, at.index);
+    if (!level)
+        return 0;
+    if (const Pause pause = lockp(std::try_to_lock))
+        *level = ofFollower ? program->getde(at.subindex, nullptr) : program->getax(at.index);
+    return *level;
+}
+
 // The stages of the H sections. The second stage of a hybrid first section is one of its own.
 
 short CorePrcs::stageOwner(short section, short stage) const
@@ -155,12 +165,12 @@ short CorePrcs::stageOwner(short section, short stage) const
 
 double CorePrcs::getib(short section, short stage, bool longest)
 {
-    return CoreButl::upftp(rate, program->getib(section, stage, longest));
+    return CoreButl::upftp(program->streamed.rate, program->getib(section, stage, longest));
 }
 
 double CorePrcs::getod(short section, short stage)
 {
-    return CoreButl::upftp(rate, program->getod(stageOwner(section, stage), stage));
+    return CoreButl::upftp(program->streamed.rate, program->getod(stageOwner(section, stage), stage));
 }
 
 bool CorePrcs::getoe(short section, short stage) const
@@ -174,17 +184,26 @@ bool CorePrcs::getoe(short section, short stage) const
 
 double CorePrcs::getco(short section)
 {
-    return CoreButl::upftp(rate, program->getco(stageOwner(section, 1)));
+    return CoreButl::upftp(program->streamed.rate, program->getco(stageOwner(section, 1)));
 }
 
 double CorePrcs::getmo(short section)
 {
-    return CoreButl::upftp(rate, program->getmo(stageOwner(section, 1)));
+    return CoreButl::upftp(program->streamed.rate, program->getmo(stageOwner(section, 1)));
 }
 
 void CorePrcs::setco(short section, double microseconds)
 {
     const Pause pause = lockp();
-    program->setco(stageOwner(section, 1), CoreButl::tpfup(rate, CoreButl::tolng(microseconds)));
-    loaded.changed = true;
+    const short owner = stageOwner(section, 1);
+    program->setco(owner, sectionSamples(microseconds, program->getco(owner)));
+}
+
+// What was read and is written back stands for as many samples as before.
+long CorePrcs::sectionSamples(double microseconds, long present) const
+{
+    const int rateOfLengths = program->streamed.rate;
+    return std::round(microseconds * rateOfLengths / CoreButl::dCu) == static_cast<double>(present)
+               ? present
+               : CoreButl::tpfup(rateOfLengths, CoreButl::tolng(microseconds));
 }

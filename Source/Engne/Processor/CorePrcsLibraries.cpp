@@ -62,7 +62,7 @@ void CorePrcs::openLibraries(bool withoutCache)
                             .secondLevel = setup.cacheSecondLevel,
                             .cacheRows = setup.cacheRows,
                             .compactionThreshold = setup.cacheCompactionThreshold};
-    for (const CoreAnsx& path : setup.alternativeDataPaths) {
+    for (const auto& [written, path] : setup.alternativeDataPaths) {
         library.moreDataPaths.grow_(library.moreDataPaths.size() + 1, path);
         sources.moreDataPaths.set__(path);
     }

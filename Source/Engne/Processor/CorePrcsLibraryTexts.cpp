@@ -44,7 +44,8 @@ void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
         const ProcessorSetup& setup = p.setup;
         std::vector<CoreAnsx> places = {setup.folder, setup.dataPath, setup.veltaPluginPath,
                                         getev(setup.userPresetPath)};
-        places.insert(places.end(), setup.alternativeDataPaths.begin(), setup.alternativeDataPaths.end());
+        for (const auto& [written, path] : setup.alternativeDataPaths)
+            places.push_back(path);
         std::erase(places, "");
         return places;
     };
@@ -98,6 +99,7 @@ void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
              p.logPresets("CorePrcs irvex memory presets rebuilds:\n");
              return presetMenu(&CoreMmry::mdump)(p);
          }},
+        {507, always, nullptr, [](P& p, const CoreAnsx& name) { p.clients.presetName = name; }},
         {323, free, presetMenu(&CoreMmry::gette)},
         {324, free, presetMenu(&CoreMmry::gettt)},
 
@@ -134,10 +136,7 @@ void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
         {233, anyPath, nullptr, [](P& p, const CoreAnsx& archive) { p.clients.importArchive = archive; }},
         {234, anyPath | free, nullptr,
          [](P& p, const CoreAnsx& description) {
-             std::unique_lock hold(p.settingsLock);
-             const CoreAnsx archive = p.clients.importArchive;
-             hold.unlock();
-             setds(p.services.pool, archive, description);
+             setds(p.services.pool, p.read(p.clients.importArchive), description);
          }},
 
         // Routing
@@ -146,7 +145,7 @@ void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
          [](P& p, const CoreAnsx& name) {
              if (!pathBelow("", name))
                  return;
-             const Detour detour(p);
+             std::lock_guard hold(p.settingsLock);    // all that it changes, and the sound goes on
              p.setup.routingRomName = name;
              p.routing.position = p.loadr(p.setup.routingSubPath + name);
          }},
@@ -157,7 +156,7 @@ void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
         {444, always, channelFunction(&RoutingSection::CoreCflc::d)},
         {383, always, [](P& p) { return p.program->header.elementName; }},
         {383, booted, nullptr,
-         [](P& p, const CoreAnsx& name) { assign(p, p.program->header.elementName, name); }},
+         [](P& p, const CoreAnsx& name) { assign(p.program->header.elementName, name); }},
         {408, always,
          [](P& p) {
              const CoreAnsx& group = p.program->header.elementGroup;
@@ -166,7 +165,7 @@ void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
         {408, booted, nullptr,
          [](P& p, const CoreAnsx& group) {
              if (group != p.setup.tessilGroup)
-                 assign(p, p.program->header.elementGroup, group);
+                 assign(p.program->header.elementGroup, group);
          }},
 
         // Add-ons

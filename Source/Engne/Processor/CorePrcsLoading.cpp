@@ -115,6 +115,7 @@ void CorePrcs::allcq()
         (stereoChannel || setup.forceSpeakerQuadro) && (program->isqpr() || setup.forceQuadroRunning);
     if (needed == rings.sideChain.empty())
         rings.sideChain = needed ? StereoRing(services.pool, rings.input.size()) : StereoRing();
+    hasSideRing = needed;
     program->settings.quadroRunning = needed;
 }
 
@@ -125,6 +126,8 @@ void CorePrcs::takeResponses()
     loaded.otherFileRate = read.convertedRate != read.fileRate;
     loaded.keepsRate = settings.keepFileRate;
     loaded.needsRate = false;
+    loaded.group = settings.group;
+    loaded.refreshesPanel = settings.refreshPanel;
 
     convolution.programSections = program->gethc(true);
     convolution.wantedSections = program->gethc(false);

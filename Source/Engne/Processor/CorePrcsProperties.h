@@ -61,7 +61,7 @@ struct CorePrcs::Properties {
     {
         return Access{[=](P& p) { return std::invoke(place, p.program->settings); },
                       [=](P& p, const auto& value) {
-                          if (assign(p, std::invoke(place, p.program->settings), value))
+                          if (assign(std::invoke(place, p.program->settings), value))
                               p.road.settle(*p.program);
                       }};
     }
@@ -105,7 +105,7 @@ struct CorePrcs::Properties {
                       [=](P& p, const At& at, const auto& value) {
                           auto* unit = unitAt(p.program->units.*family, at.index);
                           if (auto* place = find(unit, at))
-                              edited(p, *unit, assign(p, *place, value));
+                              edited(p, *unit, assign(*place, value));
                       }};
     }
 
@@ -120,7 +120,6 @@ struct CorePrcs::Properties {
                           const bool changes = std::invoke(read, *unit) != value;
                           if (changes)
                               std::invoke(write, *unit, value);
-                          p.loaded.changed = p.loaded.changed || changes;
                           edited(p, *unit, changes);
                       }};
     }
@@ -158,14 +157,13 @@ private:
         return unitAt(values, index);
     }
 
-    // Answers whether that changed the program.
+    // Answers whether that changed it.
     template <class Place, class Value>
-    static bool assign(P& p, Place& place, const Value& value)
+    static bool assign(Place& place, const Value& value)
     {
         if (place == static_cast<Place>(value))
             return false;
         place = static_cast<Place>(value);
-        p.loaded.changed = true;
         return true;
     }
 
@@ -256,7 +254,7 @@ public:
         if (p.broken || (row && !served(p, *row)))
             return {};
         std::unique_lock hold(p.settingsLock, std::defer_lock);
-        if (!row || !(row->marks & free))
+        if (row ? !(row->marks & free) : find(id, &Row::write) != nullptr)    // other setup values stay
             hold.lock();
         return row ? row->read(p, at) : setupValue(p, id);
     }

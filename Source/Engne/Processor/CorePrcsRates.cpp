@@ -61,7 +61,10 @@ void CorePrcs::updgu(int newRate)
 
 void CorePrcs::changeRate(int newRate)
 {
-    rate = program->rate = newRate;
+    changeByItself([&] {
+        rate = newRate;
+        program->setrt(newRate);
+    });
     if (!boot.pending)
         adjrt(programRate.requested());
     setdr();
@@ -73,7 +76,7 @@ void CorePrcs::setdr()
                        rate != loaded.rateAtLoad && DataRtcv::isspp(rate);
 }
 
-// The responses are read anew, from the slot as it was at boot if that still holds the same program.
+// The responses are read anew.
 void CorePrcs::dynrc(int newRate)
 {
     const int slot = loaded.slot;
@@ -83,12 +86,7 @@ void CorePrcs::dynrc(int newRate)
     const bool sounds = !bypassed;
     smpby(true, true, false);
     irate(newRate);
-    const CoreAnsx state = getck(true);
-    const CoreSptr<CoreMmry>& library = sources.library;
-    if (sources.bootCopy && sources.bootCopy->getnm(slot) == library->getnm(slot))
-        library->getel(slot, slot, sources.bootCopy, false);
-    loadSlot(slot, true, false, false, false);
-    setck(state, false);
+    reload();
     if (sounds)
         smpby(false, true, false);
 }

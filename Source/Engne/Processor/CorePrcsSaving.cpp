@@ -12,7 +12,22 @@ void CorePrcs::keepProgram()
     if (loaded.fallback)
         return;
     fixcd();
-    sources.library->setvl(loaded.slot, loaded.document.settc(), true);
+    noticeEdits();
+    keepInSlot(loaded.slot, loaded.record, loaded.document.settc());
+}
+
+// Others may have emptied the slot, or filled it with another program. Then it doesn't know this one's files
+// any more.
+void CorePrcs::keepInSlot(int slot, const CoreMelc& record, const CoreAnsx& text)
+{
+    takeSlotBack(slot, record);
+    sources.library->setvl(slot, text, true);
+}
+
+void CorePrcs::takeSlotBack(int slot, const CoreMelc& record)
+{
+    if (sources.library->getpf(slot) != record.programFile)
+        sources.library->setel(slot, record);
 }
 
 void CorePrcs::svprf()
@@ -55,6 +70,8 @@ int CorePrcs::versg(const CoreAnsx& name)
     const Detour detour(*this);
     CoreMmry& library = *sources.library;
     const int before = loaded.slot;
+    if (!loaded.fallback)
+        takeSlotBack(before, loaded.record);
     const int slot = library.getcf(before);
     if (slot <= 0 || loaded.fallback || name == "" || !pathBelow("", name))
         throw "NOT SAVED " + name;
@@ -67,6 +84,7 @@ int CorePrcs::versg(const CoreAnsx& name)
     } catch (...) {
         library.clrpr(slot);
         loaded.slot = loaded.requestedSlot = before;
+        loaded.record = library.getel(before);
         throw;
     }
     return slot;
@@ -84,6 +102,7 @@ void CorePrcs::nameFile(const CoreAnsx& programFile)
     sources.library->setfp(loaded.slot, programFile);
     if (sources.library->getwp(loaded.slot))
         program->header.setvf(sources.library->getfv(loaded.slot, true));
+    loaded.record = sources.library->getel(loaded.slot);
 }
 
 CoreAnsx CorePrcs::getnp()

@@ -1,5 +1,7 @@
 #include "CorePrcs.h"
 
+#include <algorithm>
+
 bool CorePrcs::savem()
 {
     std::lock_guard hold(boot.lock);    // that writes them, too
@@ -22,8 +24,11 @@ void CorePrcs::chgms()
     const auto flag = [&](const CoreAnsx& key, bool on) { set(key, int{on}); };
 
     setup.document.pdltr({"MASTER", "ALTERNATIVEDATAPATH"});
-    for (const CoreAnsx& path : sources.moreDataPaths.all__())
-        put("ALTERNATIVEDATAPATH", path, false);
+    for (const CoreAnsx& path : sources.moreDataPaths.all__()) {
+        const auto known =
+            std::ranges::find(setup.alternativeDataPaths, path, &ProcessorSetup::DataPath::path);
+        put("ALTERNATIVEDATAPATH", known == setup.alternativeDataPaths.end() ? path : known->written, false);
+    }
 
     set("METERTYPE", setup.meterType);
     set("OTIMED", setup.directEngine);

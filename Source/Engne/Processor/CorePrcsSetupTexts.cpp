@@ -1,5 +1,4 @@
 #include "CorePrcsProperties.h"
-#include "CoreXutl.h"
 
 // What the setup says of folders, files and skins, and what the engine says of itself.
 void CorePrcs::Properties::addSetupTexts(Table<CoreAnsx>& table)
@@ -44,6 +43,7 @@ void CorePrcs::Properties::addSetupTexts(Table<CoreAnsx>& table)
         {62, always, [](P& p) { return p.setup.dataPath + p.setup.skinSubPath + p.setup.skinArchiveName; },
          [](P& p, const CoreAnsx& file) { p.setup.skinName = CoreButl::getfn(file, false); }},
         {267, free, [](P& p, const At& at) { return p.getsk(at.index); }},
+        {310, always, [](P& p) { return p.setup.skinName; }},
         {291, always, [](P& p) { return p.setup.alternateSkinName; }},
         {293, always, [](P& p) { return p.setup.alternateSkinName; }},
         {313, always, entry(&P::mergeSkins)},
@@ -79,10 +79,4 @@ short CorePrcs::maxsk(short start)
     while (getsk(start) != setup.skinBodyName)
         ++start;
     return start;
-}
-
-CoreAnsx CorePrcs::getev(CoreAnsx text)
-{
-    text = CoreButl::rplce(text, sCuserenv, CoreXutl::getus(false));
-    return CoreButl::rplce(text, sChomeenv, CoreXutl::getus(true));
 }

@@ -27,10 +27,8 @@ void CorePrcs::Properties::addProgramTexts(Table<CoreAnsx>& table)
     const auto source = [](auto place, void (CoreProg::*bind)(const CoreAnsx&)) {
         return Access{[=](P& p) { return std::invoke(place, p.program->settings).source; },
                       [=](P& p, const CoreAnsx& name) {
-                          if (std::invoke(place, p.program->settings).source == name)
-                              return;
-                          (p.program.get()->*bind)(name);
-                          p.loaded.changed = true;
+                          if (std::invoke(place, p.program->settings).source != name)
+                              (p.program.get()->*bind)(name);
                       }};
     };
 
@@ -57,6 +55,11 @@ void CorePrcs::Properties::addProgramTexts(Table<CoreAnsx>& table)
             }};
     };
 
+    // One that is shown without a label has a stand-in, as the next load would hide it otherwise.
+    const auto label = [](const auto& parameter) {
+        return parameter->getlb() == CoreButl::sCnull ? CoreAnsx() : parameter->getlb();
+    };
+
     // A control shows the displayed parameter that it belongs to, or else itself.
     const auto shownBy = [](auto parameterText, auto controlText) {
         return [=](P& p, const At& at) -> std::optional<CoreAnsx> {
@@ -74,18 +77,14 @@ void CorePrcs::Properties::addProgramTexts(Table<CoreAnsx>& table)
         {13, booted, source(&ProgramSettings::dry, &CoreProg::setys)},
         {39, booted, source(&ProgramSettings::lookAhead, &CoreProg::setar)},
         {56, always, [](P& p) { return p.loaded.plugin ? p.loaded.name : p.program->header.name; }},
-        {56, booted, nullptr,
-         [](P& p, const CoreAnsx& name) {
-             p.program->header.setnm(name);
-             p.loaded.changed = true;
-         }},
+        {56, booted, nullptr, [](P& p, const CoreAnsx& name) { p.program->header.setnm(name); }},
         {64, always, [](P& p) { return p.program->header.description; }},
         {64, booted, nullptr,
-         [](P& p, const CoreAnsx& text) { assign(p, p.program->header.description, text); }},
+         [](P& p, const CoreAnsx& text) { assign(p.program->header.description, text); }},
         {176, always, entry([](P& p) { return std::span(p.program->header.categories); }),
          [](P& p, const At& at, const CoreAnsx& name) {
              if (CoreAnsx* category = unitAt(p.program->header.categories, at.index))
-                 assign(p, *category, name);
+                 assign(*category, name);
          }},
         {339, always, [](P& p) { return p.program->header.vendor; }},
         {68, free, [](P& p) { return p.getdt(); }},
@@ -133,7 +132,7 @@ void CorePrcs::Properties::addProgramTexts(Table<CoreAnsx>& table)
              unit(displayed, &CorePrm_::getpl, &CorePrm_::setpl).write(p, at, number);
              p.adjif();
          }},
-        {198, always, unit(displayed, &CorePrm_::getlb, &CorePrm_::setlb)},
+        {198, always, unit(displayed, label, &CorePrm_::setlb)},
         {201, always, unit(displayed, &CorePrm_::getpu, &CorePrm_::setpu)},
         {202, always, unit(displayed, &CorePrm_::getou, &CorePrm_::setou)},
         {203, always, unit(displayed, &CorePrm_::getun, &CorePrm_::setun)},
@@ -144,7 +143,9 @@ void CorePrcs::Properties::addProgramTexts(Table<CoreAnsx>& table)
         // Controls
         {152, booted, of(controls, &CoreIfce::getlb)},
         {153, booted, of(controls, &CoreIfce::getun)},
-        {229, always, shownBy(std::mem_fn(&CorePrm_::getlb), std::mem_fn(&CoreIfce::getlb))},
+        {229, always,
+         shownBy([=](const CorePrm_& parameter) { return label(&parameter); },
+                 std::mem_fn(&CoreIfce::getlb))},
         {231, always, shownBy(std::mem_fn(&CorePrm_::getun), std::mem_fn(&CoreIfce::getun))},
         {230, always,
          shownBy(

@@ -39,7 +39,6 @@ const CorePrcs::Properties::Table<CorePrcs::Properties::Trigger>& CorePrcs::Prop
                  return;
              std::swap(*a, *b);
              p.adjif();
-             p.loaded.changed = true;
          }},
         {241, free, nullptr, [](P& p, Trigger) { p.updpm(); }},
         {283, free, nullptr, [](P& p, Trigger) { p.prupd(); }},

@@ -20,19 +20,7 @@ const CorePrcs::Properties::Table<int>& CorePrcs::Properties::ints()
         {66, free, nullptr, [](P& p, int rate) { p.updgu(rate); }},
         {78, free, nullptr, [](P& p, int rate) { p.irate(rate); }},
         {84, free, nullptr, [](P& p, int frames) { p.blksz(frames); }},
-        {294, free, nullptr,
-         [](P& p, int frames) {
-             ProcessorSetup& setup = p.setup;
-             if (setup.partitionedLatency)
-                 return;
-             const Detour detour(p);
-             const long before = setup.hostBuffer > 0 ? setup.hostBuffer : p.convolution.piece;
-             setup.hostBuffer = frames > 0 ? frames : before;
-             if (setup.hostBuffer == before || !setup.zeroLatency || p.boot.pending)
-                 return;
-             CoreLog_::debug(CoreAnsx("beanhostbuffer *hostdim: ") + setup.hostBuffer, 0, 3);
-             p.adjoc(setup.directEngine);
-         }},
+        {294, free, nullptr, [](P& p, int frames) { p.setHostBuffer(frames); }},
         {295, always, [](P& p) { return p.convolution.piece; }},
         {297, free, [](P& p) { return p.largestShortBlock.load(); }},
 
@@ -41,9 +29,9 @@ const CorePrcs::Properties::Table<int>& CorePrcs::Properties::ints()
          [](P& p) {
              return (p.setup.optimisticLoadFeedback ? p.loaded.requestedSlot : p.loaded.slot).load();
          },
-         [](P& p, int slot) { p.loaded.slot = slot; }},
+         [](P& p, int slot) { p.loaded.slot = p.loaded.requestedSlot = slot; }},
         {88, free, nullptr, [](P& p, int slot) { p.setpg(slot, false, false, false, false); }},
-        {299, always, [](P& p) { return p.program->settings.refreshPanel ? p.loaded.slot.load() : -1; }},
+        {299, free, [](P& p) { return p.loaded.refreshesPanel ? p.loaded.slot.load() : -1; }},
         {383, always, [](P& p) { return p.boot.pending ? -2 : p.program->header.elementNumber; }},
         {383, booted, nullptr, [](P& p, int number) { p.program->header.elementNumber = number; }},
         {260, always, unit(followers, &CoreEnvf::Settings::filterorder)},
@@ -51,10 +39,8 @@ const CorePrcs::Properties::Table<int>& CorePrcs::Properties::ints()
         // Controls and MIDI
         {82, free, nullptr,
          [](P& p, int notches) {
-             if (CoreIfce* control = unitAt(p.program->units.controls, p.clients.wheelControl)) {
+             if (CoreIfce* control = unitAt(p.program->units.controls, p.clients.wheelControl))
                  control->mswhl(notches);
-                 p.loaded.changed = true;
-             }
          }},
         {178, free, nullptr, to(controls, &CoreIfce::settf)},
         {182, always, [](P& p) { return p.clients.slider.type; }},
@@ -104,9 +90,7 @@ const CorePrcs::Properties::Table<int>& CorePrcs::Properties::ints()
         {322, free, [](P& p) { return p.sources.presets ? p.sources.presets->gettn() : 0; }},
         {507, free,
          [](P& p) {
-             std::unique_lock hold(p.settingsLock);
-             const CoreAnsx name = p.clients.presetName;
-             hold.unlock();
+             const CoreAnsx name = p.read(p.clients.presetName);
              return p.sources.presets ? p.sources.presets->srcnm(name, false) : -1;
          }},
 
@@ -131,13 +115,6 @@ const CorePrcs::Properties::Table<int>& CorePrcs::Properties::ints()
 
 const CorePrcs::Properties::Table<short>& CorePrcs::Properties::shorts()
 {
-    const auto runSections = [](P& p, short& limit, short count) {
-        const Detour detour(p);
-        limit = count;
-        p.convolution.wantedSections = p.program->gethc(false);
-        p.adjhc();
-        p.adjoc(p.setup.directEngine);
-    };
     static const Table<short> table = {
         // The setup
         {21, always, [](P& p) { return p.setup.fastBoot; },
@@ -162,13 +139,10 @@ const CorePrcs::Properties::Table<short>& CorePrcs::Properties::shorts()
         // The convolution
         {50, free, nullptr, [](P& p, short engine) { p.setop(engine); }},
         {51, free, nullptr, [](P& p, short engine) { p.setof(engine); }},
-        {54, free, nullptr, [=](P& p, short count) { runSections(p, p.setup.sections, count); }},
+        {54, free, nullptr, [](P& p, short count) { p.limitSections(p.setup.sections, count); }},
         {55, always, [](P& p) { return p.program->settings.sectionLimit; }},
         {55, free, nullptr,
-         [=](P& p, short count) {
-             runSections(p, p.program->settings.sectionLimit, count);
-             p.loaded.changed = true;
-         }},
+         [](P& p, short count) { p.limitSections(p.program->settings.sectionLimit, count); }},
         {74, always, [](P& p) { return p.swap.curve; }},
         {75, always, [](P& p) { return p.convolution.running; }},
 
@@ -177,7 +151,7 @@ const CorePrcs::Properties::Table<short>& CorePrcs::Properties::shorts()
         {129, always, unit(dynamics, &CoreDynm::Settings::expander)},
         {130, always, unit(dynamics, &CoreDynm::getrc, &CoreDynm::setrc)},
         {138, always, unit(envelopes, &CoreEnv_::Settings::curves)},
-        {314, always, [](P& p) { return p.program->settings.group; }},
+        {314, free, [](P& p) { return p.loaded.group.load(); }},
 
         // Controls and MIDI
         {179, free, nullptr,
@@ -222,8 +196,8 @@ const CorePrcs::Properties::Table<long>& CorePrcs::Properties::longs()
              constexpr long longestSeconds = 60;    // blocks wait meanwhile
              p.prcss(std::clamp(frames, 0L, longestSeconds * p.rate), 0);
          }},
-        {28, booted, [](P& p) { return p.program->streamed.convertedRate; }},
-        {29, booted, [](P& p) { return p.program->streamed.fileRate; }},
+        {28, booted, [](P& p) { return p.program->streamed.fileRate; }},
+        {29, booted, [](P& p) { return p.program->streamed.convertedRate; }},
         {30, booted, [](P& p) { return p.setup.rateConversion; }},
         {30, booted | free, nullptr, [](P& p, long limit) { p.setrc(limit); }},
 

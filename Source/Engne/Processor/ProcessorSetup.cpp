@@ -419,9 +419,12 @@ const CoreNode* ProcessorSetup::redirected(const CoreNode& master)
 void ProcessorSetup::readDataPath(const CoreNode& master, const Source& source,
                                   const CoreSptr<CoreFsys>& files)
 {
-    for (int i = 0; i < master.getcc("ALTERNATIVEDATAPATH"); ++i)
-        alternativeDataPaths.push_back(CoreButl::ffpen(master.getls("ALTERNATIVEDATAPATH", i)));
-    if (!master.exslc("DATAPATH"))
+    for (int i = 0; i < master.getcc("ALTERNATIVEDATAPATH"); ++i) {
+        const CoreAnsx written = master.getls("ALTERNATIVEDATAPATH", i);
+        alternativeDataPaths.push_back({written, ofUser(CoreButl::ffpen(written))});
+    }
+    const CoreNode* given = master.getcd("DATAPATH");    // an empty one counts: the data is beside the setup
+    if (!given || given->getvl() == "0")
         return;
 
     dataPathGiven = true;
@@ -431,9 +434,15 @@ void ProcessorSetup::readDataPath(const CoreNode& master, const Source& source,
     if (!files || !isArchive(dataPath))
         return;
     if (source.text == "0")
-        dataPath = alternativeDataPaths.empty() ? folder + "/" + dataPath : alternativeDataPaths.front();
+        dataPath = alternativeDataPaths.empty() ? folder + "/" + dataPath : alternativeDataPaths.front().path;
     files->setdt(CoreButl::getpt(dataPath));
     files->loada(dataPath);
+}
+
+CoreAnsx ProcessorSetup::ofUser(const CoreAnsx& text)
+{
+    return CoreButl::rplce(CoreButl::rplce(text, userVariable, CoreXutl::getus(false)), homeVariable,
+                           CoreXutl::getus(true));
 }
 
 void ProcessorSetup::readKeys(const CoreNode& section)

@@ -48,6 +48,10 @@ struct ProcessorSetup {
     using Value = std::variant<bool, short, int, long, double, CoreAnsx>;
     std::optional<Value> property(Kind kind, int id) const;
 
+    static constexpr const char* userVariable = "$USER";
+    static constexpr const char* homeVariable = "$HOME";
+    static CoreAnsx ofUser(const CoreAnsx& text);    // with the user's name and home folder in their places
+
     // The document
     CoreXml_ document;
     CoreAnsx path;
@@ -56,7 +60,11 @@ struct ProcessorSetup {
     bool installerPresent = false;    // another file, "…_installer", was merged into it
     CoreAnsx magic = "0";             // the unique identifier, four characters
     CoreAnsx dataPath = "C:\\VorlanTempRepository\\";
-    std::vector<CoreAnsx> alternativeDataPaths;
+    struct DataPath {
+        CoreAnsx written;    // in the document
+        CoreAnsx path;       // for this user
+    };
+    std::vector<DataPath> alternativeDataPaths;
     CoreAnsx patch = "0";    // the text of its `PATCH`
     RoutingSection routing;
     struct MidiMix {

@@ -40,6 +40,7 @@ struct ProgramSources {
     CoreSptr<CoreFsys> programFiles;    // the loaded program's items
     CoreSptr<CorePtcx> patches;         // may be none
     CoreSlst moreDataPaths;
+    std::set<int> edited;    // the slots that hold what a user has made of their programs
 };
 
 // The program that plays, as the last load has left it.
@@ -50,10 +51,18 @@ struct LoadedProgram {
     CoreAnsx file;      // in that folder
     std::atomic<int> slot = -1;
     std::atomic<int> requestedSlot = -1;
-    std::atomic<bool> fallback = true;    // the requested program failed, and the one of slot 0 plays
-    bool packedFallback = false;          // that has happened with packed data
-    std::atomic<bool> plugin = false;     // the slot holds a plug-in, which doesn't play here
-    bool pluginLately = false;            // or did before this load
+    std::atomic<bool> fallback = true;           // the requested program failed, and the one of slot 0 plays
+    std::atomic<bool> packedFallback = false;    // that has happened with packed data
+    std::atomic<bool> plugin = false;            // the slot holds a plug-in, which doesn't play here
+    bool pluginLately = false;                   // or did before this load
+
+    struct Modes {
+        bool hybrid = false, mono = false;
+        short smooth = -1;
+        bool operator==(const Modes&) const = default;
+    } modes;    // that were in force
+    std::atomic<short> group = 0;
+    std::atomic<bool> refreshesPanel = false;
 
     bool ownRate = false;    // it sets its own program rate
     int rateAtLoad = 0;
@@ -61,8 +70,14 @@ struct LoadedProgram {
     bool needsRate = false;        // it has to be converted to the processor's rate
     bool otherFileRate = false;    // its responses are read at another rate than their own
 
-    long sideDelays[2] = {};                  // of the routing graph, for the next load
-    std::atomic<bool> changed = false;        // the user has changed something: there is a state to save
+    long sideDelays[2] = {};    // of the routing graph, for the next load
+
+    // There is a state to save once somebody has chosen the program or changed it.
+    std::atomic<bool> chosen = false;
+    bool edited = false;
+    CoreAnsx untouched;    // its values as the processor itself has left them
+    CoreMelc record;       // what the library knew of the slot, which others may have emptied since
+
     std::map<const void*, bool> unitEdits;    // of units that wait for a trigger: was one not a repetition?
 };
 
@@ -106,7 +121,8 @@ struct BatchState {
     CoreAnsx selected;    // the variable that clients read and write
     CoreAnsx output;
     CoreSqmp programs;    // from selections to slots
-    bool slave = false;
+    std::atomic<bool> slave = false;
+    bool running = false;         // a command has begun, and leads the sound past the program
     bool controlsKept = false;    // for the next program
 };
 

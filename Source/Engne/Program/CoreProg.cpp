@@ -35,6 +35,18 @@ void CoreProg::uload()
     lastActive = setup.freezeResources ? LastActive{-1, -1, -1, -1, -1, -1, -1, -1, -1, -1} : LastActive();
 }
 
+void CoreProg::setrt(int newRate)
+{
+    const int oldRate = std::exchange(rate, newRate);
+    if (newRate == oldRate)
+        return;
+    for (CoreEnvf& follower : units.followers)
+        follower.setrt(newRate);
+    for (CoreEnv_& envelope : units.envelopes)
+        envelope.setrt(newRate, oldRate);
+    kernelPeriod = CoreButl::tpfup(rate, settings.kernelProgramRate);
+}
+
 namespace {
 
 const CoreVctr* firstLeaf(const CoreVctr* node)

@@ -111,6 +111,8 @@ public:
         double bytes = 0;
         int offset = -1;    // the largest of all sections
         long commonSyncPoint = 0;
+        int rate =
+            CoreButl::iCdefaultrate;    // of the program then: lengths of its sections still count at it
     };
 
     CoreProg(const Services& services, const Setup& setup);
@@ -163,8 +165,9 @@ public:
     double getso(short channel);
 
     // Settings that are more than a value
-    long getab() const;    // the look-ahead in samples
-    long getad() const;    // its displacement
+    void setrt(int newRate);    // the sample rate; times stay, and the responses as they are
+    long getab() const;         // the look-ahead in samples
+    long getad() const;         // its displacement
     double getaf() const { return units.lookAhead.getvl(); }
     void setar(const CoreAnsx& source);
     void setfs(const CoreAnsx& source);    // of the feedback

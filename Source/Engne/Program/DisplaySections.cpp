@@ -1,5 +1,7 @@
 #include "ProgramSections.h"
 
+#include <map>
+
 namespace {
 
 struct Displayed {
@@ -51,31 +53,43 @@ CoreAnsx nameOf(bool kernii, int number)
 
 }
 
+// The user can move a parameter to another place. It keeps its number, which others are bound to.
 void readDisplay(CoreProg& program, const CoreNode& element)
 {
-    for (const CoreSptr<CorePrm_>& unit : program.units.displayed)
+    auto& units = program.units.displayed;
+    std::ranges::sort(units, {}, [](const CoreSptr<CorePrm_>& unit) { return unit->number; });
+    for (const CoreSptr<CorePrm_>& unit : units)
         unit->setvl(false);
     const CoreNode* display = sectionOf(element, "DISPLAY");
     if (!display)
         return;
 
+    std::map<int, int> places;                 // by number
     for (const bool kernii : {false, true})    // the second kind wins
-        for (int number = 1; const CoreSptr<CorePrm_>& unit : program.units.displayed) {
-            SectionKeys keys = openSection(program, *display, nameOf(kernii, number++));
-            if (keys.exists())
-                read(*unit, keys, isVisible(*display->getcd(program.readingTag)), kernii);
+        for (const CoreSptr<CorePrm_>& unit : units) {
+            SectionKeys keys = openSection(program, *display, nameOf(kernii, unit->number));
+            if (!keys.exists())
+                continue;
+            read(*unit, keys, isVisible(*display->getcd(program.readingTag)), kernii);
+            keys.digits("PLACE", places[unit->number], unit->number);
         }
+    std::ranges::stable_sort(units, {}, [&](const CoreSptr<CorePrm_>& unit) {
+        const auto place = places.find(unit->number);
+        return place == places.end() ? unit->number : place->second;
+    });
 }
 
 void CoreProg::chgpt(CoreNode& document)
 {
-    for (int number = 1; const CoreSptr<CorePrm_>& unit : units.displayed) {
+    for (int place = 1; const CoreSptr<CorePrm_>& unit : units.displayed) {
         Displayed parameter{unit->settings(), {unit->getfa().getsa(), unit->getfb().getsa(), unit->getfn()}};
-        CoreNode section(nameOf(unit->iscr2(), number++));
+        CoreNode section(nameOf(unit->iscr2(), unit->number));
         if (!unit->isdis())
             section.addcd(CoreNode("VISIBLE", "0"));
         auto keys = SectionKeys::into(section, rate);
         displayKeys(keys, parameter);
+        keys.digits("PLACE", place, unit->number, SectionKeys::ifNotAbsent);
+        ++place;
         document.prplc({"PROGRAM", "DISPLAY", section.gettx()}, section, true);
     }
 }

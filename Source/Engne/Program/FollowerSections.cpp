@@ -101,6 +101,7 @@ void readFollowers(CoreProg& program, const CoreNode& element)
                        follower.setvl(settings);
                    } else {
                        follower.setvl();
+                       follower.settings().rate = program.rate;    // the user can switch it on
                    }
                });
     lastActive = static_cast<int>(std::min<long>(lastActive, program.settings.moreFollowers + 5L));

@@ -320,7 +320,7 @@ CoreVctr::Response SectionLoader::aligned(Response& response, long& lead) const
 void CoreProg::start(const Loading& how)
 {
     CoreLog_::debug("starting wave reader", 2, 5);
-    streamed = {};
+    streamed = {.rate = rate};
     const auto load = [&](size_t index) {
         SectionLoader(*this, index, how).load(index == 0 ? std::nullopt : std::optional(sections[0].offset));
     };

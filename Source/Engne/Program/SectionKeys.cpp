@@ -3,32 +3,6 @@
 #include "CoreButl.h"
 #include "Levels.h"
 
-#include <cmath>
-
-namespace {
-
-// Times that were written with a fraction stand for a whole number of samples.
-long samplesOf(double microseconds, int rate)
-{
-    const double samples = microseconds * rate / CoreButl::dCu;
-    if (microseconds > 0 && microseconds != std::floor(microseconds) &&
-        std::abs(samples - std::round(samples)) < 0.01)
-        return CoreButl::toint(std::round(samples));
-    return CoreButl::tpfup(rate, CoreButl::toint(microseconds));
-}
-
-CoreAnsx microsecondsOf(long samples, int rate)
-{
-    if (samples <= 0)
-        return samples;
-    const double microseconds = CoreButl::upftp(rate, samples);
-    const CoreAnsx text = microseconds;
-    return samplesOf(text.ToDouble(), rate) == samples ? text
-                                                       : CoreAnsx(static_cast<long>(std::ceil(microseconds)));
-}
-
-}
-
 SectionKeys SectionKeys::inner(const char* name) const
 {
     if (reads())
@@ -79,12 +53,12 @@ void SectionKeys::gain(const char* name, double& factor, double absent)
         factor = 0;    // silence is written as the lowest level
 }
 
-void SectionKeys::time(const char* name, long& samples, Writing writing)
+void SectionKeys::time(const char* name, UnitTime& time, Writing writing)
 {
     if (reads())
-        samples = samplesOf(CoreNode::gtnld(element, name, 0), rate);
+        time = UnitTime::read(CoreNode::gtnld(element, name, 0), rate);
     else
-        write(name, microsecondsOf(samples, rate), 0, writing);
+        write(name, time.text(rate), 0, writing);
 }
 
 void SectionKeys::above0(const char* name, bool& on)

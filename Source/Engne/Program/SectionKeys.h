@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CoreNode.h"
+#include "UnitTime.h"
 
 #include <concepts>
 
@@ -31,9 +32,9 @@ public:
     void text(const char* name, CoreAnsx& value, const CoreAnsx& absent = {}, Writing writing = always);
     void source(const char* name, CoreAnsx& value, const CoreAnsx& absent = {}, Writing writing = always);
     void number(const char* name, double& value, double absent = 0, Writing writing = always);
-    void gain(const char* name, double& factor, double absent = 1);          // decibels in the file
-    void time(const char* name, long& samples, Writing writing = always);    // microseconds
-    void above0(const char* name, bool& on);                                 // a flag
+    void gain(const char* name, double& factor, double absent = 1);    // decibels in the file
+    void time(const char* name, UnitTime& time, Writing writing = always);
+    void above0(const char* name, bool& on);                                                 // a flag
     void not0(const char* name, bool& on, bool absent = false, Writing writing = always);    // likewise
 
     template <std::integral T>    // a number without its fraction: 1E3 is 1000

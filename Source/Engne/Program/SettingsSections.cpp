@@ -253,7 +253,7 @@ void CoreProg::chggl(CoreNode& document)
     for (size_t i = 0; i + 1 < sections.size(); ++i)
         if (sections[i].present && sections[i].changed)
             writeStages(element.make({CoreAnsx("H") + static_cast<int>(i + 1)}), sections[i],
-                        secondStageToSave(*this, i), rate);
+                        secondStageToSave(*this, i), streamed.rate);
 }
 
 void CoreProg::chgpr(CoreNode& document, bool ownRate, long microseconds) const

@@ -1,0 +1,50 @@
+#include "UnitTime.h"
+
+#include <algorithm>
+#include <cmath>
+#include <limits>
+
+namespace {
+
+// Files count in whole microseconds. One with a fraction comes from a save, and stands for whole samples.
+bool isSaved(double microseconds)
+{
+    return microseconds != std::floor(microseconds);
+}
+
+constexpr double longest = std::numeric_limits<int>::max();    // microseconds
+
+long samplesOf(double microseconds, int rate)
+{
+    if (microseconds > 0 && isSaved(microseconds))
+        return CoreButl::tolng(std::round(std::min(microseconds, longest) * rate / CoreButl::dCu));
+    return CoreButl::tpfup(rate, CoreButl::toint(microseconds));
+}
+
+}
+
+UnitTime UnitTime::read(double microseconds, int rate)
+{
+    UnitTime time = samplesOf(microseconds, rate);
+    time.microseconds = microseconds;
+    return time;
+}
+
+UnitTime UnitTime::at(int newRate, int oldRate) const
+{
+    if (microseconds)
+        return read(*microseconds, newRate);
+    if (samples <= 0 || oldRate < 1)
+        return samples;
+    return CoreButl::tolng(std::round(static_cast<double>(samples) * newRate / oldRate));
+}
+
+CoreAnsx UnitTime::text(int rate) const
+{
+    if (samples <= 0)
+        return samples;
+    const double time =
+        microseconds && isSaved(*microseconds) ? *microseconds : CoreButl::upftp(rate, samples);
+    const CoreAnsx text = time;
+    return samplesOf(text.ToDouble(), rate) == samples ? text : CoreAnsx(static_cast<long>(std::ceil(time)));
+}
