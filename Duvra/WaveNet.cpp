@@ -25,7 +25,7 @@ bool WaveNetShape::valid() const
         Activations::getActivationFuncArray(activation);
 
     const double channels = std::max(residualChannels, 1), width = filterWidth, layers = dilations.size();
-    double values = channels * (layers + 1) * (inputChannels + outputChannels + 3.0 * blockSize);
+    double values = channels * (layers + 1) * (3.0 * blockSize + inputChannels + outputChannels);
     for (double dilation : dilations) {
         if (dilation < 1 || width < 1)
             return false;

@@ -5,6 +5,7 @@
 
 #include <filesystem>
 #include <fstream>
+#include <sys/stat.h>
 
 // How a library of thousands of programs opens, beside the mere reading of the same files.
 
@@ -39,12 +40,12 @@ struct Programs {
     }
     ~Programs() { fs::remove_all(folder); }
 
-    void open() const
+    void open() const    // as a processor boots
     {
         CoreMmry library(pool, setup);
         library.init2();
-        library.scanp(false);
         library.loads("main.xml", 0, {.clearBank = true});
+        library.scanp(false);
     }
 
     const fs::path folder = fs::temp_directory_path() / "LibraryBench";
@@ -52,23 +53,26 @@ struct Programs {
     LibrarySetup setup;
 };
 
-// Argument: 0 for a cache of XML, 1 for rows. The peer reads the setup, the cache's one file, and the names
-// of its entry files.
+// Argument: 0 for a cache of XML, 1 for rows. The peer reads the setup and the cache's index, lists both folders, and
+// asks for each program's time and size.
 void StartFromTheCache(benchmark::State& state)
 {
     Programs programs(5000);
     programs.setup.cacheRows = state.range(0) == 1;
     programs.open();
+    std::vector<std::string> files;
+    for (const auto& entry : fs::directory_iterator(programs.folder / "Programs"))
+        files.push_back(entry.path());
     const auto readFiles = [&] {
         CoreXml_ setup;
         setup.getff((programs.folder / "Setups/main.xml").string());
-        CoreXml_ cache;
-        if (programs.setup.cacheRows)
-            benchmark::DoNotOptimize(readFile((programs.folder / "Cache/~2ndlevel.csv").string()));
-        else
-            cache.getff((programs.folder / "Cache/~2ndlevel.xml").string());
-        for (const auto& entry : fs::directory_iterator(programs.folder / "Cache"))
-            benchmark::DoNotOptimize(entry);
+        benchmark::DoNotOptimize(readFile((programs.folder / "Cache/~index").string()));
+        for (const char* folder : {"Cache", "Programs"})
+            for (const auto& entry : fs::directory_iterator(programs.folder / folder))
+                benchmark::DoNotOptimize(entry);
+        struct stat about;
+        for (const std::string& file : files)
+            benchmark::DoNotOptimize(::stat(file.c_str(), &about));
     };
     reportRatio(
         state, [&] { programs.open(); }, readFiles);

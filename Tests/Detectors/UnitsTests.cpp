@@ -220,6 +220,9 @@ TEST_F(Units, DelayerMovesAnImpulse)
     EXPECT_EQ(delays(), std::pair(0, 0));
     EXPECT_FALSE(delayer.isact());
 
+    delayer.setvl({.delay = 1'000'000'000'000}, rate);    // from a damaged session
+    EXPECT_TRUE(delayer.isact());
+
     delayer.setvl({.delay = 10000}, rate);
     EXPECT_EQ(delays(), std::pair(480, 480));
     EXPECT_EQ(output->getvl(), 1);

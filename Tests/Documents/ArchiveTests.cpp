@@ -220,6 +220,12 @@ TEST(Archive, namesThatAreNoItemsArePlainFilesBelowTheDataFolder)
     EXPECT_EQ(found, folder / "data/");
     EXPECT_FALSE(files.exstf(folder / "", more, "", found));
     EXPECT_EQ(found, "");
+
+    CoreVfle memory("before");
+    EXPECT_FALSE(CoreFsys::getbu(memory, folder / "missing"));
+    EXPECT_EQ(memory.rest(), "before");
+    EXPECT_TRUE(CoreFsys::getbu(memory, folder / "DATA/amp.xml"));
+    EXPECT_EQ(memory.rest(), "<A>1</A>");
 }
 
 TEST(ArchiveThreads, itemsStayReadableWhileOthersAreMade)

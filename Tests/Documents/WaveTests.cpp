@@ -104,7 +104,15 @@ TEST(WaveFile, integersAreReadAndOtherKindsRefused)
         EXPECT_EQ(rate, c.read ? 8000 : -1);
         EXPECT_NEAR(values[1], c.read ? -0.5 : 0, 0.01);
     }
+    CoreWvfw::exprt(folder / "empty.wav", 1, 48000, 0, nullptr, nullptr, true);
+    CoreArry<double> values(3);
+    int rate = 0;
+    EXPECT_TRUE(CoreWvfr::debgr(folder / "empty.wav", values, rate));
+    EXPECT_EQ(rate, 48000);
+    EXPECT_EQ(values.size(), 0u);
+
     CoreWvfr reader(std::make_shared<CoreFsys>(pool));
+    EXPECT_FALSE(reader.open_(folder / "empty.wav", false));
     EXPECT_THROW(reader.open_(folder / "missing.wav", true), CoreAnsx);
     EXPECT_FALSE(reader.open_(folder / "missing.wav", false));
     EXPECT_EQ(reader.getdr(true), -1);
@@ -114,8 +122,7 @@ TEST(WaveFile, oneThatWasCutSinceItWasOpenedThrows)
 {
     TemporaryFolder folder;
     const std::vector<double> samples(100'000, 0.5);
-    ASSERT_TRUE(
-        CoreWvfw::exprt(folder / "a.wav", 1, 48000, samples.size(), samples.data(), nullptr, false));
+    ASSERT_TRUE(CoreWvfw::exprt(folder / "a.wav", 1, 48000, samples.size(), samples.data(), nullptr, false));
     CoreWvfr reader(std::make_shared<CoreFsys>(pool));
     ASSERT_TRUE(reader.open_(folder / "a.wav", true));
     std::filesystem::resize_file(folder / "a.wav", 200'000);

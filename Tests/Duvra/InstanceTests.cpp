@@ -189,6 +189,7 @@ TEST(DuvraInstance, RefusesModelsThatDoNotFitTogether)
              {changed("\"output_channels\": 1", "\"output_channels\": 2"), false},
              {changed("\"residual_channels\": 1", "\"residual_channels\": -1"), false},
              {changed("\"residual_channels\": 1", "\"residual_channels\": 100000"), false},
+             {R"({"input_channels": 2000000000, "output_channels": 2000000000})", false},
              {R"({"filter_width": 2000000000, "dilations": [2000000000], "activation": "relu"})", false},
              {changed("\"data\": [1]", "\"data\": 1"), false},
              {std::string(40'000'000, '0'), false},

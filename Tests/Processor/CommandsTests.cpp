@@ -1,4 +1,7 @@
+#include "CoreLog_.h"
 #include "CoreTprc.h"
+#include "CoreXutl.h"
+#include "TemporaryFolder.h"
 
 #include <gtest/gtest.h>
 
@@ -41,4 +44,23 @@ TEST(CommandThreads, allChainsWorkAtOnce)
         chain.thread.syncw();
         EXPECT_TRUE(chain.thread.value);
     }
+}
+
+TEST(CommandThreads, logNewUpdatePeriodsWithoutBeingAsked)
+{
+    TemporaryFolder folder;
+    struct Chain : CorePrct {
+        Chain() : CorePrct({.pool = std::make_shared<CorePool>()}, {.text = "<MASTER/>"}) {}
+        using CorePrcs::notices;
+        CoreTprc thread{*this};
+    } chain;
+    CoreLog_::setpt(folder / "");
+    CoreLog_::setfn("periods.log");
+    CoreLog_::setdb(2, false);
+    chain.notices.newPeriod = 441;
+    for (int wait = 0; wait < 1000 && CoreButl::getas(folder / "periods.log") == "0"; ++wait)
+        CoreXutl::sleep(10);
+    CoreLog_::setdb(0, false);
+    CoreLog_::setfn("");
+    EXPECT_GT(CoreButl::getas(folder / "periods.log").AnsiPos("actual PROG RATE 441"), 0);
 }

@@ -242,6 +242,7 @@ TEST(Programs, bringTheirOwnRateAndSideChain)
     const std::string click = DataFolder::section(1, "click");
     data.program("Plain", click);
     data.program("Ducking", click + "<EVF1><SIDECHAIN>1</SIDECHAIN></EVF1><PROGRAMRATE>5000</PROGRAMRATE>");
+    data.program("Damaged", click + "<SMOOTH>1</SMOOTH><PROGRAMRATE>2000000000</PROGRAMRATE>");
     LoadedProcessor withSide(data, "<PROCESSCHANNELS>4</PROCESSCHANNELS>"), without(data);
     for (const int slot : {0, 1, 0}) {
         EXPECT_TRUE(withSide.load(slot) && without.load(slot));
@@ -249,6 +250,8 @@ TEST(Programs, bringTheirOwnRateAndSideChain)
         EXPECT_FALSE(without.hearsSide());
         EXPECT_EQ(without.getrc(), slot == 1 ? 5000 : 3000);
     }
+    EXPECT_TRUE(without.load(2));
+    EXPECT_EQ(without.getrc(), 10'000'000);
 }
 
 // Whatever is changed, the program sounds like before when it has settled again.

@@ -84,6 +84,20 @@ TEST(Loading, laysResponsesOverEachOtherAndSizesTheStages)
     EXPECT_EQ(files.program.services.messages->getrw(2), "Executing H1: 50%");
 }
 
+TEST(Loading, fadesEndAtTheLimitsOfTheirStages)
+{
+    ProgramFolder files;
+    files.wave("a.wav", click(3000, 0));
+    for (const char* fade : {"FADEIN", "FADEOUT"}) {
+        ASSERT_TRUE(files.load(
+            CoreAnsx("<H1><ELEMENT><VECTOR><COMMON><LENGTH>1000</LENGTH><") + fade + ">2000000000</" + fade +
+            "></COMMON><ELEMENT><FILENAME>a.wav</FILENAME></ELEMENT></VECTOR></ELEMENT></H1>"));
+        const CoreProg::CoreHloc& section = files.program.sections[0];
+        EXPECT_LE(std::max(section.stages[1].length, section.stages[0].length), 10'000) << fade;
+        EXPECT_LE(section.bufferLength, 10'000) << fade;
+    }
+}
+
 TEST(Loading, convertsTheRateOfWhatIsNeitherLongNorAMarker)
 {
     ProgramFolder files;

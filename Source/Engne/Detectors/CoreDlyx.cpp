@@ -21,7 +21,9 @@ void CoreDlyx::setvl()
 void CoreDlyx::setvl(const Settings& newSettings, int rate)
 {
     setvl();
+    constexpr long longestDelay = 60'000'000;
     settings = newSettings;
+    settings.delay = std::min(settings.delay, longestDelay);
     settings.mindelay = std::clamp(settings.mindelay, 0L, std::max(settings.delay, 0L));
     position.setsr(settings.delayname, 0, 1);
 

@@ -9,7 +9,7 @@
 class CoreDlyx {
 public:
     struct Settings {
-        long delay = 0, mindelay = 0;    // microseconds
+        long delay = 0, mindelay = 0;    // microseconds, up to a minute
         CoreAnsx delayname = "ON";       // moves the delay between the two; not used with time functions
         long fadein = 2000;              // microseconds
         bool muteleft = false, muteright = false;    // that channel isn't delayed

@@ -465,6 +465,14 @@ long CoreFsys::getfc(const CoreAnsx& path, std::string& content)
     return static_cast<long>(content.size());
 }
 
+bool CoreFsys::getbu(CoreVfle& memory, const CoreAnsx& path)
+{
+    auto content = readFile(path);
+    if (content)
+        memory = CoreVfle(std::move(*content));
+    return content.has_value();
+}
+
 void CoreFsys::setdt(const CoreAnsx& folder)
 {
     std::lock_guard hold(table);

@@ -85,6 +85,9 @@ public:
                CoreAnsx& found);
     // Answers the size: 0 when it can't be read, and the content is as before.
     long getfc(const CoreAnsx& path, std::string& content);
+    // The whole file in place of what the memory file held; false, and nothing changes, when it can't be
+    // read.
+    static bool getbu(CoreVfle& memory, const CoreAnsx& path);
 
     void setdt(const CoreAnsx& folder);
     CoreAnsx getdt() const;

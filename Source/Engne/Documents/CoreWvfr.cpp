@@ -29,7 +29,7 @@ struct CoreWvfr::SoundFile {
         constexpr int kinds[] = {SF_FORMAT_PCM_U8, SF_FORMAT_PCM_16, SF_FORMAT_PCM_24, SF_FORMAT_FLOAT,
                                  SF_FORMAT_DOUBLE};
         return handle && std::ranges::count(containers, container) && std::ranges::count(kinds, samples) &&
-               about.channels > 0 && about.frames > 0;
+               about.channels > 0;
     }
 
     const CoreSptr<CoreVfle> content;
@@ -72,7 +72,7 @@ bool CoreWvfr::open_(const CoreAnsx& name, bool strict)
         content = std::make_shared<CoreVfle>(content->rest());
     if (content)
         file = std::make_unique<SoundFile>(std::move(content));
-    if (!file || !file->readable()) {
+    if (!file || !file->readable() || (file->about.frames <= 0 && !mayBeEmpty)) {
         close();
         if (strict)
             throw CoreAnsx();
@@ -204,6 +204,7 @@ long CoreWvfr::getdt(long count, double* left, double* right)
 bool CoreWvfr::debgr(const CoreAnsx& path, CoreArry<double>& samples, int& rate)
 {
     CoreWvfr reader(std::make_shared<CoreFsys>(std::make_shared<CorePool>()));
+    reader.mayBeEmpty = true;
     samples.reset();
     rate = -1;
     if (!reader.open_(path, false))

@@ -33,7 +33,8 @@ public:
     // Throws an empty text when the file can't be read to its end.
     long getdt(long count, double* left, double* right);
 
-    // The first channel of a plain file. False without a file (then the rate is -1) or a usable rate.
+    // The first channel of a plain file, which may hold nothing. False without a file (then the rate is -1)
+    // or a usable rate.
     static bool debgr(const CoreAnsx& path, CoreArry<double>& samples, int& rate);
 
 private:
@@ -46,6 +47,7 @@ private:
     const bool loadWhole;
     int targetRate = 0;
     bool singlePrecision = false;
+    bool mayBeEmpty = false;
     std::unique_ptr<SoundFile> file;
     std::unique_ptr<CoreRtcv> converter;
     long delivered = 0;

@@ -5,8 +5,10 @@
 #include <algorithm>
 #include <climits>
 #include <cstdio>
+#include <dirent.h>
 #include <fcntl.h>
 #include <filesystem>
+#include <memory>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <tuple>
@@ -26,10 +28,10 @@ std::string withSlashes(const CoreAnsx& path)
 }
 
 struct Parted {
-    std::string folder;    // with its "/"
-    std::string name;
+    std::string_view folder;    // with its "/"
+    std::string_view name;
 };
-Parted parted(const std::string& path)
+Parted parted(std::string_view path)
 {
     const size_t nameStart = path.rfind('/') + 1;    // npos + 1 is 0
     return {path.substr(0, nameStart), path.substr(nameStart)};
@@ -153,9 +155,11 @@ bool replaceFoundFile(fs::path target, std::string_view content, bool waitForDis
 
 }
 
-std::string fileKey(const CoreAnsx& name)
+std::string fileKey(std::string_view name)
 {
-    return CoreAnsx(fromUtf8(name)).UpperCase().str();
+    std::string key = fromUtf8(name);
+    std::ranges::transform(key, key.begin(), upperCase);
+    return key;
 }
 
 std::string existingPath(const CoreAnsx& path)
@@ -288,22 +292,24 @@ std::string FileFinder::existingPath(const CoreAnsx& path)
     if (asked.ends_with('/'))
         return existingPath(asked.substr(0, asked.size() - 1)) + "/";
     const auto [folder, name] = parted(asked);
-    const std::string found = folder == "" ? "" : existingPath(folder);
-    const std::string there = listed(found + name);
+    const std::string found = folder.empty() ? "" : existingPath(folder);
+    const std::string there = listed(found + std::string(name));
     return there != "" ? there : found + toUtf8(name);
 }
 
 std::string FileFinder::listed(const CoreAnsx& path)
 {
-    const auto [folder, name] = parted(withSlashes(path));
+    const std::string asked = withSlashes(path);
+    const auto [folder, name] = parted(asked);
     const Folder& all = read(folder);
     const auto found = all.names.find(fileKey(name));
     if (found == all.names.end())
         return {};
-    return all.path + (all.alike && exists(all.path + name) ? name : found->second);
+    const std::string exact = all.path + std::string(name);
+    return all.alike && exists(exact) ? exact : all.path + found->second;
 }
 
-const FileFinder::Folder& FileFinder::read(const std::string& path)
+const FileFinder::Folder& FileFinder::read(std::string_view path)
 {
     const auto known = folders.find(path);
     if (known != folders.end())
@@ -311,11 +317,10 @@ const FileFinder::Folder& FileFinder::read(const std::string& path)
 
     Folder folder;
     folder.path = existingPath(path);
-    std::error_code error;
-    for (fs::directory_iterator entry(path.empty() ? "." : folder.path, error), end; entry != end && !error;
-         entry.increment(error)) {
-        const std::string& whole = entry->path().native();
-        const std::string name = whole.substr(whole.rfind('/') + 1);
+    const std::unique_ptr<DIR, int (*)(DIR*)> entries(::opendir(path.empty() ? "." : folder.path.c_str()),
+                                                      ::closedir);
+    while (const dirent* entry = entries ? ::readdir(entries.get()) : nullptr) {
+        const std::string_view name = entry->d_name;
         std::string& first = folder.names[fileKey(name)];
         folder.alike |= !first.empty();
         if (first.empty() || name < first)

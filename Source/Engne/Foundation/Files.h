@@ -2,6 +2,7 @@
 
 #include "CoreAnsx.h"
 
+#include <map>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -14,7 +15,7 @@
 // The path as it stands on disk: exactly so, or else each part regardless of case. Parts that exist in no
 // spelling stay as given, so the answer also names a file that is yet to be written.
 std::string existingPath(const CoreAnsx& path);
-std::string fileKey(const CoreAnsx& name);    // the same for all spellings of one file's name
+std::string fileKey(std::string_view name);    // the same for all spellings of one file's name
 
 // The name below the folder; nothing when it is absolute or climbs out with "..". For every name that comes
 // from a program, a bank, a session, an archive or a peer.
@@ -77,7 +78,7 @@ private:
         std::unordered_map<std::string, std::string> names;    // as they stand on disk, by their keys
         bool alike = false;                                    // some differ in letter case only
     };
-    const Folder& read(const std::string& folder);
+    const Folder& read(std::string_view folder);
 
-    std::unordered_map<std::string, Folder> folders;
+    std::map<std::string, Folder, std::less<>> folders;
 };

@@ -99,7 +99,8 @@ public:
 
     // CorePrcsMeters.cpp
     void setmt(short mode, bool force);
-    bool updld();    // refreshes what the display reads; did a block run since the last call?
+    bool updld();           // refreshes what the display reads; did a block run since the last call?
+    void logNewPeriod();    // that blocks have gone over to; for a thread that may wait for the disk
     long getts();
     static short gettp(short priority);
     static void getsn(long n, double* out, int cycles, int length);

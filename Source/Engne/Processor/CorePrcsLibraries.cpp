@@ -90,9 +90,11 @@ void CorePrcs::openPresets()
 
     CoreMmry::LoadOptions options = {
         .rateKHz = setup.defaultRateKhz, .forcedRate = setup.forcedRateKhz, .categoryInBrackets = true};
-    LibrarySetup library = {.veltaSubPath = "0", .veltaPluginSubPath = "0"};
+    LibrarySetup library = {.veltaSubPath = "0", .veltaPluginSubPath = "0", .wholeCategories = true};
     CoreSptr<CoreFsys> files;
     if (archives.empty()) {
+        if (!isFolder(folder))    // there is no data
+            return;
         library.dataPath = folder + place;
         library.setupSubPath = setup.setupSubPath;
         library.programSubPath = setup.programSubPath;

@@ -17,8 +17,6 @@ bool CorePrcs::updld()
     const bool processed = notices.processed.exchange(false);
     if (boot.pending)
         return processed;
-    if (const long period = notices.newPeriod.exchange(0))
-        CoreLog_::debug(CoreAnsx("actual PROG RATE ") + CoreAnsx(period), 0, 2);
 
     const double held =
         static_cast<double>(setup.refreshOverflow) / CoreButl::dCu / CoreButl::dCsecondsperday;
@@ -29,6 +27,12 @@ bool CorePrcs::updld()
     for (size_t i = 0; i < controlMovements.size(); ++i)
         controlMovements[i] = program->units.controls[i].getml();
     return processed;
+}
+
+void CorePrcs::logNewPeriod()
+{
+    if (const long period = notices.newPeriod.exchange(0))
+        CoreLog_::debug(CoreAnsx("actual PROG RATE ") + CoreAnsx(period), 0, 2);
 }
 
 long CorePrcs::getts()

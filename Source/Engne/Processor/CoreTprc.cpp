@@ -69,7 +69,9 @@ void CoreTprc::give(std::function<void()> newCommand)
 void CoreTprc::Execute()
 {
     while (!terminated) {
-        if (wake.WaitFor(CoreButl::iCwaitprecision) != CoreTevn::iCwrsignaled)
+        const bool woken = wake.WaitFor(CoreButl::iCwaitprecision) == CoreTevn::iCwrsignaled;
+        processor.logNewPeriod();
+        if (!woken)
             continue;
         try {
             command();

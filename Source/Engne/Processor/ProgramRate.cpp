@@ -4,7 +4,8 @@
 
 void ProgramRate::set(long newMicroseconds, int rate, int piece, const ProcessorSetup& setup)
 {
-    microseconds = newMicroseconds;
+    constexpr long longestPeriod = 10'000'000;
+    microseconds = std::min(newMicroseconds, longestPeriod);
     const auto wholePieces = [piece](long samples) {
         return std::max(CoreButl::setmn(CoreButl::toint(samples), piece), 1);
     };

@@ -14,7 +14,7 @@ struct UpdatePeriods {
 // The program rate: a time that becomes whole pieces. An offline render updates more often.
 class ProgramRate {
 public:
-    void set(long microseconds, int rate, int piece, const ProcessorSetup& setup);
+    void set(long microseconds, int rate, int piece, const ProcessorSetup& setup);    // ten seconds at most
     void choose(bool nowOffline);
     bool isOffline() const { return offline; }
     bool takeChange() { return std::exchange(changed, false); }    // has that changed the periods?

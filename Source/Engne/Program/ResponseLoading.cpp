@@ -58,6 +58,7 @@ private:
     int number() const { return static_cast<int>(index) + 1; }
     bool isHybrid() const { return index + 1 == program.sections.size(); }
     long samples(long microseconds) const { return CoreButl::tpfup(program.rate, microseconds); }
+    long longestFade(int stage) const { return std::max(samples(program.setup.stageLimits[stage]), 1L); }
 
     void chooseTimes(std::optional<int> offset);
     void listResponses();
@@ -92,14 +93,14 @@ void SectionLoader::chooseTimes(std::optional<int> given)
     if (program.setup.offsetLimit >= 0)
         place = std::min(place, program.setup.offsetLimit);
     section.offset = CoreButl::toint(std::max(place, 1L));
-    section.fadeIn = CoreButl::toint(std::max(samples(fadeIn), 1L));
+    section.fadeIn = CoreButl::toint(std::clamp(samples(fadeIn), 1L, longestFade(1)));
 
     for (int i = 0; i < 2; ++i) {
         CoreProg::CoreHloc::Stage& stage = section.stages[i];
         const long length = samples(root.chnls(i));
         stage.limit = CoreButl::toint(samples(program.setup.stageLimits[i]));
         stage.wanted = std::min(CoreButl::toint(length), stage.limit);
-        stage.fadeOut = CoreButl::toint(std::max(samples(root.chnfo(i)), 1L));
+        stage.fadeOut = CoreButl::toint(std::clamp(samples(root.chnfo(i)), 1L, longestFade(i)));
         if (i == 1 && length <= 0)
             stage.wanted = std::min(section.stages[0].wanted, stage.limit);
     }
