@@ -5,7 +5,10 @@
 
 PluginBundle::PluginBundle(const std::filesystem::path& bundle)
 {
-    const auto code = bundle / "Contents/x86_64-linux" / bundle.stem().replace_extension(".so");
+    std::filesystem::path code = bundle;    // whatever it is called: bundles are renamed
+    for (const auto& file : std::filesystem::directory_iterator(bundle / "Contents/x86_64-linux"))
+        if (file.path().extension() == ".so")
+            code = file.path();
     library = dlopen(code.c_str(), RTLD_NOW | RTLD_LOCAL);
     if (!library)
         throw std::runtime_error(dlerror());

@@ -122,7 +122,6 @@ TEST(Plugin, ABrokenSetupKeepsTheSession)
     const TemporaryFolder folder;
     const fs::path copy = folder.path / "Other.vst";
     fs::copy(BUNDLE, copy, fs::copy_options::recursive);
-    fs::rename(copy / "Contents/x86_64-linux/Vorlan3.so", copy / "Contents/x86_64-linux/Other.so");
     {
         const PluginBundle other(copy);
         HostedEffect host(other, 44100, 512);

@@ -90,7 +90,11 @@ CoreAnsx CoreHutl::appnm(CoreAnsx& folder)
     // The code lies in Bundle/Contents/<system>/file.
     Dl_info about{};
     dladdr(reinterpret_cast<void*>(&CoreHutl::appnm), &about);
-    const fs::path file = fs::absolute(about.dli_fname ? about.dli_fname : "");
+    const fs::path given = about.dli_fname ? about.dli_fname : "";
+    std::error_code missing;
+    fs::path file = fs::canonical(given, missing);    // a host's folder may hold a link to it
+    if (missing)
+        file = fs::absolute(given);
     const fs::path bundle = file.parent_path().parent_path().parent_path();
     folder = bundle.parent_path().string() + "/";
     return bundle.filename().string();

@@ -1,0 +1,172 @@
+// The daemon: it makes the engine a server, without a host or a window, and watches that it leaves the
+// machine some time. It links nothing of the engine, but loads the plug-in's bundle.
+
+#include "Log.h"
+#include "MyTask.h"
+#include "V4Manager.h"
+
+#include <atomic>
+#include <csignal>
+#include <cstdlib>
+#include <filesystem>
+#include <pugixml.hpp>
+#include <stdexcept>
+#include <time.h>
+#include <unistd.h>
+
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr const char* setupName = "Marquill.xml";
+
+struct Options {
+    std::string address, port;    // empty: the setup's
+    double cpuLimit = 30;
+    int countdown = 3;
+};
+
+std::atomic<int> ending = 0;    // the signal that asked for it
+static_assert(std::atomic<int>::is_always_lock_free);
+
+// Only signals from outside come here: the engine's connections send without one.
+void sigHandler(int signal)
+{
+    if (signal != SIGHUP)
+        ending = signal;
+}
+
+// Setup, engine and data: in the bundle's resources, or else in the folder that the bundle lies in, or that
+// the program lies in when it has no bundle.
+fs::path findFolder()
+{
+    const fs::path program = fs::read_symlink("/proc/self/exe");
+    const std::string path = program.string();
+    if (const size_t code = path.find("/MacOS"); code != std::string::npos) {
+        const fs::path resources = path.substr(0, code) + "/Resources/";
+        if (fs::exists(resources / setupName)) {
+            report("Daemon is sandboxed");
+            return resources;
+        }
+    }
+    report("Daemon is not sandboxed");
+    const size_t bundle = path.find("Marquill ");
+    return bundle != std::string::npos ? fs::path(path.substr(0, bundle)) : program.parent_path() / "";
+}
+
+void reportVersion()
+{
+    std::string version, build;
+    pugi::xml_document about;
+    about.load_file((fs::read_symlink("/proc/self/exe").parent_path().parent_path() / "Info.plist").c_str());
+    for (const pugi::xml_node key : about.child("plist").child("dict").children("key")) {
+        const std::string name = key.text().get();
+        const char* value = key.next_sibling().text().get();
+        if (name == "CFBundleShortVersionString")
+            version = value;
+        if (name == "CFBundleVersion")
+            build = value;
+    }
+    report("Starting daemon version: %s, build: %s", version.c_str(), build.c_str());
+}
+
+struct Engines {
+    std::unique_ptr<V4Manager> master, server;    // the master is the server's client, and goes first
+
+    void load(const Options& options);
+    void unload()
+    {
+        master.reset();
+        server.reset();
+        report("Server stopped");
+        report("Engine unloaded");
+    }
+
+private:
+    std::unique_ptr<V4Manager> make(const char* role);
+    void connect(const std::string& address, int port);
+
+    std::shared_ptr<PluginBundle> bundle;
+    fs::path folder;
+};
+
+std::unique_ptr<V4Manager> Engines::make(const char* role)
+{
+    try {
+        if (!bundle)
+            bundle = std::make_shared<PluginBundle>(folder / "engine.vst");
+        auto manager = std::make_unique<V4Manager>(bundle, folder.string(), setupName);
+        report("%s manager created", role);
+        return manager;
+    } catch (const std::exception& error) {
+        report("ERROR: Can not create %s manager", role[0] == 'M' ? "master" : "server");
+        report("%s", error.what());
+        return nullptr;
+    }
+}
+
+void Engines::load(const Options& options)
+{
+    report("Loading engine");
+    folder = findFolder();
+    report("Engine: %s", (folder / "engine.vst").c_str());
+
+    master = make("Master");
+    if (!master)
+        return;
+    master->becomeMaster();
+
+    const bool given = !options.port.empty();
+    report(given ? "Using parameters from plist file" : "Using parameters from xml file");
+    const std::string address = given ? options.address : master->text(360);
+    const int port = std::atoi((given ? options.port : master->text(361)).c_str());
+
+    server = make("Server");
+    if (!server)
+        return;
+    server->becomeServer();
+    connect(address, port);
+}
+
+// The port may belong to another server: only the own one answers with this process.
+void Engines::connect(const std::string& address, int port)
+{
+    constexpr int engineVersion = 47, serverProcess = 395;
+    const std::string version = master->text(engineVersion);
+    master->connect(address, port);
+    if (master->whole(serverProcess) != getpid()) {
+        report("ERROR: The server does not answer at %s:%d", address.c_str(), port);
+        return;
+    }
+    report("Master manager connected to server manager");
+    report("Server is running - version: %s, address: %s:%d", version.c_str(), address.c_str(), port);
+}
+
+}    // namespace
+
+int main(int count, char** arguments)
+{
+    reportVersion();
+    Options options;
+    if (count > 4)
+        options = {arguments[1], arguments[2], std::atof(arguments[3]), std::atoi(arguments[4])};
+
+    Engines engines;
+    engines.load(options);
+    for (const int signal : {SIGHUP, SIGTERM, SIGPIPE})
+        std::signal(signal, sigHandler);
+
+    MyTask watchdog(options.cpuLimit, options.countdown);
+    while (watchdog.performWork()) {
+        const timespec second{1, 0};
+        nanosleep(&second, nullptr);    // a signal ends it
+        if (const int signal = ending) {
+            report(signal == SIGTERM ? "SIGTERM detected (%d)" : "SIGPIPE detected (%d)", signal);
+            std::signal(SIGPIPE, SIG_IGN);
+            break;
+        }
+    }
+    engines.unload();
+    report("Daemon stopped");
+    return 0;
+}

@@ -1,0 +1,45 @@
+#include "MyTask.h"
+
+#include "Log.h"
+
+#include <cmath>
+#include <sys/resource.h>
+#include <sys/time.h>
+
+MyTask::Snapshot MyTask::Snapshot::now()
+{
+    const auto seconds = [](const timeval& time) { return time.tv_sec + time.tv_usec / 1e6; };
+    Snapshot now;
+    rusage usage{};
+    if (getrusage(RUSAGE_SELF, &usage) == 0)
+        now.processorTime = seconds(usage.ru_utime) + seconds(usage.ru_stime);
+    timeval time{};
+    gettimeofday(&time, nullptr);
+    now.timeOfDay = seconds(time);
+    return now;
+}
+
+bool MyTask::performWork(const Snapshot& now)
+{
+    ++counter;
+    if (now.timeOfDay == previous.timeOfDay)
+        return true;
+    // The share counts in tenths, so that what is logged is what is compared.
+    const double share = (now.processorTime - previous.processorTime) / (now.timeOfDay - previous.timeOfDay);
+    const double percent = std::round(share * 10) * 10;
+    report("Running (%d) ... %%CPU: %.01f", counter, percent);
+
+    if (percent < limit) {
+        high = false;
+    } else if (!high) {
+        high = true;
+        passesLeft = countdown;
+        report("Warning - CPU is too high (max %d%%)", static_cast<int>(limit));
+    } else {
+        report("Time until shutdown: %ds", passesLeft);
+        if (--passesLeft == 0)
+            return false;
+    }
+    previous = now;
+    return true;
+}

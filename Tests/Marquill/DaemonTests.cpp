@@ -1,0 +1,128 @@
+#include "MyTask.h"
+
+#include <gmock/gmock.h>
+
+#include <arpa/inet.h>
+#include <csignal>
+#include <fcntl.h>
+#include <poll.h>
+#include <string>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+namespace {
+
+// The daemon itself, with what it reports.
+class Daemon {
+public:
+    explicit Daemon(std::vector<std::string> arguments)
+    {
+        int ends[2];
+        EXPECT_EQ(pipe(ends), 0);
+        arguments.insert(arguments.begin(), DAEMON);
+        std::vector<char*> list;
+        for (std::string& argument : arguments)
+            list.push_back(argument.data());
+        list.push_back(nullptr);
+        process = fork();
+        if (process == 0) {
+            dup2(ends[1], STDERR_FILENO);
+            execv(DAEMON, list.data());
+            _exit(127);
+        }
+        close(ends[1]);
+        reports = ends[0];
+    }
+    ~Daemon()
+    {
+        if (process > 0) {
+            kill(process, SIGKILL);
+            waitpid(process, nullptr, 0);
+        }
+        close(reports);
+    }
+    bool says(const std::string& text)    // within a minute
+    {
+        for (pollfd waits{reports, POLLIN, 0}; heard.find(text) == std::string::npos;) {
+            char bytes[4096];
+            const ssize_t count = poll(&waits, 1, 60'000) > 0 ? read(reports, bytes, sizeof bytes) : 0;
+            if (count <= 0)
+                return false;
+            heard.append(bytes, count);
+        }
+        return true;
+    }
+    void hears(int signal) { kill(process, signal); }
+    int ends()
+    {
+        int status = -1;
+        waitpid(std::exchange(process, -1), &status, 0);
+        return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+    }
+
+    std::string heard;
+
+private:
+    pid_t process;
+    int reports;
+};
+
+sockaddr_in loopback(int port)
+{
+    return {AF_INET, htons(static_cast<uint16_t>(port)), {htonl(INADDR_LOOPBACK)}, {}};
+}
+
+int freePort()
+{
+    const int descriptor = socket(AF_INET, SOCK_STREAM, 0);
+    sockaddr_in address = loopback(0);
+    socklen_t size = sizeof address;
+    EXPECT_EQ(bind(descriptor, reinterpret_cast<sockaddr*>(&address), size), 0);
+    getsockname(descriptor, reinterpret_cast<sockaddr*>(&address), &size);
+    close(descriptor);
+    return ntohs(address.sin_port);
+}
+
+}    // namespace
+
+TEST(Watchdog, CountsDownWhileTheProcessorIsTaken)
+{
+    MyTask task(30, 2);
+    double busy = 0, time = 0;
+    const auto pass = [&](double share) { return task.performWork({busy += share, time += 1}); };
+    EXPECT_TRUE(pass(0.24));    // counts as 20 %
+    EXPECT_TRUE(pass(0.26));    // as 30: a warning
+    EXPECT_TRUE(pass(0.9));     // 2 left
+    EXPECT_TRUE(pass(0));       // it starts anew
+    EXPECT_TRUE(pass(0.9));
+    EXPECT_TRUE(pass(0.9));
+    EXPECT_FALSE(pass(0.9));
+}
+
+// Its server listens where the shipped setup says; an option only tells where the master looks for it. As two
+// can't have one port, this is one test.
+TEST(DaemonThreads, ServesUntilItIsToldToEndOrTakesTooMuch)
+{
+    {
+        Daemon daemon({});
+        ASSERT_TRUE(daemon.says("Server is running - version: ")) << daemon.heard;
+        const int client = socket(AF_INET, SOCK_STREAM, 0);
+        const sockaddr_in address = loopback(5440);
+        EXPECT_EQ(connect(client, reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
+        close(client);
+        EXPECT_TRUE(daemon.says("Running (1)"));
+        daemon.hears(SIGHUP);
+        EXPECT_TRUE(daemon.says("Running (3)"));
+        daemon.hears(SIGTERM);
+        EXPECT_TRUE(daemon.says("Daemon stopped"));
+        EXPECT_EQ(daemon.ends(), 0);
+        EXPECT_THAT(daemon.heard,
+                    testing::HasSubstr("SIGTERM detected (15)\nServer stopped\nEngine unloaded\n"));
+    }
+    Daemon daemon({"127.0.0.1", std::to_string(freePort()), "0", "1"});
+    EXPECT_TRUE(daemon.says("ERROR: The server does not answer at 127.0.0.1:")) << daemon.heard;
+    EXPECT_TRUE(daemon.says("Time until shutdown: 1s"));
+    EXPECT_TRUE(daemon.says("Daemon stopped"));
+    EXPECT_EQ(daemon.ends(), 0);
+}
