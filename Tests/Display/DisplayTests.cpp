@@ -223,26 +223,27 @@ TEST(Display, CommandsThreadsKeepTheirOrder)
     constexpr int commands = 2000;
     Panel panel;
     panel.start();
-    std::atomic<int> loaded = -1;
-    panel.engine->bools.live[226] = [&](auto) {
-        loaded = panel.engine->getbs(1, nullptr).ToInt();
-        return true;
-    };
-    panel.engine->texts.live[224] = [](auto) { return "PROG"; };
+    panel.scriptBatch({}, "PROG");
+    std::atomic<bool> calling = true;
     std::thread caller([&] {
         for (int program = 1; program <= commands; ++program) {
             panel.display->loadp(program, -1);
             if (program % 100 == 0)
                 panel.display->setdp();
         }
+        calling = false;
     });
-    while (loaded < 0)
+    while (calling)
         panel.pass();
     caller.join();
-    for (int passes = 0; passes < 100; ++passes)
+    for (int batches = 0; batches < 3; ++batches) {    // one that runs, and one that waits
+        panel.pass(2);
         ASSERT_TRUE(panel.endsBatch());
-    const auto last = batchVariables(*panel.engine);
-    EXPECT_THAT(last, Contains("NEWPROGRAM=" + std::to_string(commands)));
+    }
+    const auto variables = batchVariables(*panel.engine);
+    const auto last = std::find_if(variables.rbegin(), variables.rend(),
+                                   [](const std::string& pair) { return pair.starts_with("NEWPROGRAM"); });
+    EXPECT_EQ(*last, "NEWPROGRAM=" + std::to_string(commands));
     EXPECT_EQ(panel.display->getState(), 0);
 }
 

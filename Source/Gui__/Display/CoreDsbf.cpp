@@ -6,8 +6,6 @@
 
 namespace {
 
-constexpr int unwritten = 3;    // the font of cells that nobody wrote
-
 // The glyphs in the order of the strips. The bar's blocks end the highlighted font's, signs follow in the
 // others.
 void fillGlyphs(CoreDsfn& font, bool withSigns)
@@ -33,9 +31,7 @@ CoreDsbf::CoreDsbf(CoreSptr<CoreBlnk> blink, int width, int height, int secondWi
     fillGlyphs(fonts[1], false);
     fillGlyphs(fonts[2], true);
 
-    CoreDsch blank(this->blink.get());
-    blank.setvl(' ', unwritten, false);
-    cells.assign(static_cast<size_t>(width) * (height + secondHeight), blank);
+    cells.resize(static_cast<size_t>(width) * (height + secondHeight));
     published = cells;
 }
 
@@ -100,7 +96,7 @@ void CoreDsbf::scrll()
     const auto lastRow = cells.begin() + (height - 1) * width;
     std::copy(cells.begin() + width, lastRow + width, cells.begin());
     for (auto cell = lastRow; cell != lastRow + width; ++cell)
-        cell->setvl(' ', unwritten, false);
+        *cell = {};
 }
 
 // Reading
@@ -118,7 +114,7 @@ const CoreDsch* CoreDsbf::find(const Cells& in, int font, int x, int y) const
 double CoreDsbf::render(const Cells& in, int font, int x, int y) const
 {
     const CoreDsch* cell = find(in, font, x, y);
-    return cell ? fonts[font].getrw(static_cast<uint8_t>(cell->getvl())) : -1;
+    return cell ? fonts[font].getrw(static_cast<uint8_t>(cell->getvl(blink->getvl()))) : -1;
 }
 
 const CoreDsch* CoreDsbf::read_(int font, int x, int y) const
@@ -169,14 +165,16 @@ void CoreDsbf::layOut(CoreCnst::DISPLAYDATA& data) const
 
 void CoreDsbf::fill(CoreCnst::DISPLAYDATA& data) const
 {
-    std::lock_guard hold(publishing);
+    const bool clockOn = blink->getvl();
     double* value = data.values.data();
+    std::lock_guard hold(publishing);
     for (int font = 0; font < fontCount; ++font) {
         const CoreDsfn& glyphs = fonts[font];
         for (int row = 0; row < data.areas[font].rows; ++row) {
             const CoreDsch* cell = &published[row * glyphs.getdy() * width];
             for (int column = 0; column < data.areas[font].columns; ++column, cell += glyphs.getdx())
-                *value++ = cell->getfn() == font ? glyphs.getrw(static_cast<uint8_t>(cell->getvl())) : -1;
+                *value++ =
+                    cell->getfn() == font ? glyphs.getrw(static_cast<uint8_t>(cell->getvl(clockOn))) : -1;
         }
     }
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "CoreBlnk.h"
 #include "CoreDsch.h"
 #include "CoreDsfn.h"
 #include "CoreSmph.h"

@@ -99,6 +99,8 @@ void CoreDsif::runBatch()
         next = parameterView->getbs(224);
     } catch (const CoreAnsx& error) {    // the server has gone
         CoreLog_::loger("Batch: " + error, 1);
+    } catch (const std::exception& error) {
+        CoreLog_::loger(CoreAnsx("Batch: ") + error.what(), 1);
     }
 
     priority = usual;

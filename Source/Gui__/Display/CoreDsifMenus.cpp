@@ -28,8 +28,11 @@ void CoreDsif::chooseProgram(const CoreAnsx& choice)
         return;
     const int dash = choice.AnsiPos("-");
     int program = choice.SubString(1, dash).ToInt();
-    if (!presetsMenu)
-        return loadp(program, -1);
+    if (!presetsMenu) {
+        if (dash > 0)
+            loadp(program, -1);
+        return;
+    }
 
     CoreAnsx name = choice.SubString(dash + 2, choice.Length());
     if (presetsMenuType == 2) {
