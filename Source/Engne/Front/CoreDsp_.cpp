@@ -1,6 +1,7 @@
 #include "CoreDsp_.h"
 
 #include "CoreRout.h"
+#include "EngineLink.h"
 
 #include <algorithm>
 #include <map>
@@ -13,11 +14,42 @@ CoreDsp_::CoreDsp_(const CorePrcs::Services& services, const ProcessorSetup::Sou
     chains.push_back(locate(create(services, source, 1, libraryWithoutCache), 0));
     graph = inOrder(chains);
     syncSlots->setso(chainAt(0).getbb(282));
+    models = makeModels();
     texts.meta.fill("0");
     texts.menus.fill("0");
 }
 
 CoreDsp_::~CoreDsp_() = default;
+
+// The models' code runs on another machine where the setup names one, and here when one of its keys has
+// signed it.
+std::unique_ptr<CoreDlex> CoreDsp_::makeModels() const
+{
+    CorePrcs& first = chainAt(0);
+    const CoreAnsx archive = first.getbs(426);
+    if (archive == "" || archive == "0")
+        return std::make_unique<CoreDlex>("", 0, 0, nullptr);
+
+    CoreXml_ setup;
+    const CoreNode* root = setup.getff(first.getbs(359));
+    const CoreNode* master = root ? root->getcd("MASTER") : nullptr;
+    CoreSptr<EngineLink> link;
+    if (const CoreAnsx address = first.getbs(508); address != "" && address != "0") {
+        link = std::make_shared<EngineLink>(pool);
+        if (!link->strtc(address, first.getbs(509).ToInt()))
+            link.reset();
+    }
+    return std::make_unique<CoreDlex>(
+        archive, first.getbi(428), first.getbi(429),
+        std::make_shared<CoreDlmg>(master ? master->getls("MODULEKEYS") : "", link));
+}
+
+void CoreDsp_::prcss(const HostBlock& host, short hostChannels)
+{
+    if (models->isvld() && graph->plays())
+        models->prcss(host);
+    graph->prcsg(host, hostChannels);
+}
 
 CoreSptr<CorePrct> CoreDsp_::create(CorePrcs::Services services, ProcessorSetup::Source source, int number,
                                     bool libraryWithoutCache) const

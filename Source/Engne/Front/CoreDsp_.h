@@ -1,5 +1,6 @@
 #pragma once
 
+#include "CoreDlex.h"
 #include "CoreRtng.h"
 #include "CoreVcsy.h"
 
@@ -71,7 +72,7 @@ protected:
 
     // The whole engine
     BootState::Step boots(bool all);    // of the last chain that booted; stops at one that fails
-    void prcss(const HostBlock& host, short hostChannels) { graph->prcsg(host, hostChannels); }
+    void prcss(const HostBlock& host, short hostChannels);
     void setmt(short mode, bool force);
     void setrt(CoreSptr<const CoreRout> newRouting) { routing = std::move(newRouting); }
     CoreSptr<CorePool> getpl() const { return pool; }
@@ -113,8 +114,10 @@ protected:
     const CoreSptr<CoreVcsy> syncSlots;
     CoreRtng::Chains chains;
     Graph graph;
+    std::unique_ptr<CoreDlex> models;    // hears the input, and predicts controls from it
 
 private:
+    std::unique_ptr<CoreDlex> makeModels() const;
     struct Properties;
 
     static CoreRtng::Placement placementOf(const Location& chain, int index);

@@ -264,7 +264,9 @@ const std::vector<CoreDsp_::Properties::Read<int>> CoreDsp_::Properties::reads<i
 
 template <>
 const std::vector<CoreDsp_::Properties::Write<int>> CoreDsp_::Properties::writes<int> = {
-    {{78}, always, [](P&, int, int, auto) {}},    // chains get their rate by 44 and 66
+    {{78},
+     always,
+     [](P& e, int, int rate, auto) { e.models->setrt(rate); }},    // chains get theirs by 44 and 66
     {{245}, always, toLast<int>},
     {{321}, always, toFirst<int>},
     {{186}, asWhole, into(sendMidi)},
@@ -277,6 +279,7 @@ const std::vector<CoreDsp_::Properties::Read<CoreAnsx>> CoreDsp_::Properties::re
     {{87, 177, 247, 249, 341, 343}, always, last<CoreAnsx>},
     {{317, 318, 319, 323, 324}, always, first<CoreAnsx>},
     {{383}, always, ownOrFirst<elementName>},
+    {{427}, always, [](P& e, int, auto) { return e.models->prdct(); }},
     {{408}, always, ownOrFirst<elementGroup>},
     {{430}, always, at<CoreAnsx>([](P& e, int, const Context& at) {
          const CoreAnsx meta = text(e, e.texts.meta, at.index);
@@ -305,6 +308,7 @@ template <>
 const std::vector<CoreDsp_::Properties::Write<CoreAnsx>> CoreDsp_::Properties::writes<CoreAnsx> = {
     {{344, 345}, always, toLast<CoreAnsx>},
     {{383}, always, [](P& e, int, const CoreAnsx& name, auto) { setMeta(e, elementName, name); }},
+    {{427}, always, [](P& e, int, const CoreAnsx& model, auto) { e.models->loadm(model); }},
     {{408}, always, [](P& e, int, const CoreAnsx& group, auto) { setMeta(e, elementGroup, group); }},
     {{430}, always, into([](P& e, int, const CoreAnsx& text, const Context& at) {
          setMeta(e, at.index, text);

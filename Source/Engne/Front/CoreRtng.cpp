@@ -226,7 +226,7 @@ void CoreRtng::delayBypass(long samples)
 
 void CoreRtng::prcsg(const HostBlock& host, short hostChannels)
 {
-    if (muted || stages.empty())
+    if (!plays())
         return host.outputs.silence(host.frames);
 
     const std::lock_guard hold(lock);

@@ -59,6 +59,7 @@ public:
     void prcsg(const HostBlock& host, short hostChannels);
     void prcss(const HostBlock& host);    // every chain once, one after the other, without the graph
 
+    bool plays() const { return !muted && !stages.empty(); }
     void setsm(bool on) { muted = on; }
     void setsb(bool on) { bypassed = on; }    // the input comes out as late as it would otherwise
 

@@ -1,0 +1,127 @@
+#include "CoreDlex.h"
+
+#include "CoreButl.h"
+#include "CoreLog_.h"
+#include "Files.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr const char* sCromname = "ROM.XML";
+constexpr const char* codeSuffix = "macx64";    // of the archives that there are
+constexpr const char* controlPrefix = "MIX";
+constexpr size_t outputsAtMost = 65'536;
+
+}    // namespace
+
+CoreDlex::CoreDlex(const CoreAnsx& path, int threshold, int periodMicroseconds, CoreSptr<CoreDlmg> manager)
+    : manager(std::move(manager))
+{
+    try {
+        read(path, threshold, periodMicroseconds);
+    } catch (const CoreAnsx& error) {    // a malformed document
+        CoreLog_::loger("No neural models: " + error, 1);
+        valid = false;
+    }
+}
+
+void CoreDlex::read(const CoreAnsx& path, int thresholdDecibels, int periodMicroseconds)
+{
+    if (path == "" || !isFile(path))
+        return;
+    threshold = std::pow(10, thresholdDecibels * 0.05);
+    archive = std::make_unique<CoreFsys>(std::make_shared<CorePool>());
+    archive->loada(path);
+
+    CoreXml_ rom = document(sCromname);
+    if (!rom.getrt() || !rom.getrt()->getcd("DLSETUP"))
+        return;
+    const CoreNode& setup = *rom.getrt()->getcd("DLSETUP");
+    const auto whole = [&](const char* name, int otherwise) {
+        return CoreNode::gtnli(&setup, name, otherwise);
+    };
+    analysisMicroseconds = CoreButl::toint(CoreNode::gtnld(&setup, "DLAQTIME", 0) * CoreButl::dCu);
+    if (analysisMicroseconds > 0)
+        windowsPerPeriod = std::max(1, periodMicroseconds / analysisMicroseconds);
+    features = {.rows = whole("DLFREQPX", 0),
+                .columns = whole("DLTIMEPX", 0),
+                .planes = whole("DLCHINPX", 0),
+                .frameSeconds = whole("DLFFTSIZE", 0) / CoreButl::dCu,
+                .floor = static_cast<double>(whole("DLDBMIN", 1))};
+    workChannels = whole("DLCHWKPX", 0);
+    codeImage = CoreButl::rnfle(setup.getls("DLBASE"), codeSuffix, false);
+
+    const CoreNode* list = setup.getcd("SETUP");
+    if (!list)
+        return;
+    crtol(overrides.emplace_back(), setup.getls("DLTEMPLATEOVERRIDE"));
+    readRouting(setup.getls("DLTEMPLATEROUTING"));
+    CoreXml_ outline = document(setup.getls("DLTEMPLATE"));
+    if (const CoreNode* program = outline.getrt() ? outline.getrt()->getcd("PROGRAM") : nullptr)
+        for (const Output& output : pstmp(*program))
+            if (outputs.size() < outputsAtMost)
+                outputs.push_back(output.name);
+    readModels(*list);
+    valid = true;
+}
+
+// An item that is missing reads as an empty document.
+CoreXml_ CoreDlex::document(const CoreAnsx& item)
+{
+    CoreXml_ document;
+    const int number = item == "" ? -1 : archive->getit(item);
+    document.getfc(number < 0 ? CoreAnsx() : archive->ct2as(number));
+    return document;
+}
+
+void CoreDlex::readModels(const CoreNode& list)
+{
+    for (const CoreNode& entry : list.getcn()) {
+        if (entry.gettx() != "PROGRAM")
+            continue;
+        Model model{.data = CoreNode::gtnls(&entry, "ORIGINALFILENAME", "0")};
+        if (const CoreAnsx own = entry.getls("DLTEMPLATEOVERRIDE");
+            own != "" && crtol(overrides.emplace_back(), own))
+            model.overrides = overrides.size() - 1;
+        models.emplace(CoreButl::getky(CoreButl::setfx(entry.getls("FILENAME"), "")), model);
+    }
+}
+
+void CoreDlex::readRouting(const CoreAnsx& item)
+{
+    CoreXml_ routing = document(item);
+    const CoreNode* program = routing.getrt() ? routing.getrt()->getcd("PROGRAM") : nullptr;
+    if (program)
+        for (const Output& control : pstmp(*program))
+            routes.emplace(control.name, program->getls(control.name));
+}
+
+bool CoreDlex::crtol(Overrides& values, const CoreAnsx& item)
+{
+    CoreXml_ fixed = document(item);
+    if (!fixed.getrt())
+        return false;
+    if (const CoreNode* program = fixed.getrt()->getcd("PROGRAM"))
+        for (const Output& control : pstmp(*program))
+            values.emplace(control.name, program->getld(control.name));
+    return true;
+}
+
+// A program's controls by their numbers, of which five digits count. Equal ones keep their order.
+std::vector<CoreDlex::Output> CoreDlex::pstmp(const CoreNode& program)
+{
+    std::multimap<CoreAnsx, Output> sorted;
+    const std::string prefix = controlPrefix;
+    for (const CoreNode& child : program.getcn())
+        if (child.gettx().str().starts_with(prefix)) {
+            const std::string number = child.gettx().str().substr(prefix.size());
+            sorted.emplace(CoreButl::lpad_(number.empty() ? " " : number, 5, '0'),
+                           Output{child.gettx(), child.getvl()});
+        }
+    std::vector<Output> controls;
+    for (auto& [key, control] : sorted)
+        controls.push_back(std::move(control));
+    return controls;
+}

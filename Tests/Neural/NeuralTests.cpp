@@ -1,0 +1,138 @@
+#include "CoreDlex.h"
+#include "CoreDlts.h"
+#include "Files.h"
+#include "TemporaryFolder.h"
+
+#include <cmath>
+#include <filesystem>
+#include <fstream>
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::HasSubstr;
+using testing::Not;
+
+struct Block {
+    struct {
+        std::array<const void*, 4> rows{};
+        int channels = 2;
+        bool doubles = true;
+        long first = 0;
+    } inputs;
+    long frames = 0;
+};
+
+// An archive with one model, whose code answers what it was given.
+struct Models {
+    Models()
+    {
+        const auto program = std::filesystem::canonical("/proc/self/exe").parent_path();
+        const std::string code = *readFile((program / "../lib/libEcho.so").string());
+        CoreFsys archive(std::make_shared<CorePool>());
+        const auto add = [&](const char* name, const std::string& content) {
+            bool made = false;
+            archive.setit(archive.crtit(made, name), content.data(), static_cast<long>(content.size()));
+        };
+        add("ROM.XML",
+            "<DLSETUP><DLAQTIME>0.01</DLAQTIME><DLTIMEPX>2</DLTIMEPX><DLFREQPX>24</DLFREQPX>"
+            "<DLCHINPX>1</DLCHINPX><DLDBMIN>-90</DLDBMIN><DLFFTSIZE>1000</DLFFTSIZE><DLBASE>code.bin</DLBASE>"
+            "<DLTEMPLATE>T.XML</DLTEMPLATE><DLTEMPLATEOVERRIDE>O.XML</DLTEMPLATEOVERRIDE>"
+            "<DLTEMPLATEROUTING>R.XML</DLTEMPLATEROUTING><SETUP><PROGRAM><FILENAME>Warm.xml</FILENAME>"
+            "<ORIGINALFILENAME>warm.dat</ORIGINALFILENAME></PROGRAM></SETUP></DLSETUP>");
+        add("T.XML", "<PROGRAM><MIX10>0</MIX10><MIX2>0</MIX2><MIX1>0</MIX1></PROGRAM>");
+        add("O.XML", "<PROGRAM><MIX2>0.25</MIX2></PROGRAM>");
+        add("R.XML", "<PROGRAM><MIX5>MIX1</MIX5></PROGRAM>");
+        add("codemacx64.bin", signer.sign(code));
+        add("warm.dat", "model");
+        EXPECT_TRUE(archive.savea(path, ArchiveChecksum::crc32, CoreXmlm::plain));
+    }
+
+    TemporaryFolder folder;
+    const CoreAnsx path = folder / "models.v2k";
+    const ModuleSigner signer = ModuleSigner::make_();
+};
+
+void play(CoreDlex& executor, double level, long frames)
+{
+    std::vector<double> sound(frames);
+    for (long i = 0; i < frames; ++i)
+        sound[i] = level * std::sin(0.5 * static_cast<double>(i));
+    executor.prcss(Block{{.rows = {sound.data(), sound.data()}}, frames});
+}
+
+}    // namespace
+
+TEST(Neural, PredictsControlsFromTheMostActiveStretch)
+{
+    const Models models;
+    CoreDlex executor(models.path, -20, -1, std::make_shared<CoreDlmg>(models.signer.publicKey()));
+    ASSERT_TRUE(executor.isvld());
+    executor.setrt(48000);
+    play(executor, 0.01, 4800);
+    EXPECT_FALSE(executor.loadm("warm")) << "nothing active was heard";
+    EXPECT_EQ(executor.prdct(), "");
+
+    play(executor, 0.5, 4800);
+    EXPECT_FALSE(executor.loadm("cold"));
+    EXPECT_TRUE(executor.loadm(" Warm "));
+    const std::string text = executor.prdct().str();
+    EXPECT_THAT(text, HasSubstr("MIX1>"));
+    EXPECT_THAT(text, HasSubstr("MIX10>"));
+    EXPECT_THAT(text, HasSubstr("MIX5>"));
+    EXPECT_THAT(text, HasSubstr("0.25"));
+    EXPECT_LT(text.find("MIX1>"), text.find("MIX10>"));
+
+    executor.close();
+    EXPECT_EQ(executor.prdct(), "");
+}
+
+TEST(Neural, RefusesWhatItCannotTrustOrRead)
+{
+    const Models models;
+    CoreDlex unsigned_(models.path, -20, -1, std::make_shared<CoreDlmg>(ModuleSigner::make_().publicKey()));
+    unsigned_.setrt(48000);
+    play(unsigned_, 0.5, 4800);
+    EXPECT_FALSE(unsigned_.loadm("warm"));
+
+    EXPECT_FALSE(CoreDlex("", 0, 0, nullptr).isvld());
+    std::ofstream(models.folder / "rubbish") << "</a></b>";
+    EXPECT_FALSE(CoreDlex(models.folder / "rubbish", 0, 0, nullptr).isvld());
+}
+
+// A tone lights the row of its band in every column; silence lights all, as the loudest band is the measure.
+TEST(Neural, FeaturesAreBandsOverTime)
+{
+    const FeatureImage image{.rows = 24, .columns = 3, .planes = 1, .frameSeconds = 0.02, .floor = -60};
+    std::vector<double> tone(14400);
+    for (size_t i = 0; i < tone.size(); ++i)
+        tone[i] = std::sin(2 * M_PI * 1000 * static_cast<double>(i) / 48000);
+    const std::vector<float> features = image.of(tone, tone, 48000);
+    const int row = 23 - static_cast<int>(26.81 * 1000 / 2960 - 0.53);    // the highest band comes first
+    for (int column = 0; column < 3; ++column) {
+        EXPECT_GT(features[row * 3 + column], 0.97);
+        EXPECT_LT(features[column], 0.2);
+    }
+    EXPECT_THAT(image.of(std::vector<double>(4800), std::vector<double>(4800), 48000), testing::Each(1));
+    EXPECT_FALSE((FeatureImage{.rows = 24, .columns = 3, .planes = 1, .frameSeconds = 0}.valid(48000)));
+}
+
+TEST(Neural, ControlsMoveToAnotherDevicesScales)
+{
+    const TemporaryFolder folder;
+    std::ofstream(folder / "maps")
+        << "head\na;;Out;MIX1;up;;;\na;;Back;MIX2;down;;;\na;;Gated;MIX3;up;MIX1;0.9;1\n";
+    std::ofstream(folder / "scales") << "up;SRC;0;10;20\nup;DEST;0;20\ndown;SRC;0;;20\ndown;DEST;20;0\n";
+    std::ofstream(folder / "in.xml")
+        << "<PROGRAM><MIX1>0.75</MIX1><MIX2>0.75</MIX2><MIX3>0.5</MIX3><X>1</X></PROGRAM>";
+    CoreDlts transforms(';');
+    ASSERT_TRUE(transforms.init_(folder / "maps", folder / "scales"));
+    ASSERT_TRUE(transforms.prcss(folder / "in.xml", folder / "out.xml"));
+    CoreXml_ out;
+    const CoreNode* program = out.getff(folder / "out.xml")->getcd("PROGRAM");
+    EXPECT_EQ(program->getld("Out"), 0.75);
+    EXPECT_EQ(program->getld("Back"), 0.25);
+    EXPECT_EQ(program->getld("Gated"), 0.5);
+    EXPECT_EQ(program->getcn().size(), 3u);
+    EXPECT_FALSE(transforms.init_(folder / "none", folder / "scales"));
+}
