@@ -30,7 +30,7 @@ TEST(Xml, readsWhatPeoplesEditorsWrite)
         std::string text, value;
     };
     for (const Case& c : {Case{"<A>0.5<!-- <B>half</B> --></A>", "0.5"},
-                          {"<A><!-- a -->1<!-- b -->2</A >", "12"},
+                          {"<A><!-- a -->1<?b?><!-- c -->2</A >", "12"},
                           {"<A>x <![CDATA[<R&amp;B>]]></A>", "x <R&amp;B>"},
                           {"<A>&#228;&#xE4;&quot;&apos;&lt; &#1046;</A>", "\xe4\xe4\"'< \xd0\x96"},
                           {"<A>R&B &x; &#; &#0; &#x; &#12x; &#99999999999;</A>",

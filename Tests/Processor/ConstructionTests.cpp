@@ -86,13 +86,20 @@ TEST(Construction, onlyTheFirstChainHasPresets)
     TemporaryFolder folder;
     write(folder, "Presets/Setups/Rom.xml",
           "<SETUP><PROGRAM><SEQUENCE>0</SEQUENCE><FILENAME>One</FILENAME></PROGRAM></SETUP>");
-    write(folder, "Presets/Programs/One.xml", "<PROGRAM><NAME>One</NAME></PROGRAM>");
+    write(folder, "Presets/Programs/One.xml",
+          "<PROGRAM><NAME>One</NAME><CATEGORY>Mastering</CATEGORY></PROGRAM>");
     const char* keys = "<PRESETSUBPATH>Presets/</PRESETSUBPATH><SETUPSUBPATH>Setups/</SETUPSUBPATH>"
                        "<PROGRAMSUBPATH>Programs/</PROGRAMSUBPATH><SETUPROMNAME>Rom.xml</SETUPROMNAME>";
     const Built first(folder, keys), second(folder, keys, 2);
     EXPECT_EQ(first.sources.presetCount, 1);
     EXPECT_EQ(first.sources.presets->getnm(0), "One");
     EXPECT_FALSE(second.sources.presets);
+    for (const char* start : {"cold", "cached"})
+        EXPECT_EQ(Built(folder, keys).sources.presets->getct(0, 0), "MASTERING") << start;
+
+    const std::string missing = folder / "missing/";
+    EXPECT_FALSE(Built(folder, keys + ("<DATAPATH>" + missing + "</DATAPATH>")).sources.presets);
+    EXPECT_FALSE(std::filesystem::exists(missing));
 }
 
 TEST(Routing, aChainFindsItsCellInTheDocument)

@@ -72,29 +72,39 @@ private:
     // Takes what comes before the next tag, and the tag. False at the end of the text.
     bool readTag()
     {
-        constexpr std::string_view comment = "!--";
-        constexpr std::string_view verbatim = "![CDATA[";
         const size_t start = rest.find('<');
         const std::string_view text = rest.substr(0, start);
         if (open.size() == 1 && !std::ranges::all_of(text, isWhiteSpace))
             fail("text outside of elements");
         if (start == rest.npos)
             return false;
-        appendDecoded(value, text);
 
         rest.remove_prefix(start + 1);
+        if (rest.starts_with('!') || rest.starts_with('?')) {
+            appendDecoded(earlierText, text);
+            passOver();
+        } else if (const std::string_view tag = take(">"); tag.starts_with('/')) {
+            close(tag.substr(1), text);
+        } else {
+            begin(tag);
+        }
+        return true;
+    }
+
+    // What is no element. Of it, only verbatim text counts.
+    void passOver()
+    {
+        constexpr std::string_view comment = "!--";
+        constexpr std::string_view verbatim = "![CDATA[";
         if (rest.starts_with(comment)) {
             rest.remove_prefix(comment.size());
             take("-->");
         } else if (rest.starts_with(verbatim)) {
             rest.remove_prefix(verbatim.size());
-            value += take("]]>");
-        } else if (const std::string_view tag = take(">"); tag.starts_with('/')) {
-            close(nameOf(tag.substr(1)));
-        } else if (!tag.starts_with('?') && !tag.starts_with('!')) {
-            begin(tag);
+            earlierText += take("]]>");
+        } else {
+            take(">");
         }
-        return true;
     }
 
     std::string_view take(std::string_view end)
@@ -124,23 +134,32 @@ private:
         CoreNode& element = open.back()->getcn().emplace_back(CoreAnsx(name));
         if (!empty)
             open.push_back(&element);
-        value.clear();
+        earlierText.clear();
     }
 
-    void close(std::string_view name)
+    void close(std::string_view name, std::string_view text)
     {
         CoreNode& element = *open.back();
-        if (open.size() == 1 || name != std::string_view(element.gettx()))
+        const std::string_view begun = element.gettx();
+        if (open.size() == 1 || (name != begun && nameOf(name) != begun))
             fail("an end without its element");
         if (element.leaf_())
-            element.setvl(value);
+            element.setvl(valueWith(text));
         open.pop_back();
-        value.clear();
+        earlierText.clear();
+    }
+
+    CoreAnsx valueWith(std::string_view text)
+    {
+        if (earlierText.empty() && text.find('&') == text.npos)
+            return text;
+        appendDecoded(earlierText, text);
+        return earlierText;
     }
 
     std::string_view rest;
     std::vector<CoreNode*> open;    // the element that is being read, after all that hold it
-    std::string value;              // its text so far
+    std::string earlierText;        // of that element, before a comment or the like
     long elements = 0;
 };
 

@@ -84,7 +84,7 @@ class FileBeside {
 public:
     explicit FileBeside(const fs::path& target)
     {
-        constexpr int usualWriters = 8;    // of one file at the same time
+        constexpr int usualWriters = 2;    // of one file at the same time
         constexpr int mostWriters = 1000;
         const std::string start =
             ".writing-" + std::to_string(std::hash<std::string>()(target.filename())) + "-";
@@ -172,9 +172,9 @@ std::optional<CoreAnsx> pathBelow(const CoreAnsx& folder, const CoreAnsx& name)
     const std::string asked = withSlashes(name);
     if (asked.starts_with('/') || asked.find('\0') != std::string::npos)
         return {};
-    for (const fs::path& part : fs::path(asked))
-        if (part == "..")
-            return {};
+    if (asked == ".." || asked.starts_with("../") || asked.ends_with("/..") ||
+        asked.find("/../") != asked.npos)
+        return {};
     return folder + name;
 }
 
@@ -299,14 +299,16 @@ std::string FileFinder::existingPath(const CoreAnsx& path)
 
 std::string FileFinder::listed(const CoreAnsx& path)
 {
-    const std::string asked = withSlashes(path);
-    const auto [folder, name] = parted(asked);
+    if (path.str().find('\\') != std::string::npos)
+        return listed(withSlashes(path));
+    const auto [folder, name] = parted(path);
     const Folder& all = read(folder);
     const auto found = all.names.find(fileKey(name));
     if (found == all.names.end())
         return {};
-    const std::string exact = all.path + std::string(name);
-    return all.alike && exists(exact) ? exact : all.path + found->second;
+    if (all.alike && exists(all.path + std::string(name)))
+        return all.path + std::string(name);
+    return all.path + found->second;
 }
 
 const FileFinder::Folder& FileFinder::read(std::string_view path)

@@ -56,8 +56,9 @@ void appendCharacter(std::string& text, char32_t character)
 
 std::string fromUtf8(std::string_view text)
 {
+    if (text.find('\xC2') == text.npos && text.find('\xC3') == text.npos)
+        return std::string(text);
     std::string result;
-    result.reserve(text.size());
     for (size_t i = 0; i < text.size(); ++i) {
         const bool inLatin1 =
             (text[i] == '\xC2' || text[i] == '\xC3') && i + 1 < text.size() && continues(text[i + 1]);

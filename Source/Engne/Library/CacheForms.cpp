@@ -121,6 +121,7 @@ std::vector<CoreMelc> readCacheIndex(const CoreAnsx& path)
 {
     const std::string content = readFile(path).value_or("");
     std::vector<CoreMelc> programs;
+    programs.reserve(std::ranges::count(content, entryEnd));
     if (content.starts_with(version))
         for (std::string_view rest = std::string_view(content).substr(version.size());
              const auto entry = take(rest, entryEnd);)

@@ -67,13 +67,13 @@ std::optional<CoreMelc> ProgramCache::find(const ProgramEntry& asked, FileFinder
         finder.stampOf(place.file) != found->second.source)
         return {};
 
-    CoreMelc program = found->second;
-    program.valid = true;
-    program.programFile = programFile;
-    program.cachedFile = place.item == "" ? place.file : place.item;
-    program.vectorSubPath = asked.vectorSubPath;
-    program.patch = asked.patch;
-    program.vendor = "";    // known once the program itself is read
+    std::optional<CoreMelc> program = found->second;
+    program->valid = true;
+    program->programFile = programFile;
+    program->cachedFile = place.item == "" ? place.file : place.item;
+    program->vectorSubPath = asked.vectorSubPath;
+    program->patch = asked.patch;
+    program->vendor = "";    // known once the program itself is read
     return program;
 }
 
