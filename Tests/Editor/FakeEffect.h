@@ -6,6 +6,7 @@
 #include <map>
 #include <mutex>
 #include <string>
+#include <utility>
 #include <vector>
 
 // An instance whose properties are what a test puts there. It keeps all that is written, in order.
@@ -26,6 +27,12 @@ public:
     void put(int id, const T& value)
     {
         put(id, &value, 1);
+    }
+
+    void remove(int id)    // it isn't served any longer
+    {
+        std::lock_guard hold(lock);
+        properties.erase(id);
     }
 
     std::vector<Written> takeWritten()    // since the last call

@@ -8,8 +8,21 @@
 
 #include <deque>
 
-// The character display on the panel. Each cell is a view that shows one glyph of a sheet, in each of the
-// skin's fonts; one font at a time is to be seen.
+// One cell of the character display: it shows a glyph of a sheet, or nothing.
+class CoreFont : public CMovieBitmap {
+public:
+    CoreFont(const CRect& place, CBitmap* glyphs, int glyphCount, int cell);
+
+    void vsble(bool on);
+
+    const int cell;    // where its value is in the display's data
+
+private:
+    CBitmap* const glyphs;
+};
+
+// The character display on the panel: a view for each cell and each bit of the margins, in each of the skin's
+// fonts. One font at a time is to be seen.
 class CoreEdfo {
 public:
     CoreEdfo(const CoreSkin& skin, PanelDisplay& display, CoreBitm& pictures, CorePpwr* effect);
@@ -19,23 +32,18 @@ public:
     void close();
 
 private:
-    struct Sheet {
-        CBitmap* glyphs = nullptr;
-        int count = 0;
-    };
-    struct Cell {
-        int index;    // of its value in the display's data
-        CMovieBitmap view;
-    };
     struct Font {
+        struct Sheet {
+            CBitmap* glyphs;
+            int count;
+        };
         std::array<Sheet, GlyphPlaces::kinds> sheets;
-        std::deque<Cell> cells;
-        std::deque<CMovieBitmap> margins;
+        std::deque<CoreFont> cells, margins;    // while open
     };
 
+    int known(int font) const;    // 0 for a font that the skin doesn't have
     void build(int font);
-    void show(CMovieBitmap& view, CBitmap* glyphs);
-    void hide(Font& font);
+    void attach(Font& font);
 
     const GlyphPlaces places;
     CorePpwr* const effect;

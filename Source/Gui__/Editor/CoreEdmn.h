@@ -12,8 +12,7 @@
 // lock. Nothing waits while the menu is up: news are taken over when it is gone.
 class CoreEdmn {
 public:
-    static constexpr long firstTag =
-        2000;    // of menu 0; a choice in menu n arrives as a change of firstTag + n
+    static constexpr long firstTag = 2000;    // a choice in menu n arrives as a change of firstTag + n
 
     // The layout says where the menu is on the panel; without a place it goes by the display's cells. The
     // effect may be null.
@@ -28,10 +27,8 @@ public:
     int getmn() const { return number; }
 
 private:
-    void rebuild();
-    int readEntries();
-    void fill();
-    void listCurrent(const COptionMenu& menu, const std::string& current);
+    void takeOver();
+    std::vector<PopupItem> readEntries() const;
     bool popUp(const CPoint& corner);
 
     CorePpwr* const effect;
@@ -39,9 +36,9 @@ private:
     const CRect area;          // empty: the display says where
     const bool withHeading;    // the first entry lists what stands beside the current choice
 
-    CoreSmph lock;               // guards what follows; while the menu is up, the entries stay without it
+    CoreSmph lock;    // guards what follows. While the menu is up, its entries stay also without it
     CoreSptr<CoreFrme> frame;    // while the window is open
     std::unique_ptr<COptionMenu> root;
-    std::vector<PopupItem> entries;
+    PopupItem heading;
     bool up = false, outdated = false;
 };

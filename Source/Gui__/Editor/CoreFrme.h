@@ -47,8 +47,9 @@ private:
     };
 
     void mouse(const CPoint& where);
+    CRect pixels(const Menu& menu) const;
     bool openMenu(const CPoint& where, bool inCells);
-    void tellPointer(bool leftButton);
+    CPoint tellPointer(bool leftButton);
 
     CorePpwr* const effect;
     const bool wheelToDisplay;
@@ -57,7 +58,6 @@ private:
     int cellWidth = 1, cellHeight = 1;
     CRect bypassArea, bypassButton;
 
-    CPoint pointer;           // as the display last heard of it
     bool tracking = false;    // a press on the display is held
 
     CoreSmph menusLock;    // never held while a menu is up

@@ -29,6 +29,8 @@ private:
         CBitmap* picture = nullptr;
     };
 
+    int elementOf(double value) const;
+
     const CoreSptr<CoreFrme> frame;    // outlives the views
     std::vector<Element> elements;
     int first = -1;         // the element that came first

@@ -10,10 +10,10 @@ class CoreMbut {
 public:
     explicit CoreMbut(CoreSptr<CoreFrme> frame);
 
-    void addel(long tag, const CPoint& place, CControlListener* listener,
-               CBitmap* picture);    // off, then on
-    void setvl(double value);        // exactly 1.0 is on
-    void readd();                    // brings it to the front
+    // First the picture for off, then the one for on. With one alone it always looks the same.
+    void addel(long tag, const CPoint& place, CControlListener* listener, CBitmap* picture);
+    void setvl(double value);    // exactly 1.0 is on
+    void readd();                // brings it to the front
 
     static CRect area(const CPoint& place, const CBitmap& picture);    // that a button takes
 

@@ -1,0 +1,149 @@
+#include "CoreFrme.h"
+
+#include "CoreDspc.h"
+#include "EffectProperties.h"
+
+#include <algorithm>
+#include <mutex>
+
+using Hold = std::unique_lock<CoreSmph>;
+using Message = CoreDspc::CoreMslc;
+
+CoreFrme::CoreFrme(const CRect& size, void* parentWindow, AEffGUIEditor* editor, CorePpwr* effect,
+                   bool wheelToDisplay)
+    : CFrame(size, parentWindow, editor), effect(effect), wheelToDisplay(wheelToDisplay)
+{
+}
+
+void CoreFrme::setmb(const CRect& newGrid, int newCellWidth, int newCellHeight)
+{
+    grid = newGrid;
+    cellWidth = newCellWidth;
+    cellHeight = newCellHeight;
+}
+
+void CoreFrme::setm2(const CRect& area, const CRect& button)
+{
+    bypassArea = area;
+    bypassButton = button;
+}
+
+void CoreFrme::drawRect(CDrawContext* context, const CRect& area)
+{
+    Hold hold(changingViews);
+    CFrame::drawRect(context, area);
+}
+
+// Menus
+
+void CoreFrme::setmn(int menu, const CRect& area, bool inCells, PopUp popUp)
+{
+    Hold hold(menusLock);
+    menus[menu] = {area, inCells, std::move(popUp), true};
+}
+
+void CoreFrme::setmn(int menu)
+{
+    Hold hold(menusLock);
+    menus[menu] = {};
+}
+
+CRect CoreFrme::pixels(const Menu& menu) const
+{
+    const CRect& area = menu.area;
+    if (!menu.inCells)
+        return area;
+    return {grid.left + area.left * cellWidth, grid.top + area.top * cellHeight,
+            grid.left + area.right * cellWidth, grid.top + area.bottom * cellHeight};
+}
+
+bool CoreFrme::openMenu(const CPoint& where, bool inCells)
+{
+    const auto takes = [&](const Menu& menu) {
+        const CRect area = pixels(menu);
+        return menu.armed && menu.popUp && menu.inCells == inCells && where.x >= area.left &&
+               where.x <= area.right && where.y >= area.top && where.y <= area.bottom;
+    };
+
+    Hold hold(menusLock);
+    const auto found =
+        std::find_if(menus.begin(), menus.end(), [&](const auto& entry) { return takes(entry.second); });
+    if (found == menus.end())
+        return false;
+    Menu& menu = found->second;    // it keeps its place, but may be armed anew or disarmed meanwhile
+    menu.armed = false;
+    const PopUp popUp = menu.popUp;
+    const CRect area = pixels(menu);
+
+    hold.unlock();
+    const bool chosen = popUp({area.left, area.top});
+    hold.lock();
+
+    if (!chosen || !inCells)
+        menu.armed = true;
+    return true;
+}
+
+// The mouse
+
+bool CoreFrme::islbt() const
+{
+    return (getCurrentMouseButtons() & kMouseButtons) == kLButton;
+}
+
+CPoint CoreFrme::tellPointer(bool leftButton)
+{
+    const CPoint where = getCurrentMouseLocation();
+    writeProperty(effect, PanelProperty::pointer, PointerRecord{int(where.x), int(where.y), leftButton});
+    return where;
+}
+
+void CoreFrme::mouse(const CPoint& where)
+{
+    bool taken = openMenu(where, false);
+    if (grid.contains(where)) {
+        const CPoint pointer = tellPointer(true);
+        taken = taken || openMenu(where, true);
+        if (!taken) {
+            tracking = true;
+            Message click{.kind = Message::click,
+                          .value = (int(where.x) - int(grid.left)) / cellWidth,
+                          .value2 = (int(where.y) - int(grid.top)) / cellHeight,
+                          .value3 = int(pointer.x)};
+            click.y = int(pointer.y);
+            writeProperty(effect, PanelProperty::message, click);
+        }
+    }
+    if (!taken && bypassArea.contains(where) && !bypassButton.contains(where))
+        writeProperty(effect, PanelProperty::message, Message{.kind = Message::bypass});
+}
+
+CMouseEventResult CoreFrme::onMouseDown(const CPoint& where, long buttons)
+{
+    mouse(where);
+    return CFrame::onMouseDown(where, buttons);
+}
+
+bool CoreFrme::onWheel(const CPoint& where, CMouseWheelAxis axis, float distance, long buttons)
+{
+    if (CFrame::onWheel(where, axis, distance, buttons))
+        return true;
+    if (wheelToDisplay)
+        writeProperty(effect, PanelProperty::message,
+                      Message{.kind = Message::wheel, .value = int(distance)});
+    return false;
+}
+
+bool CoreFrme::onWheel(const CPoint& where, float distance, long buttons)
+{
+    return onWheel(where, kMouseWheelAxisY, distance, buttons);
+}
+
+void CoreFrme::idle()
+{
+    if (tracking) {
+        tracking = islbt();
+        tellPointer(tracking);
+    }
+    CFrame::idle();
+}

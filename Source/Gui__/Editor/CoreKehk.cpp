@@ -1,0 +1,24 @@
+#include "CoreKehk.h"
+
+#include "CoreDspc.h"
+#include "EffectProperties.h"
+
+CoreKehk::CoreKehk(CoreSptr<CoreFrme> frame, CorePpwr* effect) : frame(std::move(frame)), effect(effect) {}
+
+CoreKehk::~CoreKehk()
+{
+    frame->captureKeys({});
+}
+
+void CoreKehk::updte()
+{
+    uint8_t wanted = 0;
+    if (!readProperty(effect, PanelProperty::keyboard, wanted) || !wanted) {
+        frame->captureKeys({});
+        return;
+    }
+    frame->captureKeys([effect = effect](int key) {
+        using Message = CoreDspc::CoreMslc;
+        writeProperty(effect, PanelProperty::message, Message{.kind = Message::key, .value = key});
+    });
+}

@@ -1,0 +1,88 @@
+#include "CoreMbit.h"
+
+#include <algorithm>
+#include <cmath>
+
+CoreMbit::CoreMbit(int elementCount, CoreSptr<CoreFrme> frame)
+    : frame(std::move(frame)), elements(elementCount)
+{
+}
+
+void CoreMbit::addel(int element, long tag, const CPoint& place, CBitmap* picture)
+{
+    const double width = std::floor(picture->getWidth());
+    const double height = std::max(1.0, std::floor(picture->getHeight()));
+    const CRect size{place.x, place.y, place.x + width, place.y + height};
+    elements[element] = {std::make_unique<CMovieBitmap>(size, nullptr, tag, picture), picture};
+
+    if (first < 0)
+        first = element;
+    const CRect stack = elements[first].view->getViewSize();
+    stacked = stacked && place == CPoint{stack.left, stack.top};
+}
+
+void CoreMbit::addes(int imageCount, long tag, const CPoint& place, CBitmap* strip, bool invertedValue)
+{
+    const int imageHeight = int(strip->getHeight()) / imageCount;
+    const CRect size{place.x, place.y, place.x + strip->getWidth(), place.y + imageHeight};
+    elements[0] = {std::make_unique<CMovieBitmap>(size, nullptr, tag, imageCount, imageHeight, strip), strip};
+    first = 0;
+    frame->addView(elements[0].view.get());
+    inverted = invertedValue;
+    halfStep = 0.5 / imageCount;
+}
+
+void CoreMbit::replaceStrip(CBitmap* strip)
+{
+    elements[0].view->setBackground(strip);
+}
+
+bool CoreMbit::setvl(double wanted)
+{
+    if (!(wanted < value || wanted > value))    // also when it isn't a number
+        return false;
+    value = wanted;
+    if (elements.size() == 1) {
+        elements[0].view->setValue(float(inverted ? 1 - value - halfStep : value));
+        return !inverted;
+    }
+    if (elements.empty())
+        return false;
+
+    const int element = elementOf(value);
+    if (element != lit) {
+        if (!stacked && lit >= 0)
+            frame->removeView(elements[lit].view.get(), false);
+        show_(element);
+        lit = element;
+    }
+    return false;
+}
+
+// The one of n whose n-th part of the range holds the value.
+int CoreMbit::elementOf(double value) const
+{
+    const int count = getel();
+    const int element = int(std::clamp(value * count, 0.0, count - 1.0));
+    const bool roundedDown = element + 1 < count && (element + 1.0) / count <= value;
+    return roundedDown ? element + 1 : element;
+}
+
+double CoreMbit::getvl() const
+{
+    return elements.size() == 1 ? elements[0].view->getValue() : value;
+}
+
+void CoreMbit::show_(int element)
+{
+    CMovieBitmap& view = *elements[stacked ? first : element].view;
+    view.setBackground(elements[element].picture);
+    frame->addView(&view);    // unless it is there
+}
+
+void CoreMbit::readd()
+{
+    for (const Element& element : elements)
+        if (element.view && frame->removeView(element.view.get(), false))
+            frame->addView(element.view.get());
+}

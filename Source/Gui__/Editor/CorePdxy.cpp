@@ -1,0 +1,119 @@
+#include "CorePdxy.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+// Half of the handle reaches beyond the area.
+CRect viewOf(const SkinArea& area, const CBitmap& handle)
+{
+    const int halfWidth = int(handle.getWidth()) / 2, halfHeight = int(handle.getHeight()) / 2;
+    return {double(area.left - halfWidth), double(area.top - halfHeight), double(area.right + halfWidth),
+            double(area.bottom + halfHeight)};
+}
+
+double share(double way, double whole)
+{
+    return std::max(std::min(way / whole, 1.0), 0.0);
+}
+
+}
+
+CorePdxy::CorePdxy(const CorePdlc& pad, CControlListener* listener, CBitmap* handle, CBitmap* panel,
+                   const CoreFrme& frame)
+    : CView(viewOf(pad.area, *handle)), frame(frame), listener(listener),
+      handle(handle), area{double(pad.area.left), double(pad.area.top), double(pad.area.right),
+                           double(pad.area.bottom)},
+      x({}, listener, pad.sliderX), y({}, listener, pad.sliderY), a({}, listener, pad.mapSliderX),
+      b({}, listener, pad.mapSliderY)
+{
+    setBackground(panel);
+    if (pad.anchors.empty())
+        return;
+    anchors = {{{0, 0}, 0, 0}, {{0, 1}, 0, 1}, {{1, 0}, 1, 0}, {{1, 1}, 1, 1}};
+    for (const MAPLOC& point : pad.anchors)
+        anchors.push_back({{(point.x - area.left) / area.getWidth(), (point.y - area.top) / area.getHeight()},
+                           point.controlX,
+                           point.controlY});
+}
+
+void CorePdxy::setvl(int axis, float value)
+{
+    std::atomic<float>& place = axis == 0 ? handleX : handleY;
+    if (place.exchange(value) != value)
+        setDirty();
+}
+
+void CorePdxy::draw(CDrawContext* context)
+{
+    const CRect size = getViewSize();
+    if (const CBitmap* panel = getBackground())
+        panel->draw(context, size, {size.left, size.top});
+
+    const double middleX = area.left + std::floor(handleX * area.getWidth());
+    const double middleY = area.top + std::floor(handleY * area.getHeight());
+    const double halfWidth = handle->getWidth() / 2, halfHeight = handle->getHeight() / 2;
+    handle->draw(context,
+                 {middleX - halfWidth, middleY - halfHeight, middleX + halfWidth, middleY + halfHeight});
+}
+
+// The hand. No press is taken: the frame would keep the moves from the views below.
+
+CMouseEventResult CorePdxy::onMouseDown(const CPoint& where, long buttons)
+{
+    dragging = true;
+    if (buttons & kLButton)
+        mouse(where);
+    return kMouseEventNotImplemented;
+}
+
+CMouseEventResult CorePdxy::onMouseMoved(const CPoint& where, long)
+{
+    dragging = dragging && frame.islbt();
+    if (dragging)
+        mouse(where);
+    return kMouseEventNotImplemented;
+}
+
+CMouseEventResult CorePdxy::onMouseUp(const CPoint&, long)
+{
+    dragging = false;
+    return kMouseEventNotImplemented;
+}
+
+void CorePdxy::mouse(const CPoint& where)
+{
+    tell(x, share(where.x - area.left, area.getWidth()));
+    tell(y, share(where.y - area.top, area.getHeight()));
+    if (!anchors.empty())
+        map__({x.getValue(), y.getValue()});
+}
+
+void CorePdxy::tell(CControl& slider, double value)
+{
+    slider.setValue(std::isnormal(float(value)) ? float(value) : 0);
+    listener->valueChanged(&slider);
+}
+
+// Each of the two nearest anchors weighs as much as the other is far.
+void CorePdxy::map__(const CPoint& place)
+{
+    struct Near {
+        const Anchor* anchor = nullptr;
+        double distance = 0;    // squared
+    } nearest, second;
+    for (const Anchor& anchor : anchors) {
+        const double wayX = place.x - anchor.place.x, wayY = place.y - anchor.place.y;
+        const Near found{&anchor, wayX * wayX + wayY * wayY};
+        if (!nearest.anchor || found.distance < nearest.distance)
+            second = std::exchange(nearest, found);
+        else if (!second.anchor || found.distance < second.distance)
+            second = found;
+    }
+
+    const double near = std::sqrt(nearest.distance), far = std::sqrt(second.distance);
+    const double weight = near > 0 ? near / (near + far) : 0;    // also where both lie under the handle
+    tell(a, std::lerp(nearest.anchor->a, second.anchor->a, weight));
+    tell(b, std::lerp(nearest.anchor->b, second.anchor->b, weight));
+}
