@@ -73,3 +73,97 @@ TEST(RealEngine, SelectorsKeepTheirValues)
     display.selectors.draw_();
     EXPECT_EQ(display.selectors.gettx(0)->getvl(), 600);
 }
+
+namespace {
+
+// A page by itself on the panel's engine.
+struct RealPage {
+    RealPage(RealPanel& panel, PageMaker make) : desk(*panel.display), page(make(desk)) { open(); }
+    ~RealPage() { desk.selectors.reset(0, false, false, -1); }
+
+    void open()
+    {
+        desk.redrawAll = false;
+        DisplayPass pass{.program = desk.parameterView->getbi(67)};
+        page->setUp(pass);
+    }
+    void press(int x, int y)
+    {
+        desk.pointerDown = x != 0;
+        DisplayPass pass{.x = x, .y = y, .program = desk.parameterView->getbi(67)};
+        page->cycle(pass);
+        if (desk.redrawAll)
+            open();
+    }
+    void idle(int passes = 20)
+    {
+        for (int i = 0; i < passes; ++i)
+            press(0, 0);
+    }
+
+    DisplayDesk& desk;
+    std::unique_ptr<DisplayPage> page;
+};
+
+}    // namespace
+
+// Not even what a display can't show: constants among sources, single samples, a gain of nothing.
+TEST(RealEngine, LookingAtPagesChangesNothing)
+{
+    RealPanel panel;
+    ASSERT_TRUE(panel.reaches([&] { return panel.display->getState() == CoreDsif::program; }));
+    CoreVdsp& engine = *panel.display->parameterView;
+    engine.setbs(9, "0.25");
+    engine.setbd(12, 0);
+    engine.setbl(114, 1001, At(2));
+    engine.setbl(137, 777, At(1, 3));
+    engine.setbd(0, 1.0 / 3);
+    engine.setbs(104, "0.123456789", At(4));
+    engine.setbs(103, "StoreBipolarDbInv", At(4));
+
+    const auto everything = [&] {
+        std::string all = engine.getbs(68).str() + engine.getbs(103, At(4)).str();
+        for (const int id : {30, 52, 65, 70})
+            all += " " + std::to_string(engine.getbl(id));
+        for (const int id : {32, 38, 45, 48, 50, 51, 54, 55})
+            all += " " + std::to_string(engine.getbh(id));
+        for (const int id : {11, 20, 21, 23, 27, 33, 35})
+            all += " " + std::to_string(engine.getbb(id));
+        return all;
+    };
+    everything();    // the first write-back orders the sections
+    const auto before = everything();
+    for (PageMaker* const make :
+         {programPage, simpleProgramPage, listPage, simpleListPage, masterPage, simpleMasterPage, midiPage,
+          diskPage, kernelPage, memoryPage, lfoPage, globalPage, functionPage, followerPage, envelopePage,
+          dynamicsPage, parametersPage, parameterPage, aboutPage}) {
+        RealPage page(panel, make);
+        page.idle();
+        page.open();
+        page.idle();
+        if (make == followerPage || make == envelopePage)
+            for (int unit = 0; unit < 8; ++unit) {
+                page.press(55, 1);
+                page.idle();
+            }
+        const std::string after = everything();
+        const auto difference = std::ranges::mismatch(before, after).in2;
+        EXPECT_TRUE(after == before) << textOf(*page.desk.buffer, 1, 0, 0, 20) << " changed "
+                                     << std::string(difference, after.end()).substr(0, 60);
+    }
+}
+
+TEST(RealEngine, ATypedControllerIsBound)
+{
+    RealPanel panel;
+    ASSERT_TRUE(panel.reaches([&] { return panel.display->getState() == CoreDsif::program; }));
+    RealPage page(panel, midiPage);
+    page.press(8, 4);
+    for (const char key : {'7', '4', '\r'})
+        page.desk.queue->addms({.kind = CoreDspc::CoreMslc::key, .value = key});
+    page.idle(2);
+    CoreVdsp& engine = *page.desk.parameterView;
+    engine.setbh(180, 2);
+    EXPECT_EQ(engine.getbi(183), 74);
+    EXPECT_FALSE(engine.getbb(181));
+}

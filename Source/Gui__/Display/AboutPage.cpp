@@ -1,3 +1,5 @@
+#include "CoreButl.h"
+#include "CoreLog_.h"
 #include "DisplayPage.h"
 
 namespace {
@@ -7,7 +9,12 @@ public:
     using DisplayPage::DisplayPage;
 
     void setUp(DisplayPass&) override { selectors.reset(0, false, false, -1); }
-    void cycle(DisplayPass&) override { screen.write("  AboutPage      ", 0, 0, 1); }
+    void cycle(DisplayPass& pass) override
+    {
+        drawTitle(CoreAnsx("  AboutPage      ") + CoreLog_::sCproductn + " " + CoreLog_::sCversion_);
+        if (presses(pass, 50, 0, "  EXIT  "))
+            pass.event = "MAST";
+    }
 };
 
 }    // namespace

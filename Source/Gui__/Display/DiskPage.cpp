@@ -1,13 +1,136 @@
+#include "CoreButl.h"
+#include "CoreLog_.h"
 #include "DisplayPage.h"
 
 namespace {
 
+// Moves banks of 100 programs between the memory and library files, and tells how the engine is set up.
+//
+// The current library is where the first bank comes from, so these two are always chosen together.
 class DiskPage : public DisplayPage {
 public:
     using DisplayPage::DisplayPage;
 
-    void setUp(DisplayPass&) override { selectors.reset(0, false, false, -1); }
-    void cycle(DisplayPass&) override { screen.write("  DiskMode", 0, 0, 1); }
+    void setUp(DisplayPass&) override
+    {
+        const CoreAnsx server = engine.getsd();
+        drawLine(6, DataLclz::sCdisklatencylabel, CoreAnsx(static_cast<int>(engine.getbl(49))));
+        drawLine(7, DataLclz::sCdiskallcmemlabel, engine.getbs(85));
+        drawLine(8, DataLclz::sCdiskshrdmemlabel, engine.getbs(257));
+        drawLine(9, DataLclz::sCdiskbufferslabel, "");
+        drawLine(10, DataLclz::sCdiskversionlabel,
+                 CoreAnsx(CoreLog_::sCproductn) + " " + CoreLog_::sCversion_);
+        drawLine(11, DataLclz::sCdiskbridge_label, engine.getbs(40));
+        drawLine(12, DataLclz::sCdiskserver_label, server == "0" ? notAvailable : server);
+
+        selectors.reset(2, true, true, 1);
+        selectors.gettx(library)->defne(0, valueColumn, 3, 16, "", false, -1);
+        if (engine.getbb(298))    // all the data is one archive
+            return;
+        drawLine(3, DataLclz::sCdisklibrarylabel, "");
+        drawLine(4, DataLclz::sCdiskbanklabel, "");
+        libraries = desk.readr(engine.getbs(15), "*.XML");
+        std::erase_if(libraries, [](const CoreAnsx& name) { return name.str().starts_with('~'); });
+        selectors.gettx(library)->setel(libraries, 0);
+        selectors.gettx(bank)->defne(0, valueColumn, 4, 9, "", false, -1);
+        selectors.gettx(bank)->setel(DataLclz::sCdiskbank, 0);
+    }
+
+    void cycle(DisplayPass& pass) override
+    {
+        drawTitle("  DiskMode", DisplayDesk::iCdimx);
+        screen.write("MEM: " + engine.getbs(5).SubString(1, 8), 44, 0, 1);
+        if (engine.getbb(298))
+            return;
+        selectors.focus(pass.x, pass.y, desk.pointerDown);
+        selectors.draw_();
+        const int chosenBank = selectors.gettx(bank)->getel();
+        const int chosenLibrary = selectors.gettx(library)->getel();
+        keepTogether(chosenBank, chosenLibrary);
+        drawCommands(pass, chosenBank, chosenLibrary);
+        drawBuffers();
+    }
+
+private:
+    enum { library, bank };    // the selectors
+    static constexpr int valueColumn = 17;
+    static constexpr int firstBank = DataLclz::iCdiskbank - 1;    // stands last in the list
+    static constexpr const char* notAvailable = "N/A";
+
+    void drawLine(int row, const CoreAnsx& label, const CoreAnsx& value)
+    {
+        screen.write(label, 0, row, 0);
+        screen.write(value, valueColumn, row, 0);
+    }
+
+    bool isCurrent(int chosenLibrary)
+    {
+        return chosenLibrary < std::ssize(libraries) &&
+               libraries[chosenLibrary].UpperCase() == engine.getbs(18).UpperCase();
+    }
+
+    void keepTogether(int chosenBank, int chosenLibrary)
+    {
+        CoreDstx& libraryChoice = *selectors.gettx(library);
+        CoreDstx& bankChoice = *selectors.gettx(bank);
+        const int count = static_cast<int>(libraries.size());
+        if (bankChoice.ischg()) {
+            if (chosenBank == firstBank)
+                libraryChoice.setel(CoreButl::getci(engine.getbs(18), count, libraries.data(), false, false));
+            else if (isCurrent(chosenLibrary))
+                libraryChoice.setel((chosenLibrary + 1) % count);
+        } else if (libraryChoice.ischg()) {
+            if (isCurrent(chosenLibrary))
+                bankChoice.setel(firstBank);
+            else if (chosenBank == firstBank)
+                bankChoice.setel(0);
+        }
+    }
+
+    void drawCommands(DisplayPass& pass, int chosenBank, int chosenLibrary)
+    {
+        const bool isFirst = chosenBank == firstBank;
+        const bool hasLibrary = !libraries.empty();
+        const CoreAnsx name = hasLibrary ? libraries[chosenLibrary] : CoreAnsx();
+        const CoreAnsx number = isFirst ? CoreAnsx("+0") : CoreAnsx(chosenBank + 1);
+        if (presses(pass, 50, 1, "  LOAD  ") && !isFirst && hasLibrary)
+            start(pass, {{"LIBRARY", name},
+                         {"BANK", number},
+                         {"BANKCLEARED", DataLclz::sCgenclearedbankprint},
+                         {"LOADED", DataLclz::sCgenloadedprint},
+                         {"ACTION", "DISK"},
+                         {"NEXTSTEP", "READSETUP"}});
+        if (presses(pass, 50, 2, "  CLEAR ") && !isFirst)
+            start(pass, {{"BANK", number},
+                         {"BANKCLEARED", DataLclz::sCgenclearedbankprint},
+                         {"LOADED", DataLclz::sCgenloadedprint},
+                         {"ACTION", "DISK"},
+                         {"NEXTSTEP", "CLEARBANK"}});
+        // The next start reads the current library into the first bank: nothing else may get in there.
+        if (presses(pass, 50, 3, "  SAVE  ") && hasLibrary && (isFirst || !isCurrent(chosenLibrary)))
+            start(pass, {{"LIBRARY", name},
+                         {"BANK", number},
+                         {"BANKSAVED", DataLclz::sCgenbanksavedprint},
+                         {"BANKSTRING", DataLclz::sCdiskbank[chosenBank]},
+                         {"ACTION", "DISK"},
+                         {"NEXTSTEP", "SAVEBANK"}});
+    }
+
+    void start(DisplayPass& pass, std::initializer_list<DisplayDesk::Variable> variables)
+    {
+        desk.command(pass, variables);
+        desk.rescanMenus = true;
+    }
+
+    void drawBuffers()
+    {
+        if (engine.getbs(40) != notAvailable)
+            screen.write(CoreButl::lpad_(engine.getbi(166, At(1)), 3, ' ') + DataLclz::sCunitpc, 52, 11, 0);
+        const CoreAnsx sizes = CoreAnsx(engine.getbi(294)) + "/" + engine.getbi(295);
+        screen.write(CoreButl::rpad_(sizes + (engine.getbb(296) ? " (0)" : ""), 40, ' '), valueColumn, 9, 0);
+    }
+
+    std::vector<CoreAnsx> libraries;
 };
 
 }    // namespace

@@ -26,6 +26,12 @@ public:
     virtual void cycle(DisplayPass& pass) = 0;    // each pass, the first one too
 
 protected:
+    // What several pages show
+    void drawTitle(const CoreAnsx& text, int width = 48);
+    void drawRate(int column);                             // how often the program's controls act
+    void drawProgram(int number, const CoreAnsx& name);    // and its description, above the menu bar
+    bool presses(const DisplayPass& pass, int column, int row, const CoreAnsx& button);    // draws it, too
+
     DisplayDesk& desk;
     CoreDsbf& screen;
     CoreVdsp& engine;

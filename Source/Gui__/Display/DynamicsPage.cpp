@@ -1,13 +1,53 @@
-#include "DisplayPage.h"
+#include "EditPage.h"
 
 namespace {
 
-class DynamicsPage : public DisplayPage {
+class DynamicsPage : public EditPage {
 public:
-    using DisplayPage::DisplayPage;
+    using EditPage::EditPage;
 
-    void setUp(DisplayPass&) override { selectors.reset(0, false, false, -1); }
-    void cycle(DisplayPass&) override { screen.write("  EditMode: DYNs", 0, 0, 1); }
+    void setUp(DisplayPass&) override
+    {
+        screen.write(DataLclz::sCdyn_inputsourcelabel, 0, 2, 0);
+        screen.write(DataLclz::sCdyn_typelabel, 0, 3, 0);
+        screen.write(DataLclz::sCdyn_tresholdsourcelabel, 0, 4, 0);
+        screen.write(DataLclz::sCdyn_ratiosourcelabel, 0, 5, 0);
+        screen.write(DataLclz::sCdyn_ratiocurvelabel, 0, 6, 0);
+        screen.write(DataLclz::sCdyn_rangelimitlabel, 0, 7, 0);
+        screen.write(DataLclz::sCdyn_gainpadfactorlabel, 0, 8, 0);
+
+        begin(units * fieldsOfUnit);
+        for (int unit = 0; unit < units; ++unit) {
+            const int column = 14 + 11 * unit;
+            const At at(unit);
+            screen.write(CoreAnsx(unit + 1) + ":", column, 1, 0);
+            source({column, 2, 7}, {126, at});
+            choice<short>({column, 3, 7}, DataLclz::sCdyn_type, {129, at});
+            source({column, 4, 7}, {127, at});
+            source({column, 5, 7}, {128, at});
+            choice<short>({column, 6, 7}, DataLclz::sCdyn_curve, {130, at});
+            number<double>({column, 7, 4, DataLclz::sCunitdb}, {0, 50}, {131, at});
+            number<double>({column, 8, 4, DataLclz::sCunitdb}, {0, 50}, {132, at});
+        }
+    }
+
+    void cycle(DisplayPass& pass) override
+    {
+        drawTitle("  EditMode: DYNs");
+        drawFields(pass);
+        for (int unit = 0; unit < units; ++unit) {
+            const auto ofUnit = some(unit * fieldsOfUnit, fieldsOfUnit);
+            if (!changed(ofUnit))
+                continue;
+            for (const int field : {1, 2, 0, 3, 4, 5, 6})
+                ofUnit[field].send();
+            engine.setbv(133, At(unit));
+        }
+        drawExit(pass);
+    }
+
+private:
+    static constexpr int units = 2, fieldsOfUnit = 7;
 };
 
 }    // namespace

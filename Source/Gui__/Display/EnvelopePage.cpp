@@ -1,13 +1,102 @@
-#include "DisplayPage.h"
+#include "EditPage.h"
 
 namespace {
 
-class EnvelopePage : public DisplayPage {
+// One of the program's envelopes, of four stages each.
+class EnvelopePage : public EditPage {
 public:
-    using DisplayPage::DisplayPage;
+    using EditPage::EditPage;
 
-    void setUp(DisplayPass&) override { selectors.reset(0, false, false, -1); }
-    void cycle(DisplayPass&) override { screen.write("  EditMode: ENVs", 0, 0, 1); }
+    void setUp(DisplayPass&) override
+    {
+        writeLabels();
+        begin(fieldCount);
+        const At at(envelope);
+        source({10, 1, 7}, {139, at});
+        source({30, 1, 7}, {140, at});
+        addStartLevel();
+        for (int stage = 1; stage < stages; ++stage)
+            number<double>({10, 4 + stage, 5}, {0, 1}, {134, At(envelope, stage)});
+        number<double>({10, 8, 5}, {0, 1}, {135, at});
+        source({10, 9, 7}, {141, at});
+        for (int stage = 0; stage < stages; ++stage)
+            number<long>({30, 4 + stage, 7, DataLclz::sCunitms, true}, {1, 600}, {137, At(envelope, stage)},
+                         millisecondsOfSamples());
+        number<double>({30, 8, 5}, {0, 1}, {136, at});
+        source({30, 9, 7}, {142, at});
+        for (int stage = 0; stage < stages; ++stage)
+            choice<short>({40, 4 + stage, 7}, DataLclz::sCenv_curve, {138, At(envelope, stage)}, knownCurve);
+    }
+
+    void cycle(DisplayPass& pass) override
+    {
+        drawTitle("  EditMode: ENVs");
+        drawFields(pass);
+        if (changed(fields)) {
+            for (int stage = 0; stage < stages; ++stage)
+                for (const int first : {levels, times, curves})
+                    fields[first + stage].send();
+            for (const int field :
+                 {activation, deactivation, levelAmount, levelSource, timeAmount, timeSource})
+                fields[field].send();
+            engine.setbv(143, At(envelope));
+        }
+        drawExit(pass);
+        drawUnits(pass, envelope, 1);
+    }
+
+private:
+    static constexpr int stages = 4;
+    enum {
+        activation,
+        deactivation,
+        levels,
+        levelAmount = levels + stages,
+        levelSource,
+        times,
+        timeAmount = times + stages,
+        timeSource,
+        curves,
+        fieldCount = curves + stages
+    };
+
+    void writeLabels()
+    {
+        screen.write(DataLclz::sCenv_activsourcelabel, 0, 1, 0);
+        screen.write(DataLclz::sCenv_deactivsourcelabel, 20, 1, 0);
+        screen.write(DataLclz::sCenv_levellabel, 10, 3, 0);
+        screen.write(DataLclz::sCenv_timelabel, 30, 3, 0);
+        screen.write(DataLclz::sCenv_curvelabel, 40, 3, 0);
+        screen.write(DataLclz::sCenv_levelstartlabel, 0, 4, 0);
+        screen.write(DataLclz::sCenv_levelattacklabel, 0, 5, 0);
+        screen.write(DataLclz::sCenv_levelbreaklabel, 0, 6, 0);
+        screen.write(DataLclz::sCenv_levelsustainlabel, 0, 7, 0);
+        screen.write(DataLclz::sCenv_levelmodfactorlabel, 0, 8, 0);
+        screen.write(DataLclz::sCenv_levelmodsourcelabel, 0, 9, 0);
+        screen.write(DataLclz::sCenv_attacklabel, 20, 4, 0);
+        screen.write(DataLclz::sCenv_decaylabel, 20, 5, 0);
+        screen.write(DataLclz::sCenv_slopelabel, 20, 6, 0);
+        screen.write(DataLclz::sCenv_releaselabel, 20, 7, 0);
+        screen.write(DataLclz::sCenv_modfactorlabel, 20, 8, 0);
+        screen.write(DataLclz::sCenv_modsourcelabel, 20, 9, 0);
+    }
+
+    // Below 0 the envelope starts from the level that it has.
+    void addStartLevel()
+    {
+        add<double>(
+            {10, 4, 5}, {}, {134, At(envelope, 0)},
+            [](CoreDstx& selector, double level) {
+                selector.setel(DataLclz::sCenv_attacksmooth, 0, 1, level < 0, 0, std::max(level, 0.0));
+            },
+            [](const CoreDstx& selector) { return selector.isrng() ? selector.getvl() : -1.0; });
+    }
+
+    static inline const Scale<short> knownCurve{
+        [](short curve) { return curve < DataLclz::iCenv_curve ? curve : 0; },
+        [](double shown) { return static_cast<short>(shown); }};
+
+    int envelope = 0;
 };
 
 }    // namespace

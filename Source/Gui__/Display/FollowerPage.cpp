@@ -1,13 +1,107 @@
-#include "DisplayPage.h"
+#include "EditPage.h"
+
+#include <algorithm>
 
 namespace {
 
-class FollowerPage : public DisplayPage {
+// One of the program's envelope followers.
+class FollowerPage : public EditPage {
 public:
-    using DisplayPage::DisplayPage;
+    using EditPage::EditPage;
 
-    void setUp(DisplayPass&) override { selectors.reset(0, false, false, -1); }
-    void cycle(DisplayPass&) override { screen.write("  EditMode: EVFs", 0, 0, 1); }
+    void setUp(DisplayPass&) override
+    {
+        writeLabels();
+        begin(fieldCount);
+        const At at(follower);
+        const auto time = [&](int row, double highest, int id) {
+            number<long>({14, row, 5, DataLclz::sCunitms, true}, {1, highest}, {id, at},
+                         millisecondsOfSamples());
+        };
+        choice<short>({14, 2, 10}, DataLclz::sCevf_type, {112, at});
+        time(3, 600, 114);
+        time(4, 5000, 115);
+        source({14, 5, 7}, {116, at});
+        time(6, 600, 117);
+        time(7, 5000, 118);
+        source({14, 8, 7}, {119, at});
+        number<double>({14, 9, 4, DataLclz::sCunitpc, true}, {0, 100}, {113, at, 120}, percent());
+        source({45, 5, 7}, {252, at});
+        source({45, 8, 7}, {253, at});
+        number<double>({14, 10, 5, DataLclz::sCunithz, true}, {0, 5000}, {259, at});
+        choice<int>({26, 10, 1}, DataLclz::sCevf_order, {260, at}, knownOrder);
+        source({45, 10, 7}, {261, at});
+    }
+
+    void cycle(DisplayPass& pass) override
+    {
+        drawTitle("  EditMode: EVFs");
+        drawFields(pass);
+        // The first that has changed will do: the next passes find the others.
+        if (std::ranges::any_of(fields, [](const Field& field) { return field->ischg(); })) {
+            for (const int field :
+                 {minAttack, maxAttack, attackSource, minRelease, maxRelease, releaseSource, balance, type,
+                  dynamicAttack, dynamicRelease, highpass, order, highpassSource})
+                fields[field].send();
+            engine.setbv(121, At(follower));
+            raise(minAttack, maxAttack);
+            raise(minRelease, maxRelease);
+        }
+        drawExit(pass);
+        drawUnits(pass, follower, 7);
+    }
+
+private:
+    enum {
+        type,
+        minAttack,
+        maxAttack,
+        attackSource,
+        minRelease,
+        maxRelease,
+        releaseSource,
+        balance,
+        dynamicAttack,
+        dynamicRelease,
+        highpass,
+        order,
+        highpassSource,
+        fieldCount
+    };
+
+    void writeLabels()
+    {
+        screen.write(DataLclz::sCevf_explabel, 0, 2, 0);
+        screen.write(DataLclz::sCevf_minattacklabel, 0, 3, 0);
+        screen.write(DataLclz::sCevf_maxattacklabel, 0, 4, 0);
+        screen.write(DataLclz::sCevf_attacksourcelabel, 0, 5, 0);
+        screen.write(DataLclz::sCevf_dattacksourcelabel, 30, 5, 0);
+        screen.write(DataLclz::sCevf_minreleaselabel, 0, 6, 0);
+        screen.write(DataLclz::sCevf_maxreleaselabel, 0, 7, 0);
+        screen.write(DataLclz::sCevf_releasesourcelabel, 0, 8, 0);
+        screen.write(DataLclz::sCevf_dreleasesourcelabel, 30, 8, 0);
+        screen.write(DataLclz::sCevf_outputbalancelabel, 0, 9, 0);
+        screen.write(DataLclz::sCevf_highpasslabel, 0, 10, 0);
+        screen.write(DataLclz::sCevf_highpassorderlabel, 23, 10, 0);
+        screen.write(DataLclz::sCevf_highpasssourcelabel, 30, 10, 0);
+    }
+
+    // A longest time that the user has left below the shortest follows it, and is sent by the next pass.
+    void raise(int shortest, int longest)
+    {
+        const Field& least = fields[shortest];
+        const Field& most = fields[longest];
+        if ((least.isTouched() || most.isTouched()) && least->getvl() > most->getvl())
+            most->setrg(least->getvl());
+    }
+
+    static inline const Scale<int> knownOrder{
+        [](int order) {
+            return CoreButl::getci(order, DataLclz::iCevf_order, DataLclz::sCevf_order.data(), false, false);
+        },
+        [](double index) { return DataLclz::sCevf_order[static_cast<int>(index)].ToInt(); }};
+
+    int follower = 0;
 };
 
 }    // namespace

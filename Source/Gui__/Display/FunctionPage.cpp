@@ -1,13 +1,63 @@
-#include "DisplayPage.h"
+#include "EditPage.h"
+
+#include <algorithm>
 
 namespace {
 
-class FunctionPage : public DisplayPage {
+// The program's functions of two inputs.
+class FunctionPage : public EditPage {
 public:
-    using DisplayPage::DisplayPage;
+    using EditPage::EditPage;
 
-    void setUp(DisplayPass&) override { selectors.reset(0, false, false, -1); }
-    void cycle(DisplayPass&) override { screen.write("  EditMode: FUNs", 0, 0, 1); }
+    void setUp(DisplayPass&) override
+    {
+        screen.write(DataLclz::sCfun_alabel, 4, 1, 0);
+        screen.write(DataLclz::sCfun_adblabel, 13, 1, 0);
+        screen.write(DataLclz::sCfun_blabel, 22, 1, 0);
+        screen.write(DataLclz::sCfun_bdblabel, 31, 1, 0);
+        screen.write(DataLclz::sCfun_funlabel, 40, 1, 0);
+
+        begin(units * fieldsOfUnit);
+        for (int unit = 0; unit < units; ++unit) {
+            const int row = firstRow + unit;
+            const At at(unit);
+            desk.label("", CoreAnsx(unit + 1) + ":", 0, row);
+            input({4, row, 7}, {110, at, 104}, 108, 106);
+            input({22, row, 7}, {111, at, 105}, 109, 107);
+            function({40, row, 15}, {103, at});
+        }
+        settle();
+    }
+
+    void cycle(DisplayPass& pass) override
+    {
+        drawTitle("  EditMode: FUNs");
+        drawFields(pass);
+        for (int unit = 0; unit < units; ++unit) {
+            const auto ofUnit = some(unit * fieldsOfUnit, fieldsOfUnit);
+            if (std::ranges::any_of(ofUnit, [](const Field& field) { return field->ischg(); }))
+                for (Field& field : ofUnit)
+                    field.send();
+            drawLevel(13, unit, 108, 106);
+            drawLevel(31, unit, 109, 107);
+        }
+        drawExit(pass);
+    }
+
+private:
+    static constexpr int units = 8, fieldsOfUnit = 3, firstRow = 2;
+
+    // Of a constant, as of a gain from 0 to 1.
+    void drawLevel(int column, int unit, int isConstant, int constant)
+    {
+        const At at(unit);
+        CoreAnsx level = ' ';
+        if (engine.getbb(isConstant, at)) {
+            level.sprintf("%4.1f", DisplayDesk::decibels(engine.getbd(constant, at) * 0.5 + 0.5));
+            level = "(" + level + ")";
+        }
+        screen.write(CoreButl::rpad_(level, 8, ' '), column, firstRow + unit, 0);
+    }
 };
 
 }    // namespace

@@ -1,13 +1,129 @@
-#include "DisplayPage.h"
+#include "EditPage.h"
+
+#include <algorithm>
 
 namespace {
 
-class GlobalPage : public DisplayPage {
+// What holds for the whole program.
+class GlobalPage : public EditPage {
 public:
-    using DisplayPage::DisplayPage;
+    using EditPage::EditPage;
 
-    void setUp(DisplayPass&) override { selectors.reset(0, false, false, -1); }
-    void cycle(DisplayPass&) override { screen.write("  EditMode: Global", 0, 0, 1); }
+    void setUp(DisplayPass&) override
+    {
+        writeLabels();
+        begin(fieldCount);
+        number<double>({10, 1, 5, DataLclz::sCunitdb}, {-40, 40}, {0}, decibels());
+        number<double>({10, 2, 5, DataLclz::sCunitdb}, {-40, 40}, {1}, decibels());
+        number<long>({10, 3, 5, DataLclz::sCunitms}, {engine.getbb(57) ? 0.046 : 0.25, slowestRate}, {10},
+                     {.show = [](long time) { return std::min(milliseconds().show(time), slowestRate); },
+                      .take = milliseconds().take});
+        choice<bool>({10, 4, 9}, DataLclz::sCgeneoffon, {11});
+        choice<double>({10, 5, 8}, DataLclz::sCglobsmooth, {14});
+        number<double>({42, 1, 6, DataLclz::sCunitpc}, {0, 100}, {8}, percent());
+        source({42, 2, 8}, {9});
+        number<long>({42, 3, 5, DataLclz::sCunitms}, {0, engine.getbd(19) * DisplayDesk::dC1000divisr}, {7},
+                     milliseconds());
+        number<double>({42, 4, 5, DataLclz::sCunitdb}, {-192.5, 0}, {12}, decibels());
+        source({42, 5, 8}, {13});
+        for (int control = 0; control < controls; ++control)
+            choice<bool>({columnOf(control), 8, 5}, DataLclz::sCgeneoffon, {192, At(control)});
+        for (int control = 0; control < controls; ++control)
+            number<double>({columnOf(control), 9, 5}, {-1, 1}, {193, At(control)},
+                           {.show = [](double share) { return 2 * share - 1; }, .take = {}});
+        source({10, 11, 8}, {39});
+    }
+
+    void cycle(DisplayPass& pass) override
+    {
+        drawTitle("  EditMode: Global");
+        drawFields(pass);
+        sendChanged(padIn, padOut);
+        if (changed(some(rate, 2)))
+            sendRate();
+        if (fields[smoothing]->ischg())
+            setSmoothing(pass);
+        sendChanged(feedback, drySource);
+        for (int control = 0; control < controls; ++control)
+            sendControl(control);
+        sendChanged(aheadSource, aheadSource);
+        drawExit(pass);
+    }
+
+private:
+    static constexpr int controls = 8;
+    static constexpr double slowestRate = 200;
+    enum {
+        padIn,
+        padOut,
+        rate,
+        rateInForce,
+        smoothing,
+        feedback,
+        feedbackSource,
+        ahead,
+        dry,
+        drySource,
+        controlStates,
+        controlValues = controlStates + controls,
+        aheadSource = controlValues + controls,
+        fieldCount
+    };
+    static int columnOf(int control) { return 4 + 7 * control; }
+
+    void writeLabels()
+    {
+        screen.write(DataLclz::sCglobgainpadinlabel, 0, 1, 0);
+        screen.write(DataLclz::sCglobgainpadoutlabel, 0, 2, 0);
+        screen.write(DataLclz::sCglobprogramratelabel, 0, 3, 0);
+        screen.write(DataLclz::sCglobprogramratestatuslabel, 0, 4, 0);
+        screen.write(DataLclz::sCglobsmoothlabel, 0, 5, 0);
+        screen.write(DataLclz::sCglobfeedbackfactorlabel, 30, 1, 0);
+        screen.write(DataLclz::sCglobfeedbacksourcelabel, 30, 2, 0);
+        screen.write(DataLclz::sCgloblookaheadlabel, 30, 3, 0);
+        screen.write(DataLclz::sCglobgaindryfactorlabel, 30, 4, 0);
+        screen.write(DataLclz::sCglobgaindrysourcelabel, 30, 5, 0);
+        for (int control = 0; control < controls; ++control)
+            screen.write(DataLclz::sCglobmixlabel + CoreAnsx(control + 1), columnOf(control), 7, 0);
+        screen.write(DataLclz::sCglobstatuslabel, 0, 8, 0);
+        screen.write(DataLclz::sCglobvaluelabel, 0, 9, 0);
+        screen.write(DataLclz::sCgloblookaheadsourcelabel, 0, 11, 0);
+    }
+
+    void sendChanged(int first, int last)
+    {
+        for (Field& field : some(first, last - first + 1))
+            if (field->ischg())
+                field.send();
+    }
+
+    // The engine rounds the rate, and holds it within limits.
+    void sendRate()
+    {
+        fields[rateInForce].send();
+        if (fields[rateInForce]->getel() != 0)
+            fields[rate].send();
+        fields[rate].load();
+        fields[rate]->setun();
+        fields[rateInForce]->setun();
+    }
+
+    // Reading the flag applies a curve. When it is false, that takes the program anew.
+    void setSmoothing(DisplayPass& pass)
+    {
+        const int curve = fields[smoothing]->getel() - 1;
+        if (curve != CoreButl::toint(engine.getbd(14)) - 1 && !engine.getbb(14, At(curve)))
+            desk.loadProgram(pass, pass.program, "GLOB", "READPROGRAM");
+    }
+
+    void sendControl(int control)
+    {
+        const Field& state = fields[controlStates + control];
+        const Field& value = fields[controlValues + control];
+        const bool stateChanged = state->ischg();
+        if (value->ischg() || stateChanged)
+            engine.setbd(state->getel() != 0 ? 191 : 189, value->getvl(), At(control));
+    }
 };
 
 }    // namespace

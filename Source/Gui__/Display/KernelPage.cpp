@@ -1,13 +1,163 @@
-#include "DisplayPage.h"
+#include "EditPage.h"
+
+#include <algorithm>
 
 namespace {
 
-class KernelPage : public DisplayPage {
+// How the program's kernels are convolved: the clean one, and its harmonics in two rows, every other one
+// each. The start of a kernel runs in time, the rest in the frequency domain.
+class KernelPage : public EditPage {
 public:
-    using DisplayPage::DisplayPage;
+    using EditPage::EditPage;
 
-    void setUp(DisplayPass&) override { selectors.reset(0, false, false, -1); }
-    void cycle(DisplayPass&) override { screen.write("  KernelMode", 0, 0, 1); }
+    void setUp(DisplayPass&) override
+    {
+        desk.selIndex = -1;
+        desk.label("", CoreAnsx(DataLclz::sCkernhdimlabel) + ":", 0, 1);
+        desk.label("", CoreAnsx(DataLclz::sCkerncleanlabel) + ":", 0, rowOf(clean));
+        desk.label("", CoreAnsx(DataLclz::sCkernevenlabel) + ":", 0, rowOf(even));
+        desk.label("", CoreAnsx(DataLclz::sCkernoddslabel) + ":", 0, rowOf(odd));
+        screen.write(DataLclz::sCkerndirlabel, 13, 4, 0);
+        screen.write(DataLclz::sCkernfftlabel, 31, 4, 0);
+        screen.write(DataLclz::sCkernfadeoutlabel, 42, 4, 0);
+
+        begin(1 + 3 * rows);
+        const int choices = std::clamp<int>(engine.getbh(54) + 1, 1, DataLclz::iCkernhdim);
+        choice<short>({13, 1, 8}, std::span(DataLclz::sCkernhdim).first(choices), {55});
+        for (const int domain : {timed, frequency})
+            for (int row = 0; row < rows; ++row)
+                addTime({domain == timed ? 13 : 31, rowOf(row), domain == timed ? 5 : 6}, 160, 161,
+                        At(row, domain));
+        for (int row = 0; row < rows; ++row)
+            addTime({42, rowOf(row), 6}, 151, 150, At(row, frequency));
+        settle();
+    }
+
+    void cycle(DisplayPass& pass) override
+    {
+        drawTitle("  KernelMode", DisplayDesk::iCdimx);
+        drawRate(16);
+        screen.write("PRF:" + CoreButl::lpad_(engine.getbi(166, At(0)), 3, ' ') + DataLclz::sCunitpc, 48, 0,
+                     1);
+        drawFields(pass);
+        if (fields[0]->ischg())
+            fields[0].send();
+
+        kernels = engine.getbh(75);
+        for (int row = 0; row < rows; ++row)
+            drawSide(pass, row);
+        for (int row = 0; row < rows; ++row)
+            sendTimes(row);
+        drawModes(pass);
+        if (engine.getbb(25))
+            screen.write('T', 45, 0, 1, true);
+        drawProgram(pass.program, engine.getbs(56));
+    }
+
+private:
+    enum { clean, even, odd, rows };
+    enum { timed, frequency };
+    static int rowOf(int row) { return 5 + row; }
+
+    void addTime(Place place, int limit, int id, const At& at)
+    {
+        place.unit = DataLclz::sCunitms;
+        place.decimals = 1;
+        const Scale<double> scale{.show = [](double time) { return time * DisplayDesk::dC1000divisr; },
+                                  .take = {}};
+        number<double>(place, {0, scale.show(engine.getbd(limit, at))}, {id, at}, scale);
+    }
+
+    // Calls with each kernel of a row.
+    void forKernels(int row, auto&& call) const
+    {
+        for (int kernel = row; kernel < (row == clean ? 1 : kernels); kernel += 2)
+            call(kernel);
+    }
+
+    // In which domain the row's kernels run, by where their number stands.
+    void drawSide(const DisplayPass& pass, int row)
+    {
+        constexpr int timedColumn = 8, arrowColumn = 23, frequencyColumn = 26;
+        const int y = rowOf(row);
+        if (row != clean && row >= kernels) {
+            screen.write("   ", timedColumn, y, 0);
+            screen.write(" ", arrowColumn, y, 0);
+            screen.write("   ", frequencyColumn, y, 0);
+            return;
+        }
+        if (row == clean && engine.getbb(27)) {    // in both
+            screen.write("(1)", timedColumn, y, 0);
+            screen.write("(1)", frequencyColumn, y, 0);
+            return;
+        }
+
+        int count = 0;
+        forKernels(row, [&](int) { ++count; });
+        if (row == clean && engine.getbh(74) >= 0)
+            count = 2;
+        const CoreAnsx text = CoreAnsx("(") + count + ")";
+        const bool isTimed = engine.getbb(162, At(row, 0));
+        if (presses(pass, arrowColumn, y, isTimed ? ">" : "<")) {
+            forKernels(row, [&](int kernel) { engine.setbb(165, isTimed, At(kernel, 0)); });
+            engine.setbh(50, -1);
+        }
+        screen.write(text, isTimed ? timedColumn : frequencyColumn, y, 0);
+        screen.write("   ", isTimed ? frequencyColumn : timedColumn, y, 0);
+    }
+
+    void sendTimes(int row)
+    {
+        const Field& timedLength = fields[1 + row];
+        const Field& frequencyLength = fields[1 + rows + row];
+        const Field& fade = fields[1 + 2 * rows + row];
+        const auto microseconds = [](const Field& field) {
+            return field->getvl() * DisplayDesk::dC1000factor;
+        };
+        if (timedLength->ischg())
+            forKernels(row,
+                       [&](int kernel) { engine.setbd(161, microseconds(timedLength), At(kernel, timed)); });
+        if (frequencyLength->ischg())
+            forKernels(row, [&](int kernel) {
+                engine.setbd(161, microseconds(frequencyLength), At(kernel, frequency));
+            });
+        if (fade->ischg())
+            forKernels(row, [&](int kernel) { engine.setbd(150, microseconds(fade), At(kernel)); });
+    }
+
+    void drawModes(DisplayPass& pass)
+    {
+        const bool saves = engine.getbb(23);
+        if (desk.drtbt(50, 1, "ECONO ", "NORMAL", saves, pass.x, pass.y)) {
+            engine.setbb(23, !saves);
+            engine.setbh(50, -1);
+        }
+        const bool isSplit = engine.getbb(27);
+        if (desk.drtbt(50, 2, "SPLITH", "CLASSC", isSplit, pass.x, pass.y))
+            change(pass, {"HYBRID", DataLclz::sCkerhybridprint}, {"BVFORCEHYBRID", isSplit ? 0 : 1},
+                   "CHANGEHYBRID");
+        const bool isMono = engine.getbb(33);
+        if (desk.drtbt(40, 1, "MONO-L", "STEREO", isMono, pass.x, pass.y))
+            change(pass, {"MONO", DataLclz::sCkermonoprint}, {"BVFORCEMONO", isMono ? 0 : 1}, "CHANGEMONO");
+        if (presses(pass, 40, 2, " SAVE   "))
+            desk.command(
+                pass,
+                {{"SAVING", DataLclz::sCgensavingprint}, {"ACTION", "KERN"}, {"NEXTSTEP", "SAVEPROGRAM"}});
+    }
+
+    void change(DisplayPass& pass, const DisplayDesk::Variable& report, const DisplayDesk::Variable& mode,
+                const CoreAnsx& step)
+    {
+        desk.command(pass, {report,
+                            {"LOADED", DataLclz::sCgenloadedprint},
+                            {"LOADING", DataLclz::sCgenloadingprint},
+                            {"NEWPROGRAM", pass.program},
+                            mode,
+                            {"ACTION", "KERN"},
+                            {"NEXTSTEP", step}});
+    }
+
+    int kernels = 0;
 };
 
 }    // namespace

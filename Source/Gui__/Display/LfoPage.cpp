@@ -1,13 +1,65 @@
-#include "DisplayPage.h"
+#include "EditPage.h"
 
 namespace {
 
-class LfoPage : public DisplayPage {
+class LfoPage : public EditPage {
 public:
-    using DisplayPage::DisplayPage;
+    using EditPage::EditPage;
 
-    void setUp(DisplayPass&) override { selectors.reset(0, false, false, -1); }
-    void cycle(DisplayPass&) override { screen.write("  EditMode: LFOs", 0, 0, 1); }
+    void setUp(DisplayPass&) override
+    {
+        constexpr int labelRow = 3;
+        screen.write(DataLclz::sClfo_minratelabel, 4, labelRow, 0);
+        screen.write(DataLclz::sClfo_maxratelabel, 13, labelRow, 0);
+        screen.write(DataLclz::sClfo_ratequantizelabel, 22, labelRow, 0);
+        screen.write(DataLclz::sClfo_ratesourcelabel, 26, labelRow, 0);
+        screen.write(DataLclz::sClfo_shapelabel, 35, labelRow, 0);
+        screen.write(DataLclz::sClfo_phaselabel, 43, labelRow, 0);
+        screen.write(DataLclz::sClfo_phasesourcelabel, 51, labelRow, 0);
+
+        begin(units * fieldsOfUnit);
+        for (int unit = 0; unit < units; ++unit)
+            addUnit(unit, labelRow + 1 + unit);
+    }
+
+    void cycle(DisplayPass& pass) override
+    {
+        drawTitle("  EditMode: LFOs");
+        drawFields(pass);
+        for (int unit = 0; unit < units; ++unit) {
+            const auto ofUnit = some(unit * fieldsOfUnit, fieldsOfUnit);
+            for (Field& field : ofUnit)
+                if (field->ischg())
+                    field.send();
+            for (Field& rate : ofUnit.first(2))    // the engine may have settled for another
+                rate.load();
+        }
+        drawExit(pass);
+    }
+
+private:
+    static constexpr int units = 4, fieldsOfUnit = 7;
+
+    void addUnit(int unit, int row)
+    {
+        const At at(unit);
+        desk.label("", CoreAnsx(unit + 1) + ":", 0, row);
+        const Range rates{engine.getbd(94, at), engine.getbd(95, at)};
+        number<double>({4, row, 4, DataLclz::sCunithz}, rates, {96, at, 98});
+        number<double>({13, row, 4, DataLclz::sCunithz}, rates, {97, at, 99});
+        choice<double>({22, row, 2}, DataLclz::sClfo_ratequantize, {92, at}, nearestQuantum);
+        source({26, row, 7}, {89, at, 100});
+        choice({35, row, 6}, desk.waveKeys, desk.waveKeys, {90, at});
+        number<double>({43, row, 3, DataLclz::sCunitdeg}, {0, 360}, {93, at});
+        source({51, row, 7}, {91, at});
+    }
+
+    static inline const Scale<double> nearestQuantum{
+        [](double value) {
+            return CoreButl::getci(value, DataLclz::iClfo_ratequantize, DataLclz::sClfo_ratequantize.data(),
+                                   true, false);
+        },
+        [](double index) { return DataLclz::sClfo_ratequantize[static_cast<int>(index)].ToDouble(); }};
 };
 
 }    // namespace

@@ -1,28 +1,273 @@
-#include "DisplayPage.h"
+#include "CoreHutl.h"
+#include "CoreLog_.h"
+#include "CorePrcs.h"
+#include "EditPage.h"
+
+#include <bit>
 
 namespace {
 
-class MasterPage : public DisplayPage {
+// The settings of the instance.
+class MasterPage : public EditPage {
 public:
-    using DisplayPage::DisplayPage;
+    using EditPage::EditPage;
 
-    void setUp(DisplayPass&) override { selectors.reset(0, false, false, -1); }
-    void cycle(DisplayPass&) override { screen.write("  MasterMode", 0, 0, 1); }
+protected:
+    static constexpr int firstRow = 3, left = 13, right = 43;
+    enum { mode, meters, colour };
+
+    void writeVersion()
+    {
+        screen.write(CoreAnsx(DataLclz::sCmastversionlabel) + ":", 0, 1, 0);
+        screen.write(engine.getbs(47) + " " + CoreLog_::sCsubvrsn_, left, 1, 0);
+    }
+    void writeLabel(const char* text, int column, int line)
+    {
+        desk.label("", CoreAnsx(text) + ":", column, firstRow + line);
+    }
+    void addCommon(const Place& metersPlace, const Place& colourPlace)
+    {
+        choice<bool>({left, firstRow, 16}, DataLclz::sCmastmode, {41});
+        choice<short>(metersPlace, DataLclz::sCmastmetertype, {48});
+        choice<short>(colourPlace, desk.skin->getsk()->fontNames, {32});
+    }
+    // The mode isn't: in the first pass, too, it leads to the page that belongs to it.
+    void settleOthers()
+    {
+        for (Field& field : some(meters, static_cast<int>(fields.size()) - meters))
+            field->setun();
+    }
+    void drawRateOfHost()
+    {
+        screen.write(CoreButl::lpad_(engine.getbi(44), 5, ' ') + DataLclz::sCunithz, 48, 0, 1);
+    }
+    void sendCommon()
+    {
+        if (fields[meters]->ischg())
+            engine.setmt(static_cast<short>(fields[meters]->getel()), false);
+        if (fields[colour]->ischg()) {
+            desk.fontColour = static_cast<short>(fields[colour]->getel());
+            fields[colour].send();
+        }
+    }
+    void drawSave(const DisplayPass& pass)
+    {
+        if (presses(pass, 50, 1, "  SAVE  "))
+            desk.savem();
+    }
 };
 
-class SimpleMasterPage : public DisplayPage {
+class SimpleMasterPage : public MasterPage {
 public:
-    using DisplayPage::DisplayPage;
+    using MasterPage::MasterPage;
 
-    void setUp(DisplayPass&) override { selectors.reset(0, false, false, -1); }
-    void cycle(DisplayPass&) override { screen.write("  MasterMode", 0, 0, 1); }
+    void setUp(DisplayPass&) override
+    {
+        writeVersion();
+        writeLabel(DataLclz::sCmastmodelabel, 0, 0);
+        writeLabel(DataLclz::sCmastmetertypelabel, 0, 1);
+        writeLabel(DataLclz::sCmastfontcolourlabel, 0, 2);
+        begin(3);
+        addCommon({left, firstRow + 1, 16}, {left, firstRow + 2, 16});
+        settleOthers();
+    }
+
+    void cycle(DisplayPass& pass) override
+    {
+        drawTitle("  MasterMode", DisplayDesk::iCdimx);
+        drawRateOfHost();
+        drawFields(pass);
+        if (fields[mode]->ischg() && fields[mode]->getel() != 0) {
+            engine.setbb(41, true);
+            pass.event = "MAST";
+        }
+        sendCommon();
+        drawSave(pass);
+    }
+};
+
+// What a "*" marks acts from the next start on.
+class FullMasterPage : public MasterPage {
+public:
+    using MasterPage::MasterPage;
+
+    void setUp(DisplayPass&) override
+    {
+        writeVersion();
+        writeLabels();
+        begin(desk.masterFlag ? skin : skin + 1);
+        addCommon({right, firstRow, 15}, {left, firstRow + 1, 16});
+        addSound();
+        addStart();
+        if (!desk.masterFlag)
+            addSkin();
+        settleOthers();
+    }
+
+    void cycle(DisplayPass& pass) override
+    {
+        drawTitle("  MasterMode", DisplayDesk::iCdimx);
+        drawRate(16);
+        drawRateOfHost();
+        drawFields(pass);
+        sendChanges(pass);
+        drawSave(pass);
+        if (presses(pass, 40, 1, "  ABOUT "))
+            pass.event = "ABOUT";
+        if (presses(pass, 55, 2, " T "))
+            pass.event = "TEST";
+    }
+
+private:
+    enum {
+        quality = colour + 1,
+        timedEngine,
+        timedLength,
+        frequencyEngine,
+        frequencyLength,
+        programRate,
+        panelRate,
+        offset,
+        ahead,
+        kernels,
+        rateConversion,
+        scansAtBoot,
+        bootsAtOnce,
+        ghostMode,
+        dspBuffer,
+        loaderPriority,
+        skin
+    };
+
+    void writeLabels()
+    {
+        constexpr const char* labels[][2] = {
+            {DataLclz::sCmastmodelabel, DataLclz::sCmastmetertypelabel},
+            {DataLclz::sCmastfontcolourlabel, DataLclz::sCmastaudioqualitylabel},
+            {DataLclz::sCmastoptimizationlabel, DataLclz::sCmastforcelengthlabel},
+            {DataLclz::sCmastoptimizationfftlabel, DataLclz::sCmastforcelengthfftlabel},
+            {DataLclz::sCmastprogramratelabel, DataLclz::sCmastguiratelabel},
+            {DataLclz::sCmastforceoffsetlabel, DataLclz::sCmastaheadlabel},
+            {DataLclz::sCmasthdimlabel, DataLclz::sCmastforceratelabel},
+            {DataLclz::sCmastscanbootlabel, DataLclz::sCmastbootlabel},
+            {DataLclz::sCmastnodroplabel, DataLclz::sCmastdspbufferlabels},
+            {DataLclz::sCmastloaderprioritylabel, DataLclz::sCmastskinlabel},
+        };
+        int line = 0;
+        for (const auto& [atLeft, atRight] : labels) {
+            writeLabel(atLeft, 0, line);
+            if (atRight != DataLclz::sCmastskinlabel || !desk.masterFlag)
+                writeLabel(atRight, 30, line);
+            ++line;
+        }
+    }
+
+    static Place inLine(int line, int column, int width, const char* unit = "", int decimals = -1)
+    {
+        return {column, firstRow + line, width, unit, false, decimals};
+    }
+
+    void addSound()
+    {
+        const Scale<short> fromOne{[](short value) { return value - 1; },
+                                   [](double index) { return static_cast<short>(index + 1); }};
+        const Scale<long> seconds{[](long time) { return static_cast<double>(time) * 1e-6; },
+                                  [](double shown) { return CoreButl::tolng(shown * 1e6); }};
+        const Scale<double> aheadScale{[](double time) { return time * DisplayDesk::dC1000divisr; },
+                                       [](double shown) { return shown * DisplayDesk::dC1000factor; }};
+        const char* ms = DataLclz::sCunitms;
+        const auto sizes = std::span(DataLclz::sCmasthdim)
+                               .first(std::clamp<size_t>(desk.masterValue, 1, DataLclz::iCmasthdim));
+
+        choice<short>(inLine(1, right, 9, DataLclz::sCunittimes), DataLclz::sCmastaudioquality, {45},
+                      fromOne);
+        choice<short>(inLine(2, left, 16), DataLclz::sCmastoptimization, {50}, fromOne);
+        number<long>(inLine(2, right, 12, ms, 1), {6, 30}, {158, At(0)}, milliseconds());
+        choice<short>(inLine(3, left, 16), DataLclz::sCmastoptimization, {51}, fromOne);
+        number<long>(inLine(3, right, 13, DataLclz::sCunitsc, 3), {0.006, engine.getbd(36) * 1e-6},
+                     {158, At(1)}, seconds);
+        number<long>(inLine(4, left, 13, ms, 1), {1, 40}, {52}, milliseconds());
+        number<long>(inLine(4, right, 12, ms, 1), {5, 150}, {65}, milliseconds());
+        number<long>(inLine(5, left, 13, ms, 1), {0.5, 2}, {70}, milliseconds());
+        number<double>(inLine(5, right, 12, ms, 1), {0, 6}, {19}, aheadScale);
+        choice<short>(inLine(6, left, 16), sizes, {54}, fromOne);
+        number<long>(inLine(6, right, 12, ms, 2), {0, 9000}, {30}, milliseconds());
+    }
+
+    void addStart()
+    {
+        constexpr int smallest = 7;    // 128, as a power of 2
+        const Scale<long> powers{[](long size) {
+                                     const int index =
+                                         std::bit_width(static_cast<unsigned long>(size)) - 1 - smallest;
+                                     return index < 0 || index >= DataLclz::iCmastdspbuffers ? 0 : index;
+                                 },
+                                 [](double index) { return 1L << (static_cast<int>(index) + smallest); }};
+        choice<bool>(inLine(7, left, 16), DataLclz::sCmastscanboot, {20});
+        choice<bool>(inLine(7, right, 15), DataLclz::sCmastboot, {21});
+        choice<bool>(inLine(8, left, 16), DataLclz::sCmastnodrop, {35});
+        choice<long>(inLine(8, right, 15), DataLclz::sCmastdspbuffers, {236}, powers);
+        choice<short>(inLine(9, left, 16), DataLclz::sCmastthreadpriority, {38});
+    }
+
+    // The skins beside the current one.
+    void addSkin()
+    {
+        const CoreAnsx current = desk.engine->getbs(62);
+        CoreArry<CoreAnsx> found;
+        int count = 0;
+        CoreHutl::readr(CoreButl::getpt(current), "*.V2S", found, count, "*");
+        skins.assign(found.begin(), found.end());
+        add<CoreAnsx>(
+            inLine(9, right, 15), skins, {62},
+            [this, name = CoreButl::getfn(current, false)](CoreDstx& selector, const CoreAnsx&) {
+                selector.setel(
+                    CoreButl::getci(name, static_cast<int>(skins.size()), skins.data(), false, false));
+            },
+            [this](const CoreDstx& selector) { return selector.getel(selector.getel()); });
+    }
+
+    void sendChanges(DisplayPass& pass)
+    {
+        if (fields[mode]->ischg() && fields[mode]->getel() == 0) {
+            engine.setbb(41, false);
+            pass.event = "MAS2";
+        }
+        sendCommon();
+        for (int i = quality; i < std::ssize(fields); ++i)
+            if (fields[i]->ischg())
+                send(i);
+        const bool fellBack = engine.getbb(42);    // to another engine than this
+        screen.write(fellBack ? "!" : " ", markColumn, firstRow + 2, 0, fellBack);
+    }
+
+    void send(int changed)
+    {
+        Field& field = fields[changed];
+        if (changed == timedEngine && field->getel() + 1 == engine.getbh(50))
+            return;
+        if (changed == skin) {
+            desk.engine->setbs(62, field->getel(field->getel()));
+            return;
+        }
+        field.send();
+        if (changed == frequencyEngine) {
+            const bool worksInBlocks = engine.getbb(157, At(field->getel() + 1));
+            screen.write(worksInBlocks ? " " : "!", markColumn, firstRow + 3, 0, !worksInBlocks);
+        }
+        if (changed == loaderPriority)
+            desk.batchPriority = CorePrcs::gettp(field->getel());
+    }
+
+    static constexpr int markColumn = 11;
+    std::vector<CoreAnsx> skins;
 };
 
 }    // namespace
 
 std::unique_ptr<DisplayPage> masterPage(DisplayDesk& desk)
 {
-    return std::make_unique<MasterPage>(desk);
+    return std::make_unique<FullMasterPage>(desk);
 }
 
 std::unique_ptr<DisplayPage> simpleMasterPage(DisplayDesk& desk)

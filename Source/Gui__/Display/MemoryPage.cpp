@@ -1,13 +1,157 @@
+#include "CoreButl.h"
 #include "DisplayPage.h"
 
 namespace {
 
+// Where programs are kept: renames the loaded one, and moves, deletes or saves it under another name.
 class MemoryPage : public DisplayPage {
 public:
-    using DisplayPage::DisplayPage;
+    explicit MemoryPage(DisplayDesk& desk) : DisplayPage(desk)
+    {
+        for (size_t i = 0; i < numbers.size(); ++i)
+            numbers[i] = CoreAnsx(static_cast<int>(i)) + " ";
+    }
 
-    void setUp(DisplayPass&) override { selectors.reset(0, false, false, -1); }
-    void cycle(DisplayPass&) override { screen.write("  EditMode: Memory", 0, 0, 1); }
+    void setUp(DisplayPass&) override
+    {
+        screen.write(DataLclz::sCmemobanklabel, 0, 2, 0);
+        screen.write(DataLclz::sCmemomemorylabel, 0, 3, 0);
+        screen.write(DataLclz::sCmemonamelabel, 0, 5, 0);
+        screen.write(DataLclz::sCmemocatlabel, 0, 6, 0);
+        screen.write("/", 12, 6, 0);
+        screen.write("/", 18, 6, 0);
+        screen.write(DataLclz::sCmemodesclabel, 0, 7, 0);
+
+        selectors.reset(2, true, true, 1);
+        selectors.gettx(slot)->defne(0, 8, 3, 2, "", false, -1);
+        selectors.gettx(slot)->setel(numbers, desk.programSlot);
+        selectors.gettx(bank)->defne(0, 8, 2, 2, "", false, -1);
+        selectors.gettx(bank)->setel(numbers, desk.programBank);
+
+        newFileName = engine.getbs(76);
+        editors.reset(fieldCount);
+        const auto define = [&](int field, int column, int row, int width, bool whole, const CoreAnsx& text) {
+            editors.gettx(field)->defne(0, 1, column, row, width, whole, CoreDsed::text);
+            editors.gettx(field)->setvs(text);
+        };
+        define(name, 8, 5, 16, false, engine.getbs(56));
+        for (int i = 0; i < categoryCount; ++i)
+            define(categories + i, 8 + 6 * i, 6, 3, true, engine.getbs(176, At(i)).UpperCase());
+        define(description, 8, 7, 32, false, engine.getbs(64));
+        define(fileName, 8, 9, 32, false, newFileName);
+        editors.gettx(fileName)->movea(!engine.getbb(58));
+    }
+
+    void cycle(DisplayPass& pass) override
+    {
+        drawTitle("  EditMode: Memory");
+        editors.focus(pass.x, pass.y, desk.pointerDown);
+        editors.draw_();
+        takeTexts(pass.program);
+
+        selectors.focus(pass.x, pass.y, desk.pointerDown);
+        selectors.draw_();
+        desk.programBank = selectors.gettx(bank)->getel();
+        desk.programSlot = selectors.gettx(slot)->getel();
+        const int chosen = desk.programBank * 100 + desk.programSlot;
+        const CoreAnsx chosenName = engine.getbs(167, At(chosen));
+        screen.clear(3, 14, 2, 32, 2);
+        screen.write(CoreButl::rpad_(chosenName == "0" ? DataLclz::sCmemoemptylabel : chosenName, 16, ' '),
+                     14, 1, 2);
+        drawProgram(chosen, engine.getbs(56));
+
+        if (presses(pass, 50, 0, "  EXIT  "))
+            pass.event = "PROG";
+        if (presses(pass, 50, 2, " OVWRTE ") && chosen != pass.program && pass.program != 0 && chosen != 0)
+            moveTo(pass, chosen);
+        if (presses(pass, 50, 3, " DELETE ") && chosen != 0)
+            remove(pass, chosen);
+        if (engine.getbb(58))
+            drawVersioning(pass);
+    }
+
+private:
+    enum { slot, bank };    // the selectors
+    static constexpr int categoryCount = 3;
+    enum { name, categories, description = categories + categoryCount, fileName, fieldCount };
+
+    // An edited text fills its field with blanks.
+    CoreAnsx textOf(int field) const { return editors.gettx(field)->getvs().Trim(); }
+
+    // What is typed goes into the loaded program, and to its place in the memory.
+    void takeTexts(int program)
+    {
+        if (editors.gettx(name)->ischg()) {
+            engine.setbs(56, textOf(name));
+            engine.setbs(167, textOf(name), At(program));
+            editors.draw_();
+        }
+        for (int i = 0; i < categoryCount; ++i)
+            if (const auto field = editors.gettx(categories + i); field->ischg()) {
+                const CoreAnsx category = textOf(categories + i).UpperCase();
+                field->setvs(category);
+                engine.setbs(176, category, At(i));
+                engine.setbs(170, category, At(program, i));
+            }
+        if (editors.gettx(description)->ischg()) {
+            engine.setbs(64, textOf(description));
+            engine.setbs(177, textOf(description), At(program));
+        }
+    }
+
+    void moveTo(DisplayPass& pass, int chosen)
+    {
+        desk.setsp(chosen, true, true);
+        engine.setbi(67, chosen);
+        desk.command(pass, {{"OLDPROGRAM", pass.program},
+                            {"NEWPROGRAM", chosen},
+                            {"MOVED", DataLclz::sCgenmovedprint},
+                            {"ACTION", "MEMO"},
+                            {"NEXTSTEP", "OVERWRITEMEMORYLOC"}});
+        desk.rescanMenus = true;
+    }
+
+    void remove(DisplayPass& pass, int chosen)
+    {
+        if (chosen != pass.program) {
+            desk.command(pass, {{"PROG", chosen},
+                                {"DELETED", DataLclz::sCgendeletedprint},
+                                {"ACTION", "MEMO"},
+                                {"NEXTSTEP", "DELETEMEMORYLOC"}});
+        } else {
+            const int next = engine.getbi(168, At(chosen + 1, 1));
+            if (next == chosen)    // it is the only one
+                return;
+            desk.setsp(next, true, true);
+            desk.command(pass, {{"OLDPROGRAM", chosen},
+                                {"DELETED", DataLclz::sCgendeletedprint},
+                                {"LOADED", DataLclz::sCgenloadedprint},
+                                {"LOADING", DataLclz::sCgenloadingprint},
+                                {"NEWPROGRAM", next},
+                                {"ACTION", "MEMO"},
+                                {"NEXTSTEP", "REPLACEMEMORYLOC"}});
+        }
+        desk.rescanMenus = true;
+    }
+
+    // A renamed program can be saved to a file of its own.
+    void drawVersioning(DisplayPass& pass)
+    {
+        screen.write(DataLclz::sCmemonewnamelabel, 0, 9, 0);
+        editors.gettx(fileName)->movea(false);
+        if (editors.gettx(fileName)->ischg())
+            newFileName = textOf(fileName);
+        if (!presses(pass, 50, 9, " SAVEAS "))
+            return;
+        desk.command(pass, {{"SAVING", DataLclz::sCgensavingprint},
+                            {"VERSIONINGNAME", newFileName},
+                            {"ACTION", "PROG"},
+                            {"NEXTSTEP", "VERSIONING"}});
+        desk.rescanMenus = true;
+    }
+
+    std::array<CoreAnsx, 100> numbers;
+    CoreAnsx newFileName;
 };
 
 }    // namespace

@@ -1,13 +1,75 @@
+#include "CoreButl.h"
 #include "DisplayPage.h"
 
 namespace {
 
+// Which MIDI controllers move the program's controls.
 class MidiPage : public DisplayPage {
 public:
     using DisplayPage::DisplayPage;
 
-    void setUp(DisplayPass&) override { selectors.reset(0, false, false, -1); }
-    void cycle(DisplayPass&) override { screen.write("  MidiMode", 0, 0, 1); }
+    void setUp(DisplayPass&) override
+    {
+        selectors.reset(0, false, false, -1);
+        desk.label("", DataLclz::sCmidictrlabel, controllerColumn, 1);
+        desk.label("", DataLclz::sCmidichlabel, channelColumn, 1);
+        desk.label("", DataLclz::sCmidivaluelabel, valueColumn, 1);
+        editors.reset(slots);
+        for (int slot = 0; slot < slots; ++slot) {
+            const int row = firstRow + slot;
+            desk.label("", DataLclz::sCmidimixlabel + CoreAnsx(slot + 1) + ":", 0, row);
+            engine.setbh(180, static_cast<short>(slot));
+            editors.gettx(slot)->defne(0, 1, controllerColumn, row, 3, true, CoreDsed::integer);
+            editors.gettx(slot)->setvi(engine.getbi(183));
+            screen.write(parameterOf(slot), 38, row, 0);
+        }
+    }
+
+    void cycle(DisplayPass& pass) override
+    {
+        drawTitle("  MidiMode", DisplayDesk::iCdimx);
+        screen.write("BPM: " + CoreAnsx(engine.getbd(34)).SubString(1, 5), 35, 0, 1);
+        desk.upprm();
+        editors.focus(pass.x, pass.y, desk.pointerDown);
+        editors.draw_();
+        const bool receives = engine.getbb(59);
+        screen.write(receives ? "IN" : "  ", 0, 1, receives ? 1 : 0);
+        for (int slot = 0; slot < slots; ++slot)
+            drawSlot(pass, slot);
+        if (presses(pass, 50, 1, "  SAVE  "))
+            desk.savem();
+    }
+
+private:
+    static constexpr int slots = 8, firstRow = 2;
+    static constexpr int controllerColumn = 8, channelColumn = 16, valueColumn = 24;
+
+    // The first shown parameter that the slot moves.
+    CoreAnsx parameterOf(int slot)
+    {
+        constexpr int parameters = 16;
+        for (int i = 0; i < parameters; ++i)
+            if (const At at(i); engine.getbb(196, at) && engine.getbs(197, at) == CoreAnsx(slot + 1))
+                return engine.getbs(198, at).SubString(1, 10);
+        return "(-)";
+    }
+
+    void drawSlot(const DisplayPass& pass, int slot)
+    {
+        const int row = firstRow + slot;
+        const auto field = editors.gettx(slot);
+        if (field->ischg())
+            engine.setbh(179, static_cast<short>(slot), At(field->getvi()));
+
+        engine.setbh(180, static_cast<short>(slot));    // the next reads are of this slot
+        const bool learns = engine.getbb(181);
+        field->setvi(engine.getbi(183));
+        screen.write(CoreButl::rpad_(engine.getbi(184), 3, ' '), channelColumn, row, 0);
+        screen.write(CoreButl::rpad_(engine.getbi(185), 3, ' '), valueColumn, row, 0);
+        if (desk.drtb2(32, row, "<", " ", learns, pass.x, pass.y))
+            engine.setbh(179, static_cast<short>(slot), At(-1));
+        screen.write(learns ? "->" : "   ", 4, row, 0);
+    }
 };
 
 }    // namespace

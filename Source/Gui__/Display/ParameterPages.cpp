@@ -1,21 +1,221 @@
-#include "DisplayPage.h"
+#include "EditPage.h"
+
+#include <algorithm>
 
 namespace {
 
+constexpr int parameters = 16;
+
+// The program's parameters, in two columns: shown, and hidden. One is selected, and can be dragged up, down
+// and across.
 class ParametersPage : public DisplayPage {
 public:
     using DisplayPage::DisplayPage;
 
-    void setUp(DisplayPass&) override { selectors.reset(0, false, false, -1); }
-    void cycle(DisplayPass&) override { screen.write("  EditMode: PRMs", 0, 0, 1); }
+    void setUp(DisplayPass&) override
+    {
+        screen.write(DataLclz::sCprm_visiblelabel, shownColumn, 1, 0);
+        screen.write(DataLclz::sCprm_invisiblelabel, hiddenColumn, 1, 0);
+        selectors.reset(0, false, false, -1);
+        drags = false;
+    }
+
+    void cycle(DisplayPass& pass) override
+    {
+        drawTitle("  EditMode: PRMs");
+        screen.clear(0, 0, firstRow, 49, 8);
+        desk.upprm();
+        drags = drags && desk.pointerDown;
+        const int lines = std::min(DisplayDesk::iCdimy, desk.dimY) - 3;
+        for (int line = 0; line < lines; ++line)
+            drawShown(pass, line);
+        for (int line = 0; line < lines; ++line)
+            drawHidden(pass, line);
+
+        if (presses(pass, 50, 0, "  EXIT  "))
+            pass.event = "PROG";
+        if (presses(pass, 50, 1, " MVE UP ") || (drags && desk.currentY < dragY - moveDistance))
+            move(true);
+        if (presses(pass, 50, 2, " MVE DW ") || (drags && desk.currentY > dragY + moveDistance))
+            move(false);
+        if (desk.selIndex >= 0 && desk.selIndex < parameters)
+            drawSelected(pass);
+    }
+
+private:
+    static constexpr int firstRow = 2, shownColumn = 4, hiddenColumn = 39;
+    static constexpr int moveDistance = 6, showDistance = 15;    // in pixels
+
+    void select(int slot)
+    {
+        desk.selIndex = slot;
+        if (std::exchange(drags, true))
+            return;
+        dragX = desk.currentX;
+        dragY = desk.currentY;
+    }
+    bool isSelected(int slot)
+    {
+        if (slot != desk.selIndex)
+            return false;
+        desk.selIndexAux = slot;
+        return true;
+    }
+
+    void drawShown(const DisplayPass& pass, int line)
+    {
+        const int row = firstRow + line;
+        const int slot = desk.getpp(line, true);
+        if (slot < 0) {
+            screen.clear(0, 0, row, 34, 1);
+            return;
+        }
+        if (pass.y == row && pass.x >= shownColumn && pass.x <= 30)
+            select(slot);
+        screen.write(CoreAnsx(slot + 1) + ":", 0, row, 0);
+        desk.drprm(shownColumn, row, line, 1, isSelected(slot), true);
+    }
+
+    void drawHidden(const DisplayPass& pass, int line)
+    {
+        const int row = firstRow + line;
+        const int slot = desk.getpp(line, false);
+        if (slot < 0) {
+            screen.clear(0, 34, row, 13, 1);
+            return;
+        }
+        if (pass.y == row && pass.x >= hiddenColumn && pass.x <= 47)
+            select(slot);
+        screen.write(CoreAnsx(slot + 1) + ":", 34, row, 0);
+        screen.write(CoreButl::lpad_(desk.getpn(slot), 8, ' '), hiddenColumn, row, isSelected(slot) ? 1 : 0);
+    }
+
+    void move(bool up)
+    {
+        desk.selIndex = desk.prmsw(desk.selIndex, up);
+        dragY = desk.currentY;
+    }
+
+    void drawSelected(DisplayPass& pass)
+    {
+        const At at(desk.selIndex);
+        const bool isShown = engine.getbb(196, at);
+        const int distance = isShown ? desk.currentX - dragX : dragX - desk.currentX;
+        if (presses(pass, 50, 3, isShown ? " INVIS  " : " VISIB  ") || (drags && distance > showDistance)) {
+            engine.setbb(196, !isShown, at);
+            dragX = desk.currentX;
+        }
+        if (presses(pass, 50, 4, "  EDIT  "))
+            pass.event = "PARM";
+    }
+
+    bool drags = false;
+    int dragX = 0, dragY = 0;    // from here on
 };
 
-class ParameterPage : public DisplayPage {
+// The parameter that was selected there.
+class ParameterPage : public EditPage {
 public:
-    using DisplayPage::DisplayPage;
+    using EditPage::EditPage;
 
-    void setUp(DisplayPass&) override { selectors.reset(0, false, false, -1); }
-    void cycle(DisplayPass&) override { screen.write("  EditMode: PARM ", 0, 0, 1); }
+    void setUp(DisplayPass&) override
+    {
+        writeLabels();
+        const At at(desk.selIndex);
+        begin(4);
+        choice({10, 4, 7}, DataLclz::sCprm2prelabel, assignments, {197, at});
+        function({40, 4, 15}, {204, at});
+        input({10, 5, 7}, {210, at}, 206, 208);
+        input({40, 5, 7}, {211, at}, 207, 209);
+        settle();
+
+        editors.reset(fieldCount);
+        define(label, 10, 2, 8, false, engine.getbs(198, at));
+        define(unit, 40, 2, 3, false, engine.getbs(203, at));
+        define(before, 10, 7, 3, true, orNone(engine.getbs(201, at)));
+        define(behind, 40, 7, 3, true, orNone(engine.getbs(202, at)));
+        for (int i = 0; i < std::ssize(limits); ++i) {
+            const auto field = editors.gettx(numbers + i);
+            field->defne(0, 1, i % 2 == 0 ? 10 : 40, 8 + i / 2, 15, false, CoreDsed::decimal);
+            limits[i] = engine.getbd(214 + i, at);
+            field->setvd(limits[i]);
+        }
+    }
+
+    void cycle(DisplayPass& pass) override
+    {
+        drawTitle(CoreAnsx("  EditMode: PARM ") + (desk.selIndexAux + 1), 48);
+        drawFields(pass);
+        if (fields[assignment]->ischg())
+            fields[assignment].send();
+        if (std::ranges::any_of(some(functionField, 3), [](const Field& field) { return field->ischg(); }))
+            for (const int field : {inputA, inputB, functionField})
+                fields[field].send();
+
+        editors.focus(pass.x, pass.y, desk.pointerDown);
+        editors.draw_();
+        takeText(label, 198);
+        takeText(unit, 203);
+        for (const auto& [field, id] : {std::pair{before, 201}, {behind, 202}})
+            if (takeText(field, id) == "")
+                editors.gettx(field)->setvs(orNone(""));
+        takeNumbers();
+        if (presses(pass, 50, 0, "  PRMs  "))
+            pass.event = "PRMS";
+    }
+
+private:
+    enum { assignment, functionField, inputA, inputB };
+    enum { label, unit, before, behind, numbers, fieldCount = numbers + 4 };
+    static inline const std::array<CoreAnsx, DataLclz::iCprm2prelabel> assignments{"",  "1", "2", "3", "4",
+                                                                                   "5", "6", "7", "8"};
+
+    static CoreAnsx orNone(const CoreAnsx& text) { return text == "" ? "No" : text; }
+
+    void writeLabels()
+    {
+        screen.write(DataLclz::sCprm2labellabel, 0, 2, 0);
+        screen.write(DataLclz::sCprm2unitlabel, 30, 2, 0);
+        screen.write(DataLclz::sCprm2prelabellabel, 0, 4, 0);
+        screen.write(DataLclz::sCfun_funlabel, 30, 4, 0);
+        screen.write(DataLclz::sCfun_alabel, 0, 5, 0);
+        screen.write(DataLclz::sCfun_blabel, 30, 5, 0);
+        screen.write(DataLclz::sCprm2preunitlabel, 0, 7, 0);
+        screen.write(DataLclz::sCprm2postunitlabel, 30, 7, 0);
+        screen.write(DataLclz::sCprm2minlabel, 0, 8, 0);
+        screen.write(DataLclz::sCprm2maxlabel, 30, 8, 0);
+        screen.write(DataLclz::sCprm2barminlabel, 0, 9, 0);
+        screen.write(DataLclz::sCprm2barmaxlabel, 30, 9, 0);
+    }
+
+    void define(int field, int column, int row, int width, bool whole, const CoreAnsx& text)
+    {
+        editors.gettx(field)->defne(0, 1, column, row, width, whole, CoreDsed::text);
+        editors.gettx(field)->setvs(text);
+    }
+
+    // What is in the field, once that has been sent when it is new.
+    CoreAnsx takeText(int field, int id)
+    {
+        const CoreAnsx text = editors.gettx(field)->getvs().Trim();
+        if (editors.gettx(field)->ischg())
+            engine.setbs(id, text, At(desk.selIndex));
+        return text;
+    }
+
+    void takeNumbers()
+    {
+        bool changes = false;
+        for (int i = 0; i < std::ssize(limits); ++i)
+            if (const auto field = editors.gettx(numbers + i); field->ischg()) {
+                limits[i] = field->getvd();
+                changes = true;
+            }
+        for (int i = 0; i < std::ssize(limits) && changes; ++i)
+            engine.setbd(214 + i, limits[i], At(desk.selIndex));
+    }
+
+    std::array<double, 4> limits{};    // of the value and its bar; the fields show fewer digits
 };
 
 }    // namespace

@@ -1,21 +1,350 @@
+#include "CoreButl.h"
 #include "DisplayPage.h"
+
+#include <algorithm>
 
 namespace {
 
-class ProgramPage : public DisplayPage {
+// The loaded program: its name, which opens the program menu, its number, to be typed, and its parameters.
+// Pages of their own show the rest around these.
+class ProgramView : public DisplayPage {
 public:
     using DisplayPage::DisplayPage;
 
-    void setUp(DisplayPass&) override { selectors.reset(0, false, false, -1); }
-    void cycle(DisplayPass&) override { screen.write("  ProgMode", 0, 0, 1); }
+    void setUp(DisplayPass&) override
+    {
+        selectors.reset(0, false, false, -1);
+        editors.reset(1);
+        editors.gettx(0)->defne(0, 1, 0, topRow(), 4, true, CoreDsed::integer);
+        editors.gettx(0)->setvi(0);
+
+        CoreDsmn& menu = *desk.menuGroup.getmn(0);
+        menu.defne(0, topRow(), std::max(2 * programName().Length() - 1, 0), 2);
+        fillMenu(menu);
+        if (!desk.chainBound && !desk.browserMode)
+            armMenu(0);
+        desk.menuFlag = true;
+        desk.selIndex = -1;
+    }
+
+protected:
+    int topRow() const { return desk.smallDisplay ? 0 : 2; }
+    int parameterRow() const { return desk.dimY - 5; }
+
+    CoreAnsx programName() { return engine.getbs(56).SubString(1, 16).Trim(); }
+
+    // Menus
+
+    virtual int menuXml() const { return 262; }
+
+    void fillMenu(CoreDsmn& menu)
+    {
+        const bool fromXml = engine.getbb(266);
+        if (!fromXml && desk.presetsMenu)
+            desk.engine->setbv(320);
+        else if (!fromXml)
+            engine.setbv(244);
+        if (!std::exchange(desk.rescanMenus, false))
+            return;
+        menu.clear();
+        if (fromXml)
+            desk.scnmf(menuXml(), menu);
+        else if (!desk.browserMenus)
+            desk.scanm(desk.presetsMenu ? DisplayDesk::presetsIds : DisplayDesk::libraryIds, menu);
+    }
+
+    void armMenu(int menu)
+    {
+        desk.menuGroup.arm__(true, menu, engine.getbh(251), engine.getbs(250), engine.getbs(496, At(menu)));
+    }
+
+    // The program
+
+    void drawName(const DisplayPass& pass)
+    {
+        const CoreAnsx name = programName();
+        const int row = topRow();
+        const int end = 2 * name.Length();
+        screen.clear(3, 0, row, 35, 2);
+        screen.write(CoreButl::rpad_(name, 16, ' '), 0, row / 2, 2);
+        const auto number = editors.gettx(0);
+        number->setrg(end, row, 4, 2);
+        number->setx_(end);
+        number->setvi(pass.program);
+        editors.focus(pass.x, pass.y, desk.pointerDown);
+        editors.draw_();
+
+        const auto blanks = [&](int count, int column, int y) {
+            screen.write(CoreButl::rpad_("", count, ' '), column, y, 0);
+        };
+        blanks(33 - end, end + 4, row);
+        blanks(35 - end, end, row + 1);
+        const CoreAnsx isLocked = engine.getbb(2) ? "k" : "";
+        screen.write(isLocked + (engine.getbb(31) ? "c" : ""), end, row + 1, 0);
+    }
+
+    void load(DisplayPass& pass, int program)
+    {
+        desk.setsp(program, false, true);
+        desk.loadProgram(pass, program, "PROG", "READPROGRAM");
+        desk.notify(0);
+    }
+
+    // The rate of its responses, and the one that they were read at.
+    void drawRates(const CoreAnsx& label, int row)
+    {
+        const long readAt = engine.getbl(29);
+        const CoreAnsx rates = CoreAnsx(engine.getbl(28)) + DataLclz::sCunithz + " -> " +
+                               CoreAnsx(static_cast<double>(readAt)) + DataLclz::sCunithz;
+        const CoreAnsx text = label + rates.SubString(1, 30);
+        screen.clear(0, 0, row, 36, 1);
+        screen.write(text, 0, row, 0);
+        if (readAt != engine.getbi(44))
+            screen.write("<-", text.Length() + 1, row, 0, true);
+    }
+
+    CoreAnsx gainText(int id)
+    {
+        CoreAnsx text;
+        text.sprintf("%.5f", DisplayDesk::decibels(engine.getbd(id)));
+        return text.SubString(1, 6).Trim() + DataLclz::sCunitdb;
+    }
+    static CoreAnsx labelled(const char* label, const CoreAnsx& value)
+    {
+        return CoreButl::rpad_(CoreAnsx(label) + ":", 12, ' ') + value;
+    }
+
+    // Parameters in columns of four. While it is held, one follows the pointer.
+    void drawParameters(const DisplayPass& pass, int columns)
+    {
+        constexpr int rows = 4, columnWidth = 29;
+        const int line = pass.y - parameterRow();
+        const bool isInside = columns > 1 || pass.x < 32;
+        if (isInside && line >= 0 && line < rows)
+            desk.selIndex = columns > 1 && pass.x >= columnWidth ? line + rows : line;
+
+        const int control = desk.prtmx(desk.selIndex);
+        if (control < 0) {
+            desk.selIndex = -1;
+        } else if (desk.pointerDown) {
+            const double value = engine.getbd(193, At(control));
+            engine.setbd(193, desk.getnh(value, desk.pointerX, desk.pointerY), At(control));
+        }
+        desk.upprm();
+        for (int slot = 0; slot < rows * columns; ++slot)
+            desk.drprm(slot / rows * columnWidth, parameterRow() + slot % rows, slot, columns - 1,
+                       isInside && desk.pointerDown && slot == desk.selIndex, false);
+    }
+
+    void drawBypass(const DisplayPass& pass, int row)
+    {
+        const bool bypassed = engine.getbb(258);
+        if (desk.drtbt(50, row, "BYPASS", "PROCSS", bypassed, pass.x, pass.y))
+            engine.setbb(258, !bypassed);
+    }
+
+    // How it runs
+    void drawFigures(int titleWidth, int loadColumn)
+    {
+        drawTitle("  ProgMode", titleWidth);
+        const int kernels = engine.getbh(75) + (engine.getbh(74) >= 0 ? 1 : 0);
+        screen.write("SMP: " + CoreAnsx(engine.getbl(6)).SubString(1, 5), 16, 0, 1);
+        screen.write("KRN: " + CoreAnsx(kernels).SubString(1, 2), 31, 0, 1);
+        screen.write("PRF:" + CoreButl::lpad_(engine.getbi(166, At(0)), 3, ' ') + DataLclz::sCunitpc,
+                     loadColumn, 0, 1);
+    }
+
+    void drawPlainLayout(const DisplayPass& pass)
+    {
+        drawName(pass);
+        screen.write("DSC: " + engine.getbs(64).SubString(1, 32), 0, topRow() + 3, 0);
+        drawRates("FRT: ", topRow() + 4);
+    }
+    void drawGainsAndParameters(const DisplayPass& pass)
+    {
+        drawParameters(pass, 2);
+        screen.write(labelled(DataLclz::sCviewgaininlabel, gainText(3)), 0, parameterRow() - 1, 0);
+        screen.write(labelled(DataLclz::sCviewgainoutlabel, gainText(4)), 29, parameterRow() - 1, 0);
+    }
 };
 
-class SimpleProgramPage : public DisplayPage {
+class SimpleProgramPage : public ProgramView {
 public:
-    using DisplayPage::DisplayPage;
+    using ProgramView::ProgramView;
 
-    void setUp(DisplayPass&) override { selectors.reset(0, false, false, -1); }
-    void cycle(DisplayPass&) override { screen.write("  ProgMode", 0, 0, 1); }
+    void cycle(DisplayPass& pass) override
+    {
+        if (!desk.smallDisplay)
+            drawFigures(DisplayDesk::iCdimx, 48);
+        drawPlainLayout(pass);
+        if (const auto number = editors.gettx(0); number->ischg() && number->getvi() != pass.program)
+            load(pass, number->getvi());
+        if (desk.smallDisplay)
+            return;
+        drawBypass(pass, 1);
+        drawGainsAndParameters(pass);
+    }
+};
+
+// With all the program's commands, in two layouts: the plain one, and one with a list of programs.
+class ProgramPage : public ProgramView {
+public:
+    using ProgramView::ProgramView;
+
+    void setUp(DisplayPass& pass) override
+    {
+        if (engine.getbb(373)) {
+            pass.event = "PRO3";
+            desk.redrawAll = true;
+            return;
+        }
+        ProgramView::setUp(pass);
+        if (!desk.chainBound && !desk.browserMode)
+            for (int menu = 1; menu < desk.menuGroup.getnb(); ++menu)
+                if (desk.menuGroup.getmn(menu))
+                    armMenu(menu);
+        desk.openBootGate();
+        desk.notify(6);
+    }
+
+    void cycle(DisplayPass& pass) override
+    {
+        if (showsList)
+            drawListLayout(pass);
+        else
+            drawWithCommands(pass);
+    }
+
+private:
+    int menuXml() const override { return desk.presetsMenu ? 319 : 262; }
+
+    // The plain layout
+
+    void drawWithCommands(DisplayPass& pass)
+    {
+        if (!desk.smallDisplay) {
+            drawFigures(54, 44);
+            if (engine.getbb(255))
+                screen.write('Q', 12, 0, 1, true);
+        }
+        drawPlainLayout(pass);
+        if (presses(pass, 50, 1, " RELOAD "))
+            desk.loadProgram(pass, pass.program, "PROG", "READPROGRAM_2");
+        if (desk.smallDisplay)
+            return;
+        drawBypass(pass, 2);
+        drawGainsAndParameters(pass);
+        drawCommands(pass);
+        if (editors.gettx(0)->ischg())
+            load(pass, editors.gettx(0)->getvi());
+        drawLayoutButton(pass, " L ", true);
+    }
+
+    void drawCommands(DisplayPass& pass)
+    {
+        if (presses(pass, 50, 3, " EDIT   "))
+            pass.event = "EDIT";
+        drawChain(pass);
+        if (presses(pass, 40, 1, " SAVE   "))
+            desk.command(
+                pass,
+                {{"SAVING", DataLclz::sCgensavingprint}, {"ACTION", "PROG"}, {"NEXTSTEP", "SAVEPROGRAM"}});
+        const bool saves = engine.getbb(23);
+        if (desk.drtbt(40, 2, "ECONO ", "NORMAL", saves, pass.x, pass.y)) {
+            engine.setbb(23, !saves);
+            engine.setbh(50, -1);
+        }
+    }
+
+    // Which chain the page is about.
+    void drawChain(const DisplayPass& pass)
+    {
+        constexpr int row = 3;
+        if (presses(pass, 40, row, "<"))
+            engine.setbh(305, static_cast<short>(engine.getbh(305) - 1));
+        if (presses(pass, 47, row, ">"))
+            engine.setbh(305, static_cast<short>(engine.getbh(305) + 1));
+        screen.write("      ", 41, row, 0);
+        screen.write(CoreButl::lpad_(engine.getbh(305) + 1, 2, '0'), 43, row, 0);
+    }
+
+    void drawLayoutButton(const DisplayPass& pass, const char* text, bool list)
+    {
+        if (presses(pass, 55, 0, text)) {
+            showsList = list;
+            desk.redrawAll = true;
+        }
+    }
+
+    // The layout with a list
+
+    void drawListLayout(DisplayPass& pass)
+    {
+        drawTitle("  ProgMode", 54);
+        drawRate(12);
+        screen.write("MEM: " + engine.getbs(5).SubString(1, 8), 28, 0, 1);
+        screen.write(CoreButl::lpad_(engine.getbi(44), 5, ' ') + DataLclz::sCunithz, 44, 0, 1);
+        drawName(pass);
+        drawParameters(pass, 1);
+        scroll(pass);
+        takePress(pass);
+        if (const auto number = editors.gettx(0); number->ischg() && number->getvi() != pass.program)
+            load(pass, number->getvi());
+        drawList(pass.program);
+
+        screen.clear(0, 0, 5, 36, 1);
+        screen.write(engine.getbs(64).SubString(1, 32), 0, 5, 0);
+        drawRates("", 6);
+        screen.write(labelled(DataLclz::sCviewgainslabel, gainText(3)), 0, parameterRow() - 1, 0);
+        screen.write(gainText(4), 25, parameterRow() - 1, 0);
+        drawLayoutButton(pass, " V ", false);
+    }
+
+    static constexpr int barColumn = 36;
+    int lastRow() const { return desk.dimY - 2; }
+
+    void scroll(const DisplayPass& pass)
+    {
+        constexpr int steps = 5;
+        screen.write(char(8), barColumn, 1, 0);
+        for (int row = 2; row < lastRow(); ++row)
+            screen.write(char(7), barColumn, row, 0);
+        screen.write(char(9), barColumn, lastRow(), 0);
+        if (pass.x != barColumn || (pass.y != 1 && pass.y != lastRow()))
+            return;
+        const int direction = pass.y == 1 ? -1 : 1;
+        for (int i = 0; i < steps; ++i)
+            desk.selectedProgram = engine.getbi(168, At(desk.selectedProgram + direction, direction));
+    }
+
+    void takePress(DisplayPass& pass)
+    {
+        if (pass.x <= barColumn + 1 || pass.y < 1 || pass.y > std::ssize(listed))
+            return;
+        if (const int program = listed[pass.y - 1]; program != none && program != pass.program)
+            load(pass, program);
+    }
+
+    void drawList(int current)
+    {
+        listed.assign(lastRow(), none);
+        desk.selectedProgram = engine.getbi(168, At(desk.selectedProgram, 1));
+        int program = desk.selectedProgram;
+        for (int row = 1; row <= lastRow(); ++row) {
+            listed[row - 1] = program;
+            const CoreAnsx number =
+                program < 1000 ? " " + CoreButl::rpad_(program, 3, ' ') : CoreAnsx(program);
+            const CoreAnsx text = number + " " + engine.getbs(167, At(program, 1));
+            screen.write(CoreButl::rpad_(text, 21, ' '), barColumn + 1, row, 0, program == current);
+            program = engine.getbi(168, At(program + 1, 1));
+            if (program == desk.selectedProgram)
+                break;
+        }
+    }
+
+    static constexpr int none = -1;
+    bool showsList = false;
+    std::vector<int> listed;    // by row
 };
 
 }    // namespace

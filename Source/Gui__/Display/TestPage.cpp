@@ -1,13 +1,50 @@
+#include "CoreButl.h"
 #include "DisplayPage.h"
 
 namespace {
 
+// Loads one program after another.
 class TestPage : public DisplayPage {
 public:
     using DisplayPage::DisplayPage;
 
-    void setUp(DisplayPass&) override { selectors.reset(0, false, false, -1); }
-    void cycle(DisplayPass&) override { screen.write("  TestMode: Stress", 0, 0, 1); }
+    void setUp(DisplayPass&) override
+    {
+        screen.write("Current:", 0, 1, 0);
+        screen.write("Period :", 0, 2, 0);
+        screen.write("Cycle  :", 0, 3, 0);
+        selectors.reset(2, true, true, 1);
+        selectors.gettx(0)->defne(0, valueColumn, 2, 7, "", true, -1);
+        selectors.gettx(0)->setrg(1, 100000, period);
+        selectors.gettx(1)->defne(0, valueColumn, 3, 7, "", true, -1);
+        selectors.gettx(1)->setrg(1, 400, lastProgram);
+    }
+
+    void cycle(DisplayPass& pass) override
+    {
+        drawTitle("  TestMode: Stress");
+        selectors.focus(pass.x, pass.y, desk.pointerDown);
+        selectors.draw_();
+        const CoreAnsx current = CoreAnsx(pass.program) + "/" + engine.getbs(56);
+        screen.write(current.SubString(1, 32), valueColumn, 1, 0);
+        period = CoreButl::toint(selectors.gettx(0)->getvl());
+        lastProgram = CoreButl::toint(selectors.gettx(1)->getvl());
+        if (--passesLeft < 1) {
+            passesLeft = period;
+            const int next = pass.program < lastProgram ? pass.program + 1 : 1;
+            desk.loadProgram(pass, engine.getbi(168, At(next, 1)), "TEST", "READPROGRAM");
+            desk.notify(0);
+        }
+        if (presses(pass, 50, 0, "  EXIT  "))
+            pass.event = "MAST";
+    }
+
+private:
+    static constexpr int valueColumn = 12;
+
+    int period = 10;    // in passes
+    int passesLeft = 10;
+    int lastProgram = 2000;    // before it begins again
 };
 
 }    // namespace

@@ -1,0 +1,146 @@
+#include "EditPage.h"
+
+#include <charconv>
+#include <cmath>
+
+namespace {
+
+// The shortest text that reads back as the same number.
+CoreAnsx shortText(double value)
+{
+    char text[32];
+    return CoreAnsx(text, std::to_chars(text, std::end(text), value).ptr - text);
+}
+
+int find(const CoreAnsx& key, std::span<const CoreAnsx> keys)
+{
+    return CoreButl::getci(key, static_cast<int>(keys.size()), keys.data(), false, false);
+}
+
+}    // namespace
+
+// Fields
+
+EditPage::Field::Shown EditPage::Field::shown() const
+{
+    const bool isNumber = selector->isrng();
+    return {isNumber, isNumber ? selector->getvl() : selector->getel()};
+}
+
+void EditPage::Field::load()
+{
+    read();
+    loaded = shown();
+    touched = false;
+}
+
+void EditPage::Field::send()
+{
+    touched = isTouched();
+    touched ? sendNew() : sendBack();
+}
+
+// Scales
+
+EditPage::Scale<double> EditPage::percent()
+{
+    return {[](double part) { return part * DisplayDesk::dC100factor; },
+            [](double shown) { return shown * DisplayDesk::dC100divisr; }};
+}
+
+EditPage::Scale<double> EditPage::decibels()
+{
+    return {DisplayDesk::decibels, [](double shown) { return std::pow(10, shown * 0.05); }};
+}
+
+EditPage::Scale<long> EditPage::milliseconds()
+{
+    return {[](long time) { return static_cast<double>(time) * DisplayDesk::dC1000divisr; },
+            [](double shown) { return CoreButl::tolng(shown * DisplayDesk::dC1000factor); }};
+}
+
+EditPage::Scale<long> EditPage::millisecondsOfSamples()
+{
+    return {[this](long samples) { return desk.fnt2u(samples) * DisplayDesk::dC1000divisr; },
+            [this](double shown) { return desk.fnu2t(shown * DisplayDesk::dC1000factor); }};
+}
+
+// Kinds
+
+void EditPage::begin(int count)
+{
+    fields.clear();
+    selectors.reset(count, true, true, 1);
+}
+
+EditPage::Field& EditPage::choice(const Place& place, std::span<const CoreAnsx> texts,
+                                  std::span<const CoreAnsx> keys, const Property& property)
+{
+    return add<CoreAnsx>(
+        place, texts, property,
+        [=](CoreDstx& selector, const CoreAnsx& key) { selector.setel(find(key, keys)); },
+        [=](const CoreDstx& selector) { return keys[selector.getel()]; });
+}
+
+EditPage::Field& EditPage::source(const Place& place, const Property& property)
+{
+    return choice(place, desk.sourceLabels, desk.sourceKeys, property);
+}
+
+EditPage::Field& EditPage::function(const Place& place, const Property& property)
+{
+    return choice(place, desk.functionLabels, desk.functionKeys, property);
+}
+
+EditPage::Field& EditPage::input(const Place& place, const Property& property, int isConstant, int constant)
+{
+    return add<CoreAnsx>(
+        place, {}, property,
+        [=, this](CoreDstx& selector, const CoreAnsx& key) {
+            const bool showsList = !engine.getbb(isConstant, property.at);
+            selector.setel(desk.sourceLabels, -1, 1, showsList, find(key, desk.sourceKeys),
+                           showsList ? -1 : engine.getbd(constant, property.at));
+        },
+        [this](const CoreDstx& selector) {
+            return selector.isrng() ? shortText(selector.getvl()) : desk.sourceKeys[selector.getel()];
+        });
+}
+
+// The page
+
+bool EditPage::changed(std::span<Field> some)
+{
+    bool any = false;
+    for (const Field& field : some)
+        any = field->ischg() || any;
+    return any;
+}
+
+void EditPage::settle()
+{
+    for (const Field& field : fields)
+        field->setun();
+}
+
+void EditPage::drawFields(const DisplayPass& pass)
+{
+    selectors.focus(pass.x, pass.y, desk.pointerDown);
+    selectors.draw_();
+}
+
+void EditPage::drawExit(DisplayPass& pass)
+{
+    if (presses(pass, 50, 0, "  EXIT  "))
+        pass.event = "PROG";
+}
+
+void EditPage::drawUnits(const DisplayPass& pass, int& unit, int last)
+{
+    const int before = unit;
+    if (presses(pass, 50, 1, "<<") && unit > 0)
+        --unit;
+    if (presses(pass, 55, 1, ">>") && unit < last)
+        ++unit;
+    desk.redrawAll = desk.redrawAll || unit != before;
+    screen.write(CoreButl::rpad_(unit + 1, 2, ' '), 53, 1, 0);
+}

@@ -1,0 +1,138 @@
+#pragma once
+
+#include "CoreButl.h"
+#include "DisplayPage.h"
+
+#include <functional>
+#include <span>
+
+// A page of value selectors, each of which shows a property of the engine's.
+//
+// A display shows less than a program holds: no constant in a list of sources, no time to the sample. So what
+// the user hasn't touched goes back exactly as it was read.
+class EditPage : public DisplayPage {
+protected:
+    using DisplayPage::DisplayPage;
+
+    struct Place {
+        int column, row, width;
+        const char* unit = "";
+        bool wholeNumbers = false;
+        int decimals = -1;
+    };
+    struct Property {
+        int id;
+        At at = At(-1);
+        int written = id;    // by another id
+    };
+    struct Range {
+        double low, high;
+    };
+    // How a number of the engine's shows, and what a shown one means.
+    template <class Value>
+    struct Scale {
+        std::function<double(Value)> show;
+        std::function<Value(double)> take;
+    };
+    template <class Value>
+    static Scale<Value> plain();
+    static Scale<double> percent();
+    static Scale<double> decibels();        // of a gain
+    static Scale<long> milliseconds();      // of microseconds
+    Scale<long> millisecondsOfSamples();    // at the engine's rate
+
+    class Field {
+    public:
+        CoreDstx& operator*() const { return *selector; }
+        CoreDstx* operator->() const { return selector.get(); }
+
+        void load();    // from the engine
+        void send();    // to the engine
+        bool isTouched() const { return touched || shown() != loaded; }
+
+    private:
+        friend EditPage;
+        using Shown = std::pair<bool, double>;    // a number, or an entry's
+        Shown shown() const;
+
+        CoreSptr<CoreDstx> selector;
+        std::function<void()> read, sendBack, sendNew;
+        Shown loaded;
+        bool touched = false;
+    };
+    std::vector<Field> fields;
+
+    // New fields. Each call adds the next one.
+    void begin(int count);
+    template <class Value>
+    Field& number(const Place& place, Range range, const Property& property,
+                  Scale<Value> scale = plain<Value>());
+    template <class Value>
+    Field& choice(const Place& place, std::span<const CoreAnsx> texts, const Property& property,
+                  Scale<Value> scale = plain<Value>());    // by number
+    Field& choice(const Place& place, std::span<const CoreAnsx> texts, std::span<const CoreAnsx> keys,
+                  const Property& property);
+    Field& source(const Place& place, const Property& property);
+    Field& function(const Place& place, const Property& property);
+    // A source, or a constant from -1 to 1. A flag of the engine's tells which, a double the constant.
+    Field& input(const Place& place, const Property& property, int isConstant, int constant);
+    template <class Value>
+    Field& add(const Place& place, std::span<const CoreAnsx> texts, const Property& property,
+               std::function<void(CoreDstx&, const Value&)> show, std::function<Value(const CoreDstx&)> take);
+
+    // Has the user, or the set-up, changed any? Each reports only once.
+    static bool changed(std::span<Field> some);
+    void settle();    // the set-up hasn't
+    std::span<Field> some(int first, int count) { return std::span(fields).subspan(first, count); }
+
+    void drawFields(const DisplayPass& pass);
+    void drawExit(DisplayPass& pass);
+    void drawUnits(const DisplayPass& pass, int& unit, int last);    // steps to another one
+};
+
+template <class Value>
+EditPage::Scale<Value> EditPage::plain()
+{
+    return {[](Value value) { return static_cast<double>(value); },
+            [](double shown) { return static_cast<Value>(shown); }};
+}
+
+template <class Value>
+EditPage::Field& EditPage::add(const Place& place, std::span<const CoreAnsx> texts, const Property& property,
+                               std::function<void(CoreDstx&, const Value&)> show,
+                               std::function<Value(const CoreDstx&)> take)
+{
+    const auto selector = selectors.gettx(static_cast<int>(fields.size()));
+    selector->defne(0, place.column, place.row, place.width, place.unit, place.wholeNumbers, place.decimals);
+    for (const CoreAnsx& text : texts)
+        selector->addel(text);
+
+    const auto asRead = std::make_shared<Value>();
+    Field& field = fields.emplace_back();
+    field.selector = selector;
+    field.read = [=, this] { show(*selector, *asRead = readAs<Value>(engine, property.id, property.at)); };
+    field.sendBack = [=, this] { writeAs(engine, property.written, *asRead, property.at); };
+    field.sendNew = [=, this] { writeAs(engine, property.written, take(*selector), property.at); };
+    field.load();
+    return field;
+}
+
+template <class Value>
+EditPage::Field& EditPage::number(const Place& place, Range range, const Property& property,
+                                  Scale<Value> scale)
+{
+    return add<Value>(
+        place, {}, property,
+        [=](CoreDstx& selector, Value value) { selector.setrg(range.low, range.high, scale.show(value)); },
+        [=](const CoreDstx& selector) { return scale.take(selector.getvl()); });
+}
+
+template <class Value>
+EditPage::Field& EditPage::choice(const Place& place, std::span<const CoreAnsx> texts,
+                                  const Property& property, Scale<Value> scale)
+{
+    return add<Value>(
+        place, texts, property,
+        [=](CoreDstx& selector, Value value) { selector.setel(CoreButl::toint(scale.show(value))); },
+        [=](const CoreDstx& selector) { return scale.take(selector.getel()); });
+}

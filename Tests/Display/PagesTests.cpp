@@ -1,0 +1,286 @@
+#include "DeskRig.h"
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::ElementsAreArray;
+using testing::IsEmpty;
+using testing::Not;
+
+namespace {
+
+// The commands that a pass has written, as "NAME=value".
+std::vector<std::string> commandsOf(ScriptedEngine& engine)
+{
+    std::vector<std::string> commands;
+    for (const std::string& line : engine.takeWritten())
+        if (line.starts_with("223 = "))
+            commands.push_back(line.substr(6));
+        else if (line.starts_with("224 = "))
+            commands.back() += "=" + line.substr(6);
+    return commands;
+}
+
+}    // namespace
+
+TEST(KernelPage, AnArrowMovesEachKernelOfItsRow)
+{
+    PageRig page(kernelPage);
+    page.engine->shorts[75] = 6;
+    page.engine->bools[162] = true;
+    page.open();
+    EXPECT_EQ(page.text(0, 8, 6, 3), "(3)");
+    page.engine->takeWritten();
+    page.press(23, 6);
+    EXPECT_THAT(page.engine->takeWritten(),
+                ElementsAre("165(1, 0) = 1", "165(3, 0) = 1", "165(5, 0) = 1", "50 = -1"));
+}
+
+TEST(KernelPage, ItSplitsAProgram)
+{
+    PageRig page(kernelPage);
+    page.engine->ints[67] = 5;
+    page.open();
+    page.engine->takeWritten();
+    EXPECT_EQ(page.press(50, 2).event, "BTCH");
+    EXPECT_THAT(commandsOf(*page.engine),
+                ElementsAre("HYBRID=HYBRID LOADING...", "LOADED=LOADED:", "LOADING=LOADING:", "NEWPROGRAM=5",
+                            "BVFORCEHYBRID=1", "ACTION=KERN", "NEXTSTEP=CHANGEHYBRID"));
+}
+
+TEST(ParametersPage, AParameterMovesPastHiddenOnes)
+{
+    PageRig page(parametersPage);
+    for (const int slot : {1, 4, 7})
+        page.engine->bools(196, slot) = true;
+    page.desk.selIndex = 4;
+    page.open();
+    page.engine->takeWritten();
+    page.press(50, 1);
+    EXPECT_THAT(page.engine->takeWritten(), Contains("205(1, 4)!"));
+    page.press(50, 1);
+    EXPECT_THAT(page.engine->takeWritten(), Contains("205(7, 1)!"));
+    EXPECT_EQ(page.desk.selIndex, 7);
+}
+
+TEST(ParametersPage, DraggingHidesAParameter)
+{
+    PageRig page(parametersPage);
+    page.engine->bools(196, 3) = true;
+    page.open();
+    page.desk.pointerDown = true;
+    page.idle(4, 2);
+    page.desk.currentX = 10;
+    page.idle();
+    EXPECT_TRUE(page.engine->bools(196, 3));
+    page.desk.currentX = 20;
+    page.idle();
+    EXPECT_FALSE(page.engine->bools(196, 3));
+}
+
+TEST(ProgramPage, ItTellsAtWhichRateResponsesAreRead)
+{
+    PageRig page(simpleProgramPage);
+    page.engine->longs[28] = 44100;
+    page.engine->longs[29] = 48000;
+    page.engine->ints[44] = 44100;
+    page.open();
+    EXPECT_EQ(page.text(0, 0, 6, 28), "FRT: 44100 Hz -> 48000 Hz <-");
+    EXPECT_TRUE(page.desk.buffer->read_(0, 26, 6)->getbl());
+    page.engine->ints[44] = 48000;
+    page.idle();
+    EXPECT_EQ(page.text(0, 0, 6, 28), "FRT: 44100 Hz -> 48000 Hz   ");
+}
+
+TEST(ProgramPage, ATypedNumberLoadsItsProgram)
+{
+    PageRig page(programPage);
+    page.engine->ints[67] = 5;
+    page.engine->texts[56] = "PLATE";
+    page.open();
+    page.press(10, 2);
+    page.engine->takeWritten();
+    EXPECT_EQ(page.type("42\r").event, "BTCH");
+    EXPECT_THAT(commandsOf(*page.engine), ElementsAre("LOADED=LOADED:", "LOADING=LOADING:", "NEWPROGRAM=42",
+                                                      "ACTION=PROG", "NEXTSTEP=READPROGRAM"));
+}
+
+TEST(ListPage, TheListEndsWhereItsProgramsDo)
+{
+    PageRig page(listPage);
+    const std::vector<int> programs{0, 3, 7};
+    page.engine->ints.live[169] = [&](CoreBnst at) {
+        const auto next = std::ranges::lower_bound(programs, at.index);
+        return next == programs.end() ? 0 : *next;
+    };
+    page.engine->texts.live[167] = [](CoreBnst at) { return CoreAnsx("P") + at.index; };
+    page.engine->ints[172] = 1;
+    page.engine->texts(170, 0) = "FX";
+    page.engine->texts(175, 0, 0) = "FX";    // program 0 is in it
+    page.open();
+    EXPECT_EQ(page.text(0, 0, 1, 3) + page.text(0, 0, 2, 3) + page.text(0, 0, 3, 3) + page.text(0, 0, 4, 3),
+              "~~~P3 P7    ");    // the loaded one is marked
+    EXPECT_EQ(page.press(1, 4).event, "");
+    page.engine->takeWritten();
+    EXPECT_EQ(page.press(1, 3).event, "BTCH");
+    EXPECT_THAT(commandsOf(*page.engine), Contains("NEWPROGRAM=7"));
+}
+
+namespace {
+
+// The disk page, with libraries in its folder, of which the last is in use.
+struct DiskRig : PageRig {
+    explicit DiskRig(const std::vector<CoreAnsx>& libraries) : PageRig(diskPage)
+    {
+        engine->ints[239] = static_cast<int>(libraries.size());
+        for (size_t i = 0; i < libraries.size(); ++i)
+            engine->texts(239, static_cast<int>(i)) = libraries[i];
+        engine->texts[18] = libraries.empty() ? "0" : libraries.back();
+        open();
+    }
+    void chooseBank(int index)
+    {
+        desk.selectors.gettx(1)->setel(index);
+        idle();
+        idle();
+    }
+    std::vector<std::string> save()
+    {
+        engine->takeWritten();
+        press(50, 3);
+        return commandsOf(*engine);
+    }
+};
+
+}    // namespace
+
+TEST(DiskPage, TheFirstBankGoesIntoTheCurrentLibrary)
+{
+    DiskRig page({"~cache.xml", "A.XML", "B.XML"});
+    EXPECT_EQ(page.text(0, 17, 3, 5) + page.text(1, 17, 3, 5), "~~~~~A.XML");
+    page.chooseBank(9);
+    EXPECT_EQ(page.text(1, 17, 3, 5), "B.XML");
+    EXPECT_THAT(page.save(), ElementsAre("LIBRARY=B.XML", "BANK=+0", "BANKSAVED=BANK SAVED:",
+                                         "BANKSTRING=000..099", "ACTION=DISK", "NEXTSTEP=SAVEBANK"));
+}
+
+TEST(DiskPage, NothingElseOverwritesIt)
+{
+    DiskRig one({"A.XML"});
+    EXPECT_THAT(one.save(), IsEmpty());
+    DiskRig none({});
+    EXPECT_THAT(none.save(), IsEmpty());
+    none.chooseBank(9);
+    EXPECT_THAT(none.save(), IsEmpty());
+}
+
+TEST(MemoryPage, TheLoadedProgramsPlaceIsDeleted)
+{
+    PageRig page(memoryPage);
+    page.engine->ints[67] = 307;
+    page.desk.setsp(307, false, false);
+    page.engine->ints(168, 308, 1) = 307;    // it is the only one
+    page.open();
+    page.engine->takeWritten();
+    EXPECT_EQ(page.press(50, 3).event, "");
+
+    page.engine->ints(168, 308, 1) = 412;
+    EXPECT_EQ(page.press(50, 3).event, "BTCH");
+    EXPECT_THAT(commandsOf(*page.engine),
+                ElementsAre("OLDPROGRAM=307", "DELETED=DELETED:", "LOADED=LOADED:", "LOADING=LOADING:",
+                            "NEWPROGRAM=412", "ACTION=MEMO", "NEXTSTEP=REPLACEMEMORYLOC"));
+}
+
+TEST(MemoryPage, TypedTextsLoseTheirFilling)
+{
+    PageRig page(memoryPage);
+    page.engine->ints[67] = 3;
+    page.open();
+    page.press(8, 6);
+    page.engine->takeWritten();
+    page.type("eq\r");
+    EXPECT_THAT(page.engine->takeWritten(), ElementsAre("176(0) = EQ", "170(3, 0) = EQ"));
+}
+
+TEST(MasterPages, TheModeLeadsToItsPage)
+{
+    PageRig full(masterPage);
+    EXPECT_EQ(full.open().event, "MAS2");
+    full.engine->bools[41] = true;
+    EXPECT_EQ(full.open().event, "");
+    PageRig simple(simpleMasterPage);
+    EXPECT_EQ(simple.open().event, "");
+    simple.engine->bools[41] = true;
+    EXPECT_EQ(simple.open().event, "MAST");
+}
+
+TEST(TestPage, ItLoadsOneProgramAfterAnother)
+{
+    PageRig page(testPage);
+    page.engine->ints.live[168] = [](CoreBnst at) { return at.index; };
+    page.engine->ints[67] = 4;
+    EXPECT_EQ(page.open().event, "");
+    for (int pass = 2; pass < 10; ++pass)
+        EXPECT_EQ(page.idle().event, "");
+    page.engine->takeWritten();
+    EXPECT_EQ(page.idle().event, "BTCH");
+    EXPECT_THAT(commandsOf(*page.engine), Contains("NEWPROGRAM=5"));
+}
+
+// Whatever a display can't show goes back as it was read.
+TEST(EditPages, UntouchedValuesGoBackExactly)
+{
+    PageRig page(followerPage);
+    page.engine->ints[44] = 44100;
+    page.engine->longs[114] = 1001;
+    page.engine->longs[115] = 900;
+    page.engine->texts[116] = "0.2500001";
+    page.engine->doubles[113] = 1.0 / 3;
+    page.open();
+    for (int pass = 0; pass < 20; ++pass)
+        page.idle();
+    const auto written = page.engine->takeWritten();
+    EXPECT_THAT(written, Contains("114(0) = 1001"));
+    EXPECT_THAT(written, Contains("115(0) = 900"));
+    EXPECT_THAT(written, Contains("116(0) = 0.2500001"));
+    EXPECT_THAT(written, Contains("120(0) = 0.333333"));
+    EXPECT_THAT(written, Contains("121(0)!"));
+    page.idle();
+    EXPECT_THAT(page.engine->takeWritten(), IsEmpty());
+
+    page.selectors().gettx(2)->setrg(100);    // the longest attack
+    page.idle();
+    const auto edited = page.engine->takeWritten();
+    EXPECT_THAT(edited, Contains("115(0) = 4410"));
+    EXPECT_THAT(edited, Contains("114(0) = 1001"));
+}
+
+TEST(EditPages, AConstantStandsWhereSourcesAreListed)
+{
+    PageRig page(functionPage);
+    page.engine->bools[108] = true;
+    page.engine->doubles[106] = 0.123456789;
+    page.engine->texts[110] = "0.123456789";
+    page.engine->texts[103] = page.desk.functionKeys[5];
+    page.open();
+    EXPECT_EQ(page.text(0, 13, 3, 6), "(-5.0)");
+    page.engine->takeWritten();
+    page.idle();
+    EXPECT_THAT(page.engine->takeWritten(), IsEmpty());
+
+    page.selectors().gettx(5)->setel(7);
+    page.idle();
+    EXPECT_THAT(page.engine->takeWritten(), ElementsAre("104(1) = 0.123456789", "105(1) = ",
+                                                        "103(1) = " + page.desk.functionKeys[7].str()));
+}
+
+TEST(EditPages, TheSmoothingReloadsAProgramOnlyWhenItChanges)
+{
+    PageRig page(globalPage);
+    page.engine->doubles[14] = 3;
+    page.engine->ints[67] = 8;
+    EXPECT_EQ(page.open().event, "");
+    page.selectors().gettx(4)->setel(31);
+    page.engine->takeWritten();
+    EXPECT_EQ(page.idle().event, "BTCH");
+    EXPECT_THAT(commandsOf(*page.engine), Contains("NEWPROGRAM=8"));
+}
