@@ -2,9 +2,8 @@
 
 #include "CoreButl.h"
 #include "CoreWavs.h"
-#include "CoreXml_.h"
 #include "DrivenFollower.h"
-#include "Files.h"
+#include "ModelDocument.h"
 #include "Report.h"
 
 #include <cstdio>
@@ -27,32 +26,6 @@ CoreEnvu::SORTEDLOC& add(Points& points, double level, const CoreAnsx& source)
     return point;
 }
 
-bool read(CoreXml_& document, const CoreAnsx& path)
-{
-    try {
-        return document.getff(path) != nullptr;
-    } catch (const CoreAnsx&) {
-        return false;
-    }
-}
-
-void readPoints(const CoreXml_& document, const CoreAnsx& folder, const CoreSptr<CoreFsys>& times,
-                Points& points)
-{
-    const CoreNode* vector = document.getrt()->getcd("VECTOR");
-    if (!vector)
-        return;
-    for (const CoreNode& element : vector->getcn()) {
-        if (element.gettx() != "ELEMENT")
-            continue;
-        const CoreAnsx name = element.getls("FILENAME");
-        CoreRcsv values(times);
-        if (const auto path = pathBelow(folder, name))
-            values.open_(*path);
-        add(points, element.getld("BUSWEIGHT"), folder + name).y = values.getdt();
-    }
-}
-
 // The point at the highest level that is not above this one, or the first.
 const CoreEnvu::SORTEDLOC& pointAt(const Points& points, double level)
 {
@@ -65,14 +38,15 @@ void CoreEnvu::posts(const CoreSptr<CorePool>& pool, const CoreAnsx& model, cons
                      const CoreEnlc& enlc, const CoreDclc& dclc, const Settling& how, CoreAnsx& text,
                      CoreSptr<CoreFsys> times)
 {
-    CoreXml_ document;
-    if (!read(document, model)) {
+    const auto saved = readModel(model, times ? times : std::make_shared<CoreFsys>(pool));
+    if (!saved) {
         std::printf("Error -> %s\n", model.c_str());
         return;
     }
 
     Points points;
-    readPoints(document, CoreButl::getpt(model), times ? times : std::make_shared<CoreFsys>(pool), points);
+    for (const ModelPoint& point : *saved)
+        add(points, point.level, CoreButl::getpt(model) + point.file).y = point.value;
     if (how.steadyValue != 0) {
         SORTEDLOC* highest = points[points.size() - 1];
         if (!highest || highest->x != 1)

@@ -2,6 +2,8 @@
 
 #include "CoreButl.h"
 #include "CoreLutl.h"
+#include "CoreRcsv.h"
+#include "Files.h"
 
 ModelDocument::ModelDocument(const CoreAnsx& start)
 {
@@ -47,4 +49,33 @@ void ModelDocument::save(const CoreAnsx& path, bool spaced, const CoreAnsx& anno
     CoreLutl::crtpt(CoreButl::getpt(path));
     if (!document.settf(path, true, spaced))
         report += "NOT SAVED " + path + "\n";
+}
+
+bool readDocument(CoreXml_& document, const CoreAnsx& path)
+{
+    try {
+        return document.getff(path) != nullptr;
+    } catch (const CoreAnsx&) {
+        return false;
+    }
+}
+
+std::optional<std::vector<ModelPoint>> readModel(const CoreAnsx& path, const CoreSptr<CoreFsys>& files)
+{
+    CoreXml_ document;
+    if (!readDocument(document, path))
+        return {};
+
+    std::vector<ModelPoint> points;
+    if (const CoreNode* vector = document.getrt()->getcd("VECTOR"))
+        for (const CoreNode& element : vector->getcn()) {
+            if (element.gettx() != "ELEMENT")
+                continue;
+            const CoreAnsx name = element.getls("FILENAME");
+            CoreRcsv values(files);
+            if (const auto file = pathBelow(CoreButl::getpt(path), name))
+                values.open_(*file);
+            points.push_back({element.getld("BUSWEIGHT"), values.getdt(), name});
+        }
+    return points;
 }

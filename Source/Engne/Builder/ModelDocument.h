@@ -1,6 +1,10 @@
 #pragma once
 
+#include "CoreFsys.h"
 #include "CoreXml_.h"
+
+#include <optional>
+#include <vector>
 
 // The document of a model: a vector of elements, each with its level and the file that holds its value.
 class ModelDocument {
@@ -19,3 +23,13 @@ public:
 private:
     CoreXml_ document;
 };
+
+// An element of a saved model.
+struct ModelPoint {
+    double level = 0;
+    double value = 0;    // the first in its file; 0 without one, or when the name leaves the model's folder
+    CoreAnsx file;       // as the model names it
+};
+// Nothing when the model can't be read.
+std::optional<std::vector<ModelPoint>> readModel(const CoreAnsx& path, const CoreSptr<CoreFsys>& files);
+bool readDocument(CoreXml_& document, const CoreAnsx& path);    // also false for malformed text
