@@ -112,6 +112,45 @@ TEST(Splitting, ReportsATargetOutOfReachWithTheWholeLimit)
     EXPECT_GT(split.text.AnsiPos(" - it: 5001\n"), 0) << split.text.c_str();
 }
 
+TEST(Splitting, FindsTheTimesOfGivenStretches)
+{
+    const struct {
+        int type;
+        int times[2];
+    } cases[] = {{0, {14437, 14479}}, {5, {31708, 31791}}};
+    for (const auto& [type, times] : cases) {
+        CoreArry<CoreEnvu::SPLITLOC> elements(2);
+        elements[0].yend = 0.5;
+        elements[1].yend = 0.75;
+        elements[0].duration = elements[1].duration = 0.01;
+        CoreAnsx log;
+        CoreEnvu::split(pool, elements, {.rate = rate, .tonelength = 0.1}, {.exptype = type}, log);
+        for (int i = 0; i < 2; ++i) {
+            EXPECT_TRUE(elements[i].valid);
+            EXPECT_EQ(elements[i].utime, times[i]);
+        }
+        EXPECT_EQ(elements[1].ystart, elements[0].yend);
+        EXPECT_EQ(elements[1].tstart, 0.01);
+        if (type == 0) {
+            EXPECT_NEAR(elements[0].yend, 0.500247, 1e-6);
+            EXPECT_NEAR(elements[1].yend, 0.750109, 1e-6);
+        }
+    }
+}
+
+TEST(Splitting, EndsAtTheNearestTimeForALevelOutOfReach)
+{
+    CoreArry<CoreEnvu::SPLITLOC> element(1);
+    element[0].duration = 0.01;
+    for (const double target : {std::nan(""), 2.0}) {
+        element[0].yend = target;
+        CoreAnsx log;
+        CoreEnvu::split(pool, element, {.rate = rate}, {.exptype = 0}, log);
+        EXPECT_EQ(element[0].utime, 0);
+        EXPECT_GT(log.AnsiPos(target == 2 ? " - it: 1\n" : " - it: 0\n"), 0) << log.c_str();
+    }
+}
+
 TEST(Splitting, ReadsTheFirstChannelOfAFile)
 {
     TemporaryFolder folder;

@@ -71,30 +71,43 @@ void layOut(CoreArry<SPLITLOC>& segments, std::span<const double> values, double
     }
 }
 
+CoreSptr<CoreEnvf> followerAt(double level, const CoreSptr<CorePool>& pool, int type, int rate, int time,
+                              bool falling)
+{
+    auto follower = std::make_shared<CoreEnvf>(pool);
+    follower->setvl({.exponent = type, .rate = static_cast<double>(rate)});
+    setTime(*follower, rate, time, falling);
+    follower->chrgv(level);
+    return follower;
+}
+
+struct Range {
+    int shortest, longest;    // microseconds
+};
+
 struct Trial {
     CoreSptr<CoreEnvf> follower;    // as it is at the segment's end
     int time = 0;                   // microseconds
     double level = 0, error = 0;
     int halvings = 0;
+    bool settled = false;    // every further trial would be this one again
 };
 
 // Halves the range of times until the follower ends the segment where it should.
-Trial fit(const CoreEnvf& start, const SPLITLOC& segment, int rate, int longest, const Splitting& how)
+Trial fit(const CoreEnvf& start, double target, int duration, Range times, int rate, const Splitting& how)
 {
-    int shortest = segment.istart;
     int last = -1;
     for (int halvings = 0;; ++halvings) {
-        Trial trial{std::make_shared<CoreEnvf>(start), std::midpoint(shortest, longest)};
-        trial.level = CoreEnvu::bisnc(rate, trial.time, segment.ulength, how.falling, *trial.follower);
-        trial.error = std::abs(trial.level - segment.yend);
-
-        const bool settled = trial.time == last;    // every further trial would be this one again
-        trial.halvings = settled ? how.iterationLimit + 1 : halvings;
-        if (trial.halvings > how.iterationLimit || trial.error < how.tolerance)
+        Trial trial{std::make_shared<CoreEnvf>(start), std::midpoint(times.shortest, times.longest)};
+        trial.level = CoreEnvu::bisnc(rate, trial.time, duration, how.falling, *trial.follower);
+        trial.error = std::abs(trial.level - target);
+        trial.halvings = halvings;
+        trial.settled = trial.time == last;
+        if (trial.settled || halvings > how.iterationLimit || !(trial.error >= how.tolerance))
             return trial;
 
-        const bool tooSlow = how.falling ? trial.level >= segment.yend : !(trial.level > segment.yend);
-        (tooSlow ? longest : shortest) = trial.time;
+        const bool tooSlow = how.falling ? trial.level >= target : !(trial.level > target);
+        (tooSlow ? times.longest : times.shortest) = trial.time;
         last = trial.time;
     }
 }
@@ -132,14 +145,13 @@ void CoreEnvu::split(const CoreSptr<CorePool>& pool, std::span<const double> val
     const double length = values.size() * microsecondsPerValue;
     const int longest = CoreButl::toint(how.falling ? length : 10 * std::trunc(length));
 
-    auto follower = std::make_shared<CoreEnvf>(pool);
-    follower->setvl({.exponent = how.exptype, .rate = static_cast<double>(rate)});
-    setTime(*follower, rate, CoreButl::toint(length), how.falling);
-    follower->chrgv(segments[0].ystart);
-
+    auto follower =
+        followerAt(segments[0].ystart, pool, how.exptype, rate, CoreButl::toint(length), how.falling);
     for (int i = 0; i < how.segments; ++i) {
         SPLITLOC& segment = segments[i];
-        const Trial fitted = fit(*follower, segment, rate, longest, how);
+        Trial fitted = fit(*follower, segment.yend, segment.ulength, {segment.istart, longest}, rate, how);
+        if (fitted.settled)    // the report counts the trials that were saved
+            fitted.halvings = how.iterationLimit + 1;
         follower = fitted.follower;
         segment.utime = fitted.time;
         segment.yend = fitted.level;
@@ -158,6 +170,35 @@ void CoreEnvu::split(const CoreSptr<CorePool>& pool, std::span<const double> val
             next.ulength += segment.ulength;
             next.duration += segment.duration;
         }
+    }
+}
+
+void CoreEnvu::split(const CoreSptr<CorePool>& pool, CoreArry<SPLITLOC>& elements, const CoreEnlc& setup,
+                     const CoreDclc& detector, CoreAnsx& log)
+{
+    if (elements.empty())
+        return;
+    double time = 0;
+    for (SPLITLOC& element : elements) {
+        element.tstart = time;
+        element.tend = time += element.duration;
+    }
+
+    const Splitting how{.falling = setup.release};
+    const int longest =
+        CoreButl::toint(CoreButl::dCu * (setup.release ? setup.secondlength : setup.tonelength));
+    double level = elements[0].ystart;
+    auto follower = followerAt(level, pool, detector.exptype, setup.rate, longest, setup.release);
+    for (unsigned i = 0; i < elements.size(); ++i) {
+        SPLITLOC& element = elements[i];
+        const int duration = CoreButl::toint(element.duration * CoreButl::dCu);
+        const Trial fitted = fit(*follower, element.yend, duration, {0, longest}, setup.rate, how);
+        follower = fitted.follower;
+        element.valid = true;
+        element.utime = fitted.time;
+        element.ystart = level;
+        element.yend = level = fitted.level;
+        log += report(element, static_cast<int>(i), fitted, duration);
     }
 }
 
