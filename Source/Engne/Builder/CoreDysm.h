@@ -73,6 +73,9 @@ public:
     // Alignment
     static void sync_(CoreArry<double>& a, int shift);    // earlier; with a negative shift later
     int offst(const CoreArry<double>& a, const CoreArry<double>& b, int start) const;
+    // How many samples later the response has what the signal has. The furthest is less than the signal's
+    // length.
+    int delay(const CoreArry<double>& response, const CoreArry<double>& signal, int furthest) const;
     // Gives b the gain and place of a, as they are between two samples.
     static void bsync(const CoreArry<double>& a, CoreArry<double>& b, int from, int to, int count,
                       CoreAnsx& log);
@@ -92,22 +95,23 @@ public:
     void hntm3(iCrawtypes rt, const CoreArry<double>& response, int rate, int period, double& floor);
     void hntm4(iCrawtypes rt, const CoreArry<double>& response, int rate, int period);
 
-    // Fits the times of one list so that the simulated x reaches the targets of its hints.
-    void umtch(iCrawtypes rt, int rate, double levelin, double levelref, CoreArry<double>& x, int type,
+    // Fits the times of one list so that the simulated x reaches the targets of its hints. False when none
+    // was.
+    bool umtch(iCrawtypes rt, int rate, double levelin, double levelref, CoreArry<double>& x, int type,
                bool timescale, CoreAnsx& log, double tolerance, int iterationLimit);
 
     std::array<CoreArrd<CoreHtlc>, 2> hints;    // of both lists of times
     std::array<CoreList<CoreStlc>, 3> steps;
 
 private:
+    struct Fitting;    // one that is under way
+
     // The fit of one step from a sample on: its new time, or -1.
-    double umtcm(int start, const CoreArry<double>& x, iCrawtypes rt, const CoreEnvf& follower,
-                 CoreSrce& source, CoreHtlc& hint, double samplesPerUnit, double levelOffset, CoreAnsx& log,
-                 int element, double tolerance, int iterationLimit);
+    double umtcm(Fitting& fitting, int start, CoreHtlc& hint);
     // The peak that a time leads to, and the follower's level at the hint's end.
-    double umtcn(int start, const CoreArry<double>& x, double time, const CoreEnvf& follower,
-                 CoreSrce& source, const CoreHtlc& hint, double samplesPerUnit, double levelOffset,
-                 double& levelAtEnd) const;
+    static double umtcn(Fitting& fitting, int start, double time, const CoreHtlc& hint, double& levelAtEnd);
+
+    void sinkUnnamed(iCrawtypes rt);    // steps that no hint names
 
     const CoreSptr<CorePool> pool;
     const CoreSptr<CoreFsys> fsys;

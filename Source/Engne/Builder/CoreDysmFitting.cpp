@@ -1,0 +1,188 @@
+#include "CoreDysm.h"
+
+#include "FollowerTypes.h"
+#include "ModelPlayer.h"
+#include "Report.h"
+
+#include <cstdio>
+
+namespace {
+
+CoreAnsx announcement(int sample, double period, double value)
+{
+    return CoreAnsx("il punto di calcolo ") + sample + formatted(" (%f) ", sample * period) +
+           formatted("%f ", value) + formatted("(%f)", decibelsOf(value));
+}
+
+}
+
+struct CoreDysm::Fitting {
+    const iCrawtypes rt;
+    const CoreArry<double>& x;
+    const double tolerance;
+    const int iterationLimit;
+    CoreAnsx& log;
+    ModelPlayer player;
+    ModelPlayer::Time& time;    // the one that is fitted
+    bool succeeded = false;     // at one step at least
+
+    // Of the signal; a hint may have been stretched beyond it.
+    int lastSample(const CoreHtlc& hint) const
+    {
+        return std::min(hint.tauend, static_cast<int>(x.size()) - 1);
+    }
+};
+
+bool CoreDysm::umtch(iCrawtypes rt, int rate, double levelin, double levelref, CoreArry<double>& x, int type,
+                     bool timescale, CoreAnsx& log, double tolerance, int iterationLimit)
+{
+    const bool attack = rt == iCrawtau1;
+    Fitting fitting{.rt = rt,
+                    .x = x,
+                    .tolerance = tolerance,
+                    .iterationLimit = iterationLimit,
+                    .log = log,
+                    .player = {pool, *this, {rate, levelin - levelref, type, timescale}},
+                    .time = attack ? fitting.player.attack : fitting.player.release};
+    ModelPlayer& player = fitting.player;
+    const bool playable = std::ranges::none_of(player.tables, &StepTable::empty);
+
+    // A detector object can't be copied, and it doesn't heed times.
+    const bool fittable = !FollowerType::of(type).make;
+    if (!fittable)
+        log += CoreAnsx("Type ") + type + " has no times to fit\n";
+
+    CoreArrd<CoreHtlc>& marks = hints[rt];
+    int releaseStart = static_cast<int>(x.size()) - 1;
+    for (unsigned i = 0; i < marks.size(); ++i)
+        if (marks[i].valid && marks[i].taustart >= 0)
+            releaseStart = std::min(releaseStart, marks[i].taustart);
+
+    const auto fit = [&](int sample, int step, double time) {
+        for (unsigned i = 0; i < marks.size(); ++i) {
+            CoreHtlc& hint = marks[i];
+            if (!hint.valid || hint.index != step)
+                continue;
+            if (!fittable || hint.tauend < sample)
+                return time;
+            if (!attack)
+                std::printf("%s\n", announcement(sample, 1.0 / rate, x[sample]).c_str());
+            const double fitted = umtcm(fitting, sample, hint);
+            return fitted > 0 ? fitted : time;
+        }
+        return time;
+    };
+
+    bool started = false;
+    double lastAttack = -1, lastRelease = -1;
+    for (int i = 0; playable && i + 1 < std::ssize(x); ++i) {
+        started = started || x[i] != 0;
+        const double level = player.level();
+
+        int step = player.tables[iCrawtau1].at(level);
+        double time = player.tables[iCrawtau1].valueOf(step);
+        if (time > 0) {    // otherwise the last one stays
+            if (attack && started && time != lastAttack)
+                time = fit(i, step, time);
+            if (started)
+                lastAttack = time;
+            player.attack.set(time);
+        }
+
+        step = player.tables[iCrawtau2].at(level);
+        time = player.tables[iCrawtau2].valueOf(step);
+        if (!attack && started && time != lastRelease && i >= releaseStart)
+            time = fit(i, step, time);
+        if (started)
+            lastRelease = time;
+        player.release.set(time);
+
+        x[i] = player.prcss(x[i]);
+    }
+
+    for (int i = 0; i < steps[rt].size(); ++i)
+        log += steps[rt][i]->dbg2_() + "\n";
+    return fitting.succeeded;
+}
+
+double CoreDysm::umtcm(Fitting& fitting, int start, CoreHtlc& hint)
+{
+    const double target = hint.targetvalue;
+    const double firstTime = steps[fitting.rt][hint.index]->csv;
+    double time = 0, reached = 0, levelAtEnd = 0;
+    const auto attempt = [&](double candidate) {
+        time = candidate;
+        reached = umtcn(fitting, start, time, hint, levelAtEnd);
+    };
+    const auto report = [&](const char* outcome) {
+        return CoreAnsx(outcome) + prtvl(time) + " - Elem: " + hint.index + " - tStart: " + start +
+               " - tEnd: " + hint.tauend;
+    };
+    hint.valid = false;    // each has one chance
+
+    // Doubles or halves the time until the target lies between two of them. What is reached may grow with the
+    // time or fall.
+    attempt(firstTime);
+    const double firstReached = reached;
+    const auto bracket = [&](bool grows) {
+        time = firstTime;
+        reached = firstReached;
+        for (int i = 0; i <= fitting.iterationLimit; ++i) {
+            attempt(time * ((reached > target) == grows ? 0.5 : 2));
+            if (firstReached > target ? reached <= target : firstReached == target || reached >= target)
+                return true;
+        }
+        return false;
+    };
+    const bool grows = bracket(true);
+    if (!grows && !bracket(false)) {
+        fitting.log +=
+            report(" - ERROR: ") + " - yEnd: " + prtvl(target) + " - yEndThis: " + prtvl(reached) + "\n";
+        return -1;
+    }
+
+    auto [low, high] = std::minmax({firstTime, time});
+    int halvings = 0;
+    for (; halvings < fitting.iterationLimit; ++halvings) {
+        const double middle = low + (high - low) * 0.5;
+        if (middle == time && halvings > 0) {    // every further trial would be this one again
+            halvings = fitting.iterationLimit;
+            break;
+        }
+        attempt(middle);
+        if (std::abs(reached - target) < fitting.tolerance)
+            break;
+        ((grows ? reached < target : reached > target) ? low : high) = middle;
+    }
+    fitting.log += report(" - !VALID: ") + " - yEndThis: " + prtvl(reached) + " - yEnd: " + prtvl(target) +
+                   " - err: " + prtvl(std::abs(reached - target)) + " - it: " + halvings + "\n";
+
+    // The step now ends at the level that was reached: a release at that of the step below, unless that one
+    // has sunk for want of a hint.
+    CoreList<CoreStlc>& list = steps[fitting.rt];
+    if (fitting.rt == iCrawtau1 || (hint.index > 0 && list[hint.index - 1]->weight > 0))
+        change(fitting.rt, hint.index, levelAtEnd);
+    list[hint.index]->csv = time;
+    fitting.player.tables[fitting.rt] = StepTable(list);
+    fitting.succeeded = true;
+    return time;
+}
+
+double CoreDysm::umtcn(Fitting& fitting, int start, double time, const CoreHtlc& hint, double& levelAtEnd)
+{
+    fitting.time.set(time);
+    CoreEnvf follower = fitting.player.driven.follower;
+    const int end = fitting.lastSample(hint);
+    const int measured = end - (hint.perend - hint.perstart);
+
+    double peak = 0;
+    for (int i = start; i <= end; ++i) {
+        const double sample = fitting.x.data()[i];
+        levelAtEnd = follower.getou();
+        if (i >= measured)
+            peak = std::max(peak, std::abs(fitting.player.gainAt(levelAtEnd) * sample));
+        follower.updte(false);
+        follower.setfi(sample);
+    }
+    return peak;
+}

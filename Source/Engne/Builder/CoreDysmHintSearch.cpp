@@ -1,0 +1,242 @@
+#include "CoreDysm.h"
+
+#include "CoreButl.h"
+#include "Levels.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+using Hints = CoreArrd<CoreDysm::CoreHtlc>;
+using Steps = CoreList<CoreDysm::CoreStlc>;
+
+// Two periods of the test tone at a time, along a response.
+struct Windows {
+    Windows(const CoreArry<double>& response, int rate, int period, int start)
+        : response(response), period(CoreButl::tpfud(rate, period)), start(start)
+    {
+        endAfter(start / (2 * this->period));
+    }
+    explicit operator bool() const { return end < std::ssize(response); }
+    void next()
+    {
+        start = std::max(start, end);
+        endAfter(start * (0.5 / period));
+    }
+    double peak() const { return CoreDysm::getgn(response, start, end); }
+
+    const CoreArry<double>& response;
+    const double period;    // in samples
+    int start;
+    int end = 0;
+
+private:
+    void endAfter(double windows)
+    {
+        end = std::max(CoreButl::toint((windows + 1) * (2 * period)), start + 1);
+    }
+};
+
+void place(CoreDysm::CoreHtlc& hint, const Windows& window)
+{
+    hint.targetvalue = window.peak();
+    hint.perstart = window.start;
+    hint.perend = hint.tauend = window.end;
+}
+
+struct Targets {
+    double lowest = 1, highest = 0;
+    int count = 0;
+    int last = 0;    // the highest place of a valid hint
+};
+Targets targetsOf(Hints& hints)
+{
+    Targets targets;
+    for (unsigned i = 0; i < hints.size(); ++i) {
+        if (!hints[i].valid)
+            continue;
+        targets.lowest = std::min(targets.lowest, hints[i].targetvalue);
+        targets.highest = std::max(targets.highest, hints[i].targetvalue);
+        targets.last = static_cast<int>(i);
+        ++targets.count;
+    }
+    return targets;
+}
+
+// Hints and their steps as they were before a search. Each trial begins with them.
+class Before {
+public:
+    Before(Hints& hints, Steps& steps) : hints(hints), steps(steps)
+    {
+        for (unsigned i = 0; i < hints.size(); ++i)
+            savedHints.push_back(hints[i]);
+        for (int i = 0; i < steps.size(); ++i)
+            savedSteps.push_back(*steps[i]);
+    }
+    void restore()
+    {
+        for (unsigned i = 0; i < savedHints.size(); ++i)
+            hints[i] = savedHints[i];
+        for (int i = 0; i < std::ssize(savedSteps); ++i)
+            *steps[i] = savedSteps[i];
+    }
+
+private:
+    Hints& hints;
+    Steps& steps;
+    std::vector<CoreDysm::CoreHtlc> savedHints;
+    std::vector<CoreDysm::CoreStlc> savedSteps;
+};
+
+// Stretches hints in small steps. A first pass finds out how far the targets go, a second one ends as soon as
+// it comes that near.
+struct Search {
+    CoreDysm& model;
+    const CoreDysm::iCrawtypes rt;
+    const CoreArry<double>& response;
+    const int rate, period, iterationLimit;
+    const double tolerance;    // decibels
+    Before before{model.hints[rt], model.steps[rt]};
+
+    bool stretch(double factor, bool adjust)
+    {
+        CoreAnsx unused;
+        before.restore();
+        model.hntsz(rt, factor);
+        return model.hintm(rt, response, rate, period, unused, adjust);
+    }
+
+    // The factor at which the lowest target is reached, while all hints end before a sample.
+    double lowestAttack(int end)
+    {
+        double best = 1, lowest = 0;
+        for (const bool secondPass : {false, true}) {
+            const double threshold = decibelsOf(lowest) + tolerance;
+            lowest = 1;
+            double factor = 1;
+            for (int i = 0; i < iterationLimit; ++i) {
+                stretch(factor *= step, false);
+                if (lastEnd() > end)
+                    break;
+                lowest = std::min(lowest, targetsOf(model.hints[rt]).lowest);
+                if (secondPass && decibelsOf(lowest) < threshold)
+                    return best;
+                best = factor;
+            }
+        }
+        return best;
+    }
+
+    // Leaves the hints where the highest target is reached.
+    void highestRelease()
+    {
+        double highest = 0;
+        for (const bool secondPass : {false, true}) {
+            const double threshold = decibelsOf(highest) - tolerance;
+            highest = 0;
+            double factor = 1;
+            for (int i = 0; i < iterationLimit && stretch(factor *= step, true); ++i) {
+                highest = std::max(highest, targetsOf(model.hints[rt]).highest);
+                if (secondPass && decibelsOf(highest) > threshold)
+                    return;
+            }
+        }
+    }
+
+private:
+    static constexpr double step = 1.1;
+
+    int lastEnd() const
+    {
+        int last = 0;
+        for (unsigned i = 0; i < model.hints[rt].size(); ++i)
+            last = std::max(last, model.hints[rt][i].tauend);
+        return last;
+    }
+};
+
+}
+
+void CoreDysm::hntm2(iCrawtypes rt, const CoreArry<double>& response, int rate, double gaptime, int period,
+                     CoreAnsx& log, int iterationLimit, double tolerance, bool attackSearch,
+                     bool releaseSearch)
+{
+    const auto search = [&] { return Search{*this, rt, response, rate, period, iterationLimit, tolerance}; };
+    if (rt == iCrawtau1 && attackSearch) {
+        const int end = static_cast<int>(response.size()) - CoreButl::toint(gaptime * 1.5 * rate);
+        Search attacks = search();
+        attacks.stretch(attacks.lowestAttack(end), true);
+        hntm4(rt, response, rate, period);
+    } else if (rt == iCrawtau1) {
+        hintm(rt, response, rate, period, log, true);
+    } else {
+        dbght(rt, rate, "HINTMARKER start\n", log);
+        hintm(rt, response, rate, period, log, true);
+        dbght(rt, rate, "HINTMARKER pre\n", log);
+        if (releaseSearch) {
+            search().highestRelease();
+            double floor = 0;
+            hntm3(rt, response, rate, period, floor);
+            hntm3(rt, response, rate, period, floor);
+        }
+    }
+    dbght(rt, rate, "HINTMARKER\n", log);
+}
+
+// An attack: the response falls from step to step.
+void CoreDysm::hntm4(iCrawtypes rt, const CoreArry<double>& response, int rate, int period)
+{
+    Hints& marks = hints[rt];
+    const int count = static_cast<int>(marks.size());
+    const Targets targets = targetsOf(marks);
+    double decibels = decibelsOf(targets.highest);
+    const double spacing = (decibels - decibelsOf(targets.lowest)) / (count - 1);
+    for (int i = 0; i < count; ++i, decibels -= spacing) {
+        marks[i].valid = true;
+        marks[i].targetvalue = gainOf(decibels);
+    }
+
+    int i = 0;
+    bool above = false;
+    for (Windows window(response, rate, period, marks[0].taustart); window; window.next()) {
+        const double peak = window.peak();
+        above = above || peak > marks[i].targetvalue;
+        if (!above || peak >= marks[i].targetvalue)
+            continue;
+        place(marks[i], window);
+        if (++i >= count)
+            return;
+        marks[i].taustart = window.end + 1;
+    }
+}
+
+// A release: it rises again, from the highest step to the lowest.
+void CoreDysm::hntm3(iCrawtypes rt, const CoreArry<double>& response, int rate, int period, double& floor)
+{
+    Hints& marks = hints[rt];
+    const Targets targets = targetsOf(marks);
+    const double lowest = floor > 0 ? floor + (targets.lowest - floor) * 0.5 : targets.lowest;
+    double decibels = decibelsOf(lowest);
+    const double spacing = (decibelsOf(targets.highest) - decibels) / (targets.count - 1);
+    for (int i = static_cast<int>(marks.size()) - 1; i >= 0; --i)
+        if (marks[i].valid) {
+            marks[i].targetvalue = gainOf(decibels);
+            decibels += spacing;
+        }
+
+    int i = targets.last;
+    bool below = false;
+    floor = 1;
+    for (Windows window(response, rate, period, marks[i].taustart); window; window.next()) {
+        const double peak = window.peak();
+        below = below || peak < marks[i].targetvalue;
+        floor = std::min(floor, peak);
+        if (!below || peak <= marks[i].targetvalue)
+            continue;
+        place(marks[i], window);
+        if (i == 0)
+            return;
+        marks[--i].taustart = window.end + 1;
+    }
+}

@@ -1,0 +1,173 @@
+#include "CoreDysm.h"
+
+#include "CoreButl.h"
+#include "Levels.h"
+
+#include <algorithm>
+#include <vector>
+
+CoreAnsx CoreDysm::CoreHtlc::debug(int rate) const
+{
+    const auto range = [](auto from, auto to) { return CoreAnsx(from) + " - " + to + ") "; };
+    const auto seconds = [&](int sample) { return static_cast<double>(sample) / rate; };
+    return CoreAnsx(valid ? "V" : "-") + " INDEX:" + index + " TARGETVALUE:" + targetvalue + " (" +
+           decibelsOf(targetvalue) + ") " + " PER(" + range(perstart, perend) + " TAU(" +
+           range(taustart, tauend) + " (" + range(seconds(taustart), seconds(tauend));
+}
+
+void CoreDysm::dbght(iCrawtypes rt, int rate, const CoreAnsx& header, CoreAnsx& log)
+{
+    log += header;
+    for (unsigned i = 0; i < hints[rt].size(); ++i)
+        log += hints[rt][i].debug(rate) + "\n";
+    log += "\n";
+}
+
+void CoreDysm::hntsz(iCrawtypes rt, double factor)
+{
+    if (rt == iCrawvca)
+        return;
+    CoreArrd<CoreHtlc>& marks = hints[rt];
+    const int count = static_cast<int>(marks.size());
+    const auto growthOf = [&](const CoreHtlc& hint) {
+        const int length = hint.tauend - hint.taustart;
+        return CoreButl::toint(length * factor) - length;
+    };
+
+    int shift = 0;
+    if (rt == iCrawtau1) {
+        for (int i = 0; i < count; ++i) {
+            if (!marks[i].valid)
+                continue;
+            const int growth = growthOf(marks[i]);
+            marks[i].taustart += shift;
+            shift += growth;
+            marks[i].tauend += shift;
+        }
+        return;
+    }
+
+    // Releases run through the steps from the top. The lowest one lasts as long as the one before it.
+    int lowest = 0;
+    while (lowest < count - 1 && !marks[lowest].valid)
+        ++lowest;
+    if (lowest == count - 1)
+        lowest = 0;
+    int lastLength = 0;
+    for (int i = count - 1; i >= lowest; --i) {
+        CoreHtlc& hint = marks[i];
+        if (!hint.valid)
+            continue;
+        const int growth = growthOf(hint);
+        hint.taustart += shift;
+        shift += growth;
+        hint.tauend = i == lowest ? hint.taustart + lastLength : hint.tauend + shift;
+        lastLength = hint.tauend - hint.taustart;
+    }
+}
+
+bool CoreDysm::hintm(iCrawtypes rt, const CoreArry<double>& response, int rate, int period, CoreAnsx&,
+                     bool adjust)
+{
+    CoreArrd<CoreHtlc>& marks = hints[rt];
+    for (unsigned i = 0; i < marks.size(); ++i)
+        marks[i].valid = marks[i].valid && marks[i].taustart < marks[i].tauend;
+    if (adjust)
+        sinkUnnamed(rt);
+
+    const int half = CoreButl::toint(CoreButl::tpfud(rate, period) * 0.5);
+    for (unsigned i = 0; i < marks.size(); ++i) {
+        CoreHtlc& hint = marks[i];
+        if (!hint.valid)
+            continue;
+
+        const int end = hint.tauend;
+        double peak = 0;
+        for (int j = end - half; j < end; ++j) {
+            if (!response.holds(j))
+                return false;
+            if (std::abs(response[j]) > peak) {
+                peak = std::abs(response[j]);
+                hint.tauend = j;
+            }
+        }
+        hint.perend = hint.tauend;
+        hint.perstart = hint.perend - half;
+        hint.targetvalue = getgn(response, hint.perstart, hint.perend);
+    }
+    return true;
+}
+
+void CoreDysm::sinkUnnamed(iCrawtypes rt)
+{
+    CoreList<CoreStlc>& list = steps[rt];
+    CoreArrd<CoreHtlc>& marks = hints[rt];
+    std::vector<bool> named(list.size());
+    for (unsigned i = 0; i < marks.size(); ++i)
+        if (marks[i].valid && list[marks[i].index])
+            named[marks[i].index] = true;
+
+    struct Moved {
+        CoreStlc step;
+        int from;
+    };
+    std::vector<Moved> sorted;
+    for (int i = 0; i < list.size(); ++i) {
+        CoreStlc step = *list[i];
+        step.weight -= named[i] ? 0 : 1;
+        step.key = CoreButl::order(step.weight, CoreButl::dCsortscale);
+        sorted.push_back({step, i});
+    }
+    std::ranges::stable_sort(
+        sorted, {}, [](const Moved& moved) -> auto& { return moved.step.key; });
+
+    std::vector<int> places(sorted.size());
+    for (size_t i = 0; i < sorted.size(); ++i) {
+        *list[static_cast<int>(i)] = sorted[i].step;
+        places[sorted[i].from] = static_cast<int>(i);
+    }
+    for (unsigned i = 0; i < marks.size(); ++i)    // hints stay with their steps
+        if (list[marks[i].index])
+            marks[i].index = places[marks[i].index];
+
+    if (rt == iCrawtau1 && !sorted.empty())    // the top one is never fitted, and leaves the document
+        list[list.size() - 1]->weight = list[list.size() - 1]->csv = -1;
+}
+
+// The first interval belongs to the last hint. As long as there are fewer intervals than hints, the longest
+// one is halved.
+bool CoreDysm::hntms(CoreArry<double>* times, int rate, iCrawtypes rt, CoreAnsx& log)
+{
+    if (!times)
+        return false;
+
+    const int count = static_cast<int>(hints[rt].size());
+    bool complete = count == 0;
+    while (!complete) {
+        const int intervals = static_cast<int>(times->size()) - 1;
+        double middle = 0;
+        int longest = 0;
+        for (int i = 0; i < std::min(intervals, count); ++i) {
+            const double start = (*times)[i];
+            const double end = (*times)[i + 1];
+            CoreHtlc& hint = hints[rt][count - 1 - i];
+            hint = {.valid = true,
+                    .index = count - 1 - i,
+                    .taustart = CoreButl::toint(start * rate),
+                    .tauend = CoreButl::toint(end * rate)};
+            if (i > 0 && hint.tauend - hint.taustart > longest) {
+                longest = hint.tauend - hint.taustart;
+                middle = start + (end - start) * 0.5;
+            }
+        }
+        if (intervals >= count)
+            break;
+
+        times->grow_(times->size() + 1, middle);
+        std::rotate(std::lower_bound(times->begin(), times->end() - 1, middle), times->end() - 1,
+                    times->end());
+        complete = longest == 0;    // nothing was left to halve
+    }
+    dbght(rt, rate, "HINTMARKER start\n", log);
+    return true;
+}

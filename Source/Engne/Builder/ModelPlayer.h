@@ -1,0 +1,64 @@
+#pragma once
+
+#include "DrivenFollower.h"
+#include "StepTable.h"
+
+#include <array>
+#include <limits>
+
+// Plays a signal through a model, sample by sample. The caller looks up the times at the follower's level and
+// sets them, then gives the sample.
+struct ModelPlayer {
+    struct Setup {
+        int rate = 0;
+        double levelOffset = 0;    // decibels, added to what the follower hears
+        int type = 0;              // the follower's
+        bool timescale = false;    // times count in thousands
+    };
+
+    // One of the follower's two times.
+    class Time {
+    public:
+        Time(CoreSrce& source, double samplesPerUnit) : source(source), samplesPerUnit(samplesPerUnit) {}
+
+        void set(double time)
+        {
+            if (time == current)
+                return;
+            current = time;
+            DrivenFollower::settm(source, time * samplesPerUnit);
+        }
+
+    private:
+        CoreSrce& source;
+        const double samplesPerUnit;
+        double current = std::numeric_limits<double>::quiet_NaN();
+    };
+
+    ModelPlayer(const CoreSptr<CorePool>& pool, const CoreDysm& model, const Setup& setup)
+        : tables{StepTable(model.steps[0]), StepTable(model.steps[1]), StepTable(model.steps[2])},
+          levelOffset(setup.levelOffset), driven(pool, setup.type, setup.rate),
+          attack(*driven.attack, setup.rate * (setup.timescale ? 1000.0 : 1.0)),
+          release(*driven.release, setup.rate * (setup.timescale ? 1000.0 : 1.0))
+    {
+        driven.follower.chrge(false);
+    }
+
+    double level() const { return driven.follower.getou(); }
+    double gainAt(double level) const
+    {
+        return tables[CoreDysm::iCrawvca].between(decibelsOf(level) + levelOffset);
+    }
+    // The follower hears a sample with its next update, so the gain is still that of the samples before.
+    double prcss(double sample)
+    {
+        driven.follower.updte(false);
+        driven.follower.setfi(sample);
+        return sample * gainAt(level());
+    }
+
+    std::array<StepTable, 3> tables;    // the model's lists
+    const double levelOffset;
+    DrivenFollower driven;
+    Time attack, release;
+};
