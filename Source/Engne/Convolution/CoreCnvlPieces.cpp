@@ -36,7 +36,7 @@ long throughWindow(Stereo to, Stereo from, int frames, const double* window, lon
 
 }
 
-// One call of the kernel for each step of the piece; silence without a plan.
+// A call of the kernel for each step of the piece; silence without a plan.
 void CoreCnvl::run(Stereo in, Stereo y, Stereo response, int frames, Meters meters)
 {
     if (!kernel) {
@@ -51,10 +51,11 @@ void CoreCnvl::run(Stereo in, Stereo y, Stereo response, int frames, Meters mete
 
     call.response = response;
     call.bankSlot = 0;
-    for (long done = 0; done < frames; done += section.step, ++call.bankSlot) {
+    const long step = getbe() ? section.step : frames;    // a direct engine takes as many as there are
+    for (long done = 0; done < frames; done += step, ++call.bankSlot) {
         call.input = in + done;
         call.output = y + done;
-        call.frames = std::min<long>(section.step, frames - done);
+        call.frames = std::min(step, frames - done);
         kernel->process(call);
     }
 

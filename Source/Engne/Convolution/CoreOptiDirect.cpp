@@ -1,9 +1,12 @@
-#include "CoreArpl.h"
 #include "CoreButl.h"
+#include "CoreFrtf.h"
+#include "CoreFrty.h"
 #include "CoreOpti.h"
 #include "SimdInterface.h"
 
 #include <algorithm>
+#include <utility>
+#include <vector>
 
 namespace {
 
@@ -19,6 +22,15 @@ struct Rings {
     {
         for (auto& channel : sums)
             std::ranges::fill(channel, 0.0);
+    }
+    void play(Stereo out, long frames)    // what is due, without any input
+    {
+        for (long frame = 0; frame < frames; ++frame, advance(1))
+            for (int channel : {0, 1}) {
+                double* const sum = &sums[channel][position];
+                out[channel][frame] = std::exchange(*sum, 0.0);
+                sum[taps] = 0;
+            }
     }
     void advance(int samples)
     {
@@ -68,15 +80,80 @@ void accumulatePlainly(long taps, long position, const double* input, const doub
         mirror[tap] = sums[tap] += *input * response[tap];
 }
 
-template <int samples, auto step>
+// The same sum for whole pieces, by way of their spectra: it grows with the rate, not with its square.
+class PieceSpectra {
+public:
+    void init(const CoreFflc& section)
+    {
+        taps = section.firstLength;
+        if (taps < fewestTaps)
+            return;
+        transform.init_(CoreButl::getp2(taps + taps / 8));    // a millisecond, and a response of ten
+        work.init_(section.pool, CorePool::doubles, transform.size(), "CNV0");
+        for (auto& channel : responses)
+            channel.init_(section.pool, CorePool::doubles, transform.size(), "CNV0");
+        for (int channel = 0; channel < 2; ++channel)
+            sums.emplace_back(section.pool, static_cast<int>(transform.size()));
+    }
+    bool pays(long frames) const { return taps >= fewestTaps && frames >= fewestFrames; }
+    long most() const { return transform.size() - taps + 1; }    // frames at a time
+
+    void hear(Stereo in, Stereo response, long frames, bool responseChanged)
+    {
+        for (int channel : {0, 1}) {
+            if (responseChanged)
+                analyse(response[channel], taps, responses[channel].data());
+            const double* const samples = in[channel];
+            if (std::all_of(samples, samples + frames, [](double sample) { return sample == 0; }))
+                continue;
+            analyse(samples, frames, work.data());
+            ampfi(responses[channel].data(), work.data(), work.size());
+            transform.inverse(work.data());
+            sums[channel].prcss(work.data(), static_cast<int>(frames + taps - 1));
+        }
+    }
+    void play(Stereo out, long frames)    // adds what is due now
+    {
+        for (size_t channel = 0; channel < sums.size(); ++channel)
+            sums[channel].copy_(out[static_cast<int>(channel)], static_cast<int>(frames));
+    }
+    void clear()
+    {
+        for (auto& channel : sums)
+            channel.clear();
+    }
+
+private:
+    static constexpr long fewestTaps = 64, fewestFrames = 16;
+
+    void analyse(const double* samples, long count, double* spectrum) const
+    {
+        CoreButl::movp0(transform.size(), count, spectrum, samples);
+        transform.forward(spectrum);
+    }
+
+    long taps = 0;
+    CoreFrtf transform;
+    CoreArpl<double> work, responses[2];
+    std::vector<CoreFrty> sums;
+};
+
+// The default engine takes whole pieces where that is quicker.
+template <int samples, auto step, bool takesPieces = false>
 class DirectKernel final : public Kernel {
 public:
     std::optional<long> init(const CoreFflc& section) override
     {
         rings.init(section);
+        if (takesPieces)
+            pieces.init(section);
         return rings.taps;
     }
-    void clear(bool) override { rings.clear(); }
+    void clear(bool) override
+    {
+        rings.clear();
+        pieces.clear();
+    }
 
     void process(const CoreFfxt& call) override
     {
@@ -87,6 +164,15 @@ public:
         }
         for (long frame = 0; frame < call.frames;) {
             const Stereo in = call.input + frame, out = call.output + frame;
+            if (pieces.pays(call.frames - frame)) {
+                const long count = std::min(call.frames - frame, pieces.most());
+                rings.play(out, count);
+                pieces.hear(in, call.response, count, std::exchange(*call.responseChanged, false) || fresh);
+                fresh = false;
+                pieces.play(out, count);
+                frame += count;
+                continue;
+            }
             const bool fits = samples == 1 || (frame + samples <= call.frames && evenPlace());
             if (fits)
                 step(in, out, call.response, rings);
@@ -94,6 +180,7 @@ public:
                 eachChannel<asmbridge_cnvm4>(in, out, call.response, rings);
             const int moved = fits ? samples : 1;
             rings.advance(moved);
+            pieces.play(out, moved);
             frame += moved;
         }
     }
@@ -102,6 +189,8 @@ private:
     bool evenPlace() const { return rings.taps % 2 == 0 && rings.position % 2 == 0; }
 
     Rings rings;
+    PieceSpectra pieces;
+    bool fresh = true;    // the pieces have no response yet
 };
 
 // One tap: a gain, and a delay of the tap's offset.
@@ -164,7 +253,7 @@ CoreOpti::Made CoreOpti::cnvs2()
 }
 CoreOpti::Made CoreOpti::cnvs4()
 {
-    return make<DirectKernel<1, eachChannel<asmbridge_cnvm4>>>();
+    return make<DirectKernel<1, eachChannel<asmbridge_cnvm4>, true>>();
 }
 CoreOpti::Made CoreOpti::cnvs5()
 {

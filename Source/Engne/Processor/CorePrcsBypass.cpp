@@ -180,8 +180,14 @@ void CorePrcs::clepr()
     for (const int channel : {0, 1})
         processing.blockGains[channel].settle(road.gains[channel] ? *road.gains[channel] : 1);
 
+    // Pieces end where the rings do. The program begins there, too, so that a session that comes back sounds
+    // the same to the last bit.
+    const long all = rings.input.size(), beginning = bypass.next + rings.delay;
+    const long shift = all - (beginning - beginning % convolution.unit) % all;
+    bypass.ring.shift(shift);
+    bypass.next += shift;
+
     rings.next = bypass.next;
-    const long all = rings.input.size();
     rings.input.copy(rings.newest() - all, bypass.ring, bypass.next + bypass.delay - all, all,
                      {input * gains.input[0], input * gains.input[1]});
     rings.output.copy(rings.next - 1, bypass.ring, bypass.next - 1, rings.delay + 1,

@@ -40,6 +40,13 @@ public:
             });
         });
     }
+    void shift(long samples) const    // each of them to a later position
+    {
+        for (const int channel : {0, 1}) {
+            double* const row = at(0)[channel];
+            std::rotate(row, row + size() - (samples & mask), row + size());
+        }
+    }
     void clear() const
     {
         for (const int channel : {0, 1})
