@@ -80,7 +80,8 @@ void accumulatePlainly(long taps, long position, const double* input, const doub
         mirror[tap] = sums[tap] += *input * response[tap];
 }
 
-// The same sum for whole pieces, by way of their spectra: it grows with the rate, not with its square.
+// The same sum for whole pieces, by way of their spectra. The transforms are as short as they are the
+// quickest, so a longer response takes several of them.
 class PieceSpectra {
 public:
     void init(const CoreFflc& section)
@@ -88,28 +89,40 @@ public:
         taps = section.firstLength;
         if (taps < fewestTaps)
             return;
-        transform.init_(CoreButl::getp2(taps + taps / 8));    // a millisecond, and a response of ten
-        work.init_(section.pool, CorePool::doubles, transform.size(), "CNV0");
+        transform.init_(points);
+        most =
+            std::clamp(taps / 10 + 1, 32L, 192L);    // such as come between the updates of a lively program
+        part = points - most + 1;
+        parts = (taps + part - 1) / part;
         for (auto& channel : responses)
-            channel.init_(section.pool, CorePool::doubles, transform.size(), "CNV0");
+            channel.init_(section.pool, CorePool::doubles, parts * points, "CNV0");
+        for (auto* array : {&piece, &product})
+            array->init_(section.pool, CorePool::doubles, points, "CNV0");
+        result.init_(section.pool, CorePool::doubles, parts * part + points, "CNV0");
         for (int channel = 0; channel < 2; ++channel)
-            sums.emplace_back(section.pool, static_cast<int>(transform.size()));
+            sums.emplace_back(section.pool, static_cast<int>(result.size()));
     }
     bool pays(long frames) const { return taps >= fewestTaps && frames >= fewestFrames; }
-    long most() const { return transform.size() - taps + 1; }    // frames at a time
 
     void hear(Stereo in, Stereo response, long frames, bool responseChanged)
     {
         for (int channel : {0, 1}) {
             if (responseChanged)
-                analyse(response[channel], taps, responses[channel].data());
+                for (long i = 0; i < parts; ++i)
+                    analyse(response[channel] + i * part, std::min(part, taps - i * part),
+                            spectrum(channel, i));
+
             const double* const samples = in[channel];
             if (std::all_of(samples, samples + frames, [](double sample) { return sample == 0; }))
                 continue;
-            analyse(samples, frames, work.data());
-            ampfi(responses[channel].data(), work.data(), work.size());
-            transform.inverse(work.data());
-            sums[channel].prcss(work.data(), static_cast<int>(frames + taps - 1));
+            analyse(samples, frames, piece.data());
+            std::ranges::fill(result, 0.0);
+            for (long i = 0; i < parts; ++i) {
+                ampf_(piece.data(), spectrum(channel, i), product.data(), points);
+                transform.inverse(product.data());
+                aafi_(product.data(), result.data() + i * part, points);
+            }
+            sums[channel].prcss(result.data(), static_cast<int>(taps + frames - 1));
         }
     }
     void play(Stereo out, long frames)    // adds what is due now
@@ -123,18 +136,22 @@ public:
             channel.clear();
     }
 
+    long most = 0;    // frames at a time
+
 private:
     static constexpr long fewestTaps = 64, fewestFrames = 16;
+    static constexpr int points = 512;
 
+    double* spectrum(int channel, long i) { return &responses[channel][i * points]; }
     void analyse(const double* samples, long count, double* spectrum) const
     {
-        CoreButl::movp0(transform.size(), count, spectrum, samples);
+        CoreButl::movp0(points, count, spectrum, samples);
         transform.forward(spectrum);
     }
 
-    long taps = 0;
+    long taps = 0, part = 0, parts = 0;    // of the response
     CoreFrtf transform;
-    CoreArpl<double> work, responses[2];
+    CoreArpl<double> piece, product, result, responses[2];
     std::vector<CoreFrty> sums;
 };
 
@@ -165,7 +182,7 @@ public:
         for (long frame = 0; frame < call.frames;) {
             const Stereo in = call.input + frame, out = call.output + frame;
             if (pieces.pays(call.frames - frame)) {
-                const long count = std::min(call.frames - frame, pieces.most());
+                const long count = std::min(call.frames - frame, pieces.most);
                 rings.play(out, count);
                 pieces.hear(in, call.response, count, std::exchange(*call.responseChanged, false) || fresh);
                 fresh = false;
