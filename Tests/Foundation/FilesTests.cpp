@@ -13,6 +13,7 @@
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
+#include <thread>
 #include <unistd.h>
 
 TEST(Files, areFoundInAnyLetterCaseButFirstExactly)
@@ -132,6 +133,22 @@ TEST(Files, whatAKilledWriterLeftGoesWithTheNextWrite)
     ASSERT_TRUE(replaceFile(folder / longest, "newest"));
     EXPECT_EQ(files(), 2);
     EXPECT_EQ(readFile(folder / longest), "newest");
+}
+
+TEST(FilesThreads, manyWritersOfOneFileAllSucceedAndLeaveNothingElse)
+{
+    TemporaryFolder folder;
+    std::vector<std::thread> writers;
+    for (int i = 0; i < 8; ++i)
+        writers.emplace_back([&folder, content = std::string(1000 + i, char('a' + i))] {
+            for (int time = 0; time < 20; ++time)
+                EXPECT_TRUE(replaceFile(folder / "a.xml", content));
+        });
+    for (std::thread& writer : writers)
+        writer.join();
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path), {}), 1);
+    const std::string content = *readFile(folder / "a.xml");
+    EXPECT_EQ(content, std::string(1000 + content[0] - 'a', content[0]));
 }
 
 TEST(Files, picturesStandFromTheBottomUpInWholeWords)

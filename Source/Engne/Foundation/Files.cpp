@@ -85,14 +85,13 @@ public:
     explicit FileBeside(const fs::path& target)
     {
         constexpr int usualWriters = 2;    // of one file at the same time
-        constexpr int mostWriters = 1000;
         const std::string start =
             ".writing-" + std::to_string(std::hash<std::string>()(target.filename())) + "-";
-        for (int writer = 0; writer < (file < 0 ? mostWriters : usualWriters); ++writer) {
+        bool done = false;
+        for (int writer = 0; writer < usualWriters || !done; ++writer) {
             const std::string name = target.parent_path() / (start + std::to_string(writer));
             removeIfAbandoned(name);
-            if (file < 0)
-                create(name);
+            done = done || create(name);
         }
     }
     ~FileBeside()
@@ -123,14 +122,17 @@ private:
             ::unlink(name.c_str());
         ::close(left);
     }
-    void create(const std::string& name)
+    bool create(const std::string& name)    // false when the name is taken
     {
-        file = ::open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, newFileMode);
         path = name;
-        if (file >= 0 && !(lockIfFree(file) && isAt(name, file))) {    // another took it for abandoned
-            ::close(file);
-            file = -1;
-        }
+        file = ::open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, newFileMode);
+        if (file < 0)
+            return errno != EEXIST;
+        if (lockIfFree(file) && isAt(name, file))
+            return true;
+        ::close(file);    // another took it for abandoned
+        file = -1;
+        return false;
     }
 
     std::string path;
