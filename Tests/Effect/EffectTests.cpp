@@ -1,0 +1,182 @@
+#include "../Front/EngineRig.h"
+#include "CoreDsif.h"
+#include "CoreVrlg.h"
+
+#include <gmock/gmock.h>
+
+#include <thread>
+
+namespace {
+
+// A host's side of one instance on a data folder.
+class HostedInstance {
+public:
+    explicit HostedInstance(const DataFolder& data, const std::string& keys = "", int rate = 48000)
+        : rate(rate)
+    {
+        current = this;
+        const std::string file = data.folder / "Setup.xml";
+        replaceFile(file, "<MASTER><DATAPATH>" + (data.folder / "") +
+                              "</DATAPATH><PROGRAMSUBPATH>Programs/</PROGRAMSUBPATH>"
+                              "<VECTORSUBPATH>Vectors/</VECTORSUBPATH><SETUPROMNAME>rom.xml</SETUPROMNAME>"
+                              "<DSPBUFFER>64</DSPBUFFER><FORCEOFFSET>0.0</FORCEOFFSET><GUIRATE>2000</GUIRATE>"
+                              "<LFREQD>10000000</LFREQD><RATECONVERSION>10000000</RATECONVERSION>" +
+                              keys + "</MASTER>");
+        effect = std::make_unique<CoreVrlg>(answer, rooms(), file, InstanceFlags{});
+        effect->resume();
+    }
+    CoreDdst& engine() { return *effect->engine(); }
+
+    bool soon(const std::function<bool()>& happened)
+    {
+        for (int attempt = 0; attempt < 400 && !happened(); ++attempt)
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        return happened();
+    }
+    bool plays(const CoreAnsx& program)
+    {
+        return soon([&] { return engine().getbs(56) == program && !engine().getbb(46); });
+    }
+    void setRate(int newRate)
+    {
+        rate = newRate;
+        effect->setSampleRate(static_cast<float>(rate));
+    }
+    std::vector<double> play(std::vector<double> sound)
+    {
+        constexpr int block = 256;
+        std::vector<double> left = sound, right = sound;
+        for (size_t at = 0; at + block <= sound.size(); at += block) {
+            double* rows[] = {left.data() + at, right.data() + at};
+            effect->processDoubleReplacing(rows, rows, block);
+        }
+        return left;
+    }
+    // From the first to the last sample that can be heard of an impulse.
+    long lengthOfImpulse(long frames)
+    {
+        std::vector<double> sound(frames);
+        sound[0] = 1;
+        sound = play(sound);
+        const auto heard = [](double sample) { return std::abs(sample) > 1e-5; };
+        const auto first = std::ranges::find_if(sound, heard);
+        const auto last = std::find_if(sound.rbegin(), sound.rend(), heard);
+        return first == sound.end() ? 0 : last.base() - first;
+    }
+    void send(std::initializer_list<uint8_t> message)
+    {
+        HostEvent event{};
+        event.type = HostEvent::midi;
+        std::ranges::copy(message, event.data);
+        HostEvents events{};
+        events.count = 1;
+        events.events[0] = &event;
+        effect->processEvents(&events);
+    }
+
+    std::unique_ptr<CoreVrlg> effect;
+    std::vector<std::pair<int, float>> automation;
+
+private:
+    static const PluginRooms& rooms()
+    {
+        static const PluginRooms rooms{
+            .display = [](const PanelParts& panel, CoreSptr<HostNotification> notification, bool notifies) {
+                return std::make_shared<CoreDsif>(panel, notification, notifies);
+            }};
+        return rooms;
+    }
+    static intptr_t answer(AEffect*, int32_t call, int32_t index, intptr_t, void*, float value)
+    {
+        if (call == HostCall::automate)
+            current->automation.emplace_back(index, value);
+        return call == HostCall::version ? 2400 : call == HostCall::sampleRate ? current->rate.load() : 0;
+    }
+    static inline HostedInstance* current;
+    std::atomic<int> rate;
+};
+
+}    // namespace
+
+TEST(EffectThreads, ThereIsOneAutomationForOneMove)
+{
+    const Gains data;
+    HostedInstance host(data);
+    ASSERT_TRUE(host.plays("Gain 1"));
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    host.automation.clear();
+    const CoreDdst::Context slot{1, -1};
+    host.engine().setbd(155, 0.25, &slot);
+    EXPECT_TRUE(host.soon([&] { return !host.automation.empty(); }));
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    EXPECT_THAT(host.automation, testing::ElementsAre(std::pair(1, 0.25f)));
+}
+
+TEST(EffectThreads, MidiChoosesProgramsAndMovesControls)
+{
+    const Gains data;
+    HostedInstance host(data);
+    ASSERT_TRUE(host.plays("Gain 1"));
+    host.send({0xc2, 2});
+    EXPECT_TRUE(host.plays("Gain 3"));
+
+    const CoreDdst::Context learn{-1, -1};
+    host.engine().setbh(179, 1, &learn);
+    host.send({0xb3, 20, 127});
+    host.play(std::vector<double>(4096));
+    host.engine().setbh(180, 1);
+    EXPECT_EQ(host.engine().getbi(183), 20);
+    EXPECT_EQ(host.engine().getbi(185), 127);
+}
+
+namespace {
+
+// The second program is a response of this length at 48 kHz.
+struct Hall : Gains {
+    explicit Hall(int samples) : Gains(1)
+    {
+        wave("Hall.wav", std::vector<double>(samples, 0.01), {}, 48000);
+        program("Hall",
+                "<H1><FORCEOT2>1</FORCEOT2><ELEMENT><VECTOR><COMMON><OT2><LENGTH>10000000</LENGTH></OT2>"
+                "</COMMON><ELEMENT><FILENAME>Hall.wav</FILENAME></ELEMENT></VECTOR></ELEMENT></H1>");
+    }
+};
+
+}    // namespace
+
+TEST(EffectThreads, AResponseKeepsItsDurationAtAnyRate)
+{
+    const Hall data(480);
+    HostedInstance host(data, "<DYNAMICRATECONVERSION>1</DYNAMICRATECONVERSION>", 0);
+    host.setRate(48000);    // hosts tell it late, and change it
+    ASSERT_TRUE(host.plays("Gain 1"));
+    host.send({0xc0, 1});
+    ASSERT_TRUE(host.plays("Hall"));
+    for (const int rate : {48000, 96000, 48000}) {
+        host.setRate(rate);
+        const int expected = rate / 100;
+        EXPECT_TRUE(host.soon([&] { return std::abs(host.lengthOfImpulse(8192) - expected) < 20; })) << rate;
+    }
+}
+
+TEST(EffectThreads, ALongResponseSoundsToItsEnd)
+{
+    constexpr int length = 4 * 48000, block = 256;
+    const Hall data(length);
+    HostedInstance host(data);
+    ASSERT_TRUE(host.plays("Gain 1"));
+    host.send({0xc0, 1});
+    ASSERT_TRUE(host.plays("Hall"));
+    host.play(std::vector<double>(48000));
+
+    long heard = 0;
+    for (int begin = 0; begin < length + 100 * block; begin += block) {
+        std::vector<double> sound(block);
+        sound[0] = begin == 0 ? 1 : 0;
+        heard +=
+            std::ranges::count_if(host.play(sound), [](double sample) { return std::abs(sample) > 1e-4; });
+        if (begin % (10 * block) == 0)    // the controller works meanwhile
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    EXPECT_NEAR(heard, length, 1000);
+}
