@@ -1,6 +1,5 @@
-#include "../../Tests/Front/ProxyRig.h"
-#include "../../Tests/Transport/RemoteEngine.h"
 #include "Latencies.h"
+#include "LinkedEngine.h"
 
 #include <benchmark/benchmark.h>
 
@@ -46,39 +45,10 @@ private:
     OtherProcess other;
 };
 
-void serve(const CoreSptr<CoreSckt>& socket, CoreDdst& engine)
-{
-    CorePtlc channel(std::make_shared<CorePool>());
-    channel.socket = socket;
-    if (!socket->mrcve() || !socket->msend())
-        return;
-    while (channel.header.recve(*socket)) {
-        short code = CorePtlc::leave;
-        channel.header.getvl(0, code);
-        if (code == CorePtlc::leave)
-            return;
-        CoreDdst::recve(code, &engine, channel);
-    }
-}
-
 void LinkedBlocks(benchmark::State& state)
 {
-    const Gains data(1);
-    const int port = 100'000 + ::getpid();
-    OtherProcess server([&](const OtherProcess::Ready& ready) {
-        const auto engine = proxyOn(data);
-        CoreSckt listener(CoreSckt::local);
-        if (!listener.open_(port) || !listener.bind_() || !listener.listn(50))
-            return;
-        ready(port);
-        for (;;)
-            if (CoreSptr<CoreSckt> socket = listener.accpt())
-                std::thread([socket, engine] { serve(socket, *engine); }).detach();
-    });
-    const auto engine = proxyOn(data);
-    if (!engine->strtc(".", port))
-        return state.SkipWithError("no connection");
-
+    const LinkedEngine linked(1);
+    const auto& engine = linked();
     std::atomic<bool> done = false;
     std::thread readingProperties([&] {
         while (!done)
