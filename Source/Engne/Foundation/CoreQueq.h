@@ -25,7 +25,7 @@ public:
         return true;
     }
 
-private:
+protected:
     std::deque<CoreSptr<T>> items;
     CoreSmph lock;
 };

@@ -3,6 +3,7 @@
 #include "CoreLog_.h"
 #include "CoreVrlg.h"
 #include "CoreXutl.h"
+#include "StateMessage.h"
 
 #include <algorithm>
 
@@ -199,17 +200,8 @@ void CoreCtrl::setpr(int index, double value)
     if (before < 0 || before == position)
         return;
 
-    CoreDspc::CoreMslc message;
-    message.kind = CoreDspc::CoreMslc::state;
+    CoreDspc::CoreMslc message = stateMessage(*model, slider, position, editor->selectionKey());
     message.index = index;
-    message.value = slider.stateAt(position);
-    if (const int item = slider.sequence - 1; item >= 0 && item < PanelSnapshot::setupItems)
-        if (const auto& about = model->setupItems[item];
-            about.conditionalGuiRefresh == editor->selectionKey())
-            message.value2 = message.value + about.conditionalDisplacement;
-    message.loadmemory = model->sliderMemory;
-    message.loadgain = model->gainMemoryDisabled;
-    message.coalesce = true;
     root->getdp()->addms(message);
 }
 

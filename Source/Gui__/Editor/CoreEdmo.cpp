@@ -1,0 +1,125 @@
+#include "CoreEdmo.h"
+
+#include "CoreButl.h"
+#include "CoreLog_.h"
+#include "CoreLswr.h"
+#include "InstanceProperties.h"
+#include "StateMessage.h"
+
+using CoreSkmd::CorePrlc;
+
+CoreEdmo::CoreEdmo(CorePpwr* instance, const CoreSkel& panel, bool tellsDisplay)
+    : CoreTthh(true), instance(instance), model(panel.model), hostOrder(panel.interfaces),
+      slots(panel.parameterIndex), tellsDisplay(tellsDisplay)
+{
+    for (auto& position : lastPositions)
+        position = -1;
+    Resume();
+}
+
+CoreEdmo::~CoreEdmo()
+{
+    Terminate();
+    WaitFor();
+}
+
+void CoreEdmo::Terminate()
+{
+    CoreTthh::Terminate();
+    wake.SetEvent();
+}
+
+int CoreEdmo::slotOf(int control) const
+{
+    const int slot = control >= 0 && control < int(slots.size()) ? slots[control] : -1;
+    return slot < int(slots.size()) ? slot : -1;
+}
+
+double CoreEdmo::exchangePosition(int slot, double value)
+{
+    return slot >= 0 && slot < int(lastPositions.size()) ? lastPositions[slot].exchange(value) : -1;
+}
+
+void CoreEdmo::changed(int control, float position)
+{
+    push(byHand, control, position);
+}
+
+void CoreEdmo::resend(int control)
+{
+    push(again, control, 0);
+}
+
+void CoreEdmo::select(int slot, float hostValue)
+{
+    push(byButton, slot, hostValue);
+}
+
+void CoreEdmo::push(iCthreadtype type, int index, float value)
+{
+    changes.push_(std::make_shared<CoreQmcl>(getky(index, type), type, short(index), value));
+    wake.SetEvent();
+}
+
+void CoreEdmo::Execute()
+{
+    while (!terminated) {
+        wake.WaitFor(CoreButl::iCdispprecision);
+        try {
+            CoreSptr<CoreQmcl> change;
+            while (!terminated && changes.popls(change))
+                mchif(*change);
+        } catch (const CoreAnsx& error) {    // of a server that has gone, say
+            CoreLog_::loger("Editor: " + error, 1);
+        } catch (const std::exception& error) {
+            CoreLog_::loger(CoreAnsx("Editor: ") + error.what(), 1);
+        }
+    }
+}
+
+void CoreEdmo::mchif(const CoreQmcl& change)
+{
+    if (change.type == byButton)
+        return tellHost(change.index, change.value);
+
+    const int slot = slotOf(change.index);
+    const CorePrlc& slider = model->sliders[change.index];
+    ParameterRecord record;
+    if (slot < 0 || !readProperty(instance, PanelProperty::anyParameter + slot, record))
+        return;
+
+    if (change.type == again) {
+        if (record.direct)    // the host doesn't know of it
+            return;
+        tellDisplay(slider, slot, record.second, true);
+        return tellHost(slot, record.second);
+    }
+
+    const float unstepped = slider.reversed ? 1 - change.value : change.value;
+    if (record.direct) {
+        writeProperty(instance, PanelProperty::anyParameter + slot,
+                      ParameterRecord{.writeSecond = 1, .second = unstepped});
+        return;
+    }
+    // The first moves of a stepped control lead to no new step, but tell where the next one comes from.
+    if (unstepped == float(record.value))
+        return;
+    const double value = cnvsl(slider, change.value);
+    tellDisplay(slider, slot, value, false);
+    tellHost(slot, value);
+}
+
+void CoreEdmo::tellDisplay(const CorePrlc& slider, int slot, double value, bool anyway)
+{
+    if (!tellsDisplay || slider.sequence < 0)
+        return;
+    const double before = exchangePosition(slot, value);
+    if (before >= 0 && (before != value || anyway))
+        writeProperty(instance, PanelProperty::message, stateMessage(*model, slider, value, selectionKey));
+}
+
+void CoreEdmo::tellHost(int slot, double value)
+{
+    if (instance)
+        CoreLswr::aupst(this, {.unit = instance, .id = hostOrder->hostParameterOf(slot)}, float(value));
+}
