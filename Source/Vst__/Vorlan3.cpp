@@ -2,6 +2,7 @@
 
 #include "CoreDsif.h"
 #include "CoreDtsv.h"
+#include "CoreEdit.h"
 #include "CoreVrlg.h"
 #include "V4Calls.h"
 
@@ -15,6 +16,10 @@ const PluginRooms& rooms()
     static const PluginRooms rooms{
         .display = [](const PanelParts& panel, CoreSptr<HostNotification> notification,
                       bool notifies) { return std::make_shared<CoreDsif>(panel, notification, notifies); },
+        .editor =
+            [](const PanelParts& panel, CoreSptr<PanelDisplay> display, AudioEffect* effect) {
+                return std::make_shared<CoreEdit>(panel, *display, effect, EditorSettings(*panel.engine));
+            },
         .server =
             [](const CoreAnsx& folder, const CoreAnsx& setupName, ServerContainer::MakeInstance make) {
                 return std::make_unique<CoreDtsv>(folder, setupName, std::move(make));

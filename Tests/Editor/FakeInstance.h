@@ -1,138 +1,69 @@
 #pragma once
 
-#include "CoreDspc.h"
-#include "CorePpwr.h"
+#include "FakeEffect.h"
 #include "PanelRecords.h"
 
-#include <atomic>
-#include <cstring>
-#include <utility>
+#include <algorithm>
 
-// A plug-in instance without an engine: it keeps what an editor writes, and serves what a test sets.
-class FakeInstance : public CorePpwr {
+// An instance with the parameters of a host, which it follows at once.
+class FakeInstance : public FakeEffect {
 public:
-    PanelSnapshot snapshot;
-    std::array<ParameterRecord, 128> parameters;
-    uint8_t keyboard = 0;
-    std::atomic<bool> closed = false;
-    std::atomic<int> editors = 0;
-
-    // Everything that was sent since the last question.
-    std::vector<std::pair<int, float>> hostValues() { return take(toHost); }
-    std::vector<CoreDspc::CoreMslc> messages() { return take(toDisplay); }
-    std::vector<PointerRecord> pointers() { return take(pointerStates); }
-    std::vector<std::pair<int, double>> engineValues() { return take(toEngine); }
-    std::vector<std::string> choices() { return take(menuChoices); }
-
-    void publish(const PanelSnapshot& next)
+    FakeInstance()
     {
-        set([&] { snapshot = next; });
-        prchg(PanelProperty::snapshot, 0, 0);
+        for (int i = 0; i < 128; ++i)
+            set(i, {});
     }
-    void wantKeys(bool wanted)
+
+    void set(int parameter, const ParameterRecord& record)
     {
-        set([&] { keyboard = wanted; });
-        prchg(PanelProperty::keyboard, 0, 0);
+        put(PanelProperty::anyParameter + parameter, record);
     }
-    void arm(const std::vector<PopupItem>& entries, const CoreCnst::POPMENUSTATELOC& place)
+    void publish(const PanelSnapshot& now) { announce(PanelProperty::snapshot, now); }
+    template <class T>
+    void announce(int id, const T& value)
     {
-        set([&] {
-            items = entries;
-            menu = place;
-            menu.active = !entries.empty();
-            menu.entries = int(entries.size());
+        put(id, value);
+        prchg(id, 0, 0);
+    }
+
+    CoreSmph busy;    // held: who reads a parameter waits, as for a busy engine
+
+    // What came since the last question for it
+    std::vector<std::pair<int, float>> hostValues()
+    {
+        std::lock_guard hold(sending);
+        return std::exchange(sent, {});
+    }
+    template <class Record>
+    std::vector<Record> records(int id)
+    {
+        for (Written& each : takeWritten())
+            kept.push_back(std::move(each));
+        std::vector<Record> found;
+        std::erase_if(kept, [&](const Written& each) {
+            if (each.id == id)
+                std::memcpy(&found.emplace_back(), each.bytes.data(), sizeof(Record));
+            return each.id == id;
         });
-        prchg(PanelProperty::menuState, 0, 0);
+        return found;
     }
 
-    // Holds back all that read a parameter, as a busy engine does.
-    CoreSmph busy;
-
-    int gtprp(int id, int, int, void* data, unsigned room, unsigned& copied) override
+    int gtprp(int id, int scope, int element, void* data, unsigned room, unsigned& copied) override
     {
-        if (closed)
-            return instanceFailed;
-        const auto copy = [&](const void* from, size_t size) {
-            copied = unsigned(std::min<size_t>(room, size));
-            std::memcpy(data, from, copied);
-            return done;
-        };
-        if (id >= PanelProperty::anyParameter) {
-            std::scoped_lock hold(busy, lock);
-            return copy(&parameters[id - PanelProperty::anyParameter], sizeof(ParameterRecord));
-        }
-        std::lock_guard hold(lock);
-        switch (id) {
-        case PanelProperty::snapshot:
-            return copy(&snapshot, sizeof snapshot);
-        case PanelProperty::keyboard:
-            return copy(&keyboard, 1);
-        case PanelProperty::displayData:
-            return copy(cells.data(), cells.size() * sizeof(double));
-        case PanelProperty::menuState:
-            return copy(&menu, sizeof menu);
-        case PanelProperty::menuItems:
-            return copy(items.data(), items.size() * sizeof(PopupItem));
-        }
-        return notServed;
+        std::unique_lock hold(busy, std::defer_lock);
+        if (id >= PanelProperty::anyParameter)
+            hold.lock();
+        return FakeEffect::gtprp(id, scope, element, data, room, copied);
     }
-
-    int stprp(int id, int, int, const void* data, unsigned) override
+    void stpar(int parameter, float value) override
     {
-        std::lock_guard hold(lock);
-        const auto keep = [data](auto& list) { std::memcpy(&list.emplace_back(), data, sizeof list.back()); };
-        if (id >= PanelProperty::anyParameter) {
-            ParameterRecord record;
-            std::memcpy(&record, data, sizeof record);
-            if (record.writeSecond)
-                toEngine.emplace_back(id - PanelProperty::anyParameter, record.second);
-        } else if (id == PanelProperty::message)
-            keep(toDisplay);
-        else if (id == PanelProperty::pointer)
-            keep(pointerStates);
-        else if (id == PanelProperty::clients)
-            editors += *static_cast<const uint8_t*>(data) ? 1 : -1;
-        else if (id == PanelProperty::menuChoice)
-            menuChoices.push_back(static_cast<const PopupItem*>(data)->text);
-        return done;
+        set(parameter, {.value = value, .second = value});
+        std::lock_guard hold(sending);
+        sent.emplace_back(parameter, value);
     }
-
-    int gtpri(int id, int, int, unsigned& size, bool&) override
-    {
-        std::lock_guard hold(lock);
-        size = id == PanelProperty::displayData ? unsigned(cells.size() * sizeof(double)) : 0;
-        return done;
-    }
-
-    void stpar(int id, float value) override
-    {
-        std::lock_guard hold(lock);
-        toHost.emplace_back(id, value);
-        parameters[id].value = parameters[id].second = value;
-    }
-
-    std::vector<double> cells;    // of the character display
 
 private:
-    template <class T>
-    std::vector<T> take(std::vector<T>& list)
-    {
-        std::lock_guard hold(lock);
-        return std::exchange(list, {});
-    }
-    template <class Change>
-    void set(Change change)
-    {
-        std::lock_guard hold(lock);
-        change();
-    }
-
-    CoreSmph lock;
-    std::vector<std::pair<int, float>> toHost;
-    std::vector<std::pair<int, double>> toEngine;
-    std::vector<CoreDspc::CoreMslc> toDisplay;
-    std::vector<PointerRecord> pointerStates;
-    std::vector<std::string> menuChoices;
-    std::vector<PopupItem> items;
-    CoreCnst::POPMENUSTATELOC menu;
+    CoreSmph sending;
+    std::vector<std::pair<int, float>> sent;
+    std::vector<Written> kept;
 };

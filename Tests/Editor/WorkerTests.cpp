@@ -69,7 +69,7 @@ TEST(WorkerThreads, HostGetsTheNewestOfEachControlInOrder)
 TEST(WorkerThreads, ReversedControlIsComparedByTheHostsValue)
 {
     Rig rig(panelWith(4, -1, true));
-    rig.instance.parameters[4].value = 0.25;
+    rig.instance.set(4, {.value = 0.25});
     EXPECT_THAT(rig.sent([&] { rig.worker.changed(4, 0.75f); }), IsEmpty());
     EXPECT_THAT(rig.sent([&] { rig.worker.changed(4, 0.25f); }), ElementsAre(Pair(4, 0.75f)));
 }
@@ -90,17 +90,20 @@ TEST(WorkerThreads, ControlGoesByItsOwnStepsAlsoWhenItLeadsToAnotherSlot)
 TEST(WorkerThreads, EngineAloneHearsOfDirectSlots)
 {
     Rig rig;
-    rig.instance.parameters[6].direct = 1;
+    rig.instance.set(6, {.direct = 1});
     EXPECT_THAT(rig.sent([&] { rig.worker.changed(6, 0.5f); }), IsEmpty());
     EXPECT_THAT(rig.sent([&] { rig.worker.resend(6); }), IsEmpty());
-    EXPECT_THAT(rig.instance.engineValues(), ElementsAre(Pair(6, 0.5)));
+    const auto written = rig.instance.records<ParameterRecord>(PanelProperty::anyParameter + 6);
+    ASSERT_EQ(written.size(), 1u);
+    EXPECT_EQ(written[0].second, 0.5);
+    EXPECT_TRUE(written[0].writeSecond);
+    EXPECT_FALSE(written[0].writeValue || written[0].touch);
 }
 
 TEST(WorkerThreads, ResentSlotKeepsTheEnginesValueAndTheUsersChange)
 {
     Rig rig(panelWith(4, 3, true));
-    rig.instance.parameters[4].value = 0.6;     // the host heard this last,
-    rig.instance.parameters[4].second = 0.2;    // and a program has set that
+    rig.instance.set(4, {.value = 0.6, .second = 0.2});    // the host's last, and what a program has set
     const auto sent = rig.sent([&] {
         rig.worker.resend(4);
         rig.worker.changed(5, 0.3f);
@@ -112,16 +115,16 @@ TEST(WorkerThreads, ResentSlotKeepsTheEnginesValueAndTheUsersChange)
 TEST(WorkerThreads, DisplayHearsOfTheNearestSetupItemFromTheSecondStepOn)
 {
     Rig rig(panelWith(4, 7, false, 10));
-    rig.instance.parameters[4].value = 0.001;
+    rig.instance.set(4, {.value = 0.001});
     CoreSkmd::CoreStlc& item = rig.panel.model->setupItems[9];
     item.conditionalGuiRefresh = 3;
     item.conditionalDisplacement = 100;
     rig.worker.selectionKey = 3;
 
     rig.sent([&] { rig.worker.changed(4, 0.01f); });
-    EXPECT_THAT(rig.instance.messages(), IsEmpty());
+    EXPECT_THAT(rig.instance.records<CoreDspc::CoreMslc>(PanelProperty::message), IsEmpty());
     rig.sent([&] { rig.worker.changed(4, 5.0f / 6); });
-    const auto messages = rig.instance.messages();
+    const auto messages = rig.instance.records<CoreDspc::CoreMslc>(PanelProperty::message);
     ASSERT_EQ(messages.size(), 1u);
     EXPECT_EQ(messages[0].value, 15);
     EXPECT_EQ(messages[0].value2, 115);
@@ -130,7 +133,8 @@ TEST(WorkerThreads, DisplayHearsOfTheNearestSetupItemFromTheSecondStepOn)
 TEST(WorkerThreads, ClosedInstanceHearsNothing)
 {
     Rig rig;
-    rig.instance.closed = true;
+    for (int i = 0; i < Rig::last; ++i)
+        rig.instance.remove(PanelProperty::anyParameter + i);
     EXPECT_THAT(rig.sent([&] {
         rig.worker.changed(5, 0.3f);
         rig.worker.resend(6);

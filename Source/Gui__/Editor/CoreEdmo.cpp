@@ -3,7 +3,7 @@
 #include "CoreButl.h"
 #include "CoreLog_.h"
 #include "CoreLswr.h"
-#include "InstanceProperties.h"
+#include "EffectProperties.h"
 #include "StateMessage.h"
 
 using CoreSkmd::CorePrlc;
@@ -52,7 +52,8 @@ void CoreEdmo::resend(int control)
 
 void CoreEdmo::select(int slot, float hostValue)
 {
-    push(byButton, slot, hostValue);
+    if (slot < int(slots.size()))
+        push(byButton, slot, hostValue);
 }
 
 void CoreEdmo::push(iCthreadtype type, int index, float value)

@@ -1,0 +1,62 @@
+#include "CoreEdit.h"
+#include "EffectProperties.h"
+#include "StateMessage.h"
+
+#include <algorithm>
+
+using Message = CoreDspc::CoreMslc;
+using CoreSkmd::CorePrlc;
+using CoreSkmd::CoreStlc;
+
+// A button tells of a click twice, and the display acts on every second message.
+void CoreEdit::valueChanged(CControl* control)
+{
+    const long tag = control->getTag();
+    const PanelViews& views = opened->views;
+
+    if (const int button = views.extraButtonOf(tag); button >= 0) {
+        writeProperty(instance, PanelProperty::message, Message{.kind = Message::notice, .value = button});
+    } else if (const int number = views.itemOf(tag); number >= 0) {
+        const CoreStlc& item = model.setupItems[number];
+        item.inLedList ? vchsl(item) : vchse(item);
+    } else if (views.isBypassButton(tag)) {
+        writeProperty(instance, PanelProperty::message, Message{.kind = Message::bypass, .value = 1});
+    } else if (tag >= 0 && tag < long(touched.size())) {
+        touched[tag] = Clock::now();
+        worker.changed(int(tag), control->getValue());
+    } else {
+        for (const auto& menu : menus)
+            if (tag == CoreEdmn::firstTag + menu->getmn())
+                menu->setrs();
+    }
+}
+
+void CoreEdit::vchsl(const CoreStlc& item)
+{
+    Message message{.kind = Message::state, .value = -1, .value3 = item.sequence};
+    message.loadmemory = model.sliderMemory;
+    message.loadgain = model.gainMemoryDisabled;
+    message.latched = true;
+    writeProperty(instance, PanelProperty::message, message);
+}
+
+// An item may stand for one step of a control; then the host hears of that control.
+void CoreEdit::vchse(const CoreStlc& item)
+{
+    const int key = worker.selectionKey;
+    if (buttonsToDisplay || item.mixSlaveAlternative < 0) {
+        Message message = stateMessage(model, item, item.sequence, key);
+        message.tag = item.userPreset;
+        message.latched = true;
+        writeProperty(instance, PanelProperty::message, message);
+        return;
+    }
+
+    const CorePrlc& slider = model.sliders[item.mixSlaveAlternative];
+    const int lastStep = slider.steps() - 1;
+    const float value =
+        lastStep < 1 ? 0 : std::clamp(float(item.sequence - slider.sequence) / float(lastStep), 0.0f, 1.0f);
+    worker.select(item.mixSlaveAlternative, value);
+    if (item.conditionalMixSlaveAlternative >= 0 && item.conditionalGuiRefresh == key)
+        worker.select(item.conditionalMixSlaveAlternative, value);
+}

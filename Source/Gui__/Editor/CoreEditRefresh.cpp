@@ -1,0 +1,93 @@
+#include "CoreDspc.h"
+#include "CoreEdit.h"
+#include "CoreLog_.h"
+#include "EffectProperties.h"
+
+void CoreEdit::evlst(const AudioUnitEvent& event)
+try {
+    switch (event.id) {
+    case PanelProperty::snapshot:
+        return updte();
+    case PanelProperty::pictures:
+        return setdb();
+    case PanelProperty::viewsGo:
+        shut = true;
+        return close();
+    case PanelProperty::keyboard: {
+        std::lock_guard hold(lock);
+        if (opened)
+            opened->keyboard.updte();
+        return;
+    }
+    }
+    for (const auto& menu : menus)
+        if (event.id == PanelProperty::menuState + menu->getmn())
+            menu->updte();
+} catch (...) {    // this thread has to go on
+    CoreLog_::loger("The panel could not be refreshed", 1);
+}
+
+void CoreEdit::updte()
+{
+    std::unique_lock hold(lock, std::try_to_lock);
+    PanelSnapshot now;
+    if (!hold || !opened || !readProperty(instance, PanelProperty::snapshot, now))
+        return;
+
+    {
+        std::lock_guard changing(opened->frame->changingViews);
+        font = now.displayFont;
+        if (text)
+            text->updte(font);
+        for (int i = 0; i < int(opened->views.sliders.size()); ++i)
+            cchif(i, now);
+        opened->views.show(now);
+    }
+
+    // With the key, the meaning of controls may change: the host hears of all that they lead to.
+    if (worker.selectionKey.exchange(now.selectionKey) != now.selectionKey)
+        for (int i = 0; i < int(opened->views.sliders.size()); ++i)
+            if (opened->views.sliders[i].view)
+                worker.resend(i);
+}
+
+void CoreEdit::cchif(int control, const PanelSnapshot& now)
+{
+    const PanelViews::Slider& shown = opened->views.sliders[control];
+    const int slot = worker.slotOf(control);
+    if (!shown.view || slot < 0)
+        return;
+    CoreSkmd::CorePrlc& slider = model.sliders[control];
+    const float value = now.parameters[slot];
+
+    if (shown.knob) {
+        const uint8_t graphic = now.pictures[slot] < CoreMakb::graphicsAtMost ? now.pictures[slot] : 0;
+        slider.selectedGraphic = graphic;
+        shown.knob->setgr(graphic);
+        shown.knob->setwh(slider.steps());
+        if (std::exchange(slider.shownGraphic, graphic) != graphic && slider.syncSequence &&
+            slider.sequence >= 0)
+            writeProperty(instance, PanelProperty::message,
+                          CoreDspc::CoreMslc{.kind = CoreDspc::CoreMslc::state,
+                                             .value = slider.stateAt(value),
+                                             .coalesce = true});
+    }
+
+    const float position = float(cnvsl(slider, value));
+    const auto holdOff = slider.isqnt() ? settings.steppedHoldOff : settings.holdOff;
+    if (shown.view->getValue() != position && Clock::now() - touched[control].load() >= holdOff)
+        shown.view->setValue(position);
+}
+
+// New pictures for the lights of setup items.
+void CoreEdit::setdb()
+{
+    std::lock_guard hold(lock);
+    if (!opened)
+        return;
+    const auto news = model.getdb();
+    std::lock_guard changing(opened->frame->changingViews);
+    for (const CoreSkmd::CoreDblc& picture : news)
+        if (picture.type == CoreSkmd::itemLedPicture && pictures.replace(picture))
+            opened->frame->setDirty();
+}

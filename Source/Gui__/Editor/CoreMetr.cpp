@@ -1,0 +1,44 @@
+#include "CoreMetr.h"
+
+#include <algorithm>
+
+using CoreSkmd::CoreLelc;
+
+void CoreMetr::setlg(double level, bool bypassed)
+{
+    constexpr double bypassLimit = 200;    // a ladder that ends so high has a last light for bypass
+
+    if (!skin || skin->leds.empty())
+        return;
+    const int count = int(skin->leds.size());
+    if (bypassed && skin->leds.back().level >= bypassLimit) {
+        if (group)
+            group->setvl(0);
+        return;
+    }
+
+    lastLevel = skin->levelGiven ? level : std::min(0.0, level);
+    const double dark = darkLights(lastLevel);
+    if (group)
+        group->setvl(dark / count);
+    for (int i = 0; i < int(lights.size()); ++i)
+        if (CMovieBitmap* light = lights[skin->levelGiven ? count - 1 - i : i].get())
+            light->setValue(float(std::clamp(dark - i, 0.0, 1.0)));
+}
+
+// Lights with levels stand from the quietest to the loudest, those without from the loudest on.
+double CoreMetr::darkLights(double level) const
+{
+    constexpr double lightsPerDecibel = 0.5;
+
+    const auto& leds = skin->leds;
+    if (!skin->levelGiven)
+        return -level * lightsPerDecibel;
+
+    const int count = int(leds.size());
+    const int upTo = int(std::ranges::upper_bound(leds, level, {}, &CoreLelc::level) - leds.begin());
+    const int below = int(std::ranges::lower_bound(leds, level, {}, &CoreLelc::level) - leds.begin());
+    if (!skin->levelExact)
+        return count - below;
+    return skin->offReversed ? std::max(count - below - 1, 0) : std::min(count - upTo, count - 1);
+}

@@ -1,0 +1,37 @@
+#include "PanelPictures.h"
+
+#include "CoreButl.h"
+
+PanelPictures::PanelPictures(const CoreSkin& skin, const CoreAnsx& alternativeSkin) : files(skin.getfs())
+{
+    constexpr int builtInPanel = 100;
+    CoreFsys alternative(files->getpl());
+    if (alternativeSkin != "")
+        alternative.loada(alternativeSkin);
+    panel = pool.stabm(*files, CoreSkin::getfn(skin.getsk()->background), builtInPanel, &alternative);
+}
+
+CBitmap* PanelPictures::named(const CoreAnsx& name, int builtIn)
+{
+    return pool.stabm(*files, isGiven(name) ? name : "0", builtIn);
+}
+
+CBitmap* PanelPictures::ofItemLight(const CoreAnsx& name)
+{
+    const auto [place, isNew] = itemLights.try_emplace(CoreButl::getky(name));
+    if (isNew)
+        place->second.setPlatformBitmap(named(name)->getPlatformBitmap());
+    return &place->second;
+}
+
+bool PanelPictures::replace(const CoreSkmd::CoreDblc& news)
+{
+    const auto place = itemLights.find(news.key);
+    if (place == itemLights.end() || !news.data)
+        return false;
+    auto picture = Picture::decode(news.data->data(), news.data->size());
+    if (!picture)
+        return false;
+    place->second.setPlatformBitmap(std::move(picture));
+    return true;
+}

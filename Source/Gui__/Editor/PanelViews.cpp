@@ -1,0 +1,312 @@
+#include "PanelViews.h"
+
+#include <algorithm>
+
+using CoreSkmd::CoreMtlc;
+using CoreSkmd::CorePrlc;
+using CoreSkmd::CoreStlc;
+
+namespace {
+
+constexpr double dark = 1;    // of a light; 0 is lit
+constexpr int lightImages = 3;
+constexpr int sliderHandle = 104, padHandle = 203, indicatorLight = 98;    // built-in pictures
+
+CPoint pointOf(const SkinPoint& place)
+{
+    return {double(place.x), double(place.y)};
+}
+
+CRect areaOf(const SkinPoint& place, double width, double height)
+{
+    return {double(place.x), double(place.y), place.x + width, place.y + height};
+}
+
+}
+
+PanelViews::PanelViews(CoreSptr<CoreFrme> givenFrame, const CoreSkel& panel, PanelPictures& pictures,
+                       const EditorSettings& settings, CControlListener* listener)
+    : frame(std::move(givenFrame)), panel(panel), model(*panel.model), pictures(pictures), settings(settings),
+      listener(listener)
+{
+    for (int i = 0; i < int(sliders.size()); ++i)
+        addSlider(i);
+    nextTag = long(sliders.size());
+
+    addItems();
+    addExtraButtons();
+    addPads();
+    addOverflowAndBypass();
+    addLedPairs();
+    addScrews();
+    addMeters();
+
+    indicator = std::make_unique<CoreMbit>(1, frame);
+    indicator->addel(0, nextTag++, {}, pictures.named({}, indicatorLight));
+}
+
+// Layer 1 is in front of all others. In one layer, what came first is in front.
+void PanelViews::inLayer(int priority, std::function<void()> bringToFront)
+{
+    if (priority <= 0)
+        return;
+    while (priority > 999)    // skins count on it: a layer has three digits
+        priority /= 10;
+    layers.push_back({priority, std::move(bringToFront)});
+}
+
+void PanelViews::bringLayersToFront()
+{
+    std::ranges::stable_sort(layers, {}, &Layer::depth);
+    for (auto layer = layers.rbegin(); layer != layers.rend(); ++layer)
+        layer->bringToFront();
+}
+
+// Sliders and knobs
+
+void PanelViews::addSlider(int number)
+{
+    const CorePrlc& skin = model.sliders[number];
+    if (!skin.present)
+        return;
+    Slider& slider = sliders[number];
+    CBitmap* handle = pictures.named(skin.graphics[0], sliderHandle);
+    const CRect area{double(skin.area.left), double(skin.area.top), double(skin.area.right),
+                     double(skin.area.bottom)};
+    const CPoint corner{area.left, area.top};
+    CBitmap* behind = skin.noBackground ? nullptr : pictures.background();
+
+    if (skin.knobMode)
+        slider.view = makeKnob(number, area, handle);
+    else if (skin.horizontalMode)
+        slider.view = std::make_unique<CHorizontalSlider>(
+            area, listener, number, skin.area.left, skin.area.left + skin.height, handle, behind, corner);
+    else
+        slider.view = std::make_unique<CVerticalSlider>(area, listener, number, skin.area.top,
+                                                        skin.area.top + skin.height, handle, behind, corner);
+    slider.travel = skin.knobMode ? int(handle->getHeight()) - skin.height : skin.height;
+
+    CControl* view = slider.view.get();
+    view->setDefaultValue(float(skin.defaultValue));
+    view->setValue(float(skin.defaultValue));    // until the engine says what it is
+    frame->addView(view);
+    inLayer(skin.priority, [this, view] {
+        frame->removeView(view, false);
+        frame->addView(view);
+    });
+}
+
+std::unique_ptr<CControl> PanelViews::makeKnob(int number, CRect area, CBitmap* strip)
+{
+    const CorePrlc& skin = model.sliders[number];
+    if (area.bottom == area.top)
+        ++area.bottom;
+    if (skin.untag)
+        return std::make_unique<CMovieBitmap>(area, listener, number, strip);
+
+    auto knob = std::make_unique<CoreMakb>(area, listener, number, strip);
+    knob->setwh(skin.steps());
+    for (int i = 1; i < CorePrlc::graphicsAtMost; ++i)
+        if (skin.graphicNumbers[i]) {
+            knob->addel(pictures.named(skin.graphics[i], sliderHandle), skin.graphicNumbers[i]);
+            sliders[number].knob = knob.get();
+        }
+    return knob;
+}
+
+// Setup items, and the buttons that have a meaning of their own
+
+void PanelViews::addItems()
+{
+    if (model.setupListsPresent)
+        items.resize(model.setupItemCount);
+    for (int i = 0; i < int(items.size()); ++i)
+        addItemLights(i);
+
+    firstItemTag = nextTag;
+    for (int i = 0; i < int(items.size()); ++i, ++nextTag)
+        if (const CoreStlc& skin = model.setupItems[i]; skin.active || skin.inLedList)
+            items[i].button = makeButton(skin, !skin.inLedList);
+}
+
+void PanelViews::addItemLights(int number)
+{
+    const CoreStlc& skin = model.setupItems[number];
+    Item& item = items[number];
+    for (const bool listed : {skin.active, skin.inLedList})    // in both lists it takes tags for both
+        for (size_t i = 0; listed && i < item.lights.size(); ++i)
+            if (const auto& led = skin.leds[i]; led.hasImage())
+                item.lights[i] = makeStrip(pictures.ofItemLight(led.image), led.place, lightImages);
+
+    if (!skin.active)
+        return;
+    for (size_t i = 0; i < item.lights.size(); ++i)
+        if (CoreMbit* light = item.lights[i].get())
+            inLayer(skin.leds[i].priority, [light] { light->readd(); });
+    inLayer(skin.priority, [&item] {
+        if (item.button)
+            item.button->readd();
+    });
+}
+
+// Off and on, or one picture for both. None where the skin gives no picture.
+std::unique_ptr<CoreMbut> PanelViews::makeButton(const CoreStlc& skin, bool withOff)
+{
+    const bool off = withOff && isGiven(skin.buttonOffImage), on = isGiven(skin.buttonImage);
+    if (!off && !on)
+        return nullptr;
+    auto button = std::make_unique<CoreMbut>(frame);
+    if (off)
+        button->addel(nextTag, pointOf(skin.buttonOff), listener, pictures.named(skin.buttonOffImage));
+    if (on)
+        button->addel(nextTag, pointOf(skin.button), listener, pictures.named(skin.buttonImage));
+    return button;
+}
+
+void PanelViews::addExtraButtons()
+{
+    firstExtraTag = nextTag;
+    for (size_t i = 0; i < extraButtons.size(); ++i, ++nextTag)
+        if (model.vorlan4Buttons[i].active)
+            extraButtons[i] = makeButton(model.vorlan4Buttons[i], true);
+}
+
+void PanelViews::addPads()
+{
+    for (size_t i = 0; i < pads.size(); ++i)
+        if (const CorePdlc& skin = panel.pads[i]; skin.present) {
+            pads[i] = std::make_unique<CorePdxy>(skin, listener, pictures.named(skin.graphic, padHandle),
+                                                 pictures.background(), *frame);
+            frame->addView(pads[i].get());
+        }
+}
+
+// Lights
+
+PanelViews::Group PanelViews::makeStrip(CBitmap* strip, const SkinPoint& place, int images)
+{
+    auto group = std::make_unique<CoreMbit>(1, frame);
+    group->addes(images, nextTag++, pointOf(place), strip);
+    group->setvl(dark);
+    return group;
+}
+
+PanelViews::PanelLight PanelViews::lightAt(SkinLayout::Index first, const SkinPoint& otherwise) const
+{
+    if (!panel.global)
+        return {otherwise, {}, lightImages};
+    const auto number = panel.layout.begin() + first;
+    return {{number[0], number[1]}, {number[2], number[3]}, number[4] > 0 ? number[4] : lightImages};
+}
+
+// A strip, or a picture for lit and one for dark.
+PanelViews::Group PanelViews::makeLight(const CoreAnsx& image, const CoreAnsx& offImage,
+                                        const PanelLight& light)
+{
+    if (!isGiven(offImage))
+        return makeStrip(pictures.named(image), light.place, light.images);
+    auto group = std::make_unique<CoreMbit>(2, frame);
+    group->addel(0, nextTag++, pointOf(light.place), pictures.named(image));
+    group->addel(1, nextTag++, pointOf(light.placeOff), pictures.named(offImage));
+    group->setvl(dark);
+    return group;
+}
+
+void PanelViews::addOverflowAndBypass()
+{
+    overflow = makeLight(panel.overflowLedImage, panel.overflowLedOffImage,
+                         lightAt(SkinLayout::overflowLedX, {189, 254}));
+    const PanelLight light = lightAt(SkinLayout::bypassLedX, {230, 254});
+    bypass = makeLight(panel.bypassLedImage, panel.bypassLedOffImage, light);
+    if (!panel.global)
+        return;
+
+    CRect buttonArea;
+    if (panel.hasBypassButton()) {
+        CBitmap* images = pictures.named(panel.bypassButtonImage);
+        const double height = images->getHeight() / 2;
+        buttonArea = areaOf(panel.bypassButton, images->getWidth(), height);
+        bypassButton = std::make_unique<CKickButton>(buttonArea, listener, nextTag++, height, images);
+        frame->addView(bypassButton.get());
+    }
+    const CBitmap* lit = pictures.named(panel.bypassLedImage);
+    frame->setm2(areaOf(light.place, lit->getWidth(), lit->getHeight()), buttonArea);
+}
+
+std::unique_ptr<CMovieBitmap> PanelViews::makeFadingLight(const CoreAnsx& image, const SkinPoint& place)
+{
+    CBitmap* strip = pictures.named(image);
+    const double height = int(strip->getHeight()) / lightImages;
+    auto light = std::make_unique<CMovieBitmap>(areaOf(place, strip->getWidth(), height), listener, nextTag++,
+                                                lightImages, height, strip);
+    light->setValue(dark);
+    frame->addView(light.get());
+    return light;
+}
+
+// Two lights beside each of the program's sliders. The first slider's picture serves them all.
+void PanelViews::addLedPairs()
+{
+    const auto skinOf = [this](size_t pair) -> const CorePrlc& { return model.sliders[long(pair)]; };
+    const CoreAnsx& image = skinOf(0).topLedImage;
+    for (size_t i = 0; i < ledPairs.size(); ++i)
+        if (const CorePrlc& skin = skinOf(i); skin.topLedPresent()) {
+            ledPairs[i].top = makeFadingLight(image, skin.topLed);
+            ledPairs[i].bottom = makeFadingLight(image, skin.bottomLed);
+        }
+}
+
+void PanelViews::addScrews()
+{
+    if (!settings.screws)
+        return;
+    for (const CoreSkmd::CoreSclc& skin : model.screws)
+        if (skin.present)
+            screws.push_back(makeStrip(pictures.named(skin.image), skin.place, 1));
+}
+
+// Meters
+
+void PanelViews::addMeters()
+{
+    for (size_t i = 0; i < meters.size(); ++i) {
+        const CoreMtlc& skin = model.meters[long(i)];
+        if (!skin.present)
+            continue;
+        CoreMetr& meter = meters[i];
+        meter.skin = &skin;
+        meter.speed = skin.ledSpeedDisabled ? 0 : settings.ledSpeed;
+        if (isGiven(skin.ledImage) || model.meterGroupMode)
+            meter.group = makeMeterGroup(skin);
+        else
+            for (const auto& led : skin.leds)
+                meter.lights.push_back(led.hasImage() ? makeFadingLight(led.image, led.place) : nullptr);
+    }
+}
+
+// A strip from silent to loud, or a light for each level, of which the loudest is element 0. A light without
+// a picture repeats the one below it.
+PanelViews::Group PanelViews::makeMeterGroup(const CoreMtlc& skin)
+{
+    const int count = int(skin.leds.size());
+    if (count == 0)
+        return nullptr;
+
+    const bool isStrip = isGiven(skin.ledImage);
+    auto group = std::make_unique<CoreMbit>(isStrip ? 1 : count, frame);
+    if (isStrip) {
+        group->addes(count, nextTag++, pointOf(skin.led), pictures.named(skin.ledImage), true);
+    } else {
+        CPoint place = pointOf(skin.leds[0].place);
+        CBitmap* picture = pictures.named({});
+        for (int i = 0; i < count; ++i) {
+            if (const auto& led = skin.leds[i]; led.hasImage()) {
+                place = pointOf(led.place);
+                picture = pictures.named(led.image);
+            }
+            group->addel(count - 1 - i, nextTag++, place, picture);
+        }
+    }
+    group->setvl(dark);
+    return group;
+}

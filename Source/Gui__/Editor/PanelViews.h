@@ -1,0 +1,101 @@
+#pragma once
+
+#include "CoreMakb.h"
+#include "CoreMbut.h"
+#include "CoreMetr.h"
+#include "CorePdxy.h"
+#include "EditorSettings.h"
+#include "PanelPictures.h"
+#include "PanelRecords.h"
+
+#include <functional>
+
+// All controls and lights of a skin, on the frame of an open window. They go with it.
+//
+// Each has a tag, by which its changes are told apart: a slider its number, the others those that follow, in
+// the order in which they are made.
+class PanelViews {
+public:
+    PanelViews(CoreSptr<CoreFrme> frame, const CoreSkel& panel, PanelPictures& pictures,
+               const EditorSettings& settings, CControlListener* listener);
+    void bringLayersToFront();    // when everything else is on the frame, too
+
+    // Which one of them has that tag, from 0; −1: none.
+    int itemOf(long tag) const { return within(tag, firstItemTag, int(items.size())); }
+    int extraButtonOf(long tag) const { return within(tag, firstExtraTag, int(extraButtons.size())); }
+    bool isBypassButton(long tag) const { return bypassButton && bypassButton->getTag() == tag; }
+
+    // PanelViewsShow.cpp: the engine's state, but for the sliders. Only what has changed is painted.
+    void show(const PanelSnapshot& now);
+
+    struct Slider {
+        std::unique_ptr<CControl> view;
+        CoreMakb* knob = nullptr;    // one that has several looks
+        int travel = 0;              // in pixels; of a knob, through its strip
+    };
+    std::array<Slider, 128> sliders;
+
+private:
+    using Group = std::unique_ptr<CoreMbit>;
+    struct Item {
+        std::array<Group, 4> lights;
+        std::unique_ptr<CoreMbut> button;
+    };
+    struct LedPair {
+        std::unique_ptr<CMovieBitmap> top, bottom;
+    };
+    struct PanelLight {
+        SkinPoint place, placeOff;
+        int images;
+    };
+    struct Layer {
+        int depth;
+        std::function<void()> bringToFront;
+    };
+
+    void addSlider(int number);
+    std::unique_ptr<CControl> makeKnob(int number, CRect area, CBitmap* strip);
+    void addItems();
+    void addItemLights(int number);
+    std::unique_ptr<CoreMbut> makeButton(const CoreSkmd::CoreStlc& skin, bool withOff);
+    void addExtraButtons();
+    void addPads();
+    void addOverflowAndBypass();
+    void addLedPairs();
+    void addScrews();
+    void addMeters();
+    Group makeMeterGroup(const CoreSkmd::CoreMtlc& skin);
+
+    PanelLight lightAt(SkinLayout::Index first, const SkinPoint& otherwise) const;
+    Group makeLight(const CoreAnsx& image, const CoreAnsx& offImage, const PanelLight& light);
+    Group makeStrip(CBitmap* strip, const SkinPoint& place, int images);
+    std::unique_ptr<CMovieBitmap> makeFadingLight(const CoreAnsx& image, const SkinPoint& place);
+    void inLayer(int priority, std::function<void()> bringToFront);
+    static int within(long tag, long first, int count)
+    {
+        return tag >= first && tag < first + count ? int(tag - first) : -1;
+    }
+
+    void showLevels(const PanelSnapshot& now, bool live);
+    void showItems(const PanelSnapshot& now);
+
+    const CoreSptr<CoreFrme> frame;
+    const CoreSkel& panel;
+    const CoreSkmd::CoreSkmo& model;
+    PanelPictures& pictures;
+    const EditorSettings& settings;
+    CControlListener* const listener;
+
+    long nextTag = 0;
+    long firstItemTag = 0, firstExtraTag = 0;
+    std::vector<Layer> layers;
+
+    std::vector<Item> items;
+    std::array<std::unique_ptr<CoreMbut>, 2> extraButtons;
+    std::array<std::unique_ptr<CorePdxy>, 2> pads;
+    Group overflow, bypass, indicator;
+    std::unique_ptr<CKickButton> bypassButton;
+    std::array<LedPair, 8> ledPairs;
+    std::vector<Group> screws;
+    std::array<CoreMetr, 20> meters;
+};

@@ -1,0 +1,84 @@
+#include "PanelViews.h"
+
+#include <algorithm>
+
+namespace {
+
+// A light goes on or out in steps: 0 is lit.
+double faded(double value, bool on, double step)
+{
+    return std::clamp(on ? value - step : value + step, 0.0, 1.0);
+}
+
+void setld(CMovieBitmap* light, bool on, double step)
+{
+    if (light)
+        light->setValue(float(faded(light->getValue(), on, step)));
+}
+
+void setld(CoreMbit& light, bool on, double step = 1)
+{
+    light.setvl(faded(light.getvl(), on, step));
+}
+
+}
+
+void PanelViews::show(const PanelSnapshot& now)
+{
+    const bool live = now.freshLevels || std::ranges::any_of(meters, [](const CoreMetr& meter) {
+                          return meter.skin && meter.skin->ledSpeedDisabled && !meter.skin->leds.empty();
+                      });
+    if (live)
+        setld(*overflow, now.overload, settings.fadeStep);
+    setld(*bypass, now.bypassed);
+    if (now.indicator)
+        indicator->show_(0);
+
+    for (size_t i = 0; i < ledPairs.size(); ++i) {
+        const int state = now.ledPairs[i];
+        setld(ledPairs[i].top.get(), state == 1 || state == 3, settings.fadeStep);
+        setld(ledPairs[i].bottom.get(), state == 2 || state == 3, settings.fadeStep);
+    }
+
+    for (size_t i = 0; i < pads.size(); ++i)
+        if (pads[i]) {
+            const CorePdlc& skin = panel.pads[i];
+            for (const int axis : {0, 1})
+                if (const int slider = axis == 0 ? skin.sliderX : skin.sliderY; slider >= 0)
+                    pads[i]->setvl(axis, now.parameters[slider]);
+        }
+
+    showLevels(now, live);
+    showItems(now);
+}
+
+// The first four are input and output, left and right. The rest meter followers of the engine.
+void PanelViews::showLevels(const PanelSnapshot& now, bool live)
+{
+    const size_t own = now.levels.size();
+    for (size_t i = 0; i < meters.size(); ++i) {
+        CoreMetr& meter = meters[i];
+        double level = meter.lastLevel - meter.speed;
+        if (i < own && live) {
+            level = now.levels[i];
+            if (i % 2 == 0 && !meters[i + 1].skin)    // one meter for both sides
+                level = std::max(level, now.levels[i + 1]);
+        } else if (live && (now.freshLevels || meter.speed == 0)) {
+            level = now.moreLevels[i - own];
+        } else if (i >= own && !live && meter.skin && meter.skin->offReversed) {
+            level = meter.lastLevel + meter.speed;
+        }
+        meter.setlg(level, now.bypassed);
+    }
+}
+
+void PanelViews::showItems(const PanelSnapshot& now)
+{
+    for (size_t i = 0; i < items.size(); ++i) {
+        for (const Group& light : items[i].lights)
+            if (light)
+                setld(*light, now.selected[i]);
+        if (items[i].button && !model.setupItems[long(i)].inLedList)
+            items[i].button->setvl(now.selected[i] ? 1 : 0);
+    }
+}

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "CoreEdit.h"
+#include "FakeDisplay.h"
+#include "FakeInstance.h"
+#include "SkinRig.h"
+#include "Strip.h"
+#include "VirtualScreen.h"
+
+#include <gmock/gmock.h>
+
+// An editor on a skin of the test's own, off-screen, with a hand on it. Its pictures are strips of images in
+// one colour each: 1 for the first, 2 for the second...
+struct Editor : testing::Test {
+    using Message = CoreDspc::CoreMslc;
+
+    void open(const std::string& sections, const EditorSettings& settings = {})
+    {
+        skin = std::make_unique<SkinOf>(sections);
+        draw("Knob.png", 20, 20, 101);
+        draw("Handle.png", 20, 10, 1);
+        draw("Light.png", 8, 8, 3);
+        draw("Button.png", 20, 10, 2);
+        draw("Meter.png", 10, 20, 10);
+        make(std::shared_ptr<CoreSkin>({}, &skin->skin), settings);
+        ASSERT_TRUE(editor->open(nullptr));
+    }
+    void make(CoreSptr<CoreSkin> from, const EditorSettings& settings)
+    {
+        editor = std::make_unique<CoreEdit>(PanelParts{.skin = from, .properties = &instance}, display,
+                                            nullptr, settings);
+    }
+    void draw(const std::string& name, int width, int imageHeight, int images)
+    {
+        strip(width, imageHeight, images)->getPlatformBitmap()->writePng((skin->folder / name).string());
+    }
+
+    CFrame& frame() { return *editor->getFrame(); }
+    int image(int x, int y) { return int(colourAt(frame().picture(), x, y)); }    // from 1
+    bool shows(int x, int y, int number)
+    {
+        return soon([&] { return image(x, y) == number; });
+    }
+
+    void press(double x, double y) { frame().handle({CInput::press, {x, y}, kLButton}); }
+    void drag(double x, double y) { frame().handle({CInput::move, {x, y}, kLButton}); }
+    void release(double x, double y) { frame().handle({CInput::release, {x, y}}); }
+    void click(double x, double y)
+    {
+        press(x, y);
+        release(x, y);
+    }
+
+    std::vector<Message> messages() { return instance.records<Message>(PanelProperty::message); }
+    std::vector<std::pair<int, float>> hostHears()    // once it has heard anything
+    {
+        std::vector<std::pair<int, float>> heard;
+        soon([&] { return !(heard = instance.hostValues()).empty(); });
+        return heard;
+    }
+
+    std::unique_ptr<SkinOf> skin;
+    FakeDisplay display;
+    FakeInstance instance;
+    std::unique_ptr<CoreEdit> editor;
+};
