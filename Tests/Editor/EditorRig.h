@@ -1,5 +1,6 @@
 #pragma once
 
+#include "CoreDspc.h"
 #include "CoreEdit.h"
 #include "FakeDisplay.h"
 #include "FakeInstance.h"
@@ -22,7 +23,7 @@ struct Editor : testing::Test {
         draw("Light.png", 8, 8, 3);
         draw("Button.png", 20, 10, 2);
         draw("Meter.png", 10, 20, 10);
-        make(std::shared_ptr<CoreSkin>({}, &skin->skin), settings);
+        make(CoreSptr<CoreSkin>(CoreSptr<void>(), &skin->skin), settings);
         ASSERT_TRUE(editor->open(nullptr));
     }
     void make(CoreSptr<CoreSkin> from, const EditorSettings& settings)
@@ -32,7 +33,7 @@ struct Editor : testing::Test {
     }
     void draw(const std::string& name, int width, int imageHeight, int images)
     {
-        strip(width, imageHeight, images)->getPlatformBitmap()->writePng((skin->folder / name).string());
+        strip(width, imageHeight, images)->getPlatformBitmap()->writePng(skin->folder / name);
     }
 
     CFrame& frame() { return *editor->getFrame(); }

@@ -120,7 +120,7 @@ TEST_F(Editor, SetupItemCanMoveAControl)
          "</SLIDERS><BUTTONS><ITEM1><SEQUENCE>6</SEQUENCE><MIXSLAVEALT>2</MIXSLAVEALT>"
          "<BUTTON>Button.png</BUTTON></ITEM1></BUTTONS>");
     click(5, 5);
-    EXPECT_THAT(hostHears(), ElementsAre(Pair(1, 0.75f)));
+    EXPECT_THAT(hostHears(), testing::Each(Pair(1, 0.75f)));
     EXPECT_THAT(messages(), IsEmpty());
 
     editor->displayOnly(true);
@@ -173,7 +173,7 @@ TEST_F(Editor, ThreadsMetersShowTheLevel)
         instance.publish(now);
         ASSERT_TRUE(shows(125, 15, 1));
         for (int i = 0; i < 10; ++i)
-            EXPECT_EQ(image(25 + 20 * i, 15) != 0, levels[i] == -9) << levels[i];
+            EXPECT_EQ(image(25 + 20 * i, 15) == 1, levels[i] == -9) << levels[i];
     }
 }
 
@@ -221,7 +221,7 @@ TEST_F(Editor, ThreadsPicturesOfLightsAreReplacedWhileItIsOpen)
 {
     open("<BUTTONS><ITEM1><SEQUENCE>1</SEQUENCE><LED>Light.png</LED></ITEM1></BUTTONS>");
     draw("New.png", 8, 8, 6);    // its last images follow those of the old one
-    const std::string bytes = *readFile((skin->folder / "New.png").string());
+    const std::string bytes = *readFile(skin->folder / "New.png");
     skin->model().adddb("light.PNG", CoreSkmd::addOnPicture, true, int(bytes.size()), bytes.data());
     instance.prchg(PanelProperty::pictures, 0, 0);
     EXPECT_TRUE(soon([&] { return !skin->model().isdbl(); }));

@@ -73,7 +73,8 @@ TEST(Plugin, TellsHostsWhatItIs)
 
     HostedEffect host(bundle(), 48000, 256);
     const AEffect& effect = host.effect();
-    EXPECT_EQ(effect.flags & 0xfff, AEffect::canMono | AEffect::canReplace | AEffect::chunks);
+    EXPECT_EQ(effect.flags & 0xfff,
+              AEffect::hasEditor | AEffect::canMono | AEffect::canReplace | AEffect::chunks);
     EXPECT_TRUE(effect.flags & AEffect::canReplaceDoubles);
     EXPECT_EQ(effect.outputs, 2);
     EXPECT_EQ(effect.uniqueId, 0x6f303130);    // "o010"
