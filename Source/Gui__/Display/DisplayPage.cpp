@@ -2,6 +2,12 @@
 
 #include "CoreButl.h"
 
+void DisplayPage::writeLabels(std::initializer_list<Label> labels)
+{
+    for (const Label& label : labels)
+        screen.write(label.text, label.column, label.row, 0);
+}
+
 void DisplayPage::drawTitle(const CoreAnsx& text, int width)
 {
     screen.write(CoreButl::rpad_(text, width, ' '), 0, 0, 1);

@@ -26,6 +26,12 @@ public:
     virtual void cycle(DisplayPass& pass) = 0;    // each pass, the first one too
 
 protected:
+    struct Label {
+        const char* text;
+        int column, row;
+    };
+    void writeLabels(std::initializer_list<Label> labels);
+
     // What several pages show
     void drawTitle(const CoreAnsx& text, int width = 48);
     void drawRate(int column);                             // how often the program's controls act

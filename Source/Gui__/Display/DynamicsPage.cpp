@@ -8,13 +8,13 @@ public:
 
     void setUp(DisplayPass&) override
     {
-        screen.write(DataLclz::sCdyn_inputsourcelabel, 0, 2, 0);
-        screen.write(DataLclz::sCdyn_typelabel, 0, 3, 0);
-        screen.write(DataLclz::sCdyn_tresholdsourcelabel, 0, 4, 0);
-        screen.write(DataLclz::sCdyn_ratiosourcelabel, 0, 5, 0);
-        screen.write(DataLclz::sCdyn_ratiocurvelabel, 0, 6, 0);
-        screen.write(DataLclz::sCdyn_rangelimitlabel, 0, 7, 0);
-        screen.write(DataLclz::sCdyn_gainpadfactorlabel, 0, 8, 0);
+        writeLabels({{DataLclz::sCdyn_inputsourcelabel, 0, 2},
+                     {DataLclz::sCdyn_typelabel, 0, 3},
+                     {DataLclz::sCdyn_tresholdsourcelabel, 0, 4},
+                     {DataLclz::sCdyn_ratiosourcelabel, 0, 5},
+                     {DataLclz::sCdyn_ratiocurvelabel, 0, 6},
+                     {DataLclz::sCdyn_rangelimitlabel, 0, 7},
+                     {DataLclz::sCdyn_gainpadfactorlabel, 0, 8}});
 
         begin(units * fieldsOfUnit);
         for (int unit = 0; unit < units; ++unit) {

@@ -9,7 +9,7 @@ public:
 
     void setUp(DisplayPass&) override
     {
-        writeLabels();
+        nameFields();
         begin(fieldCount);
         const At at(envelope);
         source({10, 1, 7}, {139, at});
@@ -60,25 +60,25 @@ private:
         fieldCount = curves + stages
     };
 
-    void writeLabels()
+    void nameFields()
     {
-        screen.write(DataLclz::sCenv_activsourcelabel, 0, 1, 0);
-        screen.write(DataLclz::sCenv_deactivsourcelabel, 20, 1, 0);
-        screen.write(DataLclz::sCenv_levellabel, 10, 3, 0);
-        screen.write(DataLclz::sCenv_timelabel, 30, 3, 0);
-        screen.write(DataLclz::sCenv_curvelabel, 40, 3, 0);
-        screen.write(DataLclz::sCenv_levelstartlabel, 0, 4, 0);
-        screen.write(DataLclz::sCenv_levelattacklabel, 0, 5, 0);
-        screen.write(DataLclz::sCenv_levelbreaklabel, 0, 6, 0);
-        screen.write(DataLclz::sCenv_levelsustainlabel, 0, 7, 0);
-        screen.write(DataLclz::sCenv_levelmodfactorlabel, 0, 8, 0);
-        screen.write(DataLclz::sCenv_levelmodsourcelabel, 0, 9, 0);
-        screen.write(DataLclz::sCenv_attacklabel, 20, 4, 0);
-        screen.write(DataLclz::sCenv_decaylabel, 20, 5, 0);
-        screen.write(DataLclz::sCenv_slopelabel, 20, 6, 0);
-        screen.write(DataLclz::sCenv_releaselabel, 20, 7, 0);
-        screen.write(DataLclz::sCenv_modfactorlabel, 20, 8, 0);
-        screen.write(DataLclz::sCenv_modsourcelabel, 20, 9, 0);
+        writeLabels({{DataLclz::sCenv_activsourcelabel, 0, 1},
+                     {DataLclz::sCenv_deactivsourcelabel, 20, 1},
+                     {DataLclz::sCenv_levellabel, 10, 3},
+                     {DataLclz::sCenv_timelabel, 30, 3},
+                     {DataLclz::sCenv_curvelabel, 40, 3},
+                     {DataLclz::sCenv_levelstartlabel, 0, 4},
+                     {DataLclz::sCenv_levelattacklabel, 0, 5},
+                     {DataLclz::sCenv_levelbreaklabel, 0, 6},
+                     {DataLclz::sCenv_levelsustainlabel, 0, 7},
+                     {DataLclz::sCenv_levelmodfactorlabel, 0, 8},
+                     {DataLclz::sCenv_levelmodsourcelabel, 0, 9},
+                     {DataLclz::sCenv_attacklabel, 20, 4},
+                     {DataLclz::sCenv_decaylabel, 20, 5},
+                     {DataLclz::sCenv_slopelabel, 20, 6},
+                     {DataLclz::sCenv_releaselabel, 20, 7},
+                     {DataLclz::sCenv_modfactorlabel, 20, 8},
+                     {DataLclz::sCenv_modsourcelabel, 20, 9}});
     }
 
     // Below 0 the envelope starts from the level that it has.

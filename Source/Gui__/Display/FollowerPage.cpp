@@ -11,7 +11,7 @@ public:
 
     void setUp(DisplayPass&) override
     {
-        writeLabels();
+        nameFields();
         begin(fieldCount);
         const At at(follower);
         const auto time = [&](int row, double highest, int id) {
@@ -69,21 +69,21 @@ private:
         fieldCount
     };
 
-    void writeLabels()
+    void nameFields()
     {
-        screen.write(DataLclz::sCevf_explabel, 0, 2, 0);
-        screen.write(DataLclz::sCevf_minattacklabel, 0, 3, 0);
-        screen.write(DataLclz::sCevf_maxattacklabel, 0, 4, 0);
-        screen.write(DataLclz::sCevf_attacksourcelabel, 0, 5, 0);
-        screen.write(DataLclz::sCevf_dattacksourcelabel, 30, 5, 0);
-        screen.write(DataLclz::sCevf_minreleaselabel, 0, 6, 0);
-        screen.write(DataLclz::sCevf_maxreleaselabel, 0, 7, 0);
-        screen.write(DataLclz::sCevf_releasesourcelabel, 0, 8, 0);
-        screen.write(DataLclz::sCevf_dreleasesourcelabel, 30, 8, 0);
-        screen.write(DataLclz::sCevf_outputbalancelabel, 0, 9, 0);
-        screen.write(DataLclz::sCevf_highpasslabel, 0, 10, 0);
-        screen.write(DataLclz::sCevf_highpassorderlabel, 23, 10, 0);
-        screen.write(DataLclz::sCevf_highpasssourcelabel, 30, 10, 0);
+        writeLabels({{DataLclz::sCevf_explabel, 0, 2},
+                     {DataLclz::sCevf_minattacklabel, 0, 3},
+                     {DataLclz::sCevf_maxattacklabel, 0, 4},
+                     {DataLclz::sCevf_attacksourcelabel, 0, 5},
+                     {DataLclz::sCevf_dattacksourcelabel, 30, 5},
+                     {DataLclz::sCevf_minreleaselabel, 0, 6},
+                     {DataLclz::sCevf_maxreleaselabel, 0, 7},
+                     {DataLclz::sCevf_releasesourcelabel, 0, 8},
+                     {DataLclz::sCevf_dreleasesourcelabel, 30, 8},
+                     {DataLclz::sCevf_outputbalancelabel, 0, 9},
+                     {DataLclz::sCevf_highpasslabel, 0, 10},
+                     {DataLclz::sCevf_highpassorderlabel, 23, 10},
+                     {DataLclz::sCevf_highpasssourcelabel, 30, 10}});
     }
 
     // A longest time that the user has left below the shortest follows it, and is sent by the next pass.

@@ -11,11 +11,11 @@ public:
 
     void setUp(DisplayPass&) override
     {
-        screen.write(DataLclz::sCfun_alabel, 4, 1, 0);
-        screen.write(DataLclz::sCfun_adblabel, 13, 1, 0);
-        screen.write(DataLclz::sCfun_blabel, 22, 1, 0);
-        screen.write(DataLclz::sCfun_bdblabel, 31, 1, 0);
-        screen.write(DataLclz::sCfun_funlabel, 40, 1, 0);
+        writeLabels({{DataLclz::sCfun_alabel, 4, 1},
+                     {DataLclz::sCfun_adblabel, 13, 1},
+                     {DataLclz::sCfun_blabel, 22, 1},
+                     {DataLclz::sCfun_bdblabel, 31, 1},
+                     {DataLclz::sCfun_funlabel, 40, 1}});
 
         begin(units * fieldsOfUnit);
         for (int unit = 0; unit < units; ++unit) {

@@ -11,7 +11,7 @@ public:
 
     void setUp(DisplayPass&) override
     {
-        writeLabels();
+        nameFields();
         begin(fieldCount);
         number<double>({10, 1, 5, DataLclz::sCunitdb}, {-40, 40}, {0}, decibels());
         number<double>({10, 2, 5, DataLclz::sCunitdb}, {-40, 40}, {1}, decibels());
@@ -71,23 +71,23 @@ private:
     };
     static int columnOf(int control) { return 4 + 7 * control; }
 
-    void writeLabels()
+    void nameFields()
     {
-        screen.write(DataLclz::sCglobgainpadinlabel, 0, 1, 0);
-        screen.write(DataLclz::sCglobgainpadoutlabel, 0, 2, 0);
-        screen.write(DataLclz::sCglobprogramratelabel, 0, 3, 0);
-        screen.write(DataLclz::sCglobprogramratestatuslabel, 0, 4, 0);
-        screen.write(DataLclz::sCglobsmoothlabel, 0, 5, 0);
-        screen.write(DataLclz::sCglobfeedbackfactorlabel, 30, 1, 0);
-        screen.write(DataLclz::sCglobfeedbacksourcelabel, 30, 2, 0);
-        screen.write(DataLclz::sCgloblookaheadlabel, 30, 3, 0);
-        screen.write(DataLclz::sCglobgaindryfactorlabel, 30, 4, 0);
-        screen.write(DataLclz::sCglobgaindrysourcelabel, 30, 5, 0);
+        writeLabels({{DataLclz::sCglobgainpadinlabel, 0, 1},
+                     {DataLclz::sCglobgainpadoutlabel, 0, 2},
+                     {DataLclz::sCglobprogramratelabel, 0, 3},
+                     {DataLclz::sCglobprogramratestatuslabel, 0, 4},
+                     {DataLclz::sCglobsmoothlabel, 0, 5},
+                     {DataLclz::sCglobfeedbackfactorlabel, 30, 1},
+                     {DataLclz::sCglobfeedbacksourcelabel, 30, 2},
+                     {DataLclz::sCgloblookaheadlabel, 30, 3},
+                     {DataLclz::sCglobgaindryfactorlabel, 30, 4},
+                     {DataLclz::sCglobgaindrysourcelabel, 30, 5}});
         for (int control = 0; control < controls; ++control)
             screen.write(DataLclz::sCglobmixlabel + CoreAnsx(control + 1), columnOf(control), 7, 0);
-        screen.write(DataLclz::sCglobstatuslabel, 0, 8, 0);
-        screen.write(DataLclz::sCglobvaluelabel, 0, 9, 0);
-        screen.write(DataLclz::sCgloblookaheadsourcelabel, 0, 11, 0);
+        writeLabels({{DataLclz::sCglobstatuslabel, 0, 8},
+                     {DataLclz::sCglobvaluelabel, 0, 9},
+                     {DataLclz::sCgloblookaheadsourcelabel, 0, 11}});
     }
 
     void sendChanged(int first, int last)

@@ -17,9 +17,9 @@ public:
         desk.label("", CoreAnsx(DataLclz::sCkerncleanlabel) + ":", 0, rowOf(clean));
         desk.label("", CoreAnsx(DataLclz::sCkernevenlabel) + ":", 0, rowOf(even));
         desk.label("", CoreAnsx(DataLclz::sCkernoddslabel) + ":", 0, rowOf(odd));
-        screen.write(DataLclz::sCkerndirlabel, 13, 4, 0);
-        screen.write(DataLclz::sCkernfftlabel, 31, 4, 0);
-        screen.write(DataLclz::sCkernfadeoutlabel, 42, 4, 0);
+        writeLabels({{DataLclz::sCkerndirlabel, 13, 4},
+                     {DataLclz::sCkernfftlabel, 31, 4},
+                     {DataLclz::sCkernfadeoutlabel, 42, 4}});
 
         begin(1 + 3 * rows);
         const int choices = std::clamp<int>(engine.getbh(54) + 1, 1, DataLclz::iCkernhdim);
@@ -81,9 +81,7 @@ private:
         constexpr int timedColumn = 8, arrowColumn = 23, frequencyColumn = 26;
         const int y = rowOf(row);
         if (row != clean && row >= kernels) {
-            screen.write("   ", timedColumn, y, 0);
-            screen.write(" ", arrowColumn, y, 0);
-            screen.write("   ", frequencyColumn, y, 0);
+            writeLabels({{"   ", timedColumn, y}, {" ", arrowColumn, y}, {"   ", frequencyColumn, y}});
             return;
         }
         if (row == clean && engine.getbb(27)) {    // in both

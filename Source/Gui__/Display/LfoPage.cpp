@@ -9,13 +9,13 @@ public:
     void setUp(DisplayPass&) override
     {
         constexpr int labelRow = 3;
-        screen.write(DataLclz::sClfo_minratelabel, 4, labelRow, 0);
-        screen.write(DataLclz::sClfo_maxratelabel, 13, labelRow, 0);
-        screen.write(DataLclz::sClfo_ratequantizelabel, 22, labelRow, 0);
-        screen.write(DataLclz::sClfo_ratesourcelabel, 26, labelRow, 0);
-        screen.write(DataLclz::sClfo_shapelabel, 35, labelRow, 0);
-        screen.write(DataLclz::sClfo_phaselabel, 43, labelRow, 0);
-        screen.write(DataLclz::sClfo_phasesourcelabel, 51, labelRow, 0);
+        writeLabels({{DataLclz::sClfo_minratelabel, 4, labelRow},
+                     {DataLclz::sClfo_maxratelabel, 13, labelRow},
+                     {DataLclz::sClfo_ratequantizelabel, 22, labelRow},
+                     {DataLclz::sClfo_ratesourcelabel, 26, labelRow},
+                     {DataLclz::sClfo_shapelabel, 35, labelRow},
+                     {DataLclz::sClfo_phaselabel, 43, labelRow},
+                     {DataLclz::sClfo_phasesourcelabel, 51, labelRow}});
 
         begin(units * fieldsOfUnit);
         for (int unit = 0; unit < units; ++unit)

@@ -94,7 +94,7 @@ public:
     void setUp(DisplayPass&) override
     {
         writeVersion();
-        writeLabels();
+        nameFields();
         begin(desk.masterFlag ? skin : skin + 1);
         addCommon({right, firstRow, 15}, {left, firstRow + 1, 16});
         addSound();
@@ -139,7 +139,7 @@ private:
         skin
     };
 
-    void writeLabels()
+    void nameFields()
     {
         constexpr const char* labels[][2] = {
             {DataLclz::sCmastmodelabel, DataLclz::sCmastmetertypelabel},

@@ -14,13 +14,13 @@ public:
 
     void setUp(DisplayPass&) override
     {
-        screen.write(DataLclz::sCmemobanklabel, 0, 2, 0);
-        screen.write(DataLclz::sCmemomemorylabel, 0, 3, 0);
-        screen.write(DataLclz::sCmemonamelabel, 0, 5, 0);
-        screen.write(DataLclz::sCmemocatlabel, 0, 6, 0);
-        screen.write("/", 12, 6, 0);
-        screen.write("/", 18, 6, 0);
-        screen.write(DataLclz::sCmemodesclabel, 0, 7, 0);
+        writeLabels({{DataLclz::sCmemobanklabel, 0, 2},
+                     {DataLclz::sCmemomemorylabel, 0, 3},
+                     {DataLclz::sCmemonamelabel, 0, 5},
+                     {DataLclz::sCmemocatlabel, 0, 6},
+                     {"/", 12, 6},
+                     {"/", 18, 6},
+                     {DataLclz::sCmemodesclabel, 0, 7}});
 
         selectors.reset(2, true, true, 1);
         selectors.gettx(slot)->defne(0, 8, 3, 2, "", false, -1);

@@ -120,7 +120,7 @@ public:
 
     void setUp(DisplayPass&) override
     {
-        writeLabels();
+        nameFields();
         const At at(desk.selIndex);
         begin(4);
         choice({10, 4, 7}, DataLclz::sCprm2prelabel, assignments, {197, at});
@@ -172,20 +172,20 @@ private:
 
     static CoreAnsx orNone(const CoreAnsx& text) { return text == "" ? "No" : text; }
 
-    void writeLabels()
+    void nameFields()
     {
-        screen.write(DataLclz::sCprm2labellabel, 0, 2, 0);
-        screen.write(DataLclz::sCprm2unitlabel, 30, 2, 0);
-        screen.write(DataLclz::sCprm2prelabellabel, 0, 4, 0);
-        screen.write(DataLclz::sCfun_funlabel, 30, 4, 0);
-        screen.write(DataLclz::sCfun_alabel, 0, 5, 0);
-        screen.write(DataLclz::sCfun_blabel, 30, 5, 0);
-        screen.write(DataLclz::sCprm2preunitlabel, 0, 7, 0);
-        screen.write(DataLclz::sCprm2postunitlabel, 30, 7, 0);
-        screen.write(DataLclz::sCprm2minlabel, 0, 8, 0);
-        screen.write(DataLclz::sCprm2maxlabel, 30, 8, 0);
-        screen.write(DataLclz::sCprm2barminlabel, 0, 9, 0);
-        screen.write(DataLclz::sCprm2barmaxlabel, 30, 9, 0);
+        writeLabels({{DataLclz::sCprm2labellabel, 0, 2},
+                     {DataLclz::sCprm2unitlabel, 30, 2},
+                     {DataLclz::sCprm2prelabellabel, 0, 4},
+                     {DataLclz::sCfun_funlabel, 30, 4},
+                     {DataLclz::sCfun_alabel, 0, 5},
+                     {DataLclz::sCfun_blabel, 30, 5},
+                     {DataLclz::sCprm2preunitlabel, 0, 7},
+                     {DataLclz::sCprm2postunitlabel, 30, 7},
+                     {DataLclz::sCprm2minlabel, 0, 8},
+                     {DataLclz::sCprm2maxlabel, 30, 8},
+                     {DataLclz::sCprm2barminlabel, 0, 9},
+                     {DataLclz::sCprm2barmaxlabel, 30, 9}});
     }
 
     void define(int field, int column, int row, int width, bool whole, const CoreAnsx& text)

@@ -10,9 +10,7 @@ public:
 
     void setUp(DisplayPass&) override
     {
-        screen.write("Current:", 0, 1, 0);
-        screen.write("Period :", 0, 2, 0);
-        screen.write("Cycle  :", 0, 3, 0);
+        writeLabels({{"Current:", 0, 1}, {"Period :", 0, 2}, {"Cycle  :", 0, 3}});
         selectors.reset(2, true, true, 1);
         selectors.gettx(0)->defne(0, valueColumn, 2, 7, "", true, -1);
         selectors.gettx(0)->setrg(1, 100000, period);
