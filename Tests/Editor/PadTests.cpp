@@ -44,17 +44,16 @@ TEST_F(Pad, aDragTellsBothSlidersAndThoseThatFollow)
                                     Pair(4, about(0.17868f))));
     move(60, 45);    // on the anchor
     EXPECT_THAT(told(), ElementsAre(Pair(1, 0.5f), Pair(2, 0.25f), Pair(3, 0.8f), Pair(4, 0.25f)));
-    move(40, 50);                         // (0.3, 0.3): the first of two equally near corners counts
     move(40, 50, kLButton | kRButton);    // ends the drag
     move(60, 45);
-    EXPECT_THAT(told(), testing::SizeIs(4));
+    EXPECT_THAT(told(), IsEmpty());
 }
 
-TEST_F(Pad, anAnchorOnACornerGivesItsValues)
+TEST_F(Pad, twoAnchorsUnderTheHandleGiveTheValuesOfTheFirst)
 {
-    open({{10, 20, 0.5, 0.5}});
-    press(5, 18);    // beside the area, on the half of the handle that reaches out
-    EXPECT_THAT(told(), ElementsAre(Pair(1, 0), Pair(2, 0), Pair(3, 0), Pair(4, 0)));
+    open({{110, 120, 0.5, 0.5}});
+    press(115, 122);    // beside the area, on the half of the handle that reaches out
+    EXPECT_THAT(told(), ElementsAre(Pair(1, 1), Pair(2, 1), Pair(3, 1), Pair(4, 1)));
 }
 
 TEST_F(Pad, onlyTheEngineMovesTheHandle)

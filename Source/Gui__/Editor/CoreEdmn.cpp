@@ -169,6 +169,8 @@ std::vector<PopupItem> CoreEdmn::readEntries() const
     unsigned size = 0;
     effect->wgprp(id, 0, 0, nullptr, &size);
     std::vector<PopupItem> entries(size / sizeof(PopupItem));
+    if (entries.empty())
+        return entries;
     effect->wgprp(id, 0, 0, entries.data(), unsigned(entries.size() * sizeof(PopupItem)), size);
     entries.resize(size / sizeof(PopupItem));
     return entries;

@@ -9,7 +9,7 @@
 // choice. The display publishes them in properties of the effect, and there it hears what was chosen.
 //
 // `open`, `close` and `setrs` are called under the UI lock. `updte` comes on any thread, without the editor's
-// lock. Nothing waits while the menu is up: news are taken over when it is gone.
+// lock. While the menu is up nothing waits: what is new is taken over when it is gone.
 class CoreEdmn {
 public:
     static constexpr long firstTag = 2000;    // a choice in menu n arrives as a change of firstTag + n
