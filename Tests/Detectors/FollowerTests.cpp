@@ -223,6 +223,45 @@ TEST_F(ProgramFollower, RecoversFromAnySampleAndSource)
     EXPECT_LE(follower.getou(), 0.5);
 }
 
+TEST_F(ProgramFollower, GoesOnAfterSourcesWithoutBounds)
+{
+    const Settings byTimes{.rate = rate,
+                           .tminattack = 1,
+                           .tmaxattack = 100,
+                           .attackname = "MIX1",
+                           .tminrelease = 1,
+                           .tmaxrelease = 100,
+                           .releasename = "MIX1",
+                           .filtername = "MIX1",
+                           .filterfrequency = 100,
+                           .filterorder = 2};
+    Settings byCoefficients = byTimes, byLevels = byTimes;
+    byCoefficients.dattackname = byCoefficients.dreleasename = "MIX1";
+    byLevels.oattackname = byLevels.oreleasename = "MIX1";
+    byLevels.enableeatert = true;
+
+    const auto source = sources->getsc("MIX1");
+    const auto levelAfter = [&](const Settings& settings, double value) {
+        follower.setvl(settings);
+        for (int i = 0; i < rate / 2; ++i) {
+            follower.setsi(sineAt(i), sineAt(i), 0, 0, false);
+            if (i % period == 0) {
+                source->setvl(i / period == 2 ? value : -0.5);
+                follower.updte(false);
+                EXPECT_TRUE(std::isfinite(follower.getou()));
+            }
+        }
+        return follower.getou();
+    };
+    for (Settings settings : {byTimes, byCoefficients, byLevels})
+        for (const int type : {0, 2, 10, 30, 32}) {
+            settings.exponent = type;
+            const double usual = levelAfter(settings, -0.5);
+            for (const double value : {HUGE_VAL, -HUGE_VAL, std::nan(""), 1e300})
+                EXPECT_NEAR(levelAfter(settings, value), usual, 0.01) << "type " << type << ", " << value;
+        }
+}
+
 TEST(Follower, MovingWindowAveragesSquares)
 {
     CoreEnvf follower(std::make_shared<CorePool>());
@@ -265,6 +304,9 @@ TEST(Follower, DirectRoutingDelaysAndSkipsTheRoot)
     follower.updte(true);
     EXPECT_NEAR(follower.getou(), 0.5, 1e-12);
     EXPECT_NEAR(follower.getrd(), -6.0206, 1e-4);
+
+    for (const int type : {38, 44, 51})    // a detector has no root to skip
+        EXPECT_GT(levelOfSine({.exponent = type, .routingdirect = true}, 1), 0.2) << "type " << type;
 }
 
 TEST(Follower, ACopyGoesOnAlone)

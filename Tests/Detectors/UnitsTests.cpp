@@ -65,6 +65,33 @@ TEST_F(Units, LfoStartsAtItsPhaseAndWraps)
     EXPECT_EQ(lfo.settings().minrate, 1);
 }
 
+TEST_F(Units, LfoRunsOnAfterSourcesWithoutBounds)
+{
+    const auto rateOutput = std::make_shared<CoreSrce>("RATE");
+    const auto moves = sources->getsc("MIX1");
+    CoreLfo_ lfo(sources, output, rateOutput);
+    for (const auto& [ratename, phasename] : {std::pair("MIX1", ""), {"ON", "MIX1"}})
+        for (const double value : {HUGE_VAL, -HUGE_VAL, std::nan(""), 1e300}) {
+            lfo.setvl({.minrate = 1,
+                       .maxrate = 1,
+                       .ratename = ratename,
+                       .shape = "Rise S",
+                       .phasefactor = 90,
+                       .phasename = phasename});
+            lfo.setmx(3);
+            moves->setvl(value);
+            lfo.updte(0.01, 120);
+            EXPECT_TRUE(std::isfinite(output->getvl())) << value;
+
+            moves->setvl(0);
+            lfo.updte(0.01, 120);
+            const double before = output->getvl(), hertz = 12 * (rateOutput->getvl() + 1);
+            lfo.updte(0.01, 120);
+            EXPECT_GT(hertz, 1.9) << value;
+            EXPECT_NEAR(output->getvl() - before, 0.02 * hertz, 1e-9) << value;
+        }
+}
+
 TEST_F(Units, EnvelopeRunsThroughItsStages)
 {
     const auto key = sources->getsc("MIX1");

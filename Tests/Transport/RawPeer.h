@@ -4,6 +4,7 @@
 
 #include <arpa/inet.h>
 #include <gtest/gtest.h>
+#include <linux/filter.h>
 #include <string>
 #include <sys/un.h>
 #include <unistd.h>
@@ -76,6 +77,12 @@ public:
     {
         char byte;
         return ::recv(descriptor, &byte, 1, 0) == 0 || errno == ECONNRESET;
+    }
+    void vanish()    // as a machine without power: whatever arrives is lost, and nothing is answered
+    {
+        sock_filter drop = {BPF_RET | BPF_K, 0, 0, 0};
+        const sock_fprog program = {1, &drop};
+        EXPECT_EQ(::setsockopt(descriptor, SOL_SOCKET, SO_ATTACH_FILTER, &program, sizeof program), 0);
     }
     void leave() { ::close(std::exchange(descriptor, -1)); }
 

@@ -128,6 +128,22 @@ TEST(Sockets, APeerThatFallsSilentIsLeftInTime)
     EXPECT_TRUE(deaf.socket->lflsh());
 }
 
+TEST(Sockets, APeerWhoseMachineVanishesIsNoticed)
+{
+    CoreSckt server(CoreSckt::tcp);
+    server.limits.unanswered = 100;
+    ASSERT_TRUE(server.open_(0) && server.bind_() && server.listn(1));
+    RawPeer peer(CoreSckt::tcp, server.port());
+    const auto socket = server.accpt();
+    ASSERT_TRUE(socket);
+    peer.vanish();
+    socket->limits.message = 5000;
+    socket->send_("request", 7);
+    EXPECT_TRUE(socket->lflsh());
+    EXPECT_EQ(socket->recve(), -1);
+    EXPECT_FALSE(socket->ready());    // the system gave up, not this patience
+}
+
 TEST(SocketsThreads, APeerThatDripsBytesIsCutOff)
 {
     Conversation ends(CoreSckt::tcp);

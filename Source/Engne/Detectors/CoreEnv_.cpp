@@ -104,7 +104,8 @@ void CoreEnv_::beginNextStage()
 
 void CoreEnv_::aimAt(double newLevel, int timeIndex)
 {
-    targetLevel = applied.levelfactor * levelScale.getvl() * newLevel;
+    const double scaled = applied.levelfactor * levelScale.getvl() * newLevel;
+    targetLevel = std::isfinite(scaled) ? scaled : 0;
     stageEnd += CoreButl::toint(applied.timefactor * timeScale.getvl() * applied.times[timeIndex]);
     curve = applied.curves[timeIndex];
 }

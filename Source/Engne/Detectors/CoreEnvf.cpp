@@ -6,10 +6,11 @@ namespace {
 
 constexpr double lowestDetectorRate = 8000;    // meters may be set up without a rate
 
-// A source gives a coefficient from 0.5 (at -1) to 1.
+// A source gives a coefficient from 0.5 (at -1) to 1. It may hold anything; with a NaN the level stands
+// still.
 double coefficientOf(const CoreSrce& source)
 {
-    return std::clamp(0.5 * source.getvl() + 1, 0.0, 1.0);
+    return CoreButl::max__(CoreButl::min__(0.5 * source.getvl() + 1, 1.0), 0.0);
 }
 
 // Sources may leave their range and so ask for less than no time.
@@ -237,7 +238,7 @@ void CoreEnvf::followTimes()
     const double attack = timeConstant(sources ? attackTime->getvl() : attackRange.shortest);
     if (attack != lastAttack) {
         lastAttack = attack;
-        tracker.heldPeak.period = std::max(CoreButl::toint(attack), 1);
+        tracker.heldPeak.holdFor(std::max(CoreButl::toint(attack), 1));
         tracker.attack = type->attackCoefficient(attack);
     }
 
@@ -256,11 +257,11 @@ double CoreEnvf::trackedLevel(bool convert)
     if (bound.attackLevel)
         level = toUnipolar((tracker.rising ? bound.attackLevel : bound.releaseLevel)->getvl()) * savedInput;
 
-    if (convert && own.detector)
+    if (own.detector)
         level = type->read(*own.detector);
     else if (convert && type->root)
         level = std::sqrt(std::max(tracker.level(), 0.0));
-    return level * type->gain;
+    return std::isfinite(level) ? level * type->gain : 0;
 }
 
 void CoreEnvf::publish()

@@ -44,15 +44,21 @@ void CoreLfo_::start()
 void CoreLfo_::updte(double seconds, double beatsPerMinute)
 {
     double hertz = rate.getvl();
+    if (!std::isfinite(hertz))
+        hertz = 0;
     if (const double steps = beatsPerMinute / 60 * current.ratequantize; steps > 0)
         hertz = std::floor(hertz * steps) / steps;
 
-    if (phaseShift.actve()) {
-        const double shift = phaseShift.getvl();
-        phase += shift - lastShift;
+    // Functions without bounds give anything. A phase that has gone too far would never move again.
+    constexpr double farthest = 1e9;
+    const double shift = phaseShift.actve() ? phaseShift.getvl() : lastShift;
+    const double next = phase + (shift - lastShift) + seconds * 2 * hertz;
+    if (std::abs(next) < farthest) {
+        phase = next;
         lastShift = shift;
+    } else {
+        phase = CoreGfun::wrapped(phase);
     }
-    phase += seconds * 2 * hertz;
 
     last = {CoreGfun::wrapped(phase), waveform->xtfun(phase, 0, &last, false)};
     output->setvl(last.value);

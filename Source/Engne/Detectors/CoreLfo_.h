@@ -33,7 +33,7 @@ private:
     CoreParm rate, phaseShift;
     const CoreGfun* waveform;
     CoreGfun::FUNEXTENSION last;
-    double phase = 0;    // one cycle is 2; grows without end
+    double phase = 0;    // one cycle is 2; wrapped only where it is read
     double lastShift = 0;
     CoreSptr<CoreSrce> output, rateOutput;
 };

@@ -11,6 +11,11 @@ struct HeldPeak {
     double highest = 0;
     double held = 0;
 
+    void holdFor(int samples)
+    {
+        period = samples;
+        samplesLeft = std::min(samplesLeft, period);
+    }
     double add(double magnitude)
     {
         if (--samplesLeft == 0) {

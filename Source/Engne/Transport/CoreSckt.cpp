@@ -89,9 +89,12 @@ bool CoreSckt::open_(int port)
     const auto socket = held();
     if (!socket)
         return false;
-    if (kind == tcp)
+    if (kind == tcp) {
         for (const auto& option : tcpOptions)
             ::setsockopt(socket->number, option.level, option.name, &option.value, sizeof option.value);
+        ::setsockopt(socket->number, IPPROTO_TCP, TCP_USER_TIMEOUT, &limits.unanswered,
+                     sizeof limits.unanswered);
+    }
     if (kind == local)
         clearPath(localAddress(port));
     if (kind == broadcast && !setbc())

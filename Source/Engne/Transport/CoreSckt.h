@@ -29,9 +29,10 @@ public:
 
     // In milliseconds, 0 for no limit. Accepted sockets take them over from their listener.
     struct TimeLimits {
-        int handshake = 5000;    // to connect, and for the peer's greeting
-        int message = 0;         // until the next message begins; the socket stays usable when it does not
-        int stalled = 10'000;    // inside a message: for every flush, and for every 64 KiB that are read
+        int handshake = 5000;       // to connect, and for the peer's greeting
+        int message = 0;            // until the next message begins; the socket stays usable when it does not
+        int stalled = 10'000;       // inside a message: for every flush, and for every 64 KiB that are read
+        int unanswered = 25'000;    // by the peer's machine, for what is on its way there; set before open_
     };
     TimeLimits limits;
 
