@@ -69,13 +69,12 @@ TEST(Loading, laysResponsesOverEachOtherAndSizesTheStages)
     EXPECT_EQ(files.program.streamed.responses, 2);
     EXPECT_EQ(files.program.streamed.bytes, 48000);
 
-    long begin, end;
-    for (auto [file, expectedBegin, place] :
-         {std::tuple(" LATE.wav", 56, 0), std::tuple("early.wav", 0, 1)}) {
+    for (auto [file, begin, place] : {std::tuple(" LATE.wav", 56, 0), std::tuple("early.wav", 0, 1)}) {
         SCOPED_TRACE(file);
-        EXPECT_TRUE(files.program.getrz(file, begin, end));
-        EXPECT_EQ(begin, expectedBegin);
-        EXPECT_EQ(end, 3000);
+        const auto part = files.program.getrz(file);
+        ASSERT_TRUE(part);
+        EXPECT_EQ(part->begin, begin);
+        EXPECT_EQ(part->end, 3000);
         const Stereo samples = *files.response(0, place).samples;
         EXPECT_EQ(samples.left[44], 1);
         EXPECT_EQ(samples.right[44], 1);

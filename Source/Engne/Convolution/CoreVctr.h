@@ -54,11 +54,16 @@ public:
         bool syncForcePositive = false;
     };
 
+    // Samples of a file, at the rate at which it was read.
+    struct FilePart {
+        long begin = 0, end = 0;
+        int rate = 0;
+    };
     // A response as it was loaded from its file.
     struct Response {
         CoreSptr<StereoBuffer> samples;
         double peak = 1;
-        long fileBegin = 0, fileEnd = 0;    // the part of the file that it holds
+        FilePart part;    // that it holds
     };
     struct Element {
         CoreAnsx file;                       // of a response

@@ -36,6 +36,15 @@ CoreFsys::CoreFsys(CoreSptr<CorePool> pool, CoreAnsx dataFolder)
 {
 }
 
+CoreFsys::CoreFsys(const CoreFsys& other) : pool(other.pool)
+{
+    std::lock_guard hold(other.table);
+    dataFolder = other.dataFolder;
+    items = other.items;
+    numbers = other.numbers;
+    lastLoaded = other.lastLoaded;
+}
+
 CoreFsys::~CoreFsys() = default;
 
 // Archives

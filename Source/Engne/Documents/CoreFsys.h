@@ -20,8 +20,8 @@ class ArchiveFile;
 class CoreFsys {
 public:
     explicit CoreFsys(CoreSptr<CorePool> pool, CoreAnsx dataFolder = {});
+    explicit CoreFsys(const CoreFsys& other);    // with the same items, which change on their own
     virtual ~CoreFsys();
-    CoreFsys(const CoreFsys&) = delete;
     CoreFsys& operator=(const CoreFsys&) = delete;
 
     // Archives

@@ -36,9 +36,10 @@ void CorePrcs::svprf()
     saveProgram();
 }
 
-void CorePrcs::saveProgram()
+void CorePrcs::saveProgram(bool asItStands)
 {
-    keepProgram();
+    if (!asItStands)
+        keepProgram();
     const CoreMelc program = sources.library->getel(loaded.slot);
     const auto file = pathBelow(setup.programSubPath, program.programFile);
     const bool inPackedData = file && services.files && services.files->getit(*file) >= 0;

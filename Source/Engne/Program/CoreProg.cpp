@@ -29,6 +29,7 @@ void CoreProg::uload()
     }
     for (RAWLOC& raw : raws)
         raw = {};
+    fileNames.clear();
     for (const CoreSptr<CorePrm_>& unit : units.displayed)
         unit->setvl(false);
 

@@ -197,7 +197,7 @@ public:
     void setsp(short set, bool heard = true);
     bool takeUp() { return sections[0].root->takeUp(); }
     long mixingFrames() const { return sections[0].root->mixingFrames(); }
-    bool getrz(const CoreAnsx& file, long& begin, long& end) const;    // the part of a file that is loaded
+    std::optional<CoreVctr::FilePart> getrz(const CoreAnsx& file) const;    // what is loaded of it
     bool setnp(CoreHloc& section, int firstStage, int secondStage);    // its lengths as near as can be
 
     // Writing back into the document that the program was loaded from, in this order
@@ -223,6 +223,7 @@ public:
     CoreHloc* hybridPart();            // that last one; null when the first section isn't hybrid
     CoreAloc aBlock;
     std::array<RAWLOC, 5> raws;
+    std::vector<CoreAnsx> fileNames;    // of all that its sections were loaded from
 
     bool loaded = false;
     CoreAnsx readingTag;    // what a load reads just now, for its error line

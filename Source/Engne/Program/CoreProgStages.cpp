@@ -177,18 +177,15 @@ void CoreProg::setsp(short set, bool heard)
         first->root->setcc(set, heard);
 }
 
-bool CoreProg::getrz(const CoreAnsx& name, long& begin, long& end) const
+std::optional<CoreVctr::FilePart> CoreProg::getrz(const CoreAnsx& name) const
 {
-    bool found = false;
+    std::optional<CoreVctr::FilePart> part;
     for (short i = 0; i < sectionCount; ++i)
         forResponses(sections[i], [&](const CoreVctr::Element& element) {
-            if (!element.response.samples || !sameName(element.file, name))
-                return;
-            begin = element.response.fileBegin;
-            end = element.response.fileEnd;
-            found = true;
+            if (element.response.samples && itemKey(element.file) == itemKey(name))
+                part = element.response.part;
         });
-    return found;
+    return part;
 }
 
 void CoreProg::cpyir(const CoreHloc& to, const CoreHloc& from)

@@ -7,9 +7,9 @@ namespace {
 
 class RawTree final : public VectorTree {
 public:
-    RawTree(const CoreProg& program, std::optional<CoreRvct::Publication> publication)
-        : VectorTree(*program.services.files, program.setup.vectorFolder, program.rate), program(program),
-          publication(std::move(publication))
+    RawTree(CoreProg& program, std::optional<CoreRvct::Publication> publication)
+        : VectorTree(*program.services.files, program.setup.vectorFolder, program.rate, program.fileNames),
+          program(program), publication(std::move(publication))
     {
     }
 

@@ -280,7 +280,7 @@ void SectionLoader::fillLeaves()
         }
         CoreAnsx key = origin + response.element().file;
         for (const long shape :
-             {long{response.rate}, stored.fileBegin, stored.fileEnd, lead, section.bufferLength,
+             {long{response.rate}, stored.part.begin, stored.part.end, lead, section.bufferLength,
               long{section.fadeIn}, long{program.settings.forceMono}})
             key += CoreAnsx(":") + shape;
         const CoreVctr::Sharing sharing{*registry, key, &program};
@@ -313,7 +313,7 @@ CoreVctr::Response SectionLoader::aligned(Response& response, long& lead) const
     }
     if (response.rate != response.fileRate)
         CoreCnvl::adj_1(*samples, lead + count, double(response.fileRate) / response.rate);
-    return {samples, response.peak, begin, begin + count};
+    return {samples, response.peak, {begin, begin + count, response.rate}};
 }
 
 }

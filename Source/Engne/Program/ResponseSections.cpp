@@ -5,8 +5,9 @@ namespace {
 
 class ResponseTree final : public VectorTree {
 public:
-    explicit ResponseTree(const CoreProg& program)
-        : VectorTree(*program.services.files, program.setup.vectorFolder, program.rate), program(program)
+    explicit ResponseTree(CoreProg& program)
+        : VectorTree(*program.services.files, program.setup.vectorFolder, program.rate, program.fileNames),
+          program(program)
     {
     }
 

@@ -73,6 +73,7 @@ CoreVctr::Element VectorTree::element(const CoreNode& node)
             const auto file = pathBelow(folder, name);
             if (!file)
                 throw fail(name);
+            fileNames.push_back(*file);
             if (keys)
                 element.vector = vectorFile(*file, tag);
             else

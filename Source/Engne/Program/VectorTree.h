@@ -9,8 +9,9 @@
 // later, or vectors; a vector can also stand in a file of its own.
 class VectorTree {
 public:
-    VectorTree(CoreFsys& files, CoreAnsx folder, int rate)
-        : files(files), folder(std::move(folder)), rate(rate)
+    // Notes the names of all files that the tree needs.
+    VectorTree(CoreFsys& files, CoreAnsx folder, int rate, std::vector<CoreAnsx>& fileNames)
+        : files(files), folder(std::move(folder)), rate(rate), fileNames(fileNames)
     {
     }
     virtual ~VectorTree() = default;
@@ -36,6 +37,7 @@ private:
     CoreFsys& files;
     const CoreAnsx folder;
     const int rate;
+    std::vector<CoreAnsx>& fileNames;
     CoreAnsx path;               // the last `FILEPATH`, also of the elements that follow
     int depth = 0, count = 0;    // of vectors
 };

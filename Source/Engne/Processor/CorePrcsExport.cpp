@@ -1,0 +1,122 @@
+#include "CoreLutl.h"
+#include "CorePrcs.h"
+#include "Files.h"
+#include "SlotFiles.h"
+
+// The program for others: an archive of all its files, and beside it the program itself, packed.
+void CorePrcs::svprf(const ProgramExport& how)
+{
+    const bool withWaves = how.mode == ProgramExport::withWaves;
+    if (!withWaves && how.folder == "0" && !how.target) {
+        const Detour detour(*this);
+        saveProgram(how.xmlAsIs);
+        return;
+    }
+
+    CoreMmry& library = *sources.library;
+    const int slot = loaded.slot;
+    if (!loaded.fallback)
+        takeSlotBack(slot, read(loaded.record));
+    bool hasAlternative;
+    const CoreAnsx program = library.getfp(hasAlternative, slot, false);
+    const CoreAnsx vectors = library.getfv(slot, false);
+    if (program == "0")
+        return;
+    const auto fail = [](const CoreAnsx& file) { throw "NOT SAVED " + file; };
+    if (loaded.fallback || vectors == "0")
+        fail(program);
+
+    CoreSptr<CoreFsys> waves;
+    if (withWaves && !how.target) {
+        waves = copyFiles();
+        renderWaves(waves, how);
+    }
+    const CoreAnsx text = exportedText(slot, how);
+
+    // Another program may lie in the same folders, and this one in that of the data.
+    CoreAnsx folder = how.folder == "0" ? read(loaded.folder) : how.folder;
+    if (CoreButl::getpt(folder) != folder)
+        folder += "/";
+    const auto write = [&](CoreFsys& archive, const CoreAnsx& file) {
+        CoreLutl::crtpt(CoreButl::getpt(folder + file));
+        if (!archive.savea(folder + file, how.crcKind, how.serializer))
+            fail(file);
+    };
+    const CoreAnsx item = CoreButl::setfx(program, CoreButl::sCextxml);
+    const CoreAnsx file = CoreButl::setfx(program, CoreButl::sCextv2p);
+    bool made;
+
+    if (waves) {
+        if (const int before = waves->getit(item); before >= 0)    // from a packed program
+            waves->setit(before, text.c_str(), text.Length());
+        if (how.packWaves)
+            waves->coall();
+        write(*waves, vectors);
+    }
+
+    CoreFsys packed(services.pool);
+    packed.setit(packed.crtit(made, item, true, how.packProgram), text.c_str(), text.Length());
+    if (how.target) {
+        CoreVfle bytes;
+        if (!packed.savea(bytes, how.crcKind, how.serializer))
+            fail(file);
+        how.target->setit(how.target->crtit(made, CoreButl::getfn(file, false), true), bytes.data(),
+                          bytes.size());
+        return;
+    }
+    write(packed, file);
+    openFilesAnew(slot);
+}
+
+// What a plain program names lies in its data folder; a packed one brings it.
+CoreSptr<CoreFsys> CorePrcs::copyFiles()
+{
+    std::unique_lock hold(settingsLock);
+    const auto files = std::make_shared<CoreFsys>(*sources.programFiles);
+    const std::vector<CoreAnsx> names = program->fileNames;
+    const CoreAnsx folder = loaded.folder;
+    hold.unlock();
+
+    for (const CoreAnsx& name : names) {
+        files->addit(name, folder + name, true);
+        if (!files->exstf(name))
+            throw "NOT THERE " + name;
+    }
+    return files;
+}
+
+void CorePrcs::renderWaves(const CoreSptr<CoreFsys>& archive, const ProgramExport& how)
+{
+    const long frames = CoreButl::tpfup(rate, how.length);
+    if (how.refFreq > 0 && how.equalise)
+        svfs2(archive, frames, how.refFreq, how.eqMode);
+    else if (how.refFreq > 0)
+        svfdr(archive, frames >= 2 ? CoreButl::toint(frames) : 100, how.refFreq);
+    else if (how.length > 0)
+        svfwl(archive, CoreButl::toint(how.length), how.cutRate);
+}
+
+// It names the archive of its files as that is named here.
+CoreAnsx CorePrcs::exportedText(int slot, const ProgramExport& how)
+{
+    CoreXml_ document;
+    {
+        const Pause pause = lockp();
+        if (loaded.slot != slot || loaded.fallback)
+            throw "NOT SAVED " + sources.library->getpf(slot);    // another one plays by now
+        if (!how.xmlAsIs)
+            fixcd();
+        document.setrt(*loaded.document.getrt());
+    }
+    constexpr const char* key = "VECTORFILENAME";
+    document.getrt()->prplc({"PROGRAM", key}, CoreNode(key, sources.library->getfv(slot, true)), true);
+    return document.settc();
+}
+
+// The program's own archives may be the ones that were written.
+void CorePrcs::openFilesAnew(int slot)
+{
+    std::lock_guard hold(settingsLock);
+    if (loaded.slot == slot && !loaded.fallback)
+        SlotFiles(sources, setup, services.files, slot).open(rate, true);
+}

@@ -1,0 +1,102 @@
+#include "CoreEleq.h"
+#include "CoreFrtf.h"
+#include "CorePrcs.h"
+#include "CoreWvfr.h"
+#include "WaveItem.h"
+
+// The program as it is heard, of which an equalisation is made for its responses.
+void CorePrcs::svfs2(const CoreSptr<CoreFsys>& archive, long frameLimit, int refFreq, double mode)
+{
+    constexpr double flat = 1;
+    const long frames = samplingFrames();
+    const long size = 8L * CoreEleq::eqgts(static_cast<int>(frames), 0);
+    CoreArpl<double> spectrum, filter;
+    for (CoreArpl<double>* values : {&spectrum, &filter})
+        values->init_(services.pool, CorePool::doubles, size, "PRCS");
+    {
+        const StereoBuffer response(services.pool, frames);
+        if (!sampleProgram(response)) {
+            CoreLog_::loger("svfs2: the program wasn't heard alone", 0);
+            return;
+        }
+        const std::span<const double> measured(Stereo(response).left, frames);
+        std::span<const double> target = measured;
+        CoreEleq::Fit fit{.rate = rate,
+                          .bandFraction = 0.005,
+                          .edgeFraction = mode,
+                          .edgeReference = refFreq,
+                          .density = 2};
+        std::vector<double> impulse;
+        if (mode == flat) {
+            impulse.resize(frames);
+            impulse[frames / 2] = frqam(services.pool, measured, refFreq, rate);
+            target = impulse;
+            fit.edgeFraction = 0;
+        }
+        if (!CoreEleq::eqcal({spectrum.begin(), spectrum.end()}, {filter.begin(), filter.end()}, measured,
+                             target, fit)) {
+            CoreLog_::loger("svfs2: the program is silent", 0);
+            return;
+        }
+    }
+
+    CoreFrtf fourier;
+    fourier.init_(size);
+    for (const CoreAnsx& name : WaveItem::namesIn(*archive)) {
+        const auto used = loadedPart(name);
+        const WaveItem wave(archive, name, used ? used->rate : int{rate});    // as it was heard
+        if (!wave.fits())
+            continue;
+        const long length = std::min(wave.frames, size);
+        const long kept = frameLimit > 0 ? std::min(frameLimit, std::max(length, frames)) : length;
+        const StereoBuffer equalised(services.pool, kept);
+        for (short channel = 0; channel < wave.channels; ++channel) {
+            CoreButl::movp0(size, length, spectrum.data(), wave.channel(channel).data());
+            fourier.forward(spectrum.data());
+            ampfi(filter.data(), spectrum.data(), static_cast<int>(size));
+            fourier.inverse(spectrum.data());
+            std::copy_n(spectrum.data(), kept, Stereo(equalised)[channel]);
+        }
+        wave.replace(rate, kept, equalised);
+    }
+}
+
+// Twice the longest response, and at least a second.
+long CorePrcs::samplingFrames()
+{
+    std::lock_guard hold(settingsLock);
+    double longest = 0;    // microseconds
+    for (short section = 0; section < convolution.running; ++section)
+        for (const short stage : {0, 1})
+            longest = std::max(longest, getod(section, stage));
+    return CoreButl::tpfup(rate, CoreButl::tolng(std::max(2 * longest, CoreButl::dCu)));
+}
+
+// Plays an impulse through the program, all but the last block. False when something else was heard with it.
+bool CorePrcs::sampleProgram(const StereoBuffer& response)
+{
+    constexpr long blockFrames = CoreWvfr::iCfilebufferdim;
+    const auto play = [&](Stereo input, Stereo output, long frames) {
+        for (long at = 0; at < frames; at += blockFrames)
+            prcss({.inputs = {.rows = {input.left + at, input.right + at}, .doubles = true},
+                   .outputs = {.rows = {output.left + at, output.right + at}, .doubles = true},
+                   .frames = std::min(blockFrames, frames - at),
+                   .tempo = 120});
+    };
+    const auto read = [this](auto value) {
+        std::lock_guard hold(blockLock);
+        return value();
+    };
+    const auto place = [this] { return rings.next; };
+
+    // After a change of the program or the bypass, the dry sound is heard for a moment.
+    const StereoBuffer impulse(services.pool, response.size());
+    play(impulse, response, std::min(read([this] { return fade.framesLeft(); }), response.size()));
+    clean();
+
+    const long frames = response.size() - blockFrames;
+    const long begin = read(place);
+    Stereo(impulse).left[0] = Stereo(impulse).right[0] = 1;
+    play(impulse, response, frames);
+    return read(place) - begin == frames;
+}
