@@ -1,6 +1,9 @@
 #include "CoreHdco.h"
 
+#include "CoreButl.h"
 #include "CoreLog_.h"
+#include "CoreLutl.h"
+#include "Files.h"
 
 void CoreHdco::addit(const CoreAnsx& name, long length, const char* data)
 {
@@ -13,4 +16,12 @@ void CoreHdco::addit(const CoreAnsx& name, long length, const char* data)
     written = written || stored;
     if (!stored)
         CoreLog_::loger(CoreAnsx("COLLECTOR: ") + name + " was not written to " + path, 0);
+}
+
+void DataFiles::addit(const CoreAnsx& name, long length, const char* data)
+{
+    const CoreAnsx path = pathBelow(folder, name).value_or("");
+    CoreLutl::crtpt(CoreButl::getpt(path));
+    if (path == "" || !replaceFile(path, {data, static_cast<size_t>(length)}))
+        throw "NOT SAVED " + name;
 }

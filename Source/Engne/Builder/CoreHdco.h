@@ -15,3 +15,14 @@ private:
     const CoreAnsx path;
     bool written = false;
 };
+
+// Keeps them as files of their own below a folder, where programs find them that aren't packed yet.
+class DataFiles : public DataCollector {
+public:
+    explicit DataFiles(CoreAnsx folder) : folder(std::move(folder)) {}
+
+    void addit(const CoreAnsx& name, long length, const char* data) override;    // throws when that fails
+
+private:
+    const CoreAnsx folder;
+};
