@@ -310,11 +310,18 @@ TEST(VectorTrees, publishTheFadedKernelInASyncSlot)
     root.chncp(length, length, length);
     root.setcr(1, 0);
     update(root);
-    root.chnsy();
-    for (const short slot : {0, 1}) {
-        Samples left(length), right(length);
-        services.syncSlots->get__(slot, left.data(), right.data(), length);
-        EXPECT_EQ(left, padded({slot == 0 ? 0.0 : 1.0, 1}));
+    for (const bool erased : {false, true}) {
+        if (erased) {    // while the next mix is to go into another set
+            root.setsc();
+            root.setcc(1);
+            services.syncSlots->clear();
+        }
+        root.chnsy();
+        for (const short slot : {0, 1}) {
+            Samples left(length), right(length);
+            services.syncSlots->get__(slot, left.data(), right.data(), length);
+            EXPECT_EQ(left, padded({slot == 0 ? 0.0 : 1.0, 1})) << erased;
+        }
     }
 }
 

@@ -4,8 +4,8 @@
 #include <utility>
 
 namespace {
-constexpr int preparations =
-    3;    // the block's spectrum, its first product, and the output that this completes
+// The block's spectrum, its first product, and the output that this completes.
+constexpr int preparations = 3;
 }
 
 CoreFrtn::CoreFrtn(const CoreSptr<CorePool>& pool, int partitionSize, int first, int end, int phase,
@@ -66,9 +66,9 @@ void CoreFrtn::completeBlock(bool cameWhole)
 
 void CoreFrtn::work(int ahead)
 {
-    const auto share = [&](int steps, int position, int begin, int phase) {
+    const auto share = [&](int steps, int position, int begin, int turn) {
         position = std::min(position + ahead, size);
-        const long length = size - begin, rounding = length * (phase % 4) / 4;
+        const long length = size - begin, rounding = length * (turn % 4) / 4;
         return position == size ? steps
                                 : static_cast<int>((long{steps} * (position - begin) + rounding) / length);
     };

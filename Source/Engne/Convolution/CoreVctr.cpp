@@ -229,6 +229,7 @@ void CoreVctr::finish()
     mixTo(length());
     output.mixes = false;
     output.upToDate[output.set] = true;
+    output.newest = output.set;
     (output.heard ? output.changed[output.set] : output.isReady) = true;
 }
 

@@ -129,7 +129,7 @@ public:
     // engine to take up if that is new, or if the number is: the changes of the slots that the engine reads.
     void setfd(long slotChanges = 0, long frames = 0);
     void mixOn(long frames);      // so many have come in since the last call
-    void finish();                // all of it now: not for the audio thread
+    void finish();                // all that is left of it
     long mixingFrames() const;    // how long a mix takes; 0: it is done at once
     bool isMixing() const { return output.mixes; }
     bool rests() const { return settled && !output.mixes; }    // further updates change nothing
@@ -194,6 +194,7 @@ private:
         long slotChanges[2] = {};
         bool heldBack = false;    // a change that no engine may know of yet
         int set = 0;
+        int newest = 0;          // that was mixed last
         bool heard = true;       // and so new mixes are taken up as they come
         bool isReady = false;    // a new one that isn't heard yet
 

@@ -158,7 +158,7 @@ void CoreVctr::chnsy()
     if (!slots || output.mixes)
         return;
     if (slot >= 0 && (std::exchange(syncPending, false) || syncWritten != slots->changes(slot, channel))) {
-        const Stereo samples = output.sets[0].size() > 0 ? Stereo(output.sets[output.set]) : Stereo(mix);
+        const Stereo samples = output.sets[0].size() > 0 ? Stereo(output.sets[output.newest]) : Stereo(mix);
         syncWritten = slots->put__(slot, channel, samples.left, samples.right, length(), syncPoint, 1,
                                    settings.syncForcePositive);
     }

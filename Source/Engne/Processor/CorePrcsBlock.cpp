@@ -79,7 +79,7 @@ void CorePrcs::update()
     if (mixes() && left.mix <= 0) {
         left.mix = periods.mix;
         --processing.mixCyclesLeft;
-        program->updte({.force = true, .hold = true});
+        program->updte({.force = true, .hold = true, .firstWaits = swap.left > 0});
     }
     while (left.program <= 0) {
         left.program += periods.program;
