@@ -1,7 +1,7 @@
 #include "CoreEdmn.h"
 #include "PanelRig.h"
 
-using testing::IsEmpty;
+#include <thread>
 
 namespace {
 
@@ -141,6 +141,25 @@ TEST_F(DisplayMenu, newsWaitUntilItIsDown)
     whileUp = nullptr;
     ASSERT_TRUE(choose(1));
     EXPECT_EQ(tree(*root), "T(new*) new*");
+}
+
+TEST_F(DisplayMenu, ThreadsArmItAnewWhileTheHandIsInIt)
+{
+    std::atomic<bool> done = false;
+    std::thread display([&] {
+        for (size_t length = 0; !done; length = (length + 7) % 60)
+            arm(Entries(length, {-1, "entry"}));
+    });
+    int opened = 0;
+    for (int round = 0; round < 2000 || opened < 100; ++round) {
+        opened += choose(round % 5);
+        if (round % 50 == 0) {
+            menu->close();
+            menu->open(frame, this);
+        }
+    }
+    done = true;
+    display.join();
 }
 
 TEST_F(DisplayMenu, standsWhereTheSkinPutsIt)
