@@ -14,9 +14,13 @@ public:
         const std::chrono::duration<float, std::micro> spent = std::chrono::steady_clock::now() - start;
         microseconds.push_back(spent.count());
     }
-    double highest()    // but for one in a thousand
+    void add(const Latencies& others)
     {
-        const auto place = microseconds.end() - 1 - microseconds.size() / 1000;
+        microseconds.insert(microseconds.end(), others.microseconds.begin(), others.microseconds.end());
+    }
+    double highest(double butFor = 0.001)    // but for one in a thousand
+    {
+        const auto place = microseconds.end() - 1 - static_cast<long>(microseconds.size() * butFor);
         std::ranges::nth_element(microseconds, place);
         return *place;
     }

@@ -1,19 +1,12 @@
 #include "CoreDlls.h"
-#include "Files.h"
+#include "Modules/Image.h"
 
-#include <filesystem>
 #include <gtest/gtest.h>
 
 namespace {
 
 const ModuleSigner signer = ModuleSigner::make_();
 const auto here = std::make_shared<CoreDlmg>(signer.publicKey());
-
-std::string moduleImage(int version)
-{
-    const auto program = std::filesystem::canonical("/proc/self/exe").parent_path();
-    return *readFile((program / ("../lib/libModule" + std::to_string(version) + ".so")).string());
-}
 
 bool runs(const std::string& image, const CoreSptr<CoreDlmg>& manager)
 {

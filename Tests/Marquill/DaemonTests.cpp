@@ -1,15 +1,10 @@
+#include "../Transport/RawPeer.h"
 #include "MyTask.h"
 
-#include <gmock/gmock.h>
-
-#include <arpa/inet.h>
 #include <csignal>
-#include <fcntl.h>
+#include <gmock/gmock.h>
 #include <poll.h>
-#include <string>
-#include <sys/socket.h>
 #include <sys/wait.h>
-#include <unistd.h>
 
 namespace {
 
@@ -68,22 +63,6 @@ private:
     int reports;
 };
 
-sockaddr_in loopback(int port)
-{
-    return {AF_INET, htons(static_cast<uint16_t>(port)), {htonl(INADDR_LOOPBACK)}, {}};
-}
-
-int freePort()
-{
-    const int descriptor = socket(AF_INET, SOCK_STREAM, 0);
-    sockaddr_in address = loopback(0);
-    socklen_t size = sizeof address;
-    EXPECT_EQ(bind(descriptor, reinterpret_cast<sockaddr*>(&address), size), 0);
-    getsockname(descriptor, reinterpret_cast<sockaddr*>(&address), &size);
-    close(descriptor);
-    return ntohs(address.sin_port);
-}
-
 }    // namespace
 
 TEST(Watchdog, CountsDownWhileTheProcessorIsTaken)
@@ -100,6 +79,23 @@ TEST(Watchdog, CountsDownWhileTheProcessorIsTaken)
     EXPECT_FALSE(pass(0.9));
 }
 
+// Asks for the version many times, and goes without an answer.
+void askAndLeave(int port)
+{
+    RawPeer client(CoreSckt::tcp, port);
+    client.says(std::string("VORLAN03", 9));
+    const std::string question = fromHex("020000000800"
+                                         "040000006E010000"
+                                         "0100000000"
+                                         "0100000000"
+                                         "04000000FFFFFFFF"
+                                         "04000000FFFFFFFF"
+                                         "02000000FFFF");
+    for (int i = 0; i < 1000; ++i)
+        client.says(question);
+    EXPECT_EQ(client.hears(9).size(), 9);
+}
+
 // Its server listens where the shipped setup says; an option only tells where the master looks for it. As two
 // can't have one port, this is one test.
 TEST(DaemonThreads, ServesUntilItIsToldToEndOrTakesTooMuch)
@@ -107,10 +103,7 @@ TEST(DaemonThreads, ServesUntilItIsToldToEndOrTakesTooMuch)
     {
         Daemon daemon({});
         ASSERT_TRUE(daemon.says("Server is running - version: ")) << daemon.heard;
-        const int client = socket(AF_INET, SOCK_STREAM, 0);
-        const sockaddr_in address = loopback(5440);
-        EXPECT_EQ(connect(client, reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
-        close(client);
+        askAndLeave(5440);
         EXPECT_TRUE(daemon.says("Running (1)"));
         daemon.hears(SIGHUP);
         EXPECT_TRUE(daemon.says("Running (3)"));
@@ -120,9 +113,16 @@ TEST(DaemonThreads, ServesUntilItIsToldToEndOrTakesTooMuch)
         EXPECT_THAT(daemon.heard,
                     testing::HasSubstr("SIGTERM detected (15)\nServer stopped\nEngine unloaded\n"));
     }
-    Daemon daemon({"127.0.0.1", std::to_string(freePort()), "0", "1"});
+    Daemon daemon({"127.0.0.1", std::to_string(Listener(CoreSckt::tcp).port), "0", "3"});
     EXPECT_TRUE(daemon.says("ERROR: The server does not answer at 127.0.0.1:")) << daemon.heard;
-    EXPECT_TRUE(daemon.says("Time until shutdown: 1s"));
     EXPECT_TRUE(daemon.says("Daemon stopped"));
     EXPECT_EQ(daemon.ends(), 0);
+    std::string last;    // without the lines about the load
+    std::istringstream lines(daemon.heard.substr(daemon.heard.find("Running (1)")));
+    for (std::string line; std::getline(lines, line);)
+        if (!line.starts_with("Running"))
+            last += line + "\n";
+    EXPECT_EQ(last, "Warning - CPU is too high (max 0%)\n"
+                    "Time until shutdown: 3s\nTime until shutdown: 2s\nTime until shutdown: 1s\n"
+                    "Server stopped\nEngine unloaded\nDaemon stopped\n");
 }

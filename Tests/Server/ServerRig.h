@@ -1,51 +1,61 @@
 #pragma once
 
 #include "../Front/ProxyRig.h"
-#include "../Transport/RawPeer.h"
 #include "CoreDtsv.h"
 
 #include <fstream>
 
 inline int freePort()
 {
-    return Listener(CoreSckt::tcp).port;
+    CoreSckt socket(CoreSckt::tcp);
+    return socket.open_(0) && socket.bind_() ? socket.port() : 0;
 }
+
+struct ServerPlace {
+    std::string address = "127.0.0.1";    // or "." for a local socket
+    int port = freePort();
+};
 
 // An instance without an effect: its engine alone.
 struct BareInstance : ServedInstance {
-    explicit BareInstance(CoreSptr<CoreDdst> proxy) : proxy(std::move(proxy)) {}
+    BareInstance(CoreSptr<CoreDdst> proxy, std::atomic<int>& living) : proxy(std::move(proxy)), living(living)
+    {
+        ++living;
+    }
+    ~BareInstance() override { --living; }
     CoreSptr<CoreDdst> engine() override { return proxy; }
     AEffect* effect() override { return nullptr; }
     bool opened() override { return bool(proxy); }
 
     const CoreSptr<CoreDdst> proxy;
+    std::atomic<int>& living;
 };
 
 // A server on this machine, whose instances play the gains.
 struct GainServer {
-    explicit GainServer(const std::string& keys = "", int port = freePort()) : port(port)
+    explicit GainServer(const std::string& keys = "", const ServerPlace& place = {}) : place(place)
     {
         std::ofstream(data.folder / "Server.xml")
-            << "<MASTER><V4SERVERPORT>" << port << "</V4SERVERPORT>" << keys << "</MASTER>";
+            << "<MASTER><V4SERVERADDRESS>" << place.address << "</V4SERVERADDRESS><V4SERVERPORT>"
+            << place.port << "</V4SERVERPORT>" << keys << "</MASTER>";
         server.emplace(data.folder / "", "Server.xml", [this](const CoreAnsx&, const InstanceFlags&) {
-            ++made;
-            return opens ? std::make_shared<BareInstance>(proxyOn(data))
-                         : std::make_shared<BareInstance>(nullptr);
+            return std::make_shared<BareInstance>(opens ? proxyOn(data) : nullptr, living);
         });
     }
+    CoreDsga& registry() { return *server->getsg(); }
 
+    const ServerPlace place;
     Gains data;
-    int port;
     std::atomic<bool> opens = true;
-    std::atomic<int> made = 0;
+    std::atomic<int> living = 0;
     std::optional<CoreDtsv> server;
 };
 
 // A client's link, registered and bound.
 struct Client : EngineLink {
-    explicit Client(const GainServer& server, bool withConsole = true)
+    explicit Client(const ServerPlace& place)
         : EngineLink(std::make_shared<CorePool>()),
-          connected(strte("127.0.0.1", server.port, "/nowhere/", "Client.xml", withConsole))
+          connected(strte(place.address, place.port, "/nowhere/", "Client.xml", true))
     {
     }
     bool flag(int id, int position)

@@ -1,20 +1,52 @@
-#include "ServerRig.h"
-
+#include "../Documents/Modules/Image.h"
+#include "../Transport/RawPeer.h"
 #include "CoreXutl.h"
 #include "Deployment.h"
+#include "ServerRig.h"
 
+#include <deque>
 #include <gmock/gmock.h>
-#include <thread>
+#include <random>
 
 namespace {
 
 template <class Question>
 bool soon(Question question)
 {
-    for (int i = 0; i < 500 && !question(); ++i)
+    for (int i = 0; i < 1000 && !question(); ++i)
         CoreXutl::sleep(10);
     return question();
 }
+
+// Requests as they travel: each part is its length and its bytes.
+std::string part(std::string_view bytes)
+{
+    const int length = static_cast<int>(bytes.size());
+    return std::string(reinterpret_cast<const char*>(&length), sizeof length) + std::string(bytes);
+}
+template <class Number>
+std::string part(Number number)
+{
+    return part(std::string_view(reinterpret_cast<const char*>(&number), sizeof number));
+}
+std::string header(int code)
+{
+    return part(static_cast<short>(code));
+}
+std::string registration(int instance)
+{
+    return part(instance) + part(std::string_view("", 1)) + part(std::string_view("", 1));
+}
+const std::string noPair = part(false) + part(-1) + part(-1) + part(short{-1});
+
+struct GreetedPeer : RawPeer {
+    explicit GreetedPeer(const GainServer& server) : RawPeer(CoreSckt::tcp, server.place.port)
+    {
+        const std::string greeting(Deployment::settings().handshake.c_str(), 9);
+        says(greeting);
+        EXPECT_EQ(hears(greeting.size()), greeting);
+    }
+};
 
 }    // namespace
 
@@ -26,24 +58,18 @@ TEST(PeerList, HoldsAddressesAndNetworks)
                                         {"10.1.200.3", true},
                                         {"10.2.0.1", false},
                                         {"1.2.3.4", false},
+                                        {"127.0.0.1", false},
                                         {"", false}})
         EXPECT_EQ(peers.holds(address), held) << address;
-    PeerList own;
-    EXPECT_FALSE(own.holds("127.0.0.1"));
-    own.addOwn();
-    EXPECT_TRUE(own.holds("127.0.0.1"));
+    EXPECT_TRUE(peers.trusts("127.0.0.1"));
+    EXPECT_TRUE(peers.trusts(CoreSckl::gethi("0")));
+    EXPECT_FALSE(peers.trusts("192.0.2.8"));
 }
 
-// A client reads the server's version, byte by byte.
 TEST(ServerThreads, AnswersOnTheWireAsItAlwaysDid)
 {
     GainServer gains;
-    ASSERT_TRUE(gains.server->listens());
-    RawPeer peer(CoreSckt::tcp, gains.port);
-    const std::string greeting(Deployment::settings().handshake.c_str(), 9);
-    peer.says(greeting);
-    EXPECT_EQ(peer.hears(9), greeting);
-
+    GreetedPeer peer(gains);
     const std::string id = fromHex("040000006E010000"), value = fromHex("0100000000"),
                       noPair = fromHex("010000000004000000FFFFFFFF04000000FFFFFFFF02000000FFFF");
     peer.says(fromHex("020000000800") + id + value + noPair);
@@ -55,8 +81,8 @@ TEST(ServerThreads, AnswersOnTheWireAsItAlwaysDid)
 TEST(ServerThreads, ChannelsOfAConsole)
 {
     GainServer gains;
-    auto first = std::make_unique<Client>(gains);
-    Client second(gains);
+    auto first = std::make_unique<Client>(gains.place);
+    Client second(gains.place);
     ASSERT_TRUE(first->connected && second.connected);
     EXPECT_EQ(second.getbi(376), 2);    // positions
     EXPECT_EQ(second.whole(377, 1), 1);
@@ -67,80 +93,166 @@ TEST(ServerThreads, ChannelsOfAConsole)
 
     first.reset();
     EXPECT_TRUE(soon([&] { return !second.flag(386, 1); })) << "who soloed has left";
-    Client third(gains);
+    Client third(gains.place);
     EXPECT_EQ(third.getbi(376), 2);
     EXPECT_EQ(third.whole(377, 0), 2) << "it takes the free position";
-    EXPECT_EQ(gains.made, 3);
+}
+
+template <class Sample>
+std::vector<Sample> play(CoreDdst& engine)
+{
+    constexpr bool doubles = std::is_same_v<Sample, double>;
+    engine.setbi(88, 2);
+    std::mt19937 random;
+    std::uniform_real_distribution<Sample> loudness(-1, 1);
+    std::vector<Sample> heard;
+    for (int block = 0; block < 1000; ++block) {
+        std::array<Sample, 64> left, right;
+        for (auto* row : {&left, &right})
+            std::ranges::generate(*row, [&] { return loudness(random); });
+        engine.prcss({.inputs = {.rows = {left.data(), right.data()}, .doubles = doubles},
+                      .outputs = {.rows = {left.data(), right.data()}, .doubles = doubles},
+                      .frames = 64},
+                     2);
+        heard.insert(heard.end(), left.begin(), left.end());
+        heard.insert(heard.end(), right.begin(), right.end());
+    }
+    return heard;
 }
 
 TEST(ServerThreads, PlaysAsALocalEngineDoes)
 {
-    GainServer gains;
-    const auto local = proxyOn(gains.data), remote = proxyOn(gains.data);
-    ASSERT_TRUE(remote->strte("127.0.0.1", gains.port, "/nowhere/", "Client.xml", false));
-
-    for (const auto& engine : {local, remote})
-        engine->setbi(88, 2);
-    std::vector<std::vector<double>> heard(2);
-    for (int block = 0; block < 300; ++block)
-        for (int i = 0; i < 2; ++i) {
-            std::vector<double> left(64, 0.01 * (block % 7)), right(64, 0.02);
-            (i ? *remote : *local)
-                .prcss({.inputs = {.rows = {left.data(), right.data()}, .doubles = true},
-                        .outputs = {.rows = {left.data(), right.data()}, .doubles = true},
-                        .frames = 64},
-                       2);
-            heard[i].insert(heard[i].end(), left.begin(), left.end());
-        }
-    EXPECT_EQ(heard[0], heard[1]);
-    EXPECT_THAT(heard[0], testing::Contains(testing::Gt(0.1)));
+    for (const char* address : {"127.0.0.1", "."}) {
+        GainServer gains("", {.address = address});
+        const auto served = [&] {
+            auto engine = proxyOn(gains.data);
+            EXPECT_TRUE(engine->strte(address, gains.place.port, "/nowhere/", "Client.xml", false));
+            return engine;
+        };
+        const auto floats = play<float>(*proxyOn(gains.data));
+        EXPECT_THAT(floats, testing::Contains(testing::Gt(2)));
+        EXPECT_TRUE(play<float>(*served()) == floats) << address;
+        EXPECT_TRUE(play<double>(*served()) == play<double>(*proxyOn(gains.data))) << address;
+    }
 }
 
 TEST(ServerThreads, RefusesWhatItShould)
 {
-    {
-        GainServer broken;
-        broken.opens = false;
-        EXPECT_FALSE(Client(broken).connected) << "an instance that could not open";
-    }
-    {
-        GainServer silent("", 0);
-        EXPECT_FALSE(silent.server->listens());
-    }
     GainServer gains;
-    Client client(gains);
-    const std::string image = "no code";
-    EXPECT_EQ(client.setsd(image.data(), image.size()), -1) << "nobody has signed it";
-    EXPECT_EQ(client.newi4(1), 0);
-    EXPECT_FALSE(client.binds(7, 9));
+    gains.opens = false;
+    EXPECT_FALSE(Client(gains.place).connected) << "an instance that could not open";
+    EXPECT_FALSE(GainServer("", {.port = 0}).server->listens());
+    EXPECT_FALSE(GainServer("", gains.place).server->listens()) << "the port is taken";
+
+    gains.opens = true;
+    Client client(gains.place);
     std::string content;
     EXPECT_FALSE(client.getfc("/etc/passwd", content));
-    const CoreBnst place{0, -1};
-    client.setbi(405, 2'000'000'000, &place);    // a position that would take all memory
-    EXPECT_EQ(client.getbi(376), 1);
 }
 
-// Three servers that hear of each other by their directories: each knows all, under names of their own.
-TEST(ServerThreads, ServersFindEachOther)
+TEST(ServerThreads, HostileBytesHarmNobody)
 {
-    const std::string keys = "<V4DISCOVERYSERVERADDRESS>127.255.255.255</V4DISCOVERYSERVERADDRESS>"
-                             "<V4DISCOVERYSERVERPORT>" +
-                             std::to_string(freePort()) +
-                             "</V4DISCOVERYSERVERPORT><V4DISCOVERYPERIOD>50</V4DISCOVERYPERIOD>"
-                             "<V4DISCOVERYREPLICATION>3</V4DISCOVERYREPLICATION>"
-                             "<V4DISCOVERYNEXTSERVERPORT>-1</V4DISCOVERYNEXTSERVERPORT>";
-    GainServer one(keys), two(keys);
-    auto three = std::make_unique<GainServer>(keys);
-    EngineLink client(std::make_shared<CorePool>());
-    ASSERT_TRUE(client.strtc("127.0.0.1", one.port));    // an instance would be sent on to the next server
-    const auto known = [&] {
-        CoreXml_ directory;
-        const CoreNode* root = directory.getfc(client.getbs(487));
-        return root && root->getcd("ROOT") ? std::ssize(root->getcd("ROOT")->getcn()) : 0;
+    GainServer gains;
+    Client other(gains.place);
+    const std::string samples = part(std::string(256, '\x40'));
+    const struct {
+        const char* name;
+        std::string says;
+    } hostile[] = {
+        {"a negative length", header(8) + fromHex("FFFFFFFF")},
+        {"two gigabytes", header(8) + fromHex("FFFFFF7F")},
+        {"an int of 100 bytes", header(11) + part(std::string(100, '\x7f')) + part(0) + noPair},
+        {"a position that takes all memory",
+         header(28) + part(405) + part(0x7fffffff) + part(true) + part(0) + part(-1) + part(short{-1})},
+        {"more frames than samples", header(0) + registration(0) + header(1000) + part(1'000'000) +
+                                         part(true) + part(short{0}) + part(120.0) + part(false) +
+                                         part(short{4}) + part(short{4}) + samples + samples + samples +
+                                         part(0.f)},
+        {"a module call whose counts lie", header(7011) + part(1) + part(1L) + part(0) + part(0) + part(0) +
+                                               part(0) + part(char{0}) + part(0x7fffffff)},
     };
-    EXPECT_TRUE(soon([&] { return known() == 3; }));
-    EXPECT_TRUE(soon([&] { return client.getbi(489) == two.port || client.getbi(489) == three->port; }));
-    three.reset();
-    EXPECT_TRUE(client.iscst());
-    EXPECT_EQ(client.getbs(366), "1.4.440");
+    for (const auto& peer : hostile) {
+        GreetedPeer raw(gains);
+        raw.says(peer.says + header(3));
+        raw.hears(100'000);
+        EXPECT_TRUE(raw.isCutOff()) << peer.name;
+        EXPECT_EQ(other.getbs(366), "1.4.440") << "after " << peer.name;
+        EXPECT_EQ(other.getbi(376), 1) << "after " << peer.name;
+    }
+}
+
+// Not for the thread sanitizer, which takes minutes for so many threads.
+TEST(Server, KeepsNothingOfThoseWhoLeft)
+{
+    GainServer gains;
+    const auto files = [] {
+        return std::distance(std::filesystem::directory_iterator("/proc/self/fd"),
+                             std::filesystem::directory_iterator());
+    };
+    const auto mappings = [] {    // a thread that isn't joined keeps its stack
+        std::ifstream maps("/proc/self/maps");
+        return std::count(std::istreambuf_iterator(maps), std::istreambuf_iterator<char>(), '\n');
+    };
+    const auto connects = [&](int times) {
+        std::deque<RawPeer> strangers;
+        for (int i = 0; i < times; ++i) {
+            strangers.emplace_back(CoreSckt::tcp, gains.place.port).says("GET / HTTP");
+            GreetedPeer known(gains);
+            if (strangers.size() > 50) {
+                EXPECT_TRUE(strangers.front().isCutOff());
+                strangers.pop_front();
+            }
+        }
+    };
+    connects(100);
+    const auto filesBefore = files(), mappingsBefore = mappings();
+    connects(2500);
+    for (int i = 0; i < 50; ++i) {
+        GreetedPeer unbound(gains);
+        unbound.says(header(1) + registration(0));
+        EXPECT_EQ(unbound.hears(registration(i).size()), registration(i));
+    }
+    EXPECT_TRUE(soon([&] { return gains.living == 0; }));
+    EXPECT_TRUE(soon([&] {
+        connects(1);
+        return files() <= filesBefore + 4;
+    }));
+    EXPECT_LT(mappings(), mappingsBefore + 500);
+}
+
+TEST(ServerThreads, RunsSignedModulesForThoseWhoMay)
+{
+    const ModuleSigner signer = ModuleSigner::make_();
+    const std::string keys = "<MODULEKEYS>" + signer.publicKey().str() + "</MODULEKEYS>";
+    const std::string images[] = {signer.sign(moduleImage(1)), signer.sign(moduleImage(2))};
+    const auto send = [](Client& client, const std::string& image) {
+        return client.setsd(image.data(), static_cast<int>(image.size()));
+    };
+
+    GainServer gains(keys, {.address = "."});
+    Client client(gains.place);
+    EXPECT_EQ(send(client, moduleImage(1)), -1) << "nobody has signed it";
+    for (int module = 1; module <= 2; ++module) {
+        EXPECT_EQ(send(client, images[module - 1]), module);
+        EXPECT_TRUE(client.binds(module, CoreDlls::version));
+        EXPECT_EQ(client.versn(module), module);
+    }
+    EXPECT_TRUE(client.binds(2, CoreDlls::newInstance) && client.binds(2, CoreDlls::predict));
+    const long instance = client.newi4(2);
+    const float input = 3;
+    float output = 0;
+    EXPECT_TRUE(client.sdipr(2, instance, &input, 1, &output, 1));
+    EXPECT_EQ(output, 6);
+    EXPECT_FALSE(client.sdipr(1, instance, &input, 1, &output, 1)) << "it is the other module's";
+    EXPECT_FALSE(client.sdipr(2, instance + 1, &input, 1, &output, 1));
+
+    client.release(1);
+    EXPECT_FALSE(client.binds(1, CoreDlls::version));
+    EXPECT_EQ(send(client, images[0]), 3);
+
+    GainServer closed(keys), open(keys + "<V4SERVERMODULEPEERS>127.0.0.1</V4SERVERMODULEPEERS>");
+    Client refused(closed.place), allowed(open.place);
+    EXPECT_EQ(send(refused, images[0]), -1);
+    EXPECT_EQ(refused.versn(1), 0);
+    EXPECT_EQ(send(allowed, images[0]), 1);
 }

@@ -68,7 +68,7 @@ constexpr auto plainly = [](CoreDdst& engine, CorePtlc&, const CorePtlc::Call& c
 
 constexpr auto text = [](CoreDdst& engine, CorePtlc& channel, const CorePtlc::Call& call,
                          const CoreAnsx& value) {
-    const bool fromThisMachine = channel.socket->peer().user >= 0;
+    const bool fromThisMachine = channel.socket->peer().isLocal();
     if (fromThisMachine || !CorePrcs::takesAnyPath(call.id))
         engine.setbs(call.id, value, call.context(), call.chain);
 };

@@ -134,7 +134,7 @@ private:
                 return false;
             if (link.fixedLimit || !link.connection(link.server, patience)) {
                 CoreLog_::loger("The engine's server doesn't answer any more", 1);
-                link.closeAll();
+                link.hangUp();
                 return false;
             }
         }
@@ -200,8 +200,10 @@ bool EngineLink::connect(const Server& to)
     late.clear();
     bool complete = true;
     for (CorePtlc& channel : channels) {
-        CoreSptr<CoreSckt> socket = connection(to, &channel == &channels[blocks] ? blockPatience : patience);
-        complete = complete && socket;
+        CoreSptr<CoreSckt> socket;
+        if (complete)    // otherwise each would take as long to fail
+            socket = connection(to, &channel == &channels[blocks] ? blockPatience : patience);
+        complete = bool(socket);
         channel.socket = socket ? socket : std::make_shared<CoreSckt>(to.kind);
     }
     return complete;
@@ -305,7 +307,7 @@ void EngineLink::stopn()
     }
 }
 
-void EngineLink::closeAll()
+void EngineLink::hangUp()
 {
     for (CorePtlc& channel : channels)
         channel.socket->close();

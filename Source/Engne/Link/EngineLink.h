@@ -33,6 +33,7 @@ public:
     void stopc();
     void stopn();                       // only tells the server; no request may be on its way
     void abort() { linked = false; }    // the server isn't told
+    void hangUp();                      // once started, from any thread: calls that wait for an answer return
 
     bool iscst() const override { return linked; }
     CoreAnsx getsd() const;    // address and port of the last start while it is linked, or "0"
@@ -112,7 +113,6 @@ private:
     bool enlist(const CoreAnsx& setupFolder, const CoreAnsx& setupName, bool withConsole);
     void bind(int instance);
     std::optional<Server> otherServer();
-    void closeAll();
 
     static Channel getps(int id);
     static CoreTrsp& address(CorePtlc& channel, CorePtlc::Value type, int id, const CoreBnst* context,

@@ -56,11 +56,13 @@ CoreDrng::CoreDrng(CoreSptr<CoreDsga> registry, const Setup& given, const PeerLi
 CoreDrng::~CoreDrng()
 {
     registry->setdr(static_cast<CoreDrnv*>(nullptr));
+    Terminate();
+    linker.Terminate();
     socket.close();
     registry->dropLinks();
-    Terminate();
     WaitFor();
     linker.end();
+    registry->dropLinks();    // also one that it was just making
     announcer.reset();
 }
 
@@ -87,21 +89,23 @@ void CoreDrng::Execute()
             continue;
         }
         CoreRdlc record;
-        if (peers.holds(socket.peer().address) && CoreDdsc::readm(bytes, count, record))
+        if (peers.trusts(socket.peer().address) && CoreDdsc::readm(bytes, count, record))
             setrl(record);
     }
 }
 
 void CoreDrng::setrl(const CoreRdlc& record)
 {
-    if (!peers.holds(record.address))
+    if (!peers.trusts(record.address))
         return;
     const CoreAnsx key = record.name + record.suffix;
     const bool own = record.payload == ownEndpoint;
     std::vector<CoreAnsx> renamed;
     {
         std::lock_guard hold(ringLock);
-        if (announcer && key == ownKey() && !own)
+        if (announcer && own)
+            return;    // others may still know an earlier name
+        if (announcer && key == ownKey())
             takeFreshSuffix();
 
         const double now = secondsNow();

@@ -129,14 +129,13 @@ void CoreDsga::ustpr(int number, bool deactivate, bool release)
         CoreIslc* slot = slotAt(number);
         if (!slot || !slot->instance)
             return;
-        if (CoreChlc* channel = channelAt(slot->position); channel && (deactivate || release))
+        const bool last = --slot->references <= 0;
+        if (last || release)
+            leaveChannel(*slot, orders);
+        else if (CoreChlc* channel = channelAt(slot->position); channel && deactivate)
             channel->active = false;
-        if (--slot->references <= 0) {
-            leaveChannel(*slot, orders);
+        if (last)
             leaving.add__(slot->instance);
-        } else if (release) {
-            leaveChannel(*slot, orders);
-        }
     });
 }
 
@@ -153,7 +152,7 @@ void CoreDsga::dropUnbound(int number)
 
 void CoreDsga::leaveChannel(CoreIslc& slot, Orders& orders)
 {
-    CoreChlc* channel = channelAt(slot.position);
+    CoreChlc* channel = channelAt(std::exchange(slot.position, -1));    // the next to come takes its place
     if (!channel)
         return;
     channel->inUse = channel->active = false;
@@ -328,13 +327,12 @@ void CoreDsga::setel(int number, int position, bool notify)
             if (position >= std::ssize(positions))
                 positions.resize(position + 1, -1);
             const int from = slot->position;
-            std::swap(positions[from], positions[position]);
-            if (positions[from] >= 0 && from != position) {
-                const int other = channels[positions[from]].slot;
-                slots[other].position = from;
-                if (auto engine = engineOf(other); engine && notify && slots[other].bound)
-                    places.push_back({std::move(engine), from});
+            if (const CoreChlc* other = channelAt(position); other && position != from) {
+                slots[other->slot].position = from;
+                if (notify && slots[other->slot].bound)
+                    places.push_back({engineOf(other->slot), from});
             }
+            std::swap(positions[from], positions[position]);
             slot->position = position;
             if (notify)
                 places.push_back({engineOf(number), position});
@@ -448,15 +446,15 @@ bool CoreDsga::setrg(const CoreAnsx& name, const CoreAnsx& address, int port)
         if (known != ring.end() && known->second.address == address && known->second.port == port)
             link = known->second.link;
     }
-    if (!link || link->getbs(366) == "0") {    // it is new, moved, or lost
-        ustrn(name);
-        link = std::make_shared<EngineLink>(pool, ringLimitMilliseconds);
-        if (!link->strtc(address, port))
-            return false;
-    }
-    const int load = link->getbi(363);
+    if (link && link->getbs(366) != "0")
+        return true;
+
+    ustrn(name);    // it is new, moved, or lost
+    link = std::make_shared<EngineLink>(pool, ringLimitMilliseconds);
+    if (!link->strtc(address, port))
+        return false;
     std::lock_guard hold(ringLock);
-    ring[name] = {address, port, load, link};
+    ring[name] = {address, port, link};
     return true;
 }
 
@@ -475,8 +473,12 @@ bool CoreDsga::ustrn(const CoreAnsx& name)
 void CoreDsga::dropLinks()
 {
     std::map<CoreAnsx, RINGLOC> last;
-    std::lock_guard hold(ringLock);
-    std::swap(last, ring);
+    {
+        std::lock_guard hold(ringLock);
+        std::swap(last, ring);
+    }
+    for (const auto& [name, server] : last)
+        server.link->hangUp();
 }
 
 bool CoreDsga::brddr(const CoreAnsx& text)

@@ -85,7 +85,7 @@ public:
     bool isadn();    // can the next server be reached?
 
     // Links to other servers, by their names in the ring. They need no instance there.
-    bool setrg(const CoreAnsx& name, const CoreAnsx& address, int port);    // links it, or refreshes the link
+    bool setrg(const CoreAnsx& name, const CoreAnsx& address, int port);    // sees to it that there is one
     bool ustrn(const CoreAnsx& name);
     void dropLinks();    // a call that waits on one returns
     bool brddr(const CoreAnsx& text);
@@ -104,7 +104,6 @@ private:
     struct RINGLOC {    // another server
         CoreAnsx address;
         int port = 0;
-        int load = 0;
         CoreSptr<EngineLink> link;
     };
     // What an engine is to be told once the records are free.

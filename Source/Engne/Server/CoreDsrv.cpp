@@ -55,13 +55,13 @@ void CoreDsrv::release()
 bool CoreDsrv::comesFromHere() const
 {
     const CoreSckt::Peer& peer = channel.socket->peer();
-    return peer.user >= 0 || setup.own.holds(peer.address);
+    return peer.isLocal() || PeerList::isHere(peer.address);
 }
 
 bool CoreDsrv::mayUseModules() const
 {
     const CoreSckt::Peer& peer = channel.socket->peer();
-    return peer.user >= 0 || setup.modulePeers.holds(peer.address);
+    return peer.isLocal() || setup.modulePeers.holds(peer.address);
 }
 
 void CoreDsrv::bind()

@@ -14,7 +14,6 @@ struct ServedSetup {
     // Setup files of the server, by the key of their name.
     std::map<CoreAnsx, CoreAnsx> files;
     static CoreAnsx getky(const CoreAnsx& name);
-    PeerList own;            // addresses of this machine
     PeerList modulePeers;    // whose code modules run here
     ServerContainer::MakeInstance makeInstance;
     bool startsWhenAsked = false;    // handed to each instance
@@ -30,18 +29,17 @@ public:
     bool isalv() const { return alive; }
 
 private:
-    friend struct ServerRequests;
+    friend struct ServerRequests;    // the table of what it answers
     struct Request;
     static const Request* find(short code);
+    void serve(const Request& request);
 
     void Execute() override;
     bool messg();    // serves one request; false when that was the last
-    void release();
-
-    // Requests that change the connection
     void bind();
     bool enlist(bool withConsole);
-    void runModule(short code);
+    void release();
+
     bool comesFromHere() const;    // from this machine
     bool mayUseModules() const;
 
@@ -49,9 +47,9 @@ private:
     CoreSptr<CoreDsga> registry;
     const ServedSetup& setup;
     CoreSptr<CoreDdst> engine;    // that it is bound to
-    int slot = -1;
-    bool firstOfSlot = false;
-    int enlisted = -1;    // the slot that it registered
-    bool urgent = false;
+    int slot = -1;                // where that is
+    bool firstOfSlot = false;     // it took the first reference there
+    int enlisted = -1;            // the slot that it registered
+    bool urgent = false;          // blocks come here
     std::atomic<bool> alive = true;
 };

@@ -50,10 +50,8 @@ void CoreDtsv::readSetup(const CoreAnsx& folder, const CoreAnsx& setupName)
         return;
     }
     served.file = settings.path;
-    served.own.addOwn();
     served.modulePeers = PeerList(settings.serverModulePeers);
     peers = PeerList(settings.serverPeers);
-    peers.addOwn();
     indexSetups(settings.veltaPluginPath == "" ? settings.dataPath + settings.veltaPluginSubPath
                                                : settings.veltaPluginPath);
 }
@@ -117,11 +115,6 @@ void CoreDtsv::startDiscovery()
         peers);
 }
 
-bool CoreDtsv::serves(const CoreSckt::Peer& peer) const
-{
-    return peer.user >= 0 || peers.holds(peer.address);
-}
-
 void CoreDtsv::Execute()
 {
     while (!terminated) {
@@ -132,8 +125,9 @@ void CoreDtsv::Execute()
                 return;
             continue;
         }
-        if (!serves(accepted->peer())) {
-            CoreLog_::loger("Not served: " + accepted->peer().address, 1);
+        const CoreSckt::Peer& peer = accepted->peer();
+        if (!peer.isLocal() && !peers.trusts(peer.address)) {
+            CoreLog_::loger("Not served: " + peer.address, 1);
             continue;
         }
         try {

@@ -14,6 +14,7 @@ public:
     void addrf(int slot) override { registry->addrf(slot); }
     void subrf(int slot) override { registry->subrf(slot); }
     CoreSptr<ServedInstance> getnb(int slot) override { return registry->getnb(slot); }
+    const CoreSptr<CoreDsga>& getsg() const { return registry; }
     bool listens() const { return listening; }
     int port() const { return socket->port(); }
 
@@ -23,15 +24,14 @@ private:
     void indexSetups(const CoreAnsx& folder);
     bool listen();
     void startDiscovery();
-    bool serves(const CoreSckt::Peer& peer) const;
 
     const CoreSptr<CorePool> pool = std::make_shared<CorePool>();
     ProcessorSetup settings;
     ServedSetup served;
     PeerList peers;
     CoreSptr<CoreDsga> registry;
-    std::unique_ptr<CoreSckt> socket;
-    CoreAnsx hostAddress;    // as others reach it
+    std::unique_ptr<CoreSckt> socket;    // that it listens on
+    CoreAnsx hostAddress;                // as others reach it
     std::atomic<bool> listening = false;
     std::vector<std::unique_ptr<CoreDsrv>> connections;
     std::unique_ptr<CoreDrng> ring;

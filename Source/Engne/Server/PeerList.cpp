@@ -41,18 +41,23 @@ PeerList::PeerList(const CoreAnsx& text)
     }
 }
 
-void PeerList::addOwn()
+// A machine gets its addresses after its daemons have started, and can change them.
+bool PeerList::isHere(const CoreAnsx& dotted)
 {
-    networks.push_back({0x7f000000, maskOf(8)});
+    const auto address = addressOf(dotted.str());
+    if (!address)
+        return false;
+    if (*address >> 24 == IN_LOOPBACKNET)
+        return true;
     ifaddrs* interfaces = nullptr;
     if (getifaddrs(&interfaces) != 0)
-        return;
+        return false;
     const std::unique_ptr<ifaddrs, decltype(&freeifaddrs)> owned(interfaces, freeifaddrs);
     for (const ifaddrs* next = interfaces; next; next = next->ifa_next)
-        if (next->ifa_addr && next->ifa_addr->sa_family == AF_INET) {
-            const auto address = reinterpret_cast<const sockaddr_in*>(next->ifa_addr);
-            networks.push_back({ntohl(address->sin_addr.s_addr), maskOf(32)});
-        }
+        if (next->ifa_addr && next->ifa_addr->sa_family == AF_INET &&
+            ntohl(reinterpret_cast<const sockaddr_in*>(next->ifa_addr)->sin_addr.s_addr) == *address)
+            return true;
+    return false;
 }
 
 bool PeerList::holds(const CoreAnsx& dotted) const

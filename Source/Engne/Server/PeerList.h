@@ -10,8 +10,9 @@ class PeerList {
 public:
     explicit PeerList(const CoreAnsx& text = {});
 
-    void addOwn();    // loopback, and this machine's own addresses
     bool holds(const CoreAnsx& address) const;
+    static bool isHere(const CoreAnsx& address);    // does this machine have it now?
+    bool trusts(const CoreAnsx& address) const { return holds(address) || isHere(address); }
 
 private:
     struct Network {

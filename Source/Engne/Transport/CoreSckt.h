@@ -40,6 +40,7 @@ public:
         CoreAnsx address;    // dotted IPv4, empty for a local socket
         int port = 0;
         int user = -1;    // user id of a local peer
+        bool isLocal() const { return user >= 0; }
     };
     const Peer& peer() const { return other; }    // of the connection, or of the last datagram
 

@@ -1,0 +1,146 @@
+#include "../Link/TestServer.h"
+#include "CoreXutl.h"
+#include "ServerRig.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+using testing::UnorderedElementsAre;
+
+template <class Question>
+bool soon(Question question)
+{
+    for (int i = 0; i < 1000 && !question(); ++i)
+        CoreXutl::sleep(10);
+    return question();
+}
+
+// Servers that hear each other's broadcasts. Only a broadcast reaches all that share a port.
+struct Neighbourhood {
+    std::unique_ptr<GainServer> server(const std::string& name, const ServerPlace& place = {}) const
+    {
+        return std::make_unique<GainServer>(
+            "<V4DISCOVERYSERVERADDRESS>127.255.255.255</V4DISCOVERYSERVERADDRESS>"
+            "<V4DISCOVERYPERIOD>5</V4DISCOVERYPERIOD><V4DISCOVERYSERVERPORT>" +
+                std::to_string(port) + "</V4DISCOVERYSERVERPORT><V4DISCOVERYSERVERNAME>" + name +
+                "</V4DISCOVERYSERVERNAME>",
+            place);
+    }
+    const int port = freePort();
+};
+
+std::vector<CoreDrnv::CoreRdlc> directory(GainServer& server)
+{
+    CoreXml_ document;
+    std::vector<CoreDrnv::CoreRdlc> records;
+    for (const CoreNode& node :
+         document.getfc(server.registry().getdr().getdr(false))->getcd("ROOT")->getcn())
+        records.push_back(CoreDdsc::readx(node));
+    return records;
+}
+
+std::vector<int> ports(GainServer& server)
+{
+    std::vector<int> ports;
+    for (const auto& record : directory(server))
+        ports.push_back(record.port);
+    return ports;
+}
+
+}    // namespace
+
+TEST(DiscoveryThreads, ServersOfOneNameEndUnderThree)
+{
+    const Neighbourhood street;
+    const std::unique_ptr<GainServer> servers[] = {street.server("Studio"), street.server("Studio"),
+                                                   street.server("Studio")};
+    for (const auto& server : servers) {
+        EXPECT_TRUE(soon([&] { return server->registry().getrc() == 2 && directory(*server).size() == 3; }));
+        std::set<CoreAnsx> names;
+        for (const auto& record : directory(*server)) {
+            names.insert(record.name + record.suffix);
+            EXPECT_EQ(record.alive == -1, record.port == server->place.port) << "alone its own";
+        }
+        EXPECT_EQ(names.size(), 3);
+    }
+}
+
+TEST(DiscoveryThreads, AServerThatComesAgainIsLinkedAgain)
+{
+    const Neighbourhood street;
+    const auto one = street.server("One"), two = street.server("Two");
+    auto three = street.server("Three");
+    const auto allKnow = [&] {
+        return soon([&] {
+            return std::ranges::all_of(
+                std::array{one.get(), two.get(), three.get()}, [&](GainServer* server) {
+                    return server->registry().getrc() == 2 &&
+                           testing::Matches(UnorderedElementsAre(one->place.port, two->place.port,
+                                                                 three->place.port))(ports(*server));
+                });
+        });
+    };
+    EXPECT_TRUE(allKnow());
+    for (const ServerPlace& place : {three->place, ServerPlace()}) {
+        three.reset();
+        EXPECT_TRUE(soon([&] { return one->registry().getrc() == 1 && two->registry().getrc() == 1; }));
+        three = street.server("Three", place);
+        EXPECT_TRUE(allKnow()) << "on port " << place.port;
+    }
+}
+
+// One that greets, and then says nothing any more. A call to it would take five seconds.
+TEST(DiscoveryThreads, ASilentNeighbourDoesNotKeepAServerFromEnding)
+{
+    TestServer silent([](short, CorePtlc&) {});
+    auto server = Neighbourhood().server("One");
+    server->registry().getdr().setdr("<ROOT><NODE><V4DISCOVERYSERVERNAME>Silent</V4DISCOVERYSERVERNAME>"
+                                     "<V4SERVERADDRESS>127.0.0.1</V4SERVERADDRESS><V4SERVERPORT>" +
+                                     CoreAnsx(silent.port) + "</V4SERVERPORT></NODE></ROOT>");
+    ASSERT_TRUE(soon([&] { return server->registry().getrc() == 1; }));
+    CoreXutl::sleep(100);    // until its directory is on the way
+    const auto start = std::chrono::steady_clock::now();
+    server.reset();
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(3));
+}
+
+// Without a port of its own, the next one is the neighbour in the order of the names.
+TEST(Discovery, TheNextServerFollowsInTheRing)
+{
+    const PeerList peers;
+    const struct {
+        const char* own;
+        int replication, next;
+        const char* address;
+        int port;
+        bool fromRing;
+    } cases[] = {{"C", 3, -1, "127.0.0.4", 4, true},
+                 {"D", 3, -1, "127.0.0.1", 1, true},
+                 {"C", 1, -1, "configured", -1, false},
+                 {"C", 3, 0, "configured", 0, false}};
+    for (const auto& expected : cases) {
+        CoreDrng ring(std::make_shared<CoreDsga>(std::make_shared<CorePool>(), ""),
+                      {.hostAddress = "127.0.0.9",
+                       .discoveryPort = freePort(),
+                       .name = expected.own,
+                       .suffix = "1",
+                       .replication = expected.replication,
+                       .nextAddress = "configured",
+                       .nextPort = expected.next},
+                      peers);
+        for (int port = 1; port <= 4; ++port) {
+            const CoreAnsx address = "127.0.0." + CoreAnsx(port);
+            ring.setrl({.name = std::string(1, static_cast<char>('@' + port)),
+                        .suffix = "1",
+                        .address = address,
+                        .payload = address,
+                        .port = port});
+        }
+        CoreAnsx address;
+        int port = 0;
+        EXPECT_EQ(ring.getdn(address, port), expected.fromRing);
+        EXPECT_EQ(address, expected.address);
+        EXPECT_EQ(port, expected.port);
+    }
+}
