@@ -1,7 +1,6 @@
 #include "../Documents/Modules/Image.h"
 #include "../Transport/RawPeer.h"
 #include "CoreXutl.h"
-#include "Deployment.h"
 #include "ServerRig.h"
 
 #include <deque>
@@ -37,12 +36,12 @@ std::string registration(int instance)
 {
     return part(instance) + part(std::string_view("", 1)) + part(std::string_view("", 1));
 }
+const std::string greeting("VORLAN03", 9);
 const std::string noPair = part(false) + part(-1) + part(-1) + part(short{-1});
 
 struct GreetedPeer : RawPeer {
     explicit GreetedPeer(const GainServer& server) : RawPeer(CoreSckt::tcp, server.place.port)
     {
-        const std::string greeting(Deployment::settings().handshake.c_str(), 9);
         says(greeting);
         EXPECT_EQ(hears(greeting.size()), greeting);
     }
@@ -193,30 +192,25 @@ TEST(Server, KeepsNothingOfThoseWhoLeft)
         std::ifstream maps("/proc/self/maps");
         return std::count(std::istreambuf_iterator(maps), std::istreambuf_iterator<char>(), '\n');
     };
-    const auto connects = [&](int times) {
-        std::deque<RawPeer> strangers;
-        for (int i = 0; i < times; ++i) {
-            strangers.emplace_back(CoreSckt::tcp, gains.place.port).says("GET / HTTP");
-            GreetedPeer known(gains);
-            if (strangers.size() > 50) {
-                EXPECT_TRUE(strangers.front().isCutOff());
-                strangers.pop_front();
-            }
+    const auto connects = [&](int times) {    // half of them with a greeting that no client has
+        for (; times > 0; times -= 50) {
+            std::deque<RawPeer> peers;
+            for (int i = 0; i < 50; ++i)
+                peers.emplace_back(CoreSckt::tcp, gains.place.port).says(i % 2 ? greeting : "GET / HTTP");
+            for (int i = 0; i < 50; ++i)
+                EXPECT_EQ(peers[i].hears(9), i % 2 ? greeting : "");
         }
     };
     connects(100);
     const auto filesBefore = files(), mappingsBefore = mappings();
-    connects(2500);
+    connects(5000);
     for (int i = 0; i < 50; ++i) {
         GreetedPeer unbound(gains);
         unbound.says(header(1) + registration(0));
         EXPECT_EQ(unbound.hears(registration(i).size()), registration(i));
     }
     EXPECT_TRUE(soon([&] { return gains.living == 0; }));
-    EXPECT_TRUE(soon([&] {
-        connects(1);
-        return files() <= filesBefore + 4;
-    }));
+    EXPECT_TRUE(soon([&] { return files() <= filesBefore; }));
     EXPECT_LT(mappings(), mappingsBefore + 500);
 }
 

@@ -272,9 +272,14 @@ void CoreDrng::Linker::Execute()
             std::lock_guard hold(lock);
             std::swap(keys, pending);
         }
-        for (const CoreAnsx& key : keys)
-            if (const auto server = ring.known(key); server && !terminated)
-                ring.registry->setrg(key, server->address, server->port);
+        for (const CoreAnsx& key : keys) {
+            const auto server = ring.known(key);
+            if (!server || terminated)
+                continue;
+            ring.registry->setrg(key, server->address, server->port);
+            if (!ring.known(key))    // it has taken another name meanwhile
+                ring.registry->ustrn(key);
+        }
         if (keys.empty())
             wake.WaitFor(CoreButl::iCdispprecision);
     }
