@@ -68,7 +68,7 @@ void CoreDsga::tell(const Orders& orders)
 // Slots
 
 int CoreDsga::crtit(CoreSptr<ServedInstance> instance, int references, int type, int position,
-                    const CoreAnsx& name, const CoreAnsx& tag)
+                    const CoreAnsx& name)
 {
     std::lock_guard hold(records);
     const int slot = static_cast<int>(slots.size());
@@ -82,8 +82,7 @@ int CoreDsga::crtit(CoreSptr<ServedInstance> instance, int references, int type,
                      .instance = std::move(instance),
                      .references = references,
                      .position = std::max(position, -1),
-                     .serial = slot,
-                     .tag = tag});
+                     .serial = slot});
     if (position >= 0) {
         channels.push_back({.inUse = true,
                             .slot = slot,
@@ -166,26 +165,12 @@ CoreSptr<ServedInstance> CoreDsga::getnb(int number)
     return slot ? slot->instance : nullptr;
 }
 
-int CoreDsga::getch(int number)
-{
-    std::lock_guard hold(records);
-    const CoreIslc* slot = slotAt(number);
-    return slot && slot->instance ? slot->position : -1;
-}
-
 // Sums
 
 int CoreDsga::getic()
 {
     std::lock_guard hold(records);
     return static_cast<int>(slots.size());
-}
-
-int CoreDsga::getac()
-{
-    std::lock_guard hold(records);
-    return static_cast<int>(
-        std::ranges::count_if(slots, [](const CoreIslc& slot) { return bool(slot.instance); }));
 }
 
 int CoreDsga::getcs()

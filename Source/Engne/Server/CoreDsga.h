@@ -35,8 +35,8 @@ public:
     ~CoreDsga();
 
     // Slots. An instance goes with its last reference, on a thread of its own.
-    int crtit(CoreSptr<ServedInstance> instance, int references, int type, int position, const CoreAnsx& name,
-              const CoreAnsx& tag);
+    int crtit(CoreSptr<ServedInstance> instance, int references, int type, int position,
+              const CoreAnsx& name);
     struct Binding {
         CoreSptr<CoreDdst> engine;    // empty: there is no such instance, and nothing was taken
         bool first = false;           // it took the first reference of a slot with a channel
@@ -47,11 +47,9 @@ public:
     void subrf(int slot) { ustpr(slot, false, false); }
     void dropUnbound(int slot);    // when nobody has taken a reference to it
     CoreSptr<ServedInstance> getnb(int slot);
-    int getch(int slot);    // its position
 
     // Sums
     int getic();             // slots that there ever were
-    int getac();             // instances
     int getpf(int which);    // their load
     int getma();             // their memory
     int getcs();             // positions
@@ -99,7 +97,6 @@ private:
         int references = 0;
         int position = -1;
         int serial = 0;
-        CoreAnsx tag;
     };
     struct RINGLOC {    // another server
         CoreAnsx address;

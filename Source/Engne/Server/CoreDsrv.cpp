@@ -98,10 +98,8 @@ bool CoreDsrv::enlist(bool withConsole)
     else if (comesFromHere() && isFile(folder + name))
         file = folder + name;
 
-    auto instance = setup.makeInstance(file, {.localOnly = true,
-                                              .served = true,
-                                              .alternateControl = withConsole,
-                                              .startsWhenAsked = setup.startsWhenAsked});
+    auto instance =
+        setup.makeInstance(file, {.localOnly = true, .served = true, .alternateControl = withConsole});
     if (!instance || !instance->opened()) {
         CoreLog_::loger("A client's instance could not open: " + file, 1);
         return false;    // without an answer it works by itself
@@ -109,7 +107,7 @@ bool CoreDsrv::enlist(bool withConsole)
     if (enlisted >= 0)
         registry->dropUnbound(enlisted);
     enlisted = registry->crtit(std::move(instance), 0, withConsole ? CoreDsga::withChannel : CoreDsga::plain,
-                               -1, CoreButl::getfn(file, false), "0");
+                               -1, CoreButl::getfn(file, false));
     form.setvl(CorePtlc::RegistrationSlot::instance, enlisted);
     return form.sendf(*channel.socket);
 }

@@ -10,13 +10,12 @@
 // What the connections of a server have in common. It is set up before the first of them.
 struct ServedSetup {
     CoreAnsx version;
-    CoreAnsx file;    // the server's own setup, for clients whose own it doesn't have
-    // Setup files of the server, by the key of their name.
-    std::map<CoreAnsx, CoreAnsx> files;
-    static CoreAnsx getky(const CoreAnsx& name);
-    PeerList modulePeers;    // whose code modules run here
+    CoreAnsx file;                         // the server's own setup, for clients whose own it doesn't have
+    std::map<CoreAnsx, CoreAnsx> files;    // setups that it has, by the keys of their names
+    PeerList modulePeers;                  // whose code modules run here
     ServerContainer::MakeInstance makeInstance;
-    bool startsWhenAsked = false;    // handed to each instance
+
+    static CoreAnsx getky(const CoreAnsx& name);
 };
 
 // One connection of a client: a thread that answers its requests in turn (Requests.cpp). A client has three,

@@ -67,31 +67,23 @@ void CoreDtsv::indexSetups(const CoreAnsx& folder)
         served.files[ServedSetup::getky(names[i])] = folder + names[i];
 }
 
-// An address that others use for this machine, but that it doesn't have itself, can't be bound: then it
-// listens everywhere.
 bool CoreDtsv::listen()
 {
     const int port = settings.engineServerPort.ToInt();
-    if (!settings.loaded || port < 1)
+    const CoreAnsx& address = settings.engineServerAddress;
+    if (!settings.loaded || port < 1 || !socket->open_(port))
         return false;
-    const CoreAnsx address = settings.engineServerAddress;
-    if (CoreSckt::trsla(address) == CoreSckt::local)
-        return socket->open_(port) && socket->bind_() && socket->listn(backlog);
+    if (isLocal())
+        return socket->bind_() && socket->listn(backlog);
 
-    hostAddress = address == "" || address == everywhere ? address : CoreSckl::gethi(address);
-    if (address != "" && hostAddress == "")
-        return false;    // nobody knows that name
-    if (!socket->open_(port) || !socket->bind_(hostAddress)) {
-        socket = std::make_unique<CoreSckt>(CoreSckt::tcp);
-        if (hostAddress == "" || hostAddress == everywhere || !socket->open_(port) ||
-            !socket->bind_(everywhere))
-            return false;
-    }
+    hostAddress = address == ""           ? CoreAnsx("127.0.0.1")
+                  : address == everywhere ? CoreSckl::gethi("0")
+                                          : CoreSckl::gethi(address);
     if (hostAddress == "")
-        hostAddress = "127.0.0.1";
-    else if (hostAddress == everywhere)
-        hostAddress = CoreSckl::gethi("0");
-    return socket->listn(backlog);
+        return false;    // nobody knows that name
+    // What others call this machine, but it doesn't itself, can't be bound.
+    const bool here = address != everywhere && PeerList::isHere(hostAddress);
+    return socket->bind_(here ? hostAddress : CoreAnsx(everywhere)) && socket->listn(backlog);
 }
 
 void CoreDtsv::startDiscovery()
@@ -99,7 +91,6 @@ void CoreDtsv::startDiscovery()
     const int discoveryPort = settings.discoveryServerPort.ToInt();
     if (discoveryPort < 1)
         return;
-    const bool reachable = CoreSckt::trsla(settings.engineServerAddress) == CoreSckt::tcp;
     ring = std::make_unique<CoreDrng>(
         registry,
         CoreDrng::Setup{.hostAddress = hostAddress,
@@ -108,7 +99,7 @@ void CoreDtsv::startDiscovery()
                         .discoveryPort = discoveryPort,
                         .name = settings.discoveryServerName,
                         .suffix = settings.discoveryServerNameSuffix,
-                        .periodMilliseconds = reachable ? settings.discoveryPeriod : -1,
+                        .periodMilliseconds = isLocal() ? -1 : settings.discoveryPeriod,
                         .replication = settings.discoveryReplication,
                         .nextAddress = settings.nextDiscoveryServerAddress,
                         .nextPort = settings.nextDiscoveryServerPort.ToInt()},

@@ -22,6 +22,7 @@ private:
     void Execute() override;
     void readSetup(const CoreAnsx& folder, const CoreAnsx& setupName);
     void indexSetups(const CoreAnsx& folder);
+    bool isLocal() const { return CoreSckt::trsla(settings.engineServerAddress) == CoreSckt::local; }
     bool listen();
     void startDiscovery();
 

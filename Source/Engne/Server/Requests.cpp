@@ -197,51 +197,6 @@ const std::vector<CoreDsrv::Request>& ServerRequests::table()
         reads<[](S& s, Pair p) { return registry(s).setby(p.index, true); }>(35),
         reads<[](S& s, Pair p) { return registry(s).setby(p.index, false); }>(36),
 
-        // Other servers
-        reads<[](S& s, Pair) { return registry(s).getdr().getdr(false); }>(6000),
-        writes<CoreAnsx, [](S& s, Pair, const CoreAnsx& text) { registry(s).getdr().setdr(text); }>(6001),
-        reads<[](S& s, Pair) {
-            CoreAnsx address;
-            int port = -1;
-            registry(s).getdr().getdn(address, port);
-            return address;
-        }>(6002),
-        reads<[](S& s, Pair) {
-            CoreAnsx address;
-            int port = -1;
-            registry(s).getdr().getdn(address, port);
-            return port;
-        }>(6003),
-        writes<CoreAnsx, [](S& s, Pair, const CoreAnsx& next) { registry(s).getdr().setdn(next); }>(6004),
-        writes<int, [](S& s, Pair, int port) { registry(s).getdr().setdn(port); }>(6005),
-        reads<[](S& s, Pair) { return registry(s).isadn(); }>(6006),
-
-        // Code modules
-        reads<[](S& s, Pair p) { return modules(s).sdust(p.index); }>(7001, true),
-        reads<[](S& s, Pair p) { return modules(s).sdcnn(p.index, p.subindex); }>(7002, true),
-        reads<[](S& s, Pair p) { return modules(s).sdivs(p.index); }>(7008, true),
-        reads<[](S& s, Pair p) { return modules(s).sdin4(p.index); }>(7009, true),
-        writes<long, [](S& s, Pair p, long instance) { modules(s).sdid4(p.index, instance); }>(7010, true),
-        {P::sendImage, [](P& c) -> CoreTrsp& { return c.image; },
-         [](S& s) { s.channel.answers(P::whole, modules(s).sdset(fitting(s.channel.setsd()))); },
-         [](P& c, bool served) { c.answers(P::whole, -1, served); }, true},
-        {P::loadModel, [](P& c) -> CoreTrsp& { return c.model; },
-         [](S& s) {
-             const P::ModelCall call = fitting(s.channel.sdila());
-             s.channel.answers(P::flag, modules(s).sdil4(call.module, call.instance, call.setup, call.bytes));
-         },
-         [](P& c, bool served) { c.answers(P::flag, false, served); }, true},
-        {P::predict, [](P& c) -> CoreTrsp& { return c.prediction; },
-         [](S& s) {
-             const P::PredictionCall call = fitting(s.channel.sdipa());
-             std::vector<float> output(call.outputs);
-             const bool done =
-                 modules(s).sdip4(call.module, call.instance, call.input.data(),
-                                  static_cast<int>(call.input.size()), output.data(), call.outputs);
-             s.channel.sdipb(output, done);
-         },
-         [](P& c, bool served) { c.sdipb({}, false, served); }, true},
-
         // A console
         reads<[](S& s, Pair p) { return console(s).o3gmp(p.index); }>(5000),
         reads<[](S& s, Pair) {
@@ -370,6 +325,51 @@ const std::vector<CoreDsrv::Request>& ServerRequests::table()
         writes<int, R::setValueAt<&V::value2>>(5049),
         reads<R::valueAt<&V::value2>>(5050),
         reads<[](S& s, Pair p) { return registry(s).getoa().o3gad(p.index); }>(5051),
+
+        // Other servers
+        reads<[](S& s, Pair) { return registry(s).getdr().getdr(false); }>(6000),
+        writes<CoreAnsx, [](S& s, Pair, const CoreAnsx& text) { registry(s).getdr().setdr(text); }>(6001),
+        reads<[](S& s, Pair) {
+            CoreAnsx address;
+            int port = -1;
+            registry(s).getdr().getdn(address, port);
+            return address;
+        }>(6002),
+        reads<[](S& s, Pair) {
+            CoreAnsx address;
+            int port = -1;
+            registry(s).getdr().getdn(address, port);
+            return port;
+        }>(6003),
+        writes<CoreAnsx, [](S& s, Pair, const CoreAnsx& next) { registry(s).getdr().setdn(next); }>(6004),
+        writes<int, [](S& s, Pair, int port) { registry(s).getdr().setdn(port); }>(6005),
+        reads<[](S& s, Pair) { return registry(s).isadn(); }>(6006),
+
+        // Code modules
+        reads<[](S& s, Pair p) { return modules(s).sdust(p.index); }>(7001, true),
+        reads<[](S& s, Pair p) { return modules(s).sdcnn(p.index, p.subindex); }>(7002, true),
+        reads<[](S& s, Pair p) { return modules(s).sdivs(p.index); }>(7008, true),
+        reads<[](S& s, Pair p) { return modules(s).sdin4(p.index); }>(7009, true),
+        writes<long, [](S& s, Pair p, long instance) { modules(s).sdid4(p.index, instance); }>(7010, true),
+        {P::sendImage, [](P& c) -> CoreTrsp& { return c.image; },
+         [](S& s) { s.channel.answers(P::whole, modules(s).sdset(fitting(s.channel.setsd()))); },
+         [](P& c, bool served) { c.answers(P::whole, -1, served); }, true},
+        {P::loadModel, [](P& c) -> CoreTrsp& { return c.model; },
+         [](S& s) {
+             const P::ModelCall call = fitting(s.channel.sdila());
+             s.channel.answers(P::flag, modules(s).sdil4(call.module, call.instance, call.setup, call.bytes));
+         },
+         [](P& c, bool served) { c.answers(P::flag, false, served); }, true},
+        {P::predict, [](P& c) -> CoreTrsp& { return c.prediction; },
+         [](S& s) {
+             const P::PredictionCall call = fitting(s.channel.sdipa());
+             std::vector<float> output(call.outputs);
+             const bool done =
+                 modules(s).sdip4(call.module, call.instance, call.input.data(),
+                                  static_cast<int>(call.input.size()), output.data(), call.outputs);
+             s.channel.sdipb(output, done);
+         },
+         [](P& c, bool served) { c.sdipb({}, false, served); }, true},
     };
     return requests;
 }
