@@ -1,5 +1,7 @@
 #include "Renderer.h"
 
+#include "RecentErrors.h"
+
 #include <algorithm>
 #include <chrono>
 
@@ -62,9 +64,12 @@ void Renderer::choose(const CoreAnsx& name)
             throw "There is no program " + name + " among " + others;
         others += ", " + nameOf(slot);
     }
+    recentErrors();
     processor.setpg(slot, false, false, false, false);
-    if (processor.getbs(56) != nameOf(slot))    // another one stands in for it
-        throw name + " can't be loaded";
+    if (processor.getbs(56) != nameOf(slot)) {    // another one stands in for it
+        const std::vector<CoreAnsx> reasons = recentErrors();
+        throw name + " can't be loaded" + (reasons.empty() ? CoreAnsx() : ": " + reasons.front());
+    }
     secondsWorked = secondsPlayed = 0;
 }
 

@@ -9,7 +9,7 @@ public:
     Renderer(const CoreAnsx& setupFolder, int rate);    // throws a text when the processor doesn't start
 
     std::vector<CoreAnsx> programs();     // the names of all but the first, which does nothing
-    void choose(const CoreAnsx& name);    // regardless of case; throws a text when it can't
+    void choose(const CoreAnsx& name);    // regardless of case; throws a text that says why it can't
     Sound play(const Sound& input);       // all of it and what it leaves, without the processor's latency
 
     CorePrcs& engine() { return processor; }

@@ -1,18 +1,18 @@
 #include "Sound.h"
 
+#include "CoreLog_.h"
 #include "CoreWavs.h"
 #include "CoreWvfr.h"
-#include "Files.h"
 
 Sound Sound::read(const CoreAnsx& path)
 {
-    if (!isFile(path))
-        throw path + " is not there";
     CoreWvfr reader(std::make_shared<CoreFsys>(std::make_shared<CorePool>()));
     if (!reader.open_(path, false))
-        throw path + " is no WAV or Wave64 file";
+        throw path + " " + reader.problem();
 
     Sound sound{.rate = reader.getrt(), .channels = std::min<short>(reader.getca(), 2)};
+    if (reader.getca() > sound.channels)
+        CoreLog_::loger(path + " has " + reader.getca() + " channels: only the first two are played", 1);
     sound.left.resize(reader.getdr(true));
     sound.right.resize(sound.channels > 1 ? sound.left.size() : 0);
     const long frames = reader.getdt(sound.frames(), sound.left.data(), sound.right.data());

@@ -51,13 +51,12 @@ TEST(Construction, isUndoneWithoutARest)
 {
     TemporaryFolder folder;
     const auto pool = std::make_shared<CorePool>();
-    CoreLog_::setfn("end.log");
     CorePrcs({.pool = pool}, {.text = "<MASTER><DL>7</DL><DATAPATH>" + (folder / "") +
                                       "</DATAPATH><THREADS>1</THREADS></MASTER>"});
     CoreLog_::setdb(-1, false);
     CoreLog_::setfn("");
     EXPECT_EQ(pool->getma(), 0);
-    const CoreAnsx log = CoreButl::getas(folder / "end.log");
+    const CoreAnsx log = CoreButl::getas(folder / CoreLog_::sVfilename);
     const int threadDied = log.AnsiPos("CorePrcs thread died");
     EXPECT_GT(threadDied, 0);
     EXPECT_GT(log.AnsiPos("CorePrcs main died"), threadDied);

@@ -82,13 +82,12 @@ TEST(Setup, buffersAndLatencyFollowFromTheValues)
 TEST(Setup, theLogTellsTheValues)
 {
     TemporaryFolder folder;
-    CoreLog_::setfn("setup.log");
     read(CoreAnsx("<DL>3</DL><DATAPATH>") + (folder / "") +
          "</DATAPATH><DSPBUFFER>4096</DSPBUFFER><HOSTBUFFER>512</HOSTBUFFER>"
          "<PARTITIONEDLATENCY>1</PARTITIONEDLATENCY>");
     CoreLog_::setdb(-1, false);
     CoreLog_::setfn("");
-    const std::string log = readFile(folder / "setup.log").value_or("");
+    const std::string log = readFile(folder / CoreLog_::sVfilename).value_or("");
     const size_t first = log.find("UVelta 1.4.440"), last = log.find("MARQUILLSERVERPORT:NULL", first);
     ASSERT_NE(last, std::string::npos);
     EXPECT_EQ(std::count(log.begin() + first, log.begin() + last, '\n') + 1, 114);

@@ -88,9 +88,9 @@ TEST(Trees, aFailureNamesTheKeysOnItsWay)
     std::vector<std::string> lines;
     for (std::string line; std::getline(log, line);)
         lines.push_back(line.substr(line.find('>') + 1));
-    EXPECT_THAT(lines, testing::ElementsAre("Error in file no.xml", "Error in tag ", "Error in tag ELEMENT",
-                                            "Error in tag ", "Error in tag ELEMENT",
-                                            "Error in file \"no.wav\"", " start Silent"));
+    EXPECT_THAT(lines, testing::ElementsAre("Error in file no.xml, which is not there", "Error in tag ",
+                                            "Error in tag ELEMENT", "Error in tag ", "Error in tag ELEMENT",
+                                            "Error in file \"no.wav\", which is not there", " start Silent"));
 }
 
 TEST(Trees, aRawSectionFeedsFunctionsSourcesAndClippers)

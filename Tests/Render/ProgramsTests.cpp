@@ -103,6 +103,24 @@ TEST_F(ShippedPrograms, theTubeDistortsLoudSoundsMore)
     }
 }
 
+// Followers have to be there before the sound: what suits the silence of before is far too loud for it.
+TEST_F(ShippedPrograms, loudBeginningsDontBurst)
+{
+    for (const char* program : {"Tube", "Leveler"})
+        for (const double hertz : {50, 440, 1000, 3000, 8000}) {
+            Sound input = sine(hertz, 3.6);    // as with the input turned up by 12 dB
+            input.left.insert(input.left.begin(), rate / 4, 0.0);
+            const Samples output = play(program, input).left;
+            const auto peak = [&](double from, double to) {
+                const auto begin = output.begin() + rate / 4;
+                const auto [least, most] = std::minmax_element(begin + static_cast<long>(from * rate),
+                                                               begin + static_cast<long>(to * rate));
+                return decibels(std::max(-*least, *most));
+            };
+            EXPECT_LT(peak(0, 0.02) - peak(0.1, 0.2), 3) << program << " " << hertz;
+        }
+}
+
 TEST_F(ShippedPrograms, theLevelerPressesHarderTheLouderItGets)
 {
     double gain = 6.5, slope = 0.1;

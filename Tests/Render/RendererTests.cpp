@@ -1,8 +1,37 @@
 #include "Files.h"
+#include "RecentErrors.h"
 #include "Renderer.h"
 #include "TemporaryFolder.h"
 
 #include <gtest/gtest.h>
+
+namespace {
+
+CoreAnsx failure(auto act)
+{
+    try {
+        act();
+        return CoreAnsx();
+    } catch (const CoreAnsx& text) {
+        return text;
+    }
+}
+
+struct UsersPrograms : testing::Test {
+    UsersPrograms()
+    {
+        for (const char* folder : {"Programs", "Vectors"})
+            std::filesystem::create_directories(home / (std::string("Vorlan3/") + folder));
+        setenv("HOME", home.path.c_str(), 1);
+    }
+    void program(const std::string& file, const std::string& text) const
+    {
+        replaceFile(home / ("Vorlan3/Programs/" + file + ".xml"), text);
+    }
+    TemporaryFolder home;
+};
+
+}
 
 TEST(Renderer, playsFilesOfAnyRateAndWidthWithoutDelay)
 {
@@ -26,35 +55,89 @@ TEST(Renderer, playsFilesOfAnyRateAndWidthWithoutDelay)
         }
 }
 
-TEST(Renderer, findsProgramsInTheHomeFolder)
+TEST_F(UsersPrograms, areFoundInTheHomeFolder)
 {
-    const TemporaryFolder home;
-    std::filesystem::create_directories(home / "Vorlan3/Programs");
-    replaceFile(home / "Vorlan3/Programs/Half.xml",
-                "<PROGRAM><NAME>Half</NAME><GAININ>0.0</GAININ><GAINOUT>0.0</GAINOUT><A1><CONTROL>"
-                "<GAINPADFACTOR>-6.0206</GAINPADFACTOR></CONTROL></A1></PROGRAM>");
-    setenv("HOME", home.path.c_str(), 1);
+    program("Half", "<PROGRAM><GAININ>0.0</GAININ><GAINOUT>0.0</GAINOUT><A1><CONTROL>"
+                    "<GAINPADFACTOR>-6.0206</GAINPADFACTOR></CONTROL></A1></PROGRAM>");
     Renderer renderer(RESOURCES, 44100);
-    renderer.choose("Half");
+    renderer.choose("Half");    // without a NAME it bears its file's
     EXPECT_NEAR(renderer.play({.channels = 1, .left = {0.5}}).left[0], 0.25, 1e-6);
+}
+
+TEST_F(UsersPrograms, playAsTheirPageShowsThem)
+{
+    Sound response{.channels = 1, .left = std::vector<double>(4410)};
+    response.left[200] = 0.5;
+    response.left[2200] = 0.25;
+    response.write(home / "Vorlan3/Vectors/My cabinet.wav");
+    response.left[2200] = 0;
+    response.write(home / "Vorlan3/Vectors/My cabinet far.wav");
+
+    const std::string page = readFile(PROGRAMS_PAGE).value();
+    const std::string begin = "```xml\n", end = "```";
+    for (size_t at = 0; (at = page.find(begin, at)) != page.npos; at = page.find(end, at) + end.size()) {
+        at += begin.size();
+        program("Shown " + std::to_string(at), page.substr(at, page.find(end, at) - at));
+    }
+
+    Renderer renderer(RESOURCES, 44100);
+    for (const auto& [name, late] : {std::pair("My cabinet", 0.125), {"My microphones", 0.0625}}) {
+        renderer.choose(name);
+        EXPECT_EQ(recentErrors(), std::vector<CoreAnsx>()) << name;
+        const std::vector<double> output = renderer.play({.channels = 1, .left = {0.5}}).left;
+        ASSERT_GT(output.size(), 2000);
+        EXPECT_NEAR(output[0], 0.25, 1e-6) << name;
+        EXPECT_NEAR(output[2000], late, 1e-6) << name;
+    }
+}
+
+TEST_F(UsersPrograms, sayWhyTheyDontPlay)
+{
+    const auto withResponse = [&](const std::string& name, const std::string& file,
+                                  const std::string& length) {
+        program(name, "<PROGRAM><H1><ELEMENT><VECTOR><COMMON>" + length + "</COMMON><ELEMENT><FILENAME>" +
+                          file + "</FILENAME></ELEMENT></VECTOR></ELEMENT></H1></PROGRAM>");
+    };
+    const std::string length = "<LENGTH>9000</LENGTH>";
+    replaceFile(home / "Vorlan3/Vectors/text.wav", "no sound");
+    Sound{.channels = 1, .left = std::vector<double>(100, 0.5)}.write(home / "Vorlan3/Vectors/cab.wav");
+    withResponse("Missing", "none.wav", length);
+    withResponse("Text", "text.wav", length);
+    withResponse("Absolute", home / "Vorlan3/Vectors/text.wav", length);
+    withResponse("Endless", "cab.wav", "");
+    withResponse("Room", "cab.wav", length);
+    program("Torn", "<PROGRAM><NAME>Torn</NAME><H1>");
+
+    recentErrors();
+    Renderer renderer(RESOURCES, 44100);
+    const auto told = [](const std::vector<CoreAnsx>& errors, const std::string& text) {
+        return std::ranges::any_of(
+            errors, [&](const CoreAnsx& error) { return error.str().find(text) != std::string::npos; });
+    };
+    const std::vector<CoreAnsx> atStart = recentErrors();
+    EXPECT_TRUE(told(atStart, "Programs/Torn.xml: Malformed XML"));
+    EXPECT_TRUE(told(atStart, "Programs/Room.xml is hidden"));
+
+    const std::pair<const char*, const char*> reasons[] = {
+        {"Missing", "none.wav\", which is not there"},
+        {"Text", "text.wav\", which can't be read: it has to be WAV"},
+        {"Absolute", "text.wav, which is outside the folder of the responses"},
+    };
+    for (const auto& [name, reason] : reasons)
+        EXPECT_TRUE(told({failure([&] { renderer.choose(name); })}, reason)) << name;
+    renderer.choose("Endless");
+    EXPECT_TRUE(told(recentErrors(), "H1 has no LENGTH"));
 }
 
 TEST(Renderer, saysWhatIsWrong)
 {
     const TemporaryFolder folder;
     replaceFile(folder / "text.wav", "no sound");
-    const auto failure = [](auto act) {
-        try {
-            act();
-            return CoreAnsx();
-        } catch (const CoreAnsx& text) {
-            return text;
-        }
-    };
     const auto path = [&](const char* name) { return CoreAnsx(folder / name); };
     EXPECT_EQ(failure([&] { Sound::read(path("none.wav")); }), path("none.wav") + " is not there");
     EXPECT_EQ(failure([&] { Sound::read(path("text.wav")); }),
-              path("text.wav") + " is no WAV or Wave64 file");
+              path("text.wav") + " can't be read: it has to be WAV or Wave64, with integers of 8, 16 or 24 "
+                                 "bits or with floats");
     EXPECT_EQ(failure([&] { Sound().write(path("none/out.wav")); }),
               path("none/out.wav") + " can't be written");
     EXPECT_EQ(failure([] { Renderer(RESOURCES, 44100).choose("Nothing"); }).SubString(1, 49),

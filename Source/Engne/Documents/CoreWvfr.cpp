@@ -32,6 +32,14 @@ struct CoreWvfr::SoundFile {
                about.channels > 0;
     }
 
+    const char* problem(bool mayBeEmpty) const    // none: it can be read
+    {
+        if (!readable())
+            return "can't be read: it has to be WAV or Wave64, with integers of 8, 16 or 24 bits or with "
+                   "floats";
+        return about.frames <= 0 && !mayBeEmpty ? "is empty" : nullptr;
+    }
+
     const CoreSptr<CoreVfle> content;
     SF_INFO about{};
     SNDFILE* handle = nullptr;
@@ -72,7 +80,8 @@ bool CoreWvfr::open_(const CoreAnsx& name, bool strict)
         content = std::make_shared<CoreVfle>(content->rest());
     if (content)
         file = std::make_unique<SoundFile>(std::move(content));
-    if (!file || !file->readable() || (file->about.frames <= 0 && !mayBeEmpty)) {
+    whyNot = file ? file->problem(mayBeEmpty) : "is not there";
+    if (whyNot) {
         close();
         if (strict)
             throw CoreAnsx();

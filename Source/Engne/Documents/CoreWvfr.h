@@ -21,6 +21,7 @@ public:
     // When strict, it throws an empty text instead of answering false.
     bool open_(const CoreAnsx& name, bool strict);
     void close();
+    const char* problem() const { return whyNot; }    // of the last file that wasn't opened: "is not there"
 
     short getca() const;           // channels
     int getrr() const;             // the file's rate
@@ -48,6 +49,7 @@ private:
     int targetRate = 0;
     bool singlePrecision = false;
     bool mayBeEmpty = false;
+    const char* whyNot = "";
     std::unique_ptr<SoundFile> file;
     std::unique_ptr<CoreRtcv> converter;
     long delivered = 0;

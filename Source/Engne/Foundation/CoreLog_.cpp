@@ -2,11 +2,13 @@
 
 #include "CoreSmph.h"
 #include "Files.h"
+#include "RecentErrors.h"
 
 #include <array>
 #include <chrono>
 #include <mutex>
 #include <unistd.h>
+#include <utility>
 
 namespace {
 
@@ -19,6 +21,7 @@ struct Log {
     short level = 0;
     bool timestamps = false;
     std::array<Clock::time_point, 10> stamps;    // one for each indent, of its last line
+    std::vector<CoreAnsx> errors;                // that nobody has asked for yet
 };
 
 Log& theLog()
@@ -47,8 +50,12 @@ CoreAnsx elapsedPrefix(Log& log, int indent)
 
 void writeError(const CoreAnsx& text, short level)
 {
+    constexpr short important = 1;
+    constexpr size_t most = 100;
     Log& log = theLog();
     std::lock_guard hold(log.lock);
+    if (level <= important && log.errors.size() < most)
+        log.errors.push_back(text.Trim());
     if (level <= log.level)
         write(log, CoreAnsx("***ERROR***>") + text);
 }
@@ -79,6 +86,12 @@ void CoreLog_::logfl(const CoreAnsx& text, short level)
 void CoreLog_::logtg(const CoreAnsx& text, short level)
 {
     writeError(CoreAnsx("Error in tag ") + text, level);
+}
+
+std::vector<CoreAnsx> recentErrors()
+{
+    std::lock_guard hold(theLog().lock);
+    return std::exchange(theLog().errors, {});
 }
 
 void CoreLog_::setpt(const CoreAnsx& folder)

@@ -2,6 +2,7 @@
 
 #include "CoreButl.h"
 #include "CoreLog_.h"
+#include "Latin1.h"
 #include "ProgramPlace.h"
 
 namespace {
@@ -19,6 +20,13 @@ CoreAnsx contentOf(CoreFsys& packed, const CoreAnsx& programPath)
             sameName(CoreButl::getfn(packed.llvel(other, same), false), CoreButl::getfn(item, false)))
             number = same;
     return packed.ct2as(number);
+}
+
+// The library's names may be in capitals; people know the file by its own.
+CoreAnsx asListed(const CoreAnsx& path, const CoreAnsx& otherwise, FileFinder& finder)
+{
+    const std::string found = finder.listed(path);
+    return found.empty() ? otherwise : CoreAnsx(fromUtf8(found));
 }
 
 CoreAnsx textInBrackets(const CoreAnsx& name)
@@ -71,10 +79,15 @@ try {
     if (!done)
         return {};
     program.valid = true;
+    if (program.name == "")
+        program.name = programName(asListed(program.cachedFile, program.programFile, session.finder));
     if (program.vectorFile == "0")
         program.vectorFile = program.programFile;
     return std::move(program);
-} catch (const CoreAnsx&) {    // malformed, or no memory
+} catch (const CoreAnsx& why) {    // malformed, or no memory
+    const CoreAnsx file = fullFileName(setup, entry.file, overArchive, session.finder);
+    const CoreAnsx path = findInDataPaths(setup, setup.programSubPath, file, session.finder);
+    CoreLog_::logfl(asListed(path, file, session.finder) + ": " + why, 1);
     return {};
 }
 
@@ -180,9 +193,10 @@ bool ProgramReader::readPlain(Request& request) const
     if (const CoreNode* element = document->getrt()->getcd("PROGRAM")) {
         request.describe(*element);
     } else {
-        CoreLog_::logfl(program.cachedFile, 2);
-        if (!document->getrt()->getcd("SETUP"))
+        if (!document->getrt()->getcd("SETUP")) {
+            CoreLog_::logfl(program.cachedFile + ": no PROGRAM", 1);
             return false;
+        }
         program.name = programName(request.entry.file);
         program.categories = request.before.categories;
         if (request.categoryInBrackets && program.name.AnsiPos("[") > 0)

@@ -27,11 +27,18 @@ CoreArry<CoreAnsx> loggedFilesIn(const CoreAnsx& folder, const CoreAnsx& extensi
     return names;
 }
 
+// A program can't be chosen when an earlier folder has one of its name.
 void findPrograms(const CoreAnsx& folder, Found& found)
 {
+    Found here;
     for (const char* extension : {CoreButl::sCextxml, CoreButl::sCextv2p})
-        for (const CoreAnsx& name : filesIn(folder, extension))
-            found.insert(CoreButl::setfx(name, "").UpperCase());
+        for (const CoreAnsx& name : filesIn(folder, extension)) {
+            const CoreAnsx key = CoreButl::setfx(name, "").UpperCase();
+            if (found.contains(key))
+                CoreLog_::loger(folder + name + " is hidden: another folder has a program of that name", 1);
+            here.insert(key);
+        }
+    found.merge(here);
 }
 
 void findArchived(const CoreAnsx& folder, Found& found)
@@ -64,7 +71,8 @@ std::vector<ProgramEntry> scanPrograms(const LibrarySetup& setup, const std::set
     };
     scan(setup.dataPath);
     for (const CoreAnsx& dataPath : setup.moreDataPaths)
-        scan(dataPath);
+        if (dataPath != setup.dataPath)
+            scan(dataPath);
     if (setup.veltaPluginPath != "0")
         findPlugins(CoreButl::ffpen(setup.veltaPluginPath), found);
 

@@ -78,11 +78,14 @@ bool CorePrcs::readSlot(int slot, bool forcedRate, bool keepMixControls, bool to
     // Blocks must suit every engine that the program may come to run.
     program->setup.smallestBlock =
         std::max(CoreCnvl::getmp(setup.directEngine), CoreCnvl::getmp(setup.blockEngine));
-    return program->load_(document, {.fileRate = keepsRate,
-                                     .forcedRate = forcedRate,
-                                     .keepMixControls = keepMixControls,
-                                     .share = true,
-                                     .sideDelays = {loaded.sideDelays[0], loaded.sideDelays[1]}});
+    const bool loads = program->load_(document, {.fileRate = keepsRate,
+                                                 .forcedRate = forcedRate,
+                                                 .keepMixControls = keepMixControls,
+                                                 .share = true,
+                                                 .sideDelays = {loaded.sideDelays[0], loaded.sideDelays[1]}});
+    if (slot != 0 && program->header.name == "")    // it bears its file's
+        program->header.name = loaded.name;
+    return loads;
 }
 
 // From the program to the sound

@@ -497,8 +497,7 @@ void ProcessorSetup::settleLatency()
 
 void ProcessorSetup::setUpLog() const
 {
-    if (dataArchive)
-        CoreLog_::setfn(CoreButl::getfn(dataPath, true) + ".LOG");
+    CoreLog_::setfn(dataArchive ? CoreButl::getfn(dataPath, true) + ".LOG" : CoreAnsx(CoreLog_::sVfilename));
     const CoreAnsx logFolder = dataArchive ? folder : dataPath;
     CoreLog_::setpt(logFolder);
     const bool usable = dataPathGiven && CoreXutl::ispvl(logFolder);

@@ -136,9 +136,11 @@ void SectionLoader::inspectFiles()
         try {
             reader.open_(response.element().file, true);
         } catch (...) {
-            CoreLog_::logfl(name, 1);
+            CoreLog_::logfl(name + ", which " + reader.problem(), 1);
             throw;
         }
+        if (reader.getca() > 2)
+            CoreLog_::loger(name + " has " + reader.getca() + " channels: only two are heard", 1);
         const long length = reader.getdr(false);
         room = std::max(room, reader.getdw());
         time = std::max(time, 1e6 * static_cast<double>(reader.getdr(true)) / reader.getrr());
@@ -250,6 +252,8 @@ void SectionLoader::chooseLengths()
     const auto& [direct, blocks] = section.stages;
     if (direct.wanted <= 0 && blocks.wanted > 0)
         section.forceBlockStage = true;
+    if (direct.wanted <= 0 && blocks.wanted <= 0 && !section.marker)
+        CoreLog_::loger(CoreAnsx("H") + number() + " has no LENGTH: its responses end with their peaks", 1);
     program.setnp(section, direct.wanted, blocks.wanted);
     // All that is left of a response behind its sync point, and a zero at the end; but no more than the
     // padded length, unless a stage may grow so far.

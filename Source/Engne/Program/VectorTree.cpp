@@ -22,9 +22,9 @@ auto underTag(CoreAnsx tag, Work work)
     }
 }
 
-CoreAnsx fail(const CoreAnsx& file)
+CoreAnsx fail(const CoreAnsx& file, const char* why)
 {
-    CoreLog_::logfl(file, 1);
+    CoreLog_::logfl(file + ", which " + why, 1);
     return file;
 }
 
@@ -72,7 +72,7 @@ CoreVctr::Element VectorTree::element(const CoreNode& node)
             const CoreAnsx name = path + node.getls("FILENAME");
             const auto file = pathBelow(folder, name);
             if (!file)
-                throw fail(name);
+                throw fail(name, "is outside the folder of the responses: paths begin in it");
             fileNames.push_back(*file);
             if (keys)
                 element.vector = vectorFile(*file, tag);
@@ -93,13 +93,13 @@ std::unique_ptr<CoreVctr> VectorTree::vectorFile(const CoreAnsx& name, CoreAnsx&
     bool found;
     const CoreAnsx text = files.getas(name, found);
     if (!found)
-        throw fail(name);
+        throw fail(name, "is not there");
     CoreXml_ document;
     const CoreNode* root = document.getfc(text);
     tag = "VECTOR";
     const CoreNode* node = root ? sectionOf(*root, tag) : nullptr;
     if (!node)
-        throw fail(name);
+        throw fail(name, "has no VECTOR");
     logKeys(*node, depth + 3, true);
     return vector(*node);
 }

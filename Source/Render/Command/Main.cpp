@@ -1,3 +1,4 @@
+#include "RecentErrors.h"
 #include "Renderer.h"
 
 #include <cstdio>
@@ -7,9 +8,17 @@ namespace {
 constexpr const char* usage = "Render SETUPFOLDER IN.wav PROGRAM OUT.wav\n"
                               "Render SETUPFOLDER IN.wav OUTFOLDER          through every program\n";
 
+// What the engine has to say about files that it left out, or didn't use as they are.
+void showErrors()
+{
+    for (const CoreAnsx& error : recentErrors())
+        std::fprintf(stderr, "%s\n", error.c_str());
+}
+
 void render(Renderer& renderer, const Sound& input, const CoreAnsx& program, const CoreAnsx& path)
 {
     renderer.choose(program);
+    showErrors();
     const Sound output = renderer.play(input);
     output.write(path);
 
@@ -32,11 +41,21 @@ try {
     }
     const Sound input = Sound::read(arguments[2]);
     Renderer renderer(arguments[1] + CoreAnsx("/"), input.rate);
-    if (count == 5)
+    showErrors();
+    if (count == 5) {
         render(renderer, input, arguments[3], arguments[4]);
-    else
-        for (const CoreAnsx& program : renderer.programs())
+        return 0;
+    }
+
+    bool all = true;
+    for (const CoreAnsx& program : renderer.programs())
+        try {
             render(renderer, input, program, arguments[3] + ("/" + program) + ".wav");
+        } catch (const CoreAnsx& failure) {
+            std::fprintf(stderr, "%s\n", failure.c_str());
+            all = false;
+        }
+    return all ? 0 : 1;
 } catch (const CoreAnsx& failure) {
     std::fprintf(stderr, "%s\n", failure.c_str());
     return 1;
