@@ -1,9 +1,17 @@
 # What every floor has in common: the language, the warnings, and how its folder becomes a library with tests.
 include(CTest)
 include(GoogleTest)
-find_package(GTest REQUIRED)
-find_package(benchmark REQUIRED)
 find_package(Threads REQUIRED)
+
+# Who only plays does without tests and benchmarks. ./test installs what they need.
+find_package(GTest QUIET)
+find_package(benchmark QUIET)
+if(NOT GTest_FOUND)
+    set(BUILD_TESTING OFF)
+endif()
+if(NOT benchmark_FOUND)
+    set(BUILD_BENCH OFF)
+endif()
 
 set(CMAKE_CXX_STANDARD 20)
 set(CMAKE_CXX_STANDARD_REQUIRED ON)
