@@ -167,6 +167,7 @@ struct CoreDsp_::Properties {
     static double readSlider(Engine& e, int id, const Context& at);
     static void writeSlider(Engine& e, int id, double value, const Context& at);
     static short sliderState(Engine& e, int id, const Context& at);
+    static bool isSliderUsed(Engine& e, int id, const Context& at);
     static CoreAnsx sliderText(Engine& e, int id, const Context& at);
     static bool hasMoved(Engine& e, int slider, int chain);
 
@@ -214,6 +215,7 @@ const std::vector<CoreDsp_::Properties::Read<bool>> CoreDsp_::Properties::reads<
     {{407, 410}, asWhole, all(true, std::logical_and())},
     {{226}, asWhole, runBatch},
     {{258}, asWhole, isSuspended},
+    {{192}, asWhole, at<bool>(isSliderUsed)},
     {{289, 290}, asWhole, at<bool>(buttonState)},
 };
 
@@ -416,6 +418,12 @@ void CoreDsp_::Properties::writeSlider(Engine& e, int id, double value, const Co
                 e.chainAt(chain).setbd(id, value, &there);
             }
     }
+}
+
+bool CoreDsp_::Properties::isSliderUsed(Engine& e, int, const Context& at)
+{
+    const int chain = e.rtngg(0, at.index, false);
+    return chain >= 0 && e.uses(chain, at.index + e.displ(chain, at.index));
 }
 
 short CoreDsp_::Properties::sliderState(Engine& e, int id, const Context& at)
@@ -657,7 +665,7 @@ void CoreDsp_::getai(int id, CoreArrt<int>& table, short chain)
 
 void CoreDsp_::getab(int id, CoreArrt<bool>& table, short chain)
 {
-    if (id == 289 || id == 290)
+    if (id == 289 || id == 290 || (id == 192 && chain < 0))
         return Properties::fill(table, [=, this](const Context* at) { return getbb(id, at, chain); });
     if (id != 397 || chain >= 0)
         return chainAt(nearest(chain)).getab(id, table);

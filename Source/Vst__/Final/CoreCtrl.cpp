@@ -62,6 +62,7 @@ CoreCtrl::CoreCtrl(CoreVrlg& effect, CoreSptr<CoreMstr> givenRoot, const PluginR
         }
     };
     requestAll(parameters, snapshot.parameters.size());
+    requestAll(parametersUsed, snapshot.parameters.size());
     requestAll(pictures, snapshot.pictures.size());
     requestAll(ledPairs, snapshot.ledPairs.size());
     const int items = std::min(setupItems->itemCount, PanelSnapshot::setupItems);

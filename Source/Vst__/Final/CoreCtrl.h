@@ -122,6 +122,7 @@ private:
 
     PanelSnapshot snapshot;
     CoreArrt<double> parameters;
+    CoreArrt<bool> parametersUsed;
     CoreArrt<short> pictures;
     CoreArrt<short> ledPairs;
     CoreArrt<int> programs, selections;    // by setup item

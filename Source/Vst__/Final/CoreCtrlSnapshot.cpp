@@ -23,6 +23,11 @@ void CoreCtrl::readSnapshot()
     };
     view->getad(155, parameters);
     take(parameters, snapshot.parameters);
+    // A control without a use stands at 0 in the engine. On a panel it rests in its middle.
+    engine->getab(192, parametersUsed);
+    for (size_t i = 0; i < snapshot.parameters.size(); ++i)
+        if (!parametersUsed[int(i)].value && snapshot.parameters[i] == 0)
+            snapshot.parameters[i] = 0.5f;
     view->getah(314, pictures);
     take(pictures, snapshot.pictures);
     view->getah(220, ledPairs);
