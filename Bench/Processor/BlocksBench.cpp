@@ -78,6 +78,40 @@ void WholeWay(benchmark::State& state)
 }
 BENCHMARK(WholeWay)->ArgsProduct({{3, 20}, {64, 512, 4096}, {0, 1}})->Iterations(20);
 
+// All that stands around the convolution, beside a plain loop over the same samples. The argument is whether
+// somebody reads the meters.
+void AroundTheConvolution(benchmark::State& state)
+{
+    constexpr long frames = 1 << 17;
+    DataFolder data;
+    data.program("Gain", "<A1><CONTROL><GAINPADFACTOR>-6</GAINPADFACTOR></CONTROL></A1>");
+    LoadedProcessor processor(data, "<DSPBUFFER>512</DSPBUFFER>");
+    processor.setmt(2, true);
+    processor.load(0);
+    processor.smpby(false, false, false);
+    const Block host(512);
+    const CorePrcs::CoreBnst left{0};
+    const auto play = [&] {
+        for (long done = 0; done < frames; done += host.block.frames)
+            processor.prcss(host.block);
+        if (state.range(0))
+            processor.getbd(219, &left);
+    };
+    for (int second = 0; second < 12; second += 3)    // then the meters rest
+        play();
+    std::vector<float> samples(host.samples), output(host.samples);
+    reportRatio(state, play, [&] {
+        for (long done = 0; done < frames; done += 512)
+            for (const double gain : {0.5, 0.501}) {
+                for (size_t i = 0; i < samples.size(); ++i)
+                    output[i] = static_cast<float>(samples[i] * gain);
+                benchmark::DoNotOptimize(output.data());
+                benchmark::ClobberMemory();
+            }
+    });
+}
+BENCHMARK(AroundTheConvolution)->ArgName("metered")->Arg(0)->Arg(1)->Iterations(50);
+
 // The shipped setup with stereo responses of four seconds, at each rate and block that a host may have.
 // Controls rest, or blend the responses all the time, or the sync slot that they are convolved with stays as
 // it is.
@@ -95,7 +129,8 @@ void HostBlocks(benchmark::State& state)
                 std::sin(static_cast<double>(i * i) + name[0]) * std::exp(-1e-5 * static_cast<double>(i));
         data.wave(name, samples, samples, rate);
     }
-    data.program("Hall", std::string("<MIX1>0.5</MIX1>") + (doing == fading ? "<SMOOTH>1</SMOOTH>" : "") + "<H1>" +
+    data.program("Hall", std::string("<MIX1>0.5</MIX1>") + (doing == fading ? "<SMOOTH>1</SMOOTH>" : "") +
+                             "<H1>" +
                              (doing == synchronised ? "<SYNCBEGIN>1</SYNCBEGIN><SYNCEND>1</SYNCEND>" : "") +
                              "<FORCEOT2>1</FORCEOT2><ELEMENT><VECTOR><COMMON><MINVALUE>0.0</MINVALUE>"
                              "<MAXVALUE>1</MAXVALUE><OT2><LENGTH>4000000</LENGTH></OT2></COMMON>"

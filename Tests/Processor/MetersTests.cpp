@@ -14,9 +14,10 @@ TEST(Meters, everyTypeArrivesAtASteadyLevel)
         LevelMeters meters(std::make_shared<CorePool>());
         meters.setmt(static_cast<short>(type), rate);
         EXPECT_TRUE(meters.running());
+        meters.ask();
         meters.feed(LevelMeters::outputLeft, steady.data(), std::ssize(steady));
         meters.feed(LevelMeters::wetMono, Stereo{steady.data(), silence.data()}, std::ssize(steady));
-        meters.publish();
+        meters.publish(std::ssize(steady));
         EXPECT_NEAR(meters.decibels(LevelMeters::outputLeft), decibels, 0.1);
         EXPECT_EQ(meters.decibels(LevelMeters::outputRight), CoreButl::dCdbmin);
         EXPECT_NEAR(meters.source(LevelMeters::wetMono), std::sqrt(0.5) - 1, 0.01);

@@ -140,4 +140,6 @@ void CorePrcs::buildProgram()
                                                    .disableFollowers = setup.disableFollowers,
                                                    .forceMarkers = setup.forceMarkers});
     program->rate = rate;
+    for (int place = 0; const char* key : {"IN_L", "IN_R", "OUTL", "OUTR", "IN_P", "OUTP"})
+        meterSources[place++] = program->units.sources->getsc(key);
 }

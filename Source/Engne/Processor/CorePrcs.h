@@ -360,6 +360,7 @@ protected:
     void limitSections(short& limit, short count);    // of the setup, or of the program
 
     double unitLevel(const CoreBnst& at);
+    double valueOf(const CoreSptr<CoreSrce>& source);
     template <class Value>
     Value read(const Value& shared)    // a copy of what a Pause may change
     {
@@ -550,6 +551,7 @@ protected:
     std::optional<CoreDlys> feedbackDelay;    // where the feedback and the delayer are both on
 
     std::optional<LevelMeters> meters;
+    std::array<CoreSptr<CoreSrce>, LevelMeters::places> meterSources;    // where programs read them
     Overload overload;
     std::array<short, 8> controlMovements{};
     std::array<std::atomic<double>, 8> followerLevels{};    // in decibels, as somebody has read them last

@@ -65,7 +65,7 @@ void CorePrcs::prcss()
     }
 
     mdupd(midi.updte(-1));
-    meters->publish();
+    meters->publish(handOver.frames);
     loadMeters[0].setmp(false, static_cast<int>(handOver.frames));
     loadMeters[1].setms(static_cast<int>(handOver.frames));
 }
@@ -107,10 +107,12 @@ void CorePrcs::updateInputs()
     if (const long lookAhead = program->getab(); lookAhead > 0)
         processing.lookAhead = static_cast<long>(program->getaf() * lookAhead) + program->getad();
 
-    constexpr std::array sources = {48, 49, 50,
-                                    51, 64, 65};    // "IN_L", "IN_R", "OUTL", "OUTR", "IN_P", "OUTP"
-    for (int place = 0; place < LevelMeters::places; ++place)
-        program->units.sources->getis(sources[place])->setvl(meters->source(LevelMeters::Place(place)));
+    for (int index = 0; index < LevelMeters::places; ++index) {
+        const auto place = LevelMeters::Place(index);
+        constexpr long owners = 2;    // the table of sources, and we; others are bound to it
+        meters->bind(place, meterSources[place].use_count() > owners);
+        meterSources[place]->setvl(meters->source(place));
+    }
 }
 
 void CorePrcs::mdupd(const CoreMidi::MIDISLIDERCALLBACKINFO& moved)

@@ -1,6 +1,7 @@
 #include "CorePrcsProperties.h"
 #include "CoreXutl.h"
 
+#include <algorithm>
 #include <cmath>
 
 const CorePrcs::Properties::Table<double>& CorePrcs::Properties::doubles()
@@ -120,7 +121,7 @@ const CorePrcs::Properties::Table<double>& CorePrcs::Properties::doubles()
              const DataSrce& sources = *p.program->units.sources;
              if (at.index < 0 || at.index >= sources.getgs())
                  return {};
-             return sources.getis(at.index)->getvl();
+             return p.valueOf(sources.getis(at.index));
          }},
     };
     return table;
@@ -154,6 +155,13 @@ double CorePrcs::unitLevel(const CoreBnst& at)
     if (const Pause pause = lockp(std::try_to_lock))
         *level = ofFollower ? program->getde(at.subindex, nullptr) : program->getax(at.index);
     return *level;
+}
+
+double CorePrcs::valueOf(const CoreSptr<CoreSrce>& source)
+{
+    if (std::ranges::find(meterSources, source) != meterSources.end())
+        meters->ask();
+    return source->getvl();
 }
 
 // The stages of the H sections. The second stage of a hybrid first section is one of its own.

@@ -179,5 +179,5 @@ bool CorePrcs::takesAnyPath(int textId)
 
 double CorePrcs::getsc(const CoreAnsx& source)
 {
-    return program->units.sources->getsc(source)->getvl();
+    return valueOf(program->units.sources->getsc(source));
 }

@@ -32,26 +32,34 @@ void LevelMeters::setmt(short mode, int rate)
     for (int place = 0; place < places; ++place)
         followers[place].setvl(place <= outputRight ? channel : meter(slowRms, 300, 300));
     displayed = mode >= 0;
+    patience = 2L * rate;
+    listening = 5 * patience;    // a panel may be about to open
 }
 
 void LevelMeters::feed(Place place, const double* samples, long count)
 {
     CoreEnvf& follower = followers[place];
-    for (long i = 0; follower.valid() && i < count; ++i)
+    for (long i = 0; isRead(place) && follower.valid() && i < count; ++i)
         follower.setfi(samples[i]);
 }
 
 void LevelMeters::feed(Place place, Stereo samples, long count)
 {
     CoreEnvf& follower = followers[place];
-    for (long i = 0; follower.valid() && i < count; ++i)
+    for (long i = 0; isRead(place) && follower.valid() && i < count; ++i)
         follower.setfi((samples.left[i] + samples.right[i]) * 0.5);
 }
 
-void LevelMeters::publish()
+void LevelMeters::publish(long frames)
 {
-    for (CoreEnvf& follower : followers)
-        follower.updte(false);
+    listening = asked.exchange(false) ? patience : std::max(listening - frames, 0L);
+    for (int place = 0; place < places; ++place) {
+        CoreEnvf& follower = followers[place];
+        if (isRead(Place(place)))
+            follower.updte(false);
+        else if (follower.getou() > 0)
+            follower.chrgv(0);
+    }
     for (size_t place = 0; place < levels.size(); ++place)
         levels[place] = followers[place].getdb();
 }

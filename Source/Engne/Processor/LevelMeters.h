@@ -6,7 +6,9 @@
 #include <array>
 #include <atomic>
 
-// The processor's meters. Whoever processes feeds them; what the display reads is published whole.
+// The processor's meters. Whoever processes feeds them; what the display reads is published whole. They take
+// a good part of a block's time, so they rest while nobody reads them: for clients that is a moment after the
+// last time, for a program as long as no unit is bound to a meter's source.
 class LevelMeters {
 public:
     enum Place { inputLeft, inputRight, outputLeft, outputRight, inputMono, wetMono, places };
@@ -15,16 +17,27 @@ public:
 
     void setmt(short mode, int rate);    // a type for the display's four; not while they are fed
     bool running() const { return displayed; }
+    void ask() { asked = true; }                                        // somebody reads them
+    void bind(Place place, bool isBound) { bound[place] = isBound; }    // a program does
 
     void feed(Place place, const double* samples, long count);
     void feed(Place place, Stereo samples, long count);                      // their middle
     double source(Place place) const { return followers[place].getbl(); }    // as programs read it
-    void publish();                                                          // after each block
+    void publish(long frames);                                               // after each block
 
-    double decibels(Place place) const { return levels[place]; }    // of the first four
+    double decibels(Place place)    // of the first four
+    {
+        ask();
+        return levels[place];
+    }
 
 private:
+    bool isRead(Place place) const { return bound[place] || listening > 0; }
+
     std::vector<CoreEnvf> followers;
     bool displayed = false;    // the last one also runs without a display
     std::array<std::atomic<double>, 4> levels{};
+    std::atomic<bool> asked = false;
+    std::array<bool, places> bound{};
+    long listening = 0, patience = 0;    // frames
 };
