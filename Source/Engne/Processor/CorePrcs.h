@@ -258,10 +258,12 @@ protected:
     // CorePrcsRouting.cpp
     void openRouting(const CoreAnsx& name);    // a program may bring a document of its own
     short loadr(const CoreAnsx& path);         // answers a RoutingState::position
+    void chooseRouting(const CoreAnsx& name);
 
     // CorePrcsBypass.cpp; the callers hold a Pause
     bool softwareBypass() const { return program && program->settings.softwareBypass; }
     bool staysBypassed();                     // the same, without a Pause
+    void switchSoftware(bool on);
     void switchOn(bool fading, bool mute);    // without a Pause, as it waits
     void switchOff(bool fading);
     bool enterBypass(bool fading, bool mute = false);    // answers whether somebody can wait for its fade
@@ -496,7 +498,8 @@ protected:
         bool workerEngaged = false;
         bool neverWaits = false;    // the host's thread doesn't give the worker time
 
-        CoreHloc& work() { return sections.back(); }
+        short workNumber() const { return static_cast<short>(sections.size() - 1); }
+        CoreHloc& work() { return sections[workNumber()]; }
     };
 
     struct Overload {

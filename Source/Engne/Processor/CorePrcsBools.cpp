@@ -30,16 +30,7 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
          }},
         {37, booted, setup(&ProcessorSetup::autoThread)},
         {53, free, [](P& p) { return p.bypassed.load(); }, [](P& p, bool on) { p.setby(on); }},
-        {258, free, [](P& p) { return p.settledBypass.load(); },
-         [](P& p, bool on) {
-             if (p.setup.noBypass)
-                 return;
-             {
-                 const Pause pause = p.lockp();
-                 p.program->settings.softwareBypass = on;
-             }
-             p.smpby(on, true, false);
-         }},
+        {258, free, [](P& p) { return p.settledBypass.load(); }, [](P& p, bool on) { p.switchSoftware(on); }},
         {254, always, nullptr,
          [](P& p, bool on) {
              if (p.stereoChannel.exchange(on) != on)

@@ -61,6 +61,17 @@ void CorePrcs::smpby(bool on, bool fading, bool mute)
     CoreLog_::debug("smpby ends", 0, 2);
 }
 
+// As the user does it: the program keeps that.
+void CorePrcs::switchSoftware(bool on)
+{
+    if (setup.noBypass)
+        return;
+    Pause pause = lockp();
+    program->settings.softwareBypass = on;
+    pause = {};
+    smpby(on, true, false);
+}
+
 void CorePrcs::switchOn(bool fading, bool mute)
 {
     constexpr int longestBlock = 200;    // milliseconds
@@ -100,7 +111,13 @@ void CorePrcs::setby(bool on)
 }
 
 // The sound moves from one way to the other. Both keep their samples in rings with the same clock, so that it
-// goes on without a gap.
+// goes on without a gap. Three seams would click, and each has its own remedy:
+//
+//     what was heard → the dry sound    after a sudden change, their difference fades out (changeSoftly)
+//     silence → the program             it hears its first sound rise, as every echo of a step would be one,
+//     too
+//                                       (ProgramRings::raise)
+//     the dry sound ↔ the program       a crossfade; to the program it begins when that sounds (BypassFade)
 
 bool CorePrcs::enterBypass(bool fading, bool mute)
 {

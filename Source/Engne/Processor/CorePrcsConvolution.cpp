@@ -17,7 +17,7 @@ constexpr short gainEngine = 17;    // for responses that are single gains
 bool CorePrcs::adjoc(short engine)
 {
     CoreLog_::debug("optimization adjustment starts", 1, 5);
-    const short work = setup.mostSections;
+    const short work = convolution.workNumber();
     convolution.piece = 1;
     convolution.fellBack = convolution.onWorker = false;
 
@@ -25,7 +25,7 @@ bool CorePrcs::adjoc(short engine)
     for (short section = 0; section < convolution.programSections; ++section)
         planned &= engage(section, engineFor(section, engine), section, 0, program->sections[section].sync);
     if (convolution.hybrid)
-        planned &= engage(work, engineFor(work, engine), work, 0, {});
+        planned &= engage(work, engineFor(program->restNumber(), engine), program->restNumber(), 0, {});
     else if (swap.possible)
         planned &= engage(work, convolution.sections[0].choice, 0, 1, program->sections[0].sync);
 
@@ -41,7 +41,8 @@ bool CorePrcs::adjoc(short engine)
 short CorePrcs::engineFor(short section, short asked) const
 {
     const CoreProg::CoreHloc& part = program->sections[section];
-    const bool isRest = section == setup.mostSections;    // of a hybrid section, which begins without blocks
+    const bool isRest =
+        section == program->restNumber();    // of a hybrid section, which begins without blocks
     const bool begins = convolution.hybrid && section == 0;
     const bool needsBlocks =
         isRest || (!begins && (part.forceBlockStage || program->settings.forceBlockStage));
@@ -95,7 +96,7 @@ void CorePrcs::setcf(short section)
 // section that is faded, or that another one continues, sounds by itself.
 bool CorePrcs::setck()
 {
-    const short work = setup.mostSections, first = convolution.hybrid || swap.possible;
+    const short work = convolution.workNumber(), first = convolution.hybrid || swap.possible;
     const auto addsUp = [&](short section) {
         return section == work ? convolution.hybrid : section >= first && section < convolution.running;
     };

@@ -168,7 +168,7 @@ double CorePrcs::valueOf(const CoreSptr<CoreSrce>& source)
 
 short CorePrcs::stageOwner(short section, short stage) const
 {
-    return convolution.hybrid && section == 0 && stage == 1 ? setup.mostSections : section;
+    return convolution.hybrid && section == 0 && stage == 1 ? program->restNumber() : section;
 }
 
 double CorePrcs::getib(short section, short stage, bool longest)

@@ -141,14 +141,7 @@ void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
 
         // Routing
         {440, always, [](P& p) { return p.routing.present ? p.setup.routingRomName : CoreButl::sCnull; }},
-        {440, free, nullptr,
-         [](P& p, const CoreAnsx& name) {
-             if (!pathBelow("", name))
-                 return;
-             std::lock_guard hold(p.settingsLock);    // all that it changes, and the sound goes on
-             p.setup.routingRomName = name;
-             p.routing.position = p.loadr(p.setup.routingSubPath + name);
-         }},
+        {440, free, nullptr, [](P& p, const CoreAnsx& name) { p.chooseRouting(name); }},
         {276, always, channelFunction(&RoutingSection::CoreCflc::fun)},
         {277, always, channelFunction(&RoutingSection::CoreCflc::a)},
         {354, always, channelFunction(&RoutingSection::CoreCflc::b)},

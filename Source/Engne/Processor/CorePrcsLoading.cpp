@@ -134,7 +134,7 @@ void CorePrcs::takeResponses()
 
     convolution.programSections = program->gethc(true);
     convolution.wantedSections = program->gethc(false);
-    convolution.hybrid = program->hybridPart() != nullptr;
+    convolution.hybrid = program->hybridRest() != nullptr;
     convolution.mono = settings.forceMono;
     convolution.neverWaits = settings.invisibleThread || setup.noDrop;
     swap.possible = settings.smooth >= 0 && !convolution.hybrid && convolution.programSections > 0;

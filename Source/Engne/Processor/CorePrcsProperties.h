@@ -11,8 +11,8 @@
 // - A broken processor serves none, and a booting one only those that aren't marked `booted`.
 // - Functions that take the context (At) need one: without it, or when it leads nowhere, the property isn't
 //   served either.
-// - Reads wait while somebody holds a Pause, and writes hold one. Rows marked `free` see to that by
-//   themselves: their functions take locks, or touch only what any thread may.
+// - Reads wait while somebody holds a Pause, and writes hold one. Rows marked `free` do neither, and take no
+//   lock: they call an operation that does so by itself, or touch only what any thread may.
 // - What the user edits in a program (setting, unit) is there to be saved from then on. A write that repeats
 //   the present value is no edit: it restarts nothing.
 // - Texts that can be the path of any file are marked `anyPath`.

@@ -1,4 +1,5 @@
 #include "CorePrcs.h"
+#include "Files.h"
 
 namespace {
 
@@ -16,6 +17,15 @@ void CorePrcs::openRouting(const CoreAnsx& name)
     setup.routingRomName = name;
     routing.position = loadr(setup.routingSubPath + name);
     routing.present = routing.position != RoutingState::noDocument;
+}
+
+void CorePrcs::chooseRouting(const CoreAnsx& name)
+{
+    if (!pathBelow("", name))
+        return;
+    std::lock_guard hold(settingsLock);    // no more: the sound goes on
+    setup.routingRomName = name;
+    routing.position = loadr(setup.routingSubPath + name);
 }
 
 short CorePrcs::loadr(const CoreAnsx& path)

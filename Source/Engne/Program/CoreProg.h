@@ -218,9 +218,12 @@ public:
     ProgramSettings settings;
     ProgramUnits units;
 
-    std::vector<CoreHloc> sections;    // and, as the last one, the second part of a hybrid first section
-    short sectionCount = 0;            // how many the program has
-    CoreHloc* hybridPart();            // that last one; null when the first section isn't hybrid
+    // The H sections, and behind them the rest of a hybrid first one: what sounds after its direct stage. Its
+    // number is the same for every program.
+    std::vector<CoreHloc> sections;
+    short sectionCount = 0;    // how many the program has
+    short restNumber() const { return static_cast<short>(sections.size() - 1); }
+    CoreHloc* hybridRest();    // null when the first section isn't hybrid
     CoreAloc aBlock;
     std::array<RAWLOC, 5> raws;
     std::vector<CoreAnsx> fileNames;    // of all that its sections were loaded from

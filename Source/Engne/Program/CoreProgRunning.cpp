@@ -113,7 +113,7 @@ void CoreProg::updateTrees(const Step& step)
             section.root->setfd(slotChanges, frames);
     });
     each([](CoreHloc& section) { section.root->chnsy(); });
-    if (CoreHloc* hybrid = hybridPart()) {
+    if (CoreHloc* hybrid = hybridRest()) {
         hybrid->root->chnru(true, step.force);
         hybrid->root->setfd(0, frames);
     }

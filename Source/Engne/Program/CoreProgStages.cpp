@@ -36,9 +36,9 @@ void forResponses(const CoreProg::CoreHloc& section, Do act)
 }
 
 // It goes on where the direct stage of the first section ends.
-CoreProg::CoreHloc* CoreProg::hybridPart()
+CoreProg::CoreHloc* CoreProg::hybridRest()
 {
-    return settings.forceHybrid && sections.back().present ? &sections.back() : nullptr;
+    return settings.forceHybrid && sections[restNumber()].present ? &sections[restNumber()] : nullptr;
 }
 
 bool CoreProg::setnp(CoreHloc& section, int direct, int blocks)
@@ -83,7 +83,7 @@ void CoreProg::setot(short index, short stage)
     if (stage == 0 || stage == 1)
         section->stage = stage;
 
-    const CoreHloc* hybrid = hybridPart();
+    const CoreHloc* hybrid = hybridRest();
     if (section == hybrid && section->stage == 1)
         section->fadeIn = 0;
     const bool goesOn = hybrid && index == 0 && section->stage == 0;
@@ -126,7 +126,7 @@ bool CoreProg::setod(short index, short stage, long length)
     }
 
     section->changed = true;
-    if (CoreHloc* hybrid = hybridPart()) {
+    if (CoreHloc* hybrid = hybridRest()) {
         if (section == hybrid)
             sections[0].changed = true;
         if (index == 0) {
@@ -157,7 +157,7 @@ void CoreProg::setco(short index, long length)
         return;
     section->stages[1].fadeOut = fadeOut;
     section->changed = true;
-    if (section == hybridPart())
+    if (section == hybridRest())
         sections[0].changed = true;
     if (section->stage == 1)
         setot(index, 1);

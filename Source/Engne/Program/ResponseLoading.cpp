@@ -56,7 +56,6 @@ private:
     };
 
     int number() const { return static_cast<int>(index) + 1; }
-    bool isHybrid() const { return index + 1 == program.sections.size(); }
     long samples(long microseconds) const { return CoreButl::tpfup(program.rate, microseconds); }
     long longestFade(int stage) const { return std::max(samples(program.setup.stageLimits[stage]), 1L); }
 
@@ -270,7 +269,8 @@ void SectionLoader::fillLeaves()
     note("fades completed");
 
     // The second part of a hybrid section is changed later, so it can't be shared.
-    CorePlel* registry = how.share && !isHybrid() ? program.services.elements.get() : nullptr;
+    CorePlel* registry =
+        how.share && &section != program.hybridRest() ? program.services.elements.get() : nullptr;
     const CoreAnsx origin = program.services.files->getdt() + ":" + program.services.files->getll() + ":";
 
     for (Response& response : responses) {
@@ -335,9 +335,9 @@ void CoreProg::start(const Loading& how)
         sections[i].root->chnof(sections[0].offset);
     }
 
-    if (CoreHloc* hybrid = hybridPart()) {
+    if (CoreHloc* hybrid = hybridRest()) {
         CoreLog_::debug("starting hybrid", 2, 5);
-        load(sections.size() - 1);
+        load(restNumber());
         trsir(*hybrid, sections[0].stages[0].length);
     } else if (settings.smooth >= 0 && sectionCount > 0) {
         sections[0].root->setsc();

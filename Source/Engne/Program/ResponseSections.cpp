@@ -88,7 +88,7 @@ void readResponses(CoreProg& program, const CoreNode& element)
         keys.inner("ELEMENT").gain("TRAINTHRESHOLD", section.trainThreshold, 0);
 
         if (i == 0 && program.settings.forceHybrid)
-            plant(program.sections.back(), tree.read(node));
+            plant(program.sections[program.restNumber()], tree.read(node));
         else
             keys.above0("FORCEOT2", section.forceBlockStage);
         ++program.sectionCount;

@@ -122,7 +122,7 @@ void clearSyncSlots(const CoreNode& element, CoreVcsy& slots)
 CoreProg::CoreHloc::Saved secondStageToSave(CoreProg& program, size_t index)
 {
     const CoreProg::CoreHloc& section = program.sections[index];
-    const CoreProg::CoreHloc* hybrid = index == 0 ? program.hybridPart() : nullptr;
+    const CoreProg::CoreHloc* hybrid = index == 0 ? program.hybridRest() : nullptr;
     if (section.afterReload && !hybrid)
         return *section.afterReload;
     const CoreProg::CoreHloc::Stage& stage = (hybrid ? *hybrid : section).stages[1];
@@ -231,7 +231,7 @@ void CoreProg::setys(const CoreAnsx& source)
 void CoreProg::setfh(bool on)
 {
     CoreHloc& first = sections.front();
-    if (CoreHloc* hybrid = hybridPart()) {
+    if (CoreHloc* hybrid = hybridRest()) {
         first.afterReload = {hybrid->stages[1].length, hybrid->stages[1].fadeOut};
         hybrid->forceBlockStage = false;
     } else if (!settings.forceHybrid) {
@@ -250,7 +250,7 @@ void CoreProg::chggl(CoreNode& document)
     headerKeys(keys, header);
     savedKeys(keys, settings, rate, true);
 
-    for (size_t i = 0; i + 1 < sections.size(); ++i)
+    for (short i = 0; i < restNumber(); ++i)
         if (sections[i].present && sections[i].changed)
             writeStages(element.make({CoreAnsx("H") + static_cast<int>(i + 1)}), sections[i],
                         secondStageToSave(*this, i), streamed.rate);

@@ -1,0 +1,144 @@
+#pragma once
+
+#include "CoreButl.h"
+#include "CoreLog_.h"
+
+// The values of the setup document, by the room that they are for. Times are in microseconds, lengths in
+// samples.
+
+// Booting and loading
+struct StartSetup {
+    short debugLevel = -1;
+    bool fastBoot = false, scanAtBoot = true, frozenBoot = false;
+    bool lazyLoading = false, skipDuplicates = false, optimisticLoadFeedback = false,
+         lazyOptimization = false;
+    bool addonReplaceRecall = false, lazyLoadControl = false, presetsNotSelectedProgram = false;
+    short loaderPriority = 1;
+    short defaultRateKhz = -1;
+    bool forcedRateKhz = false;
+    bool forceRate = true;
+    bool freezeResources = false, keepSequence = false, roundSequence = false;
+};
+
+// Latency, blocks and threads
+struct BufferSetup {
+    long workBuffer = 32000;    // of every ring
+    long hostBuffer = 8192, dspBuffer = 8192;
+    long configuredDspBuffer = 8192;    // as the document has it
+    int threads = 0;
+    long threadsMinimum = 2048;    // shorter pieces don't need the worker
+    bool autoThread = true, noDrop = false, autoHostBuffer = false;
+    bool zeroLatency = false, partitionedLatency = false, preserveOffset = false, syncOffset = false;
+    long forcedOffset = -1;    // below 0 none
+    long aheadLength = 3000;
+    int kernelThreads = 1;
+};
+
+struct RateSetup {
+    int initialRate = CoreButl::iCdefaultrate;
+    long programRate = 3000, processRate = 0, mixRate = -1, mixRateCycles = 0;
+    long guiRate = 40000, guiFeedbackRate = 10000, guiFeedbackQuantizedRate = 200000;
+    int exportAudioQuality = 1;
+    int fixedQuality = 0;    // 4 forces the offline quality
+    long rateConversion = 0;
+    bool dynamicRateConversion = false;
+    double defaultTempo = 120;
+};
+
+struct ConvolutionSetup {
+    short directEngine = 3, blockEngine = 20;          // OTIMED, OFREQD
+    short sections = 1, mostSections = 10;             // HDIM, HDIMMAX
+    long directLimit = 10000, blockLimit = 1000000;    // of a section's two stages
+    CoreAnsx tailFadeDebugPath;
+    int tailFadeDebugChannel = -1, tailFade = 10000, tailFadeSmooth = 2;
+    bool forceMarkers = false;
+};
+
+// Gains, and the sound's way
+struct SoundSetup {
+    double protection = 24;    // decibels, where the output is clipped
+    double bypassGain = 1;     // a factor
+    long fadeOutBypass = 500000, fadeInBypass = 100000;
+    bool noBypass = false;
+    long refreshOverflow = 10000000;
+    bool gainDryTrimOutCompensation = false, gainPadInTrimSync = false, invisibleTrimOut = false;
+    bool feedbackForcePingPong = false, ninthMix = false, tenthMix = false;
+    bool disableSideChain = false, disableFollowers = false, conditionalInputAdjust = false;
+    bool forceSpeakerQuadro = false, forceQuadroRunning = false, legacyStereoChannel = false;
+    short inputChannels = -1, routingChannels = -1;
+    int processChannels = -1;
+    short meterType = 2;
+};
+
+struct RoutingSetup {
+    short row = -1;
+    bool forceInternal = false, ghost = false, trueDummy = false;
+    short setups = 1;
+};
+
+// Folders and files
+struct FolderSetup {
+    CoreAnsx programSubPath, vectorSubPath, propertySubPath, setupSubPath, skinSubPath, cacheSubPath;
+    CoreAnsx veltaSubPath, veltaPluginSubPath, veltaPluginPath;
+    CoreAnsx dictionarySubPath, routingSubPath, engineSubPath, engineVersion;
+    CoreAnsx presetSubPath, presetRootName;
+    CoreAnsx captureSubPath, capturePresetSubPath;
+    CoreAnsx userPresetPath, userPresetSubPath, userPresetName;
+    CoreAnsx addonSubPath;
+    CoreAnsx setupRomName;
+    CoreAnsx dictionaryRomName = CoreButl::sCnull, routingRomName = CoreButl::sCnull;
+    bool vectorSubPathPriority = false;
+};
+
+// The program library
+struct CatalogueSetup {
+    bool cacheSecondLevel = false, cacheRows = false;
+    int cacheCompactionThreshold = 0;
+    bool noCategoryTruncation = false;
+    CoreAnsx lastCategory;
+    CoreAnsx vendor = CoreLog_::sCvendor_n;
+    bool externalPresetsDisabled = false;
+    int presetsMenuType = 1;
+    bool lazyScanMenu = false, browser = false, settingsPage = false;
+};
+
+// What the host saves
+struct StateSetup {
+    int chunkType = 0;
+    bool noMemory = false, forceNoMemory = false;
+    bool chunkIgnore = false, chunkIgnoreLazy = false, chunkFirstLazyForcedRate = false;
+};
+
+struct PanelSetup {
+    CoreAnsx skinName, skinBodyName, alternativeSkinName, alternateSkinName;
+    CoreAnsx mergeSkinRootName, mergeSkinSubPath;
+    CoreAnsx skinArchiveName;    // the skin's name, or one drawn from the skin folder
+    short panelColumns = 24, fontColour = 0, knobControl = -1;
+    short expansions = 0, expandedAuxiliaries = 0;
+    double ledSpeed = -1;
+    bool disableLedSpeed = false;
+    int zoomModifier = -1, defaultModifier = -1;
+    bool mode = true, up = true, coreH = false, mvcParameters = false, editVdsp = false;
+    short disableParallelBatch = 0;
+    short midiChannel = -1;
+};
+
+struct ServerSetup {
+    CoreAnsx serverAddress, serverPort = CoreButl::sCnull;
+    CoreAnsx engineServerAddress, engineServerPort = CoreButl::sCnull;
+    CoreAnsx discoveryServerAddress, discoveryServerPort = CoreButl::sCnull;
+    CoreAnsx nextDiscoveryServerAddress, nextDiscoveryServerPort = CoreButl::sCnull;
+    CoreAnsx discoveryServerName, discoveryServerNameSuffix;
+    CoreAnsx serverPeers, serverModulePeers;    // addresses and networks that are served, and whose code runs
+    CoreAnsx moduleKeys;                        // whose code modules run (ModuleKeys)
+    CoreAnsx daemonServerAddress, daemonServerPort = CoreButl::sCnull;
+    int discoveryPeriod = -1, discoveryReplication = 1;
+    bool serverBackupAddress = false;
+    bool tessilClient = false, tessilServer = false, tessilBanks = false;
+    int tessilRacks = 0, tessilFirstChannel = 1, tessilLastChannel = -1;
+    CoreAnsx tessilGroup = "A";
+};
+
+struct CaptureSetup {
+    int capturePeriod = -1, captureTime = -1, captureThreshold = 0, captureWindow = -1;
+};
