@@ -35,7 +35,10 @@ public:
     }
     bool plays(const CoreAnsx& program)
     {
-        return soon([&] { return engine().getbs(56) == program && !engine().getbb(46); });
+        constexpr int name = 56, booting = 46, bypassed = 53;    // it is, until the command has ended
+        return soon([&] {
+            return engine().getbs(name) == program && !engine().getbb(booting) && !engine().getbb(bypassed);
+        });
     }
     void setRate(int newRate)
     {

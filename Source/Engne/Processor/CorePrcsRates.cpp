@@ -135,7 +135,9 @@ void CorePrcs::prcss(long frames, double beatsPerMinute)
 {
     if (bypassed)
         return;
-    const Pause pause = lockp();
+    const Pause pause = lockp(std::try_to_lock);    // while blocks are processed, time passes anyway
+    if (!pause)
+        return;
     long& left = processing.left.program;
     const long period = programRate.periods().program;
     for (left -= frames; left <= 0; left += period)
