@@ -9,32 +9,28 @@ MeasuredDevice::MeasuredDevice(const CoreAnsx& path)
     const CoreNode* device = root ? root->getcd("DEVICE") : nullptr;
     if (!device)
         throw path + " describes no device";
-    const auto take = [](const CoreNode* from, const char* name, auto& value) {
-        value = CoreNode::gtnl_(from, name, value);
-    };
 
     const CoreNode* keys = device->getcd("TONE");
-    take(keys, "TYPE", tone.tonetype);
-    take(keys, "RATE", tone.rate);
-    take(keys, "PERIOD", tone.period);
-    take(keys, "LENGTH", tone.tonelength);
-    take(keys, "PAUSE", tone.pause);
-    take(keys, "LEVELS", tone.levels);
-    take(keys, "LEVELSTEP", tone.levelstep);
-    take(keys, "STARTLEVEL", tone.startlevel);
-    take(keys, "SECONDLENGTH", tone.secondlength);
-    take(keys, "SECONDOFFSET", tone.secondoffset);
+    const auto take = [&keys](const char* name, auto& value) { value = CoreNode::gtnl_(keys, name, value); };
+    take("TYPE", tone.tonetype);
+    take("RATE", tone.rate);
+    take("PERIOD", tone.period);
+    take("LENGTH", tone.tonelength);
+    take("PAUSE", tone.pause);
+    take("LEVELS", tone.levels);
+    take("LEVELSTEP", tone.levelstep);
+    take("STARTLEVEL", tone.startlevel);
+    take("SECONDLENGTH", tone.secondlength);
+    take("SECONDOFFSET", tone.secondoffset);
     tone.release = tone.secondlength > 0;
-    if (const int count = keys ? keys->getcc("HOLDTIME") : 0; count > 0) {
-        tone.holdseries = true;
-        tone.holdtimes.init_(count);
-        for (int i = 0; i < count; ++i)
-            tone.holdtimes[i] = keys->getls("HOLDTIME", i).ToDouble();
-    }
+
+    tone.holdtimes.init_(keys ? keys->getcc("HOLDTIME") : 0);
+    for (int i = 0; double& time : tone.holdtimes)
+        time = keys->getls("HOLDTIME", i++).ToDouble();
+    tone.holdseries = !tone.release || !tone.holdtimes.empty();
 
     keys = device->getcd("MODEL");
-    take(keys, "EXP", model.exptype);
-    take(keys, "SPLIT", model.splitmode);
-    take(keys, "SEGMENTS", model.segments);
-    tone.holdseries |= model.splitmode;
+    take("EXP", model.exptype);
+    take("SEGMENTS", model.segments);
+    take("SPLIT", model.splitmode);
 }

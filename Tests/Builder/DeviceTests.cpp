@@ -1,0 +1,38 @@
+#include "CoreHdco.h"
+#include "Files.h"
+#include "MeasuredDevice.h"
+#include "TemporaryFolder.h"
+
+#include <gtest/gtest.h>
+
+TEST(MeasuredDevice, isWhatItsDocumentSays)
+{
+    const TemporaryFolder folder;
+    const auto read = [&](const std::string& text) {
+        replaceFile(folder / "device.xml", text);
+        return MeasuredDevice(folder / "device.xml");
+    };
+    const MeasuredDevice attack = read("<DEVICE><TONE><LEVELSTEP>1,5</LEVELSTEP></TONE></DEVICE>");
+    EXPECT_EQ(attack.tone.levelstep, 1.5);
+    EXPECT_TRUE(attack.tone.holdseries);
+    EXPECT_FALSE(attack.tone.release);
+
+    const MeasuredDevice release =
+        read("<DEVICE><TONE><SECONDLENGTH>1</SECONDLENGTH><HOLDTIME>0.1</HOLDTIME><HOLDTIME>0.2</HOLDTIME>"
+             "</TONE><MODEL><SPLIT>1</SPLIT></MODEL></DEVICE>");
+    EXPECT_TRUE(release.tone.release);
+    EXPECT_EQ(release.tone.holdtimes[1], 0.2);
+    EXPECT_TRUE(release.model.splitmode);
+
+    EXPECT_THROW(read("<PROGRAM></PROGRAM>"), CoreAnsx);
+    EXPECT_THROW(MeasuredDevice(folder / "none.xml"), CoreAnsx);
+}
+
+TEST(DataFiles, stayBelowTheirFolder)
+{
+    const TemporaryFolder folder;
+    DataFiles files(folder / "New/");
+    files.addit("Comp\\0 dB.csv", 2, "1;");
+    EXPECT_EQ(readFile(folder / "New/Comp/0 dB.csv"), "1;");
+    EXPECT_THROW(files.addit("../out.csv", 2, "1;"), CoreAnsx);
+}
