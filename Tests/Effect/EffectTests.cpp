@@ -33,6 +33,7 @@ public:
             std::this_thread::sleep_for(std::chrono::milliseconds(5));
         return happened();
     }
+    // A program has its name before it sounds.
     bool plays(const CoreAnsx& program)
     {
         constexpr int name = 56, booting = 46, bypassed = 53;    // it is, until the command has ended
@@ -113,6 +114,17 @@ TEST(EffectThreads, ThereIsOneAutomationForOneMove)
     EXPECT_TRUE(host.soon([&] { return !host.automation.empty(); }));
     std::this_thread::sleep_for(std::chrono::milliseconds(100));
     EXPECT_THAT(host.automation, testing::ElementsAre(std::pair(1, 0.25f)));
+}
+
+TEST(EffectThreads, AClosedInstanceLetsGoOfItsEngine)
+{
+    const Gains data;
+    HostedInstance host(data, "<DLAQSUBPATH>Captures/</DLAQSUBPATH><DLAQPERIOD>60</DLAQPERIOD>"
+                              "<DLAQTIME>1</DLAQTIME>");
+    ASSERT_TRUE(host.plays("Gain 1"));
+    const std::weak_ptr<CoreDdst> engine = host.effect->engine();
+    host.effect->close();
+    EXPECT_TRUE(engine.expired());
 }
 
 TEST(EffectThreads, MidiChoosesProgramsAndMovesControls)

@@ -9,7 +9,6 @@
 // What a server doesn't acknowledge throws the name of the call; a read without an answer is 0, false or "0".
 class CoreDdst : protected CoreDdsp {
 public:
-    using CorePtlc = ::CorePtlc;
     using CoreDdsp::Context, CoreDdsp::whole;
 
     // The link may also serve the file tree among the services. Without one the engine makes its own.

@@ -108,6 +108,7 @@ void CoreDsp_::setc2(const Chunk& chunk, int most, int firstPart, int firstChain
     if (parts < 1)
         parts = count();
 
+    // Chains that should have had a part but have none begin anew; the others stay as they are.
     std::vector<CoreAnsx> states(count());
     std::fill_n(states.begin(), parts, CorePrcs::sCemptyxml);
     const CoreNode* setup = chunk.setup();

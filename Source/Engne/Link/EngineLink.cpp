@@ -85,8 +85,10 @@ struct EngineLink::Call {
 // A request and its answer. The channel and its messages belong to it until it goes.
 class EngineLink::Exchange {
 public:
+    CorePtlc& channel;
+
     Exchange(EngineLink& link, Channel which)
-        : link(link), which(which), hold(link.channels[which].lock), channel(link.channels[which])
+        : channel(link.channels[which]), link(link), which(which), hold(channel.lock)
     {
         while (owed() && socket().arrives() && link.late.front()->recve(socket()))
             link.late.erase(link.late.begin());
@@ -150,9 +152,6 @@ private:
     EngineLink& link;
     const Channel which;
     const std::lock_guard<CoreSmph> hold;
-
-public:
-    CorePtlc& channel;
 };
 
 EngineLink::EngineLink(const CoreSptr<CorePool>& pool, int limitMilliseconds)
@@ -580,7 +579,7 @@ bool EngineLink::getfc(const CoreAnsx& path, std::string& content)
             request.setvl(Slot::path, path);
             if (!exchange.asks(CorePtlc::fetchFile, request) || !exchange.hears(answer))
                 return false;
-            exchange.confirms("getck");
+            exchange.confirms("getfc");
             content = CorePtlc::bytesOf(answer, Slot::bytes);
             return !content.empty();
         },
@@ -601,7 +600,7 @@ int EngineLink::setsd(const char* bytes, int size)
             if (!exchange.asks(CorePtlc::sendImage, image) || !exchange.hears(answer))
                 return module;
             answer.getvl(CorePtlc::PropertySlot::value, module);
-            exchange.confirms("getbi");
+            exchange.confirms("setsd");
             return module;
         },
         -1);
@@ -680,7 +679,7 @@ bool EngineLink::sdipr(int module, long instance, const float* input, int inputs
                 return predicted;
             prediction.getvl(Slot::output, output, outputs * int{sizeof(float)});
             prediction.getvl(Slot::result, predicted);
-            exchange.confirms("sdilo");
+            exchange.confirms("sdipr");
             return predicted;
         },
         false);

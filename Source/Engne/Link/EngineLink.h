@@ -31,7 +31,6 @@ public:
     bool strte(const CoreAnsx& address, int port, const CoreAnsx& setupFolder, const CoreAnsx& setupName,
                bool withConsole);
     void stopc();
-    void stopn();                       // only tells the server; no request may be on its way
     void abort() { linked = false; }    // the server isn't told
     void hangUp();                      // once started, from any thread: calls that wait for an answer return
 
@@ -113,6 +112,7 @@ private:
     bool enlist(const CoreAnsx& setupFolder, const CoreAnsx& setupName, bool withConsole);
     void bind(int instance);
     std::optional<Server> otherServer();
+    void stopn();    // tells the server; no request may be on its way
 
     static Channel getps(int id);
     static CoreTrsp& address(CorePtlc& channel, CorePtlc::Value type, int id, const CoreBnst* context,

@@ -53,7 +53,6 @@ private:
 
     const CoreDsch* find(const Cells& cells, int font, int x, int y) const;
     double render(const Cells& cells, int font, int x, int y) const;
-    void newLine(int lines);
 
     const CoreSptr<CoreBlnk> blink;
     const int width, height, secondWidth, secondHeight;

@@ -180,7 +180,7 @@ void CoreDsed::take(Line& line, char key)
     if (kind == integer && !digit)
         return;
     edited = true;
-    if (kind == decimal) {    // '-' and '.' are keys that edit
+    if (kind == decimal) {    // the codes of '-' and '.' are taken: insert and erase
         if (key == 'n' || key == 'N')
             key = '-';
         else if (key == ' ' || key == ',')

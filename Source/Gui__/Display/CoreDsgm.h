@@ -34,5 +34,5 @@ private:
 
     CorePpwr* const host;
     std::vector<CoreMnlc> menus;
-    CoreSmph arming;
+    CoreSmph arming;    // guards the records, but not the trees: only passes change those
 };

@@ -20,48 +20,48 @@ struct Rule {
     const char* event;
     int to;
 };
+using enum DisplayDesk::State;
 constexpr int any = CoreStte::fromAny;
 constexpr Rule rules[] = {
-    // The start
-    {21, "ERRR", 22},
-    {21, "BOOT", 0},
-    {21, "BOO2", 18},
-    {21, "BOO3", 20},
+    {booting, "ERRR", failed},
+    {booting, "BOOT", program},
+    {booting, "BOO2", simpleProgram},
+    {booting, "BOO3", otherProgram},
     // The simple pages lead to each other
-    {17, "MAST", 19},
-    {18, "MAST", 19},
-    {2, "MAS2", 19},
-    {24, "MAST", 19},
-    {18, "LIST", 17},
-    {19, "LIST", 17},
-    {24, "LIST", 17},
-    {17, "PROG", 18},
-    {19, "PROG", 18},
-    {24, "PROG", 18},
-    {17, "BTCH", 24},
-    {18, "BTCH", 24},
-    {19, "BTCH", 24},
+    {simpleList, "MAST", simpleMaster},
+    {simpleProgram, "MAST", simpleMaster},
+    {master, "MAS2", simpleMaster},
+    {simpleBatch, "MAST", simpleMaster},
+    {simpleProgram, "LIST", simpleList},
+    {simpleMaster, "LIST", simpleList},
+    {simpleBatch, "LIST", simpleList},
+    {simpleList, "PROG", simpleProgram},
+    {simpleMaster, "PROG", simpleProgram},
+    {simpleBatch, "PROG", simpleProgram},
+    {simpleList, "BTCH", simpleBatch},
+    {simpleProgram, "BTCH", simpleBatch},
+    {simpleMaster, "BTCH", simpleBatch},
     // The full set
-    {0, "PRO3", 20},
-    {any, "MIDI", 3},
-    {any, "LIST", 1},
-    {any, "KERN", 5},
-    {any, "PROG", 0},
-    {any, "EDIT", 6},
-    {any, "MAST", 2},
-    {any, "DISK", 4},
-    {any, "LFOS", 7},
-    {any, "GLOB", 8},
-    {any, "FUNS", 9},
-    {any, "EVFS", 10},
-    {any, "ENVS", 11},
-    {any, "DYNS", 12},
-    {any, "PRMS", 13},
-    {any, "MEMO", 6},
-    {any, "BTCH", 23},
-    {any, "ABOUT", 15},
-    {any, "TEST", 16},
-    {any, "PARM", 14},
+    {program, "PRO3", otherProgram},
+    {any, "MIDI", midi},
+    {any, "LIST", list},
+    {any, "KERN", kernel},
+    {any, "PROG", program},
+    {any, "EDIT", memory},
+    {any, "MAST", master},
+    {any, "DISK", disk},
+    {any, "LFOS", lfo},
+    {any, "GLOB", global},
+    {any, "FUNS", function},
+    {any, "EVFS", follower},
+    {any, "ENVS", envelope},
+    {any, "DYNS", dynamics},
+    {any, "PRMS", parameters},
+    {any, "MEMO", memory},
+    {any, "BTCH", batch},
+    {any, "ABOUT", about},
+    {any, "TEST", test},
+    {any, "PARM", parameter},
 };
 
 DisplayParts partsOf(const PanelParts& panel, CoreSptr<HostNotification> notification, bool notifies)
@@ -127,7 +127,7 @@ void CoreDsif::runPass(bool viewed, bool nodraw)
     DisplayPass pass;
     const short before = std::exchange(pageState, requestedState);
     const bool entered = before != pageState;
-    const bool takesInput = pageState < starting || pageState == requested;
+    const bool takesInput = pageState < booting || pageState == requested;
     if (takesInput)
         readProgram(pass);
     if (entered || redrawAll)
@@ -135,7 +135,7 @@ void CoreDsif::runPass(bool viewed, bool nodraw)
 
     if (takesInput)
         runPage(pass, entered, nodraw);
-    else if (pageState == starting)
+    else if (pageState == booting)
         showStart(pass, viewed);
     else if (pageState != failed)
         drawBatch();
@@ -167,7 +167,7 @@ void CoreDsif::enterPage(DisplayPass& pass)
     buffer->clear(0, 0, 0, dimX, dimY - 1);
     if (pageState >= batch)
         enterBatch(pass);
-    else if (pageState != starting)
+    else if (pageState != booting)
         pages[pageState]->setUp(pass);
 }
 
@@ -190,7 +190,7 @@ void CoreDsif::leavePage(const DisplayPass& pass)
     requestedState = static_cast<short>(states.getst(pageState, pass.event));
     if (batchDone && (pageState == batch || pageState == simpleBatch))    // it didn't say where to go
         requestedState = static_cast<short>(states.getst(pageState, homeEvent));
-    if (pageState == starting && requestedState != starting && requestedState != failed)
+    if (pageState == booting && requestedState != booting && requestedState != failed)
         openBootGate();
     if (requestedState != pageState && !presetsMenu) {
         if (!chainBound && !browserMode)

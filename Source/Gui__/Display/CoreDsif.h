@@ -16,18 +16,6 @@
 // display shows how it gets on, and then says which page comes next.
 class CoreDsif : public PanelDisplay, public DisplayDesk, private CoreTthh {
 public:
-    enum State : short {
-        program = 0,
-        simpleProgram = 18,
-        otherProgram = 20,
-        starting = 21,
-        failed,
-        batch,    // of the full set of pages
-        simpleBatch,
-        requested,    // a batch, by a command
-        stateCount
-    };
-
     CoreDsif(const PanelParts& panel, CoreSptr<HostNotification> notification, bool notifies);
     explicit CoreDsif(const DisplayParts& parts);
     ~CoreDsif() override;    // waits for a batch that runs
@@ -121,8 +109,8 @@ private:
     CoreStte states;
 
     CoreSmph passing;    // held by a pass, and by all that looks at the states
-    short pageState = starting;
-    short requestedState = starting;
+    short pageState = booting;
+    short requestedState = booting;
     bool batchDone = false;
 
     bool skipStateMsg = true;    // of two messages of a pressed and released button, the second counts

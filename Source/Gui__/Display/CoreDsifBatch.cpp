@@ -161,7 +161,7 @@ void CoreDsif::take(const Command& command)
 // With `passing` held.
 void CoreDsif::beginWaiting()
 {
-    if (pageState == starting || requestedState == starting || requestedState >= batch || batchDone)
+    if (pageState == booting || requestedState == booting || requestedState >= batch || batchDone)
         return;
     Command command;
     {
@@ -191,7 +191,7 @@ void CoreDsif::beginWaiting()
 void CoreDsif::setdp()
 {
     std::lock_guard hold(passing);
-    if (pageState >= starting || requestedState >= batch)    // a start or a batch goes on as it is
+    if (pageState >= booting || requestedState >= batch)    // a start or a batch goes on as it is
         return;
     buffer->clear(0, 0, 0, dimX, dimY);
     buffer->clear(0, 0, dimY, dimAddX, dimAddY);

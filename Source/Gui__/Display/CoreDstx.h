@@ -56,7 +56,6 @@ private:
         bool follow(CoreVdsp& engine);    // true when it moved
     };
     static double shareOf(double value, double low, double high);
-    void place(double position);
     bool drag();
     CoreAnsx valueText() const;
 

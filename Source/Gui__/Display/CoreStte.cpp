@@ -3,16 +3,14 @@
 #include "CoreLog_.h"
 
 #include <algorithm>
-#include <mutex>
 
 void CoreStte::addmp(int fromState, const CoreAnsx& event, int toState)
 {
     rules.push_back({fromState, event, toState});
 }
 
-int CoreStte::getst(int state, const CoreAnsx& event)
+int CoreStte::getst(int state, const CoreAnsx& event) const
 {
-    std::lock_guard hold(lock);
     const auto rule = std::ranges::find_if(rules, [&](const STATERULE& each) {
         return (each.fromState == state || each.fromState < 0) && each.event == event;
     });

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "CoreAnsx.h"
-#include "CoreSmph.h"
 
 #include <vector>
 
@@ -11,7 +10,7 @@ public:
     static constexpr int fromAny = -1;
 
     void addmp(int fromState, const CoreAnsx& event, int toState);    // earlier rules go first
-    int getst(int state, const CoreAnsx& event);                      // the same state without a rule
+    int getst(int state, const CoreAnsx& event) const;                // the same state without a rule
 
 private:
     struct STATERULE {
@@ -19,6 +18,5 @@ private:
         CoreAnsx event;
         int toState;
     };
-    CoreSmph lock;
     std::vector<STATERULE> rules;
 };

@@ -26,23 +26,23 @@ void DisplayDesk::fillMenus(bool withMaster)
         for (const auto& [state, text] : items)
             menu.addit(state, text);
     };
-    fill(menus[0], {{0, "PROG"}, {5, "KERN"}});
+    fill(menus[0], {{program, "PROG"}, {kernel, "KERN"}});
     if (withMaster)
-        fill(menus[0], {{2, "MAST"}});
-    fill(menus[0], {{3, "MIDI"}, {4, "DISK"}});
-    fill(menus[1], {{6, "MEMO"},
-                    {13, "PRMS"},
-                    {8, "GLOB"},
-                    {7, "LFOS"},
-                    {9, "FUNS"},
-                    {10, "EVFS"},
-                    {11, "ENVS"},
-                    {12, "DYNS"}});
-    fill(menus[2], {{15, "ABOUT"}});
-    fill(menus[3], {{16, "TEST"}});
-    fill(menus[4], {{14, "PARM"}});
-    fill(menus[5], {{18, "PROG"}, {19, "MAST"}});
-    fill(menus[6], {{20, "PROG"}});
+        fill(menus[0], {{master, "MAST"}});
+    fill(menus[0], {{midi, "MIDI"}, {disk, "DISK"}});
+    fill(menus[1], {{memory, "MEMO"},
+                    {parameters, "PRMS"},
+                    {global, "GLOB"},
+                    {lfo, "LFOS"},
+                    {function, "FUNS"},
+                    {follower, "EVFS"},
+                    {envelope, "ENVS"},
+                    {dynamics, "DYNS"}});
+    fill(menus[2], {{about, "ABOUT"}});
+    fill(menus[3], {{test, "TEST"}});
+    fill(menus[4], {{parameter, "PARM"}});
+    fill(menus[5], {{simpleProgram, "PROG"}, {simpleMaster, "MAST"}});
+    fill(menus[6], {{otherProgram, "PROG"}});
 }
 
 void DisplayDesk::makeAddons(const DisplayParts& parts)

@@ -32,6 +32,37 @@ public:
     explicit DisplayDesk(const DisplayParts& parts);
     virtual ~DisplayDesk() = default;
 
+    // What it shows: a page, up to `otherProgram`, or how the engine gets on.
+    enum State : short {
+        program,
+        list,
+        master,
+        midi,
+        disk,
+        kernel,
+        memory,
+        lfo,
+        global,
+        function,
+        follower,
+        envelope,
+        dynamics,
+        parameters,
+        parameter,
+        about,
+        test,
+        simpleList,
+        simpleProgram,
+        simpleMaster,
+        otherProgram,
+        booting,
+        failed,
+        batch,    // of the full set of pages
+        simpleBatch,
+        requested,    // a batch, by a command
+        stateCount
+    };
+
     static constexpr int iCdimx = 58, iCdimy = 14, iCdimaddx = 49, iCdimaddy = 3;
     static constexpr double dC100factor = 100.0, dC100divisr = 0.01;
     static constexpr double dC1000factor = 1000.0, dC1000divisr = 0.001;

@@ -11,15 +11,6 @@
 // A skin without that file is an empty one; a malformed file throws its CoreAnsx.
 class CoreSkin {
 public:
-    using CoreSkel = ::CoreSkel;
-    using CorePdlc = ::CorePdlc;
-    using MAPLOC = ::MAPLOC;
-    using CoreAdmp = ::CoreAdmp;
-    using CoreStma = ::CoreStma;
-    using CoreRout = ::CoreRout;
-    using CoreIfmp = ::CoreIfmp;
-    using CoreIflc = ::CoreIflc;
-
     static constexpr const char* sCdefaultfontname = "Vorlan Classic";
     static constexpr const char* sCskinromname = "ROM.XML";
     static constexpr const char* sCpatchkey = "SKIN";

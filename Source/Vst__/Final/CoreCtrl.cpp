@@ -6,6 +6,7 @@
 #include "StateMessage.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace {
 
@@ -139,39 +140,37 @@ void CoreCtrl::viewa()
 
 // Requests
 
-void CoreCtrl::setdl(int program, short midiChannel)
+void CoreCtrl::setdl(int number, short midiChannel)
 {
-    std::lock_guard hold(noting);
-    requests.program = {program, midiChannel};
+    program = {number, midiChannel, true};
 }
 
 void CoreCtrl::setdr()
 {
-    std::lock_guard hold(noting);
-    requests.reload = true;
+    reload = true;
 }
 
 void CoreCtrl::setmc(int slider, int value)
 {
     std::lock_guard hold(noting);
-    requests.menuControls.emplace_back(slider, value);
+    menuControls.emplace_back(slider, value);
 }
 
 void CoreCtrl::passRequestsOn()
 {
-    Requests taken;
+    std::vector<std::pair<int, int>> taken;
     {
         std::lock_guard hold(noting);
-        std::swap(taken, requests);
+        std::swap(taken, menuControls);
     }
-    for (const auto& [slider, value] : taken.menuControls) {
+    for (const auto& [slider, value] : taken) {
         const CoreDdst::Context place{slider, -1};
         view->setbi(178, value, &place);
     }
-    if (taken.reload)
+    if (reload.exchange(false))
         display->setdr("DYNAMICRELOAD");
-    if (taken.program)
-        display->loadp(taken.program->number, taken.program->midiChannel);
+    if (const Program next = program.exchange({}); next.wanted)
+        display->loadp(next.number, next.midiChannel);
 }
 
 CoreCtrl::Hold CoreCtrl::setdu()

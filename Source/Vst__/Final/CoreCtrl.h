@@ -5,7 +5,7 @@
 #include "CoreMstr.h"
 #include "CoreTthh.h"
 
-#include <optional>
+#include <atomic>
 
 class CoreVrlg;
 
@@ -14,8 +14,8 @@ class CoreVrlg;
 // host's rate and block size, and publishes what an open editor shows (PanelSnapshot).
 //
 // A pass never waits: it is left out while somebody holds the update lock, who restores a session, say. And
-// nobody waits for a pass: requests are noted, and the next pass sees to them. Lock order: update lock, the
-// display's state lock, `noting`.
+// hardly anybody waits for a pass: requests are noted, and the next pass sees to them. Lock order: update
+// lock, the display's state lock, `noting`.
 class CoreCtrl : public CoreTthh {
 public:
     // How the instance is controlled
@@ -37,6 +37,7 @@ public:
 
     void setct(iCcontroltype type);
     iCcontroltype getct() const { return type; }
+    bool servesClient() const { return type == served || type == servedConsole; }    // who tells the host
     void setcl();    // it has been linked to a server
     void setcm(CoreSptr<CoreChmg> manager);
     CoreSptr<CoreMstr> getms() const { return root; }
@@ -55,13 +56,14 @@ public:
     void setdr();    // the program has to be prepared for another rate
     void setmc(int slider, int value);
     void setpr(int index, double value);    // the host moved a parameter: the display hears of it
-    void setdp();                           // the display begins anew, after a restored session
 
-    // While it lives, no pass touches the engine, and no batch of the display begins or ends.
+    // To restore a session. Both wait for a pass to end. While a hold lives, none touches the engine, and no
+    // batch of the display begins or ends.
     struct Hold {
         std::unique_lock<CoreSmph> passes, display;
     };
     Hold setdu();
+    void setdp();    // afterwards: the display begins anew
 
 private:
     struct Mode;
@@ -85,9 +87,9 @@ private:
     const CoreSptr<CoreDdst> engine;
     const CoreSptr<CoreVdsp> view;
     const CoreSptr<PanelDisplay> display;
-    const CoreSptr<CoreSkin::CoreStma> setupItems;
+    const CoreSptr<CoreStma> setupItems;
     const CoreSptr<CoreSkmd::CoreSkmo> model;
-    const CoreSptr<CoreSkin::CoreIfmp> hostOrder;
+    const CoreSptr<CoreIfmp> hostOrder;
     CoreSptr<PanelEditor> editor;
     CoreSptr<CoreChmg> chunks;
 
@@ -107,18 +109,17 @@ private:
 
     CoreSmph updating;    // held for a whole pass
 
-    // What the next pass sees to
+    // What the next pass sees to. MIDI asks for programs on the audio thread, which takes no lock here.
     struct Program {
-        int number;
-        short midiChannel;
+        int number = 0;
+        short midiChannel = 0;
+        bool wanted = false;
     };
-    struct Requests {
-        std::optional<Program> program;
-        bool reload = false;
-        std::vector<std::pair<int, int>> menuControls;    // slider, value
-    };
+    std::atomic<Program> program{Program()};
+    static_assert(std::atomic<Program>::is_always_lock_free);
+    std::atomic<bool> reload = false;
     CoreSmph noting;
-    Requests requests;
+    std::vector<std::pair<int, int>> menuControls;    // slider, value
 
     PanelSnapshot snapshot;
     CoreArrt<double> parameters;

@@ -65,7 +65,7 @@ void CoreCtrl::readSetupItems()
 
 bool CoreCtrl::showsSelected(int item, int program) const
 {
-    const CoreSkin::CoreStma::Entry& entry = setupItems->entries[item];
+    const CoreStma::Entry& entry = setupItems->entries[item];
     if (model->setupItems[item].sequenceNot >= 0)
         return program != entry.sequenceNot;
     if (entry.shift < 0)

@@ -39,7 +39,7 @@ void CoreDlaq::Stretch::size(int newRate, int seconds)
         channel.assign(static_cast<size_t>(newRate) * seconds, 0);
 }
 
-CoreDlaq::CoreDlaq(CoreSptr<CoreVdsp> view, CoreSptr<CoreSkin::CoreIfmp> hostOrder, const CoreAnsx& captures,
+CoreDlaq::CoreDlaq(CoreSptr<CoreVdsp> view, CoreSptr<CoreIfmp> hostOrder, const CoreAnsx& captures,
                    int period, int length, int rate, int parameters)
     : CoreTthh(true), view(std::move(view)), hostOrder(std::move(hostOrder)), period(period), length(length),
       parameters(parameters), ownName(newRunName()), folder(CoreButl::ffpen(captures + ownName + "/")),

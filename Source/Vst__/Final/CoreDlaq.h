@@ -13,8 +13,8 @@
 class CoreDlaq : public CoreTthh {
 public:
     // Times in seconds. Nothing is recorded when one is below 1.
-    CoreDlaq(CoreSptr<CoreVdsp> view, CoreSptr<CoreSkin::CoreIfmp> hostOrder, const CoreAnsx& folder,
-             int period, int length, int rate, int parameters);
+    CoreDlaq(CoreSptr<CoreVdsp> view, CoreSptr<CoreIfmp> hostOrder, const CoreAnsx& folder, int period,
+             int length, int rate, int parameters);
     ~CoreDlaq() override;
 
     void prcss(const HostBlock& block);    // the audio thread
@@ -37,7 +37,7 @@ private:
     bool write(const Stretch& stretch);
 
     const CoreSptr<CoreVdsp> view;
-    const CoreSptr<CoreSkin::CoreIfmp> hostOrder;
+    const CoreSptr<CoreIfmp> hostOrder;
     const double period;
     const int length;
     const int parameters;
@@ -51,7 +51,7 @@ private:
     CoreTevn wake;
     int archives = 0;
 
-    CoreSmph documenting;
+    CoreSmph documenting;    // guards what follows
     CoreAnsx runName;
     CoreAnsx syncVersion = "1";
     bool adopted = false;    // the version was taken over from the engine

@@ -47,13 +47,6 @@ CoreMstr::CoreMstr(Setup given, const PluginRooms& rooms, CorePpwr* properties, 
 CoreMstr::CoreV4ms::CoreV4ms(const PluginRooms& rooms) : rooms(rooms) {}
 CoreMstr::CoreV4ms::~CoreV4ms() = default;
 
-CoreMstr::~CoreMstr()
-{
-    display.reset();
-    parts.skin.reset();
-    parts.engine.reset();
-}
-
 // Beside the bundle, under the bundle's name; a bundle that was copied or renamed brings one in its
 // resources.
 void CoreMstr::findSetup(const CoreV4ms* descriptor)

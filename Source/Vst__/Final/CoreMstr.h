@@ -23,7 +23,6 @@ public:
     // Throws a CoreAnsx for what can't be read. With a descriptor that has an engine, that one is shared.
     CoreMstr(Setup setup, const PluginRooms& rooms, CorePpwr* properties, CoreV4ms* descriptor,
              const InstanceFlags& flags);
-    ~CoreMstr();
     CoreMstr(const CoreMstr&) = delete;
     CoreMstr& operator=(const CoreMstr&) = delete;
 

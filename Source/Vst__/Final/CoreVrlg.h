@@ -66,7 +66,7 @@ public:
     int getPlugCategory() override { return 1; }
 
     // For the controller
-    void fixpr();    // tells the host which parameters the engine moved
+    void fixpr();    // tells the host which parameters the engine moved; its thread alone
     void askHostForRates();
     void announceDelay();    // the engine's latency
 
@@ -99,14 +99,15 @@ private:
     Context placeOf(int index) const;    // of the engine's slot for a host parameter
     void tellRate();
     void playProgram(int libraryProgram);
+    CoreAnsx ownName() const;
     static void describe(const CoreAnsx& text, char* to, int room);
 
-    int readParameter(int index, bool withSecond, ParameterRecord& record);
-    int writeParameter(int index, const ParameterRecord& record);
+    ParameterRecord readParameter(int slot, bool withSecond);
+    void writeParameter(int slot, const ParameterRecord& record);
 
     const PluginRooms& rooms;
     const CoreAnsx setupFile;    // "0": the bundle's
-    CoreSmph opening;
+    CoreSmph opening;            // held while it opens or closes
     std::atomic<bool> failed = true;
     bool isOpen = false;
 
@@ -119,22 +120,21 @@ private:
     CoreSptr<CoreCtrl> controller;
     CoreSptr<CoreChmg> chunks;
     CoreSptr<CoreDlaq> capture;
-    CoreSptr<CoreSkin::CoreIfmp> hostOrder = std::make_shared<CoreSkin::CoreIfmp>();
+    CoreSptr<CoreIfmp> hostOrder = std::make_shared<CoreIfmp>();
 
     int midiBank = 0;
     std::atomic<float> forcedTempo = 0;    // 0: the host's
     std::string lastState;                 // that a host gave or was given
     std::string stateOfHost;               // lies there until the host asks again
 
-    CoreSmph syncing;
-    CoreArrt<bool> excluded, moved;    // by parameter
+    CoreArrt<bool> excluded, moved;    // by slot; for fixpr alone
 
     // Panel
     struct Menu {
         CoreCnst::POPMENUSTATELOC state;
         CoreCnst::CorePmcd items;
     };
-    CoreSmph panelData;    // held for a copy only
+    CoreSmph panelData;    // guards what follows, but for the menus' items; held for a copy only
     PointerRecord pointer;
     PanelSnapshot snapshot;
     uint8_t keyboard = 0;

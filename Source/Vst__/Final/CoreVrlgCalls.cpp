@@ -190,8 +190,7 @@ void CoreVrlg::setParameter(int index, float value)
         return;
 
     view.setbd(156, value, &place);
-    if (const auto type = controller->CoreCtrl::getct();
-        type != CoreCtrl::served && type != CoreCtrl::servedConsole)
+    if (!controller->servesClient())
         view.setbd(235, value, &place);
     controller->setpr(index, value);
 }
@@ -234,7 +233,6 @@ void CoreVrlg::fixpr()
 {
     if (failed)
         return;
-    std::lock_guard hold(syncing);
     CoreVdsp& view = *ofEngine.view;
     view.getab(154, excluded);
     for (int slot = 0; slot < hostParameters; ++slot) {
@@ -379,17 +377,21 @@ bool CoreVrlg::setSpeakerArrangement(SpeakerArrangement* input, SpeakerArrangeme
 
 // Names
 
+// A bundle that was renamed, with a setup of that name, is a product of that name.
+CoreAnsx CoreVrlg::ownName() const
+{
+    return CoreButl::setfx(root ? root->getcn() : CoreAnsx(CoreLog_::sCproductn), "");
+}
+
 bool CoreVrlg::getEffectName(char* text)
 {
-    describe(CoreButl::setfx(root ? root->getcn() : CoreAnsx(CoreLog_::sCproductn), ""), text,
-             TextRoom::effectName);
+    describe(ownName(), text, TextRoom::effectName);
     return true;
 }
 
 bool CoreVrlg::getProductString(char* text)
 {
-    describe(CoreButl::setfx(root ? root->getcn() : CoreAnsx(CoreLog_::sCproductn), ""), text,
-             TextRoom::product);
+    describe(ownName(), text, TextRoom::product);
     return true;
 }
 

@@ -9,8 +9,8 @@ bool isSpecial(int id)
     return id >= PanelProperty::message && id <= PanelProperty::pictures;
 }
 
-// Which of the host's parameters a record belongs to, or −1. Those from 100 to 108 have only the newer id.
-int parameterOf(int id)
+// The engine's slot that a record belongs to, or −1. Those from 100 to 108 have only the newer id.
+int slotOf(int id)
 {
     const auto within = [id](int first) { return id >= first && id < first + CoreVrlg::hostParameters; };
     if (within(PanelProperty::anyParameter))
@@ -72,7 +72,7 @@ int CoreVrlg::gtpri(int id, int scope, int, unsigned& size, bool& writable)
         size = sizeof(PopupItem);
         return done;
     }
-    if (parameterOf(id) >= 0) {
+    if (slotOf(id) >= 0) {
         size = sizeof(ParameterRecord);
         return done;
     }
@@ -98,14 +98,9 @@ int CoreVrlg::gtprp(int id, int scope, int, void* data, unsigned room, unsigned&
         return instanceFailed;
     const int menuCount = static_cast<int>(menus.size());
 
-    if (const int index = parameterOf(id); index >= 0) {
-        ParameterRecord record;
-        readParameter(index, id >= PanelProperty::anyParameter, record);
+    if (const int slot = slotOf(id); slot >= 0) {
+        const ParameterRecord record = readParameter(slot, id >= PanelProperty::anyParameter);
         return copyOut(&record, 1, data, room, copied);
-    }
-    if (id == PanelProperty::displayData) {
-        root->getds()->flldd(displayData);
-        return copyOut(displayData.values.data(), displayData.values.size(), data, room, copied);
     }
     if (id >= PanelProperty::menuItems && id < PanelProperty::menuItems + menuCount) {
         CoreCnst::CorePmcd& items = menus[id - PanelProperty::menuItems]->items;
@@ -121,6 +116,9 @@ int CoreVrlg::gtprp(int id, int scope, int, void* data, unsigned room, unsigned&
         return copyOut(&snapshot, 1, data, room, copied);
     case PanelProperty::keyboard:
         return copyOut(&keyboard, 1, data, room, copied);
+    case PanelProperty::displayData:
+        root->getds()->flldd(displayData);
+        return copyOut(displayData.values.data(), displayData.values.size(), data, room, copied);
     }
     if (id >= PanelProperty::menuState && id < PanelProperty::menuState + menuCount)
         return copyOut(&menus[id - PanelProperty::menuState]->state, 1, data, room, copied);
@@ -135,9 +133,12 @@ int CoreVrlg::stprp(int id, int scope, int, const void* data, unsigned size)
         return notServed;
     const int menuCount = static_cast<int>(menus.size());
 
-    if (const int index = parameterOf(id); index >= 0) {
+    if (const int slot = slotOf(id); slot >= 0) {
         ParameterRecord record;
-        return copyIn(record, data, size) ? writeParameter(index, record) : notServed;
+        if (!copyIn(record, data, size))
+            return notServed;
+        writeParameter(slot, record);
+        return done;
     }
 
     switch (id) {
@@ -165,7 +166,10 @@ int CoreVrlg::stprp(int id, int scope, int, const void* data, unsigned size)
     if (id >= PanelProperty::menuChoice && id < PanelProperty::menuChoice + menuCount) {
         PopupItem choice;
         const int menu = id - PanelProperty::menuChoice;
-        if (!copyIn(choice, data, size) || menus[menu]->state.entries < 1)
+        std::unique_lock hold(panelData);
+        const bool isFilled = menus[menu]->state.entries > 0;
+        hold.unlock();
+        if (!isFilled || !copyIn(choice, data, size))
             return notServed;
         choice.text[sizeof choice.text - 1] = 0;
         root->getds()->setmr(choice.text, menu);
@@ -186,25 +190,24 @@ int CoreVrlg::stprp(int id, int scope, int, const void* data, unsigned size)
     return notServed;
 }
 
-int CoreVrlg::readParameter(int index, bool withSecond, ParameterRecord& record)
+ParameterRecord CoreVrlg::readParameter(int slot, bool withSecond)
 {
-    const Context place{index, -1};
+    const Context place{slot, -1};
+    ParameterRecord record;
     record.direct = ofEngine.view->getbb(154, &place);
     record.value = ofEngine.view->getbd(235, &place);
     if (withSecond)
         record.second = ofEngine.view->getbd(155, &place);
-    return done;
+    return record;
 }
 
-int CoreVrlg::writeParameter(int index, const ParameterRecord& record)
+void CoreVrlg::writeParameter(int slot, const ParameterRecord& record)
 {
-    const Context place{index, -1};
-    const auto type = controller->CoreCtrl::getct();
-    if (record.writeValue & 1 && type != CoreCtrl::served && type != CoreCtrl::servedConsole)
+    const Context place{slot, -1};
+    if (record.writeValue & 1 && !controller->servesClient())
         ofEngine.view->setbd(235, record.value, &place);
     if (record.touch & 1)
-        ofEngine.view->setbl(83, index);
+        ofEngine.view->setbl(83, slot);
     if (record.writeSecond & 1)
         ofEngine.view->setbd(155, record.second, &place);
-    return done;
 }
