@@ -1,0 +1,44 @@
+#include "HostedPlayer.h"
+
+#include <algorithm>
+#include <thread>
+
+HostedPlayer::HostedPlayer(const CoreAnsx& path, int rate)
+    : bundle(path.str()), host(bundle, rate, blockFrames)
+{
+    constexpr int joinEngine = 0, isBooting = 46;
+    bundle.calls.newv4(&engine, "0", "0", rate, nullptr, nullptr);
+    host.call(EffectCall::vendorSpecific, joinEngine, 0, engine);
+    host.switchOn(true);
+
+    const auto patience = std::chrono::steady_clock::now() + std::chrono::minutes(1);
+    for (bool boots = true; boots;) {
+        bundle.calls.getbb(engine, &boots, isBooting, -1, -1);
+        if (std::chrono::steady_clock::now() > patience)
+            throw path + " doesn't start";
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+}
+
+HostedPlayer::~HostedPlayer()
+{
+    bundle.calls.delte(engine);
+}
+
+void HostedPlayer::choose(int program)
+{
+    constexpr int play = 88;
+    bundle.calls.setbi(engine, program, play, -1, -1);
+    host.switchOn(true);    // which tells the host its latency
+    startMeasuring();
+}
+
+void HostedPlayer::process(const Block& input, short channels, const Block& output)
+{
+    std::vector<std::vector<double>> sound;
+    for (const double* row : {input[0], input[channels > 1 ? 1 : 0]})
+        sound.emplace_back(row, row + blockFrames);
+    host.play(sound);
+    std::ranges::copy(sound[0], output[0]);
+    std::ranges::copy(sound[1], output[1]);
+}

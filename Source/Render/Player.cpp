@@ -1,0 +1,51 @@
+#include "Player.h"
+
+#include <algorithm>
+#include <chrono>
+#include <cmath>
+
+namespace {
+
+bool isAudible(double sample)
+{
+    return std::abs(sample) > 1e-5;    // −100 dB
+}
+
+}    // namespace
+
+Sound Player::play(const Sound& input)
+{
+    const long delay = latency(), all = input.frames() + delay;
+    const long pause = 2L * input.rate;    // silence for so long is the end
+    const long most = 20L * input.rate;    // of what the program leaves: some never end
+    Sound output{.rate = input.rate};
+    long end = all;
+    for (long begin = 0; begin < std::min(end + pause, all + most); begin += blockFrames) {
+        processAt(begin, input, output);
+        for (const auto* channel : {&output.left, &output.right})
+            if (std::any_of(channel->begin() + begin, channel->end(), isAudible))
+                end = std::max(end, begin + blockFrames);
+    }
+
+    for (auto* channel : {&output.left, &output.right}) {
+        channel->resize(end);
+        channel->erase(channel->begin(), channel->begin() + delay);
+    }
+    return output;
+}
+
+void Player::processAt(long begin, const Sound& input, Sound& output)
+{
+    double in[2][blockFrames] = {};
+    const long left = std::clamp(input.frames() - begin, 0L, blockFrames);
+    std::copy_n(input.left.begin() + std::min(begin, input.frames()), left, in[0]);
+    if (input.channels > 1)
+        std::copy_n(input.right.begin() + std::min(begin, input.frames()), left, in[1]);
+    output.left.resize(begin + blockFrames);
+    output.right.resize(begin + blockFrames);
+
+    const auto start = std::chrono::steady_clock::now();
+    process({in[0], in[1]}, input.channels, {&output.left[begin], &output.right[begin]});
+    secondsWorked += std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
+    secondsPlayed += static_cast<double>(blockFrames) / input.rate;
+}
