@@ -8,11 +8,13 @@ namespace {
 
 // A display on an engine with programs, as an instance makes it.
 struct RealPanel {
-    explicit RealPanel(const std::string& keys = "<MODE>1</MODE>")
+    explicit RealPanel(const std::string& keys = "<MODE>1</MODE>") { start(data.setup(keys)); }
+    void start(const CoreAnsx& setupText)    // "0": as it was saved
     {
+        display.reset();
         const CorePrcs::Services services{.pool = std::make_shared<CorePool>(),
                                           .blink = std::make_shared<CoreBlnk>()};
-        const ProcessorSetup::Source setup{.folder = data.folder / "", .text = data.setup(keys)};
+        const ProcessorSetup::Source setup{.folder = data.folder / "", .text = setupText};
         PanelParts parts{.engine = std::make_shared<CoreDdst>(services, setup),
                          .skin = makeSkin(),
                          .queue = std::make_shared<CoreDspc>(),
@@ -166,4 +168,18 @@ TEST(RealEngine, ATypedControllerIsBound)
     engine.setbh(180, 2);
     EXPECT_EQ(engine.getbi(183), 74);
     EXPECT_FALSE(engine.getbb(181));
+}
+
+TEST(RealEngine, TheSimplePanelIsRemembered)
+{
+    RealPanel panel;
+    ASSERT_TRUE(panel.reaches([&] { return panel.display->getState() == CoreDsif::program; }));
+    {
+        RealPage page(panel, masterPage);
+        page.desk.selectors.gettx(0)->setel(0);
+        page.idle(1);
+        page.press(50, 1);
+    }
+    panel.start("0");
+    EXPECT_TRUE(panel.reaches([&] { return panel.display->getState() == CoreDsif::simpleProgram; }));
 }
