@@ -171,11 +171,13 @@ void CorePrcs::workAhead(long arrived, long waiting)
 {
     if (road.disabled || convolution.workerEngaged || !takeProcessing())
         return;
+    loadMeters[0].setmp(true, 0);
     program->mixOn(arrived);
     for (short section = 0; section < convolution.running; ++section)
         convolution.sections[section].engine->ahead(static_cast<int>(waiting));
     if (convolution.hybrid || swap.active())
         convolution.work().engine->ahead(static_cast<int>(waiting));
+    loadMeters[0].setmp(false, 0);
     if (worker)
         processingLock.relse();
 }
