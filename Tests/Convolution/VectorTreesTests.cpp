@@ -155,10 +155,11 @@ TEST(VectorTrees, glideToANewMixAndRest)
     }
     update(leaf, 63);
     source[1] = 1;
-    update(leaf);    // the 67th still mixes
-    EXPECT_EQ(kernel(leaf)[1], 0.5);
+    update(leaf);    // the 67th still mixes, and keeps nothing of the others
+    EXPECT_EQ(kernel(leaf)[1], 1);
+    source[1] = 2;
     update(leaf);
-    EXPECT_EQ(kernel(leaf)[1], 0.5);
+    EXPECT_EQ(kernel(leaf)[1], 1);
 }
 
 TEST(VectorTrees, fadeARestingMixOnlyOnce)

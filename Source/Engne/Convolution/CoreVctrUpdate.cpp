@@ -85,9 +85,12 @@ void CoreVctr::settleMix()
     if (!next.finite())
         return;    // or it would stay in the mix for good
     if (lastMix == next && inputsSettled()) {
-        oldShare = CoreButl::flush(oldShare * next.liquid);
-        settled = oldShare < 1e-20;
+        constexpr double nothing = 1e-20;
         if (settled)
+            return;
+        oldShare = CoreButl::flush(oldShare * next.liquid);
+        settled = oldShare * next.liquid < nothing;
+        if (oldShare < nothing)
             return;
     } else {
         lastMix = next;
@@ -96,6 +99,11 @@ void CoreVctr::settleMix()
     }
 
     nextParts = next;
+    if (settled) {    // the last mix keeps nothing: the same settings make the same response to the last bit
+        nextParts->liquid = 0;
+        for (double* share : {&nextParts->gain, &nextParts->lowWeight, &nextParts->highWeight})
+            *share /= 1 - next.liquid;
+    }
     output.upToDate[0] = output.upToDate[1] = false;
     syncPending = true;
 }
