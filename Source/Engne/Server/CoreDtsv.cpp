@@ -34,7 +34,6 @@ CoreDtsv::CoreDtsv(const CoreAnsx& folder, const CoreAnsx& setupName, MakeInstan
 CoreDtsv::~CoreDtsv()
 {
     Terminate();
-    listening = false;
     socket->close();
     WaitFor();
     connections.clear();
@@ -108,14 +107,11 @@ void CoreDtsv::startDiscovery()
 
 void CoreDtsv::Execute()
 {
-    while (!terminated) {
+    while (!terminated && socket->ready()) {
         auto accepted = socket->accpt();
         std::erase_if(connections, [](const auto& connection) { return !connection->isalv(); });
-        if (!accepted) {
-            if (!listening || !socket->ready())
-                return;
+        if (!accepted)
             continue;
-        }
         const CoreSckt::Peer& peer = accepted->peer();
         if (!peer.isLocal() && !peers.trusts(peer.address)) {
             CoreLog_::loger("Not served: " + peer.address, 1);

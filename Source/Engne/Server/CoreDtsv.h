@@ -16,7 +16,6 @@ public:
     CoreSptr<ServedInstance> getnb(int slot) override { return registry->getnb(slot); }
     const CoreSptr<CoreDsga>& getsg() const { return registry; }
     bool listens() const { return listening; }
-    int port() const { return socket->port(); }
 
 private:
     void Execute() override;
@@ -33,7 +32,7 @@ private:
     CoreSptr<CoreDsga> registry;
     std::unique_ptr<CoreSckt> socket;    // that it listens on
     CoreAnsx hostAddress;                // as others reach it
-    std::atomic<bool> listening = false;
+    bool listening = false;
     std::vector<std::unique_ptr<CoreDsrv>> connections;
     std::unique_ptr<CoreDrng> ring;
 };
