@@ -31,6 +31,17 @@ TEST(Engine, aPropertyFindsItsChains)
     EXPECT_EQ(names(), (std::array<CoreAnsx, 3>{"all", "one", "all"}));
 }
 
+TEST(Engine, theFirstChainSavesTheSettings)
+{
+    const Gains data;
+    Engine engine(data, 2, "<GUIRATE>9000</GUIRATE><SETUP2><GUIRATE>5000</GUIRATE></SETUP2>");
+    ASSERT_EQ(engine.getbl(65, nullptr, 1), 5000);
+    engine.setbv(79);
+    CoreXml_ saved;
+    saved.getff(data.folder / "VORLAN2.XML");
+    EXPECT_EQ(saved.getrt()->getcd("MASTER")->getls("GUIRATE").ToInt(), 9000);
+}
+
 TEST(Engine, itHasTextsOfItsOwn)
 {
     const Gains data;

@@ -325,7 +325,7 @@ const std::vector<CoreDsp_::Properties::Write<CoreAnsx>> CoreDsp_::Properties::w
 template <>
 const std::vector<CoreDsp_::Properties::Write<Trigger>> CoreDsp_::Properties::writes<Trigger> = {
     {{244}, always, toLast<Trigger>},
-    {{320}, always, toFirst<Trigger>},
+    {{79, 320}, always, toFirst<Trigger>},    // all chains have one file of settings
 };
 
 // Commands and switches
