@@ -58,7 +58,7 @@ TEST_F(Lights, oneAtAnotherPlaceSetsAllApart)
 
 TEST_F(Lights, aStripShowsAnImageOfItsValue)
 {
-    auto images = strip(10, 10, 10), other = plain(99, 10, 100);
+    auto images = strip(10, 10, 10);
     CoreMbit upright(1, frame), inverted(1, frame);
     upright.addes(10, 0, {0, 0}, images.get());
     inverted.addes(10, 0, {20, 0}, images.get(), true);
@@ -69,9 +69,6 @@ TEST_F(Lights, aStripShowsAnImageOfItsValue)
     EXPECT_EQ(colour(5, 5), 5u);
     EXPECT_EQ(colour(25, 5), 6u);
     EXPECT_FLOAT_EQ(inverted.getvl(), 0.55f);
-
-    upright.replaceStrip(other.get());
-    EXPECT_EQ(colour(5, 5), 99u);
 }
 
 TEST_F(Lights, comeToTheFront)

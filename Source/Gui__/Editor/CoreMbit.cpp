@@ -32,11 +32,6 @@ void CoreMbit::addes(int imageCount, long tag, const CPoint& place, CBitmap* str
     halfStep = 0.5 / imageCount;
 }
 
-void CoreMbit::replaceStrip(CBitmap* strip)
-{
-    elements[0].view->setBackground(strip);
-}
-
 bool CoreMbit::setvl(double wanted)
 {
     if (!(wanted < value || wanted > value))    // also when it isn't a number

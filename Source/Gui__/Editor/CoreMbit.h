@@ -14,7 +14,6 @@ public:
     void addel(int element, long tag, const CPoint& place, CBitmap* picture);
     // The only element as a strip, which is shown at once.
     void addes(int imageCount, long tag, const CPoint& place, CBitmap* strip, bool inverted = false);
-    void replaceStrip(CBitmap* strip);    // by one with as many images of the same size
 
     bool setvl(double value);    // true when a strip that isn't inverted got a new value
     double getvl() const;        // of a strip, what it shows: the inverted value when it is inverted
