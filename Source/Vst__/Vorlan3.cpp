@@ -3,8 +3,8 @@
 #include "CoreDsif.h"
 #include "CoreDtsv.h"
 #include "CoreEdit.h"
+#include "CoreV4ex.h"
 #include "CoreVrlg.h"
-#include "V4Calls.h"
 
 #define EXPORTED extern "C" __attribute__((visibility("default")))
 
@@ -44,71 +44,71 @@ EXPORTED AEffect* VSTPluginMain(HostCallback host)
 EXPORTED void V4_newv4(void** handle, const char* folder, const char* setupName, int rate,
                        HostNotification::Function notification, void* context)
 {
-    *handle = V4Calls::newv4(rooms(), folder, setupName, rate, notification, context);
+    *handle = CoreV4ex::newv4(rooms(), folder, setupName, rate, notification, context);
 }
 EXPORTED void V4_delte(void* handle)
 {
-    V4Calls::delte(static_cast<CoreMstr::CoreV4ms*>(handle));
+    CoreV4ex::delte(static_cast<CoreMstr::CoreV4ms*>(handle));
 }
 EXPORTED void V4_prcss(void* handle, double** inputs, double** outputs, int frames)
 {
-    V4Calls(handle).prcss(inputs, outputs, frames);
+    CoreV4ex(handle).prcss(inputs, outputs, frames);
 }
 
 // Properties: a and b are the context.
 EXPORTED void V4_getbb(void* handle, bool* value, int id, int a, int b)
 {
-    *value = V4Calls(handle).getbb(id, {a, b});
+    *value = CoreV4ex(handle).getbb(id, {a, b});
 }
 EXPORTED void V4_setbb(void* handle, bool value, int id, int a, int b)
 {
-    V4Calls(handle).setbb(id, value, {a, b});
+    CoreV4ex(handle).setbb(id, value, {a, b});
 }
 EXPORTED void V4_getbs(void* handle, char* text, int id, int a, int b)
 {
-    V4Calls(handle).getbs(id, {a, b}, text);
+    CoreV4ex(handle).getbs(id, {a, b}, text);
 }
 EXPORTED void V4_setbs(void* handle, const char* value, int id, int a, int b)
 {
-    V4Calls(handle).setbs(id, value, {a, b});
+    CoreV4ex(handle).setbs(id, value, {a, b});
 }
 EXPORTED void V4_getbi(void* handle, int* value, int id, int a, int b)
 {
-    *value = V4Calls(handle).getbi(id, {a, b});
+    *value = CoreV4ex(handle).getbi(id, {a, b});
 }
 EXPORTED void V4_setbi(void* handle, int value, int id, int a, int b)
 {
-    V4Calls(handle).setbi(id, value, {a, b});
+    CoreV4ex(handle).setbi(id, value, {a, b});
 }
 EXPORTED void V4_getbd(void* handle, double* value, int id, int a, int b)
 {
-    *value = V4Calls(handle).getbd(id, {a, b});
+    *value = CoreV4ex(handle).getbd(id, {a, b});
 }
 EXPORTED void V4_setbd(void* handle, double value, int id, int a, int b)
 {
-    V4Calls(handle).setbd(id, value, {a, b});
+    CoreV4ex(handle).setbd(id, value, {a, b});
 }
 EXPORTED void V4_getbl(void* handle, long* value, int id, int a, int b)
 {
-    *value = V4Calls(handle).getbl(id, {a, b});
+    *value = CoreV4ex(handle).getbl(id, {a, b});
 }
 EXPORTED void V4_setbl(void* handle, long value, int id, int a, int b)
 {
-    V4Calls(handle).setbl(id, value, {a, b});
+    CoreV4ex(handle).setbl(id, value, {a, b});
 }
 EXPORTED void V4_getbh(void* handle, short* value, int id, int a, int b)
 {
-    *value = V4Calls(handle).getbh(id, {a, b});
+    *value = CoreV4ex(handle).getbh(id, {a, b});
 }
 EXPORTED void V4_setbh(void* handle, short value, int id, int a, int b)
 {
-    V4Calls(handle).setbh(id, value, {a, b});
+    CoreV4ex(handle).setbh(id, value, {a, b});
 }
 EXPORTED void V4_setbv(void* handle, int id, int a, int b)
 {
-    V4Calls(handle).setbv(id, {a, b});
+    CoreV4ex(handle).setbv(id, {a, b});
 }
 EXPORTED void V4_getbp(void* handle, void** value, int id, int a, int b)
 {
-    *value = V4Calls(handle).getbp(id, {a, b});
+    *value = CoreV4ex(handle).getbp(id, {a, b});
 }

@@ -5,12 +5,12 @@
 // How a program without a host's window drives an engine: by its descriptor and numbered properties. Some ids
 // act on the descriptor, its instances and its server; all others go to the engine. What a descriptor lacks
 // answers 0, false or an empty text. Nothing is thrown.
-class V4Calls {
+class CoreV4ex {
 public:
     using Context = CoreDdst::Context;
     using Descriptor = CoreMstr::CoreV4ms;
 
-    explicit V4Calls(void* handle) : descriptor(*static_cast<Descriptor*>(handle)) {}
+    explicit CoreV4ex(void* handle) : descriptor(*static_cast<Descriptor*>(handle)) {}
 
     static Descriptor* newv4(const PluginRooms& rooms, const CoreAnsx& folder, const CoreAnsx& setupName,
                              int rate, HostNotification::Function notification, void* context);

@@ -1,4 +1,4 @@
-#include "V4Calls.h"
+#include "CoreV4ex.h"
 
 #include "CoreLog_.h"
 #include "FftInterface.h"
@@ -45,9 +45,9 @@ auto guarded(Call call) -> decltype(call())
 
 }    // namespace
 
-V4Calls::Descriptor* V4Calls::newv4(const PluginRooms& rooms, const CoreAnsx& folder,
-                                    const CoreAnsx& setupName, int rate,
-                                    HostNotification::Function notification, void* context)
+CoreV4ex::Descriptor* CoreV4ex::newv4(const PluginRooms& rooms, const CoreAnsx& folder,
+                                      const CoreAnsx& setupName, int rate,
+                                      HostNotification::Function notification, void* context)
 {
     return guarded([&] {
         astnt(1);
@@ -62,22 +62,22 @@ V4Calls::Descriptor* V4Calls::newv4(const PluginRooms& rooms, const CoreAnsx& fo
 }
 
 // Instances that were opened on it may live on: they stop calling the receiver, who goes with it.
-void V4Calls::delte(Descriptor* descriptor)
+void CoreV4ex::delte(Descriptor* descriptor)
 {
     guarded([&] {
-        V4Calls(descriptor).closeEditorSide();
+        CoreV4ex(descriptor).closeEditorSide();
         descriptor->notification->detach();
         delete descriptor;
     });
 }
 
-void V4Calls::prcss(double** inputs, double** outputs, int frames)
+void CoreV4ex::prcss(double** inputs, double** outputs, int frames)
 {
     if (descriptor.editorSide)
         descriptor.editorSide->processDoubleReplacing(inputs, outputs, frames);
 }
 
-bool V4Calls::openEditorSide()
+bool CoreV4ex::openEditorSide()
 {
     if (descriptor.editorSide)
         return false;
@@ -96,7 +96,7 @@ bool V4Calls::openEditorSide()
     return true;
 }
 
-bool V4Calls::closeEditorSide()
+bool CoreV4ex::closeEditorSide()
 {
     if (!descriptor.editorSide)
         return false;
@@ -107,7 +107,7 @@ bool V4Calls::closeEditorSide()
 }
 
 // Answers which skin it became: the wanted one, or the last.
-short V4Calls::chooseSkin(short wanted)
+short CoreV4ex::chooseSkin(short wanted)
 {
     CoreDdst& engine = *descriptor.engine;
     if (engine.getbb(309))
@@ -122,7 +122,7 @@ short V4Calls::chooseSkin(short wanted)
 
 // Reading
 
-bool V4Calls::getbb(int id, Context context)
+bool CoreV4ex::getbb(int id, Context context)
 {
     return guarded([&] {
         if (id == openInstance)
@@ -133,7 +133,7 @@ bool V4Calls::getbb(int id, Context context)
     });
 }
 
-CoreAnsx V4Calls::textOf(int id, Context context)
+CoreAnsx CoreV4ex::textOf(int id, Context context)
 {
     if (id == addonItem || id == skinDocument) {
         const auto controller = descriptor.controller.lock();
@@ -146,7 +146,7 @@ CoreAnsx V4Calls::textOf(int id, Context context)
 }
 
 // The daemon has 1,024 bytes for the three texts that it reads.
-void V4Calls::getbs(int id, Context context, char* text)
+void CoreV4ex::getbs(int id, Context context, char* text)
 {
     constexpr int roomOfDaemon = 1024;
     CoreAnsx answer = guarded([&] { return textOf(id, context); });
@@ -155,22 +155,22 @@ void V4Calls::getbs(int id, Context context, char* text)
     std::memcpy(text, answer.c_str(), answer.Length() + 1);
 }
 
-int V4Calls::getbi(int id, Context context)
+int CoreV4ex::getbi(int id, Context context)
 {
     return guarded([&] { return descriptor.engine ? descriptor.engine->getbi(id, &context) : 0; });
 }
 
-double V4Calls::getbd(int id, Context context)
+double CoreV4ex::getbd(int id, Context context)
 {
     return guarded([&] { return descriptor.engine ? descriptor.engine->getbd(id, &context) : 0; });
 }
 
-long V4Calls::getbl(int id, Context context)
+long CoreV4ex::getbl(int id, Context context)
 {
     return guarded([&] { return descriptor.engine ? descriptor.engine->getbl(id, &context) : 0; });
 }
 
-short V4Calls::getbh(int id, Context context)
+short CoreV4ex::getbh(int id, Context context)
 {
     return guarded([&]() -> short {
         if (!descriptor.engine)
@@ -180,7 +180,7 @@ short V4Calls::getbh(int id, Context context)
     });
 }
 
-void* V4Calls::getbp(int id, Context context)
+void* CoreV4ex::getbp(int id, Context context)
 {
     return guarded([&]() -> void* {
         if (id != servedEffect || !descriptor.server)
@@ -192,7 +192,7 @@ void* V4Calls::getbp(int id, Context context)
 
 // Writing
 
-void V4Calls::setbb(int id, bool value, Context context)
+void CoreV4ex::setbb(int id, bool value, Context context)
 {
     guarded([&] {
         if (descriptor.engine)
@@ -200,7 +200,7 @@ void V4Calls::setbb(int id, bool value, Context context)
     });
 }
 
-void V4Calls::setbs(int id, const CoreAnsx& value, Context context)
+void CoreV4ex::setbs(int id, const CoreAnsx& value, Context context)
 {
     guarded([&] {
         const auto controller = descriptor.controller.lock();
@@ -226,7 +226,7 @@ void V4Calls::setbs(int id, const CoreAnsx& value, Context context)
     });
 }
 
-void V4Calls::setbi(int id, int value, Context context)
+void CoreV4ex::setbi(int id, int value, Context context)
 {
     guarded([&] {
         switch (id) {
@@ -254,7 +254,7 @@ void V4Calls::setbi(int id, int value, Context context)
     });
 }
 
-void V4Calls::setbd(int id, double value, Context context)
+void CoreV4ex::setbd(int id, double value, Context context)
 {
     guarded([&] {
         if (descriptor.engine)
@@ -262,7 +262,7 @@ void V4Calls::setbd(int id, double value, Context context)
     });
 }
 
-void V4Calls::setbl(int id, long value, Context context)
+void CoreV4ex::setbl(int id, long value, Context context)
 {
     guarded([&] {
         if (descriptor.engine)
@@ -270,7 +270,7 @@ void V4Calls::setbl(int id, long value, Context context)
     });
 }
 
-void V4Calls::setbh(int id, short value, Context context)
+void CoreV4ex::setbh(int id, short value, Context context)
 {
     guarded([&] {
         if (descriptor.engine)
@@ -278,7 +278,7 @@ void V4Calls::setbh(int id, short value, Context context)
     });
 }
 
-void V4Calls::setbv(int id, Context context)
+void CoreV4ex::setbv(int id, Context context)
 {
     guarded([&] {
         if (id == startController) {
