@@ -246,7 +246,9 @@ void CoreVrlg::fixpr()
             continue;
         const Context place{slot, -1};
         const double value = view.getbd(155, &place);
-        stpar(hostOrder->present ? hostOrder->hostParameterOf(slot) : slot, static_cast<float>(value));
+        const int parameter = hostOrder->present ? hostOrder->hostParameterOf(slot) : slot;
+        if (parameter >= 0 && parameter < getAeffect()->parameters)    // the host knows no others
+            stpar(parameter, static_cast<float>(value));
         view.setbd(235, value, &place);    // exactly, or it would count as moved for ever
     }
 }
