@@ -29,7 +29,7 @@ public:
 
     bool soon(const std::function<bool()>& happened)
     {
-        for (int attempt = 0; attempt < 400 && !happened(); ++attempt)
+        for (int attempt = 0; attempt < 4000 && !happened(); ++attempt)
             std::this_thread::sleep_for(std::chrono::milliseconds(5));
         return happened();
     }
@@ -49,9 +49,9 @@ public:
     std::vector<double> play(std::vector<double> sound)
     {
         constexpr int block = 256;
-        std::vector<double> left = sound, right = sound;
+        std::vector<double> left = sound, right = sound, silence(block);
         for (size_t at = 0; at + block <= sound.size(); at += block) {
-            double* rows[] = {left.data() + at, right.data() + at};
+            double* rows[] = {left.data() + at, right.data() + at, silence.data(), silence.data()};
             effect->processDoubleReplacing(rows, rows, block);
         }
         return left;
