@@ -78,8 +78,14 @@ public:
         effect->processEvents(&events);
     }
 
+    // What the instance has told of its parameters since the last call.
+    std::vector<std::pair<int, float>> takeAutomation()
+    {
+        std::lock_guard hold(hearing);
+        return std::exchange(automation, {});
+    }
+
     std::unique_ptr<CoreVrlg> effect;
-    std::vector<std::pair<int, float>> automation;
 
 private:
     static const PluginRooms& rooms()
@@ -92,12 +98,16 @@ private:
     }
     static intptr_t answer(AEffect*, int32_t call, int32_t index, intptr_t, void*, float value)
     {
-        if (call == HostCall::automate)
+        if (call == HostCall::automate) {
+            std::lock_guard hold(current->hearing);
             current->automation.emplace_back(index, value);
+        }
         return call == HostCall::version ? 2400 : call == HostCall::sampleRate ? current->rate.load() : 0;
     }
     static inline HostedInstance* current;
     std::atomic<int> rate;
+    std::mutex hearing;
+    std::vector<std::pair<int, float>> automation;
 };
 
 }    // namespace
@@ -108,12 +118,11 @@ TEST(EffectThreads, ThereIsOneAutomationForOneMove)
     HostedInstance host(data);
     ASSERT_TRUE(host.plays("Gain 1"));
     std::this_thread::sleep_for(std::chrono::milliseconds(100));
-    host.automation.clear();
+    host.takeAutomation();
     const CoreDdst::Context slot{1, -1};
     host.engine().setbd(155, 0.25, &slot);
-    EXPECT_TRUE(host.soon([&] { return !host.automation.empty(); }));
-    std::this_thread::sleep_for(std::chrono::milliseconds(100));
-    EXPECT_THAT(host.automation, testing::ElementsAre(std::pair(1, 0.25f)));
+    std::this_thread::sleep_for(std::chrono::milliseconds(500));
+    EXPECT_THAT(host.takeAutomation(), testing::ElementsAre(std::pair(1, 0.25f)));
 }
 
 TEST(EffectThreads, AClosedInstanceLetsGoOfItsEngine)

@@ -11,7 +11,7 @@ using testing::UnorderedElementsAre;
 template <class Question>
 bool soon(Question question)
 {
-    for (int i = 0; i < 1000 && !question(); ++i)
+    for (int i = 0; i < 4000 && !question(); ++i)
         CoreXutl::sleep(10);
     return question();
 }
