@@ -6,14 +6,17 @@
 
 namespace {
 
-using testing::UnorderedElementsAre;
+using testing::IsSupersetOf;
 
 template <class Question>
 bool soon(Question question)
 {
-    for (int i = 0; i < 4000 && !question(); ++i)
+    for (int i = 0; i < 1000; ++i) {
+        if (question())
+            return true;
         CoreXutl::sleep(10);
-    return question();
+    }
+    return false;
 }
 
 // Servers that hear each other's broadcasts. Only a broadcast reaches all that share a port.
@@ -71,13 +74,14 @@ TEST(DiscoveryThreads, AServerThatComesAgainIsLinkedAgain)
     const Neighbourhood street;
     const auto one = street.server("One"), two = street.server("Two");
     auto three = street.server("Three");
+    // One that comes back before its old record has gone takes another name, and leaves that record.
     const auto allKnow = [&] {
         return soon([&] {
             return std::ranges::all_of(
                 std::array{one.get(), two.get(), three.get()}, [&](GainServer* server) {
                     return server->registry().getrc() == 2 &&
-                           testing::Matches(UnorderedElementsAre(one->place.port, two->place.port,
-                                                                 three->place.port))(ports(*server));
+                           testing::Matches(IsSupersetOf(
+                               {one->place.port, two->place.port, three->place.port}))(ports(*server));
                 });
         });
     };

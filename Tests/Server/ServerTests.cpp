@@ -12,9 +12,12 @@ namespace {
 template <class Question>
 bool soon(Question question)
 {
-    for (int i = 0; i < 1000 && !question(); ++i)
+    for (int i = 0; i < 1000; ++i) {
+        if (question())
+            return true;
         CoreXutl::sleep(10);
-    return question();
+    }
+    return false;
 }
 
 // Requests as they travel: each part is its length and its bytes.
