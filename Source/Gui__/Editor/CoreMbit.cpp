@@ -1,7 +1,6 @@
 #include "CoreMbit.h"
 
 #include <algorithm>
-#include <cmath>
 
 CoreMbit::CoreMbit(int elementCount, CoreSptr<CoreFrme> frame)
     : frame(std::move(frame)), elements(elementCount)
@@ -10,8 +9,8 @@ CoreMbit::CoreMbit(int elementCount, CoreSptr<CoreFrme> frame)
 
 void CoreMbit::addel(int element, long tag, const CPoint& place, CBitmap* picture)
 {
-    const double width = std::floor(picture->getWidth());
-    const double height = std::max(1.0, std::floor(picture->getHeight()));
+    const double width = picture->getWidth();
+    const double height = std::max(1.0, picture->getHeight());
     const CRect size{place.x, place.y, place.x + width, place.y + height};
     elements[element] = {std::make_unique<CMovieBitmap>(size, nullptr, tag, picture), picture};
 
@@ -78,6 +77,5 @@ void CoreMbit::show_(int element)
 void CoreMbit::readd()
 {
     for (const Element& element : elements)
-        if (element.view && frame->removeView(element.view.get(), false))
-            frame->addView(element.view.get());
+        frame->bringToFront(element.view.get());
 }

@@ -34,8 +34,5 @@ void CoreMbut::setvl(double value)
 void CoreMbut::readd()
 {
     for (const Button& button : buttons)
-        if (frame->removeView(button.view.get(), false)) {
-            frame->addView(button.view.get());
-            break;
-        }
+        frame->bringToFront(button.view.get());
 }

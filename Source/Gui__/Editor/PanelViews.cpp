@@ -90,10 +90,7 @@ void PanelViews::addSlider(int number)
     view->setDefaultValue(float(skin.defaultValue));
     view->setValue(float(skin.defaultValue));    // until the engine says what it is
     frame->addView(view);
-    inLayer(skin.priority, [this, view] {
-        frame->removeView(view, false);
-        frame->addView(view);
-    });
+    inLayer(skin.priority, [this, view] { frame->bringToFront(view); });
 }
 
 std::unique_ptr<CControl> PanelViews::makeKnob(int number, CRect area, CBitmap* strip)

@@ -60,6 +60,12 @@ bool CFrame::removeView(CView* view, bool withForget)
     return true;
 }
 
+void CFrame::bringToFront(CView* view)
+{
+    if (removeView(view, false))
+        addView(view);
+}
+
 size_t CFrame::getNbViews() const
 {
     Hold hold(viewsLock);

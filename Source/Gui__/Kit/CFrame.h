@@ -37,6 +37,7 @@ public:
 
     bool addView(CView* view);                               // on top. It takes no reference
     bool removeView(CView* view, bool withForget = true);    // false when it isn't there
+    void bringToFront(CView* view);                          // if it is there
     size_t getNbViews() const;
 
     void invalidRect(const CRect& area);    // paint it soon
