@@ -13,7 +13,7 @@ PanelPictures::PanelPictures(const CoreSkin& skin, const CoreAnsx& alternativeSk
 
 CBitmap* PanelPictures::named(const CoreAnsx& name, int builtIn)
 {
-    return pool.stabm(*files, isGiven(name) ? name : "0", builtIn);
+    return pool.stabm(*files, name, builtIn);
 }
 
 CBitmap* PanelPictures::ofItemLight(const CoreAnsx& name)

@@ -20,10 +20,7 @@ public:
     }
 
     virtual bool isTypeOf(std::string_view name) const { return name == "CBaseObject"; }
-    virtual CBaseObject* newCopy() const
-    {
-        return nullptr;
-    }    // the caller's; none where a copy makes no sense
+    virtual CBaseObject* newCopy() const { return nullptr; }    // the caller's; none where it makes no sense
 
 private:
     std::atomic<int> users = 1;

@@ -25,13 +25,10 @@ public:
     bool isSeparator(int index) const;
 
     bool setCurrent(int index);    // -1: none
-    int getCurrentIndex() const { return current; }
     bool hasTick(int index) const { return style & kCheckStyle && index == current; }
 
     void setNbItemsPerColumn(int count) { itemsPerColumn = count; }    // 0: all in one
     int getNbItemsPerColumn() const { return itemsPerColumn; }
-    void setHoriAlignLeft(bool left) { alignedLeft = left; }    // else the texts are centred
-    bool isAlignedLeft() const { return alignedLeft; }
 
     // Pops up at the top left corner of its view, and returns when the user has chosen or left. The choice is
     // kept here, also one that was made in a sub-menu, and told to the listener of this menu.
@@ -51,7 +48,6 @@ private:
     long style;
     int current = -1;
     int itemsPerColumn = 0;
-    bool alignedLeft = true;
     int lastResult = -1;
     COptionMenu* lastMenu = nullptr;
 };

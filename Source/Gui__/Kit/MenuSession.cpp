@@ -164,27 +164,27 @@ void MenuSession::paint(Panel& panel)
             painter.box({left, top, right, top + rowHeight}, Colours::capTop);
 
         const std::string& text = menu.getEntry(entry);
-        double slack = row.getWidth() - tickWidth - arrowWidth - double(text.size() * Glyphs::width);
-        double indent = tickWidth + (menu.isAlignedLeft() ? 0 : std::floor(slack / 2));
-        painter.cells(left + indent, textTop, text, entry == panel.marked ? Colours::white : Colours::label);
+        painter.cells(left + tickWidth, textTop, text,
+                      entry == panel.marked ? Colours::white : Colours::label);
         if (menu.getSubMenu(entry))
             painter.cells(right - 11, textTop, std::string(1, Glyphs::arrowRight), Colours::mark);
         if (menu.hasTick(entry))
             painter.cells(left + 6, textTop, std::string(1, Glyphs::tick), Colours::amber);
     }
 
-    if (panel.window)
+    if (panel.window) {
         panel.window->show(*picture, Region(whole));
-    else
-        frame.invalidRect(panel.area);
+        return;
+    }
     panel.content = std::make_unique<CBitmap>();
     panel.content->setPlatformBitmap(std::move(picture));
+    frame.invalidRect(panel.area);
 }
 
 void MenuSession::draw(CDrawContext* context) const
 {
     for (const Panel& panel : panels)
-        if (!panel.window && panel.content)
+        if (panel.content)
             panel.content->draw(context, panel.area);
 }
 

@@ -28,8 +28,8 @@ private:
         CRect area;
         int rows = 0, columnWidth = 0;
         int marked = -1;    // the entry under the pointer
-        std::unique_ptr<CBitmap> content;
         std::unique_ptr<ShownPicture> window;
+        std::unique_ptr<CBitmap> content;    // without a window
 
         CRect entryArea(int entry) const;
         int entryAt(const CPoint& where) const;    // -1: none that could be chosen

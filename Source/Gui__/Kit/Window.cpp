@@ -197,7 +197,6 @@ Window::~Window()
     WaitFor();
     if (focused)
         giveFocusBack();
-    xcb_flush(server->connection);
 }
 
 bool Window::isEnding() const
