@@ -35,6 +35,18 @@ TEST(KernelPage, AnArrowMovesEachKernelOfItsRow)
                 ElementsAre("165(1, 0) = 1", "165(3, 0) = 1", "165(5, 0) = 1", "50 = -1"));
 }
 
+TEST(KernelPage, ANumberThatMovesLeavesNothingBehind)
+{
+    PageRig page(kernelPage);
+    page.engine->shorts[75] = 20;
+    page.engine->bools[162] = true;
+    page.open();
+    EXPECT_EQ(page.text(0, 8, 6, 4), "(10)");
+    page.engine->bools[162] = false;
+    page.idle();
+    EXPECT_EQ(page.text(0, 8, 6, 4), "    ");
+}
+
 TEST(KernelPage, ItSplitsAProgram)
 {
     PageRig page(kernelPage);
@@ -123,6 +135,15 @@ TEST(ListPage, TheListEndsWhereItsProgramsDo)
     page.engine->takeWritten();
     EXPECT_EQ(page.press(1, 3).event, "BTCH");
     EXPECT_THAT(commandsOf(*page.engine), Contains("NEWPROGRAM=7"));
+}
+
+TEST(ListPage, PagingSkipsNoProgramOnALowerDisplay)
+{
+    PageRig page(listPage, "<GLOBAL><DISPLAYMINICHARSY>12</DISPLAYMINICHARSY></GLOBAL>");
+    page.engine->ints.live[169] = [](CoreBnst at) { return at.index; };
+    page.open();
+    page.press(44, 0);
+    EXPECT_EQ(page.desk.loadedProgram, 18);    // two columns of 9
 }
 
 namespace {

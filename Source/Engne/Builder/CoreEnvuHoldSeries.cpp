@@ -6,9 +6,6 @@
 #include "ModelDocument.h"
 #include "Report.h"
 
-#include <algorithm>
-#include <optional>
-
 namespace {
 
 void describe(const CoreEnvu::CoreEnlc& enlc, int exptype, CoreEnvu::CoreUmtc& match)

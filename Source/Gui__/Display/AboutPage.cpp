@@ -1,4 +1,3 @@
-#include "CoreButl.h"
 #include "CoreLog_.h"
 #include "DisplayPage.h"
 
@@ -12,8 +11,7 @@ public:
     void cycle(DisplayPass& pass) override
     {
         drawTitle(CoreAnsx("  AboutPage      ") + CoreLog_::sCproductn + " " + CoreLog_::sCversion_);
-        if (presses(pass, 50, 0, "  EXIT  "))
-            pass.event = "MAST";
+        drawExit(pass, "MAST");
     }
 };
 

@@ -1,6 +1,7 @@
 #include "CoreDsgt.h"
 
 #include "CoreButl.h"
+#include "Levels.h"
 #include "PanelAccess.h"
 
 #include <algorithm>
@@ -44,7 +45,7 @@ CoreSptr<CoreDstx> CoreDsgt::gettx(int index) const
 int CoreDsgt::ct2tx(double control) const
 {
     const int count = static_cast<int>(elements.size());
-    const int index = CoreButl::toint(count * CoreButl::flush(control * 0.5 + 0.5));
+    const int index = CoreButl::toint(count * toUnipolar(control));
     return std::clamp(index, 0, std::max(count - 1, 0));
 }
 

@@ -2,6 +2,7 @@
 
 #include "CoreButl.h"
 #include "CoreIfce.h"
+#include "Levels.h"
 #include "PanelAccess.h"
 
 #include <algorithm>
@@ -147,7 +148,7 @@ bool CoreDstx::Follower::follow(CoreVdsp& engine)
     if (std::abs(reading - sent) < 1e-6)
         return false;
     sent = reading;
-    return std::exchange(position, CoreButl::flush(0.5 * reading + 0.5)) != position;
+    return std::exchange(position, toUnipolar(reading)) != position;
 }
 
 void CoreDstx::setmx(int control, bool push)

@@ -39,7 +39,7 @@ public:
     void cycle(DisplayPass& pass) override
     {
         drawTitle("  DiskMode", DisplayDesk::iCdimx);
-        screen.write("MEM: " + engine.getbs(5).SubString(1, 8), 44, 0, 1);
+        drawMemory(44);
         if (engine.getbb(298))
             return;
         selectors.focus(pass.x, pass.y, desk.pointerDown);

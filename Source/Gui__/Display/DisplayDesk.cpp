@@ -7,8 +7,6 @@
 #include "CoreSrce.h"
 #include "DisplayPage.h"
 
-#include <cmath>
-
 namespace {
 
 // A number of the skin; one that is missing or can't be meant takes the default.
@@ -139,12 +137,6 @@ double DisplayDesk::fnt2u(long samples)
 long DisplayDesk::fnu2t(double microseconds)
 {
     return CoreButl::tpfup(parameterView->getbi(44), CoreButl::tolng(microseconds));
-}
-
-double DisplayDesk::decibels(double gain)
-{
-    return gain > 0 && !CoreButl::isnul(gain) ? std::max(20 * std::log10(gain), CoreButl::dCdbmin)
-                                              : CoreButl::dCdbmin;
 }
 
 // The first three characters stay. Then blanks go, then vowels, from the end, and the rest is cut.

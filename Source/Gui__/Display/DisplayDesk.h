@@ -137,7 +137,7 @@ public:
 
     // Buttons: drawn, and hit when the cell x, y is on them.
     int drbtn(int column, int row, const CoreAnsx& text, int x, int y);    // the column behind it, or 0
-    // A mark that blinks when on, and one of two texts.
+    // A mark that blinks when on, and one of two texts: each says what a press leads to.
     bool drtbt(int column, int row, const CoreAnsx& off, const CoreAnsx& on, bool isOn, int x, int y);
     bool drtb2(int column, int row, const CoreAnsx& off, const CoreAnsx& on, bool isOn, int x,
                int y);    // no mark
@@ -148,14 +148,13 @@ public:
     int prtmx(int shown);                 // the control that moves it, from 0; -1 for none
     int getpp(int number, bool shown);    // the slot of the shown or hidden one with that number; -1 for none
     CoreAnsx getpn(int slot);             // its name, in 8 characters at most
-    int prmsw(int slot, bool down);       // moves it among its like; its new slot
+    int prmsw(int slot, bool down);       // moves it among its like, down to a lower one; its new slot
     void upprm();                         // has the engine work them out
 
     // Values
     double getnh(double value, int& lastX, int& lastY);    // after a drag of the pointer
     double fnt2u(long samples);                            // microseconds
     long fnu2t(double microseconds);
-    static double decibels(double gain);    // from CoreButl::dCdbmin up
     static CoreAnsx getds(const CoreAnsx& name, int width);
     static short binst(short value, short bitValue, short bit, short offset, short mode);
 

@@ -19,6 +19,22 @@ void DisplayPage::drawRate(int column)
     screen.write("RTE: " + milliseconds.SubString(1, 5) + DataLclz::sCunitms, column, 0, 1);
 }
 
+void DisplayPage::drawRateOfHost(int column)
+{
+    screen.write(CoreButl::lpad_(engine.getbi(44), 5, ' ') + DataLclz::sCunithz, column, 0, 1);
+}
+
+void DisplayPage::drawLoad(int column)
+{
+    screen.write("PRF:" + CoreButl::lpad_(engine.getbi(166, At(0)), 3, ' ') + DataLclz::sCunitpc, column, 0,
+                 1);
+}
+
+void DisplayPage::drawMemory(int column)
+{
+    screen.write("MEM: " + engine.getbs(5).SubString(1, 8), column, 0, 1);
+}
+
 void DisplayPage::drawProgram(int number, const CoreAnsx& name)
 {
     constexpr int descriptionLength = 32;
@@ -30,7 +46,40 @@ void DisplayPage::drawProgram(int number, const CoreAnsx& name)
         screen.write(CoreButl::rpad_(description, room, ' '), title.Length(), row, 1);
 }
 
+void DisplayPage::drawExit(DisplayPass& pass, const char* event)
+{
+    if (presses(pass, 50, 0, "  EXIT  "))
+        pass.event = event;
+}
+
+void DisplayPage::drawSaveProgram(DisplayPass& pass, int row, const char* event)
+{
+    if (presses(pass, 40, row, " SAVE   "))
+        desk.command(
+            pass, {{"SAVING", DataLclz::sCgensavingprint}, {"ACTION", event}, {"NEXTSTEP", "SAVEPROGRAM"}});
+}
+
+void DisplayPage::drawEconomy(const DisplayPass& pass, int column, int row)
+{
+    const bool saves = engine.getbb(23);
+    if (desk.drtbt(column, row, "ECONO ", "NORMAL", saves, pass.x, pass.y)) {
+        engine.setbb(23, !saves);
+        engine.setbh(50, -1);
+    }
+}
+
 bool DisplayPage::presses(const DisplayPass& pass, int column, int row, const CoreAnsx& button)
 {
     return desk.drbtn(column, row, button, pass.x, pass.y) > 0;
+}
+
+int DisplayPage::drawScrollBar(const DisplayPass& pass, int column, int lastRow)
+{
+    screen.write(char(8), column, 1, 0);
+    for (int row = 2; row < lastRow; ++row)
+        screen.write(char(7), column, row, 0);
+    screen.write(char(9), column, lastRow, 0);
+    if (pass.x != column)
+        return 0;
+    return pass.y == 1 ? -1 : pass.y == lastRow ? 1 : 0;
 }

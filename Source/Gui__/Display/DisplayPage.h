@@ -34,9 +34,20 @@ protected:
 
     // What several pages show
     void drawTitle(const CoreAnsx& text, int width = 48);
-    void drawRate(int column);                             // how often the program's controls act
+    void drawRate(int column);    // how often the program's controls act
+    void drawRateOfHost(int column);
+    void drawLoad(int column);
+    void drawMemory(int column);                           // that the program takes
     void drawProgram(int number, const CoreAnsx& name);    // and its description, above the menu bar
+
+    // Buttons, which also act. An event names the page that comes then.
+    void drawExit(DisplayPass& pass, const char* event = "PROG");
+    void drawSaveProgram(DisplayPass& pass, int row, const char* event);
+    void drawEconomy(const DisplayPass& pass, int column, int row);
+
     bool presses(const DisplayPass& pass, int column, int row, const CoreAnsx& button);    // draws it, too
+    // From row 1 on: -1 when its upper end is pressed, 1 when its lower end is, otherwise 0.
+    int drawScrollBar(const DisplayPass& pass, int column, int lastRow);
 
     DisplayDesk& desk;
     CoreDsbf& screen;

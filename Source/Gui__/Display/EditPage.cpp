@@ -1,7 +1,8 @@
 #include "EditPage.h"
 
+#include "Levels.h"
+
 #include <charconv>
-#include <cmath>
 
 namespace {
 
@@ -50,7 +51,7 @@ EditPage::Scale<double> EditPage::percent()
 
 EditPage::Scale<double> EditPage::decibels()
 {
-    return {DisplayDesk::decibels, [](double shown) { return std::pow(10, shown * 0.05); }};
+    return {decibelsOf, gainOf};
 }
 
 EditPage::Scale<long> EditPage::milliseconds()
@@ -126,12 +127,6 @@ void EditPage::drawFields(const DisplayPass& pass)
 {
     selectors.focus(pass.x, pass.y, desk.pointerDown);
     selectors.draw_();
-}
-
-void EditPage::drawExit(DisplayPass& pass)
-{
-    if (presses(pass, 50, 0, "  EXIT  "))
-        pass.event = "PROG";
 }
 
 void EditPage::drawUnits(const DisplayPass& pass, int& unit, int last)

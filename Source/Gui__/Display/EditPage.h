@@ -86,7 +86,6 @@ protected:
     std::span<Field> some(int first, int count) { return std::span(fields).subspan(first, count); }
 
     void drawFields(const DisplayPass& pass);
-    void drawExit(DisplayPass& pass);
     void drawUnits(const DisplayPass& pass, int& unit, int last);    // steps to another one
 };
 

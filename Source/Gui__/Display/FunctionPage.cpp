@@ -1,4 +1,5 @@
 #include "EditPage.h"
+#include "Levels.h"
 
 #include <algorithm>
 
@@ -53,7 +54,7 @@ private:
         const At at(unit);
         CoreAnsx level = ' ';
         if (engine.getbb(isConstant, at)) {
-            level.sprintf("%4.1f", DisplayDesk::decibels(engine.getbd(constant, at) * 0.5 + 0.5));
+            level.sprintf("%4.1f", decibelsOf(engine.getbd(constant, at) * 0.5 + 0.5));
             level = "(" + level + ")";
         }
         screen.write(CoreButl::rpad_(level, 8, ' '), column, firstRow + unit, 0);

@@ -37,8 +37,7 @@ public:
     {
         drawTitle("  KernelMode", DisplayDesk::iCdimx);
         drawRate(16);
-        screen.write("PRF:" + CoreButl::lpad_(engine.getbi(166, At(0)), 3, ' ') + DataLclz::sCunitpc, 48, 0,
-                     1);
+        drawLoad(48);
         drawFields(pass);
         if (fields[0]->ischg())
             fields[0].send();
@@ -79,9 +78,11 @@ private:
     void drawSide(const DisplayPass& pass, int row)
     {
         constexpr int timedColumn = 8, arrowColumn = 23, frequencyColumn = 26;
+        constexpr int width = 4;    // of "(10)"
+        constexpr const char* blank = "    ";
         const int y = rowOf(row);
         if (row != clean && row >= kernels) {
-            writeLabels({{"   ", timedColumn, y}, {" ", arrowColumn, y}, {"   ", frequencyColumn, y}});
+            writeLabels({{blank, timedColumn, y}, {" ", arrowColumn, y}, {blank, frequencyColumn, y}});
             return;
         }
         if (row == clean && engine.getbb(27)) {    // in both
@@ -94,14 +95,14 @@ private:
         forKernels(row, [&](int) { ++count; });
         if (row == clean && engine.getbh(74) >= 0)
             count = 2;
-        const CoreAnsx text = CoreAnsx("(") + count + ")";
+        const CoreAnsx text = CoreButl::rpad_(CoreAnsx("(") + count + ")", width, ' ');
         const bool isTimed = engine.getbb(162, At(row, 0));
         if (presses(pass, arrowColumn, y, isTimed ? ">" : "<")) {
             forKernels(row, [&](int kernel) { engine.setbb(165, isTimed, At(kernel, 0)); });
             engine.setbh(50, -1);
         }
         screen.write(text, isTimed ? timedColumn : frequencyColumn, y, 0);
-        screen.write("   ", isTimed ? frequencyColumn : timedColumn, y, 0);
+        screen.write(blank, isTimed ? frequencyColumn : timedColumn, y, 0);
     }
 
     void sendTimes(int row)
@@ -125,11 +126,7 @@ private:
 
     void drawModes(DisplayPass& pass)
     {
-        const bool saves = engine.getbb(23);
-        if (desk.drtbt(50, 1, "ECONO ", "NORMAL", saves, pass.x, pass.y)) {
-            engine.setbb(23, !saves);
-            engine.setbh(50, -1);
-        }
+        drawEconomy(pass, 50, 1);
         const bool isSplit = engine.getbb(27);
         if (desk.drtbt(50, 2, "SPLITH", "CLASSC", isSplit, pass.x, pass.y))
             change(pass, {"HYBRID", DataLclz::sCkerhybridprint}, {"BVFORCEHYBRID", isSplit ? 0 : 1},
@@ -137,10 +134,7 @@ private:
         const bool isMono = engine.getbb(33);
         if (desk.drtbt(40, 1, "MONO-L", "STEREO", isMono, pass.x, pass.y))
             change(pass, {"MONO", DataLclz::sCkermonoprint}, {"BVFORCEMONO", isMono ? 0 : 1}, "CHANGEMONO");
-        if (presses(pass, 40, 2, " SAVE   "))
-            desk.command(
-                pass,
-                {{"SAVING", DataLclz::sCgensavingprint}, {"ACTION", "KERN"}, {"NEXTSTEP", "SAVEPROGRAM"}});
+        drawSaveProgram(pass, 2, "KERN");
     }
 
     void change(DisplayPass& pass, const DisplayDesk::Variable& report, const DisplayDesk::Variable& mode,

@@ -42,7 +42,7 @@ public:
     }
 
 private:
-    static constexpr int levels = 3, columns = 3, columnWidth = 20, pageRows = 11;
+    static constexpr int levels = 3, columns = 3, columnWidth = 20;
     int rows() const { return desk.dimY - 3; }
     int shownColumns() const { return showsAll ? 3 : 2; }
 
@@ -76,19 +76,16 @@ private:
     {
         constexpr int barColumn = 46, nameColumn = 48;
         const int last = rows();
-        screen.write(char(8), barColumn, 1, 0);
-        for (int row = 2; row < last; ++row)
-            screen.write(char(7), barColumn, row, 0);
-        screen.write(char(9), barColumn, last, 0);
+        const int scrolled = drawScrollBar(pass, barColumn, last);
 
         names = desk.rsvas(simple ? 173 : 172, 170);
         const int count = static_cast<int>(names.size());    // there may be fewer than before
         top = std::clamp(top, 0, std::max(count - 1, 0));
         cursor = std::clamp(cursor, 0, std::max(count - 1, 0));
         const int visible = std::min(last, count - top);
-        if (pass.x == barColumn && pass.y == 1 && top > 0)
+        if (scrolled < 0 && top > 0)
             --top;
-        if (pass.x == barColumn && pass.y == last && visible < count - top)
+        if (scrolled > 0 && visible < count - top)
             ++top;
         if (pass.x > barColumn && pass.y >= 1 && pass.y <= visible)
             choose(pass.y - 1 + top);
@@ -139,7 +136,7 @@ private:
     {
         if (direction == 0)
             desk.loadedProgram = next(desk.loadedProgram, 1);
-        for (int i = 0; direction != 0 && i < shownColumns() * pageRows; ++i) {
+        for (int i = 0; direction != 0 && i < shownColumns() * rows(); ++i) {
             desk.loadedProgram = next(desk.loadedProgram + direction, direction);
             if (desk.loadedProgram == 0)
                 break;

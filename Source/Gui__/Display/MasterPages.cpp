@@ -37,10 +37,6 @@ protected:
         for (Field& field : some(meters, static_cast<int>(fields.size()) - meters))
             field->setun();
     }
-    void drawRateOfHost()
-    {
-        screen.write(CoreButl::lpad_(engine.getbi(44), 5, ' ') + DataLclz::sCunithz, 48, 0, 1);
-    }
     void sendCommon()
     {
         if (fields[meters]->ischg())
@@ -75,7 +71,7 @@ public:
     void cycle(DisplayPass& pass) override
     {
         drawTitle("  MasterMode", DisplayDesk::iCdimx);
-        drawRateOfHost();
+        drawRateOfHost(48);
         drawFields(pass);
         if (fields[mode]->ischg() && fields[mode]->getel() != 0) {
             engine.setbb(41, true);
@@ -108,7 +104,7 @@ public:
     {
         drawTitle("  MasterMode", DisplayDesk::iCdimx);
         drawRate(16);
-        drawRateOfHost();
+        drawRateOfHost(48);
         drawFields(pass);
         sendChanges(pass);
         drawSave(pass);

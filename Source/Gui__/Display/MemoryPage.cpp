@@ -60,8 +60,7 @@ public:
                      14, 1, 2);
         drawProgram(chosen, engine.getbs(56));
 
-        if (presses(pass, 50, 0, "  EXIT  "))
-            pass.event = "PROG";
+        drawExit(pass);
         if (presses(pass, 50, 2, " OVWRTE ") && chosen != pass.program && pass.program != 0 && chosen != 0)
             moveTo(pass, chosen);
         if (presses(pass, 50, 3, " DELETE ") && chosen != 0)

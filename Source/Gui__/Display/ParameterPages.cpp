@@ -32,8 +32,7 @@ public:
         for (int line = 0; line < lines; ++line)
             drawHidden(pass, line);
 
-        if (presses(pass, 50, 0, "  EXIT  "))
-            pass.event = "PROG";
+        drawExit(pass);
         if (presses(pass, 50, 1, " MVE UP ") || (drags && desk.currentY < dragY - moveDistance))
             move(true);
         if (presses(pass, 50, 2, " MVE DW ") || (drags && desk.currentY > dragY + moveDistance))

@@ -1,5 +1,6 @@
 #include "CoreButl.h"
 #include "DisplayPage.h"
+#include "Levels.h"
 
 #include <algorithm>
 
@@ -94,8 +95,8 @@ protected:
     void drawRates(const CoreAnsx& label, int row)
     {
         const long readAt = engine.getbl(29);
-        const CoreAnsx rates = CoreAnsx(engine.getbl(28)) + DataLclz::sCunithz + " -> " +
-                               CoreAnsx(static_cast<double>(readAt)) + DataLclz::sCunithz;
+        const CoreAnsx rates =
+            CoreAnsx(engine.getbl(28)) + DataLclz::sCunithz + " -> " + CoreAnsx(readAt) + DataLclz::sCunithz;
         const CoreAnsx text = label + rates.SubString(1, 30);
         screen.clear(0, 0, row, 36, 1);
         screen.write(text, 0, row, 0);
@@ -106,7 +107,7 @@ protected:
     CoreAnsx gainText(int id)
     {
         CoreAnsx text;
-        text.sprintf("%.5f", DisplayDesk::decibels(engine.getbd(id)));
+        text.sprintf("%.5f", decibelsOf(engine.getbd(id)));
         return text.SubString(1, 6).Trim() + DataLclz::sCunitdb;
     }
     static CoreAnsx labelled(const char* label, const CoreAnsx& value)
@@ -150,8 +151,7 @@ protected:
         const int kernels = engine.getbh(75) + (engine.getbh(74) >= 0 ? 1 : 0);
         screen.write("SMP: " + CoreAnsx(engine.getbl(6)).SubString(1, 5), 16, 0, 1);
         screen.write("KRN: " + CoreAnsx(kernels).SubString(1, 2), 31, 0, 1);
-        screen.write("PRF:" + CoreButl::lpad_(engine.getbi(166, At(0)), 3, ' ') + DataLclz::sCunitpc,
-                     loadColumn, 0, 1);
+        drawLoad(loadColumn);
     }
 
     void drawPlainLayout(const DisplayPass& pass)
@@ -245,15 +245,8 @@ private:
         if (presses(pass, 50, 3, " EDIT   "))
             pass.event = "EDIT";
         drawChain(pass);
-        if (presses(pass, 40, 1, " SAVE   "))
-            desk.command(
-                pass,
-                {{"SAVING", DataLclz::sCgensavingprint}, {"ACTION", "PROG"}, {"NEXTSTEP", "SAVEPROGRAM"}});
-        const bool saves = engine.getbb(23);
-        if (desk.drtbt(40, 2, "ECONO ", "NORMAL", saves, pass.x, pass.y)) {
-            engine.setbb(23, !saves);
-            engine.setbh(50, -1);
-        }
+        drawSaveProgram(pass, 1, "PROG");
+        drawEconomy(pass, 40, 2);
     }
 
     // Which chain the page is about.
@@ -282,8 +275,8 @@ private:
     {
         drawTitle("  ProgMode", 54);
         drawRate(12);
-        screen.write("MEM: " + engine.getbs(5).SubString(1, 8), 28, 0, 1);
-        screen.write(CoreButl::lpad_(engine.getbi(44), 5, ' ') + DataLclz::sCunithz, 44, 0, 1);
+        drawMemory(28);
+        drawRateOfHost(44);
         drawName(pass);
         drawParameters(pass, 1);
         scroll(pass);
@@ -306,14 +299,8 @@ private:
     void scroll(const DisplayPass& pass)
     {
         constexpr int steps = 5;
-        screen.write(char(8), barColumn, 1, 0);
-        for (int row = 2; row < lastRow(); ++row)
-            screen.write(char(7), barColumn, row, 0);
-        screen.write(char(9), barColumn, lastRow(), 0);
-        if (pass.x != barColumn || (pass.y != 1 && pass.y != lastRow()))
-            return;
-        const int direction = pass.y == 1 ? -1 : 1;
-        for (int i = 0; i < steps; ++i)
+        const int direction = drawScrollBar(pass, barColumn, lastRow());
+        for (int i = 0; direction != 0 && i < steps; ++i)
             desk.selectedProgram = engine.getbi(168, At(desk.selectedProgram + direction, direction));
     }
 

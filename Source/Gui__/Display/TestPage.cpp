@@ -33,8 +33,7 @@ public:
             desk.loadProgram(pass, engine.getbi(168, At(next, 1)), "TEST", "READPROGRAM");
             desk.notify(0);
         }
-        if (presses(pass, 50, 0, "  EXIT  "))
-            pass.event = "MAST";
+        drawExit(pass, "MAST");
     }
 
 private:
