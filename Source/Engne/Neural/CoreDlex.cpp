@@ -2,7 +2,6 @@
 
 #include "CoreButl.h"
 
-#include <algorithm>
 #include <cmath>
 #include <mutex>
 

@@ -39,10 +39,6 @@ private:
         CoreAnsx data;    // the archive's item
         size_t overrides = 0;
     };
-    struct Output {
-        CoreAnsx name;
-        CoreAnsx value;
-    };
 
     // Setting up
     void read(const CoreAnsx& path, int threshold, int periodMicroseconds);
@@ -50,7 +46,7 @@ private:
     void readModels(const CoreNode& list);
     void readRouting(const CoreAnsx& item);
     bool crtol(Overrides& overrides, const CoreAnsx& item);
-    static std::vector<Output> pstmp(const CoreNode& program);
+    static std::vector<CoreAnsx> pstmp(const CoreNode& program);
 
     CoreAnsx getck(const std::vector<float>& output) const;
 

@@ -60,9 +60,9 @@ void CoreDlex::read(const CoreAnsx& path, int thresholdDecibels, int periodMicro
     readRouting(setup.getls("DLTEMPLATEROUTING"));
     CoreXml_ outline = document(setup.getls("DLTEMPLATE"));
     if (const CoreNode* program = outline.getrt() ? outline.getrt()->getcd("PROGRAM") : nullptr)
-        for (const Output& output : pstmp(*program))
+        for (const CoreAnsx& output : pstmp(*program))
             if (outputs.size() < outputsAtMost)
-                outputs.push_back(output.name);
+                outputs.push_back(output);
     readModels(*list);
     valid = true;
 }
@@ -94,8 +94,8 @@ void CoreDlex::readRouting(const CoreAnsx& item)
     CoreXml_ routing = document(item);
     const CoreNode* program = routing.getrt() ? routing.getrt()->getcd("PROGRAM") : nullptr;
     if (program)
-        for (const Output& control : pstmp(*program))
-            routes.emplace(control.name, program->getls(control.name));
+        for (const CoreAnsx& control : pstmp(*program))
+            routes.emplace(control, program->getls(control));
 }
 
 bool CoreDlex::crtol(Overrides& values, const CoreAnsx& item)
@@ -104,23 +104,23 @@ bool CoreDlex::crtol(Overrides& values, const CoreAnsx& item)
     if (!fixed.getrt())
         return false;
     if (const CoreNode* program = fixed.getrt()->getcd("PROGRAM"))
-        for (const Output& control : pstmp(*program))
-            values.emplace(control.name, program->getld(control.name));
+        for (const CoreAnsx& control : pstmp(*program))
+            values.emplace(control, program->getld(control));
     return true;
 }
 
-// A program's controls by their numbers, of which five digits count. Equal ones keep their order.
-std::vector<CoreDlex::Output> CoreDlex::pstmp(const CoreNode& program)
+// The names of a program's controls by their numbers, of which five digits count. Equal ones keep their
+// order.
+std::vector<CoreAnsx> CoreDlex::pstmp(const CoreNode& program)
 {
-    std::multimap<CoreAnsx, Output> sorted;
+    std::multimap<CoreAnsx, CoreAnsx> sorted;
     const std::string prefix = controlPrefix;
     for (const CoreNode& child : program.getcn())
         if (child.gettx().str().starts_with(prefix)) {
             const std::string number = child.gettx().str().substr(prefix.size());
-            sorted.emplace(CoreButl::lpad_(number.empty() ? " " : number, 5, '0'),
-                           Output{child.gettx(), child.getvl()});
+            sorted.emplace(CoreButl::lpad_(number.empty() ? " " : number, 5, '0'), child.gettx());
         }
-    std::vector<Output> controls;
+    std::vector<CoreAnsx> controls;
     for (auto& [key, control] : sorted)
         controls.push_back(std::move(control));
     return controls;

@@ -4,8 +4,6 @@
 #include "CoreCsv_.h"
 #include "CoreXml_.h"
 
-#include <algorithm>
-
 namespace {
 
 using Point = CoreDlts::CoreTsvc::Point;
