@@ -116,10 +116,11 @@ void Engines::load(const Options& options)
         return;
     master->becomeMaster();
 
+    constexpr int serverAddress = 360, serverPort = 361;
     const bool given = !options.port.empty();
     report(given ? "Using parameters from plist file" : "Using parameters from xml file");
-    const std::string address = given ? options.address : master->text(360);
-    const int port = std::atoi((given ? options.port : master->text(361)).c_str());
+    const std::string address = given ? options.address : master->text(serverAddress);
+    const int port = std::atoi((given ? options.port : master->text(serverPort)).c_str());
 
     server = make("Server");
     if (!server)

@@ -1,7 +1,5 @@
 #pragma once
 
-#include <optional>
-
 // Watches how much of a processor this process takes, once in every pass of the daemon's loop. Above the
 // limit it counts down, and then says that the daemon has to end; one pass below starts the countdown anew.
 class MyTask {

@@ -181,8 +181,3 @@ const TimeInfo* AudioEffectX::getTimeInfo()
 {
     return reinterpret_cast<const TimeInfo*>(askHost(HostCall::timeInfo, 0, HostCall::timeInfoTempo));
 }
-
-bool AudioEffectX::canHostDo(const char* what)
-{
-    return askHost(HostCall::canDo, 0, 0, const_cast<char*>(what)) == 1;
-}

@@ -113,7 +113,6 @@ protected:
     void ioChanged() { askHost(HostCall::ioChanged); }
     const TimeInfo* getTimeInfo();    // with the tempo; null when the host has none
     int getCurrentProcessLevel() { return static_cast<int>(askHost(HostCall::processLevel)); }
-    bool canHostDo(const char* what);
 
     intptr_t dispatch(int call, int index, intptr_t value, void* pointer, float number) override;
 };

@@ -135,30 +135,34 @@ void CoreDdsp::acpld()
 // Creates and boots the chains of the setup that the program names.
 CoreRtng::Chains CoreDdsp::include(CorePrct& chain) const
 {
-    const Context slot{.index = chain.getbi(67)};
-    const CoreAnsx path = chain.getbs(308, &slot);
+    constexpr int hostRate = 44, slotThatPlays = 67, setupOfSlot = 308;
+    constexpr int libraryName = 18, meterType = 48, bootAll = 144, chainsOfSetup = 265, hasSkinBody = 304;
+
+    const Context slot{.index = chain.getbi(slotThatPlays)};
+    const CoreAnsx path = chain.getbs(setupOfSlot, &slot);
     CorePrcs::Services shared = services;
     shared.files = std::make_shared<CoreFsys>(pool);
-    const ProcessorSetup::Source source{
-        .folder = CoreButl::getpt(path), .name = CoreButl::getfn(path, true), .hostRate = chain.getbi(44)};
+    const ProcessorSetup::Source source{.folder = CoreButl::getpt(path),
+                                        .name = CoreButl::getfn(path, true),
+                                        .hostRate = chain.getbi(hostRate)};
 
     const CoreSptr<CorePrct> first = create(shared, source, 1);
-    first->setbh(48, chain.getbh(48));
-    const short wanted = first->getbh(265);
-    const CoreAnsx library = first->getbs(18);
+    first->setbh(meterType, chain.getbh(meterType));
+    const short wanted = first->getbh(chainsOfSetup);
+    const CoreAnsx library = first->getbs(libraryName);
 
     CoreRtng::Chains included;
     const auto boot = [&](CoreSptr<CorePrct> processor) {
-        processor->setbb(304, true);
+        processor->setbb(hasSkinBody, true);
         included.push_back(locate(std::move(processor), static_cast<int>(included.size())));
         CoreTprc& commands = *included.back()->commands;
         commands.syncr();
-        commands.setbb(144, true);
+        commands.setbb(bootAll, true);
     };
     boot(first);
     for (int number = 2; number <= wanted; ++number) {
         const CoreSptr<CorePrct> next = create(shared, source, number);
-        next->setbs(18, CoreButl::getfn(library, true) + number + CoreButl::getfx(library));
+        next->setbs(libraryName, CoreButl::getfn(library, true) + number + CoreButl::getfx(library));
         boot(next);
     }
     for (const auto& each : included)

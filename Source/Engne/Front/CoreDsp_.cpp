@@ -25,22 +25,24 @@ CoreDsp_::~CoreDsp_() = default;
 // signed it.
 std::unique_ptr<CoreDlex> CoreDsp_::makeModels() const
 {
+    constexpr int modelArchive = 426, threshold = 428, period = 429;
+    constexpr int setupPath = 359, serverAddress = 508, serverPort = 509;
     CorePrcs& first = chainAt(0);
-    const CoreAnsx archive = first.getbs(426);
+    const CoreAnsx archive = first.getbs(modelArchive);
     if (archive == "" || archive == "0")
         return std::make_unique<CoreDlex>("", 0, 0, nullptr);
 
     CoreXml_ setup;
-    const CoreNode* root = setup.getff(first.getbs(359));
+    const CoreNode* root = setup.getff(first.getbs(setupPath));
     const CoreNode* master = root ? root->getcd("MASTER") : nullptr;
     CoreSptr<EngineLink> link;
-    if (const CoreAnsx address = first.getbs(508); address != "" && address != "0") {
+    if (const CoreAnsx address = first.getbs(serverAddress); address != "" && address != "0") {
         link = std::make_shared<EngineLink>(pool);
-        if (!link->strtc(address, first.getbs(509).ToInt()))
+        if (!link->strtc(address, first.getbs(serverPort).ToInt()))
             link.reset();
     }
     return std::make_unique<CoreDlex>(
-        archive, first.getbi(428), first.getbi(429),
+        archive, first.getbi(threshold), first.getbi(period),
         std::make_shared<CoreDlmg>(master ? master->getls("MODULEKEYS") : "", link));
 }
 

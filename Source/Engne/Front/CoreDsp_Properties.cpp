@@ -610,9 +610,10 @@ CoreAnsx CoreDsp_::getbs(int id, const Context* at, short chain)
 
 void CoreDsp_::setbb(int id, bool value, const Context* at, short chain)
 {
-    if (id == 392)
+    constexpr int muted = 392, bypassed = 434;
+    if (id == muted)
         graph->setsm(value);
-    if (id == 434)
+    if (id == bypassed)
         graph->setsb(value);
     Properties::write(*this, id, value, at, chain);
 }

@@ -1,7 +1,6 @@
 #include "CoreRtng.h"
 
 #include <algorithm>
-#include <climits>
 #include <cstring>
 
 namespace {
@@ -16,11 +15,10 @@ void* outputRow(const HostBlock& host, int channel)
     return static_cast<char*>(host.outputs.rows[channel]) + bytesOf(host.outputs.first, host.outputs.doubles);
 }
 
-void* inputRow(const HostBlock& host, int channel)
+void* inputRow(const HostBlock& host, int channel)    // chains may write there
 {
     const char* row = static_cast<const char*>(host.inputs.rows[channel]);
-    return const_cast<char*>(row +
-                             bytesOf(host.inputs.first, host.inputs.doubles));    // chains may write there
+    return const_cast<char*>(row + bytesOf(host.inputs.first, host.inputs.doubles));
 }
 
 int rightOf(const HostBlock& host)    // the left one of a mono input

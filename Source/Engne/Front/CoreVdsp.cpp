@@ -2,6 +2,13 @@
 
 #include <algorithm>
 
+namespace {
+
+constexpr int batch = 226, selectedChain = 305, chainCount = 306, hasPlayedPlugin = 309;
+constexpr int refresh = 315, rebuild = 352, routing = 440, place = 442, canSelect = 443;
+
+}    // namespace
+
 CoreVdsp::CoreVdsp(CoreSptr<CoreDdst> engine, bool selectable) : engine(std::move(engine))
 {
     select(selectable);
@@ -15,17 +22,17 @@ void CoreVdsp::select(bool newSelectable)
 
 short CoreVdsp::lastChain()
 {
-    return static_cast<short>(std::max(engine->getbh(306) - 1, 0));
+    return static_cast<short>(std::max(engine->getbh(chainCount) - 1, 0));
 }
 
 short CoreVdsp::getbh(int id, const Context* context)
 {
-    return id == 305 ? chain.load() : engine->getbh(id, context, chain);
+    return id == selectedChain ? chain.load() : engine->getbh(id, context, chain);
 }
 
 void CoreVdsp::setbh(int id, short value, const Context* context)
 {
-    if (id != 305)
+    if (id != selectedChain)
         engine->setbh(id, value, context, chain);
     else if (selectable)
         chain = std::clamp(value, short{0}, lastChain());
@@ -33,7 +40,7 @@ void CoreVdsp::setbh(int id, short value, const Context* context)
 
 void CoreVdsp::setbb(int id, bool value, const Context* context)
 {
-    if (id == 443)
+    if (id == canSelect)
         select(value);
     else
         engine->setbb(id, value, context, chain);
@@ -42,14 +49,14 @@ void CoreVdsp::setbb(int id, bool value, const Context* context)
 void CoreVdsp::setbv(int id, const Context* context)
 {
     engine->setbv(id, context, chain);
-    if (id == 352 || id == 315)    // the list of chains may have changed
+    if (id == rebuild || id == refresh)    // the list of chains may have changed
         chain = lastChain();
 }
 
 bool CoreVdsp::getbb(int id, const Context* context)
 {
     const bool answer = engine->getbb(id, context, chain);
-    if (id == 226)
+    if (id == batch)
         placeChains();
     return answer;
 }
@@ -60,14 +67,14 @@ void CoreVdsp::placeChains()
     const short last = lastChain();
     if (engine->getbb(374, nullptr, last) && engine->getbb(375, nullptr, last))
         engine->setbi(88, 0, nullptr, last);
-    if (engine->getbb(309, nullptr, last))
-        setbv(352);
-    if (!engine->getbb(440))
+    if (engine->getbb(hasPlayedPlugin, nullptr, last))
+        setbv(rebuild);
+    if (!engine->getbb(routing))
         return;
-    const CoreAnsx document = engine->getbs(440);
+    const CoreAnsx document = engine->getbs(routing);
     if (document != CoreButl::sCnull) {
-        engine->setbs(440, document);
-        engine->getbb(442);    // places them
+        engine->setbs(routing, document);
+        engine->getbb(place);
     }
-    engine->setbb(440, false);
+    engine->setbb(routing, false);
 }

@@ -5,6 +5,7 @@
 #include "PeerList.h"
 
 #include <map>
+#include <optional>
 #include <set>
 
 // A server's place among its neighbours: it hears of them by broadcasts and by the directories that they

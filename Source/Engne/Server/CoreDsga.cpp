@@ -10,6 +10,24 @@ namespace {
 constexpr int lastPosition = 65'535;
 constexpr int ringLimitMilliseconds = 5000;    // for each answer of another server
 
+struct Property {
+    enum : int {
+        // Of an engine
+        memory = 85,
+        load = 166,
+        element = 383,    // its position as a number, its name as a text
+        muted = 392,
+        loaded = 407,
+        group = 408,
+        restored = 410,
+        age = 412,
+        bypassed = 434,
+        // Of another server
+        version = 366,
+        directory = 487,
+    };
+};
+
 }    // namespace
 
 CoreDsga::CoreDsga(CoreSptr<CorePool> pool, const CoreAnsx& moduleKeys)
@@ -46,6 +64,13 @@ CoreSptr<CoreDdst> CoreDsga::engineAt(int slot)
     return engineOf(slot);
 }
 
+CoreSptr<CoreDdst> CoreDsga::engineOfChannel(int position)
+{
+    std::lock_guard hold(records);
+    const CoreChlc* channel = channelAt(position);
+    return channel ? engineOf(channel->slot) : nullptr;
+}
+
 template <class Change>
 void CoreDsga::change(Change change)
 {
@@ -78,18 +103,11 @@ int CoreDsga::crtit(CoreSptr<ServedInstance> instance, int references, int type,
         while (position < std::ssize(positions) && channelAt(position))
             ++position;
     position = std::min(position, lastPosition);
-    slots.push_back({.type = type,
-                     .instance = std::move(instance),
-                     .references = references,
-                     .position = std::max(position, -1),
-                     .serial = slot});
+    slots.push_back(
+        {.instance = std::move(instance), .references = references, .position = std::max(position, -1)});
     if (position >= 0) {
-        channels.push_back({.inUse = true,
-                            .slot = slot,
-                            .serial = slot,
-                            .active = references > 0,
-                            .type = type,
-                            .name = name});
+        channels.push_back(
+            {.inUse = true, .slot = slot, .active = references > 0, .type = type, .name = name});
         if (position >= std::ssize(positions))
             positions.resize(position + 1, -1);
         positions[position] = static_cast<int>(channels.size()) - 1;
@@ -194,7 +212,7 @@ int CoreDsga::getpf(int which)
     long sum = 0;
     const CoreDdst::Context place{which, -1};
     for (const auto& engine : boundEngines())
-        sum += engine->getbi(166, &place);
+        sum += engine->getbi(Property::load, &place);
     return CoreButl::toint(static_cast<double>(sum));
 }
 
@@ -202,7 +220,7 @@ int CoreDsga::getma()
 {
     long sum = 0;
     for (const auto& engine : boundEngines())
-        sum += engine->getbi(85);
+        sum += engine->getbi(Property::memory);
     return CoreButl::toint(static_cast<double>(sum));
 }
 
@@ -226,7 +244,7 @@ void CoreDsga::setsm(const CoreAnsx& group, Orders& orders)
             continue;
         channel.muted = muted;
         if (auto engine = engineOf(channel.slot))
-            orders.push_back({std::move(engine), 392, muted});
+            orders.push_back({std::move(engine), Property::muted, muted});
     }
 }
 
@@ -260,21 +278,16 @@ bool CoreDsga::setby(int position, bool on)
         if (CoreChlc* channel = channelAt(position)) {
             channel->bypass = on;
             if (auto engine = engineOf(channel->slot))
-                orders.push_back({std::move(engine), 434, on});
+                orders.push_back({std::move(engine), Property::bypassed, on});
         }
     });
     return true;
 }
 
-bool CoreDsga::getbo(int position, bool which)
+bool CoreDsga::getbo(int position, bool loaded)
 {
-    CoreSptr<CoreDdst> engine;
-    {
-        std::lock_guard hold(records);
-        if (const CoreChlc* channel = channelAt(position))
-            engine = engineOf(channel->slot);
-    }
-    const bool answer = engine && engine->getbb(which ? 407 : 410);
+    const auto engine = engineOfChannel(position);
+    const bool answer = engine && engine->getbb(loaded ? Property::loaded : Property::restored);
     if (!answer)
         ++changes;
     return answer;
@@ -282,13 +295,8 @@ bool CoreDsga::getbo(int position, bool which)
 
 double CoreDsga::getlf(int position)
 {
-    CoreSptr<CoreDdst> engine;
-    {
-        std::lock_guard hold(records);
-        if (const CoreChlc* channel = channelAt(position))
-            engine = engineOf(channel->slot);
-    }
-    return engine ? engine->getbd(412) : -1;
+    const auto engine = engineOfChannel(position);
+    return engine ? engine->getbd(Property::age) : -1;
 }
 
 void CoreDsga::setel(int number, int position, bool notify)
@@ -324,7 +332,7 @@ void CoreDsga::setel(int number, int position, bool notify)
         }
     }
     for (const Place& place : places)
-        place.engine->setbi(383, place.position);
+        place.engine->setbi(Property::element, place.position);
 }
 
 // Instances
@@ -332,26 +340,26 @@ void CoreDsga::setel(int number, int position, bool notify)
 int CoreDsga::getme(int slot)
 {
     const auto engine = engineAt(slot);
-    return engine ? engine->getbi(383) : -2;
+    return engine ? engine->getbi(Property::element) : -2;
 }
 
 CoreAnsx CoreDsga::getmn(int slot)
 {
     const auto engine = engineAt(slot);
-    return engine ? engine->getbs(383) : CoreAnsx();
+    return engine ? engine->getbs(Property::element) : CoreAnsx();
 }
 
 void CoreDsga::setmn(int slot, const CoreAnsx& name)
 {
     std::lock_guard inOrder(telling);
     if (const auto engine = engineAt(slot))
-        engine->setbs(383, name);
+        engine->setbs(Property::element, name);
 }
 
 CoreAnsx CoreDsga::getmg(int slot)
 {
     const auto engine = engineAt(slot);
-    return engine ? engine->getbs(408) : CoreAnsx("A");
+    return engine ? engine->getbs(Property::group) : CoreAnsx("A");
 }
 
 void CoreDsga::setmg(int number, const CoreAnsx& group)
@@ -371,7 +379,7 @@ void CoreDsga::setmg(int number, const CoreAnsx& group)
         ++changes;
         engine = engineOf(number);
     }
-    engine->setbs(408, group);
+    engine->setbs(Property::group, group);
     tell(orders);
 }
 
@@ -431,7 +439,7 @@ bool CoreDsga::setrg(const CoreAnsx& name, const CoreAnsx& address, int port)
         if (known != ring.end() && known->second.address == address && known->second.port == port)
             link = known->second.link;
     }
-    if (link && link->getbs(366) != "0")
+    if (link && link->getbs(Property::version) != "0")
         return true;
 
     ustrn(name);    // it is new, moved, or lost
@@ -475,7 +483,7 @@ bool CoreDsga::brddr(const CoreAnsx& text)
     }
     for (const auto& [name, server] : linked)
         try {
-            server.link->setbs(487, text);
+            server.link->setbs(Property::directory, text);
         } catch (const CoreAnsx&) {    // it has gone
             ustrn(name);
         }

@@ -6,8 +6,6 @@
 #include "EngineLink.h"
 #include "ServerContainer.h"
 
-#include <optional>
-
 // What a server serves: instances in numbered slots, the strip of channels that some of them stand in, the
 // links to other servers, and the modules (CoreScmg). All connections share it.
 //
@@ -19,8 +17,7 @@ public:
 
     struct CoreChlc {    // a channel
         bool inUse = false;
-        int slot = -1;
-        int serial = -1;
+        int slot = -1;          // also its serial number, as slots aren't used again
         bool active = false;    // its client is bound
         bool solo = false;
         bool mute = false;
@@ -60,8 +57,8 @@ public:
     bool setso(int position, bool on);
     bool setmu(int position, bool on);
     bool setby(int position, bool on);
-    bool getbo(int position, bool which);
-    double getlf(int position);
+    bool getbo(int position, bool loaded);    // has it loaded a program, or else: is its state restored?
+    double getlf(int position);               // the age of its engine in seconds
     void setel(int slot, int position, bool notify);    // moves it; who is there takes its old place
 
     // Instances, by slot
@@ -91,12 +88,10 @@ public:
 
 private:
     struct CoreIslc {    // a slot
-        int type = plain;
         CoreSptr<ServedInstance> instance;
         bool bound = false;    // ever
         int references = 0;
         int position = -1;
-        int serial = 0;
     };
     struct RINGLOC {    // another server
         CoreAnsx address;
@@ -119,7 +114,8 @@ private:
     void tell(const Orders& orders);
     template <class Change>
     void change(Change change);               // changes records, and tells engines what follows
-    CoreSptr<CoreDdst> engineAt(int slot);    // takes `records`
+    CoreSptr<CoreDdst> engineAt(int slot);    // these take `records`
+    CoreSptr<CoreDdst> engineOfChannel(int position);
     std::vector<CoreSptr<CoreDdst>> boundEngines();
 
     const CoreSptr<CorePool> pool;

@@ -2,7 +2,6 @@
 #include "CoreDsrv.h"
 #include "CoreLog_.h"
 
-#include <algorithm>
 #include <unistd.h>
 
 // The requests that a server answers itself. Those of an engine are CoreDdst's.
@@ -174,7 +173,7 @@ const std::vector<CoreDsrv::Request>& ServerRequests::table()
         reads<[](S& s, Pair p) { return registry(s).getel(p.index).name; }>(12),
         reads<[](S& s, Pair p) { return registry(s).getel(p.index).type; }>(13),
         reads<[](S& s, Pair) { return registry(s).getts(); }>(14),
-        reads<[](S& s, Pair p) { return registry(s).getel(p.index).serial; }>(15),
+        reads<[](S& s, Pair p) { return registry(s).getel(p.index).slot; }>(15),
         reads<[](S& s, Pair p) { return registry(s).getel(p.index).solo; }>(16),
         reads<[](S& s, Pair p) { return registry(s).getel(p.index).muted; }>(17),
         reads<[](S& s, Pair p) { return registry(s).setso(p.index, true); }>(18),
