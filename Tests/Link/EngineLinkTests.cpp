@@ -213,13 +213,15 @@ TEST(EngineLinkThreads, aLateBlockKeepsNobodyWaitingAndIsDropped)
 
 TEST(EngineLinkThreads, aSlowPeerIsWaitedForAndADeadOneIsNot)
 {
-    const auto answerLate = [](short, CorePtlc& channel) {
-        ASSERT_TRUE(channel.receives(CorePtlc::whole));
-        std::this_thread::sleep_for(5200ms);
-        channel.answers(CorePtlc::whole, 7);
+    const auto answerAfter = [](std::chrono::milliseconds time) {    // links ask after their peer at 5 s
+        return [time](short, CorePtlc& channel) {
+            ASSERT_TRUE(channel.receives(CorePtlc::whole));
+            std::this_thread::sleep_for(time);
+            channel.answers(CorePtlc::whole, 7);
+        };
     };
-    TestServer slow(answerLate);
-    TestServer dead(answerLate);
+    TestServer slow(answerAfter(5200ms));
+    TestServer dead(answerAfter(9s));
     EngineLink toSlow(pool);
     EngineLink toDead(pool);
     EngineLink impatient(pool, 50);
