@@ -24,11 +24,13 @@ struct RealPanel {
     }
     bool reaches(const std::function<bool()>& place)
     {
-        for (int waited = 0; waited < 5000 && !place(); ++waited) {
+        for (int waited = 0; waited < 5000; ++waited) {
+            if (place())
+                return true;
             display->updte(true, false);
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
         }
-        return place();
+        return false;
     }
 
     Gains data;

@@ -29,9 +29,12 @@ public:
 
     bool soon(const std::function<bool()>& happened)
     {
-        for (int attempt = 0; attempt < 4000 && !happened(); ++attempt)
+        for (int attempt = 0; attempt < 4000; ++attempt) {
+            if (happened())
+                return true;
             std::this_thread::sleep_for(std::chrono::milliseconds(5));
-        return happened();
+        }
+        return false;
     }
     // A program has its name before it sounds.
     bool plays(const CoreAnsx& program)
