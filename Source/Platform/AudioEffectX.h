@@ -3,6 +3,8 @@
 #include "AEffEditor.h"
 #include "PluginInterface.h"
 
+#include <atomic>
+
 // An effect as its host sees it: the record of entry points, which lead to the virtual operations below.
 // A subclass overrides what it serves. The host owns it: its close request deletes it.
 class AudioEffect {
@@ -59,15 +61,18 @@ protected:
     void setNumPrograms(int count) { record.programs = count; }
     void setNumParameters(int count) { record.parameters = count; }
     void setUniqueID(int id) { record.uniqueId = id; }
-    void setInitialDelay(int samples) { record.initialDelay = samples; }
+    void setInitialDelay(int samples)    // the host reads it at any time
+    {
+        std::atomic_ref(record.initialDelay).store(samples, std::memory_order_relaxed);
+    }
     void canMono(bool on = true) { setFlag(AEffect::canMono, on); }
     void canProcessReplacing(bool on = true) { setFlag(AEffect::canReplace, on); }
     void canDoubleReplacing(bool on = true) { setFlag(AEffect::canReplaceDoubles, on); }
     void programsAreChunks(bool on = true) { setFlag(AEffect::chunks, on); }
     void noTail(bool on = true) { setFlag(AEffect::silentTail, on); }
 
-    float sampleRate = 44100;
-    int blockSize = 1024;
+    std::atomic<float> sampleRate = 44100;    // that the host told last, on any thread
+    std::atomic<int> blockSize = 1024;
     int currentProgram = 0;
 
 private:

@@ -39,7 +39,7 @@ public:
     void resume() override;
     void setSampleRate(float rate) override;
     void setBlockSize(int frames) override;
-    int getBlockSize() override { return failed ? 0 : blockSize; }
+    int getBlockSize() override { return failed ? 0 : blockSize.load(); }
     void process(float** inputs, float** outputs, int frames) override;
     void processReplacing(float** inputs, float** outputs, int frames) override;
     void processDoubleReplacing(double** inputs, double** outputs, int frames) override;
