@@ -116,11 +116,10 @@ void Engines::load(const Options& options)
         return;
     master->becomeMaster();
 
-    constexpr int serverAddress = 360, serverPort = 361;
     const bool given = !options.port.empty();
     report(given ? "Using parameters from plist file" : "Using parameters from xml file");
-    const std::string address = given ? options.address : master->text(serverAddress);
-    const int port = std::atoi((given ? options.port : master->text(serverPort)).c_str());
+    const std::string address = given ? options.address : master->text(Property::engineServer);
+    const int port = std::atoi((given ? options.port : master->text(Property::engineServerPort)).c_str());
 
     server = make("Server");
     if (!server)
@@ -132,10 +131,9 @@ void Engines::load(const Options& options)
 // The port may belong to another server: only the own one answers with this process.
 void Engines::connect(const std::string& address, int port)
 {
-    constexpr int engineVersion = 47, serverProcess = 395;
-    const std::string version = master->text(engineVersion);
+    const std::string version = master->text(Property::version);
     master->connect(address, port);
-    if (master->whole(serverProcess) != getpid()) {
+    if (master->whole(Property::serverProcess) != getpid()) {
         report("ERROR: The server does not answer at %s:%d", address.c_str(), port);
         return;
     }

@@ -6,7 +6,6 @@ namespace {
 
 constexpr int rate = 44100;
 constexpr int blockSize = 1024;
-constexpr int linkToServer = 414;
 
 intptr_t audioMaster(AEffect*, int32_t call, int32_t, intptr_t, void*, float)
 {
@@ -42,14 +41,14 @@ void V4Manager::dispatch(int call, int index, intptr_t value, void* pointer, flo
     effect->dispatcher(effect, call, index, value, pointer, number);
 }
 
-std::string V4Manager::text(int id) const
+std::string V4Manager::text(Property::Text id) const
 {
     char text[1024] = "";
     bundle->calls.getbs(handle, text, id, 0, 0);
     return text;
 }
 
-int V4Manager::whole(int id) const
+int V4Manager::whole(Property::Whole id) const
 {
     int value = 0;
     bundle->calls.getbi(handle, &value, id, 0, 0);
@@ -58,5 +57,5 @@ int V4Manager::whole(int id) const
 
 void V4Manager::connect(const std::string& address, int port)
 {
-    bundle->calls.setbs(handle, address.c_str(), linkToServer, port, 0);
+    bundle->calls.setbs(handle, address.c_str(), Property::linkToServer, port, 0);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "PluginBundle.h"
+#include "Properties.h"
 
 #include <memory>
 #include <string>
@@ -17,8 +18,8 @@ public:
     void becomeMaster() { request(2); }    // its engine is the one that the calls below reach
     void becomeServer() { request(1); }
 
-    std::string text(int id) const;
-    int whole(int id) const;
+    std::string text(Property::Text id) const;
+    int whole(Property::Whole id) const;
     void connect(const std::string& address, int port);
 
 private:

@@ -25,27 +25,27 @@ public:
         return call();
     }
 
-    bool getbb(int id, const Context* at) override
+    bool getbb(Property::Flag id, const Context* at) override
     {
         return timed([&] { return CoreVdsp::getbb(id, at); });
     }
-    long getbl(int id, const Context* at) override
+    long getbl(Property::Large id, const Context* at) override
     {
         return timed([&] { return CoreVdsp::getbl(id, at); });
     }
-    int getbi(int id, const Context* at) override
+    int getbi(Property::Whole id, const Context* at) override
     {
         return timed([&] { return CoreVdsp::getbi(id, at); });
     }
-    CoreAnsx getbs(int id, const Context* at) override
+    CoreAnsx getbs(Property::Text id, const Context* at) override
     {
         return timed([&] { return CoreVdsp::getbs(id, at); });
     }
-    void setbs(int id, const CoreAnsx& text, const Context* at) override
+    void setbs(Property::Text id, const CoreAnsx& text, const Context* at) override
     {
         timed([&] { CoreVdsp::setbs(id, text, at); });
     }
-    void setbv(int id, const Context* at) override
+    void setbv(Property::Command id, const Context* at) override
     {
         timed([&] { CoreVdsp::setbv(id, at); });
     }

@@ -27,13 +27,13 @@ Renderer::Renderer(const CoreAnsx& setupFolder, int rate, const CoreAnsx& setupN
 int Renderer::next(int slot)
 {
     const CorePrcs::CoreBnst forward{.index = slot + 1, .subindex = 1};
-    return processor.getbi(168, &forward);
+    return processor.getbi(Property::nextSlot, &forward);
 }
 
 CoreAnsx Renderer::nameOf(int slot)
 {
     const CorePrcs::CoreBnst at{.index = slot};
-    return processor.getbs(167, &at);
+    return processor.getbs(Property::slotName, &at);
 }
 
 std::vector<CoreAnsx> Renderer::programs()
@@ -56,7 +56,7 @@ void Renderer::choose(const CoreAnsx& name)
     }
     recentErrors();
     processor.setpg(slot, false, false, false, false);
-    if (processor.getbs(56) != nameOf(slot)) {    // another one stands in for it
+    if (processor.getbs(Property::programName) != nameOf(slot)) {    // another one stands in for it
         const std::vector<CoreAnsx> reasons = recentErrors();
         throw name + " can't be loaded" + (reasons.empty() ? CoreAnsx() : ": " + reasons.front());
     }

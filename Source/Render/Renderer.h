@@ -13,7 +13,7 @@ public:
     void choose(const CoreAnsx& name);    // regardless of case; throws a text that says why it can't
 
     CorePrcs& engine() { return processor; }
-    long latency() override { return processor.getbl(49); }
+    long latency() override { return processor.getbl(Property::latency); }
 
 private:
     int next(int slot);    // the next one that holds a program; 0 after the last

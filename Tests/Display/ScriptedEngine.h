@@ -42,24 +42,27 @@ public:
         return std::exchange(written, {});
     }
 
-    bool getbb(int id, const Context* at) override { return read(bools, id, at); }
-    double getbd(int id, const Context* at) override { return read(doubles, id, at); }
-    long getbl(int id, const Context* at) override { return read(longs, id, at); }
-    short getbh(int id, const Context* at) override { return read(shorts, id, at); }
-    int getbi(int id, const Context* at) override { return read(ints, id, at); }
-    CoreAnsx getbs(int id, const Context* at) override { return read(texts, id, at); }
-    void setbb(int id, bool value, const Context* at) override { write(bools, id, value, at); }
-    void setbd(int id, double value, const Context* at) override
+    bool getbb(Property::Flag id, const Context* at) override { return read(bools, id, at); }
+    double getbd(Property::Number id, const Context* at) override { return read(doubles, id, at); }
+    long getbl(Property::Large id, const Context* at) override { return read(longs, id, at); }
+    short getbh(Property::Small id, const Context* at) override { return read(shorts, id, at); }
+    int getbi(Property::Whole id, const Context* at) override { return read(ints, id, at); }
+    CoreAnsx getbs(Property::Text id, const Context* at) override { return read(texts, id, at); }
+    void setbb(Property::Flag id, bool value, const Context* at) override { write(bools, id, value, at); }
+    void setbd(Property::Number id, double value, const Context* at) override
     {
         write(doubles, id, value, at);
         if (id == 190)    // a control reads as it was set
             doubles(188, at ? at->index : 0) = value;
     }
-    void setbl(int id, long value, const Context* at) override { write(longs, id, value, at); }
-    void setbh(int id, short value, const Context* at) override { write(shorts, id, value, at); }
-    void setbi(int id, int value, const Context* at) override { write(ints, id, value, at); }
-    void setbs(int id, const CoreAnsx& value, const Context* at) override { write(texts, id, value, at); }
-    void setbv(int id, const Context* at) override
+    void setbl(Property::Large id, long value, const Context* at) override { write(longs, id, value, at); }
+    void setbh(Property::Small id, short value, const Context* at) override { write(shorts, id, value, at); }
+    void setbi(Property::Whole id, int value, const Context* at) override { write(ints, id, value, at); }
+    void setbs(Property::Text id, const CoreAnsx& value, const Context* at) override
+    {
+        write(texts, id, value, at);
+    }
+    void setbv(Property::Command id, const Context* at) override
     {
         note(name(id, at) + "!");
         if (trigger)

@@ -36,8 +36,8 @@ TEST(Setup, valuesKeepTheirDefaultsUnlessTheyAreSaid)
     EXPECT_EQ(setup.vendor, "Tolvane Audio");
     EXPECT_TRUE(setup.gave_("SCANBOOT"));
     EXPECT_FALSE(setup.gave_("DATAPATH"));
-    EXPECT_EQ(std::get<short>(*setup.property(ProcessorSetup::small, 268)), 4464);
-    EXPECT_FALSE(setup.property(ProcessorSetup::flag, 268));
+    EXPECT_EQ(std::get<short>(*setup.property(Property::knobMode)), 4464);
+    EXPECT_FALSE(setup.property(Property::Flag(268)));
 }
 
 TEST(Setup, aChainOverridesOnlyWhatItNames)

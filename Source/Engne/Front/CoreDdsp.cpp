@@ -58,14 +58,13 @@ void CoreDdsp::prcss(const HostBlock& host, short hostChannels)
 
 // Reading properties
 
-bool CoreDdsp::getbb(int id, const Context* at, short chain)
+bool CoreDdsp::getbb(Property::Flag id, const Context* at, short chain)
 {
-    constexpr int batch = 226, place = 442;
-    if (id == place) {
+    if (id == Property::placeChains) {
         remap();
         return true;
     }
-    if (id == batch) {
+    if (id == Property::runStep) {
         const LongCall call(*this);
         return CoreDsp_::getbb(id, at, chain);
     }
@@ -73,55 +72,55 @@ bool CoreDdsp::getbb(int id, const Context* at, short chain)
     return CoreDsp_::getbb(id, at, chain);
 }
 
-double CoreDdsp::getbd(int id, const Context* at, short chain)
+double CoreDdsp::getbd(Property::Number id, const Context* at, short chain)
 {
     const Call call(*this);
     return CoreDsp_::getbd(id, at, chain);
 }
 
-long CoreDdsp::getbl(int id, const Context* at, short chain)
+long CoreDdsp::getbl(Property::Large id, const Context* at, short chain)
 {
     const Call call(*this);
     return CoreDsp_::getbl(id, at, chain);
 }
 
-short CoreDdsp::getbh(int id, const Context* at, short chain)
+short CoreDdsp::getbh(Property::Small id, const Context* at, short chain)
 {
     const Call call(*this);
     return CoreDsp_::getbh(id, at, chain);
 }
 
-int CoreDdsp::getbi(int id, const Context* at, short chain)
+int CoreDdsp::getbi(Property::Whole id, const Context* at, short chain)
 {
     const Call call(*this);
     return CoreDsp_::getbi(id, at, chain);
 }
 
-CoreAnsx CoreDdsp::getbs(int id, const Context* at, short chain)
+CoreAnsx CoreDdsp::getbs(Property::Text id, const Context* at, short chain)
 {
     const Call call(*this);
     return CoreDsp_::getbs(id, at, chain);
 }
 
-void CoreDdsp::getab(int id, CoreArrt<bool>& table, short chain)
+void CoreDdsp::getab(Property::Flag id, CoreArrt<bool>& table, short chain)
 {
     const Call call(*this);
     CoreDsp_::getab(id, table, chain);
 }
 
-void CoreDdsp::getad(int id, CoreArrt<double>& table, short chain)
+void CoreDdsp::getad(Property::Number id, CoreArrt<double>& table, short chain)
 {
     const Call call(*this);
     CoreDsp_::getad(id, table, chain);
 }
 
-void CoreDdsp::getah(int id, CoreArrt<short>& table, short chain)
+void CoreDdsp::getah(Property::Small id, CoreArrt<short>& table, short chain)
 {
     const Call call(*this);
     CoreDsp_::getah(id, table, chain);
 }
 
-void CoreDdsp::getai(int id, CoreArrt<int>& table, short chain)
+void CoreDdsp::getai(Property::Whole id, CoreArrt<int>& table, short chain)
 {
     const Call call(*this);
     CoreDsp_::getai(id, table, chain);
@@ -129,16 +128,15 @@ void CoreDdsp::getai(int id, CoreArrt<int>& table, short chain)
 
 // Writing them. Only controls and MIDI never load anything: the host sends them from its audio thread.
 
-void CoreDdsp::setbd(int id, double value, const Context* at, short chain)
+void CoreDdsp::setbd(Property::Number id, double value, const Context* at, short chain)
 {
     const Call call(*this);
     CoreDsp_::setbd(id, value, at, chain);
 }
 
-void CoreDdsp::setbi(int id, int value, const Context* at, short chain)
+void CoreDdsp::setbi(Property::Whole id, int value, const Context* at, short chain)
 {
-    constexpr int midi = 186;
-    if (id == midi) {
+    if (id == Property::midiMessage) {
         const Call call(*this);
         return CoreDsp_::setbi(id, value, at, chain);
     }
@@ -146,44 +144,43 @@ void CoreDdsp::setbi(int id, int value, const Context* at, short chain)
     CoreDsp_::setbi(id, value, at, chain);
 }
 
-void CoreDdsp::setbb(int id, bool value, const Context* at, short chain)
+void CoreDdsp::setbb(Property::Flag id, bool value, const Context* at, short chain)
 {
     const LongCall call(*this);
     CoreDsp_::setbb(id, value, at, chain);
 }
 
-void CoreDdsp::setbl(int id, long value, const Context* at, short chain)
+void CoreDdsp::setbl(Property::Large id, long value, const Context* at, short chain)
 {
     const LongCall call(*this);
     CoreDsp_::setbl(id, value, at, chain);
 }
 
-void CoreDdsp::setbh(int id, short value, const Context* at, short chain)
+void CoreDdsp::setbh(Property::Small id, short value, const Context* at, short chain)
 {
     const LongCall call(*this);
     CoreDsp_::setbh(id, value, at, chain);
 }
 
-void CoreDdsp::setbs(int id, const CoreAnsx& value, const Context* at, short chain)
+void CoreDdsp::setbs(Property::Text id, const CoreAnsx& value, const Context* at, short chain)
 {
     const LongCall call(*this);
     CoreDsp_::setbs(id, value, at, chain);
 }
 
-void CoreDdsp::setbv(int id, const Context* at, short chain)
+void CoreDdsp::setbv(Property::Command id, const Context* at, short chain)
 {
-    constexpr int suspend = 327, preload = 351, rebuild = 352;
-    if (id == rebuild)
+    if (id == Property::rebuild)
         acpld();
-    if (id == preload)
+    if (id == Property::keepStateForRebuild)
         acppl();
-    if (id == suspend)
+    if (id == Property::suspend)
         sspnd();
     {
         const LongCall call(*this);
         CoreDsp_::setbv(id, at, chain);
     }
-    if (id == rebuild)
+    if (id == Property::rebuild)
         placeByDocument();
 }
 

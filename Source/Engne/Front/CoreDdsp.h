@@ -21,35 +21,36 @@ public:
     // Adds a chain.
     CoreSptr<CorePrct> set__(const CorePrcs::Services& services, const ProcessorSetup::Source& source,
                              bool libraryWithoutCache = false);
-    void remap();                                 // places all chains in the graph anew
-    BootState::Step boots(bool all);              // each chain's next step, or all that are left
-    void sspnd() { setbb(258, true); }            // every chain
-    void setmt(short mode, bool force);           // the meters
-    void setrt(CoreSptr<const CoreRout> skin);    // which chains the panel's controls lead to
+    void remap();                                        // places all chains in the graph anew
+    BootState::Step boots(bool all);                     // each chain's next step, or all that are left
+    void sspnd() { setbb(Property::bypassed, true); }    // every chain
+    void setmt(short mode, bool force);                  // the meters
+    void setrt(CoreSptr<const CoreRout> skin);           // which chains the panel's controls lead to
     using CoreDsp_::getpl;
 
     // The audio thread. The block's channels are those to be processed; the host's own count may be another.
     void prcss(const HostBlock& host, short hostChannels);
 
     // Properties: CoreDsp_ tells which chain is meant.
-    bool getbb(int id, const Context* context = nullptr, short chain = whole);
-    double getbd(int id, const Context* context = nullptr, short chain = whole);
-    long getbl(int id, const Context* context = nullptr, short chain = whole);
-    short getbh(int id, const Context* context = nullptr, short chain = whole);
-    int getbi(int id, const Context* context = nullptr, short chain = whole);
-    CoreAnsx getbs(int id, const Context* context = nullptr, short chain = whole);
-    void setbb(int id, bool value, const Context* context = nullptr, short chain = whole);
-    void setbd(int id, double value, const Context* context = nullptr, short chain = whole);
-    void setbl(int id, long value, const Context* context = nullptr, short chain = whole);
-    void setbh(int id, short value, const Context* context = nullptr, short chain = whole);
-    void setbi(int id, int value, const Context* context = nullptr, short chain = whole);
-    void setbs(int id, const CoreAnsx& value, const Context* context = nullptr, short chain = whole);
-    void setbv(int id, const Context* context = nullptr, short chain = whole);
+    bool getbb(Property::Flag id, const Context* context = nullptr, short chain = whole);
+    double getbd(Property::Number id, const Context* context = nullptr, short chain = whole);
+    long getbl(Property::Large id, const Context* context = nullptr, short chain = whole);
+    short getbh(Property::Small id, const Context* context = nullptr, short chain = whole);
+    int getbi(Property::Whole id, const Context* context = nullptr, short chain = whole);
+    CoreAnsx getbs(Property::Text id, const Context* context = nullptr, short chain = whole);
+    void setbb(Property::Flag id, bool value, const Context* context = nullptr, short chain = whole);
+    void setbd(Property::Number id, double value, const Context* context = nullptr, short chain = whole);
+    void setbl(Property::Large id, long value, const Context* context = nullptr, short chain = whole);
+    void setbh(Property::Small id, short value, const Context* context = nullptr, short chain = whole);
+    void setbi(Property::Whole id, int value, const Context* context = nullptr, short chain = whole);
+    void setbs(Property::Text id, const CoreAnsx& value, const Context* context = nullptr,
+               short chain = whole);
+    void setbv(Property::Command id, const Context* context = nullptr, short chain = whole);
     // Each entry that is requested. Those without a value stay as they are.
-    void getab(int id, CoreArrt<bool>& table, short chain = whole);
-    void getad(int id, CoreArrt<double>& table, short chain = whole);
-    void getah(int id, CoreArrt<short>& table, short chain = whole);
-    void getai(int id, CoreArrt<int>& table, short chain = whole);
+    void getab(Property::Flag id, CoreArrt<bool>& table, short chain = whole);
+    void getad(Property::Number id, CoreArrt<double>& table, short chain = whole);
+    void getah(Property::Small id, CoreArrt<short>& table, short chain = whole);
+    void getai(Property::Whole id, CoreArrt<int>& table, short chain = whole);
 
     // The state that the host saves: text, "NOCHUNK" when there is none. What comes from outside as bytes
     // becomes text by CoreButl::safes.

@@ -62,7 +62,7 @@ void CoreDdsp::acppl()
     int number;
     state.getfc(CoreDsp_::getck(false, false));
     if (doinc(state, part, number) && number <= count())
-        chainAt(number - 1).setbs(353, part.settc());
+        chainAt(number - 1).setbs(Property::saveBank, part.settc());
 }
 
 void CoreDdsp::restore(const CoreAnsx& text, bool later, bool rebuild)
@@ -83,14 +83,13 @@ void CoreDdsp::restore(const CoreAnsx& text, bool later, bool rebuild)
 // Chains that a routing document places. It may have come with a program of any of them.
 void CoreDdsp::placeByDocument()
 {
-    constexpr int routing = 440;
-    if (!getbb(routing))
+    if (!getbb(Property::hasRouting))
         return;
-    if (const CoreAnsx document = getbs(routing); document != CoreButl::sCnull) {
-        setbs(routing, document);
+    if (const CoreAnsx document = getbs(Property::routing); document != CoreButl::sCnull) {
+        setbs(Property::routing, document);
         remap();
     }
-    setbb(routing, false);
+    setbb(Property::hasRouting, false);
 }
 
 void CoreDdsp::acpld()
@@ -101,15 +100,14 @@ void CoreDdsp::acpld()
     bool includes;
     {
         const LongCall call(*this);
-        constexpr int playsPlugin = 307, hasPlayedPlugin = 309;
         const CoreSptr<CorePrct> last = chains.back()->processor;
-        includes = last->getbb(playsPlugin);
+        includes = last->getbb(Property::isPlugin);
         if (!includes && count() < 2)
             return;
         if (includes)
             next = include(*last);
         next.push_back(locate(last, static_cast<int>(next.size()), includes));
-        last->setbb(hasPlayedPlugin, false);
+        last->setbb(Property::wasPlugin, false);
         nextGraph = inOrder(next);
     }
     {
@@ -117,7 +115,7 @@ void CoreDdsp::acpld()
         std::swap(chains, next);
         take(nextGraph);
         syncSlots->clear();
-        syncSlots->setso(chainAt(0).getbb(282));
+        syncSlots->setso(chainAt(0).getbb(Property::syncOffset));
     }
     next.clear();    // while blocks run again
 
@@ -135,34 +133,32 @@ void CoreDdsp::acpld()
 // Creates and boots the chains of the setup that the program names.
 CoreRtng::Chains CoreDdsp::include(CorePrct& chain) const
 {
-    constexpr int hostRate = 44, slotThatPlays = 67, setupOfSlot = 308;
-    constexpr int libraryName = 18, meterType = 48, bootAll = 144, chainsOfSetup = 265, hasSkinBody = 304;
-
-    const Context slot{.index = chain.getbi(slotThatPlays)};
-    const CoreAnsx path = chain.getbs(setupOfSlot, &slot);
+    const Context slot{.index = chain.getbi(Property::program)};
+    const CoreAnsx path = chain.getbs(Property::slotSetup, &slot);
     CorePrcs::Services shared = services;
     shared.files = std::make_shared<CoreFsys>(pool);
     const ProcessorSetup::Source source{.folder = CoreButl::getpt(path),
                                         .name = CoreButl::getfn(path, true),
-                                        .hostRate = chain.getbi(hostRate)};
+                                        .hostRate = chain.getbi(Property::rate)};
 
     const CoreSptr<CorePrct> first = create(shared, source, 1);
-    first->setbh(meterType, chain.getbh(meterType));
-    const short wanted = first->getbh(chainsOfSetup);
-    const CoreAnsx library = first->getbs(libraryName);
+    first->setbh(Property::meterType, chain.getbh(Property::meterType));
+    const short wanted = first->getbh(Property::chainsOfSetup);
+    const CoreAnsx library = first->getbs(Property::libraryName);
 
     CoreRtng::Chains included;
     const auto boot = [&](CoreSptr<CorePrct> processor) {
-        processor->setbb(hasSkinBody, true);
+        processor->setbb(Property::hasSkinBody, true);
         included.push_back(locate(std::move(processor), static_cast<int>(included.size())));
         CoreTprc& commands = *included.back()->commands;
         commands.syncr();
-        commands.setbb(bootAll, true);
+        commands.setbb(Property::boot, true);
     };
     boot(first);
     for (int number = 2; number <= wanted; ++number) {
         const CoreSptr<CorePrct> next = create(shared, source, number);
-        next->setbs(libraryName, CoreButl::getfn(library, true) + number + CoreButl::getfx(library));
+        next->setbs(Property::libraryName,
+                    CoreButl::getfn(library, true) + number + CoreButl::getfx(library));
         boot(next);
     }
     for (const auto& each : included)

@@ -39,87 +39,87 @@ void CoreDdst::prcss(const HostBlock& host, short hostChannels)
     link->prcss(block);
 }
 
-bool CoreDdst::getbb(int id, const Context* context, short chain)
+bool CoreDdst::getbb(Property::Flag id, const Context* context, short chain)
 {
     return iscst() ? link->getbb(id, context, chain) : CoreDdsp::getbb(id, context, chain);
 }
 
-double CoreDdst::getbd(int id, const Context* context, short chain)
+double CoreDdst::getbd(Property::Number id, const Context* context, short chain)
 {
     return iscst() ? link->getbd(id, context, chain) : CoreDdsp::getbd(id, context, chain);
 }
 
-long CoreDdst::getbl(int id, const Context* context, short chain)
+long CoreDdst::getbl(Property::Large id, const Context* context, short chain)
 {
     return iscst() ? link->getbl(id, context, chain) : CoreDdsp::getbl(id, context, chain);
 }
 
-short CoreDdst::getbh(int id, const Context* context, short chain)
+short CoreDdst::getbh(Property::Small id, const Context* context, short chain)
 {
     return iscst() ? link->getbh(id, context, chain) : CoreDdsp::getbh(id, context, chain);
 }
 
-int CoreDdst::getbi(int id, const Context* context, short chain)
+int CoreDdst::getbi(Property::Whole id, const Context* context, short chain)
 {
     return iscst() ? link->getbi(id, context, chain) : CoreDdsp::getbi(id, context, chain);
 }
 
-CoreAnsx CoreDdst::getbs(int id, const Context* context, short chain)
+CoreAnsx CoreDdst::getbs(Property::Text id, const Context* context, short chain)
 {
     return iscst() ? link->getbs(id, context, chain) : CoreDdsp::getbs(id, context, chain);
 }
 
-void CoreDdst::setbb(int id, bool value, const Context* context, short chain)
+void CoreDdst::setbb(Property::Flag id, bool value, const Context* context, short chain)
 {
     iscst() ? link->setbb(id, value, context, chain) : CoreDdsp::setbb(id, value, context, chain);
 }
 
-void CoreDdst::setbd(int id, double value, const Context* context, short chain)
+void CoreDdst::setbd(Property::Number id, double value, const Context* context, short chain)
 {
     iscst() ? link->setbd(id, value, context, chain) : CoreDdsp::setbd(id, value, context, chain);
 }
 
-void CoreDdst::setbl(int id, long value, const Context* context, short chain)
+void CoreDdst::setbl(Property::Large id, long value, const Context* context, short chain)
 {
     iscst() ? link->setbl(id, value, context, chain) : CoreDdsp::setbl(id, value, context, chain);
 }
 
-void CoreDdst::setbh(int id, short value, const Context* context, short chain)
+void CoreDdst::setbh(Property::Small id, short value, const Context* context, short chain)
 {
     iscst() ? link->setbh(id, value, context, chain) : CoreDdsp::setbh(id, value, context, chain);
 }
 
-void CoreDdst::setbi(int id, int value, const Context* context, short chain)
+void CoreDdst::setbi(Property::Whole id, int value, const Context* context, short chain)
 {
     iscst() ? link->setbi(id, value, context, chain) : CoreDdsp::setbi(id, value, context, chain);
 }
 
-void CoreDdst::setbs(int id, const CoreAnsx& value, const Context* context, short chain)
+void CoreDdst::setbs(Property::Text id, const CoreAnsx& value, const Context* context, short chain)
 {
     iscst() ? link->setbs(id, value, context, chain) : CoreDdsp::setbs(id, value, context, chain);
 }
 
-void CoreDdst::setbv(int id, const Context* context, short chain)
+void CoreDdst::setbv(Property::Command id, const Context* context, short chain)
 {
     iscst() ? link->setbv(id, context, chain) : CoreDdsp::setbv(id, context, chain);
 }
 
-void CoreDdst::getab(int id, CoreArrt<bool>& table, short chain)
+void CoreDdst::getab(Property::Flag id, CoreArrt<bool>& table, short chain)
 {
     iscst() ? link->getab(id, table, chain) : CoreDdsp::getab(id, table, chain);
 }
 
-void CoreDdst::getad(int id, CoreArrt<double>& table, short chain)
+void CoreDdst::getad(Property::Number id, CoreArrt<double>& table, short chain)
 {
     iscst() ? link->getad(id, table, chain) : CoreDdsp::getad(id, table, chain);
 }
 
-void CoreDdst::getah(int id, CoreArrt<short>& table, short chain)
+void CoreDdst::getah(Property::Small id, CoreArrt<short>& table, short chain)
 {
     iscst() ? link->getah(id, table, chain) : CoreDdsp::getah(id, table, chain);
 }
 
-void CoreDdst::getai(int id, CoreArrt<int>& table, short chain)
+void CoreDdst::getai(Property::Whole id, CoreArrt<int>& table, short chain)
 {
     iscst() ? link->getai(id, table, chain) : CoreDdsp::getai(id, table, chain);
 }

@@ -32,23 +32,25 @@ public:
     // The audio thread. Inputs and outputs are both floats or both doubles.
     void prcss(const HostBlock& host, short hostChannels);
 
-    bool getbb(int id, const Context* context = nullptr, short chain = whole);
-    double getbd(int id, const Context* context = nullptr, short chain = whole);
-    long getbl(int id, const Context* context = nullptr, short chain = whole);    // 32 bits from a server
-    short getbh(int id, const Context* context = nullptr, short chain = whole);
-    int getbi(int id, const Context* context = nullptr, short chain = whole);
-    CoreAnsx getbs(int id, const Context* context = nullptr, short chain = whole);
-    void setbb(int id, bool value, const Context* context = nullptr, short chain = whole);
-    void setbd(int id, double value, const Context* context = nullptr, short chain = whole);
-    void setbl(int id, long value, const Context* context = nullptr, short chain = whole);
-    void setbh(int id, short value, const Context* context = nullptr, short chain = whole);
-    void setbi(int id, int value, const Context* context = nullptr, short chain = whole);
-    void setbs(int id, const CoreAnsx& value, const Context* context = nullptr, short chain = whole);
-    void setbv(int id, const Context* context = nullptr, short chain = whole);
-    void getab(int id, CoreArrt<bool>& table, short chain = whole);
-    void getad(int id, CoreArrt<double>& table, short chain = whole);
-    void getah(int id, CoreArrt<short>& table, short chain = whole);
-    void getai(int id, CoreArrt<int>& table, short chain = whole);
+    bool getbb(Property::Flag id, const Context* context = nullptr, short chain = whole);
+    double getbd(Property::Number id, const Context* context = nullptr, short chain = whole);
+    long getbl(Property::Large id, const Context* context = nullptr,
+               short chain = whole);    // 32 bits from a server
+    short getbh(Property::Small id, const Context* context = nullptr, short chain = whole);
+    int getbi(Property::Whole id, const Context* context = nullptr, short chain = whole);
+    CoreAnsx getbs(Property::Text id, const Context* context = nullptr, short chain = whole);
+    void setbb(Property::Flag id, bool value, const Context* context = nullptr, short chain = whole);
+    void setbd(Property::Number id, double value, const Context* context = nullptr, short chain = whole);
+    void setbl(Property::Large id, long value, const Context* context = nullptr, short chain = whole);
+    void setbh(Property::Small id, short value, const Context* context = nullptr, short chain = whole);
+    void setbi(Property::Whole id, int value, const Context* context = nullptr, short chain = whole);
+    void setbs(Property::Text id, const CoreAnsx& value, const Context* context = nullptr,
+               short chain = whole);
+    void setbv(Property::Command id, const Context* context = nullptr, short chain = whole);
+    void getab(Property::Flag id, CoreArrt<bool>& table, short chain = whole);
+    void getad(Property::Number id, CoreArrt<double>& table, short chain = whole);
+    void getah(Property::Small id, CoreArrt<short>& table, short chain = whole);
+    void getai(Property::Whole id, CoreArrt<int>& table, short chain = whole);
 
     CoreAnsx getck(bool lazy, bool withoutMenus);    // a server's has its menus always
     void setck(const CoreAnsx& text, bool later = false);

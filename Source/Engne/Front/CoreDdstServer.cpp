@@ -224,10 +224,10 @@ bool isBelow(const std::filesystem::path& file, const std::filesystem::path& pla
 
 bool CoreDdst::mayRead(const std::string& file)
 {
-    const short chains = getbh(306);
+    const short chains = getbh(Property::chainCount);
     for (short chain = 0; chain < chains; ++chain)
         for (Context place{0, -1};; ++place.index) {
-            const CoreAnsx named = getbs(237, &place, chain);
+            const CoreAnsx named = getbs(Property::fileFolder, &place, chain);
             if (named == "")
                 break;
             if (isBelow(file, realPath(named)))

@@ -13,7 +13,7 @@ CoreDsp_::CoreDsp_(const CorePrcs::Services& services, const ProcessorSetup::Sou
 {
     chains.push_back(locate(create(services, source, 1, libraryWithoutCache), 0));
     graph = inOrder(chains);
-    syncSlots->setso(chainAt(0).getbb(282));
+    syncSlots->setso(chainAt(0).getbb(Property::syncOffset));
     models = makeModels();
     texts.meta.fill("0");
     texts.menus.fill("0");
@@ -25,24 +25,22 @@ CoreDsp_::~CoreDsp_() = default;
 // signed it.
 std::unique_ptr<CoreDlex> CoreDsp_::makeModels() const
 {
-    constexpr int modelArchive = 426, threshold = 428, period = 429;
-    constexpr int setupPath = 359, serverAddress = 508, serverPort = 509;
     CorePrcs& first = chainAt(0);
-    const CoreAnsx archive = first.getbs(modelArchive);
+    const CoreAnsx archive = first.getbs(Property::modelArchive);
     if (archive == "" || archive == "0")
         return std::make_unique<CoreDlex>("", 0, 0, nullptr);
 
     CoreXml_ setup;
-    const CoreNode* root = setup.getff(first.getbs(setupPath));
+    const CoreNode* root = setup.getff(first.getbs(Property::setupFile));
     const CoreNode* master = root ? root->getcd("MASTER") : nullptr;
     CoreSptr<EngineLink> link;
-    if (const CoreAnsx address = first.getbs(serverAddress); address != "" && address != "0") {
+    if (const CoreAnsx address = first.getbs(Property::moduleServer); address != "" && address != "0") {
         link = std::make_shared<EngineLink>(pool);
-        if (!link->strtc(address, first.getbs(serverPort).ToInt()))
+        if (!link->strtc(address, first.getbs(Property::moduleServerPort).ToInt()))
             link.reset();
     }
     return std::make_unique<CoreDlex>(
-        archive, first.getbi(threshold), first.getbi(period),
+        archive, first.getbi(Property::modelThreshold), first.getbi(Property::modelPeriod),
         std::make_shared<CoreDlmg>(master ? master->getls("MODULEKEYS") : "", link));
 }
 
@@ -63,10 +61,10 @@ CoreSptr<CorePrct> CoreDsp_::create(CorePrcs::Services services, ProcessorSetup:
 
 std::unique_ptr<CoreDsp_::Location> CoreDsp_::locate(CoreSptr<CorePrct> processor, int index, bool includes)
 {
-    processor->setbh(278, static_cast<short>(index + 1));
+    processor->setbh(Property::chainNumber, static_cast<short>(index + 1));
     auto chain = std::make_unique<Location>();
     chain->commands = std::make_unique<CoreTprc>(*processor);
-    chain->mixes = processor->getbb(284);
+    chain->mixes = processor->getbb(Property::mixes);
     chain->includes = includes;
     chain->processor = std::move(processor);
     return chain;
@@ -79,7 +77,7 @@ CoreDsp_::Graph CoreDsp_::inOrder(const CoreRtng::Chains& newChains) const
     auto next = std::make_unique<CoreRtng>(pool, chains, graph ? graph->blocks() : 0);
     for (int i = 0; i < std::ssize(newChains); ++i) {
         CorePrct& processor = *newChains[i]->processor;
-        if (const bool hasDocument = processor.getbb(440); !hasDocument)
+        if (const bool hasDocument = processor.getbb(Property::hasRouting); !hasDocument)
             next->map__(processor, placementOf(*newChains[i], i));
     }
     next->optmz();
@@ -90,9 +88,9 @@ CoreDsp_::Graph CoreDsp_::byDocument() const
 {
     std::map<short, const Location*> placed;    // by their cells in the document
     for (const auto& chain : chains)
-        if (const short cell = chain->processor->getbh(441); cell >= 0)
+        if (const short cell = chain->processor->getbh(Property::cell); cell >= 0)
             placed[cell] = chain.get();
-    if (chainAt(0).getbh(441) < 0)    // the first chain plays in any case
+    if (chainAt(0).getbh(Property::cell) < 0)    // the first chain plays in any case
         placed.try_emplace(0, chains.front().get());
 
     auto next = std::make_unique<CoreRtng>(pool, chains, graph->blocks());
@@ -112,26 +110,27 @@ void CoreDsp_::take(Graph& next)
 CoreRtng::Placement CoreDsp_::placementOf(const Location& chain, int index)
 {
     CorePrct& processor = *chain.processor;
-    const short row = processor.getbh(270);
+    const short row = processor.getbh(Property::row);
     CoreRtng::Placement placement{.stage = row >= 0 ? row : index,
-                                  .input = processor.getbh(271),
-                                  .output = processor.getbh(272),
-                                  .channels = processor.getbh(301),
-                                  .forceInternal = processor.getbb(279),
-                                  .ghost = processor.getbb(280),
-                                  .trueDummy = processor.getbb(334)};
+                                  .input = processor.getbh(Property::routingInput),
+                                  .output = processor.getbh(Property::routingOutput),
+                                  .channels = processor.getbh(Property::routedChannels),
+                                  .forceInternal = processor.getbb(Property::staysInternal),
+                                  .ghost = processor.getbb(Property::isGhost),
+                                  .trueDummy = processor.getbb(Property::isDummy)};
     if (chain.includes) {
         placement.stage = 0;
         placement.ghost = true;
     }
     for (int i = 0; i < std::ssize(RoutingSection().functions); ++i) {
         const Context function{.index = i};
-        if (const CoreAnsx key = processor.getbs(276, &function); key != CoreButl::sCnull)
-            placement.routes.push_back({.function = DataCfun().getgf(key),
-                                        .from = processor.getbs(277, &function).ToInt(),
-                                        .parameters = {.b = processor.getbs(354, &function).ToInt(),
-                                                       .c = processor.getbs(355, &function).ToInt(),
-                                                       .d = processor.getbs(444, &function).ToDouble()}});
+        if (const CoreAnsx key = processor.getbs(Property::routeFunction, &function); key != CoreButl::sCnull)
+            placement.routes.push_back(
+                {.function = DataCfun().getgf(key),
+                 .from = processor.getbs(Property::routeFrom, &function).ToInt(),
+                 .parameters = {.b = processor.getbs(Property::routeB, &function).ToInt(),
+                                .c = processor.getbs(Property::routeC, &function).ToInt(),
+                                .d = processor.getbs(Property::routeD, &function).ToDouble()}});
     }
     return placement;
 }
@@ -140,7 +139,7 @@ short CoreDsp_::turnsWanted() const
 {
     short most = 0;
     for (const auto& chain : chains)
-        most = std::max(most, chain->processor->getbh(336));
+        most = std::max(most, chain->processor->getbh(Property::turns));
     return most;
 }
 
@@ -165,5 +164,5 @@ void CoreDsp_::ntfmx()
 {
     for (const auto& chain : chains)
         if (chain->mixes)
-            chain->processor->setbv(285);
+            chain->processor->setbv(Property::mix);
 }

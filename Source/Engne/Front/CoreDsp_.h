@@ -78,23 +78,23 @@ protected:
     CoreSptr<CorePool> getpl() const { return pool; }
 
     // CoreDsp_Properties.cpp
-    bool getbb(int id, const Context* context, short chain);
-    double getbd(int id, const Context* context, short chain);
-    long getbl(int id, const Context* context, short chain);
-    short getbh(int id, const Context* context, short chain);
-    int getbi(int id, const Context* context, short chain);
-    CoreAnsx getbs(int id, const Context* context, short chain);
-    void setbb(int id, bool value, const Context* context, short chain);
-    void setbd(int id, double value, const Context* context, short chain);
-    void setbl(int id, long value, const Context* context, short chain);
-    void setbh(int id, short value, const Context* context, short chain);
-    void setbi(int id, int value, const Context* context, short chain);
-    void setbs(int id, const CoreAnsx& value, const Context* context, short chain);
-    void setbv(int id, const Context* context, short chain);
-    void getab(int id, CoreArrt<bool>& table, short chain);
-    void getad(int id, CoreArrt<double>& table, short chain);
-    void getah(int id, CoreArrt<short>& table, short chain);
-    void getai(int id, CoreArrt<int>& table, short chain);
+    bool getbb(Property::Flag id, const Context* context, short chain);
+    double getbd(Property::Number id, const Context* context, short chain);
+    long getbl(Property::Large id, const Context* context, short chain);
+    short getbh(Property::Small id, const Context* context, short chain);
+    int getbi(Property::Whole id, const Context* context, short chain);
+    CoreAnsx getbs(Property::Text id, const Context* context, short chain);
+    void setbb(Property::Flag id, bool value, const Context* context, short chain);
+    void setbd(Property::Number id, double value, const Context* context, short chain);
+    void setbl(Property::Large id, long value, const Context* context, short chain);
+    void setbh(Property::Small id, short value, const Context* context, short chain);
+    void setbi(Property::Whole id, int value, const Context* context, short chain);
+    void setbs(Property::Text id, const CoreAnsx& value, const Context* context, short chain);
+    void setbv(Property::Command id, const Context* context, short chain);
+    void getab(Property::Flag id, CoreArrt<bool>& table, short chain);
+    void getad(Property::Number id, CoreArrt<double>& table, short chain);
+    void getah(Property::Small id, CoreArrt<short>& table, short chain);
+    void getai(Property::Whole id, CoreArrt<int>& table, short chain);
 
     // CoreDsp_Chunks.cpp: the state of all chains as one text, that of the first with the others inside
     CoreAnsx getck(bool lazy, bool withoutMenus);

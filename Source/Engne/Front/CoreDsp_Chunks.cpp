@@ -60,7 +60,7 @@ CoreAnsx CoreDsp_::getck(bool lazy, bool withoutMenus)
     bool includes = false;
     for (int i = 1; i < count(); ++i) {
         put(enclosed(numbered("SETUP", i + 1), chainAt(i).getck(lazy)));
-        includes = chainAt(i).getbb(307) || includes;
+        includes = chainAt(i).getbb(Property::isPlugin) || includes;
     }
     if (includes)
         put(CoreNode("VELTAPLUGIN", count()));
@@ -130,5 +130,5 @@ void CoreDsp_::setc2(const Chunk& chunk, int most, int firstPart, int firstChain
                 chainAt(i).setck(states[i], later);
     }
     for (int i = count(); i-- > 0;)
-        chainAt(i).setbv(283);
+        chainAt(i).setbv(Property::updateProgram);
 }

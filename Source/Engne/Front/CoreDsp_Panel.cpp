@@ -7,7 +7,7 @@
 bool CoreDsp_::uses(int chain, int control) const
 {
     const Context at{.index = control};
-    return chainAt(chain).getbb(192, &at);
+    return chainAt(chain).getbb(Property::controlIsUsed, &at);
 }
 
 bool CoreDsp_::rtnga(int slot, int slider) const
@@ -31,7 +31,7 @@ void CoreDsp_::rtngf(int slot, int slider, double value) const
 {
     const Context at{.index = slider + routing->displacement[slider]};
     if (rtnga(slot, slider))
-        chainAt(routing->sliderRoutes[slot][slider]).setbd(292, value, &at);
+        chainAt(routing->sliderRoutes[slot][slider]).setbd(Property::forcedPosition, value, &at);
 }
 
 int CoreDsp_::displ(int chain, int slider) const

@@ -180,12 +180,12 @@ long CoreRtng::getdg()
     for (auto stage = stages.rbegin(); stage != stages.rend(); ++stage) {
         if (stage->empty())
             continue;
-        const long own = stage->front().processor->getbl(49);
+        const long own = stage->front().processor->getbl(Property::latency);
         for (CoreGdlc& entry : *stage) {    // telling them holds up a block
             if (std::exchange(entry.delays[0], behind + own) != behind + own)
-                entry.processor->setbl(431, behind + own);
+                entry.processor->setbl(Property::leftSideDelay, behind + own);
             if (std::exchange(entry.delays[1], behind) != behind)
-                entry.processor->setbl(432, behind);
+                entry.processor->setbl(Property::rightSideDelay, behind);
         }
         behind += own;
     }
@@ -198,7 +198,7 @@ long CoreRtng::getdc() const
 {
     long sum = 0;
     for (const auto& chain : chains)
-        sum += chain->processor->getbl(49);
+        sum += chain->processor->getbl(Property::latency);
     return sum;
 }
 
@@ -288,7 +288,7 @@ void CoreRtng::run(const CoreGdlc& entry, const Pass& pass)
 {
     const HostBlock& host = pass.host;
     if (entry.placement.ghost)
-        return entry.processor->setbl(281, host.frames);
+        return entry.processor->setbl(Property::skipFrames, host.frames);
 
     const Rows input = getrb(*entry.input, pass), output = getrb(*entry.output, pass);
     for (const auto& [route, buffer] : entry.routes)

@@ -4,9 +4,6 @@
 
 namespace {
 
-constexpr int batch = 226, selectedChain = 305, chainCount = 306, hasPlayedPlugin = 309;
-constexpr int refresh = 315, rebuild = 352, routing = 440, place = 442, canSelect = 443;
-
 }    // namespace
 
 CoreVdsp::CoreVdsp(CoreSptr<CoreDdst> engine, bool selectable) : engine(std::move(engine))
@@ -22,41 +19,41 @@ void CoreVdsp::select(bool newSelectable)
 
 short CoreVdsp::lastChain()
 {
-    return static_cast<short>(std::max(engine->getbh(chainCount) - 1, 0));
+    return static_cast<short>(std::max(engine->getbh(Property::chainCount) - 1, 0));
 }
 
-short CoreVdsp::getbh(int id, const Context* context)
+short CoreVdsp::getbh(Property::Small id, const Context* context)
 {
-    return id == selectedChain ? chain.load() : engine->getbh(id, context, chain);
+    return id == Property::selectedChain ? chain.load() : engine->getbh(id, context, chain);
 }
 
-void CoreVdsp::setbh(int id, short value, const Context* context)
+void CoreVdsp::setbh(Property::Small id, short value, const Context* context)
 {
-    if (id != selectedChain)
+    if (id != Property::selectedChain)
         engine->setbh(id, value, context, chain);
     else if (selectable)
         chain = std::clamp(value, short{0}, lastChain());
 }
 
-void CoreVdsp::setbb(int id, bool value, const Context* context)
+void CoreVdsp::setbb(Property::Flag id, bool value, const Context* context)
 {
-    if (id == canSelect)
+    if (id == Property::canSelectChain)
         select(value);
     else
         engine->setbb(id, value, context, chain);
 }
 
-void CoreVdsp::setbv(int id, const Context* context)
+void CoreVdsp::setbv(Property::Command id, const Context* context)
 {
     engine->setbv(id, context, chain);
-    if (id == rebuild || id == refresh)    // the list of chains may have changed
+    if (id == Property::rebuild || id == Property::refresh)    // the list of chains may have changed
         chain = lastChain();
 }
 
-bool CoreVdsp::getbb(int id, const Context* context)
+bool CoreVdsp::getbb(Property::Flag id, const Context* context)
 {
     const bool answer = engine->getbb(id, context, chain);
-    if (id == batch)
+    if (id == Property::runStep)
         placeChains();
     return answer;
 }
@@ -65,16 +62,17 @@ bool CoreVdsp::getbb(int id, const Context* context)
 void CoreVdsp::placeChains()
 {
     const short last = lastChain();
-    if (engine->getbb(374, nullptr, last) && engine->getbb(375, nullptr, last))
-        engine->setbi(88, 0, nullptr, last);
-    if (engine->getbb(hasPlayedPlugin, nullptr, last))
-        setbv(rebuild);
-    if (!engine->getbb(routing))
+    if (engine->getbb(Property::slotLoaded, nullptr, last) &&
+        engine->getbb(Property::resetsSlot, nullptr, last))    // no engine of ours serves it
+        engine->setbi(Property::loadProgram, 0, nullptr, last);
+    if (engine->getbb(Property::wasPlugin, nullptr, last))
+        setbv(Property::rebuild);
+    if (!engine->getbb(Property::hasRouting))
         return;
-    const CoreAnsx document = engine->getbs(routing);
+    const CoreAnsx document = engine->getbs(Property::routing);
     if (document != CoreButl::sCnull) {
-        engine->setbs(routing, document);
-        engine->getbb(place);
+        engine->setbs(Property::routing, document);
+        engine->getbb(Property::placeChains);
     }
-    engine->setbb(routing, false);
+    engine->setbb(Property::hasRouting, false);
 }

@@ -19,43 +19,49 @@ public:
     CoreVdsp(CoreSptr<CoreDdst> engine, bool selectable);
     virtual ~CoreVdsp() = default;
 
-    virtual bool getbb(int id, const Context* context = nullptr);
-    virtual double getbd(int id, const Context* context = nullptr)
+    virtual bool getbb(Property::Flag id, const Context* context = nullptr);
+    virtual double getbd(Property::Number id, const Context* context = nullptr)
     {
         return engine->getbd(id, context, chain);
     }
-    virtual long getbl(int id, const Context* context = nullptr) { return engine->getbl(id, context, chain); }
-    virtual short getbh(int id, const Context* context = nullptr);
-    virtual int getbi(int id, const Context* context = nullptr) { return engine->getbi(id, context, chain); }
-    virtual CoreAnsx getbs(int id, const Context* context = nullptr)
+    virtual long getbl(Property::Large id, const Context* context = nullptr)
+    {
+        return engine->getbl(id, context, chain);
+    }
+    virtual short getbh(Property::Small id, const Context* context = nullptr);
+    virtual int getbi(Property::Whole id, const Context* context = nullptr)
+    {
+        return engine->getbi(id, context, chain);
+    }
+    virtual CoreAnsx getbs(Property::Text id, const Context* context = nullptr)
     {
         return engine->getbs(id, context, chain);
     }
 
-    virtual void setbb(int id, bool value, const Context* context = nullptr);
-    virtual void setbd(int id, double value, const Context* context = nullptr)
+    virtual void setbb(Property::Flag id, bool value, const Context* context = nullptr);
+    virtual void setbd(Property::Number id, double value, const Context* context = nullptr)
     {
         engine->setbd(id, value, context, chain);
     }
-    virtual void setbl(int id, long value, const Context* context = nullptr)
+    virtual void setbl(Property::Large id, long value, const Context* context = nullptr)
     {
         engine->setbl(id, value, context, chain);
     }
-    virtual void setbh(int id, short value, const Context* context = nullptr);
-    virtual void setbi(int id, int value, const Context* context = nullptr)
+    virtual void setbh(Property::Small id, short value, const Context* context = nullptr);
+    virtual void setbi(Property::Whole id, int value, const Context* context = nullptr)
     {
         engine->setbi(id, value, context, chain);
     }
-    virtual void setbs(int id, const CoreAnsx& value, const Context* context = nullptr)
+    virtual void setbs(Property::Text id, const CoreAnsx& value, const Context* context = nullptr)
     {
         engine->setbs(id, value, context, chain);
     }
-    virtual void setbv(int id, const Context* context = nullptr);
+    virtual void setbv(Property::Command id, const Context* context = nullptr);
 
-    void getab(int id, CoreArrt<bool>& table) { engine->getab(id, table, chain); }
-    void getad(int id, CoreArrt<double>& table) { engine->getad(id, table, chain); }
-    void getah(int id, CoreArrt<short>& table) { engine->getah(id, table, chain); }
-    void getai(int id, CoreArrt<int>& table) { engine->getai(id, table, chain); }
+    void getab(Property::Flag id, CoreArrt<bool>& table) { engine->getab(id, table, chain); }
+    void getad(Property::Number id, CoreArrt<double>& table) { engine->getad(id, table, chain); }
+    void getah(Property::Small id, CoreArrt<short>& table) { engine->getah(id, table, chain); }
+    void getai(Property::Whole id, CoreArrt<int>& table) { engine->getai(id, table, chain); }
 
     virtual bool iscst() const { return engine->iscst(); }
     virtual CoreAnsx getsd() const { return engine->getsd(); }

@@ -279,12 +279,12 @@ std::optional<EngineLink::Server> EngineLink::otherServer()
 {
     return attempt(
         [&]() -> std::optional<Server> {
-            if (getbs(366) < sCversionbroadcasting)    // compared as text
+            if (getbs(Property::serverVersion) < sCversionbroadcasting)    // compared as text
                 return {};
-            const int port = getbi(489);
+            const int port = getbi(Property::nextServerPortOfRing);
             if (port <= 0)
                 return {};
-            return Server{CoreSckt::tcp, CoreSckl::gethi(getbs(488)), port};
+            return Server{CoreSckt::tcp, CoreSckl::gethi(getbs(Property::nextServerOfRing)), port};
         },
         std::nullopt);
 }
@@ -317,11 +317,11 @@ void EngineLink::hangUp()
 EngineLink::Channel EngineLink::getps(int id)
 {
     switch (id) {
-    case 226:    // runs a batch, which can take long
+    case Property::runStep:    // runs a batch, which can take long
         return batch;
-    case 156:    // automation and notes, which hosts send from their audio thread
-    case 186:
-    case 235:
+    case Property::position:    // automation and notes, which hosts send from their audio thread
+    case Property::midiMessage:
+    case Property::reported:
         return blocks;
     default:
         return general;
@@ -365,82 +365,82 @@ void EngineLink::write(const Call& call, int id, const T& value, const CoreBnst*
     exchange.confirms(call.name);
 }
 
-bool EngineLink::getbb(int id, const CoreBnst* context, short chain)
+bool EngineLink::getbb(Property::Flag id, const CoreBnst* context, short chain)
 {
     static constexpr Call call{1001, CorePtlc::flag, "getbb", boolReads};
-    return id == 398 || read(call, id, context, chain, false);    // 398: is there a server?
+    return id == Property::isLinked || read(call, id, context, chain, false);
 }
 
-void EngineLink::setbb(int id, bool value, const CoreBnst* context, short chain)
+void EngineLink::setbb(Property::Flag id, bool value, const CoreBnst* context, short chain)
 {
     static constexpr Call call{1002, CorePtlc::flag, "setbb", boolWrites};
     write(call, id, value, context, chain);
 }
 
-double EngineLink::getbd(int id, const CoreBnst* context, short chain)
+double EngineLink::getbd(Property::Number id, const CoreBnst* context, short chain)
 {
     static constexpr Call call{1003, CorePtlc::number, "getbd", doubleReads};
     return read(call, id, context, chain, 0.0);
 }
 
-void EngineLink::setbd(int id, double value, const CoreBnst* context, short chain)
+void EngineLink::setbd(Property::Number id, double value, const CoreBnst* context, short chain)
 {
     static constexpr Call call{1004, CorePtlc::number, "setbd", doubleWrites};
     write(call, id, value, context, chain);
 }
 
-long EngineLink::getbl(int id, const CoreBnst* context, short chain)
+long EngineLink::getbl(Property::Large id, const CoreBnst* context, short chain)
 {
     static constexpr Call call{1005, CorePtlc::large, "getbl"};
     return read(call, id, context, chain, 0L);
 }
 
-void EngineLink::setbl(int id, long value, const CoreBnst* context, short chain)
+void EngineLink::setbl(Property::Large id, long value, const CoreBnst* context, short chain)
 {
     static constexpr Call call{1006, CorePtlc::large, "setbl"};
     write(call, id, value, context, chain);
 }
 
-int EngineLink::getbi(int id, const CoreBnst* context, short chain)
+int EngineLink::getbi(Property::Whole id, const CoreBnst* context, short chain)
 {
     static constexpr Call call{1007, CorePtlc::whole, "getbi", intReads};
     return read(call, id, context, chain, 0);
 }
 
-void EngineLink::setbi(int id, int value, const CoreBnst* context, short chain)
+void EngineLink::setbi(Property::Whole id, int value, const CoreBnst* context, short chain)
 {
     static constexpr Call call{1008, CorePtlc::whole, "setbi", intWrites};
-    if (id == 358)
+    if (id == Property::bindInstance)
         bind(value);
     else
         write(call, id, value, context, chain);
 }
 
-short EngineLink::getbh(int id, const CoreBnst* context, short chain)
+short EngineLink::getbh(Property::Small id, const CoreBnst* context, short chain)
 {
     static constexpr Call call{1009, CorePtlc::small, "getbh"};
     return read(call, id, context, chain, short{0});
 }
 
-void EngineLink::setbh(int id, short value, const CoreBnst* context, short chain)
+void EngineLink::setbh(Property::Small id, short value, const CoreBnst* context, short chain)
 {
     static constexpr Call call{1010, CorePtlc::small, "setbh"};
     write(call, id, value, context, chain);
 }
 
-CoreAnsx EngineLink::getbs(int id, const CoreBnst* context, short chain)
+CoreAnsx EngineLink::getbs(Property::Text id, const CoreBnst* context, short chain)
 {
     static constexpr Call call{1011, CorePtlc::text, "getbs", textReads};
     return read(call, id, context, chain, CoreAnsx("0"));
 }
 
-void EngineLink::setbs(int id, const CoreAnsx& value, const CoreBnst* context, short chain)
+void EngineLink::setbs(Property::Text id, const CoreAnsx& value, const CoreBnst* context, short chain)
 {
     static constexpr Call call{1012, CorePtlc::text, "setbs", textWrites};
     write(call, id, value, context, chain);
 }
 
-void EngineLink::setbv(int id, const CoreBnst* context, short chain)
+void EngineLink::setbv(Property::Command id, const CoreBnst* context, short chain)
 {
     static constexpr Call call{1013, CorePtlc::trigger, "setbv"};
     write(call, id, false, context, chain);
@@ -467,22 +467,22 @@ void EngineLink::readTable(const Call& call, CorePtlc::Table type, int id, CoreA
     exchange.confirms(call.name);
 }
 
-void EngineLink::getai(int id, CoreArrt<int>& table, short chain)
+void EngineLink::getai(Property::Whole id, CoreArrt<int>& table, short chain)
 {
     readTable({1017, CorePtlc::whole, "getai"}, CorePtlc::wholes, id, table, chain);
 }
 
-void EngineLink::getab(int id, CoreArrt<bool>& table, short chain)
+void EngineLink::getab(Property::Flag id, CoreArrt<bool>& table, short chain)
 {
     readTable({1018, CorePtlc::flag, "getab"}, CorePtlc::flags, id, table, chain);
 }
 
-void EngineLink::getad(int id, CoreArrt<double>& table, short chain)
+void EngineLink::getad(Property::Number id, CoreArrt<double>& table, short chain)
 {
     readTable({1019, CorePtlc::number, "getad"}, CorePtlc::numbers, id, table, chain);
 }
 
-void EngineLink::getah(int id, CoreArrt<short>& table, short chain)
+void EngineLink::getah(Property::Small id, CoreArrt<short>& table, short chain)
 {
     readTable({1020, CorePtlc::small, "getah"}, CorePtlc::smalls, id, table, chain);
 }
@@ -609,19 +609,19 @@ int EngineLink::setsd(const char* bytes, int size)
 void EngineLink::release(int module)
 {
     const CoreBnst context{module, -1};
-    attempt([&] { return getbb(500, &context); }, false);
+    attempt([&] { return getbb(Property::releaseModule, &context); }, false);
 }
 
 bool EngineLink::binds(int module, int entry)
 {
     const CoreBnst context{module, entry};
-    return attempt([&] { return getbb(501, &context); }, false);
+    return attempt([&] { return getbb(Property::moduleHasEntry, &context); }, false);
 }
 
 int EngineLink::versn(int module)
 {
     const CoreBnst context{module, -1};
-    return attempt([&] { return getbi(504, &context); }, 0);
+    return attempt([&] { return getbi(Property::moduleVersion, &context); }, 0);
 }
 
 long EngineLink::newi4(int module)

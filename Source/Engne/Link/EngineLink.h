@@ -39,23 +39,25 @@ public:
 
     // Properties. Some ids are services of the server itself, which need no instance. Writing 358 binds the
     // link to the instance of that number.
-    bool getbb(int id, const CoreBnst* context = nullptr, short chain = whole);
-    double getbd(int id, const CoreBnst* context = nullptr, short chain = whole);
-    long getbl(int id, const CoreBnst* context = nullptr, short chain = whole);    // 32 bits of it
-    int getbi(int id, const CoreBnst* context = nullptr, short chain = whole);
-    short getbh(int id, const CoreBnst* context = nullptr, short chain = whole);
-    CoreAnsx getbs(int id, const CoreBnst* context = nullptr, short chain = whole);
-    void setbb(int id, bool value, const CoreBnst* context = nullptr, short chain = whole);
-    void setbd(int id, double value, const CoreBnst* context = nullptr, short chain = whole);
-    void setbl(int id, long value, const CoreBnst* context = nullptr, short chain = whole);
-    void setbi(int id, int value, const CoreBnst* context = nullptr, short chain = whole);
-    void setbh(int id, short value, const CoreBnst* context = nullptr, short chain = whole);
-    void setbs(int id, const CoreAnsx& value, const CoreBnst* context = nullptr, short chain = whole);
-    void setbv(int id, const CoreBnst* context = nullptr, short chain = whole);
-    void getai(int id, CoreArrt<int>& table, short chain);
-    void getab(int id, CoreArrt<bool>& table, short chain);
-    void getad(int id, CoreArrt<double>& table, short chain);
-    void getah(int id, CoreArrt<short>& table, short chain);
+    bool getbb(Property::Flag id, const CoreBnst* context = nullptr, short chain = whole);
+    double getbd(Property::Number id, const CoreBnst* context = nullptr, short chain = whole);
+    long getbl(Property::Large id, const CoreBnst* context = nullptr,
+               short chain = whole);    // 32 bits of it
+    int getbi(Property::Whole id, const CoreBnst* context = nullptr, short chain = whole);
+    short getbh(Property::Small id, const CoreBnst* context = nullptr, short chain = whole);
+    CoreAnsx getbs(Property::Text id, const CoreBnst* context = nullptr, short chain = whole);
+    void setbb(Property::Flag id, bool value, const CoreBnst* context = nullptr, short chain = whole);
+    void setbd(Property::Number id, double value, const CoreBnst* context = nullptr, short chain = whole);
+    void setbl(Property::Large id, long value, const CoreBnst* context = nullptr, short chain = whole);
+    void setbi(Property::Whole id, int value, const CoreBnst* context = nullptr, short chain = whole);
+    void setbh(Property::Small id, short value, const CoreBnst* context = nullptr, short chain = whole);
+    void setbs(Property::Text id, const CoreAnsx& value, const CoreBnst* context = nullptr,
+               short chain = whole);
+    void setbv(Property::Command id, const CoreBnst* context = nullptr, short chain = whole);
+    void getai(Property::Whole id, CoreArrt<int>& table, short chain);
+    void getab(Property::Flag id, CoreArrt<bool>& table, short chain);
+    void getad(Property::Number id, CoreArrt<double>& table, short chain);
+    void getah(Property::Small id, CoreArrt<short>& table, short chain);
 
     // A block. Rows hold floats or doubles; where there is none, the server hears silence.
     struct Block {

@@ -116,24 +116,24 @@ public:
 
     // The properties, in a table for each type (CorePrcsProperties.h). Ids that a type doesn't serve read as
     // 0, false or empty, and ignore writes. Whoever holds a Pause can't call these.
-    bool getbb(int id, const CoreBnst* context = nullptr);
-    double getbd(int id, const CoreBnst* context = nullptr);
-    int getbi(int id, const CoreBnst* context = nullptr);
-    short getbh(int id, const CoreBnst* context = nullptr);
-    long getbl(int id, const CoreBnst* context = nullptr);
-    CoreAnsx getbs(int id, const CoreBnst* context = nullptr);
-    void setbb(int id, bool value, const CoreBnst* context = nullptr);
-    void setbd(int id, double value, const CoreBnst* context = nullptr);
-    void setbi(int id, int value, const CoreBnst* context = nullptr);
-    void setbh(int id, short value, const CoreBnst* context = nullptr);
-    void setbl(int id, long value, const CoreBnst* context = nullptr);
-    void setbs(int id, const CoreAnsx& value, const CoreBnst* context = nullptr);
-    void setbv(int id, const CoreBnst* context = nullptr);    // runs a command
+    bool getbb(Property::Flag id, const CoreBnst* context = nullptr);
+    double getbd(Property::Number id, const CoreBnst* context = nullptr);
+    int getbi(Property::Whole id, const CoreBnst* context = nullptr);
+    short getbh(Property::Small id, const CoreBnst* context = nullptr);
+    long getbl(Property::Large id, const CoreBnst* context = nullptr);
+    CoreAnsx getbs(Property::Text id, const CoreBnst* context = nullptr);
+    void setbb(Property::Flag id, bool value, const CoreBnst* context = nullptr);
+    void setbd(Property::Number id, double value, const CoreBnst* context = nullptr);
+    void setbi(Property::Whole id, int value, const CoreBnst* context = nullptr);
+    void setbh(Property::Small id, short value, const CoreBnst* context = nullptr);
+    void setbl(Property::Large id, long value, const CoreBnst* context = nullptr);
+    void setbs(Property::Text id, const CoreAnsx& value, const CoreBnst* context = nullptr);
+    void setbv(Property::Command id, const CoreBnst* context = nullptr);    // runs a command
     static bool takesAnyPath(int textId);    // writing this text can reach every file: not for remote callers
-    void getab(int id, CoreArrt<bool>& table);
-    void getad(int id, CoreArrt<double>& table);
-    void getah(int id, CoreArrt<short>& table);
-    void getai(int, CoreArrt<int>&) {}
+    void getab(Property::Flag id, CoreArrt<bool>& table);
+    void getad(Property::Number id, CoreArrt<double>& table);
+    void getah(Property::Small id, CoreArrt<short>& table);
+    void getai(Property::Whole, CoreArrt<int>&) {}
 
     // What stands behind properties
     bool setst(short curve);    // the smoothing of the program's kernels
@@ -262,7 +262,7 @@ protected:
 
     // CorePrcsBypass.cpp; the callers hold a Pause
     bool softwareBypass() const { return program && program->settings.softwareBypass; }
-    bool staysBypassed();                     // the same, without a Pause
+    bool staysBypassed();    // the same, without a Pause
     void switchSoftware(bool on);
     void switchOn(bool fading, bool mute);    // without a Pause, as it waits
     void switchOff(bool fading);

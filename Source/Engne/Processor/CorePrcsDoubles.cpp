@@ -33,90 +33,104 @@ const CorePrcs::Properties::Table<double>& CorePrcs::Properties::doubles()
 
     static const Table<double> table = {
         // The program's levels
-        {0, booted, setting(&ProgramSettings::gainPadIn)},
-        {1, booted, setting(&ProgramSettings::gainPadOut)},
-        {3, booted, [](P& p) { return p.program->units.inputGain(); }},
-        {4, booted, [](P& p) { return p.program->units.outputGain(); }},
-        {8, booted, setting([](auto& settings) -> auto& { return settings.feedback.factor; })},
-        {12, booted, setting([](auto& settings) -> auto& { return settings.dry.factor; })},
+        {Property::gainPadIn, booted, setting(&ProgramSettings::gainPadIn)},
+        {Property::gainPadOut, booted, setting(&ProgramSettings::gainPadOut)},
+        {Property::gainIn, booted, [](P& p) { return p.program->units.inputGain(); }},
+        {Property::gainOut, booted, [](P& p) { return p.program->units.outputGain(); }},
+        {Property::feedback, booted,
+         setting([](auto& settings) -> auto& { return settings.feedback.factor; })},
+        {Property::dry, booted, setting([](auto& settings) -> auto& { return settings.dry.factor; })},
 
         // Times, in microseconds but for the tempo and the age, and what was read
-        {5, booted, [](P& p) { return p.program->streamed.bytes; }},
-        {14, booted, [](P& p) { return p.swap.curve + 1; }},
-        {19, booted, [=](P& p) { return microseconds(p, CoreButl::tpfup(p.rate, p.setup.aheadLength)); },
+        {Property::readBytes, booted, [](P& p) { return p.program->streamed.bytes; }},
+        {Property::smoothing, booted, [](P& p) { return p.swap.curve + 1; }},
+        {Property::ahead, booted,
+         [=](P& p) { return microseconds(p, CoreButl::tpfup(p.rate, p.setup.aheadLength)); },
          [](P& p, double time) { p.setup.aheadLength = CoreButl::tolng(time); }},
-        {34, booted | free, [](P& p) { return p.tempo.load(); }},
-        {36, booted, [=](P& p) { return microseconds(p, 64 * p.setup.dspBuffer); }},
-        {412, free,
+        {Property::tempo, booted | free, [](P& p) { return p.tempo.load(); }},
+        {Property::longestBlockStage, booted, [=](P& p) { return microseconds(p, 64 * p.setup.dspBuffer); }},
+        {Property::age, free,
          [](P& p) {
              constexpr double secondsOfDay = 86400;
              return (CoreXutl::ttime() - p.constructed) * secondsOfDay;
          }},
 
         // Oscillators, and the inputs of functions
-        {92, always, unit(lfos, &CoreLfo_::Settings::ratequantize)},
-        {93, always, unit(lfos, &CoreLfo_::Settings::phasefactor)},
-        {94, always, of(lfos, [](const CoreLfo_& lfo) { return lfo.getrt().getbl(); })},
-        {95, always, of(lfos, [](const CoreLfo_& lfo) { return lfo.getrt().getbu(); })},
-        {96, always, slowest.read},
-        {97, always, fastest.read},
-        {98, always, nullptr, slowest.write},
-        {99, always, nullptr, fastest.write},
-        {106, always, of(functions, [](const CoreFun_& unit) { return unit.getfa().getcv(); })},
-        {107, always, of(functions, [](const CoreFun_& unit) { return unit.getfb().getcv(); })},
+        {Property::lfoRateQuantum, always, unit(lfos, &CoreLfo_::Settings::ratequantize)},
+        {Property::lfoPhase, always, unit(lfos, &CoreLfo_::Settings::phasefactor)},
+        {Property::lfoLowestRate, always, of(lfos, [](const CoreLfo_& lfo) { return lfo.getrt().getbl(); })},
+        {Property::lfoHighestRate, always, of(lfos, [](const CoreLfo_& lfo) { return lfo.getrt().getbu(); })},
+        {Property::lfoSlowest, always, slowest.read},
+        {Property::lfoFastest, always, fastest.read},
+        {Property::setLfoSlowest, always, nullptr, slowest.write},
+        {Property::setLfoFastest, always, nullptr, fastest.write},
+        {Property::functionAConstant, always,
+         of(functions, [](const CoreFun_& unit) { return unit.getfa().getcv(); })},
+        {Property::functionBConstant, always,
+         of(functions, [](const CoreFun_& unit) { return unit.getfb().getcv(); })},
 
         // Followers, dynamics, envelopes
-        {113, always, balance.read},
-        {120, always, nullptr, balance.write},
-        {122, always, of(followers, [](const CoreEnvf& unit) { return unit.getat()->getsl(); })},
-        {123, always, of(followers, [](const CoreEnvf& unit) { return unit.getat()->getsu(); })},
-        {124, always, of(followers, [](const CoreEnvf& unit) { return unit.getrl()->getsl(); })},
-        {125, always, of(followers, [](const CoreEnvf& unit) { return unit.getrl()->getsu(); })},
-        {259, always, unit(followers, &CoreEnvf::Settings::filterfrequency)},
-        {131, always, unit(dynamics, &CoreDynm::Settings::rangelimit)},
-        {132, always, unit(dynamics, &CoreDynm::Settings::gainpad)},
-        {134, always, unit(envelopes, &CoreEnv_::Settings::levels)},
-        {135, always, unit(envelopes, &CoreEnv_::Settings::levelfactor)},
-        {136, always, unit(envelopes, &CoreEnv_::Settings::timefactor)},
+        {Property::followerBalance, always, balance.read},
+        {Property::setFollowerBalance, always, nullptr, balance.write},
+        {Property::shortestAttack, always,
+         of(followers, [](const CoreEnvf& unit) { return unit.getat()->getsl(); })},
+        {Property::longestAttack, always,
+         of(followers, [](const CoreEnvf& unit) { return unit.getat()->getsu(); })},
+        {Property::shortestRelease, always,
+         of(followers, [](const CoreEnvf& unit) { return unit.getrl()->getsl(); })},
+        {Property::longestRelease, always,
+         of(followers, [](const CoreEnvf& unit) { return unit.getrl()->getsu(); })},
+        {Property::highpass, always, unit(followers, &CoreEnvf::Settings::filterfrequency)},
+        {Property::rangeLimit, always, unit(dynamics, &CoreDynm::Settings::rangelimit)},
+        {Property::makeUpGain, always, unit(dynamics, &CoreDynm::Settings::gainpad)},
+        {Property::envelopeLevel, always, unit(envelopes, &CoreEnv_::Settings::levels)},
+        {Property::levelAmount, always, unit(envelopes, &CoreEnv_::Settings::levelfactor)},
+        {Property::timeAmount, always, unit(envelopes, &CoreEnv_::Settings::timefactor)},
 
         // The H sections
-        {150, always, [](P& p, const At& at) { return p.getco(at.index); }},
-        {150, free, nullptr, [](P& p, const At& at, double time) { p.setco(at.index, time); }},
-        {151, always, [](P& p, const At& at) { return p.getmo(at.index); }},
-        {159, always, [](P& p, const At& at) { return p.getib(at.index, at.subindex, false); }},
-        {160, always, [](P& p, const At& at) { return p.getib(at.index, at.subindex, true); }},
-        {161, always, [](P& p, const At& at) { return p.getod(at.index, at.subindex); }},
-        {161, free, nullptr, [](P& p, const At& at, double time) { p.setod(at.index, at.subindex, time); }},
+        {Property::sectionOffset, always, [](P& p, const At& at) { return p.getco(at.index); }},
+        {Property::sectionOffset, free, nullptr,
+         [](P& p, const At& at, double time) { p.setco(at.index, time); }},
+        {Property::largestSectionOffset, always, [](P& p, const At& at) { return p.getmo(at.index); }},
+        {Property::shortestStage, always,
+         [](P& p, const At& at) { return p.getib(at.index, at.subindex, false); }},
+        {Property::longestStage, always,
+         [](P& p, const At& at) { return p.getib(at.index, at.subindex, true); }},
+        {Property::stageLength, always, [](P& p, const At& at) { return p.getod(at.index, at.subindex); }},
+        {Property::stageLength, free, nullptr,
+         [](P& p, const At& at, double time) { p.setod(at.index, at.subindex, time); }},
 
         // Controls
-        {155, booted | free, position(false), move(false)},
-        {156, booted | free, position(true), move(true)},
-        {193, booted | free, position(true)},
-        {193, free, nullptr,
+        {Property::positionInUse, booted | free, position(false), move(false)},
+        {Property::position, booted | free, position(true), move(true)},
+        {Property::livePosition, booted | free, position(true)},
+        {Property::livePosition, free, nullptr,
          to(controls, [](CoreIfce& control, double position) { control.setvl(position, true); })},
-        {292, free, nullptr,
+        {Property::forcedPosition, free, nullptr,
          to(controls, [](CoreIfce& control, double position) { control.frcvl(position, true); })},
-        {188, free, stored(false), store(false, false)},
-        {189, free, stored(true), store(true, false)},
-        {190, free, nullptr, store(false, true)},
-        {191, free, nullptr, store(true, true)},
-        {235, free, of(controls, &CoreIfce::getpa), to(controls, &CoreIfce::setpa)},
+        {Property::storedInUse, free, stored(false), store(false, false)},
+        {Property::stored, free, stored(true), store(true, false)},
+        {Property::validInUse, free, nullptr, store(false, true)},
+        {Property::valid, free, nullptr, store(true, true)},
+        {Property::reported, free, of(controls, &CoreIfce::getpa), to(controls, &CoreIfce::setpa)},
 
         // Displayed parameters
-        {199, always, of(displayed, &CorePrm_::getbf)},
-        {200, always, of(displayed, &CorePrm_::getvl)},
-        {208, always, of(displayed, [](const auto& unit) { return unit->getfa().getcv(); })},
-        {209, always, of(displayed, [](const auto& unit) { return unit->getfb().getcv(); })},
-        {214, always, unit(displayed, &CorePrm_::getmn, &CorePrm_::setmn)},
-        {215, always, unit(displayed, &CorePrm_::getmx, &CorePrm_::setmx)},
-        {216, always, unit(displayed, &CorePrm_::getbn, &CorePrm_::setbn)},
-        {217, always, unit(displayed, &CorePrm_::getbx, &CorePrm_::setbx)},
+        {Property::parameterBar, always, of(displayed, &CorePrm_::getbf)},
+        {Property::parameterValue, always, of(displayed, &CorePrm_::getvl)},
+        {Property::parameterAConstant, always,
+         of(displayed, [](const auto& unit) { return unit->getfa().getcv(); })},
+        {Property::parameterBConstant, always,
+         of(displayed, [](const auto& unit) { return unit->getfb().getcv(); })},
+        {Property::parameterMinimum, always, unit(displayed, &CorePrm_::getmn, &CorePrm_::setmn)},
+        {Property::parameterMaximum, always, unit(displayed, &CorePrm_::getmx, &CorePrm_::setmx)},
+        {Property::barMinimum, always, unit(displayed, &CorePrm_::getbn, &CorePrm_::setbn)},
+        {Property::barMaximum, always, unit(displayed, &CorePrm_::getbx, &CorePrm_::setbx)},
 
         // Levels
-        {219, free, decibels},
-        {348, free, decibels},
-        {263, booted | free, [](P& p, const At& at) { return p.unitLevel(at); }},
-        {357, free,
+        {Property::level, free, decibels},
+        {Property::levelOfSlave, free, decibels},
+        {Property::followerLevel, booted | free, [](P& p, const At& at) { return p.unitLevel(at); }},
+        {Property::sourceValue, free,
          [](P& p, const At& at) -> std::optional<double> {
              const DataSrce& sources = *p.program->units.sources;
              if (at.index < 0 || at.index >= sources.getgs())
@@ -127,18 +141,18 @@ const CorePrcs::Properties::Table<double>& CorePrcs::Properties::doubles()
     return table;
 }
 
-double CorePrcs::getbd(int id, const CoreBnst* context)
+double CorePrcs::getbd(Property::Number id, const CoreBnst* context)
 {
     return Properties::doubles().read(*this, id, context).value_or(0);
 }
 
-void CorePrcs::setbd(int id, double value, const CoreBnst* context)
+void CorePrcs::setbd(Property::Number id, double value, const CoreBnst* context)
 {
     if (std::isfinite(value))
         Properties::doubles().write(*this, id, value, context);
 }
 
-void CorePrcs::getad(int id, CoreArrt<double>& table)
+void CorePrcs::getad(Property::Number id, CoreArrt<double>& table)
 {
     Properties::doubles().read(*this, id, table);
 }

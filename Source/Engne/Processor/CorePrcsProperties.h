@@ -21,7 +21,6 @@ struct CorePrcs::Properties {
     using P = CorePrcs;
     using At = CoreBnst;
     enum Marks { always = 0, booted = 1, free = 2, anyPath = 4 };
-    struct Trigger {};    // the value of a property that is a command
     template <class Value>
     class Table;
 
@@ -184,16 +183,17 @@ public:
     class Row {
     public:
         template <class Read, class Write>
-        Row(int id, int marks, Read read, Write write)
+        Row(PropertyOf<Value> id, int marks, Read read, Write write)
             : id(id), marks(marks), read(reader(read)), write(writer(write))
         {
         }
         template <class Read, class Write>
-        Row(int id, int marks, Access<Read, Write> access) : Row(id, marks, access.read, access.write)
+        Row(PropertyOf<Value> id, int marks, Access<Read, Write> access)
+            : Row(id, marks, access.read, access.write)
         {
         }
         template <class Read>
-        Row(int id, int marks, Read read) : id(id), marks(marks), read(reader(read))
+        Row(PropertyOf<Value> id, int marks, Read read) : id(id), marks(marks), read(reader(read))
         {
             if constexpr (std::is_invocable_v<Read, P&>) {
                 if constexpr (std::is_lvalue_reference_v<std::invoke_result_t<Read, P&>>)
@@ -238,7 +238,7 @@ public:
             return answer ? std::optional(static_cast<Value>(*answer)) : std::nullopt;
         }
 
-        int id;
+        PropertyOf<Value> id;
         int marks;
         Reader read;
         Writer write;
@@ -248,7 +248,7 @@ public:
     void add(std::initializer_list<Row> more) { rows.insert(rows.end(), more); }
 
     // The value of a property; none when it isn't served.
-    std::optional<Value> read(P& p, int id, const At* at) const
+    std::optional<Value> read(P& p, PropertyOf<Value> id, const At* at) const
     {
         const Row* row = find(id, &Row::read);
         if (p.broken || (row && !served(p, *row)))
@@ -259,7 +259,7 @@ public:
         return row ? row->read(p, at) : setupValue(p, id);
     }
 
-    void write(P& p, int id, const Value& value, const At* at) const
+    void write(P& p, PropertyOf<Value> id, const Value& value, const At* at) const
     {
         const Row* row = p.broken ? nullptr : find(id, &Row::write);
         if (!row || !served(p, *row))
@@ -268,14 +268,14 @@ public:
         row->write(p, at, value);
     }
 
-    bool marked(int id, Marks mark) const
+    bool marked(PropertyOf<Value> id, Marks mark) const
     {
         const Row* row = find(id, &Row::write);
         return row && row->marks & mark;
     }
 
     // Many at a time. Those that aren't asked for are cleared.
-    void read(P& p, int id, CoreArrt<Value>& values) const
+    void read(P& p, PropertyOf<Value> id, CoreArrt<Value>& values) const
     {
         for (int i = 0; i < values.size(); ++i) {
             const At at{.index = i};
@@ -285,7 +285,7 @@ public:
 
 private:
     template <class Function>
-    const Row* find(int id, Function function) const
+    const Row* find(PropertyOf<Value> id, Function function) const
     {
         const auto row =
             std::ranges::find_if(rows, [&](const Row& row) { return row.id == id && row.*function; });
@@ -294,16 +294,9 @@ private:
 
     static bool served(P& p, const Row& row) { return !(row.marks & booted) || !p.boot.pending; }
 
-    static std::optional<Value> setupValue(P& p, int id)
+    static std::optional<Value> setupValue(P& p, PropertyOf<Value> id)
     {
-        using Setup = ProcessorSetup;
-        constexpr Setup::Kind kind = std::is_same_v<Value, bool>     ? Setup::flag
-                                     : std::is_same_v<Value, short>  ? Setup::small
-                                     : std::is_same_v<Value, int>    ? Setup::whole
-                                     : std::is_same_v<Value, long>   ? Setup::large
-                                     : std::is_same_v<Value, double> ? Setup::number
-                                                                     : Setup::text;
-        const auto found = p.setup.property(kind, id);
+        const auto found = p.setup.property(id);
         if (!found)
             return {};
         return std::visit(

@@ -13,23 +13,23 @@ void CorePrcs::Properties::addSetupTexts(Table<CoreAnsx>& table)
 
     table.add({
         // Folders and files of the setup
-        {72, always, [](P& p) { return p.setup.dataPath; }},
-        {15, booted, inData(&Setup::setupSubPath)},
-        {16, booted, inData(&Setup::programSubPath)},
-        {17, booted, inData(&Setup::vectorSubPath)},
-        {101, always, inData(&Setup::programSubPath)},
-        {102, always, inData(&Setup::vectorSubPath)},
-        {418, always, inData(&Setup::engineSubPath)},
-        {423, always, besideSetup(&Setup::captureSubPath)},
-        {426, always, besideSetup(&Setup::capturePresetSubPath)},
-        {359, always, [](P& p) { return p.setup.path; }},
-        {368, always,
+        {Property::dataPath, always, [](P& p) { return p.setup.dataPath; }},
+        {Property::setupFolder, booted, inData(&Setup::setupSubPath)},
+        {Property::programFolder, booted, inData(&Setup::programSubPath)},
+        {Property::vectorFolder, booted, inData(&Setup::vectorSubPath)},
+        {Property::programFolderToo, always, inData(&Setup::programSubPath)},
+        {Property::vectorFolderToo, always, inData(&Setup::vectorSubPath)},
+        {Property::engineFolder, always, inData(&Setup::engineSubPath)},
+        {Property::captureFolder, always, besideSetup(&Setup::captureSubPath)},
+        {Property::modelArchive, always, besideSetup(&Setup::capturePresetSubPath)},
+        {Property::setupFile, always, [](P& p) { return p.setup.path; }},
+        {Property::pluginFolder, always,
          [](P& p) {
              return p.setup.veltaPluginPath == "" ? p.setup.dataPath + p.setup.veltaPluginSubPath
                                                   : p.setup.veltaPluginPath;
          }},
-        {493, always, [](P& p) { return p.addons.folder; }},
-        {497, always,
+        {Property::addonFolder, always, [](P& p) { return p.addons.folder; }},
+        {Property::stateFile, always,
          [](P& p) -> CoreAnsx {
              const Setup& setup = p.setup;
              if (setup.userPresetName == "")
@@ -37,25 +37,28 @@ void CorePrcs::Properties::addSetupTexts(Table<CoreAnsx>& table)
              const CoreAnsx& folder = setup.userPresetPath == "" ? setup.folder : setup.userPresetPath;
              return CoreButl::ffpen(getev(folder + setup.userPresetSubPath + setup.userPresetName));
          }},
-        {18, always, setup(&Setup::setupRomName)},
+        {Property::libraryName, always, setup(&Setup::setupRomName)},
 
         // Skins
-        {62, always, [](P& p) { return p.setup.dataPath + p.setup.skinSubPath + p.setup.skinArchiveName; },
+        {Property::skin, always,
+         [](P& p) { return p.setup.dataPath + p.setup.skinSubPath + p.setup.skinArchiveName; },
          [](P& p, const CoreAnsx& file) { p.setup.skinName = CoreButl::getfn(file, false); }},
-        {267, free, [](P& p, const At& at) { return p.getsk(at.index); }},
-        {310, always, [](P& p) { return p.setup.skinName; }},
-        {291, always, [](P& p) { return p.setup.alternateSkinName; }},
-        {293, always, [](P& p) { return p.setup.alternateSkinName; }},
-        {313, always, entry(&P::mergeSkins)},
+        {Property::skinOfProgram, free, [](P& p, const At& at) { return p.getsk(at.index); }},
+        {Property::skinName, always, [](P& p) { return p.setup.skinName; }},
+        {Property::alternativeSkin, always, [](P& p) { return p.setup.alternateSkinName; }},
+        {Property::alternateSkin, always, [](P& p) { return p.setup.alternateSkinName; }},
+        {Property::mergedSkin, always, entry(&P::mergeSkins)},
 
         // The engine and its memory
-        {40, booted, [](P& p) { return p.convolution.work().engine->getbv(); }},
-        {47, free, [](P&) { return CoreLog_::sCversion_; }},
-        {77, always, [](P& p) { return p.setup.magic; }},
-        {145, always, [](P& p) { return p.boot.shown.text; }},
-        {5, always, [](P& p) { return CoreButl::getby(p.program->streamed.bytes); }},
-        {85, free, [](P& p) { return CoreButl::getby(static_cast<double>(p.services.pool->getma())); }},
-        {257, free, [](P& p) { return CoreButl::getby(static_cast<double>(p.sharedBytes())); }},
+        {Property::convolutionEngine, booted, [](P& p) { return p.convolution.work().engine->getbv(); }},
+        {Property::version, free, [](P&) { return CoreLog_::sCversion_; }},
+        {Property::identifier, always, [](P& p) { return p.setup.magic; }},
+        {Property::bootStepText, always, [](P& p) { return p.boot.shown.text; }},
+        {Property::readBytesText, always, [](P& p) { return CoreButl::getby(p.program->streamed.bytes); }},
+        {Property::memoryText, free,
+         [](P& p) { return CoreButl::getby(static_cast<double>(p.services.pool->getma())); }},
+        {Property::sharedMemoryText, free,
+         [](P& p) { return CoreButl::getby(static_cast<double>(p.sharedBytes())); }},
     });
 }
 

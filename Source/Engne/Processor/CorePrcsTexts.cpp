@@ -73,22 +73,25 @@ void CorePrcs::Properties::addProgramTexts(Table<CoreAnsx>& table)
 
     table.add({
         // The program
-        {9, booted, source(&ProgramSettings::feedback, &CoreProg::setfs)},
-        {13, booted, source(&ProgramSettings::dry, &CoreProg::setys)},
-        {39, booted, source(&ProgramSettings::lookAhead, &CoreProg::setar)},
-        {56, always, [](P& p) { return p.loaded.plugin ? p.loaded.name : p.program->header.name; }},
-        {56, booted, nullptr, [](P& p, const CoreAnsx& name) { p.program->header.setnm(name); }},
-        {64, always, [](P& p) { return p.program->header.description; }},
-        {64, booted, nullptr,
+        {Property::feedbackSource, booted, source(&ProgramSettings::feedback, &CoreProg::setfs)},
+        {Property::drySource, booted, source(&ProgramSettings::dry, &CoreProg::setys)},
+        {Property::lookAheadSource, booted, source(&ProgramSettings::lookAhead, &CoreProg::setar)},
+        {Property::programName, always,
+         [](P& p) { return p.loaded.plugin ? p.loaded.name : p.program->header.name; }},
+        {Property::programName, booted, nullptr,
+         [](P& p, const CoreAnsx& name) { p.program->header.setnm(name); }},
+        {Property::programDescription, always, [](P& p) { return p.program->header.description; }},
+        {Property::programDescription, booted, nullptr,
          [](P& p, const CoreAnsx& text) { assign(p.program->header.description, text); }},
-        {176, always, entry([](P& p) { return std::span(p.program->header.categories); }),
+        {Property::programCategory, always,
+         entry([](P& p) { return std::span(p.program->header.categories); }),
          [](P& p, const At& at, const CoreAnsx& name) {
              if (CoreAnsx* category = unitAt(p.program->header.categories, at.index))
                  assign(*category, name);
          }},
-        {339, always, [](P& p) { return p.program->header.vendor; }},
-        {68, free, [](P& p) { return p.getdt(); }},
-        {357, always,
+        {Property::programVendor, always, [](P& p) { return p.program->header.vendor; }},
+        {Property::programState, free, [](P& p) { return p.getdt(); }},
+        {Property::sourceLabel, always,
          [](P& p, const At& at) -> std::optional<CoreAnsx> {
              const DataSrce& sources = *p.program->units.sources;
              if (at.index < 0 || at.index >= sources.getgs())
@@ -97,57 +100,58 @@ void CorePrcs::Properties::addProgramTexts(Table<CoreAnsx>& table)
          }},
 
         // Its file
-        {76, booted | free, [](P& p) { return p.getnp(); }},
-        {87, booted | free, [](P& p, const At& at) { return p.sources.library->getpf(at.index); }},
-        {87, booted | free, nullptr, [](P& p, const CoreAnsx& file) { p.setpf(file); }},
+        {Property::newProgramFile, booted | free, [](P& p) { return p.getnp(); }},
+        {Property::slotFile, booted | free,
+         [](P& p, const At& at) { return p.sources.library->getpf(at.index); }},
+        {Property::slotFile, booted | free, nullptr, [](P& p, const CoreAnsx& file) { p.setpf(file); }},
 
         // Oscillators and functions
-        {89, always, rate.read},
-        {100, always, nullptr, rate.write},
-        {90, always, unit(lfos, &CoreLfo_::Settings::shape)},
-        {91, always, unit(lfos, &CoreLfo_::Settings::phasename)},
-        {103, always, unit(functions, &CoreFun_::getfn, &CoreFun_::setfn)},
-        {110, always, functionA.read},
-        {111, always, functionB.read},
-        {104, always, nullptr, functionA.write},
-        {105, always, nullptr, functionB.write},
+        {Property::lfoRateSource, always, rate.read},
+        {Property::setLfoRateSource, always, nullptr, rate.write},
+        {Property::lfoShape, always, unit(lfos, &CoreLfo_::Settings::shape)},
+        {Property::lfoPhaseSource, always, unit(lfos, &CoreLfo_::Settings::phasename)},
+        {Property::function, always, unit(functions, &CoreFun_::getfn, &CoreFun_::setfn)},
+        {Property::functionA, always, functionA.read},
+        {Property::functionB, always, functionB.read},
+        {Property::setFunctionA, always, nullptr, functionA.write},
+        {Property::setFunctionB, always, nullptr, functionB.write},
 
         // Followers, dynamics, envelopes
-        {116, always, time(&CoreEnvf::getat, &CoreEnvf::Settings::attackname)},
-        {119, always, time(&CoreEnvf::getrl, &CoreEnvf::Settings::releasename)},
-        {252, always, unit(followers, &CoreEnvf::Settings::dattackname)},
-        {253, always, unit(followers, &CoreEnvf::Settings::dreleasename)},
-        {261, always, unit(followers, &CoreEnvf::Settings::filtername)},
-        {126, always, unit(dynamics, &CoreDynm::Settings::inputname)},
-        {127, always, unit(dynamics, &CoreDynm::Settings::thresholdname)},
-        {128, always, unit(dynamics, &CoreDynm::Settings::rationame)},
-        {139, always, unit(envelopes, &CoreEnv_::Settings::activationname)},
-        {140, always, unit(envelopes, &CoreEnv_::Settings::deactivationname)},
-        {141, always, unit(envelopes, &CoreEnv_::Settings::levelname)},
-        {142, always, unit(envelopes, &CoreEnv_::Settings::timename)},
+        {Property::attackSource, always, time(&CoreEnvf::getat, &CoreEnvf::Settings::attackname)},
+        {Property::releaseSource, always, time(&CoreEnvf::getrl, &CoreEnvf::Settings::releasename)},
+        {Property::dynamicAttackSource, always, unit(followers, &CoreEnvf::Settings::dattackname)},
+        {Property::dynamicReleaseSource, always, unit(followers, &CoreEnvf::Settings::dreleasename)},
+        {Property::highpassSource, always, unit(followers, &CoreEnvf::Settings::filtername)},
+        {Property::dynamicsInput, always, unit(dynamics, &CoreDynm::Settings::inputname)},
+        {Property::thresholdSource, always, unit(dynamics, &CoreDynm::Settings::thresholdname)},
+        {Property::ratioSource, always, unit(dynamics, &CoreDynm::Settings::rationame)},
+        {Property::activationSource, always, unit(envelopes, &CoreEnv_::Settings::activationname)},
+        {Property::deactivationSource, always, unit(envelopes, &CoreEnv_::Settings::deactivationname)},
+        {Property::levelSource, always, unit(envelopes, &CoreEnv_::Settings::levelname)},
+        {Property::timeSource, always, unit(envelopes, &CoreEnv_::Settings::timename)},
 
         // Displayed parameters
-        {197, always, of(displayed, &CorePrm_::getpl),
+        {Property::parameterControl, always, of(displayed, &CorePrm_::getpl),
          [](P& p, const At& at, const CoreAnsx& number) {
              unit(displayed, &CorePrm_::getpl, &CorePrm_::setpl).write(p, at, number);
              p.adjif();
          }},
-        {198, always, unit(displayed, label, &CorePrm_::setlb)},
-        {201, always, unit(displayed, &CorePrm_::getpu, &CorePrm_::setpu)},
-        {202, always, unit(displayed, &CorePrm_::getou, &CorePrm_::setou)},
-        {203, always, unit(displayed, &CorePrm_::getun, &CorePrm_::setun)},
-        {204, always, unit(displayed, &CorePrm_::getfn, &CorePrm_::setfn)},
-        {210, always, displayedA},
-        {211, always, displayedB},
+        {Property::parameterLabel, always, unit(displayed, label, &CorePrm_::setlb)},
+        {Property::parameterPrefix, always, unit(displayed, &CorePrm_::getpu, &CorePrm_::setpu)},
+        {Property::parameterSuffix, always, unit(displayed, &CorePrm_::getou, &CorePrm_::setou)},
+        {Property::parameterUnit, always, unit(displayed, &CorePrm_::getun, &CorePrm_::setun)},
+        {Property::parameterFunction, always, unit(displayed, &CorePrm_::getfn, &CorePrm_::setfn)},
+        {Property::parameterA, always, displayedA},
+        {Property::parameterB, always, displayedB},
 
         // Controls
-        {152, booted, of(controls, &CoreIfce::getlb)},
-        {153, booted, of(controls, &CoreIfce::getun)},
-        {229, always,
+        {Property::controlLabel, booted, of(controls, &CoreIfce::getlb)},
+        {Property::controlUnit, booted, of(controls, &CoreIfce::getun)},
+        {Property::shownName, always,
          shownBy([=](const CorePrm_& parameter) { return label(&parameter); },
                  std::mem_fn(&CoreIfce::getlb))},
-        {231, always, shownBy(std::mem_fn(&CorePrm_::getun), std::mem_fn(&CoreIfce::getun))},
-        {230, always,
+        {Property::shownUnit, always, shownBy(std::mem_fn(&CorePrm_::getun), std::mem_fn(&CoreIfce::getun))},
+        {Property::shownValue, always,
          shownBy(
              [](CorePrm_& parameter) {
                  parameter.updte();
@@ -160,12 +164,12 @@ void CorePrcs::Properties::addProgramTexts(Table<CoreAnsx>& table)
     });
 }
 
-CoreAnsx CorePrcs::getbs(int id, const CoreBnst* context)
+CoreAnsx CorePrcs::getbs(Property::Text id, const CoreBnst* context)
 {
     return broken ? "0" : Properties::texts().read(*this, id, context).value_or("");
 }
 
-void CorePrcs::setbs(int id, const CoreAnsx& value, const CoreBnst* context)
+void CorePrcs::setbs(Property::Text id, const CoreAnsx& value, const CoreBnst* context)
 try {
     Properties::texts().write(*this, id, value, context);
 } catch (const CoreAnsx& failure) {    // a malformed document

@@ -3,7 +3,7 @@
 
 // The properties without a value: writing one runs a command.
 
-const CorePrcs::Properties::Table<CorePrcs::Properties::Trigger>& CorePrcs::Properties::triggers()
+const CorePrcs::Properties::Table<Trigger>& CorePrcs::Properties::triggers()
 {
     const auto takesUp = [](auto family) {
         return [=](P& p, const At& at, Trigger) {
@@ -18,20 +18,20 @@ const CorePrcs::Properties::Table<CorePrcs::Properties::Trigger>& CorePrcs::Prop
 
     static const Table<Trigger> table = {
         // The program
-        {121, always, nullptr, takesUp(followers)},
-        {133, always, nullptr, takesUp(dynamics)},
-        {143, always, nullptr, takesUp(envelopes)},
-        {195, booted, nullptr,
+        {Property::takeUpFollower, always, nullptr, takesUp(followers)},
+        {Property::takeUpDynamics, always, nullptr, takesUp(dynamics)},
+        {Property::takeUpEnvelope, always, nullptr, takesUp(envelopes)},
+        {Property::updateParameter, booted, nullptr,
          [](P& p, const At& at, Trigger) {
              if (const auto* parameter = unitAt(p.program->units.displayed, at.index))
                  (*parameter)->updte();
          }},
-        {403, booted, nullptr,
+        {Property::updateParameters, booted, nullptr,
          [](P& p, Trigger) {
              for (const CoreSptr<CorePrm_>& parameter : p.program->units.displayed)
                  parameter->updte();
          }},
-        {205, always, nullptr,
+        {Property::swapParameters, always, nullptr,
          [](P& p, const At& at, Trigger) {
              auto* a = unitAt(p.program->units.displayed, at.index);
              auto* b = unitAt(p.program->units.displayed, at.subindex);
@@ -40,27 +40,28 @@ const CorePrcs::Properties::Table<CorePrcs::Properties::Trigger>& CorePrcs::Prop
              std::swap(*a, *b);
              p.adjif();
          }},
-        {241, free, nullptr, [](P& p, Trigger) { p.updpm(); }},
-        {283, free, nullptr, [](P& p, Trigger) { p.prupd(); }},
-        {285, free, nullptr, [](P& p, Trigger) { p.processing.mixCyclesLeft = p.setup.mixRateCycles; }},
+        {Property::updateForDisplay, free, nullptr, [](P& p, Trigger) { p.updpm(); }},
+        {Property::updateProgram, free, nullptr, [](P& p, Trigger) { p.prupd(); }},
+        {Property::mix, free, nullptr,
+         [](P& p, Trigger) { p.processing.mixCyclesLeft = p.setup.mixRateCycles; }},
 
         // The processor's state
-        {79, free, nullptr, [](P& p, Trigger) { p.savem(); }},
-        {80, free, nullptr, [](P& p, Trigger) { p.clean(); }},
-        {479, free, nullptr, [](P& p, Trigger) { p.restorePending(); }},
+        {Property::saveSettings, free, nullptr, [](P& p, Trigger) { p.savem(); }},
+        {Property::forgetSound, free, nullptr, [](P& p, Trigger) { p.clean(); }},
+        {Property::restorePending, free, nullptr, [](P& p, Trigger) { p.restorePending(); }},
 
         // What clients work with
-        {222, free, nullptr, [](P& p, Trigger) { p.messages->clear(); }},
-        {225, free, nullptr, [](P& p, Trigger) { p.commands.variables.free_(); }},
-        {288, free, nullptr, [](P& p, Trigger) { p.commands.programs.map__(); }},
-        {239, free, nullptr, [](P& p, Trigger) { p.listFiles(); }},
+        {Property::clearMessages, free, nullptr, [](P& p, Trigger) { p.messages->clear(); }},
+        {Property::clearVariables, free, nullptr, [](P& p, Trigger) { p.commands.variables.free_(); }},
+        {Property::mapItems, free, nullptr, [](P& p, Trigger) { p.commands.programs.map__(); }},
+        {Property::listFiles, free, nullptr, [](P& p, Trigger) { p.listFiles(); }},
 
         // The libraries
-        {242, free, nullptr, [](P& p, Trigger) { p.sources.library->pushb(); }},
-        {243, free, nullptr, [](P& p, Trigger) { p.sources.library->popb_(); }},
-        {244, free, nullptr,
+        {Property::keepBrowsing, free, nullptr, [](P& p, Trigger) { p.sources.library->pushb(); }},
+        {Property::restoreBrowsing, free, nullptr, [](P& p, Trigger) { p.sources.library->popb_(); }},
+        {Property::buildMenu, free, nullptr,
          [=](P& p, Trigger) { buildMenu(*p.sources.library, false, PresetMenu::numbered); }},
-        {320, free, nullptr,
+        {Property::buildPresetMenu, free, nullptr,
          [=](P& p, Trigger) {
              if (!p.sources.presets)
                  return;
@@ -71,7 +72,7 @@ const CorePrcs::Properties::Table<CorePrcs::Properties::Trigger>& CorePrcs::Prop
     return table;
 }
 
-void CorePrcs::setbv(int id, const CoreBnst* context)
+void CorePrcs::setbv(Property::Command id, const CoreBnst* context)
 {
     Properties::triggers().write(*this, id, {}, context);
 }

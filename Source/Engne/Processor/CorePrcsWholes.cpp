@@ -10,44 +10,48 @@ const CorePrcs::Properties::Table<int>& CorePrcs::Properties::ints()
 {
     static const Table<int> table = {
         // Rates and blocks
-        {44, free, [](P& p) { return p.rate.load(); },
+        {Property::rate, free, [](P& p) { return p.rate.load(); },
          [](P& p, int rate) {
              if (rate == p.rate)
                  return;
              CoreLog_::debug(CoreAnsx("beanrate *rate: ") + CoreAnsx(p.rate), 0, 3);
              p.irate(rate);
          }},
-        {66, free, nullptr, [](P& p, int rate) { p.updgu(rate); }},
-        {78, free, nullptr, [](P& p, int rate) { p.irate(rate); }},
-        {84, free, nullptr, [](P& p, int frames) { p.blksz(frames); }},
-        {294, free, nullptr, [](P& p, int frames) { p.setHostBuffer(frames); }},
-        {295, always, [](P& p) { return p.convolution.piece; }},
-        {297, free, [](P& p) { return p.largestShortBlock.load(); }},
+        {Property::rateWhenFree, free, nullptr, [](P& p, int rate) { p.updgu(rate); }},
+        {Property::modelRate, free, nullptr, [](P& p, int rate) { p.irate(rate); }},
+        {Property::blockSize, free, nullptr, [](P& p, int frames) { p.blksz(frames); }},
+        {Property::hostBlockSize, free, nullptr, [](P& p, int frames) { p.setHostBuffer(frames); }},
+        {Property::collectedBlock, always, [](P& p) { return p.convolution.piece; }},
+        {Property::largestShortBlock, free, [](P& p) { return p.largestShortBlock.load(); }},
 
         // The program that plays
-        {67, free,
+        {Property::program, free,
          [](P& p) {
              return (p.setup.optimisticLoadFeedback ? p.loaded.requestedSlot : p.loaded.slot).load();
          },
          [](P& p, int slot) { p.loaded.slot = p.loaded.requestedSlot = slot; }},
-        {88, free, nullptr, [](P& p, int slot) { p.setpg(slot, false, false, false, false); }},
-        {299, free, [](P& p) { return p.loaded.refreshesPanel ? p.loaded.slot.load() : -1; }},
-        {383, always, [](P& p) { return p.boot.pending ? -2 : p.program->header.elementNumber; }},
-        {383, booted, nullptr, [](P& p, int number) { p.program->header.elementNumber = number; }},
-        {260, always, unit(followers, &CoreEnvf::Settings::filterorder)},
+        {Property::loadProgram, free, nullptr,
+         [](P& p, int slot) { p.setpg(slot, false, false, false, false); }},
+        {Property::programForPanel, free,
+         [](P& p) { return p.loaded.refreshesPanel ? p.loaded.slot.load() : -1; }},
+        {Property::element, always,
+         [](P& p) { return p.boot.pending ? -2 : p.program->header.elementNumber; }},
+        {Property::element, booted, nullptr,
+         [](P& p, int number) { p.program->header.elementNumber = number; }},
+        {Property::highpassOrder, always, unit(followers, &CoreEnvf::Settings::filterorder)},
 
         // Controls and MIDI
-        {82, free, nullptr,
+        {Property::wheel, free, nullptr,
          [](P& p, int notches) {
              if (CoreIfce* control = unitAt(p.program->units.controls, p.clients.wheelControl))
                  control->mswhl(notches);
          }},
-        {178, free, nullptr, to(controls, &CoreIfce::settf)},
-        {182, always, [](P& p) { return p.clients.slider.type; }},
-        {183, always, [](P& p) { return p.clients.slider.number; }},
-        {184, always, [](P& p) { return p.clients.slider.channel; }},
-        {185, always, [](P& p) { return p.clients.slider.value; }},
-        {186, free, nullptr,
+        {Property::wheelSteps, free, nullptr, to(controls, &CoreIfce::settf)},
+        {Property::midiType, always, [](P& p) { return p.clients.slider.type; }},
+        {Property::midiNumber, always, [](P& p) { return p.clients.slider.number; }},
+        {Property::midiChannel, always, [](P& p) { return p.clients.slider.channel; }},
+        {Property::midiValue, always, [](P& p) { return p.clients.slider.value; }},
+        {Property::midiMessage, free, nullptr,
          [](P& p, const At& at, int packed) {    // the index is the frame, the subindex the channel
              if (p.setup.midiChannel >= 0 && p.setup.midiChannel != at.subindex)
                  return;
@@ -58,11 +62,13 @@ const CorePrcs::Properties::Table<int>& CorePrcs::Properties::ints()
          }},
 
         // Looking through the library
-        {168, free, [](P& p, const At& at) { return p.sources.library->getck(at.index, at.subindex); }},
-        {169, free, [](P& p, const At& at) { return p.sources.library->getbk(at.index, at.subindex); }},
-        {172, free, [](P& p) { return p.sources.library->getbs(); }},
-        {173, free, [](P& p) { return p.sources.library->getbc(); }},
-        {174, free,
+        {Property::nextSlot, free,
+         [](P& p, const At& at) { return p.sources.library->getck(at.index, at.subindex); }},
+        {Property::nextBank, free,
+         [](P& p, const At& at) { return p.sources.library->getbk(at.index, at.subindex); }},
+        {Property::bankNames, free, [](P& p) { return p.sources.library->getbs(); }},
+        {Property::categoryNames, free, [](P& p) { return p.sources.library->getbc(); }},
+        {Property::enterBank, free,
          [](P& p, const At& at) {
              CoreMmry& library = *p.sources.library;
              library.setbb(at.index);
@@ -71,44 +77,45 @@ const CorePrcs::Properties::Table<int>& CorePrcs::Properties::ints()
                  library.setbb(-1);
              return names;
          }},
-        {245, free, nullptr,
+        {Property::menuIndex, free, nullptr,
          [](P& p, const At& at, int index) { p.sources.library->settr(at.index, index); }},
-        {246, free, [](P& p) { return p.sources.library->gettn(); }},
-        {287, free, nullptr,
+        {Property::menuCount, free, [](P& p) { return p.sources.library->gettn(); }},
+        {Property::mapItem, free, nullptr,
          [](P& p, const At& at, int item) {
              if (item < INT_MAX)
                  p.commands.programs.add__(item + 1, at.index, at.subindex);
          }},
 
         // The presets for the host
-        {316, free, [](P& p) { return p.sources.presetCount; }},
-        {321, free, nullptr,
+        {Property::presetCount, free, [](P& p) { return p.sources.presetCount; }},
+        {Property::presetMenuIndex, free, nullptr,
          [](P& p, const At& at, int index) {
              if (p.sources.presets)
                  p.sources.presets->settr(at.index, index);
          }},
-        {322, free, [](P& p) { return p.sources.presets ? p.sources.presets->gettn() : 0; }},
-        {507, free,
+        {Property::presetMenuCount, free,
+         [](P& p) { return p.sources.presets ? p.sources.presets->gettn() : 0; }},
+        {Property::presetOfName, free,
          [](P& p) {
              const CoreAnsx name = p.read(p.clients.presetName);
              return p.sources.presets ? p.sources.presets->srcnm(name, false) : -1;
          }},
 
         // The machine
-        {85, free, [](P& p) { return CoreButl::toint(p.services.pool->getma()); }},
-        {86, free, [](P& p) { return CoreButl::toint(p.services.pool->getxa()); }},
-        {257, free, [](P& p) { return CoreButl::toint(p.sharedBytes()); }},
-        {166, free, [](P& p, const At& at) { return p.getpf(at.index); }},
-        {391, free, [](P&) { return CoreXutl::getpi(); }},
+        {Property::memory, free, [](P& p) { return CoreButl::toint(p.services.pool->getma()); }},
+        {Property::freeMemory, free, [](P& p) { return CoreButl::toint(p.services.pool->getxa()); }},
+        {Property::sharedMemory, free, [](P& p) { return CoreButl::toint(p.sharedBytes()); }},
+        {Property::load, free, [](P& p, const At& at) { return p.getpf(at.index); }},
+        {Property::process, free, [](P&) { return CoreXutl::getpi(); }},
 
         // Lists, and what else there is to count
-        {145, always, [](P& p) { return p.boot.shown.number; }},
-        {239, always, [](P& p) { return p.clients.files.size(); }},
-        {313, free, [](P& p) { return p.mergeSkins.size(); }},
-        {343, free, [](P& p) { return p.sources.moreDataPaths.all__().size(); }},
-        {400, free, [](P& p) { return p.setup.tessilFirstChannel - 1; }},
-        {401, free, [](P& p) { return p.setup.tessilLastChannel - 1; }},
-        {480, always, nullptr, [](P& p, int type) { p.chunk.type = type; }},
+        {Property::bootStep, always, [](P& p) { return p.boot.shown.number; }},
+        {Property::fileCount, always, [](P& p) { return p.clients.files.size(); }},
+        {Property::mergedSkins, free, [](P& p) { return p.mergeSkins.size(); }},
+        {Property::moreDataPaths, free, [](P& p) { return p.sources.moreDataPaths.all__().size(); }},
+        {Property::consoleFirst, free, [](P& p) { return p.setup.tessilFirstChannel - 1; }},
+        {Property::consoleLast, free, [](P& p) { return p.setup.tessilLastChannel - 1; }},
+        {Property::nextStateType, always, nullptr, [](P& p, int type) { p.chunk.type = type; }},
     };
     return table;
 }
@@ -117,58 +124,60 @@ const CorePrcs::Properties::Table<short>& CorePrcs::Properties::shorts()
 {
     static const Table<short> table = {
         // The setup
-        {21, always, [](P& p) { return p.setup.fastBoot; },
+        {Property::fastBootNumber, always, [](P& p) { return p.setup.fastBoot; },
          [](P& p, short on) { p.setup.fastBoot = on != 0; }},
-        {32, always, setup(&ProcessorSetup::fontColour)},
-        {38, always, setup(&ProcessorSetup::loaderPriority)},
-        {45, always, nullptr,
+        {Property::font, always, setup(&ProcessorSetup::fontColour)},
+        {Property::loaderPriority, always, setup(&ProcessorSetup::loaderPriority)},
+        {Property::audioQuality, always, nullptr,
          [](P& p, short quality) {
              if (quality == p.setup.exportAudioQuality)
                  return;
              p.setup.exportAudioQuality = quality;
              p.adjrt(p.programRate.requested());
          }},
-        {48, free, nullptr, [](P& p, short type) { p.setmt(type, true); }},
-        {270, always, [](P& p) { return p.setup.row; }},
-        {271, always, [](P& p) { return p.setup.routing.input; }},
-        {272, always, [](P& p) { return p.setup.routing.output; }},
-        {441, always, [](P& p) { return p.routing.position; }},
-        {303, free, [](P& p) { return p.maxsk(1); }},
-        {306, free, [](P&) { return 1; }},
+        {Property::meterType, free, nullptr, [](P& p, short type) { p.setmt(type, true); }},
+        {Property::row, always, [](P& p) { return p.setup.row; }},
+        {Property::routingInput, always, [](P& p) { return p.setup.routing.input; }},
+        {Property::routingOutput, always, [](P& p) { return p.setup.routing.output; }},
+        {Property::cell, always, [](P& p) { return p.routing.position; }},
+        {Property::skinsOfProgram, free, [](P& p) { return p.maxsk(1); }},
+        {Property::chainCount, free, [](P&) { return 1; }},
 
         // The convolution
-        {50, free, nullptr, [](P& p, short engine) { p.setop(engine); }},
-        {51, free, nullptr, [](P& p, short engine) { p.setof(engine); }},
-        {54, free, nullptr, [](P& p, short count) { p.limitSections(p.setup.sections, count); }},
-        {55, always, [](P& p) { return p.program->settings.sectionLimit; }},
-        {55, free, nullptr,
+        {Property::directEngine, free, nullptr, [](P& p, short engine) { p.setop(engine); }},
+        {Property::blockEngine, free, nullptr, [](P& p, short engine) { p.setof(engine); }},
+        {Property::sectionLimit, free, nullptr,
+         [](P& p, short count) { p.limitSections(p.setup.sections, count); }},
+        {Property::programSectionLimit, always, [](P& p) { return p.program->settings.sectionLimit; }},
+        {Property::programSectionLimit, free, nullptr,
          [](P& p, short count) { p.limitSections(p.program->settings.sectionLimit, count); }},
-        {74, always, [](P& p) { return p.swap.curve; }},
-        {75, always, [](P& p) { return p.convolution.running; }},
+        {Property::swapCurve, always, [](P& p) { return p.swap.curve; }},
+        {Property::runningSections, always, [](P& p) { return p.convolution.running; }},
 
         // The program's units
-        {112, always, unit(followers, &CoreEnvf::Settings::exponent)},
-        {129, always, unit(dynamics, &CoreDynm::Settings::expander)},
-        {130, always, unit(dynamics, &CoreDynm::getrc, &CoreDynm::setrc)},
-        {138, always, unit(envelopes, &CoreEnv_::Settings::curves)},
-        {314, free, [](P& p) { return p.loaded.group.load(); }},
+        {Property::followerType, always, unit(followers, &CoreEnvf::Settings::exponent)},
+        {Property::expander, always, unit(dynamics, &CoreDynm::Settings::expander)},
+        {Property::ratioCurve, always, unit(dynamics, &CoreDynm::getrc, &CoreDynm::setrc)},
+        {Property::envelopeCurve, always, unit(envelopes, &CoreEnv_::Settings::curves)},
+        {Property::knobPicture, free, [](P& p) { return p.loaded.group.load(); }},
 
         // Controls and MIDI
-        {179, free, nullptr,
+        {Property::mapMidi, free, nullptr,
          [](P& p, const At& at, short slider) { p.midi.setms(slider, at.index, at.subindex); }},
-        {180, always, nullptr, [](P& p, short slider) { p.clients.slider = p.midi.getms(slider); }},
-        {194, free, of(controls, &CoreIfce::getcp)},
-        {220, free,
+        {Property::lookUpMidi, always, nullptr,
+         [](P& p, short slider) { p.clients.slider = p.midi.getms(slider); }},
+        {Property::parameterOfControl, free, of(controls, &CoreIfce::getcp)},
+        {Property::controlLights, free,
          [](P& p, const At& at) -> std::optional<short> {
              const auto* movement = unitAt(p.controlMovements, at.index);
              return movement ? std::optional<short>(*movement) : std::nullopt;
          }},
 
         // For clients
-        {221, free, [](P& p) { return p.messages->getrw(); }},
-        {278, free, [](P& p) { return p.clients.chainNumber.load(); },
+        {Property::messageCount, free, [](P& p) { return p.messages->getrw(); }},
+        {Property::chainNumber, free, [](P& p) { return p.clients.chainNumber.load(); },
          [](P& p, short number) { p.clients.chainNumber = number; }},
-        {498, free, [](P& p) { return p.chunk.publishedFileNumber.exchange(0); },
+        {Property::stateFileNumber, free, [](P& p) { return p.chunk.publishedFileNumber.exchange(0); },
          [](P& p, short number) { p.chunk.fileNumber = number; }},
     };
     return table;
@@ -178,12 +187,12 @@ const CorePrcs::Properties::Table<long>& CorePrcs::Properties::longs()
 {
     static const Table<long> table = {
         // Rates; those of the program in microseconds
-        {10, booted, [](P& p) { return p.getrc(); },
+        {Property::programRate, booted, [](P& p) { return p.getrc(); },
          [](P& p, long rate) {
              if (rate != p.getrc())
                  p.adjrt(rate);
          }},
-        {52, always, nullptr,
+        {Property::setupProgramRate, always, nullptr,
          [](P& p, long rate) {
              if (rate == p.setup.programRate)
                  return;
@@ -191,75 +200,77 @@ const CorePrcs::Properties::Table<long>& CorePrcs::Properties::longs()
              p.setup.programRate = rate;
              p.adjrt(rate);
          }},
-        {281, free, nullptr,
+        {Property::skipFrames, free, nullptr,
          [](P& p, long frames) {
              constexpr long longestSeconds = 60;    // blocks wait meanwhile
              p.prcss(std::clamp(frames, 0L, longestSeconds * p.rate), 0);
          }},
-        {28, booted, [](P& p) { return p.program->streamed.fileRate; }},
-        {29, booted, [](P& p) { return p.program->streamed.convertedRate; }},
-        {30, booted, [](P& p) { return p.setup.rateConversion; }},
-        {30, booted | free, nullptr, [](P& p, long limit) { p.setrc(limit); }},
+        {Property::fileRate, booted, [](P& p) { return p.program->streamed.fileRate; }},
+        {Property::convertedRate, booted, [](P& p) { return p.program->streamed.convertedRate; }},
+        {Property::rateConversion, booted, [](P& p) { return p.setup.rateConversion; }},
+        {Property::rateConversion, booted | free, nullptr, [](P& p, long limit) { p.setrc(limit); }},
 
         // The setup
-        {49, free, [](P& p) { return p.setup.trueDummy ? 0 : p.latency; }},
-        {65, always, setup(&ProcessorSetup::guiRate)},
-        {70, always, setup(&ProcessorSetup::forcedOffset)},
-        {236, always, setup(&ProcessorSetup::configuredDspBuffer)},
-        {158, always, [](P& p, const At& at) { return p.getfl(at.index); },
+        {Property::latency, free, [](P& p) { return p.setup.trueDummy ? 0 : p.latency; }},
+        {Property::panelPeriod, always, setup(&ProcessorSetup::guiRate)},
+        {Property::forcedOffset, always, setup(&ProcessorSetup::forcedOffset)},
+        {Property::configuredDspBuffer, always, setup(&ProcessorSetup::configuredDspBuffer)},
+        {Property::stageLimit, always, [](P& p, const At& at) { return p.getfl(at.index); },
          [](P& p, const At& at, long time) { p.setfl(at.index, time); }},
 
         // The program
-        {6, booted, [](P& p) { return p.program->streamed.responses; }},
-        {7, booted, setting([](auto& settings) -> auto& { return settings.lookAhead.time; })},
-        {61, free, [](P& p) { return p.getts(); }},
-        {149, always, [](P& p, const At& at) { return p.program->getod(at.index, 0); }},
-        {431, always, nullptr, [](P& p, long delay) { p.loaded.sideDelays[0] = delay; }},
-        {432, always, nullptr, [](P& p, long delay) { p.loaded.sideDelays[1] = delay; }},
+        {Property::responses, booted, [](P& p) { return p.program->streamed.responses; }},
+        {Property::lookAhead, booted,
+         setting([](auto& settings) -> auto& { return settings.lookAhead.time; })},
+        {Property::tail, free, [](P& p) { return p.getts(); }},
+        {Property::sectionLength, always, [](P& p, const At& at) { return p.program->getod(at.index, 0); }},
+        {Property::leftSideDelay, always, nullptr, [](P& p, long delay) { p.loaded.sideDelays[0] = delay; }},
+        {Property::rightSideDelay, always, nullptr, [](P& p, long delay) { p.loaded.sideDelays[1] = delay; }},
 
         // Its units; in samples
-        {114, always, unit(followers, &CoreEnvf::Settings::tminattack)},
-        {115, always, unit(followers, &CoreEnvf::Settings::tmaxattack)},
-        {117, always, unit(followers, &CoreEnvf::Settings::tminrelease)},
-        {118, always, unit(followers, &CoreEnvf::Settings::tmaxrelease)},
-        {137, always, unit(envelopes, &CoreEnv_::Settings::times)},
+        {Property::minAttack, always, unit(followers, &CoreEnvf::Settings::tminattack)},
+        {Property::maxAttack, always, unit(followers, &CoreEnvf::Settings::tmaxattack)},
+        {Property::minRelease, always, unit(followers, &CoreEnvf::Settings::tminrelease)},
+        {Property::maxRelease, always, unit(followers, &CoreEnvf::Settings::tmaxrelease)},
+        {Property::envelopeTime, always, unit(envelopes, &CoreEnv_::Settings::times)},
 
-        {83, booted, nullptr, [](P& p, long control) { p.clients.wheelControl = CoreButl::toint(control); }},
+        {Property::wheelControl, booted, nullptr,
+         [](P& p, long control) { p.clients.wheelControl = CoreButl::toint(control); }},
     };
     return table;
 }
 
-int CorePrcs::getbi(int id, const CoreBnst* context)
+int CorePrcs::getbi(Property::Whole id, const CoreBnst* context)
 {
     return Properties::ints().read(*this, id, context).value_or(0);
 }
 
-void CorePrcs::setbi(int id, int value, const CoreBnst* context)
+void CorePrcs::setbi(Property::Whole id, int value, const CoreBnst* context)
 {
     Properties::ints().write(*this, id, value, context);
 }
 
-short CorePrcs::getbh(int id, const CoreBnst* context)
+short CorePrcs::getbh(Property::Small id, const CoreBnst* context)
 {
     return Properties::shorts().read(*this, id, context).value_or(0);
 }
 
-void CorePrcs::setbh(int id, short value, const CoreBnst* context)
+void CorePrcs::setbh(Property::Small id, short value, const CoreBnst* context)
 {
     Properties::shorts().write(*this, id, value, context);
 }
 
-void CorePrcs::getah(int id, CoreArrt<short>& table)
+void CorePrcs::getah(Property::Small id, CoreArrt<short>& table)
 {
     Properties::shorts().read(*this, id, table);
 }
 
-long CorePrcs::getbl(int id, const CoreBnst* context)
+long CorePrcs::getbl(Property::Large id, const CoreBnst* context)
 {
     return Properties::longs().read(*this, id, context).value_or(0);
 }
 
-void CorePrcs::setbl(int id, long value, const CoreBnst* context)
+void CorePrcs::setbl(Property::Large id, long value, const CoreBnst* context)
 {
     Properties::longs().write(*this, id, value, context);
 }

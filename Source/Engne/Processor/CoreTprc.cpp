@@ -38,12 +38,12 @@ void CoreTprc::syncw()
         std::lock_guard wait(busy);
 }
 
-void CoreTprc::getbb(int id, const CorePrcs::CoreBnst* context)
+void CoreTprc::getbb(Property::Flag id, const CorePrcs::CoreBnst* context)
 {
     give([this, id, context = copyOf(context)] { value = processor.getbb(id, pointerTo(context)); });
 }
 
-void CoreTprc::setbb(int id, bool newValue, const CorePrcs::CoreBnst* context)
+void CoreTprc::setbb(Property::Flag id, bool newValue, const CorePrcs::CoreBnst* context)
 {
     give([this, id, newValue, context = copyOf(context)] {
         processor.setbb(id, newValue, pointerTo(context));

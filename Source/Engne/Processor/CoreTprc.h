@@ -16,8 +16,8 @@ public:
     bool valid() const { return given; }    // has one followed?
 
     // The commands. They return at once.
-    void getbb(int id, const CorePrcs::CoreBnst* context = nullptr);
-    void setbb(int id, bool newValue, const CorePrcs::CoreBnst* context = nullptr);
+    void getbb(Property::Flag id, const CorePrcs::CoreBnst* context = nullptr);
+    void setbb(Property::Flag id, bool newValue, const CorePrcs::CoreBnst* context = nullptr);
     void setck(const CoreAnsx& text, bool later);
 
     bool value = false;    // that getbb has read; false when that failed

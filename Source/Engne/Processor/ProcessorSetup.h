@@ -4,6 +4,7 @@
 #include "CoreFsys.h"
 #include "CoreLog_.h"
 #include "CoreXml_.h"
+#include "Properties.h"
 #include "SetupValues.h"
 
 #include <array>
@@ -55,9 +56,10 @@ struct ProcessorSetup : StartSetup,
     bool gave_(const char* key) const;    // did the document say anything about it?
 
     // A value by the property that reads it back; nothing for a property that isn't a setup value.
-    enum Kind : char { flag = 'b', small = 'h', whole = 'i', large = 'l', number = 'd', text = 's' };
+    using AnyProperty = std::variant<std::monostate, Property::Flag, Property::Small, Property::Whole,
+                                     Property::Large, Property::Number, Property::Text>;
     using Value = std::variant<bool, short, int, long, double, CoreAnsx>;
-    std::optional<Value> property(Kind kind, int id) const;
+    std::optional<Value> property(const AnyProperty& id) const;
 
     static constexpr const char* userVariable = "$USER";
     static constexpr const char* homeVariable = "$HOME";

@@ -10,24 +10,6 @@ namespace {
 constexpr int lastPosition = 65'535;
 constexpr int ringLimitMilliseconds = 5000;    // for each answer of another server
 
-struct Property {
-    enum : int {
-        // Of an engine
-        memory = 85,
-        load = 166,
-        element = 383,    // its position as a number, its name as a text
-        muted = 392,
-        loaded = 407,
-        group = 408,
-        restored = 410,
-        age = 412,
-        bypassed = 434,
-        // Of another server
-        version = 366,
-        directory = 487,
-    };
-};
-
 }    // namespace
 
 CoreDsga::CoreDsga(CoreSptr<CorePool> pool, const CoreAnsx& moduleKeys)
@@ -244,7 +226,7 @@ void CoreDsga::setsm(const CoreAnsx& group, Orders& orders)
             continue;
         channel.muted = muted;
         if (auto engine = engineOf(channel.slot))
-            orders.push_back({std::move(engine), Property::muted, muted});
+            orders.push_back({std::move(engine), Property::mutedByServer, muted});
     }
 }
 
@@ -278,7 +260,7 @@ bool CoreDsga::setby(int position, bool on)
         if (CoreChlc* channel = channelAt(position)) {
             channel->bypass = on;
             if (auto engine = engineOf(channel->slot))
-                orders.push_back({std::move(engine), Property::bypassed, on});
+                orders.push_back({std::move(engine), Property::bypassedByServer, on});
         }
     });
     return true;
@@ -346,20 +328,20 @@ int CoreDsga::getme(int slot)
 CoreAnsx CoreDsga::getmn(int slot)
 {
     const auto engine = engineAt(slot);
-    return engine ? engine->getbs(Property::element) : CoreAnsx();
+    return engine ? engine->getbs(Property::elementName) : CoreAnsx();
 }
 
 void CoreDsga::setmn(int slot, const CoreAnsx& name)
 {
     std::lock_guard inOrder(telling);
     if (const auto engine = engineAt(slot))
-        engine->setbs(Property::element, name);
+        engine->setbs(Property::elementName, name);
 }
 
 CoreAnsx CoreDsga::getmg(int slot)
 {
     const auto engine = engineAt(slot);
-    return engine ? engine->getbs(Property::group) : CoreAnsx("A");
+    return engine ? engine->getbs(Property::elementGroup) : CoreAnsx("A");
 }
 
 void CoreDsga::setmg(int number, const CoreAnsx& group)
@@ -379,7 +361,7 @@ void CoreDsga::setmg(int number, const CoreAnsx& group)
         ++changes;
         engine = engineOf(number);
     }
-    engine->setbs(Property::group, group);
+    engine->setbs(Property::elementGroup, group);
     tell(orders);
 }
 
@@ -439,7 +421,7 @@ bool CoreDsga::setrg(const CoreAnsx& name, const CoreAnsx& address, int port)
         if (known != ring.end() && known->second.address == address && known->second.port == port)
             link = known->second.link;
     }
-    if (link && link->getbs(Property::version) != "0")
+    if (link && link->getbs(Property::serverVersion) != "0")
         return true;
 
     ustrn(name);    // it is new, moved, or lost
@@ -483,7 +465,7 @@ bool CoreDsga::brddr(const CoreAnsx& text)
     }
     for (const auto& [name, server] : linked)
         try {
-            server.link->setbs(Property::directory, text);
+            server.link->setbs(Property::serverDirectory, text);
         } catch (const CoreAnsx&) {    // it has gone
             ustrn(name);
         }

@@ -29,10 +29,10 @@ void CoreDsgt::reset(int count, bool newAlternate, bool newLinked, int newFont)
     picked = -1;
     constexpr int controls = 8;
     for (int control = 0; control < controls; ++control)
-        engine->setbb(187, alternate, At(control));
+        engine->setbb(Property::switchBank, alternate, At(control));
     if (!linked)
         return;
-    engine->setbd(190, -1, At(selector));
+    engine->setbd(Property::validInUse, -1, At(selector));
     if (count > 0)
         elements[0]->setar(true);
 }
@@ -66,7 +66,7 @@ void CoreDsgt::pick(int index)
 void CoreDsgt::draw_()
 {
     if (linked && !elements.empty())
-        if (const int index = ct2tx(engine->getbd(188, At(selector))); index != picked)
+        if (const int index = ct2tx(engine->getbd(Property::storedInUse, At(selector))); index != picked)
             pick(index);
     for (int i = 0; i < std::ssize(elements); ++i) {
         elements[i]->updte();
@@ -87,7 +87,7 @@ void CoreDsgt::focus(int x, int y, bool arm)
 void CoreDsgt::focus(int index)
 {
     if (linked)
-        engine->setbd(190, tx2ct(index), At(selector));
+        engine->setbd(Property::validInUse, tx2ct(index), At(selector));
 }
 
 void CoreDsgt::unarm()

@@ -150,7 +150,7 @@ void CoreDsif::runPass(bool viewed, bool nodraw)
 
 void CoreDsif::readProgram(DisplayPass& pass)
 {
-    pass.program = parameterView->getbi(67);
+    pass.program = parameterView->getbi(Property::program);
     programBank = pass.program / 100;
     programSlot = pass.program % 100;
 }
@@ -208,7 +208,7 @@ void CoreDsif::leavePage(const DisplayPass& pass)
 void CoreDsif::takeInput(DisplayPass& pass)
 {
     if (wasbp())
-        parameterView->setbb(258, !parameterView->getbb(258));
+        parameterView->setbb(Property::bypassed, !parameterView->getbb(Property::bypassed));
     if (pageState != requested)
         takeProgramChoice(pass);
     getmw();
@@ -294,13 +294,13 @@ void CoreDsif::takeProgramChoice(DisplayPass& pass)
                    : choice.loadgain  ? "READPROGRAMGAINNOMEMORY"
                                       : "READPROGRAM";
         if (choice.tag != 0)
-            parameterView->setbh(498, choice.tag);
+            parameterView->setbh(Property::stateFileNumber, choice.tag);
         if (const auto& item = skin->getsm()->entries[choice.value - 1]; item.shift >= 0)
-            program = binst(static_cast<short>(parameterView->getbi(67, place)),
+            program = binst(static_cast<short>(parameterView->getbi(Property::program, place)),
                             static_cast<short>(item.sequence + item.preOffset), item.shift, item.postOffset,
                             item.logic);
     }
-    parameterView->setbv(225);
+    parameterView->setbv(Property::clearVariables);
     btcst("LOADED", DataLclz::sCgenloadedprint);
     btcst("LOADING", DataLclz::sCgenloadingprint);
     btcst("NEWPROGRAM", program, place);
@@ -316,7 +316,7 @@ void CoreDsif::getmw()
     while (queue->getms(CoreDspc::CoreMslc::wheel, message, false, -1))
         steps += message.value;
     if (steps != 0)
-        parameterView->setbi(82, steps);
+        parameterView->setbi(Property::wheel, steps);
 }
 
 bool CoreDsif::getmp(DisplayPass& pass)
@@ -362,16 +362,17 @@ void CoreDsif::drawControls()
         const auto show = [&](const CoreAnsx& text, int line) {
             buffer->write(CoreButl::getcn(text.SubString(1, fieldWidth), fieldWidth), column, dimY + line, 0);
         };
-        const int parameter = selectors.gettm() ? -1 : parameterView->getbh(194, At(control));
+        const int parameter =
+            selectors.gettm() ? -1 : parameterView->getbh(Property::parameterOfControl, At(control));
         if (parameter < 0) {
             show("-", 0);
         } else {
             const At at(parameter);
-            show(getds(parameterView->getbs(198, at), fieldWidth).UpperCase(), 0);
+            show(getds(parameterView->getbs(Property::parameterLabel, at), fieldWidth).UpperCase(), 0);
             CoreAnsx value;
-            value.sprintf("%.2f", parameterView->getbd(200, at));
+            value.sprintf("%.2f", parameterView->getbd(Property::parameterValue, at));
             show(value.SubString(fieldWidth, 1) == "." ? value.SubString(1, fieldWidth - 1) : value, 1);
-            show(parameterView->getbs(203, at), 2);
+            show(parameterView->getbs(Property::parameterUnit, at), 2);
         }
         column = static_cast<int>(std::ceil((control + 1) * 0.125 * dimAddX)) + (control > 2 ? 1 : 0);
     }

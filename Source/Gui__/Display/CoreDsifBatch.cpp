@@ -10,23 +10,23 @@
 void CoreDsif::showStart(DisplayPass& pass, bool viewed)
 {
     CoreVdsp& view = *parameterView;
-    const auto firstPage = [&] { return view.getbb(41) ? "BOOT" : "BOO2"; };
+    const auto firstPage = [&] { return view.getbb(Property::fullDisplay) ? "BOOT" : "BOO2"; };
     if (!viewed) {    // the controller boots the engine
-        if (!view.getbb(46))
+        if (!view.getbb(Property::booting))
             pass.event = firstPage();
         return;
     }
 
-    const int earlierNumber = view.getbi(145);
-    const CoreAnsx earlierText = view.getbs(145);
+    const int earlierNumber = view.getbi(Property::bootStep);
+    const CoreAnsx earlierText = view.getbs(Property::bootStepText);
     bool succeeded;
     do {
-        view.setbb(144, false);
-        int number = view.getbi(145);
-        CoreAnsx text = view.getbs(145);
-        const bool continues = view.getbb(146);
-        const bool last = view.getbb(147);
-        succeeded = view.getbb(148);
+        view.setbb(Property::boot, false);
+        int number = view.getbi(Property::bootStep);
+        CoreAnsx text = view.getbs(Property::bootStepText);
+        const bool continues = view.getbb(Property::bootStepContinues);
+        const bool last = view.getbb(Property::bootStepIsLast);
+        succeeded = view.getbb(Property::bootStepSucceeded);
         if (succeeded && last) {
             pass.event = firstPage();
             openBootGate();
@@ -47,7 +47,7 @@ void CoreDsif::showStart(DisplayPass& pass, bool viewed)
             buffer->print(" ", 0, false, true);
         }
         buffer->prnln(text, 0, false);
-    } while (succeeded && view.getbb(22));
+    } while (succeeded && view.getbb(Property::bootsAtOnce));
 }
 
 // Batches
@@ -62,7 +62,7 @@ void CoreDsif::enterBatch(DisplayPass& pass)
         return;
     }
     messages.clear();
-    parameterView->setbv(222);
+    parameterView->setbv(Property::clearMessages);
     batchEvent.SetEvent();
 }
 
@@ -73,7 +73,7 @@ void CoreDsif::drawBatch()
     const auto lines = messages.getri();
     for (int i = 0; i < std::min<int>(std::ssize(lines), dimY - 3); ++i)
         buffer->write(lines[i], 0, 2 + i, 0);
-    buffer->write(CoreButl::rpad_(parameterView->getbs(221, At(0)), dimX, ' '), 0, dimY - 1, 1);
+    buffer->write(CoreButl::rpad_(parameterView->getbs(Property::message, At(0)), dimX, ' '), 0, dimY - 1, 1);
 }
 
 void CoreDsif::Execute()
@@ -95,8 +95,8 @@ void CoreDsif::runBatch()
     CoreAnsx next = homeEvent;
     try {
         runSteps();
-        parameterView->setbs(223, "ACTION");
-        next = parameterView->getbs(224);
+        parameterView->setbs(Property::variable, "ACTION");
+        next = parameterView->getbs(Property::variableValue);
     } catch (const CoreAnsx& error) {    // the server has gone
         CoreLog_::loger("Batch: " + error, 1);
     } catch (const std::exception& error) {
@@ -116,8 +116,8 @@ void CoreDsif::runBatch()
 void CoreDsif::runSteps()
 {
     constexpr int stepsAtMost = 1000;
-    for (int step = 0; step < stepsAtMost && !parameterView->getbb(226); ++step) {
-        const CoreAnsx line = parameterView->getbs(226);
+    for (int step = 0; step < stepsAtMost && !parameterView->getbb(Property::runStep); ++step) {
+        const CoreAnsx line = parameterView->getbs(Property::stepOutput);
         messages.addrw(line);
         if (std::ranges::any_of(std::array{"NOT SAVED", "NOT LOADED", "INVALID"},
                                 [&](const char* failure) { return line.str().starts_with(failure); }))
@@ -147,7 +147,7 @@ void CoreDsif::setdr(const CoreAnsx& nextStep)
 
 void CoreDsif::take(const Command& command)
 {
-    if (parameterView->getbb(342))    // the engine hasn't booted
+    if (parameterView->getbb(Property::bootingToo))    // the engine hasn't booted
         return;
     {
         std::lock_guard hold(waitingLock);
@@ -174,7 +174,7 @@ void CoreDsif::beginWaiting()
 
     if (!command.program)
         CoreLog_::debug("DYNAMIC RELOAD SETDR ", 3, 3);
-    parameterView->setbv(225);
+    parameterView->setbv(Property::clearVariables);
     btcst("LOADED", DataLclz::sCgenloadedprint);
     btcst("LOADING", DataLclz::sCgenloadingprint);
     if (command.program) {
@@ -211,5 +211,5 @@ void CoreDsif::npchg()
 void CoreDsif::setls()
 {
     if (notifyHost)
-        parameterView->setbv(315);
+        parameterView->setbv(Property::refresh);
 }

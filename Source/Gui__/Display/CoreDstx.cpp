@@ -138,13 +138,13 @@ void CoreDstx::Follower::push(CoreVdsp& engine)
     if (control < 0)
         return;
     sent = controlOf(position);
-    engine.setbd(190, sent, At(control));
+    engine.setbd(Property::validInUse, sent, At(control));
 }
 
 // What the selector itself has sent isn't a move: its value would come back rounded, or cut to the range.
 bool CoreDstx::Follower::follow(CoreVdsp& engine)
 {
-    const double reading = engine.getbd(188, At(control));
+    const double reading = engine.getbd(Property::storedInUse, At(control));
     if (std::abs(reading - sent) < 1e-6)
         return false;
     sent = reading;
@@ -163,7 +163,7 @@ void CoreDstx::setam(int control, bool alternate)
 {
     second.control = control;
     if (!dual) {
-        engine->setbb(187, alternate, At(control));
+        engine->setbb(Property::switchBank, alternate, At(control));
         return;
     }
     second.push(*engine);

@@ -49,8 +49,8 @@ void DisplayDesk::makeAddons(const DisplayParts& parts)
 {
     const auto& names = skin->getsk()->addOns;
     menuGroup.reset(static_cast<int>(names.size()) + 1);
-    const CoreAnsx folder = engine->getbs(493);
-    const CoreAnsx skinName = engine->getbs(310);
+    const CoreAnsx folder = engine->getbs(Property::addonFolder);
+    const CoreAnsx skinName = engine->getbs(Property::skinName);
     if (!isGiven(folder))
         return;
     addons.resize(names.size());

@@ -34,42 +34,44 @@ void DisplayDesk::drprm(int column, int row, int shown, int bar, bool highlight,
 
     int nameColumn = column;
     int nameWidth = compact ? 13 : 12;
-    if (const CoreAnsx control = parameterView->getbs(197, parameter); isGiven(control)) {
+    if (const CoreAnsx control = parameterView->getbs(Property::parameterControl, parameter);
+        isGiven(control)) {
         buffer->write(start(control, 1) + (compact ? " " : ""), column, row, highlight == compact ? 1 : 0);
         nameColumn += control.Length() + 1;
         nameWidth -= control.Length() + 1;
     }
-    const CoreAnsx name = parameterView->getbs(198, parameter) + (compact ? "" : ":");
+    const CoreAnsx name = parameterView->getbs(Property::parameterLabel, parameter) + (compact ? "" : ":");
     if (nameWidth > 0)
         buffer->write(CoreButl::rpad_(name, nameWidth, ' ').UpperCase(), nameColumn, row, font);
 
-    const CoreAnsx before = start(parameterView->getbs(201, parameter), 3).Trim();
-    const CoreAnsx behind = start(parameterView->getbs(202, parameter).Trim(), 3).Trim();
+    const CoreAnsx before = start(parameterView->getbs(Property::parameterPrefix, parameter), 3).Trim();
+    const CoreAnsx behind =
+        start(parameterView->getbs(Property::parameterSuffix, parameter).Trim(), 3).Trim();
     CoreAnsx value;
-    value.sprintf("%.5f", parameterView->getbd(200, parameter));
+    value.sprintf("%.5f", parameterView->getbd(Property::parameterValue, parameter));
     value = start(before + value, 7);
     if (behind != "") {
         if (const int room = value.Length() - behind.Length() - 1; room > 0)
             value = start(value, room);
         value += behind;
     }
-    const CoreAnsx unit = CoreButl::sbstr(parameterView->getbs(203, parameter), 1, 3);
-    const CoreAnsx text =
-        bars[bar].getvl(parameterView->getbd(199, parameter)) + " " + start(value, 6).Trim() + " " + unit;
+    const CoreAnsx unit = CoreButl::sbstr(parameterView->getbs(Property::parameterUnit, parameter), 1, 3);
+    const CoreAnsx text = bars[bar].getvl(parameterView->getbd(Property::parameterBar, parameter)) + " " +
+                          start(value, 6).Trim() + " " + unit;
     buffer->write(CoreButl::rpad_(text, bar == 0 ? 20 : 15, ' '), column + valueColumn, row, font);
 }
 
 int DisplayDesk::prtmx(int shown)
 {
     const int slot = getpp(shown, true);
-    const int control = slot < 0 ? 0 : parameterView->getbs(197, At(slot)).ToInt();
+    const int control = slot < 0 ? 0 : parameterView->getbs(Property::parameterControl, At(slot)).ToInt();
     return control >= 1 && control <= 8 ? control - 1 : -1;
 }
 
 int DisplayDesk::getpp(int number, bool shown)
 {
     for (int slot = 0; number >= 0 && slot < slots; ++slot)
-        if (parameterView->getbb(196, At(slot)) == shown && number-- == 0)
+        if (parameterView->getbb(Property::parameterIsShown, At(slot)) == shown && number-- == 0)
             return slot;
     return -1;
 }
@@ -78,9 +80,9 @@ CoreAnsx DisplayDesk::getpn(int slot)
 {
     if (slot < 0 || slot >= slots)
         return DataLclz::sCprm_prmnotlabeled;
-    if (const CoreAnsx label = parameterView->getbs(198, At(slot)); isGiven(label))
+    if (const CoreAnsx label = parameterView->getbs(Property::parameterLabel, At(slot)); isGiven(label))
         return label.Length() <= 8 ? label : start(label, 6) + "..";
-    const CoreAnsx function = parameterView->getbs(204, At(slot));
+    const CoreAnsx function = parameterView->getbs(Property::parameterFunction, At(slot));
     return "<" + (function.Length() <= 6 ? function : start(function, 4) + "..") + ">";
 }
 
@@ -88,17 +90,17 @@ int DisplayDesk::prmsw(int slot, bool down)
 {
     if (slot < 0 || slot >= slots)
         return slot;
-    const bool shown = parameterView->getbb(196, At(slot));
+    const bool shown = parameterView->getbb(Property::parameterIsShown, At(slot));
     int other = slot;
     do
         other = (other + (down ? slots - 1 : 1)) % slots;
-    while (other != slot && parameterView->getbb(196, At(other)) != shown);
+    while (other != slot && parameterView->getbb(Property::parameterIsShown, At(other)) != shown);
     if (other != slot)
-        parameterView->setbv(205, At(other, slot));
+        parameterView->setbv(Property::swapParameters, At(other, slot));
     return other;
 }
 
 void DisplayDesk::upprm()
 {
-    parameterView->setbv(403);
+    parameterView->setbv(Property::updateParameters);
 }

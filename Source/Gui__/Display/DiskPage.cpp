@@ -14,22 +14,23 @@ public:
     void setUp(DisplayPass&) override
     {
         const CoreAnsx server = engine.getsd();
-        drawLine(6, DataLclz::sCdisklatencylabel, CoreAnsx(static_cast<int>(engine.getbl(49))));
-        drawLine(7, DataLclz::sCdiskallcmemlabel, engine.getbs(85));
-        drawLine(8, DataLclz::sCdiskshrdmemlabel, engine.getbs(257));
+        drawLine(6, DataLclz::sCdisklatencylabel,
+                 CoreAnsx(static_cast<int>(engine.getbl(Property::latency))));
+        drawLine(7, DataLclz::sCdiskallcmemlabel, engine.getbs(Property::memoryText));
+        drawLine(8, DataLclz::sCdiskshrdmemlabel, engine.getbs(Property::sharedMemoryText));
         drawLine(9, DataLclz::sCdiskbufferslabel, "");
         drawLine(10, DataLclz::sCdiskversionlabel,
                  CoreAnsx(CoreLog_::sCproductn) + " " + CoreLog_::sCversion_);
-        drawLine(11, DataLclz::sCdiskbridge_label, engine.getbs(40));
+        drawLine(11, DataLclz::sCdiskbridge_label, engine.getbs(Property::convolutionEngine));
         drawLine(12, DataLclz::sCdiskserver_label, server == "0" ? notAvailable : server);
 
         selectors.reset(2, true, true, 1);
         selectors.gettx(library)->defne(0, valueColumn, 3, 16, "", false, -1);
-        if (engine.getbb(298))    // all the data is one archive
+        if (engine.getbb(Property::archiveData))    // all the data is one archive
             return;
         drawLine(3, DataLclz::sCdisklibrarylabel, "");
         drawLine(4, DataLclz::sCdiskbanklabel, "");
-        libraries = desk.readr(engine.getbs(15), "*.XML");
+        libraries = desk.readr(engine.getbs(Property::setupFolder), "*.XML");
         std::erase_if(libraries, [](const CoreAnsx& name) { return name.str().starts_with('~'); });
         selectors.gettx(library)->setel(libraries, 0);
         selectors.gettx(bank)->defne(0, valueColumn, 4, 9, "", false, -1);
@@ -40,7 +41,7 @@ public:
     {
         drawTitle("  DiskMode", DisplayDesk::iCdimx);
         drawMemory(44);
-        if (engine.getbb(298))
+        if (engine.getbb(Property::archiveData))
             return;
         selectors.focus(pass.x, pass.y, desk.pointerDown);
         selectors.draw_();
@@ -66,7 +67,7 @@ private:
     bool isCurrent(int chosenLibrary)
     {
         return chosenLibrary < std::ssize(libraries) &&
-               libraries[chosenLibrary].UpperCase() == engine.getbs(18).UpperCase();
+               libraries[chosenLibrary].UpperCase() == engine.getbs(Property::libraryName).UpperCase();
     }
 
     void keepTogether(int chosenBank, int chosenLibrary)
@@ -76,7 +77,8 @@ private:
         const int count = static_cast<int>(libraries.size());
         if (bankChoice.ischg()) {
             if (chosenBank == firstBank)
-                libraryChoice.setel(CoreButl::getci(engine.getbs(18), count, libraries.data(), false, false));
+                libraryChoice.setel(CoreButl::getci(engine.getbs(Property::libraryName), count,
+                                                    libraries.data(), false, false));
             else if (isCurrent(chosenLibrary))
                 libraryChoice.setel((chosenLibrary + 1) % count);
         } else if (libraryChoice.ischg()) {
@@ -124,10 +126,13 @@ private:
 
     void drawBuffers()
     {
-        if (engine.getbs(40) != notAvailable)
-            screen.write(CoreButl::lpad_(engine.getbi(166, At(1)), 3, ' ') + DataLclz::sCunitpc, 52, 11, 0);
-        const CoreAnsx sizes = CoreAnsx(engine.getbi(294)) + "/" + engine.getbi(295);
-        screen.write(CoreButl::rpad_(sizes + (engine.getbb(296) ? " (0)" : ""), 40, ' '), valueColumn, 9, 0);
+        if (engine.getbs(Property::convolutionEngine) != notAvailable)
+            screen.write(CoreButl::lpad_(engine.getbi(Property::load, At(1)), 3, ' ') + DataLclz::sCunitpc,
+                         52, 11, 0);
+        const CoreAnsx sizes =
+            CoreAnsx(engine.getbi(Property::hostBlockSize)) + "/" + engine.getbi(Property::collectedBlock);
+        screen.write(CoreButl::rpad_(sizes + (engine.getbb(Property::zeroLatency) ? " (0)" : ""), 40, ' '),
+                     valueColumn, 9, 0);
     }
 
     std::vector<CoreAnsx> libraries;

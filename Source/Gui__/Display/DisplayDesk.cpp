@@ -21,26 +21,31 @@ int sizeOf(const CoreSkin& skin, SkinLayout::Index index, int least, int otherwi
 
 DisplayDesk::DisplayDesk(const DisplayParts& parts)
     : parameterView(parts.parameterView), engine(parts.engine), host(parts.host), queue(parts.queue),
-      skin(parts.skin), chainBound(skin->getsk()->edit), lazyLoad(parameterView->getbb(515)),
-      masterFlag(parameterView->getbb(304)),
+      skin(parts.skin), chainBound(skin->getsk()->edit),
+      lazyLoad(parameterView->getbb(Property::waitsForDisplay)),
+      masterFlag(parameterView->getbb(Property::hasSkinBody)),
       presetsMenu(skin->getsk()->layout[SkinLayout::presetsMenuMinX] >= 0),
-      browserMode(parameterView->getbb(347)), browserMenus(parameterView->getbb(346) || browserMode),
-      presetsMenuType(parameterView->getbi(506)), masterValue(parameterView->getbh(43)),
+      browserMode(parameterView->getbb(Property::browser)),
+      browserMenus(parameterView->getbb(Property::fillsMenus) || browserMode),
+      presetsMenuType(parameterView->getbi(Property::presetMenuType)),
+      masterValue(parameterView->getbh(Property::mostSections)),
       dimX(sizeOf(*skin, SkinLayout::displayMiniCharsX, 1, iCdimx)),
       dimY(sizeOf(*skin, SkinLayout::displayMiniCharsY, 3, iCdimy)),
       dimAddX(sizeOf(*skin, SkinLayout::displayAddChars, 1, iCdimaddx)), dimAddY(dimY < 11 ? 0 : iCdimaddy),
       smallDisplay(dimY < 11), buffer(std::make_shared<CoreDsbf>(parts.blink, dimX, dimY, dimAddX, dimAddY)),
       selectors(buffer, parameterView, host), editors(buffer, queue, host), menuGroup(host),
-      fontColour(parameterView->getbh(32)), batchPriority(CorePrcs::gettp(parameterView->getbh(38))),
+      fontColour(parameterView->getbh(Property::font)),
+      batchPriority(CorePrcs::gettp(parameterView->getbh(Property::loaderPriority))),
       notification(parts.notification), notifyHost(parts.notifies)
 {
-    parameterView->setbb(443, parameterView->getbb(443) || chainBound);
+    parameterView->setbb(Property::canSelectChain,
+                         parameterView->getbb(Property::canSelectChain) || chainBound);
 
     DataSrce().getgi(sourceLabels, sourceKeys);
     DataGfun().getgi(0, waveLabels, waveKeys);
     DataGfun().getgi(1, functionLabels, functionKeys);
 
-    fillMenus(!parameterView->getbb(350));
+    fillMenus(!parameterView->getbb(Property::hasNoMaster));
     makeAddons(parts);
     buffer->clear(0, 0, 0, dimX, dimY);
     buffer->clear(0, 0, dimY, dimAddX, dimAddY);
@@ -57,13 +62,13 @@ void DisplayDesk::notify(short code)
 
 void DisplayDesk::btcst(const CoreAnsx& name, const CoreAnsx& value, const CoreBnst* context)
 {
-    parameterView->setbs(223, name, context);
-    parameterView->setbs(224, value, context);
+    parameterView->setbs(Property::variable, name, context);
+    parameterView->setbs(Property::variableValue, value, context);
 }
 
 void DisplayDesk::command(DisplayPass& pass, std::initializer_list<Variable> variables)
 {
-    parameterView->setbv(225);
+    parameterView->setbv(Property::clearVariables);
     for (const Variable& variable : variables)
         btcst(variable.name, variable.value);
     pass.event = "BTCH";
@@ -81,9 +86,9 @@ void DisplayDesk::loadProgram(DisplayPass& pass, int program, const CoreAnsx& ac
 
 void DisplayDesk::savem()
 {
-    parameterView->setbv(79);
+    parameterView->setbv(Property::saveSettings);
     if (parameterView->iscst())
-        engine->setbv(79);
+        engine->setbv(Property::saveSettings);
 }
 
 void DisplayDesk::setsp(int program, bool select, bool load)
@@ -131,12 +136,12 @@ double DisplayDesk::getnh(double value, int& lastX, int& lastY)
 
 double DisplayDesk::fnt2u(long samples)
 {
-    return CoreButl::upftp(parameterView->getbi(44), samples);
+    return CoreButl::upftp(parameterView->getbi(Property::rate), samples);
 }
 
 long DisplayDesk::fnu2t(double microseconds)
 {
-    return CoreButl::tpfup(parameterView->getbi(44), CoreButl::tolng(microseconds));
+    return CoreButl::tpfup(parameterView->getbi(Property::rate), CoreButl::tolng(microseconds));
 }
 
 // The first three characters stay. Then blanks go, then vowels, from the end, and the rest is cut.
@@ -179,8 +184,8 @@ std::vector<CoreAnsx> DisplayDesk::rsvas(int countId, int itemId)
 
 std::vector<CoreAnsx> DisplayDesk::readr(const CoreAnsx& folder, const CoreAnsx& pattern)
 {
-    parameterView->setbs(237, folder);
-    parameterView->setbs(238, pattern);
-    parameterView->setbv(239);
+    parameterView->setbs(Property::fileFolder, folder);
+    parameterView->setbs(Property::filePattern, pattern);
+    parameterView->setbv(Property::listFiles);
     return rsvas(239, 239);
 }

@@ -15,24 +15,24 @@ void DisplayPage::drawTitle(const CoreAnsx& text, int width)
 
 void DisplayPage::drawRate(int column)
 {
-    const CoreAnsx milliseconds = engine.getbl(10) * DisplayDesk::dC1000divisr;
+    const CoreAnsx milliseconds = engine.getbl(Property::programRate) * DisplayDesk::dC1000divisr;
     screen.write("RTE: " + milliseconds.SubString(1, 5) + DataLclz::sCunitms, column, 0, 1);
 }
 
 void DisplayPage::drawRateOfHost(int column)
 {
-    screen.write(CoreButl::lpad_(engine.getbi(44), 5, ' ') + DataLclz::sCunithz, column, 0, 1);
+    screen.write(CoreButl::lpad_(engine.getbi(Property::rate), 5, ' ') + DataLclz::sCunithz, column, 0, 1);
 }
 
 void DisplayPage::drawLoad(int column)
 {
-    screen.write("PRF:" + CoreButl::lpad_(engine.getbi(166, At(0)), 3, ' ') + DataLclz::sCunitpc, column, 0,
-                 1);
+    screen.write("PRF:" + CoreButl::lpad_(engine.getbi(Property::load, At(0)), 3, ' ') + DataLclz::sCunitpc,
+                 column, 0, 1);
 }
 
 void DisplayPage::drawMemory(int column)
 {
-    screen.write("MEM: " + engine.getbs(5).SubString(1, 8), column, 0, 1);
+    screen.write("MEM: " + engine.getbs(Property::readBytesText).SubString(1, 8), column, 0, 1);
 }
 
 void DisplayPage::drawProgram(int number, const CoreAnsx& name)
@@ -40,7 +40,8 @@ void DisplayPage::drawProgram(int number, const CoreAnsx& name)
     constexpr int descriptionLength = 32;
     const int row = desk.dimY - 2;
     const CoreAnsx title = CoreAnsx("  ") + number + " " + name.UpperCase() + "  ";
-    const CoreAnsx description = "  " + engine.getbs(64).SubString(1, descriptionLength);
+    const CoreAnsx description =
+        "  " + engine.getbs(Property::programDescription).SubString(1, descriptionLength);
     screen.write(title, 0, row, 1);
     if (const int room = DisplayDesk::iCdimx - title.Length(); room > 0)
         screen.write(CoreButl::rpad_(description, room, ' '), title.Length(), row, 1);
@@ -61,10 +62,10 @@ void DisplayPage::drawSaveProgram(DisplayPass& pass, int row, const char* event)
 
 void DisplayPage::drawEconomy(const DisplayPass& pass, int column, int row)
 {
-    const bool saves = engine.getbb(23);
+    const bool saves = engine.getbb(Property::economy);
     if (desk.drtbt(column, row, "ECONO ", "NORMAL", saves, pass.x, pass.y)) {
-        engine.setbb(23, !saves);
-        engine.setbh(50, -1);
+        engine.setbb(Property::economy, !saves);
+        engine.setbh(Property::directEngine, -1);
     }
 }
 

@@ -21,13 +21,13 @@ public:
             const int column = 14 + 11 * unit;
             const At at(unit);
             screen.write(CoreAnsx(unit + 1) + ":", column, 1, 0);
-            source({column, 2, 7}, {126, at});
-            choice<short>({column, 3, 7}, DataLclz::sCdyn_type, {129, at});
-            source({column, 4, 7}, {127, at});
-            source({column, 5, 7}, {128, at});
-            choice<short>({column, 6, 7}, DataLclz::sCdyn_curve, {130, at});
-            number<double>({column, 7, 4, DataLclz::sCunitdb}, {0, 50}, {131, at});
-            number<double>({column, 8, 4, DataLclz::sCunitdb}, {0, 50}, {132, at});
+            source({column, 2, 7}, {Property::dynamicsInput, at});
+            choice<short>({column, 3, 7}, DataLclz::sCdyn_type, {Property::expander, at});
+            source({column, 4, 7}, {Property::thresholdSource, at});
+            source({column, 5, 7}, {Property::ratioSource, at});
+            choice<short>({column, 6, 7}, DataLclz::sCdyn_curve, {Property::ratioCurve, at});
+            number<double>({column, 7, 4, DataLclz::sCunitdb}, {0, 50}, {Property::rangeLimit, at});
+            number<double>({column, 8, 4, DataLclz::sCunitdb}, {0, 50}, {Property::makeUpGain, at});
         }
     }
 
@@ -41,7 +41,7 @@ public:
                 continue;
             for (const int field : {1, 2, 0, 3, 4, 5, 6})
                 ofUnit[field].send();
-            engine.setbv(133, At(unit));
+            engine.setbv(Property::takeUpDynamics, At(unit));
         }
         drawExit(pass);
     }

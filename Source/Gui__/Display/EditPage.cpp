@@ -75,7 +75,7 @@ void EditPage::begin(int count)
 }
 
 EditPage::Field& EditPage::choice(const Place& place, std::span<const CoreAnsx> texts,
-                                  std::span<const CoreAnsx> keys, const Property& property)
+                                  std::span<const CoreAnsx> keys, const Bound<CoreAnsx>& property)
 {
     return add<CoreAnsx>(
         place, texts, property,
@@ -83,17 +83,18 @@ EditPage::Field& EditPage::choice(const Place& place, std::span<const CoreAnsx> 
         [=](const CoreDstx& selector) { return keys[selector.getel()]; });
 }
 
-EditPage::Field& EditPage::source(const Place& place, const Property& property)
+EditPage::Field& EditPage::source(const Place& place, const Bound<CoreAnsx>& property)
 {
     return choice(place, desk.sourceLabels, desk.sourceKeys, property);
 }
 
-EditPage::Field& EditPage::function(const Place& place, const Property& property)
+EditPage::Field& EditPage::function(const Place& place, const Bound<CoreAnsx>& property)
 {
     return choice(place, desk.functionLabels, desk.functionKeys, property);
 }
 
-EditPage::Field& EditPage::input(const Place& place, const Property& property, int isConstant, int constant)
+EditPage::Field& EditPage::input(const Place& place, const Bound<CoreAnsx>& property,
+                                 Property::Flag isConstant, Property::Number constant)
 {
     return add<CoreAnsx>(
         place, {}, property,

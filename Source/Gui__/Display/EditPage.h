@@ -20,10 +20,12 @@ protected:
         bool wholeNumbers = false;
         int decimals = -1;
     };
-    struct Property {
-        int id;
+    // What a field shows and changes.
+    template <class Value>
+    struct Bound {
+        PropertyOf<Value> id;
         At at = At(-1);
-        int written = id;    // by another id
+        PropertyOf<Value> written = id;    // by another id
     };
     struct Range {
         double low, high;
@@ -65,19 +67,20 @@ protected:
     // New fields. Each call adds the next one.
     void begin(int count);
     template <class Value>
-    Field& number(const Place& place, Range range, const Property& property,
+    Field& number(const Place& place, Range range, const Bound<Value>& property,
                   Scale<Value> scale = plain<Value>());
     template <class Value>
-    Field& choice(const Place& place, std::span<const CoreAnsx> texts, const Property& property,
+    Field& choice(const Place& place, std::span<const CoreAnsx> texts, const Bound<Value>& property,
                   Scale<Value> scale = plain<Value>());    // by number
     Field& choice(const Place& place, std::span<const CoreAnsx> texts, std::span<const CoreAnsx> keys,
-                  const Property& property);
-    Field& source(const Place& place, const Property& property);
-    Field& function(const Place& place, const Property& property);
+                  const Bound<CoreAnsx>& property);
+    Field& source(const Place& place, const Bound<CoreAnsx>& property);
+    Field& function(const Place& place, const Bound<CoreAnsx>& property);
     // A source, or a constant from -1 to 1. A flag of the engine's tells which, a double the constant.
-    Field& input(const Place& place, const Property& property, int isConstant, int constant);
+    Field& input(const Place& place, const Bound<CoreAnsx>& property, Property::Flag isConstant,
+                 Property::Number constant);
     template <class Value>
-    Field& add(const Place& place, std::span<const CoreAnsx> texts, const Property& property,
+    Field& add(const Place& place, std::span<const CoreAnsx> texts, const Bound<Value>& property,
                std::function<void(CoreDstx&, const Value&)> show, std::function<Value(const CoreDstx&)> take);
 
     // Has the user, or the set-up, changed any? Each reports only once.
@@ -97,9 +100,9 @@ EditPage::Scale<Value> EditPage::plain()
 }
 
 template <class Value>
-EditPage::Field& EditPage::add(const Place& place, std::span<const CoreAnsx> texts, const Property& property,
-                               std::function<void(CoreDstx&, const Value&)> show,
-                               std::function<Value(const CoreDstx&)> take)
+EditPage::Field&
+EditPage::add(const Place& place, std::span<const CoreAnsx> texts, const Bound<Value>& property,
+              std::function<void(CoreDstx&, const Value&)> show, std::function<Value(const CoreDstx&)> take)
 {
     const auto selector = selectors.gettx(static_cast<int>(fields.size()));
     selector->defne(0, place.column, place.row, place.width, place.unit, place.wholeNumbers, place.decimals);
@@ -109,15 +112,15 @@ EditPage::Field& EditPage::add(const Place& place, std::span<const CoreAnsx> tex
     const auto asRead = std::make_shared<Value>();
     Field& field = fields.emplace_back();
     field.selector = selector;
-    field.read = [=, this] { show(*selector, *asRead = readAs<Value>(engine, property.id, property.at)); };
-    field.sendBack = [=, this] { writeAs(engine, property.written, *asRead, property.at); };
-    field.sendNew = [=, this] { writeAs(engine, property.written, take(*selector), property.at); };
+    field.read = [=, this] { show(*selector, *asRead = readProperty(engine, property.id, property.at)); };
+    field.sendBack = [=, this] { writeProperty(engine, property.written, *asRead, property.at); };
+    field.sendNew = [=, this] { writeProperty(engine, property.written, take(*selector), property.at); };
     field.load();
     return field;
 }
 
 template <class Value>
-EditPage::Field& EditPage::number(const Place& place, Range range, const Property& property,
+EditPage::Field& EditPage::number(const Place& place, Range range, const Bound<Value>& property,
                                   Scale<Value> scale)
 {
     return add<Value>(
@@ -128,7 +131,7 @@ EditPage::Field& EditPage::number(const Place& place, Range range, const Propert
 
 template <class Value>
 EditPage::Field& EditPage::choice(const Place& place, std::span<const CoreAnsx> texts,
-                                  const Property& property, Scale<Value> scale)
+                                  const Bound<Value>& property, Scale<Value> scale)
 {
     return add<Value>(
         place, texts, property,

@@ -12,20 +12,21 @@ public:
         nameFields();
         begin(fieldCount);
         const At at(envelope);
-        source({10, 1, 7}, {139, at});
-        source({30, 1, 7}, {140, at});
+        source({10, 1, 7}, {Property::activationSource, at});
+        source({30, 1, 7}, {Property::deactivationSource, at});
         addStartLevel();
         for (int stage = 1; stage < stages; ++stage)
-            number<double>({10, 4 + stage, 5}, {0, 1}, {134, At(envelope, stage)});
-        number<double>({10, 8, 5}, {0, 1}, {135, at});
-        source({10, 9, 7}, {141, at});
+            number<double>({10, 4 + stage, 5}, {0, 1}, {Property::envelopeLevel, At(envelope, stage)});
+        number<double>({10, 8, 5}, {0, 1}, {Property::levelAmount, at});
+        source({10, 9, 7}, {Property::levelSource, at});
         for (int stage = 0; stage < stages; ++stage)
-            number<long>({30, 4 + stage, 7, DataLclz::sCunitms, true}, {1, 600}, {137, At(envelope, stage)},
-                         millisecondsOfSamples());
-        number<double>({30, 8, 5}, {0, 1}, {136, at});
-        source({30, 9, 7}, {142, at});
+            number<long>({30, 4 + stage, 7, DataLclz::sCunitms, true}, {1, 600},
+                         {Property::envelopeTime, At(envelope, stage)}, millisecondsOfSamples());
+        number<double>({30, 8, 5}, {0, 1}, {Property::timeAmount, at});
+        source({30, 9, 7}, {Property::timeSource, at});
         for (int stage = 0; stage < stages; ++stage)
-            choice<short>({40, 4 + stage, 7}, DataLclz::sCenv_curve, {138, At(envelope, stage)}, knownCurve);
+            choice<short>({40, 4 + stage, 7}, DataLclz::sCenv_curve,
+                          {Property::envelopeCurve, At(envelope, stage)}, knownCurve);
     }
 
     void cycle(DisplayPass& pass) override
@@ -39,7 +40,7 @@ public:
             for (const int field :
                  {activation, deactivation, levelAmount, levelSource, timeAmount, timeSource})
                 fields[field].send();
-            engine.setbv(143, At(envelope));
+            engine.setbv(Property::takeUpEnvelope, At(envelope));
         }
         drawExit(pass);
         drawUnits(pass, envelope, 1);

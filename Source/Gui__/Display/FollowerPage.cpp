@@ -18,19 +18,20 @@ public:
             number<long>({14, row, 5, DataLclz::sCunitms, true}, {1, highest}, {id, at},
                          millisecondsOfSamples());
         };
-        choice<short>({14, 2, 10}, DataLclz::sCevf_type, {112, at});
+        choice<short>({14, 2, 10}, DataLclz::sCevf_type, {Property::followerType, at});
         time(3, 600, 114);
         time(4, 5000, 115);
-        source({14, 5, 7}, {116, at});
+        source({14, 5, 7}, {Property::attackSource, at});
         time(6, 600, 117);
         time(7, 5000, 118);
-        source({14, 8, 7}, {119, at});
-        number<double>({14, 9, 4, DataLclz::sCunitpc, true}, {0, 100}, {113, at, 120}, percent());
-        source({45, 5, 7}, {252, at});
-        source({45, 8, 7}, {253, at});
-        number<double>({14, 10, 5, DataLclz::sCunithz, true}, {0, 5000}, {259, at});
-        choice<int>({26, 10, 1}, DataLclz::sCevf_order, {260, at}, knownOrder);
-        source({45, 10, 7}, {261, at});
+        source({14, 8, 7}, {Property::releaseSource, at});
+        number<double>({14, 9, 4, DataLclz::sCunitpc, true}, {0, 100},
+                       {Property::followerBalance, at, Property::setFollowerBalance}, percent());
+        source({45, 5, 7}, {Property::dynamicAttackSource, at});
+        source({45, 8, 7}, {Property::dynamicReleaseSource, at});
+        number<double>({14, 10, 5, DataLclz::sCunithz, true}, {0, 5000}, {Property::highpass, at});
+        choice<int>({26, 10, 1}, DataLclz::sCevf_order, {Property::highpassOrder, at}, knownOrder);
+        source({45, 10, 7}, {Property::highpassSource, at});
     }
 
     void cycle(DisplayPass& pass) override
@@ -43,7 +44,7 @@ public:
                  {minAttack, maxAttack, attackSource, minRelease, maxRelease, releaseSource, balance, type,
                   dynamicAttack, dynamicRelease, highpass, order, highpassSource})
                 fields[field].send();
-            engine.setbv(121, At(follower));
+            engine.setbv(Property::takeUpFollower, At(follower));
             raise(minAttack, maxAttack);
             raise(minRelease, maxRelease);
         }

@@ -23,9 +23,11 @@ public:
             const int row = firstRow + unit;
             const At at(unit);
             desk.label("", CoreAnsx(unit + 1) + ":", 0, row);
-            input({4, row, 7}, {110, at, 104}, 108, 106);
-            input({22, row, 7}, {111, at, 105}, 109, 107);
-            function({40, row, 15}, {103, at});
+            input({4, row, 7}, {Property::functionA, at, Property::setFunctionA},
+                  Property::functionAIsConstant, Property::functionAConstant);
+            input({22, row, 7}, {Property::functionB, at, Property::setFunctionB},
+                  Property::functionBIsConstant, Property::functionBConstant);
+            function({40, row, 15}, {Property::function, at});
         }
         settle();
     }

@@ -13,25 +13,28 @@ public:
     {
         nameFields();
         begin(fieldCount);
-        number<double>({10, 1, 5, DataLclz::sCunitdb}, {-40, 40}, {0}, decibels());
-        number<double>({10, 2, 5, DataLclz::sCunitdb}, {-40, 40}, {1}, decibels());
-        number<long>({10, 3, 5, DataLclz::sCunitms}, {engine.getbb(57) ? 0.046 : 0.25, slowestRate}, {10},
+        number<double>({10, 1, 5, DataLclz::sCunitdb}, {-40, 40}, {Property::gainPadIn}, decibels());
+        number<double>({10, 2, 5, DataLclz::sCunitdb}, {-40, 40}, {Property::gainPadOut}, decibels());
+        number<long>({10, 3, 5, DataLclz::sCunitms},
+                     {engine.getbb(Property::isUp) ? 0.046 : 0.25, slowestRate}, {Property::programRate},
                      {.show = [](long time) { return std::min(milliseconds().show(time), slowestRate); },
                       .take = milliseconds().take});
-        choice<bool>({10, 4, 9}, DataLclz::sCgeneoffon, {11});
-        choice<double>({10, 5, 8}, DataLclz::sCglobsmooth, {14});
-        number<double>({42, 1, 6, DataLclz::sCunitpc}, {0, 100}, {8}, percent());
-        source({42, 2, 8}, {9});
-        number<long>({42, 3, 5, DataLclz::sCunitms}, {0, engine.getbd(19) * DisplayDesk::dC1000divisr}, {7},
+        choice<bool>({10, 4, 9}, DataLclz::sCgeneoffon, {Property::ownProgramRate});
+        choice<double>({10, 5, 8}, DataLclz::sCglobsmooth, {Property::smoothing});
+        number<double>({42, 1, 6, DataLclz::sCunitpc}, {0, 100}, {Property::feedback}, percent());
+        source({42, 2, 8}, {Property::feedbackSource});
+        number<long>({42, 3, 5, DataLclz::sCunitms},
+                     {0, engine.getbd(Property::ahead) * DisplayDesk::dC1000divisr}, {Property::lookAhead},
                      milliseconds());
-        number<double>({42, 4, 5, DataLclz::sCunitdb}, {-192.5, 0}, {12}, decibels());
-        source({42, 5, 8}, {13});
+        number<double>({42, 4, 5, DataLclz::sCunitdb}, {-192.5, 0}, {Property::dry}, decibels());
+        source({42, 5, 8}, {Property::drySource});
         for (int control = 0; control < controls; ++control)
-            choice<bool>({columnOf(control), 8, 5}, DataLclz::sCgeneoffon, {192, At(control)});
+            choice<bool>({columnOf(control), 8, 5}, DataLclz::sCgeneoffon,
+                         {Property::controlIsUsed, At(control)});
         for (int control = 0; control < controls; ++control)
-            number<double>({columnOf(control), 9, 5}, {-1, 1}, {193, At(control)},
+            number<double>({columnOf(control), 9, 5}, {-1, 1}, {Property::livePosition, At(control)},
                            {.show = [](double share) { return 2 * share - 1; }, .take = {}});
-        source({10, 11, 8}, {39});
+        source({10, 11, 8}, {Property::lookAheadSource});
     }
 
     void cycle(DisplayPass& pass) override
@@ -112,7 +115,8 @@ private:
     void setSmoothing(DisplayPass& pass)
     {
         const int curve = fields[smoothing]->getel() - 1;
-        if (curve != CoreButl::toint(engine.getbd(14)) - 1 && !engine.getbb(14, At(curve)))
+        if (curve != CoreButl::toint(engine.getbd(Property::smoothing)) - 1 &&
+            !engine.getbb(Property::applySmoothing, At(curve)))
             desk.loadProgram(pass, pass.program, "GLOB", "READPROGRAM");
     }
 

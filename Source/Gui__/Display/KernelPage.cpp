@@ -22,8 +22,10 @@ public:
                      {DataLclz::sCkernfadeoutlabel, 42, 4}});
 
         begin(1 + 3 * rows);
-        const int choices = std::clamp<int>(engine.getbh(54) + 1, 1, DataLclz::iCkernhdim);
-        choice<short>({13, 1, 8}, std::span(DataLclz::sCkernhdim).first(choices), {55});
+        const int choices =
+            std::clamp<int>(engine.getbh(Property::sectionLimit) + 1, 1, DataLclz::iCkernhdim);
+        choice<short>({13, 1, 8}, std::span(DataLclz::sCkernhdim).first(choices),
+                      {Property::programSectionLimit});
         for (const int domain : {timed, frequency})
             for (int row = 0; row < rows; ++row)
                 addTime({domain == timed ? 13 : 31, rowOf(row), domain == timed ? 5 : 6}, 160, 161,
@@ -42,15 +44,15 @@ public:
         if (fields[0]->ischg())
             fields[0].send();
 
-        kernels = engine.getbh(75);
+        kernels = engine.getbh(Property::runningSections);
         for (int row = 0; row < rows; ++row)
             drawSide(pass, row);
         for (int row = 0; row < rows; ++row)
             sendTimes(row);
         drawModes(pass);
-        if (engine.getbb(25))
+        if (engine.getbb(Property::workerRuns))
             screen.write('T', 45, 0, 1, true);
-        drawProgram(pass.program, engine.getbs(56));
+        drawProgram(pass.program, engine.getbs(Property::programName));
     }
 
 private:
@@ -85,7 +87,7 @@ private:
             writeLabels({{blank, timedColumn, y}, {" ", arrowColumn, y}, {blank, frequencyColumn, y}});
             return;
         }
-        if (row == clean && engine.getbb(27)) {    // in both
+        if (row == clean && engine.getbb(Property::splitFirst)) {    // in both
             screen.write("(1)", timedColumn, y, 0);
             screen.write("(1)", frequencyColumn, y, 0);
             return;
@@ -93,13 +95,14 @@ private:
 
         int count = 0;
         forKernels(row, [&](int) { ++count; });
-        if (row == clean && engine.getbh(74) >= 0)
+        if (row == clean && engine.getbh(Property::swapCurve) >= 0)
             count = 2;
         const CoreAnsx text = CoreButl::rpad_(CoreAnsx("(") + count + ")", width, ' ');
-        const bool isTimed = engine.getbb(162, At(row, 0));
+        const bool isTimed = engine.getbb(Property::stageIsUsed, At(row, 0));
         if (presses(pass, arrowColumn, y, isTimed ? ">" : "<")) {
-            forKernels(row, [&](int kernel) { engine.setbb(165, isTimed, At(kernel, 0)); });
-            engine.setbh(50, -1);
+            forKernels(row,
+                       [&](int kernel) { engine.setbb(Property::economyOfSection, isTimed, At(kernel, 0)); });
+            engine.setbh(Property::directEngine, -1);
         }
         screen.write(text, isTimed ? timedColumn : frequencyColumn, y, 0);
         screen.write(blank, isTimed ? frequencyColumn : timedColumn, y, 0);
@@ -114,24 +117,27 @@ private:
             return field->getvl() * DisplayDesk::dC1000factor;
         };
         if (timedLength->ischg())
-            forKernels(row,
-                       [&](int kernel) { engine.setbd(161, microseconds(timedLength), At(kernel, timed)); });
+            forKernels(row, [&](int kernel) {
+                engine.setbd(Property::stageLength, microseconds(timedLength), At(kernel, timed));
+            });
         if (frequencyLength->ischg())
             forKernels(row, [&](int kernel) {
-                engine.setbd(161, microseconds(frequencyLength), At(kernel, frequency));
+                engine.setbd(Property::stageLength, microseconds(frequencyLength), At(kernel, frequency));
             });
         if (fade->ischg())
-            forKernels(row, [&](int kernel) { engine.setbd(150, microseconds(fade), At(kernel)); });
+            forKernels(row, [&](int kernel) {
+                engine.setbd(Property::sectionOffset, microseconds(fade), At(kernel));
+            });
     }
 
     void drawModes(DisplayPass& pass)
     {
         drawEconomy(pass, 50, 1);
-        const bool isSplit = engine.getbb(27);
+        const bool isSplit = engine.getbb(Property::splitFirst);
         if (desk.drtbt(50, 2, "SPLITH", "CLASSC", isSplit, pass.x, pass.y))
             change(pass, {"HYBRID", DataLclz::sCkerhybridprint}, {"BVFORCEHYBRID", isSplit ? 0 : 1},
                    "CHANGEHYBRID");
-        const bool isMono = engine.getbb(33);
+        const bool isMono = engine.getbb(Property::mono);
         if (desk.drtbt(40, 1, "MONO-L", "STEREO", isMono, pass.x, pass.y))
             change(pass, {"MONO", DataLclz::sCkermonoprint}, {"BVFORCEMONO", isMono ? 0 : 1}, "CHANGEMONO");
         drawSaveProgram(pass, 2, "KERN");

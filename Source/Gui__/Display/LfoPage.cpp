@@ -44,14 +44,18 @@ private:
     {
         const At at(unit);
         desk.label("", CoreAnsx(unit + 1) + ":", 0, row);
-        const Range rates{engine.getbd(94, at), engine.getbd(95, at)};
-        number<double>({4, row, 4, DataLclz::sCunithz}, rates, {96, at, 98});
-        number<double>({13, row, 4, DataLclz::sCunithz}, rates, {97, at, 99});
-        choice<double>({22, row, 2}, DataLclz::sClfo_ratequantize, {92, at}, nearestQuantum);
-        source({26, row, 7}, {89, at, 100});
-        choice({35, row, 6}, desk.waveKeys, desk.waveKeys, {90, at});
-        number<double>({43, row, 3, DataLclz::sCunitdeg}, {0, 360}, {93, at});
-        source({51, row, 7}, {91, at});
+        const Range rates{engine.getbd(Property::lfoLowestRate, at),
+                          engine.getbd(Property::lfoHighestRate, at)};
+        number<double>({4, row, 4, DataLclz::sCunithz}, rates,
+                       {Property::lfoSlowest, at, Property::setLfoSlowest});
+        number<double>({13, row, 4, DataLclz::sCunithz}, rates,
+                       {Property::lfoFastest, at, Property::setLfoFastest});
+        choice<double>({22, row, 2}, DataLclz::sClfo_ratequantize, {Property::lfoRateQuantum, at},
+                       nearestQuantum);
+        source({26, row, 7}, {Property::lfoRateSource, at, Property::setLfoRateSource});
+        choice({35, row, 6}, desk.waveKeys, desk.waveKeys, {Property::lfoShape, at});
+        number<double>({43, row, 3, DataLclz::sCunitdeg}, {0, 360}, {Property::lfoPhase, at});
+        source({51, row, 7}, {Property::lfoPhaseSource, at});
     }
 
     static inline const Scale<double> nearestQuantum{

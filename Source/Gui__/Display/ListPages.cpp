@@ -28,13 +28,14 @@ public:
         else
             screen.write("       ", 50, 0, 1);
         screen.clear(0, 0, 1, DisplayDesk::iCdimx, rows() + 1);
-        drawProgram(pass.program, engine.getbs(176, At(0)) + "/" + engine.getbs(56));
+        drawProgram(pass.program, engine.getbs(Property::programCategory, At(0)) + "/" +
+                                      engine.getbs(Property::programName));
 
         if (!showsAll)
             drawCategories(pass);
         const CoreAnsx chosen = showsAll ? CoreAnsx("0") : category(cursor);
         path[depth] = chosen;
-        engine.setbs(171, chosen, At(depth));
+        engine.setbs(Property::renameBank, chosen, At(depth));
 
         takePress(pass);
         turn(turned);
@@ -64,7 +65,7 @@ private:
             --depth;
             top = 0;
             cursor = cursorAbove[depth];
-            engine.getbi(174, At(-1));
+            engine.getbi(Property::enterBank, At(-1));
         }
     }
 
@@ -102,7 +103,7 @@ private:
         const bool again = std::exchange(cursor, index) == index;
         if (simple || !again) {
             desk.loadedProgram = 0;
-        } else if (engine.getbi(174, At(1)) != 0 && depth < levels - 1) {
+        } else if (engine.getbi(Property::enterBank, At(1)) != 0 && depth < levels - 1) {
             cursorAbove[depth++] = cursor;
             top = cursor = 0;
         }
@@ -128,7 +129,7 @@ private:
     // begins again at its first one.
     int next(int program, int direction)
     {
-        const int found = engine.getbi(169, At(program, direction));
+        const int found = engine.getbi(Property::nextBank, At(program, direction));
         return direction > 0 && found < program ? 0 : found;
     }
 
@@ -149,7 +150,8 @@ private:
         if (showsAll)
             return true;
         for (int level = 0; level <= depth; ++level)
-            if (engine.getbs(175, At(0, level)).Trim().UpperCase() != path[level].Trim().UpperCase())
+            if (engine.getbs(Property::slotCategoryLevel, At(0, level)).Trim().UpperCase() !=
+                path[level].Trim().UpperCase())
                 return false;
         return true;
     }
@@ -163,7 +165,7 @@ private:
         for (int column = 0; column < shownColumns(); ++column) {
             programs[column].assign(rows(), none);
             for (int row = 1; row <= rows(); ++row) {
-                const CoreAnsx name = program == none ? "" : engine.getbs(167, At(program, 1));
+                const CoreAnsx name = program == none ? "" : engine.getbs(Property::slotName, At(program, 1));
                 screen.write(CoreButl::rpad_(name, nameWidth, ' '), column * columnWidth, row,
                              program != none && program == current ? 1 : 0);
                 programs[column][row - 1] = program;

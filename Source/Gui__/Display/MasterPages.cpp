@@ -19,7 +19,7 @@ protected:
     void writeVersion()
     {
         screen.write(CoreAnsx(DataLclz::sCmastversionlabel) + ":", 0, 1, 0);
-        screen.write(engine.getbs(47) + " " + CoreLog_::sCsubvrsn_, left, 1, 0);
+        screen.write(engine.getbs(Property::version) + " " + CoreLog_::sCsubvrsn_, left, 1, 0);
     }
     void writeLabel(const char* text, int column, int line)
     {
@@ -27,9 +27,9 @@ protected:
     }
     void addCommon(const Place& metersPlace, const Place& colourPlace)
     {
-        choice<bool>({left, firstRow, 16}, DataLclz::sCmastmode, {41});
-        choice<short>(metersPlace, DataLclz::sCmastmetertype, {48});
-        choice<short>(colourPlace, desk.skin->getsk()->fontNames, {32});
+        choice<bool>({left, firstRow, 16}, DataLclz::sCmastmode, {Property::fullDisplay});
+        choice<short>(metersPlace, DataLclz::sCmastmetertype, {Property::meterType});
+        choice<short>(colourPlace, desk.skin->getsk()->fontNames, {Property::font});
     }
     // The mode isn't: in the first pass, too, it leads to the page that belongs to it.
     void settleOthers()
@@ -74,7 +74,7 @@ public:
         drawRateOfHost(48);
         drawFields(pass);
         if (fields[mode]->ischg() && fields[mode]->getel() != 0) {
-            engine.setbb(41, true);
+            engine.setbb(Property::fullDisplay, true);
             pass.event = "MAST";
         }
         sendCommon();
@@ -175,19 +175,20 @@ private:
         const auto sizes = std::span(DataLclz::sCmasthdim)
                                .first(std::clamp<size_t>(desk.masterValue, 1, DataLclz::iCmasthdim));
 
-        choice<short>(inLine(1, right, 9, DataLclz::sCunittimes), DataLclz::sCmastaudioquality, {45},
-                      fromOne);
-        choice<short>(inLine(2, left, 16), DataLclz::sCmastoptimization, {50}, fromOne);
-        number<long>(inLine(2, right, 12, ms, 1), {6, 30}, {158, At(0)}, milliseconds());
-        choice<short>(inLine(3, left, 16), DataLclz::sCmastoptimization, {51}, fromOne);
-        number<long>(inLine(3, right, 13, DataLclz::sCunitsc, 3), {0.006, engine.getbd(36) * 1e-6},
-                     {158, At(1)}, seconds);
-        number<long>(inLine(4, left, 13, ms, 1), {1, 40}, {52}, milliseconds());
-        number<long>(inLine(4, right, 12, ms, 1), {5, 150}, {65}, milliseconds());
-        number<long>(inLine(5, left, 13, ms, 1), {0.5, 2}, {70}, milliseconds());
-        number<double>(inLine(5, right, 12, ms, 1), {0, 6}, {19}, aheadScale);
-        choice<short>(inLine(6, left, 16), sizes, {54}, fromOne);
-        number<long>(inLine(6, right, 12, ms, 2), {0, 9000}, {30}, milliseconds());
+        choice<short>(inLine(1, right, 9, DataLclz::sCunittimes), DataLclz::sCmastaudioquality,
+                      {Property::audioQuality}, fromOne);
+        choice<short>(inLine(2, left, 16), DataLclz::sCmastoptimization, {Property::directEngine}, fromOne);
+        number<long>(inLine(2, right, 12, ms, 1), {6, 30}, {Property::stageLimit, At(0)}, milliseconds());
+        choice<short>(inLine(3, left, 16), DataLclz::sCmastoptimization, {Property::blockEngine}, fromOne);
+        number<long>(inLine(3, right, 13, DataLclz::sCunitsc, 3),
+                     {0.006, engine.getbd(Property::longestBlockStage) * 1e-6}, {Property::stageLimit, At(1)},
+                     seconds);
+        number<long>(inLine(4, left, 13, ms, 1), {1, 40}, {Property::setupProgramRate}, milliseconds());
+        number<long>(inLine(4, right, 12, ms, 1), {5, 150}, {Property::panelPeriod}, milliseconds());
+        number<long>(inLine(5, left, 13, ms, 1), {0.5, 2}, {Property::forcedOffset}, milliseconds());
+        number<double>(inLine(5, right, 12, ms, 1), {0, 6}, {Property::ahead}, aheadScale);
+        choice<short>(inLine(6, left, 16), sizes, {Property::sectionLimit}, fromOne);
+        number<long>(inLine(6, right, 12, ms, 2), {0, 9000}, {Property::rateConversion}, milliseconds());
     }
 
     void addStart()
@@ -199,17 +200,18 @@ private:
                                      return index < 0 || index >= DataLclz::iCmastdspbuffers ? 0 : index;
                                  },
                                  [](double index) { return 1L << (static_cast<int>(index) + smallest); }};
-        choice<bool>(inLine(7, left, 16), DataLclz::sCmastscanboot, {20});
-        choice<bool>(inLine(7, right, 15), DataLclz::sCmastboot, {21});
-        choice<bool>(inLine(8, left, 16), DataLclz::sCmastnodrop, {35});
-        choice<long>(inLine(8, right, 15), DataLclz::sCmastdspbuffers, {236}, powers);
-        choice<short>(inLine(9, left, 16), DataLclz::sCmastthreadpriority, {38});
+        choice<bool>(inLine(7, left, 16), DataLclz::sCmastscanboot, {Property::scanAtBoot});
+        choice<bool>(inLine(7, right, 15), DataLclz::sCmastboot, {Property::fastBoot});
+        choice<bool>(inLine(8, left, 16), DataLclz::sCmastnodrop, {Property::noDrop});
+        choice<long>(inLine(8, right, 15), DataLclz::sCmastdspbuffers, {Property::configuredDspBuffer},
+                     powers);
+        choice<short>(inLine(9, left, 16), DataLclz::sCmastthreadpriority, {Property::loaderPriority});
     }
 
     // The skins beside the current one.
     void addSkin()
     {
-        const CoreAnsx current = desk.engine->getbs(62);
+        const CoreAnsx current = desk.engine->getbs(Property::skin);
         CoreArry<CoreAnsx> found;
         int count = 0;
         CoreHutl::readr(CoreButl::getpt(current), "*.V2S", found, count, "*");
@@ -226,29 +228,29 @@ private:
     void sendChanges(DisplayPass& pass)
     {
         if (fields[mode]->ischg() && fields[mode]->getel() == 0) {
-            engine.setbb(41, false);
+            engine.setbb(Property::fullDisplay, false);
             pass.event = "MAS2";
         }
         sendCommon();
         for (int i = quality; i < std::ssize(fields); ++i)
             if (fields[i]->ischg())
                 send(i);
-        const bool fellBack = engine.getbb(42);    // to another engine than this
+        const bool fellBack = engine.getbb(Property::engineFellBack);    // to another engine than this
         screen.write(fellBack ? "!" : " ", markColumn, firstRow + 2, 0, fellBack);
     }
 
     void send(int changed)
     {
         Field& field = fields[changed];
-        if (changed == timedEngine && field->getel() + 1 == engine.getbh(50))
+        if (changed == timedEngine && field->getel() + 1 == engine.getbh(Property::directEngine))
             return;
         if (changed == skin) {
-            desk.engine->setbs(62, field->getel(field->getel()));
+            desk.engine->setbs(Property::skin, field->getel(field->getel()));
             return;
         }
         field.send();
         if (changed == frequencyEngine) {
-            const bool worksInBlocks = engine.getbb(157, At(field->getel() + 1));
+            const bool worksInBlocks = engine.getbb(Property::engineWorksInBlocks, At(field->getel() + 1));
             screen.write(worksInBlocks ? " " : "!", markColumn, firstRow + 3, 0, !worksInBlocks);
         }
         if (changed == loaderPriority)

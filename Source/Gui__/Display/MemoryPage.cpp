@@ -28,18 +28,19 @@ public:
         selectors.gettx(bank)->defne(0, 8, 2, 2, "", false, -1);
         selectors.gettx(bank)->setel(numbers, desk.programBank);
 
-        newFileName = engine.getbs(76);
+        newFileName = engine.getbs(Property::newProgramFile);
         editors.reset(fieldCount);
         const auto define = [&](int field, int column, int row, int width, bool whole, const CoreAnsx& text) {
             editors.gettx(field)->defne(0, 1, column, row, width, whole, CoreDsed::text);
             editors.gettx(field)->setvs(text);
         };
-        define(name, 8, 5, 16, false, engine.getbs(56));
+        define(name, 8, 5, 16, false, engine.getbs(Property::programName));
         for (int i = 0; i < categoryCount; ++i)
-            define(categories + i, 8 + 6 * i, 6, 3, true, engine.getbs(176, At(i)).UpperCase());
-        define(description, 8, 7, 32, false, engine.getbs(64));
+            define(categories + i, 8 + 6 * i, 6, 3, true,
+                   engine.getbs(Property::programCategory, At(i)).UpperCase());
+        define(description, 8, 7, 32, false, engine.getbs(Property::programDescription));
         define(fileName, 8, 9, 32, false, newFileName);
-        editors.gettx(fileName)->movea(!engine.getbb(58));
+        editors.gettx(fileName)->movea(!engine.getbb(Property::nameChanged));
     }
 
     void cycle(DisplayPass& pass) override
@@ -54,18 +55,18 @@ public:
         desk.programBank = selectors.gettx(bank)->getel();
         desk.programSlot = selectors.gettx(slot)->getel();
         const int chosen = desk.programBank * 100 + desk.programSlot;
-        const CoreAnsx chosenName = engine.getbs(167, At(chosen));
+        const CoreAnsx chosenName = engine.getbs(Property::slotName, At(chosen));
         screen.clear(3, 14, 2, 32, 2);
         screen.write(CoreButl::rpad_(chosenName == "0" ? DataLclz::sCmemoemptylabel : chosenName, 16, ' '),
                      14, 1, 2);
-        drawProgram(chosen, engine.getbs(56));
+        drawProgram(chosen, engine.getbs(Property::programName));
 
         drawExit(pass);
         if (presses(pass, 50, 2, " OVWRTE ") && chosen != pass.program && pass.program != 0 && chosen != 0)
             moveTo(pass, chosen);
         if (presses(pass, 50, 3, " DELETE ") && chosen != 0)
             remove(pass, chosen);
-        if (engine.getbb(58))
+        if (engine.getbb(Property::nameChanged))
             drawVersioning(pass);
     }
 
@@ -81,27 +82,27 @@ private:
     void takeTexts(int program)
     {
         if (editors.gettx(name)->ischg()) {
-            engine.setbs(56, textOf(name));
-            engine.setbs(167, textOf(name), At(program));
+            engine.setbs(Property::programName, textOf(name));
+            engine.setbs(Property::slotName, textOf(name), At(program));
             editors.draw_();
         }
         for (int i = 0; i < categoryCount; ++i)
             if (const auto field = editors.gettx(categories + i); field->ischg()) {
                 const CoreAnsx category = textOf(categories + i).UpperCase();
                 field->setvs(category);
-                engine.setbs(176, category, At(i));
-                engine.setbs(170, category, At(program, i));
+                engine.setbs(Property::programCategory, category, At(i));
+                engine.setbs(Property::category, category, At(program, i));
             }
         if (editors.gettx(description)->ischg()) {
-            engine.setbs(64, textOf(description));
-            engine.setbs(177, textOf(description), At(program));
+            engine.setbs(Property::programDescription, textOf(description));
+            engine.setbs(Property::slotDescription, textOf(description), At(program));
         }
     }
 
     void moveTo(DisplayPass& pass, int chosen)
     {
         desk.setsp(chosen, true, true);
-        engine.setbi(67, chosen);
+        engine.setbi(Property::program, chosen);
         desk.command(pass, {{"OLDPROGRAM", pass.program},
                             {"NEWPROGRAM", chosen},
                             {"MOVED", DataLclz::sCgenmovedprint},
@@ -118,7 +119,7 @@ private:
                                 {"ACTION", "MEMO"},
                                 {"NEXTSTEP", "DELETEMEMORYLOC"}});
         } else {
-            const int next = engine.getbi(168, At(chosen + 1, 1));
+            const int next = engine.getbi(Property::nextSlot, At(chosen + 1, 1));
             if (next == chosen)    // it is the only one
                 return;
             desk.setsp(next, true, true);

@@ -18,9 +18,9 @@ public:
         for (int slot = 0; slot < slots; ++slot) {
             const int row = firstRow + slot;
             desk.label("", DataLclz::sCmidimixlabel + CoreAnsx(slot + 1) + ":", 0, row);
-            engine.setbh(180, static_cast<short>(slot));
+            engine.setbh(Property::lookUpMidi, static_cast<short>(slot));
             editors.gettx(slot)->defne(0, 1, controllerColumn, row, 3, true, CoreDsed::integer);
-            editors.gettx(slot)->setvi(engine.getbi(183));
+            editors.gettx(slot)->setvi(engine.getbi(Property::midiNumber));
             screen.write(parameterOf(slot), 38, row, 0);
         }
     }
@@ -28,11 +28,11 @@ public:
     void cycle(DisplayPass& pass) override
     {
         drawTitle("  MidiMode", DisplayDesk::iCdimx);
-        screen.write("BPM: " + CoreAnsx(engine.getbd(34)).SubString(1, 5), 35, 0, 1);
+        screen.write("BPM: " + CoreAnsx(engine.getbd(Property::tempo)).SubString(1, 5), 35, 0, 1);
         desk.upprm();
         editors.focus(pass.x, pass.y, desk.pointerDown);
         editors.draw_();
-        const bool receives = engine.getbb(59);
+        const bool receives = engine.getbb(Property::midiArrived);
         screen.write(receives ? "IN" : "  ", 0, 1, receives ? 1 : 0);
         for (int slot = 0; slot < slots; ++slot)
             drawSlot(pass, slot);
@@ -49,8 +49,9 @@ private:
     {
         constexpr int parameters = 16;
         for (int i = 0; i < parameters; ++i)
-            if (const At at(i); engine.getbb(196, at) && engine.getbs(197, at) == CoreAnsx(slot + 1))
-                return engine.getbs(198, at).SubString(1, 10);
+            if (const At at(i); engine.getbb(Property::parameterIsShown, at) &&
+                                engine.getbs(Property::parameterControl, at) == CoreAnsx(slot + 1))
+                return engine.getbs(Property::parameterLabel, at).SubString(1, 10);
         return "(-)";
     }
 
@@ -59,15 +60,15 @@ private:
         const int row = firstRow + slot;
         const auto field = editors.gettx(slot);
         if (field->ischg())
-            engine.setbh(179, static_cast<short>(slot), At(field->getvi()));
+            engine.setbh(Property::mapMidi, static_cast<short>(slot), At(field->getvi()));
 
-        engine.setbh(180, static_cast<short>(slot));    // the next reads are of this slot
-        const bool learns = engine.getbb(181);
-        field->setvi(engine.getbi(183));
-        screen.write(CoreButl::rpad_(engine.getbi(184), 3, ' '), channelColumn, row, 0);
-        screen.write(CoreButl::rpad_(engine.getbi(185), 3, ' '), valueColumn, row, 0);
+        engine.setbh(Property::lookUpMidi, static_cast<short>(slot));    // the next reads are of this slot
+        const bool learns = engine.getbb(Property::midiLearns);
+        field->setvi(engine.getbi(Property::midiNumber));
+        screen.write(CoreButl::rpad_(engine.getbi(Property::midiChannel), 3, ' '), channelColumn, row, 0);
+        screen.write(CoreButl::rpad_(engine.getbi(Property::midiValue), 3, ' '), valueColumn, row, 0);
         if (desk.drtb2(32, row, "<", " ", learns, pass.x, pass.y))
-            engine.setbh(179, static_cast<short>(slot), At(-1));
+            engine.setbh(Property::mapMidi, static_cast<short>(slot), At(-1));
         screen.write(learns ? "->" : "   ", 4, row, 0);
     }
 };

@@ -98,10 +98,10 @@ private:
     void drawSelected(DisplayPass& pass)
     {
         const At at(desk.selIndex);
-        const bool isShown = engine.getbb(196, at);
+        const bool isShown = engine.getbb(Property::parameterIsShown, at);
         const int distance = isShown ? desk.currentX - dragX : dragX - desk.currentX;
         if (presses(pass, 50, 3, isShown ? " INVIS  " : " VISIB  ") || (drags && distance > showDistance)) {
-            engine.setbb(196, !isShown, at);
+            engine.setbb(Property::parameterIsShown, !isShown, at);
             dragX = desk.currentX;
         }
         if (presses(pass, 50, 4, "  EDIT  "))
@@ -122,21 +122,23 @@ public:
         nameFields();
         const At at(desk.selIndex);
         begin(4);
-        choice({10, 4, 7}, DataLclz::sCprm2prelabel, assignments, {197, at});
-        function({40, 4, 15}, {204, at});
-        input({10, 5, 7}, {210, at}, 206, 208);
-        input({40, 5, 7}, {211, at}, 207, 209);
+        choice({10, 4, 7}, DataLclz::sCprm2prelabel, assignments, {Property::parameterControl, at});
+        function({40, 4, 15}, {Property::parameterFunction, at});
+        input({10, 5, 7}, {Property::parameterA, at}, Property::parameterAIsConstant,
+              Property::parameterAConstant);
+        input({40, 5, 7}, {Property::parameterB, at}, Property::parameterBIsConstant,
+              Property::parameterBConstant);
         settle();
 
         editors.reset(fieldCount);
-        define(label, 10, 2, 8, false, engine.getbs(198, at));
-        define(unit, 40, 2, 3, false, engine.getbs(203, at));
-        define(before, 10, 7, 3, true, orNone(engine.getbs(201, at)));
-        define(behind, 40, 7, 3, true, orNone(engine.getbs(202, at)));
+        define(label, 10, 2, 8, false, engine.getbs(Property::parameterLabel, at));
+        define(unit, 40, 2, 3, false, engine.getbs(Property::parameterUnit, at));
+        define(before, 10, 7, 3, true, orNone(engine.getbs(Property::parameterPrefix, at)));
+        define(behind, 40, 7, 3, true, orNone(engine.getbs(Property::parameterSuffix, at)));
         for (int i = 0; i < std::ssize(limits); ++i) {
             const auto field = editors.gettx(numbers + i);
             field->defne(0, 1, i % 2 == 0 ? 10 : 40, 8 + i / 2, 15, false, CoreDsed::decimal);
-            limits[i] = engine.getbd(214 + i, at);
+            limits[i] = engine.getbd(Property::parameterMinimum + i, at);
             field->setvd(limits[i]);
         }
     }
@@ -211,7 +213,7 @@ private:
                 changes = true;
             }
         for (int i = 0; i < std::ssize(limits) && changes; ++i)
-            engine.setbd(214 + i, limits[i], At(desk.selIndex));
+            engine.setbd(Property::parameterMinimum + i, limits[i], At(desk.selIndex));
     }
 
     std::array<double, 4> limits{};    // of the value and its bar; the fields show fewer digits

@@ -32,7 +32,7 @@ protected:
     int topRow() const { return desk.smallDisplay ? 0 : 2; }
     int parameterRow() const { return desk.dimY - 5; }
 
-    CoreAnsx programName() { return engine.getbs(56).SubString(1, 16).Trim(); }
+    CoreAnsx programName() { return engine.getbs(Property::programName).SubString(1, 16).Trim(); }
 
     // Menus
 
@@ -40,11 +40,11 @@ protected:
 
     void fillMenu(CoreDsmn& menu)
     {
-        const bool fromXml = engine.getbb(266);
+        const bool fromXml = engine.getbb(Property::menusFromDocument);
         if (!fromXml && desk.presetsMenu)
-            desk.engine->setbv(320);
+            desk.engine->setbv(Property::buildPresetMenu);
         else if (!fromXml)
-            engine.setbv(244);
+            engine.setbv(Property::buildMenu);
         if (!std::exchange(desk.rescanMenus, false))
             return;
         menu.clear();
@@ -56,7 +56,9 @@ protected:
 
     void armMenu(int menu)
     {
-        desk.menuGroup.arm__(true, menu, engine.getbh(251), engine.getbs(250), engine.getbs(496, At(menu)));
+        desk.menuGroup.arm__(true, menu, engine.getbh(Property::displayColumns),
+                             engine.getbs(Property::lastCategory),
+                             engine.getbs(Property::menuChoice, At(menu)));
     }
 
     // The program
@@ -80,8 +82,8 @@ protected:
         };
         blanks(33 - end, end + 4, row);
         blanks(35 - end, end, row + 1);
-        const CoreAnsx isLocked = engine.getbb(2) ? "k" : "";
-        screen.write(isLocked + (engine.getbb(31) ? "c" : ""), end, row + 1, 0);
+        const CoreAnsx isLocked = engine.getbb(Property::programLocked) ? "k" : "";
+        screen.write(isLocked + (engine.getbb(Property::otherRate) ? "c" : ""), end, row + 1, 0);
     }
 
     void load(DisplayPass& pass, int program)
@@ -94,13 +96,13 @@ protected:
     // The rate of its responses, and the one that they were read at.
     void drawRates(const CoreAnsx& label, int row)
     {
-        const long readAt = engine.getbl(29);
-        const CoreAnsx rates =
-            CoreAnsx(engine.getbl(28)) + DataLclz::sCunithz + " -> " + CoreAnsx(readAt) + DataLclz::sCunithz;
+        const long readAt = engine.getbl(Property::convertedRate);
+        const CoreAnsx rates = CoreAnsx(engine.getbl(Property::fileRate)) + DataLclz::sCunithz + " -> " +
+                               CoreAnsx(readAt) + DataLclz::sCunithz;
         const CoreAnsx text = label + rates.SubString(1, 30);
         screen.clear(0, 0, row, 36, 1);
         screen.write(text, 0, row, 0);
-        if (readAt != engine.getbi(44))
+        if (readAt != engine.getbi(Property::rate))
             screen.write("<-", text.Length() + 1, row, 0, true);
     }
 
@@ -128,8 +130,9 @@ protected:
         if (control < 0) {
             desk.selIndex = -1;
         } else if (desk.pointerDown) {
-            const double value = engine.getbd(193, At(control));
-            engine.setbd(193, desk.getnh(value, desk.pointerX, desk.pointerY), At(control));
+            const double value = engine.getbd(Property::livePosition, At(control));
+            engine.setbd(Property::livePosition, desk.getnh(value, desk.pointerX, desk.pointerY),
+                         At(control));
         }
         desk.upprm();
         for (int slot = 0; slot < rows * columns; ++slot)
@@ -139,17 +142,18 @@ protected:
 
     void drawBypass(const DisplayPass& pass, int row)
     {
-        const bool bypassed = engine.getbb(258);
+        const bool bypassed = engine.getbb(Property::bypassed);
         if (desk.drtbt(50, row, "BYPASS", "PROCSS", bypassed, pass.x, pass.y))
-            engine.setbb(258, !bypassed);
+            engine.setbb(Property::bypassed, !bypassed);
     }
 
     // How it runs
     void drawFigures(int titleWidth, int loadColumn)
     {
         drawTitle("  ProgMode", titleWidth);
-        const int kernels = engine.getbh(75) + (engine.getbh(74) >= 0 ? 1 : 0);
-        screen.write("SMP: " + CoreAnsx(engine.getbl(6)).SubString(1, 5), 16, 0, 1);
+        const int kernels =
+            engine.getbh(Property::runningSections) + (engine.getbh(Property::swapCurve) >= 0 ? 1 : 0);
+        screen.write("SMP: " + CoreAnsx(engine.getbl(Property::responses)).SubString(1, 5), 16, 0, 1);
         screen.write("KRN: " + CoreAnsx(kernels).SubString(1, 2), 31, 0, 1);
         drawLoad(loadColumn);
     }
@@ -157,7 +161,8 @@ protected:
     void drawPlainLayout(const DisplayPass& pass)
     {
         drawName(pass);
-        screen.write("DSC: " + engine.getbs(64).SubString(1, 32), 0, topRow() + 3, 0);
+        screen.write("DSC: " + engine.getbs(Property::programDescription).SubString(1, 32), 0, topRow() + 3,
+                     0);
         drawRates("FRT: ", topRow() + 4);
     }
     void drawGainsAndParameters(const DisplayPass& pass)
@@ -193,7 +198,7 @@ public:
 
     void setUp(DisplayPass& pass) override
     {
-        if (engine.getbb(373)) {
+        if (engine.getbb(Property::otherProgramPage)) {    // no engine of ours serves it
             pass.event = "PRO3";
             desk.redrawAll = true;
             return;
@@ -224,7 +229,7 @@ private:
     {
         if (!desk.smallDisplay) {
             drawFigures(54, 44);
-            if (engine.getbb(255))
+            if (engine.getbb(Property::fourInputs))
                 screen.write('Q', 12, 0, 1, true);
         }
         drawPlainLayout(pass);
@@ -254,11 +259,13 @@ private:
     {
         constexpr int row = 3;
         if (presses(pass, 40, row, "<"))
-            engine.setbh(305, static_cast<short>(engine.getbh(305) - 1));
+            engine.setbh(Property::selectedChain,
+                         static_cast<short>(engine.getbh(Property::selectedChain) - 1));
         if (presses(pass, 47, row, ">"))
-            engine.setbh(305, static_cast<short>(engine.getbh(305) + 1));
+            engine.setbh(Property::selectedChain,
+                         static_cast<short>(engine.getbh(Property::selectedChain) + 1));
         screen.write("      ", 41, row, 0);
-        screen.write(CoreButl::lpad_(engine.getbh(305) + 1, 2, '0'), 43, row, 0);
+        screen.write(CoreButl::lpad_(engine.getbh(Property::selectedChain) + 1, 2, '0'), 43, row, 0);
     }
 
     void drawLayoutButton(const DisplayPass& pass, const char* text, bool list)
@@ -286,7 +293,7 @@ private:
         drawList(pass.program);
 
         screen.clear(0, 0, 5, 36, 1);
-        screen.write(engine.getbs(64).SubString(1, 32), 0, 5, 0);
+        screen.write(engine.getbs(Property::programDescription).SubString(1, 32), 0, 5, 0);
         drawRates("", 6);
         screen.write(labelled(DataLclz::sCviewgainslabel, gainText(3)), 0, parameterRow() - 1, 0);
         screen.write(gainText(4), 25, parameterRow() - 1, 0);
@@ -301,7 +308,8 @@ private:
         constexpr int steps = 5;
         const int direction = drawScrollBar(pass, barColumn, lastRow());
         for (int i = 0; direction != 0 && i < steps; ++i)
-            desk.selectedProgram = engine.getbi(168, At(desk.selectedProgram + direction, direction));
+            desk.selectedProgram =
+                engine.getbi(Property::nextSlot, At(desk.selectedProgram + direction, direction));
     }
 
     void takePress(DisplayPass& pass)
@@ -315,15 +323,15 @@ private:
     void drawList(int current)
     {
         listed.assign(lastRow(), none);
-        desk.selectedProgram = engine.getbi(168, At(desk.selectedProgram, 1));
+        desk.selectedProgram = engine.getbi(Property::nextSlot, At(desk.selectedProgram, 1));
         int program = desk.selectedProgram;
         for (int row = 1; row <= lastRow(); ++row) {
             listed[row - 1] = program;
             const CoreAnsx number =
                 program < 1000 ? " " + CoreButl::rpad_(program, 3, ' ') : CoreAnsx(program);
-            const CoreAnsx text = number + " " + engine.getbs(167, At(program, 1));
+            const CoreAnsx text = number + " " + engine.getbs(Property::slotName, At(program, 1));
             screen.write(CoreButl::rpad_(text, 21, ' '), barColumn + 1, row, 0, program == current);
-            program = engine.getbi(168, At(program + 1, 1));
+            program = engine.getbi(Property::nextSlot, At(program + 1, 1));
             if (program == desk.selectedProgram)
                 break;
         }

@@ -23,14 +23,14 @@ public:
         drawTitle("  TestMode: Stress");
         selectors.focus(pass.x, pass.y, desk.pointerDown);
         selectors.draw_();
-        const CoreAnsx current = CoreAnsx(pass.program) + "/" + engine.getbs(56);
+        const CoreAnsx current = CoreAnsx(pass.program) + "/" + engine.getbs(Property::programName);
         screen.write(current.SubString(1, 32), valueColumn, 1, 0);
         period = CoreButl::toint(selectors.gettx(0)->getvl());
         lastProgram = CoreButl::toint(selectors.gettx(1)->getvl());
         if (--passesLeft < 1) {
             passesLeft = period;
             const int next = pass.program < lastProgram ? pass.program + 1 : 1;
-            desk.loadProgram(pass, engine.getbi(168, At(next, 1)), "TEST", "READPROGRAM");
+            desk.loadProgram(pass, engine.getbi(Property::nextSlot, At(next, 1)), "TEST", "READPROGRAM");
             desk.notify(0);
         }
         drawExit(pass, "MAST");

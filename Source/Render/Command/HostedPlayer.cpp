@@ -1,19 +1,21 @@
 #include "HostedPlayer.h"
 
+#include "Properties.h"
+
 #include <algorithm>
 #include <thread>
 
 HostedPlayer::HostedPlayer(const CoreAnsx& path, int rate)
     : bundle(path.str()), host(bundle, rate, blockFrames)
 {
-    constexpr int joinEngine = 0, isBooting = 46;
+    constexpr int joinEngine = 0;
     bundle.calls.newv4(&engine, "0", "0", rate, nullptr, nullptr);
     host.call(EffectCall::vendorSpecific, joinEngine, 0, engine);
     host.switchOn(true);
 
     const auto patience = std::chrono::steady_clock::now() + std::chrono::minutes(1);
     for (bool boots = true; boots;) {
-        bundle.calls.getbb(engine, &boots, isBooting, -1, -1);
+        bundle.calls.getbb(engine, &boots, Property::booting, -1, -1);
         if (std::chrono::steady_clock::now() > patience)
             throw path + " doesn't start";
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
@@ -27,8 +29,7 @@ HostedPlayer::~HostedPlayer()
 
 void HostedPlayer::choose(int program)
 {
-    constexpr int play = 88;
-    bundle.calls.setbi(engine, program, play, -1, -1);
+    bundle.calls.setbi(engine, program, Property::loadProgram, -1, -1);
     host.switchOn(true);    // which tells the host its latency
     startMeasuring();
 }

@@ -27,7 +27,7 @@ public:
         processor.choose(program);
         if (!plugin)
             return processor;
-        plugin->choose(processor.engine().getbi(67));
+        plugin->choose(processor.engine().getbi(Property::program));
         return *plugin;
     }
 

@@ -14,7 +14,7 @@ const std::string mark("NOCHUNK", 8);    // with its zero
 }    // namespace
 
 CoreChmg::CoreChmg(CoreSptr<CoreDdst> engine, int type)
-    : engine(std::move(engine)), type(type), stateFiles(this->engine->getbs(497))
+    : engine(std::move(engine)), type(type), stateFiles(this->engine->getbs(Property::stateFile))
 {
 }
 
@@ -45,9 +45,9 @@ std::string CoreChmg::getck(bool forStateFile)
 
     std::lock_guard hold(asking);
     if (form.withoutMenus)
-        engine->setbb(499, false);
+        engine->setbb(Property::stateNamesProgram, false);
     if (form.engineType)
-        engine->setbi(480, form.engineType);
+        engine->setbi(Property::nextStateType, form.engineType);
     const CoreAnsx state = engine->getck(form.lazy, form.withoutMenus);
     if (state == "")
         return {};
@@ -88,10 +88,10 @@ std::optional<std::string> CoreChmg::unwrapped(const char* bytes, long size)
 
 void CoreChmg::doup_()
 {
-    const short request = engine->getbh(498);
+    const short request = engine->getbh(Property::stateFileNumber);
     if (request == 0)
         return;
-    engine->setbh(498, 0);
+    engine->setbh(Property::stateFileNumber, 0);
 
     const CoreAnsx path = CoreButl::rnfle(stateFiles, CoreAnsx(std::abs(request)), false);
     if (request < 0) {
@@ -99,7 +99,7 @@ void CoreChmg::doup_()
         if (state.empty() || !replaceFile(path, state))
             CoreLog_::loger("State not saved: " + path, 1);
     } else if (const auto state = readFile(path)) {
-        engine->setbb(516, false);
+        engine->setbb(Property::firstLazyRate, false);
         setck(state->data(), state->size());
     }
 }

@@ -43,10 +43,11 @@ CoreCtrl::CoreCtrl(CoreVrlg& effect, CoreSptr<CoreMstr> givenRoot, const PluginR
                    bool startsWhenAsked)
     : CoreTthh(true), effect(&effect), root(std::move(givenRoot)), engine(root->getpr()), view(root->getpd()),
       display(root->getds()), setupItems(root->getsk()->getsm()), model(root->getsk()->getsk()->model),
-      hostOrder(root->getsk()->getif()), messagesOn(engine->getbb(338)), clientOption(engine->getbb(379))
+      hostOrder(root->getsk()->getif()), messagesOn(engine->getbb(Property::parametersTellDisplay)),
+      clientOption(engine->getbb(Property::hasConsole))
 {
     debug("CoreCtrl constructor starts");
-    const long periodMicroseconds = engine->getbl(65);
+    const long periodMicroseconds = engine->getbl(Property::panelPeriod);
     periodMilliseconds = std::max(1, static_cast<int>(periodMicroseconds / 1000));
 
     if (rooms.editor)
@@ -165,7 +166,7 @@ void CoreCtrl::passRequestsOn()
     }
     for (const auto& [slider, value] : taken) {
         const CoreDdst::Context place{slider, -1};
-        view->setbi(178, value, &place);
+        view->setbi(Property::wheelSteps, value, &place);
     }
     if (reload.exchange(false))
         display->setdr("DYNAMICRELOAD");
@@ -229,12 +230,12 @@ void CoreCtrl::bootNextStep()
 {
     if (!booting || cnncl())
         return;
-    if (!engine->getbb(46)) {
+    if (!engine->getbb(Property::booting)) {
         booting = false;
         return;
     }
-    engine->setbb(144, false);
-    if (!engine->getbb(148))
+    engine->setbb(Property::boot, false);
+    if (!engine->getbb(Property::bootStepSucceeded))
         booting = false;    // it failed
 }
 
@@ -270,12 +271,14 @@ void CoreCtrl::pass()
 void CoreCtrl::tellEngineOfHost()
 {
     effect->askHostForRates();
-    engine->setbi(294, engine->getbb(297) ? engine->getbi(297) : effect->getBlockSize());
-    engine->setbi(66, static_cast<int>(effect->gtsrt()));
-    if (engine->getbb(337))
+    engine->setbi(Property::hostBlockSize, engine->getbb(Property::sizesBlocksByHost)
+                                               ? engine->getbi(Property::largestShortBlock)
+                                               : effect->getBlockSize());
+    engine->setbi(Property::rateWhenFree, static_cast<int>(effect->gtsrt()));
+    if (engine->getbb(Property::needsRate))
         setdr();
-    fourInputs = engine->getbb(255);
-    stereoOnly = engine->getbb(335);
+    fourInputs = engine->getbb(Property::fourInputs);
+    stereoOnly = engine->getbb(Property::stereoOnly);
     effect->announceDelay();
 }
 
@@ -292,7 +295,7 @@ void CoreCtrl::restorePanel()
     displayReady = displayReady || display->thbtd();
     if (!displayReady)
         return;
-    if (engine->getbb(496))
+    if (engine->getbb(Property::menuChoicesChanged))
         display->setmr(false);
     if (chunks && chunks->isup_())
         chunks->doup_();

@@ -6,12 +6,12 @@ using Context = CoreDdst::Context;
 // meters, of which the levels and the LED pairs tell.
 void CoreCtrl::readSnapshot()
 {
-    const bool slave = view->getbb(312);
+    const bool slave = view->getbb(Property::isSlave);
     snapshot.displayFont = display->getfc();
-    snapshot.overload = view->getbb(218);
-    snapshot.bypassed = view->getbb(258);
+    snapshot.overload = view->getbb(Property::overload);
+    snapshot.bypassed = view->getbb(Property::bypassed);
     snapshot.freshLevels = view->getbb(slave ? 349 : 81);
-    snapshot.indicator = engine->getbb(264);
+    snapshot.indicator = engine->getbb(Property::packedFallback);
     for (int i = 0; i < static_cast<int>(snapshot.levels.size()); ++i) {
         const Context place{i, -1};
         snapshot.levels[i] = view->getbd(slave ? 348 : 219, &place);
@@ -21,42 +21,42 @@ void CoreCtrl::readSnapshot()
         for (int i = 0; i < static_cast<int>(to.size()); ++i)
             to[i] = static_cast<std::decay_t<decltype(to[i])>>(table[i].value);
     };
-    view->getad(155, parameters);
+    view->getad(Property::positionInUse, parameters);
     take(parameters, snapshot.parameters);
     // A control without a use stands at 0 in the engine. On a panel it rests in its middle.
-    engine->getab(192, parametersUsed);
+    engine->getab(Property::controlIsUsed, parametersUsed);
     for (size_t i = 0; i < snapshot.parameters.size(); ++i)
         if (!parametersUsed[int(i)].value && snapshot.parameters[i] == 0)
             snapshot.parameters[i] = 0.5f;
-    view->getah(314, pictures);
+    view->getah(Property::knobPicture, pictures);
     take(pictures, snapshot.pictures);
-    view->getah(220, ledPairs);
+    view->getah(Property::controlLights, ledPairs);
     take(ledPairs, snapshot.ledPairs);
 
-    snapshot.program = engine->getbi(67);
+    snapshot.program = engine->getbi(Property::program);
     readSetupItems();
 
-    const int followers = std::min<int>(view->getbh(274) + 4, snapshot.moreLevels.size());
+    const int followers = std::min<int>(view->getbh(Property::auxiliaries) + 4, snapshot.moreLevels.size());
     for (int i = 0; i < followers; ++i) {
         const Context place{i, -1};
-        snapshot.moreLevels[i] = view->getbd(263, &place);
+        snapshot.moreLevels[i] = view->getbd(Property::followerLevel, &place);
     }
 }
 
 void CoreCtrl::readSetupItems()
 {
     const int items = programs.size();
-    engine->getai(299, programs);
-    engine->getai(67, selections);
-    snapshot.selectionKey = items > 0 ? programs[items - 1].value : engine->getbi(299);
+    engine->getai(Property::programForPanel, programs);
+    engine->getai(Property::program, selections);
+    snapshot.selectionKey = items > 0 ? programs[items - 1].value : engine->getbi(Property::programForPanel);
 
     // An item that a program lights whatever its number: the engine tells which.
     for (int i = 0; i < items; ++i)
         itemDecides[i].requested = model->setupItems[i].sequenceNot < 0;
-    engine->getab(290, itemDecides);
+    engine->getab(Property::itemsDecide, itemDecides);
     for (int i = 0; i < items; ++i)
         itemSelected[i].requested = itemDecides[i].requested && itemDecides[i].value && setupItems->hasGroups;
-    engine->getab(289, itemSelected);
+    engine->getab(Property::itemIsSelected, itemSelected);
 
     for (int i = 0; i < items; ++i)
         snapshot.selected[i] =

@@ -150,18 +150,18 @@ void CoreDlaq::getck()
         return;
     std::lock_guard hold(documenting);
     const Context namePlace{0, -1}, versionPlace{1, -1};
-    if (const CoreAnsx shared = view->getbs(430, &namePlace); shared != "")
+    if (const CoreAnsx shared = view->getbs(Property::metaText, &namePlace); shared != "")
         runName = shared;
     else
-        view->setbs(430, runName, &namePlace);
+        view->setbs(Property::metaText, runName, &namePlace);
 
-    const CoreAnsx sharedVersion = view->getbs(430, &versionPlace);
+    const CoreAnsx sharedVersion = view->getbs(Property::metaText, &versionPlace);
     if (sharedVersion == "") {
-        view->setbs(430, syncVersion, &versionPlace);
+        view->setbs(Property::metaText, syncVersion, &versionPlace);
     } else if (runName != ownName && !adopted) {
         syncVersion = sharedVersion.ToInt() + 1;
         adopted = true;
-        view->setbs(430, syncVersion, &versionPlace);
+        view->setbs(Property::metaText, syncVersion, &versionPlace);
     }
 
     CoreXml_ document;
@@ -169,7 +169,7 @@ void CoreDlaq::getck()
     CoreNode& program = *document.getrt()->getcd();
     for (int mix = 0; mix < parameters; ++mix) {
         const Context slot{hostOrder->present ? hostOrder->sliderOf(mix) : mix, -1};
-        const double value = static_cast<float>(view->getbd(156, &slot));
+        const double value = static_cast<float>(view->getbd(Property::position, &slot));
         CoreNode::stlf_(program, "MIX" + CoreAnsx(mix + 1), presentNumber(value));
     }
     CoreNode::stlf_(program, "ITEM", runName);

@@ -27,16 +27,17 @@ CoreMstr::CoreMstr(Setup given, const PluginRooms& rooms, CorePpwr* properties, 
         makeEngine(flags);
     else
         parts.engine = descriptor->engine;
-    archiveData = parts.engine->getbb(298);
-    if (!parts.engine->getbb(298, nullptr, lastChain()))
+    archiveData = parts.engine->getbb(Property::archiveData);
+    if (!parts.engine->getbb(Property::archiveData, nullptr, lastChain()))
         files.reset();    // the engine keeps its own handle
 
     if (setup.rate > 0 && !flags.localOnly)
         linkToServer(ownEngine);
 
     parts.skin = readSkin(descriptor);
-    if (const int fonts = parts.skin->getsk()->fontNames.size(); parts.engine->getbh(32) > fonts - 1)
-        parts.engine->setbh(32, static_cast<short>(fonts - 1));
+    if (const int fonts = parts.skin->getsk()->fontNames.size();
+        parts.engine->getbh(Property::font) > fonts - 1)
+        parts.engine->setbh(Property::font, static_cast<short>(fonts - 1));
 
     display =
         rooms.display(parts, descriptor ? descriptor->notification : nullptr, ownEngine && !archiveData);
@@ -69,7 +70,7 @@ void CoreMstr::findSetup(const CoreV4ms* descriptor)
 
 short CoreMstr::lastChain() const
 {
-    return static_cast<short>(parts.engine->getbh(306) - 1);
+    return static_cast<short>(parts.engine->getbh(Property::chainCount) - 1);
 }
 
 void CoreMstr::makeEngine(const InstanceFlags& flags)
@@ -89,46 +90,49 @@ void CoreMstr::makeEngine(const InstanceFlags& flags)
 void CoreMstr::addChains(const CorePrcs::Services& services, ProcessorSetup::Source source)
 {
     CoreDdst& engine = *parts.engine;
-    const CoreAnsx firstLibrary = engine.getbs(18, nullptr, 0);
+    const CoreAnsx firstLibrary = engine.getbs(Property::libraryName, nullptr, 0);
     bool placedByDocument = false;
-    for (short chain = 1; chain < engine.getbh(265, nullptr, 0); ++chain) {
+    for (short chain = 1; chain < engine.getbh(Property::chainsOfSetup, nullptr, 0); ++chain) {
         source.chain = chain + 1;
         engine.set__(services, source);
-        engine.setbs(18, CoreButl::rnfle(firstLibrary, CoreAnsx(source.chain), true), nullptr, chain);
+        engine.setbs(Property::libraryName, CoreButl::rnfle(firstLibrary, CoreAnsx(source.chain), true),
+                     nullptr, chain);
     }
     for (short chain = 0; chain <= lastChain(); ++chain)
-        placedByDocument |= engine.getbb(440, nullptr, chain);
+        placedByDocument |= engine.getbb(Property::hasRouting, nullptr, chain);
     if (placedByDocument) {
-        engine.setbb(440, false);
-        engine.getbb(442);    // places all chains
+        engine.setbb(Property::hasRouting, false);
+        engine.getbb(Property::placeChains);    // places all chains
     }
 }
 
 void CoreMstr::linkToServer(bool ownEngine)
 {
-    const CoreAnsx port = parts.engine->getbs(361);
+    const CoreAnsx port = parts.engine->getbs(Property::engineServerPort);
     if (port == CoreButl::sCnull)
         return;
-    consoleClient = parts.engine->getbb(379);
+    consoleClient = parts.engine->getbb(Property::hasConsole);
     if (!ownEngine)
         return;    // who lent it has linked it
-    const CoreAnsx setupFile = CoreButl::ffpen(parts.engine->getbs(359));
-    linked = parts.engine->strte(parts.engine->getbs(360), port.ToInt(), CoreButl::getpt(setupFile),
-                                 CoreButl::getfn(setupFile, false), consoleClient);
+    const CoreAnsx setupFile = CoreButl::ffpen(parts.engine->getbs(Property::setupFile));
+    linked =
+        parts.engine->strte(parts.engine->getbs(Property::engineServer), port.ToInt(),
+                            CoreButl::getpt(setupFile), CoreButl::getfn(setupFile, false), consoleClient);
 }
 
 CoreSptr<CoreSkin> CoreMstr::readSkin(const CoreV4ms* descriptor)
 {
     CoreDdst& engine = *parts.engine;
-    CoreAnsx path = engine.getbs(62, nullptr, lastChain());
+    CoreAnsx path = engine.getbs(Property::skin, nullptr, lastChain());
     bool fromFolder = false;
 
     if (descriptor && descriptor->skinName != "0") {
-        const CoreAnsx dataPath = engine.getbs(72);
-        const bool fromArchive =
-            (archiveData && engine.getbb(373, nullptr, lastChain())) || descriptor->skinName == "";
+        const CoreAnsx dataPath = engine.getbs(Property::dataPath);
+        const bool fromArchive =    // no engine of ours serves the flag
+            (archiveData && engine.getbb(Property::otherProgramPage, nullptr, lastChain())) ||
+            descriptor->skinName == "";
         if (fromArchive && CoreButl::getfx(dataPath) == CoreButl::sCextv2s) {
-            path = engine.getbs(310);
+            path = engine.getbs(Property::skinName);
             files = std::make_shared<CoreFsyt>(pool, CoreButl::getpt(dataPath), link);
             files->loada(CoreButl::getfn(dataPath, false));
         } else {
@@ -139,16 +143,17 @@ CoreSptr<CoreSkin> CoreMstr::readSkin(const CoreV4ms* descriptor)
         }
     }
 
-    const auto patches = std::make_shared<CorePtcx>(engine.getbs(286));
+    const auto patches = std::make_shared<CorePtcx>(engine.getbs(Property::skinPatches));
     CoreArry<CoreAnsx> further;
-    if (const int count = engine.getbi(313); count > 0 && !fromFolder) {
+    if (const int count = engine.getbi(Property::mergedSkins); count > 0 && !fromFolder) {
         further.init_(count);
         for (int i = 0; i < count; ++i) {
             const Context place{i, -1};
-            further[i] = engine.getbs(313, &place);
+            further[i] = engine.getbs(Property::mergedSkin, &place);
         }
     }
-    return std::make_shared<CoreSkin>(pool, path, files, patches, fromFolder ? CoreAnsx() : engine.getbs(293),
+    return std::make_shared<CoreSkin>(pool, path, files, patches,
+                                      fromFolder ? CoreAnsx() : engine.getbs(Property::alternateSkin),
                                       &further);
 }
 
@@ -163,7 +168,7 @@ void CoreMstr::handSkinToEngine()
         const CoreStma::Entry& entry = sequences->entries[item];
         const Context place{entry.sequenceMapOffset, entry.sequenceMapGroup};
         if (entry.sequenceMapGroup >= 0)
-            parts.engine->setbi(287, item, &place);
+            parts.engine->setbi(Property::mapItem, item, &place);
     }
-    parts.engine->setbv(288);
+    parts.engine->setbv(Property::mapItems);
 }

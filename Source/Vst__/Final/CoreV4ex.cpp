@@ -110,19 +110,19 @@ bool CoreV4ex::closeEditorSide()
 short CoreV4ex::chooseSkin(short wanted)
 {
     CoreDdst& engine = *descriptor.engine;
-    if (engine.getbb(309))
-        engine.setbv(352);
-    const short chain = wanted == 1 ? 0 : static_cast<short>(engine.getbh(306) - 1);
+    if (engine.getbb(Property::wasPlugin))
+        engine.setbv(Property::rebuild);
+    const short chain = wanted == 1 ? 0 : static_cast<short>(engine.getbh(Property::chainCount) - 1);
     const Context all{-1, -1};
-    const short chosen = std::min(engine.getbh(303, &all, chain), wanted);
+    const short chosen = std::min(engine.getbh(Property::skinsOfProgram, &all, chain), wanted);
     const Context place{chosen, -1};
-    descriptor.skinName = engine.getbs(267, &place, chain);
+    descriptor.skinName = engine.getbs(Property::skinOfProgram, &place, chain);
     return chosen;
 }
 
 // Reading
 
-bool CoreV4ex::getbb(int id, Context context)
+bool CoreV4ex::getbb(Property::Flag id, Context context)
 {
     return guarded([&] {
         if (id == openInstance)
@@ -146,31 +146,31 @@ CoreAnsx CoreV4ex::textOf(int id, Context context)
 }
 
 // The daemon has 1,024 bytes for the three texts that it reads.
-void CoreV4ex::getbs(int id, Context context, char* text)
+void CoreV4ex::getbs(Property::Text id, Context context, char* text)
 {
     constexpr int roomOfDaemon = 1024;
     CoreAnsx answer = guarded([&] { return textOf(id, context); });
-    if (id == 47 || id == 360 || id == 361)
+    if (id == Property::version || id == Property::engineServer || id == Property::engineServerPort)
         answer = answer.SubString(1, roomOfDaemon - 1);
     std::memcpy(text, answer.c_str(), answer.Length() + 1);
 }
 
-int CoreV4ex::getbi(int id, Context context)
+int CoreV4ex::getbi(Property::Whole id, Context context)
 {
     return guarded([&] { return descriptor.engine ? descriptor.engine->getbi(id, &context) : 0; });
 }
 
-double CoreV4ex::getbd(int id, Context context)
+double CoreV4ex::getbd(Property::Number id, Context context)
 {
     return guarded([&] { return descriptor.engine ? descriptor.engine->getbd(id, &context) : 0; });
 }
 
-long CoreV4ex::getbl(int id, Context context)
+long CoreV4ex::getbl(Property::Large id, Context context)
 {
     return guarded([&] { return descriptor.engine ? descriptor.engine->getbl(id, &context) : 0; });
 }
 
-short CoreV4ex::getbh(int id, Context context)
+short CoreV4ex::getbh(Property::Small id, Context context)
 {
     return guarded([&]() -> short {
         if (!descriptor.engine)
@@ -192,7 +192,7 @@ void* CoreV4ex::getbp(int id, Context context)
 
 // Writing
 
-void CoreV4ex::setbb(int id, bool value, Context context)
+void CoreV4ex::setbb(Property::Flag id, bool value, Context context)
 {
     guarded([&] {
         if (descriptor.engine)
@@ -200,7 +200,7 @@ void CoreV4ex::setbb(int id, bool value, Context context)
     });
 }
 
-void CoreV4ex::setbs(int id, const CoreAnsx& value, Context context)
+void CoreV4ex::setbs(Property::Text id, const CoreAnsx& value, Context context)
 {
     guarded([&] {
         const auto controller = descriptor.controller.lock();
@@ -226,13 +226,13 @@ void CoreV4ex::setbs(int id, const CoreAnsx& value, Context context)
     });
 }
 
-void CoreV4ex::setbi(int id, int value, Context context)
+void CoreV4ex::setbi(Property::Whole id, int value, Context context)
 {
     guarded([&] {
         switch (id) {
         case loadProgram:
             if (const auto controller = descriptor.controller.lock(); controller && descriptor.engine) {
-                descriptor.engine->setbv(351);
+                descriptor.engine->setbv(Property::keepStateForRebuild);
                 controller->setdl(value, everyChannel);
             }
             break;
@@ -254,7 +254,7 @@ void CoreV4ex::setbi(int id, int value, Context context)
     });
 }
 
-void CoreV4ex::setbd(int id, double value, Context context)
+void CoreV4ex::setbd(Property::Number id, double value, Context context)
 {
     guarded([&] {
         if (descriptor.engine)
@@ -262,7 +262,7 @@ void CoreV4ex::setbd(int id, double value, Context context)
     });
 }
 
-void CoreV4ex::setbl(int id, long value, Context context)
+void CoreV4ex::setbl(Property::Large id, long value, Context context)
 {
     guarded([&] {
         if (descriptor.engine)
@@ -270,7 +270,7 @@ void CoreV4ex::setbl(int id, long value, Context context)
     });
 }
 
-void CoreV4ex::setbh(int id, short value, Context context)
+void CoreV4ex::setbh(Property::Small id, short value, Context context)
 {
     guarded([&] {
         if (descriptor.engine)
@@ -278,7 +278,7 @@ void CoreV4ex::setbh(int id, short value, Context context)
     });
 }
 
-void CoreV4ex::setbv(int id, Context context)
+void CoreV4ex::setbv(Property::Command id, Context context)
 {
     guarded([&] {
         if (id == startController) {

@@ -18,20 +18,20 @@ public:
 
     void prcss(double** inputs, double** outputs, int frames);    // through the instance for an editor
 
-    bool getbb(int id, Context context);
-    void getbs(int id, Context context, char* text);
-    int getbi(int id, Context context);
-    double getbd(int id, Context context);
-    long getbl(int id, Context context);
-    short getbh(int id, Context context);
+    bool getbb(Property::Flag id, Context context);
+    void getbs(Property::Text id, Context context, char* text);
+    int getbi(Property::Whole id, Context context);
+    double getbd(Property::Number id, Context context);
+    long getbl(Property::Large id, Context context);
+    short getbh(Property::Small id, Context context);
     void* getbp(int id, Context context);
-    void setbb(int id, bool value, Context context);
-    void setbs(int id, const CoreAnsx& value, Context context);
-    void setbi(int id, int value, Context context);
-    void setbd(int id, double value, Context context);
-    void setbl(int id, long value, Context context);
-    void setbh(int id, short value, Context context);
-    void setbv(int id, Context context);
+    void setbb(Property::Flag id, bool value, Context context);
+    void setbs(Property::Text id, const CoreAnsx& value, Context context);
+    void setbi(Property::Whole id, int value, Context context);
+    void setbd(Property::Number id, double value, Context context);
+    void setbl(Property::Large id, long value, Context context);
+    void setbh(Property::Small id, short value, Context context);
+    void setbv(Property::Command id, Context context);
 
 private:
     bool openEditorSide();

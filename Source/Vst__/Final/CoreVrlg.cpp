@@ -115,11 +115,11 @@ void CoreVrlg::build(CoreMstr::CoreV4ms* descriptor, const InstanceFlags& flags)
     controller = std::make_shared<CoreCtrl>(*this, root, rooms, flags.startsWhenAsked);
     root->getsk()->clsfs();
     CoreDdst& engine = *ofEngine.proxy;
-    chunks = std::make_shared<CoreChmg>(ofEngine.proxy, engine.getbi(478));
+    chunks = std::make_shared<CoreChmg>(ofEngine.proxy, engine.getbi(Property::stateType));
     controller->setcm(chunks);
 
     announce();
-    engine.setbb(372, flags.served);
+    engine.setbb(Property::isServed, flags.served);    // no engine of ours keeps it
     if (flags.hiddenMaster)
         controller->setct(CoreCtrl::hidden);
     else if (flags.served)
@@ -129,31 +129,31 @@ void CoreVrlg::build(CoreMstr::CoreV4ms* descriptor, const InstanceFlags& flags)
 
     wantEvents();
     askHostForRates();
-    if (!engine.getbb(326))
+    if (!engine.getbb(Property::hostRateIsOther))
         tellRate();
 
-    if (const CoreAnsx folder = engine.getbs(423); folder != "")
-        capture =
-            std::make_shared<CoreDlaq>(ofEngine.view, hostOrder, folder, engine.getbi(424), engine.getbi(425),
-                                       static_cast<int>(sampleRate), getAeffect()->parameters);
+    if (const CoreAnsx folder = engine.getbs(Property::captureFolder); folder != "")
+        capture = std::make_shared<CoreDlaq>(
+            ofEngine.view, hostOrder, folder, engine.getbi(Property::capturePeriod),
+            engine.getbi(Property::captureLength), static_cast<int>(sampleRate), getAeffect()->parameters);
 }
 
 void CoreVrlg::announce()
 {
     CoreDdst& engine = *ofEngine.proxy;
-    setNumParameters(engine.getbh(269) + 10);
+    setNumParameters(engine.getbh(Property::controls) + 10);
     announceDelay();
 
     int inputs = 2;
-    if (!engine.getbb(256)) {
-        inputs = engine.getbh(356);
+    if (!engine.getbb(Property::legacyStereo)) {
+        inputs = engine.getbh(Property::inputChannels);
         if (inputs < 0)
             inputs = 4;
     }
     setNumInputs(inputs);
     setNumOutputs(2);
 
-    const CoreAnsx identifier = engine.getbs(77);
+    const CoreAnsx identifier = engine.getbs(Property::identifier);
     setUniqueID(packed(identifier == "" || identifier == "0" ? CoreAnsx(CoreLog_::sCmagicnum) : identifier));
     canMono();
     canDoubleReplacing();
@@ -181,7 +181,9 @@ void CoreVrlg::announceFailure()
 void CoreVrlg::countPrograms()
 {
     if (!failed)
-        setNumPrograms(ofEngine.proxy->getbb(371) ? 1 : ofEngine.proxy->getbi(316) + 1);
+        setNumPrograms(ofEngine.proxy->getbb(Property::presetsOff)
+                           ? 1
+                           : ofEngine.proxy->getbi(Property::presetCount) + 1);
 }
 
 void CoreVrlg::cclse()
@@ -214,7 +216,7 @@ void CoreVrlg::setv4(CoreMstr::CoreV4ms& descriptor, bool startsWhenAsked)
         return;
     descriptor.engine = ofEngine.proxy;
     descriptor.controller = controller;
-    descriptor.engine->setbb(312, true);
+    descriptor.engine->setbb(Property::isSlave, true);
 }
 
 void CoreVrlg::sett4(CoreMstr::CoreV4ms& descriptor)

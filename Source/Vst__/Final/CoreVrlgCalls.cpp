@@ -107,13 +107,13 @@ double CoreVrlg::tempo()
 
 int CoreVrlg::getGetTailSize()
 {
-    return failed ? 0 : static_cast<int>(ofEngine.proxy->getbl(61));
+    return failed ? 0 : static_cast<int>(ofEngine.proxy->getbl(Property::tail));
 }
 
 void CoreVrlg::suspend()
 {
     if (!failed)
-        ofEngine.proxy->setbv(80);
+        ofEngine.proxy->setbv(Property::forgetSound);
 }
 
 void CoreVrlg::resume()
@@ -128,7 +128,7 @@ void CoreVrlg::resume()
 
 void CoreVrlg::announceDelay()
 {
-    setInitialDelay(static_cast<int>(std::max(0L, ofEngine.proxy->getbl(49))));
+    setInitialDelay(static_cast<int>(std::max(0L, ofEngine.proxy->getbl(Property::latency))));
 }
 
 // Rate and block size
@@ -143,9 +143,9 @@ void CoreVrlg::askHostForRates()
 void CoreVrlg::tellRate()
 {
     const int rate = static_cast<int>(sampleRate);
-    ofEngine.proxy->setbi(78, rate);
-    ofEngine.proxy->setbi(44, rate);
-    if (ofEngine.proxy->getbb(337)) {
+    ofEngine.proxy->setbi(Property::modelRate, rate);
+    ofEngine.proxy->setbi(Property::rate, rate);
+    if (ofEngine.proxy->getbb(Property::needsRate)) {
         CoreLog_::debug("DYNAMIC RELOAD: " + CoreAnsx(rate), 3, 3);
         controller->setdr();
     }
@@ -166,8 +166,8 @@ void CoreVrlg::setBlockSize(int frames)
     blockSize = frames;
     if (failed)
         return;
-    ofEngine.proxy->setbi(84, frames);
-    ofEngine.proxy->setbi(294, frames);
+    ofEngine.proxy->setbi(Property::blockSize, frames);
+    ofEngine.proxy->setbi(Property::hostBlockSize, frames);
 }
 
 // Parameters
@@ -186,12 +186,12 @@ void CoreVrlg::setParameter(int index, float value)
         return;
     const Context place = placeOf(index);
     CoreVdsp& view = *ofEngine.view;
-    if (std::abs(view.getbd(156, &place) - value) <= sixDigits)
+    if (std::abs(view.getbd(Property::position, &place) - value) <= sixDigits)
         return;
 
-    view.setbd(156, value, &place);
+    view.setbd(Property::position, value, &place);
     if (!controller->servesClient())
-        view.setbd(235, value, &place);
+        view.setbd(Property::reported, value, &place);
     controller->setpr(index, value);
 }
 
@@ -200,7 +200,7 @@ float CoreVrlg::getParameter(int index)
     if (!reaches(index))
         return 0;
     const Context place = placeOf(index);
-    return static_cast<float>(ofEngine.view->getbd(156, &place));
+    return static_cast<float>(ofEngine.view->getbd(Property::position, &place));
 }
 
 void CoreVrlg::getParameterName(int index, char* text)
@@ -209,8 +209,9 @@ void CoreVrlg::getParameterName(int index, char* text)
         return;
     const Context place = placeOf(index);
     const CoreIflc& named = hostOrder->byPosition[index];
-    describe(hostOrder->present && named.named() ? named.name : ofEngine.view->getbs(229, &place), text,
-             TextRoom::parameter);
+    describe(hostOrder->present && named.named() ? named.name
+                                                 : ofEngine.view->getbs(Property::shownName, &place),
+             text, TextRoom::parameter);
 }
 
 void CoreVrlg::getParameterDisplay(int index, char* text)
@@ -218,7 +219,7 @@ void CoreVrlg::getParameterDisplay(int index, char* text)
     if (!reaches(index))
         return;
     const Context place = placeOf(index);
-    describe(ofEngine.view->getbs(230, &place), text, TextRoom::parameter);
+    describe(ofEngine.view->getbs(Property::shownValue, &place), text, TextRoom::parameter);
 }
 
 void CoreVrlg::getParameterLabel(int index, char* text)
@@ -226,7 +227,7 @@ void CoreVrlg::getParameterLabel(int index, char* text)
     if (!reaches(index))
         return;
     const Context place = placeOf(index);
-    describe(ofEngine.view->getbs(231, &place), text, TextRoom::parameter);
+    describe(ofEngine.view->getbs(Property::shownUnit, &place), text, TextRoom::parameter);
 }
 
 void CoreVrlg::fixpr()
@@ -234,22 +235,22 @@ void CoreVrlg::fixpr()
     if (failed)
         return;
     CoreVdsp& view = *ofEngine.view;
-    view.getab(154, excluded);
+    view.getab(Property::usesOtherBank, excluded);
     for (int slot = 0; slot < hostParameters; ++slot) {
         moved[slot].requested = !excluded[slot].value;
         moved[slot].value = false;
     }
-    view.getab(397, moved);
+    view.getab(Property::movedSinceReport, moved);
 
     for (int slot = 0; slot < hostParameters; ++slot) {
         if (!moved[slot].requested || !moved[slot].value)
             continue;
         const Context place{slot, -1};
-        const double value = view.getbd(155, &place);
+        const double value = view.getbd(Property::positionInUse, &place);
         const int parameter = hostOrder->present ? hostOrder->hostParameterOf(slot) : slot;
         if (parameter >= 0 && parameter < getAeffect()->parameters)    // the host knows no others
             stpar(parameter, static_cast<float>(value));
-        view.setbd(235, value, &place);    // exactly, or it would count as moved for ever
+        view.setbd(Property::reported, value, &place);    // exactly, or it would count as moved for ever
     }
 }
 
@@ -265,7 +266,7 @@ void CoreVrlg::setProgram(int program)
 void CoreVrlg::playProgram(int libraryProgram)
 {
     const Context place{libraryProgram, -1};
-    CoreAnsx state = ofEngine.proxy->getbs(318, &place);
+    CoreAnsx state = ofEngine.proxy->getbs(Property::presetState, &place);
     setChunk(const_cast<char*>(state.c_str()), state.Length(), true);
 }
 
@@ -274,8 +275,9 @@ bool CoreVrlg::getProgramNameIndexed(int, int index, char* text)
     if (failed || index < 0 || index >= getAeffect()->programs)
         return false;
     const Context place{index - 1, -1};
-    describe(index == 0 ? CoreAnsx(CoreLog_::sCproductn) : ofEngine.proxy->getbs(317, &place), text,
-             TextRoom::programName);
+    describe(index == 0 ? CoreAnsx(CoreLog_::sCproductn)
+                        : ofEngine.proxy->getbs(Property::presetName, &place),
+             text, TextRoom::programName);
     return true;
 }
 
@@ -316,7 +318,7 @@ int CoreVrlg::setChunk(void* data, int size, bool oneProgram)
         {
             const auto hold = controller->setdu();
             tellRate();
-            ofEngine.proxy->setbi(294, getBlockSize());
+            ofEngine.proxy->setbi(Property::hostBlockSize, getBlockSize());
             chunks->setck(bytes, size);
             root->getds()->setls();
         }
@@ -346,7 +348,8 @@ int CoreVrlg::processEvents(HostEvents* events)
             midiBank = second < banks ? second : 0;
         } else if (status == noteOn || status == controlChange) {
             const Context place{event.deltaFrames, channel};
-            ofEngine.proxy->setbi(186, status << 8 | channel | first << 16 | second << 24, &place);
+            ofEngine.proxy->setbi(Property::midiMessage, status << 8 | channel | first << 16 | second << 24,
+                                  &place);
         } else if (status == programChange) {
             controller->setdl(midiBank * programsPerBank + first % programsPerBank,
                               static_cast<short>(channel));
@@ -368,7 +371,7 @@ bool CoreVrlg::setSpeakerArrangement(SpeakerArrangement* input, SpeakerArrangeme
     else if (output->type == SpeakerArrangement::userDefined)
         multichannel = fourInputs;
     if (!failed)
-        ofEngine.proxy->setbb(254, multichannel);
+        ofEngine.proxy->setbb(Property::hasSideChain, multichannel);
 
     const auto upToStereo = [](int type) {
         return type == SpeakerArrangement::mono || type == SpeakerArrangement::stereo;
@@ -399,7 +402,8 @@ bool CoreVrlg::getProductString(char* text)
 
 bool CoreVrlg::getVendorString(char* text)
 {
-    describe(failed ? CoreAnsx(CoreLog_::sCvendor_n) : ofEngine.proxy->getbs(302), text, TextRoom::vendor);
+    describe(failed ? CoreAnsx(CoreLog_::sCvendor_n) : ofEngine.proxy->getbs(Property::vendor), text,
+             TextRoom::vendor);
     return true;
 }
 
@@ -439,7 +443,8 @@ intptr_t CoreVrlg::vendorSpecific(int request, intptr_t value, void* pointer, fl
         break;
     case delay:
         if (pointer && !failed) {
-            const int samples = static_cast<int>(std::max(0L, ofEngine.proxy->getbl(445)));
+            const int samples =
+                static_cast<int>(std::max(0L, ofEngine.proxy->getbl(Property::measuredLatency)));
             setInitialDelay(samples);
             *static_cast<int32_t*>(pointer) = samples;
         }

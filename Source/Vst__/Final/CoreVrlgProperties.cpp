@@ -194,10 +194,10 @@ ParameterRecord CoreVrlg::readParameter(int slot, bool withSecond)
 {
     const Context place{slot, -1};
     ParameterRecord record;
-    record.direct = ofEngine.view->getbb(154, &place);
-    record.value = ofEngine.view->getbd(235, &place);
+    record.direct = ofEngine.view->getbb(Property::usesOtherBank, &place);
+    record.value = ofEngine.view->getbd(Property::reported, &place);
     if (withSecond)
-        record.second = ofEngine.view->getbd(155, &place);
+        record.second = ofEngine.view->getbd(Property::positionInUse, &place);
     return record;
 }
 
@@ -205,9 +205,9 @@ void CoreVrlg::writeParameter(int slot, const ParameterRecord& record)
 {
     const Context place{slot, -1};
     if (record.writeValue & 1 && !controller->servesClient())
-        ofEngine.view->setbd(235, record.value, &place);
+        ofEngine.view->setbd(Property::reported, record.value, &place);
     if (record.touch & 1)
-        ofEngine.view->setbl(83, slot);
+        ofEngine.view->setbl(Property::wheelControl, slot);
     if (record.writeSecond & 1)
-        ofEngine.view->setbd(155, record.second, &place);
+        ofEngine.view->setbd(Property::positionInUse, record.second, &place);
 }
