@@ -11,17 +11,6 @@ namespace {
 constexpr double seconds = 0.014;
 constexpr size_t counted = 7 * responseRate / 1000;    // samples from the sync point on, before the fade-out
 
-double onePole(double hertz)    // how fast it follows
-{
-    return 1 - std::exp(-2 * M_PI * hertz / responseRate);
-}
-
-struct LowPass {
-    double speed;
-    double level = 0;
-    double operator()(double sample) { return level += speed * (sample - level); }
-};
-
 // What a filter answers to a click.
 template <class Filter>
 Response answerOf(Filter filter)
@@ -80,15 +69,17 @@ std::array<double, powers> seriesFor(double amplitude)
 // For each loudness the series of its own. The louder, the duller, as its transformer saturates too.
 void makeTube(const std::string& folder)
 {
-    for (int decibels = -24; decibels <= 12; decibels += 6) {
+    for (int decibels = -24; decibels <= 36; decibels += 6) {
         const double amplitude = std::pow(10, decibels / 20.0);
         const double brightness = 18000 / (1 + amplitude);
         const auto series = seriesFor(amplitude);
         for (int power = 1; power <= powers; ++power) {
-            Response response = answerOf([&, tone = LowPass{onePole(brightness)}](double x) mutable {
-                return series[power - 1] * tone(x);
-            });
-            if (power > 1)
+            Response response = answerOf(
+                [&, tone = LowPass(brightness)](double x) mutable { return series[power - 1] * tone(x); });
+            // Odd powers hardly shift the wave, and lose low notes by this. Up to 12 dB they do so all the
+            // same: sessions were saved with that sound.
+            const bool shifts = power % 2 == 0, isOld = decibels <= 12;
+            if (power > 1 && (shifts || isOld))
                 for (auto* channel : {&response.left, &response.right})
                     blockDirectCurrent(*channel);
             write(folder + "Tube " + std::to_string(decibels) + " " + std::to_string(power) + ".wav",
@@ -100,8 +91,8 @@ void makeTube(const std::string& folder)
 void makeEcho(const std::string& folder)
 {
     // A tape's head and its amplifier: each repeat loses some of both ends.
-    write(folder + "Echo.wav", answerOf([rumble = LowPass{onePole(120)}, first = LowPass{onePole(5000)},
-                                         second = LowPass{onePole(9000)}](double x) mutable {
+    write(folder + "Echo.wav",
+          answerOf([rumble = LowPass(120), first = LowPass(5000), second = LowPass(9000)](double x) mutable {
               const double tone = second(first(x));
               return tone - rumble(tone);
           }));
@@ -111,5 +102,5 @@ void makeLeveler(const std::string& folder)
 {
     // A transformer with a little weight below
     write(folder + "Leveler.wav",
-          answerOf([low = LowPass{onePole(180)}](double x) mutable { return x + 0.12 * low(x); }));
+          answerOf([low = LowPass(180)](double x) mutable { return x + 0.12 * low(x); }));
 }

@@ -19,6 +19,15 @@ void normalize(Response& response, double energy)
             sample *= gain;
 }
 
+// From the first sound on
+void damp(Response& response, double decibelsPerSecond)
+{
+    const double kept = std::pow(10, -decibelsPerSecond / 20 / responseRate);
+    for (auto* channel : {&response.left, &response.right})
+        for (size_t i = syncPoint; i < channel->size(); ++i)
+            (*channel)[i] *= std::pow(kept, i - syncPoint);
+}
+
 void write(const std::string& path, const Response& response, int rate)
 {
     if (!CoreWvfw::exprt(path, 2, rate, static_cast<long>(response.left.size()), response.left.data(),

@@ -1,5 +1,6 @@
 #include "Responses.h"
 
+#include <algorithm>
 #include <cmath>
 
 // A steel plate of 2 by 1 metres, half a millimetre thick, with a driver near its middle and two pickups. It
@@ -52,6 +53,23 @@ void ring(Response& response, double hertz, double left, double right)
         }
 }
 
+// The program lets a quarter of each side into the other, so that a sound from one side rings on both. That
+// halves the difference between them.
+void widen(Response& response)
+{
+    for (size_t i = 0; i < response.left.size(); ++i) {
+        const double middle = (response.left[i] + response.right[i]) / 2, side = response.left[i] - middle;
+        response.left[i] = middle + 2 * side;
+        response.right[i] = middle - 2 * side;
+    }
+}
+
+void darken(Response& response)
+{
+    for (auto* channel : {&response.left, &response.right})
+        std::ranges::transform(*channel, channel->begin(), LowPass(2500));
+}
+
 }
 
 void makePlate(const std::string& folder)
@@ -72,6 +90,21 @@ void makePlate(const std::string& folder)
                      driven * pickups[1].modeShape(m, n));
         }
     }
+
     normalize(response, 2);
-    write(folder + "Plate.wav", response);
+    write(folder + "Plate.wav", response);    // for what was saved before the wide ones came
+
+    // The program's controls blend these, so all are equally loud.
+    for (const bool isShort : {false, true})
+        for (const bool isDark : {false, true}) {
+            Response variant = response;
+            if (isShort)
+                damp(variant, 24);
+            if (isDark)
+                darken(variant);
+            normalize(variant, 2);
+            widen(variant);
+            write(folder + "Plate wide" + (isShort ? " short" : "") + (isDark ? " dark" : "") + ".wav",
+                  variant);
+        }
 }

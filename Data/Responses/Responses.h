@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cmath>
 #include <random>
 #include <string>
 #include <vector>
@@ -28,7 +29,16 @@ private:
     std::mt19937 generator;
 };
 
+// Of the first order
+struct LowPass {
+    double speed;
+    double level = 0;
+    explicit LowPass(double hertz) : speed(1 - std::exp(-2 * M_PI * hertz / responseRate)) {}
+    double operator()(double sample) { return level += speed * (sample - level); }
+};
+
 void normalize(Response& response, double energy);    // of both channels together
+void damp(Response& response, double decibelsPerSecond);
 void write(const std::string& path, const Response& response, int rate = responseRate);
 
 void makeRoom(const std::string& folder);

@@ -98,9 +98,15 @@ Response record(double distance)
 
 }
 
+// Each distance also with soft walls: the control for the decay blends the two.
 void makeRoom(const std::string& folder)
 {
-    write(folder + "Room near.wav", record(0.7));
-    write(folder + "Room middle.wav", record(2));
-    write(folder + "Room far.wav", record(4.5));
+    constexpr std::pair<const char*, double> places[] = {{"near", 0.7}, {"middle", 2}, {"far", 4.5}};
+    for (const auto& [name, metres] : places) {
+        Response response = record(metres);
+        write(folder + "Room " + name + ".wav", response);
+        damp(response, 36);
+        normalize(response, 2);
+        write(folder + "Room " + name + " dead.wav", response);
+    }
 }

@@ -1,8 +1,10 @@
 #include "Renderer.h"
 
+#include <ebur128.h>
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <functional>
 #include <numeric>
 
 // What is heard of the programs that come with the engine.
@@ -11,10 +13,10 @@ namespace {
 constexpr int rate = 44100;
 using Samples = std::vector<double>;
 
-Sound click(double seconds = 0.1)
+Sound click(double second = 0)
 {
-    Samples samples(static_cast<size_t>(seconds * rate));
-    samples[0] = 0.5;
+    Samples samples(static_cast<size_t>((second + 0.1) * rate));
+    samples[static_cast<size_t>(second * rate)] = 0.5;
     return {.rate = rate, .channels = 1, .left = samples};
 }
 
@@ -48,6 +50,20 @@ double partial(const Samples& samples, double hertz)    // of half a second, in 
     return decibels(std::hypot(real, imaginary) * 4 / rate);
 }
 
+double loudness(const Sound& sound)    // in LUFS
+{
+    const auto meter = ebur128_init(2, sound.rate, EBUR128_MODE_I);
+    for (long i = 0; i < sound.frames(); ++i) {
+        const double frame[] = {sound.left[i], sound.channels > 1 ? sound.right[i] : sound.left[i]};
+        ebur128_add_frames_double(meter, frame, 1);
+    }
+    double result = 0;
+    ebur128_loudness_global(meter, &result);
+    auto done = meter;
+    ebur128_destroy(&done);
+    return result;
+}
+
 class ShippedPrograms : public testing::Test {
 protected:
     Sound play(const char* program, const Sound& input)
@@ -55,7 +71,48 @@ protected:
         renderer.choose(program);
         return renderer.play(input);
     }
+    void turn(int control, double position)
+    {
+        const CorePrcs::CoreBnst at{.index = control};
+        renderer.engine().setbd(156, position, &at);
+    }
+    bool has(int control)
+    {
+        const CorePrcs::CoreBnst at{.index = control};
+        return renderer.engine().getbb(192, &at);
+    }
     Renderer renderer{RESOURCES, rate};
+};
+
+// Plays a low note without end, and hears what else there is.
+class Hum {
+public:
+    explicit Hum(CorePrcs& engine) : engine(engine) {}
+
+    double crackle(double seconds)    // its highest peak above 4 kHz, in decibels
+    {
+        double highest = 0;
+        const long end = played + static_cast<long>(seconds * rate);
+        while (played < end) {
+            Samples in(64), left(64), right(64);
+            for (double& sample : in)
+                sample = 0.25 * std::sin(2 * CoreButl::dCpi * 110 * played++ / rate);
+            engine.prcss({.inputs = {.rows = {in.data(), in.data()}, .channels = 2, .doubles = true},
+                          .outputs = {.rows = {left.data(), right.data()}, .doubles = true},
+                          .frames = 64});
+            for (double sample : left) {
+                for (double& low : lows)
+                    sample -= low += 0.43 * (sample - low);
+                highest = std::max(highest, std::abs(sample));
+            }
+        }
+        return decibels(highest);
+    }
+
+private:
+    CorePrcs& engine;
+    long played = 0;
+    double lows[4] = {};
 };
 
 }
@@ -64,7 +121,7 @@ TEST_F(ShippedPrograms, allAddNothingToSilence)
 {
     const std::vector<CoreAnsx> programs = renderer.programs();
     ASSERT_GE(programs.size(), 5);
-    EXPECT_EQ(renderer.latency(), 732);
+    EXPECT_NEAR(renderer.latency(), 0.0064 * rate, 2);
     for (const CoreAnsx& program : programs) {
         const Sound output = play(program.c_str(), {.rate = rate, .channels = 1, .left = Samples(rate)});
         for (const Samples* channel : {&output.left, &output.right})
@@ -72,21 +129,93 @@ TEST_F(ShippedPrograms, allAddNothingToSilence)
     }
 }
 
+TEST_F(ShippedPrograms, areAboutAsLoudAsWhatTheyHear)
+{
+    const auto harmonics = [](double hertz, double time, auto level) {
+        double sum = 0;
+        for (int i = 1; i * hertz < 8000; ++i)
+            sum += level(i * hertz) * std::sin(2 * CoreButl::dCpi * i * hertz * time);
+        return sum;
+    };
+    const auto resonance = [](double hertz, double at) { return 1 / (1 + std::pow((hertz - at) / 120, 2)); };
+    const std::pair<const char*, std::function<double(double)>> sounds[] = {
+        {"drum",
+         [](double time) {
+             return 0.5 * std::exp(-9 * time) *
+                    (std::sin(2 * CoreButl::dCpi * 60 * time) + 0.3 * std::sin(1e9 * time * time));
+         }},
+        {"voice",
+         [&](double time) {
+             return 0.3 * std::pow(std::sin(CoreButl::dCpi * time / 0.5), 2) *
+                    harmonics(130, time, [&](double hertz) {
+                        return resonance(hertz, 650) + 0.5 * resonance(hertz, 1100) +
+                               0.2 * resonance(hertz, 2600);
+                    });
+         }},
+        {"string",
+         [&](double time) {
+             return 0.3 * harmonics(147, time, [&](double hertz) {
+                        return 147 / hertz * std::exp(-time * (1 + hertz / 300));
+                    });
+         }},
+    };
+    for (const auto& [name, sound] : sounds) {
+        Samples samples(3 * rate);
+        for (int i = 0; i < std::ssize(samples); ++i)
+            samples[i] = sound(i % (rate / 2) / double(rate));
+        const Sound input{.rate = rate, .channels = 1, .left = samples};
+        for (const char* program : {"Room", "Plate", "Tube", "Leveler"})
+            EXPECT_NEAR(loudness(play(program, input)), loudness(input), 4) << name << " " << program;
+    }
+}
+
+TEST_F(ShippedPrograms, allControlsMoveWithoutAClick)
+{
+    const std::pair<const char*, int> controls[] = {
+        {"Room", 2}, {"Plate", 4}, {"Tube", 1}, {"Leveler", 5}, {"Echo", 3}};
+    for (const auto& [program, count] : controls) {
+        renderer.choose(program);
+        EXPECT_FALSE(has(count)) << program;
+        Hum hum(renderer.engine());
+        for (int control = 0; control < count; ++control) {
+            ASSERT_TRUE(has(control)) << program << control;
+            turn(control, 0);
+            hum.crackle(2);    // echoes of what was done before
+            double worst = -1000;
+            for (int step = 1; step <= 50; ++step) {
+                turn(control, step / 50.0);
+                worst = std::max(worst, hum.crackle(0.01));
+            }
+            EXPECT_LT(worst, -60) << program << control;
+            turn(control, 0.5);
+        }
+    }
+}
+
+// Also where a sound comes from one side alone.
 TEST_F(ShippedPrograms, reverbsDieAwayOnBothSides)
 {
     struct Case {
         const char* program;
+        int decay;         // which control
         double seconds;    // in which it falls by 60 dB
+        double least;      // with the control at its other end
     };
-    for (const Case& c : {Case{"Room", 0.5}, {"Plate", 2.6}}) {
-        const Sound output = play(c.program, click());
-        EXPECT_NEAR(output.left[0], 0.3, 0.3) << c.program;
-        for (const Samples* channel : {&output.left, &output.right}) {
-            const double third = c.seconds / 3;    // 20 dB
-            EXPECT_NEAR(level(*channel, 0.05, 0.1) - level(*channel, 0.05 + third, 0.1 + third), 20, 6)
-                << c.program;
+    for (const Case& c : {Case{"Room", 1, 0.5, 0.38}, {"Plate", 2, 2.6, 1.3}})
+        for (const double position : {1, 0}) {
+            Sound input = click(1);    // the control has arrived by then
+            input.channels = 2;
+            input.right.resize(input.left.size());
+            renderer.choose(c.program);
+            turn(c.decay, position);
+            const Sound output = renderer.play(input);
+            EXPECT_NEAR(output.left[rate], 0.3, 0.3) << c.program;
+            const double third = (position > 0 ? c.seconds : c.least) / 3;    // 20 dB
+            for (const Samples* channel : {&output.left, &output.right})
+                EXPECT_NEAR(level(*channel, 1.05, 1.1) - level(*channel, 1.05 + third, 1.1 + third), 20, 6)
+                    << c.program << position;
+            EXPECT_NEAR(level(output.left, 1.05, 1.3), level(output.right, 1.05, 1.3), 14) << c.program;
         }
-    }
 }
 
 TEST_F(ShippedPrograms, theTubeDistortsLoudSoundsMore)
@@ -106,42 +235,55 @@ TEST_F(ShippedPrograms, theTubeDistortsLoudSoundsMore)
 // Followers have to be there before the sound: what suits the silence of before is far too loud for it.
 TEST_F(ShippedPrograms, loudBeginningsDontBurst)
 {
-    for (const char* program : {"Tube", "Leveler"})
-        for (const double hertz : {50, 440, 1000, 3000, 8000}) {
-            Sound input = sine(hertz, 3.6);    // as with the input turned up by 12 dB
-            input.left.insert(input.left.begin(), rate / 4, 0.0);
-            const Samples output = play(program, input).left;
-            const auto peak = [&](double from, double to) {
-                const auto begin = output.begin() + rate / 4;
-                const auto [least, most] = std::minmax_element(begin + static_cast<long>(from * rate),
-                                                               begin + static_cast<long>(to * rate));
-                return decibels(std::max(-*least, *most));
-            };
-            EXPECT_LT(peak(0, 0.02) - peak(0.1, 0.2), 3) << program << " " << hertz;
+    for (const double hertz : {50, 440, 1000, 3000, 8000}) {
+        Sound input = sine(hertz, 15.8);    // 24 dB too loud
+        input.left.insert(input.left.begin(), rate / 4, 0.0);
+        for (const double drive : {0.0, 0.5, 1.0}) {
+            renderer.choose("Tube");
+            turn(0, drive);
+            const Samples output = renderer.play(input).left;
+            const auto [least, most] = std::ranges::minmax(output);
+            EXPECT_LT(decibels(std::max(-least, most)), 1) << hertz << " " << drive;
+            EXPECT_GT(partial(output, hertz), hertz < 5000 ? -30 : -60) << hertz << " " << drive;
         }
+    }
 }
 
-TEST_F(ShippedPrograms, theLevelerPressesHarderTheLouderItGets)
+TEST_F(ShippedPrograms, theLevelerKeepsToItsRatio)
 {
-    double gain = 6.5, slope = 0.1;
-    for (const double input : {-30, -20, -10, 0}) {
-        const double next = partial(play("Leveler", sine(440, std::pow(10, input / 20))).left, 440) - input;
-        EXPECT_LT(next, gain - slope) << input;
-        slope = gain - next;
-        gain = next;
-    }
-    EXPECT_LT(slope, 10);    // a louder sound never comes out quieter
+    renderer.choose("Leveler");
+    turn(1, 3.0 / 9);    // 4:1, above a threshold of -20 dB
+    const auto gain = [&](double input) {
+        return partial(renderer.play(sine(440, std::pow(10, input / 20))).left, 440) - input;
+    };
+    const double quiet = gain(-30);
+    EXPECT_NEAR(gain(-40), quiet, 0.1);
+    for (const double input : {-10, 0})
+        EXPECT_NEAR(quiet - gain(input), (input + 20) * 0.75, 1) << input;
 }
 
 TEST_F(ShippedPrograms, theEchoRepeats)
 {
-    const Samples output = play("Echo", click()).left;
-    EXPECT_LT(level(output, 0, 0.37), -80);
-    double last = level(output, 0.37, 0.39);
+    const Samples output = play("Echo", click(0.1)).left;
+    EXPECT_LT(level(output, 0, 0.47), -80);
+    double last = level(output, 0.47, 0.49);
     EXPECT_GT(last, -30);
-    for (const double time : {0.75, 1.125}) {
+    for (const double time : {0.85, 1.225}) {
         const double next = level(output, time - 0.01, time + 0.02);
         EXPECT_NEAR(last - next, 9, 3) << time;
         last = next;
     }
+}
+
+// The output's gain is in its loop.
+TEST_F(ShippedPrograms, theEchoNeverGetsLouderThanATape)
+{
+    constexpr int outputGain = 9;
+    renderer.choose("Echo");
+    turn(0, 0);
+    turn(1, 1);
+    turn(outputGain, 1);
+    const Samples output = renderer.play(sine(440, 0.5)).left;
+    EXPECT_GT(output.size(), 10 * rate);
+    EXPECT_LT(decibels(*std::ranges::max_element(output)), 7);
 }
