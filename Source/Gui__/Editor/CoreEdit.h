@@ -59,7 +59,7 @@ private:
     std::vector<std::unique_ptr<CoreEdmn>> menus;
 
     using Clock = std::chrono::steady_clock;
-    std::array<std::atomic<Clock::time_point>, 128> touched{};    // when the hand last moved a control
+    std::array<std::atomic<Clock::time_point>, 128> heldUntil{};    // the hand keeps a control for a while
     std::atomic<bool> buttonsToDisplay = false;
     std::atomic<bool> shut = false;
 

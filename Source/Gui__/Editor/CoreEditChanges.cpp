@@ -21,8 +21,9 @@ void CoreEdit::valueChanged(CControl* control)
         item.inLedList ? vchsl(item) : vchse(item);
     } else if (views.isBypassButton(tag)) {
         writeProperty(instance, PanelProperty::message, Message{.kind = Message::bypass, .value = 1});
-    } else if (tag >= 0 && tag < long(touched.size())) {
-        touched[tag] = Clock::now();
+    } else if (tag >= 0 && tag < long(heldUntil.size())) {
+        const bool quantized = model.sliders[tag].isqnt();
+        heldUntil[tag] = Clock::now() + (quantized ? settings.steppedHoldOff : settings.holdOff);
         worker.changed(int(tag), control->getValue());
     } else {
         for (const auto& menu : menus)

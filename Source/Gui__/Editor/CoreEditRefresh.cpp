@@ -74,8 +74,7 @@ void CoreEdit::cchif(int control, const PanelSnapshot& now)
     }
 
     const float position = float(cnvsl(slider, value));
-    const auto holdOff = slider.isqnt() ? settings.steppedHoldOff : settings.holdOff;
-    if (shown.view->getValue() != position && Clock::now() - touched[control].load() >= holdOff)
+    if (shown.view->getValue() != position && Clock::now() >= heldUntil[control].load())
         shown.view->setValue(position);
 }
 
