@@ -147,7 +147,7 @@ TEST(LinkedEngineThreads, livesOnAfterHostileRequests)
     EXPECT_EQ(there.engine->getck(false, false), state);
 
     for (const int count : {-1, 2, 1 << 30}) {    // for a table of one
-        CoreTrsp& table = peer.propertyTables[CorePtlc::wholes];
+        CoreTrsp& table = peer.propertyTables[CorePtlc::integers];
         table.setvl(CorePtlc::TableSlot::count, count);
         peer.asks(1017, table);
         EXPECT_TRUE(table.recve(*peer.socket));

@@ -180,7 +180,7 @@ TEST(EngineLinkThreads, aLateBlockKeepsNobodyWaitingAndIsDropped)
     std::atomic<int> notes = 0;
     TestServer server([&](short code, CorePtlc& channel) {
         if (code == 1008) {
-            ASSERT_TRUE(channel.receives(CorePtlc::whole));
+            ASSERT_TRUE(channel.receives(CorePtlc::integer));
             ++notes;
             return channel.acknowledges();
         }
@@ -215,9 +215,9 @@ TEST(EngineLinkThreads, aSlowPeerIsWaitedForAndADeadOneIsNot)
 {
     const auto answerAfter = [](std::chrono::milliseconds time) {    // links ask after their peer at 5 s
         return [time](short, CorePtlc& channel) {
-            ASSERT_TRUE(channel.receives(CorePtlc::whole));
+            ASSERT_TRUE(channel.receives(CorePtlc::integer));
             std::this_thread::sleep_for(time);
-            channel.answers(CorePtlc::whole, 7);
+            channel.answers(CorePtlc::integer, 7);
         };
     };
     TestServer slow(answerAfter(5200ms));
@@ -265,8 +265,8 @@ TEST(EngineLink, startsWhereTheServerWantsIt)
                 ASSERT_TRUE(channel.receives(CorePtlc::text));
                 channel.answers(CorePtlc::text, CoreAnsx(code == 8 ? version : "127.0.0.1"));
             } else if (code == 6003) {
-                ASSERT_TRUE(channel.receives(CorePtlc::whole));
-                channel.answers(CorePtlc::whole, otherPort);
+                ASSERT_TRUE(channel.receives(CorePtlc::integer));
+                channel.answers(CorePtlc::integer, otherPort);
             }
         }
     };

@@ -13,7 +13,7 @@
 // them.
 class CoreDdsp : protected CoreDsp_ {
 public:
-    using CoreDsp_::Context, CoreDsp_::whole;
+    using CoreDsp_::Context, CoreDsp_::wholeEngine;
 
     explicit CoreDdsp(const CorePrcs::Services& services, const ProcessorSetup::Source& source,
                       bool libraryWithoutCache = false);
@@ -32,25 +32,26 @@ public:
     void prcss(const HostBlock& host, short hostChannels);
 
     // Properties: CoreDsp_ tells which chain is meant.
-    bool getbb(Property::Flag id, const Context* context = nullptr, short chain = whole);
-    double getbd(Property::Number id, const Context* context = nullptr, short chain = whole);
-    long getbl(Property::Large id, const Context* context = nullptr, short chain = whole);
-    short getbh(Property::Small id, const Context* context = nullptr, short chain = whole);
-    int getbi(Property::Whole id, const Context* context = nullptr, short chain = whole);
-    CoreAnsx getbs(Property::Text id, const Context* context = nullptr, short chain = whole);
-    void setbb(Property::Flag id, bool value, const Context* context = nullptr, short chain = whole);
-    void setbd(Property::Number id, double value, const Context* context = nullptr, short chain = whole);
-    void setbl(Property::Large id, long value, const Context* context = nullptr, short chain = whole);
-    void setbh(Property::Small id, short value, const Context* context = nullptr, short chain = whole);
-    void setbi(Property::Whole id, int value, const Context* context = nullptr, short chain = whole);
+    bool getbb(Property::Flag id, const Context* context = nullptr, short chain = wholeEngine);
+    double getbd(Property::Number id, const Context* context = nullptr, short chain = wholeEngine);
+    long getbl(Property::Large id, const Context* context = nullptr, short chain = wholeEngine);
+    short getbh(Property::Small id, const Context* context = nullptr, short chain = wholeEngine);
+    int getbi(Property::Whole id, const Context* context = nullptr, short chain = wholeEngine);
+    CoreAnsx getbs(Property::Text id, const Context* context = nullptr, short chain = wholeEngine);
+    void setbb(Property::Flag id, bool value, const Context* context = nullptr, short chain = wholeEngine);
+    void setbd(Property::Number id, double value, const Context* context = nullptr,
+               short chain = wholeEngine);
+    void setbl(Property::Large id, long value, const Context* context = nullptr, short chain = wholeEngine);
+    void setbh(Property::Small id, short value, const Context* context = nullptr, short chain = wholeEngine);
+    void setbi(Property::Whole id, int value, const Context* context = nullptr, short chain = wholeEngine);
     void setbs(Property::Text id, const CoreAnsx& value, const Context* context = nullptr,
-               short chain = whole);
-    void setbv(Property::Command id, const Context* context = nullptr, short chain = whole);
+               short chain = wholeEngine);
+    void setbv(Property::Command id, const Context* context = nullptr, short chain = wholeEngine);
     // Each entry that is requested. Those without a value stay as they are.
-    void getab(Property::Flag id, CoreArrt<bool>& table, short chain = whole);
-    void getad(Property::Number id, CoreArrt<double>& table, short chain = whole);
-    void getah(Property::Small id, CoreArrt<short>& table, short chain = whole);
-    void getai(Property::Whole id, CoreArrt<int>& table, short chain = whole);
+    void getab(Property::Flag id, CoreArrt<bool>& table, short chain = wholeEngine);
+    void getad(Property::Number id, CoreArrt<double>& table, short chain = wholeEngine);
+    void getah(Property::Small id, CoreArrt<short>& table, short chain = wholeEngine);
+    void getai(Property::Whole id, CoreArrt<int>& table, short chain = wholeEngine);
 
     // The state that the host saves: text, "NOCHUNK" when there is none. What comes from outside as bytes
     // becomes text by CoreButl::safes.

@@ -9,7 +9,7 @@
 // What a server doesn't acknowledge throws the name of the call; a read without an answer is 0, false or "0".
 class CoreDdst : protected CoreDdsp {
 public:
-    using CoreDdsp::Context, CoreDdsp::whole;
+    using CoreDdsp::Context, CoreDdsp::wholeEngine;
 
     // The link may also serve the file tree among the services. Without one the engine makes its own.
     explicit CoreDdst(const CorePrcs::Services& services, const ProcessorSetup::Source& source,
@@ -32,25 +32,26 @@ public:
     // The audio thread. Inputs and outputs are both floats or both doubles.
     void prcss(const HostBlock& host, short hostChannels);
 
-    bool getbb(Property::Flag id, const Context* context = nullptr, short chain = whole);
-    double getbd(Property::Number id, const Context* context = nullptr, short chain = whole);
+    bool getbb(Property::Flag id, const Context* context = nullptr, short chain = wholeEngine);
+    double getbd(Property::Number id, const Context* context = nullptr, short chain = wholeEngine);
     long getbl(Property::Large id, const Context* context = nullptr,
-               short chain = whole);    // 32 bits from a server
-    short getbh(Property::Small id, const Context* context = nullptr, short chain = whole);
-    int getbi(Property::Whole id, const Context* context = nullptr, short chain = whole);
-    CoreAnsx getbs(Property::Text id, const Context* context = nullptr, short chain = whole);
-    void setbb(Property::Flag id, bool value, const Context* context = nullptr, short chain = whole);
-    void setbd(Property::Number id, double value, const Context* context = nullptr, short chain = whole);
-    void setbl(Property::Large id, long value, const Context* context = nullptr, short chain = whole);
-    void setbh(Property::Small id, short value, const Context* context = nullptr, short chain = whole);
-    void setbi(Property::Whole id, int value, const Context* context = nullptr, short chain = whole);
+               short chain = wholeEngine);    // 32 bits from a server
+    short getbh(Property::Small id, const Context* context = nullptr, short chain = wholeEngine);
+    int getbi(Property::Whole id, const Context* context = nullptr, short chain = wholeEngine);
+    CoreAnsx getbs(Property::Text id, const Context* context = nullptr, short chain = wholeEngine);
+    void setbb(Property::Flag id, bool value, const Context* context = nullptr, short chain = wholeEngine);
+    void setbd(Property::Number id, double value, const Context* context = nullptr,
+               short chain = wholeEngine);
+    void setbl(Property::Large id, long value, const Context* context = nullptr, short chain = wholeEngine);
+    void setbh(Property::Small id, short value, const Context* context = nullptr, short chain = wholeEngine);
+    void setbi(Property::Whole id, int value, const Context* context = nullptr, short chain = wholeEngine);
     void setbs(Property::Text id, const CoreAnsx& value, const Context* context = nullptr,
-               short chain = whole);
-    void setbv(Property::Command id, const Context* context = nullptr, short chain = whole);
-    void getab(Property::Flag id, CoreArrt<bool>& table, short chain = whole);
-    void getad(Property::Number id, CoreArrt<double>& table, short chain = whole);
-    void getah(Property::Small id, CoreArrt<short>& table, short chain = whole);
-    void getai(Property::Whole id, CoreArrt<int>& table, short chain = whole);
+               short chain = wholeEngine);
+    void setbv(Property::Command id, const Context* context = nullptr, short chain = wholeEngine);
+    void getab(Property::Flag id, CoreArrt<bool>& table, short chain = wholeEngine);
+    void getad(Property::Number id, CoreArrt<double>& table, short chain = wholeEngine);
+    void getah(Property::Small id, CoreArrt<short>& table, short chain = wholeEngine);
+    void getai(Property::Whole id, CoreArrt<int>& table, short chain = wholeEngine);
 
     CoreAnsx getck(bool lazy, bool withoutMenus);    // a server's has its menus always
     void setck(const CoreAnsx& text, bool later = false);

@@ -14,7 +14,7 @@ CoreVdsp::CoreVdsp(CoreSptr<CoreDdst> engine, bool selectable) : engine(std::mov
 void CoreVdsp::select(bool newSelectable)
 {
     selectable = newSelectable;
-    chain = newSelectable ? 0 : CoreDdst::whole;
+    chain = newSelectable ? 0 : CoreDdst::wholeEngine;
 }
 
 short CoreVdsp::lastChain()

@@ -44,7 +44,7 @@ struct CorePtlc {
 
     // The bodies of property calls: one for each type of value. A long is `large`, and crosses as 32 bits;
     // `wide` has 64.
-    enum Value : short { text, whole, flag, small, large, number, trigger, wide, values };
+    enum Value : short { text, integer, flag, small, large, number, trigger, wide, values };
     struct PropertySlot {
         enum { id, value, paired, index, subindex, chain };
     };
@@ -69,7 +69,7 @@ struct CorePtlc {
     struct TableSlot {
         enum { id, count, chain, requested, values, indexes, subindexes };
     };
-    enum Table : short { wholes, flags, numbers, smalls, tables };
+    enum Table : short { integers, flags, numbers, smalls, tables };
     std::array<CoreTrsp, tables> propertyTables;
 
     struct ImageSlot {

@@ -1,6 +1,6 @@
 #include "EngineLink.h"
 
-#include "CoreLog_.h"
+#include "Exchange.h"
 #include "TableColumn.h"
 
 #include <algorithm>
@@ -9,9 +9,7 @@
 
 namespace {
 
-constexpr int patience = 5000;    // milliseconds until a peer that doesn't answer is asked whether it lives
-constexpr int blockPatience = 1000;    // the host's audio thread waits
-constexpr size_t mostLate = 1000;
+constexpr int blockPatience = 1000;    // milliseconds: the host's audio thread waits
 
 // From this version on a server knows of others that may serve a client better.
 constexpr const char* sCversionbroadcasting = "1.4.379";
@@ -55,17 +53,6 @@ void add(const char* answer, int count, void* output)
     std::transform(from, from + count, to, to, std::plus());
 }
 
-// File trees and modules take a failure for an answer.
-template <class Work>
-auto attempt(Work work, decltype(work()) failed)
-{
-    try {
-        return work();
-    } catch (const CoreAnsx&) {
-        return failed;
-    }
-}
-
 }
 
 // How calls of one type travel, and the error when they aren't acknowledged.
@@ -82,84 +69,12 @@ struct EngineLink::Call {
     }
 };
 
-// A request and its answer. The channel and its messages belong to it until it goes.
-class EngineLink::Exchange {
-public:
-    CorePtlc& channel;
-
-    Exchange(EngineLink& link, Channel which)
-        : channel(link.channels[which]), link(link), which(which), hold(channel.lock)
-    {
-        while (owed() && socket().arrives() && link.late.front()->recve(socket()))
-            link.late.erase(link.late.begin());
-    }
-
-    bool owed() const { return which == blocks && !link.late.empty(); }
-
-    bool asks(short code, const CoreTrsp& body)
-    {
-        if (!socket().ready())
-            return false;
-        channel.header.setvl(0, code);
-        channel.header.send_(socket());
-        return body.sendf(socket());
-    }
-
-    bool hears(CoreTrsp& answer, bool acknowledged = true)
-    {
-        if (awaits())
-            return answer.recve(socket());
-        owe(answer);
-        if (acknowledged)
-            owe(channel.acknowledgement);
-        return false;
-    }
-
-    void confirms(const char* call)
-    {
-        if (!owed() && awaits())
-            channel.acknowledgement.getak(socket(), call);
-        else if (!socket().ready() || link.late.size() >= mostLate)
-            throw CoreAnsx(call);
-        else
-            owe(channel.acknowledgement);
-    }
-
-private:
-    CoreSckt& socket() { return *channel.socket; }
-
-    // Until an answer begins. Without one the channel of the blocks is late, and the others are lost.
-    bool awaits()
-    {
-        while (!socket().awaits()) {
-            if (!socket().ready() || (which == blocks && !link.fixedLimit))
-                return false;
-            if (link.fixedLimit || !link.connection(link.server, patience)) {
-                CoreLog_::loger("The engine's server doesn't answer any more", 1);
-                link.hangUp();
-                return false;
-            }
-        }
-        return true;
-    }
-
-    void owe(CoreTrsp& answer)
-    {
-        if (socket().ready())
-            link.late.push_back(&answer);
-    }
-
-    EngineLink& link;
-    const Channel which;
-    const std::lock_guard<CoreSmph> hold;
-};
-
 EngineLink::EngineLink(const CoreSptr<CorePool>& pool, int limitMilliseconds)
     : fixedLimit(limitMilliseconds), channels{CorePtlc(pool), CorePtlc(pool), CorePtlc(pool)}
 {
     for (CorePtlc& channel : channels)
         channel.socket = std::make_shared<CoreSckt>(CoreSckt::tcp);    // not open yet
-    late.reserve(mostLate);
+    late.reserve(Exchange::mostLate);
 }
 
 EngineLink::~EngineLink()
@@ -403,13 +318,13 @@ void EngineLink::setbl(Property::Large id, long value, const CoreBnst* context, 
 
 int EngineLink::getbi(Property::Whole id, const CoreBnst* context, short chain)
 {
-    static constexpr Call call{1007, CorePtlc::whole, "getbi", intReads};
+    static constexpr Call call{1007, CorePtlc::integer, "getbi", intReads};
     return read(call, id, context, chain, 0);
 }
 
 void EngineLink::setbi(Property::Whole id, int value, const CoreBnst* context, short chain)
 {
-    static constexpr Call call{1008, CorePtlc::whole, "setbi", intWrites};
+    static constexpr Call call{1008, CorePtlc::integer, "setbi", intWrites};
     if (id == Property::bindInstance)
         bind(value);
     else
@@ -446,6 +361,18 @@ void EngineLink::setbv(Property::Command id, const CoreBnst* context, short chai
     write(call, id, false, context, chain);
 }
 
+long EngineLink::getba(Property::Large id, const CoreBnst& context)
+{
+    static constexpr Call call{7009, CorePtlc::wide, "getba"};
+    return read(call, id, &context, wholeEngine, 0L);
+}
+
+void EngineLink::setba(Property::Large id, long value, const CoreBnst& context)
+{
+    static constexpr Call call{7010, CorePtlc::wide, "setba"};
+    write(call, id, value, &context, wholeEngine);
+}
+
 template <class T>
 void EngineLink::readTable(const Call& call, CorePtlc::Table type, int id, CoreArrt<T>& table, short chain)
 {
@@ -469,7 +396,7 @@ void EngineLink::readTable(const Call& call, CorePtlc::Table type, int id, CoreA
 
 void EngineLink::getai(Property::Whole id, CoreArrt<int>& table, short chain)
 {
-    readTable({1017, CorePtlc::whole, "getai"}, CorePtlc::wholes, id, table, chain);
+    readTable({1017, CorePtlc::integer, "getai"}, CorePtlc::integers, id, table, chain);
 }
 
 void EngineLink::getab(Property::Flag id, CoreArrt<bool>& table, short chain)
@@ -564,123 +491,4 @@ void EngineLink::setck(const CoreAnsx& text, bool option)
     chunk.setvl(Slot::option, option);
     exchange.asks(CorePtlc::writeChunk, chunk);
     exchange.confirms("setck");
-}
-
-// Files and code modules
-
-bool EngineLink::getfc(const CoreAnsx& path, std::string& content)
-{
-    using Slot = CorePtlc::FileSlot;
-    return attempt(
-        [&] {
-            Exchange exchange(*this, general);
-            CoreTrsp& request = exchange.channel.fileRequest;
-            CoreTrsp answer = exchange.channel.fileAnswer();
-            request.setvl(Slot::path, path);
-            if (!exchange.asks(CorePtlc::fetchFile, request) || !exchange.hears(answer))
-                return false;
-            exchange.confirms("getfc");
-            content = CorePtlc::bytesOf(answer, Slot::bytes);
-            return !content.empty();
-        },
-        false);
-}
-
-int EngineLink::setsd(const char* bytes, int size)
-{
-    using Slot = CorePtlc::ImageSlot;
-    return attempt(
-        [&] {
-            Exchange exchange(*this, general);
-            CoreTrsp& image = exchange.channel.image;
-            CoreTrsp& answer = exchange.channel.properties[CorePtlc::whole];
-            int module = -1;
-            image.setvl(Slot::size, size);
-            image.setvl(Slot::bytes, bytes, size);
-            if (!exchange.asks(CorePtlc::sendImage, image) || !exchange.hears(answer))
-                return module;
-            answer.getvl(CorePtlc::PropertySlot::value, module);
-            exchange.confirms("setsd");
-            return module;
-        },
-        -1);
-}
-
-void EngineLink::release(int module)
-{
-    const CoreBnst context{module, -1};
-    attempt([&] { return getbb(Property::releaseModule, &context); }, false);
-}
-
-bool EngineLink::binds(int module, int entry)
-{
-    const CoreBnst context{module, entry};
-    return attempt([&] { return getbb(Property::moduleHasEntry, &context); }, false);
-}
-
-int EngineLink::versn(int module)
-{
-    const CoreBnst context{module, -1};
-    return attempt([&] { return getbi(Property::moduleVersion, &context); }, 0);
-}
-
-long EngineLink::newi4(int module)
-{
-    static constexpr Call call{7009, CorePtlc::wide, "getba"};
-    const CoreBnst context{module, -1};
-    return attempt([&] { return read(call, 505, &context, whole, 0L); }, 0L);
-}
-
-void EngineLink::deli4(int module, long instance)
-{
-    static constexpr Call call{7010, CorePtlc::wide, "setba"};
-    const CoreBnst context{module, -1};
-    attempt([&] { return write(call, 505, instance, &context, whole), true; }, false);
-}
-
-bool EngineLink::sdilo(int module, long instance, const int (&setup)[4], const char* bytes, int size)
-{
-    using Slot = CorePtlc::ModelSlot;
-    return attempt(
-        [&] {
-            Exchange exchange(*this, general);
-            CoreTrsp& model = exchange.channel.model;
-            CoreTrsp& answer = exchange.channel.properties[CorePtlc::flag];
-            bool loaded = false;
-            model.setvl(Slot::module, module);
-            model.setvl(Slot::instance, instance);
-            for (int i = 0; i < 4; ++i)
-                model.setvl(Slot::setup + i, setup[i]);
-            CorePtlc::fill(model, Slot::bytes, bytes, size);
-            model.setvl(Slot::size, size);
-            if (!exchange.asks(CorePtlc::loadModel, model) || !exchange.hears(answer))
-                return loaded;
-            answer.getvl(CorePtlc::PropertySlot::value, loaded);
-            exchange.confirms("sdilo");
-            return loaded;
-        },
-        false);
-}
-
-bool EngineLink::sdipr(int module, long instance, const float* input, int inputs, float* output, int outputs)
-{
-    using Slot = CorePtlc::PredictionSlot;
-    return attempt(
-        [&] {
-            Exchange exchange(*this, general);
-            CoreTrsp& prediction = exchange.channel.prediction;
-            bool predicted = false;
-            prediction.setvl(Slot::module, module);
-            prediction.setvl(Slot::instance, instance);
-            CorePtlc::fill(prediction, Slot::input, input, inputs);
-            prediction.setvl(Slot::inputs, inputs);
-            prediction.setvl(Slot::outputs, outputs);
-            if (!exchange.asks(CorePtlc::predict, prediction) || !exchange.hears(prediction))
-                return predicted;
-            prediction.getvl(Slot::output, output, outputs * int{sizeof(float)});
-            prediction.getvl(Slot::result, predicted);
-            exchange.confirms("sdipr");
-            return predicted;
-        },
-        false);
 }

@@ -18,7 +18,7 @@
 // A read without an answer is 0, false or "0". A write that isn't acknowledged throws its name.
 class EngineLink : public ServerLink {
 public:
-    static constexpr short whole = -1;    // not one chain, but the engine
+    static constexpr short wholeEngine = -1;    // not one chain, but the engine
 
     // A limit replaces the patience above: a peer that is silent for so long is lost.
     explicit EngineLink(const CoreSptr<CorePool>& pool, int limitMilliseconds = 0);
@@ -39,21 +39,22 @@ public:
 
     // Properties. Some ids are services of the server itself, which need no instance. Writing 358 binds the
     // link to the instance of that number.
-    bool getbb(Property::Flag id, const CoreBnst* context = nullptr, short chain = whole);
-    double getbd(Property::Number id, const CoreBnst* context = nullptr, short chain = whole);
+    bool getbb(Property::Flag id, const CoreBnst* context = nullptr, short chain = wholeEngine);
+    double getbd(Property::Number id, const CoreBnst* context = nullptr, short chain = wholeEngine);
     long getbl(Property::Large id, const CoreBnst* context = nullptr,
-               short chain = whole);    // 32 bits of it
-    int getbi(Property::Whole id, const CoreBnst* context = nullptr, short chain = whole);
-    short getbh(Property::Small id, const CoreBnst* context = nullptr, short chain = whole);
-    CoreAnsx getbs(Property::Text id, const CoreBnst* context = nullptr, short chain = whole);
-    void setbb(Property::Flag id, bool value, const CoreBnst* context = nullptr, short chain = whole);
-    void setbd(Property::Number id, double value, const CoreBnst* context = nullptr, short chain = whole);
-    void setbl(Property::Large id, long value, const CoreBnst* context = nullptr, short chain = whole);
-    void setbi(Property::Whole id, int value, const CoreBnst* context = nullptr, short chain = whole);
-    void setbh(Property::Small id, short value, const CoreBnst* context = nullptr, short chain = whole);
+               short chain = wholeEngine);    // 32 bits of it
+    int getbi(Property::Whole id, const CoreBnst* context = nullptr, short chain = wholeEngine);
+    short getbh(Property::Small id, const CoreBnst* context = nullptr, short chain = wholeEngine);
+    CoreAnsx getbs(Property::Text id, const CoreBnst* context = nullptr, short chain = wholeEngine);
+    void setbb(Property::Flag id, bool value, const CoreBnst* context = nullptr, short chain = wholeEngine);
+    void setbd(Property::Number id, double value, const CoreBnst* context = nullptr,
+               short chain = wholeEngine);
+    void setbl(Property::Large id, long value, const CoreBnst* context = nullptr, short chain = wholeEngine);
+    void setbi(Property::Whole id, int value, const CoreBnst* context = nullptr, short chain = wholeEngine);
+    void setbh(Property::Small id, short value, const CoreBnst* context = nullptr, short chain = wholeEngine);
     void setbs(Property::Text id, const CoreAnsx& value, const CoreBnst* context = nullptr,
-               short chain = whole);
-    void setbv(Property::Command id, const CoreBnst* context = nullptr, short chain = whole);
+               short chain = wholeEngine);
+    void setbv(Property::Command id, const CoreBnst* context = nullptr, short chain = wholeEngine);
     void getai(Property::Whole id, CoreArrt<int>& table, short chain);
     void getab(Property::Flag id, CoreArrt<bool>& table, short chain);
     void getad(Property::Number id, CoreArrt<double>& table, short chain);
@@ -116,6 +117,8 @@ private:
     std::optional<Server> otherServer();
     void stopn();    // tells the server; no request may be on its way
 
+    long getba(Property::Large id, const CoreBnst& context);    // 64 bits
+    void setba(Property::Large id, long value, const CoreBnst& context);
     static Channel getps(int id);
     static CoreTrsp& address(CorePtlc& channel, CorePtlc::Value type, int id, const CoreBnst* context,
                              short chain);
@@ -126,6 +129,7 @@ private:
     template <class T>
     void readTable(const Call& call, CorePtlc::Table type, int id, CoreArrt<T>& table, short chain);
 
+    static constexpr int patience = 5000;    // milliseconds until a silent peer is asked whether it lives
     const int fixedLimit;
     Channels channels;
     std::vector<CoreTrsp*> late;    // answers that the channel of the blocks still owes, in order

@@ -16,7 +16,7 @@ using M = CoreOriv::CoreMxlc;
 
 template <class Value>
 constexpr P::Value typeOf = std::is_same_v<Value, bool>     ? P::flag
-                            : std::is_same_v<Value, int>    ? P::whole
+                            : std::is_same_v<Value, int>    ? P::integer
                             : std::is_same_v<Value, long>   ? P::wide
                             : std::is_same_v<Value, double> ? P::number
                                                             : P::text;
@@ -351,8 +351,8 @@ const std::vector<CoreDsrv::Request>& ServerRequests::table()
         reads<[](S& s, Pair p) { return modules(s).sdin4(p.index); }>(7009, true),
         writes<long, [](S& s, Pair p, long instance) { modules(s).sdid4(p.index, instance); }>(7010, true),
         {P::sendImage, [](P& c) -> CoreTrsp& { return c.image; },
-         [](S& s) { s.channel.answers(P::whole, modules(s).sdset(fitting(s.channel.setsd()))); },
-         [](P& c, bool served) { c.answers(P::whole, -1, served); }, true},
+         [](S& s) { s.channel.answers(P::integer, modules(s).sdset(fitting(s.channel.setsd()))); },
+         [](P& c, bool served) { c.answers(P::integer, -1, served); }, true},
         {P::loadModel, [](P& c) -> CoreTrsp& { return c.model; },
          [](S& s) {
              const P::ModelCall call = fitting(s.channel.sdila());

@@ -1,0 +1,118 @@
+#include "Exchange.h"
+
+// Files and code modules
+
+bool EngineLink::getfc(const CoreAnsx& path, std::string& content)
+{
+    using Slot = CorePtlc::FileSlot;
+    return attempt(
+        [&] {
+            Exchange exchange(*this, general);
+            CoreTrsp& request = exchange.channel.fileRequest;
+            CoreTrsp answer = exchange.channel.fileAnswer();
+            request.setvl(Slot::path, path);
+            if (!exchange.asks(CorePtlc::fetchFile, request) || !exchange.hears(answer))
+                return false;
+            exchange.confirms("getfc");
+            content = CorePtlc::bytesOf(answer, Slot::bytes);
+            return !content.empty();
+        },
+        false);
+}
+
+int EngineLink::setsd(const char* bytes, int size)
+{
+    using Slot = CorePtlc::ImageSlot;
+    return attempt(
+        [&] {
+            Exchange exchange(*this, general);
+            CoreTrsp& image = exchange.channel.image;
+            CoreTrsp& answer = exchange.channel.properties[CorePtlc::integer];
+            int module = -1;
+            image.setvl(Slot::size, size);
+            image.setvl(Slot::bytes, bytes, size);
+            if (!exchange.asks(CorePtlc::sendImage, image) || !exchange.hears(answer))
+                return module;
+            answer.getvl(CorePtlc::PropertySlot::value, module);
+            exchange.confirms("setsd");
+            return module;
+        },
+        -1);
+}
+
+void EngineLink::release(int module)
+{
+    const CoreBnst context{module, -1};
+    attempt([&] { return getbb(Property::releaseModule, &context); }, false);
+}
+
+bool EngineLink::binds(int module, int entry)
+{
+    const CoreBnst context{module, entry};
+    return attempt([&] { return getbb(Property::moduleHasEntry, &context); }, false);
+}
+
+int EngineLink::versn(int module)
+{
+    const CoreBnst context{module, -1};
+    return attempt([&] { return getbi(Property::moduleVersion, &context); }, 0);
+}
+
+long EngineLink::newi4(int module)
+{
+    const CoreBnst context{module, -1};
+    return attempt([&] { return getba(Property::moduleInstance, context); }, 0L);
+}
+
+void EngineLink::deli4(int module, long instance)
+{
+    const CoreBnst context{module, -1};
+    attempt([&] { return setba(Property::moduleInstance, instance, context), true; }, false);
+}
+
+bool EngineLink::sdilo(int module, long instance, const int (&setup)[4], const char* bytes, int size)
+{
+    using Slot = CorePtlc::ModelSlot;
+    return attempt(
+        [&] {
+            Exchange exchange(*this, general);
+            CoreTrsp& model = exchange.channel.model;
+            CoreTrsp& answer = exchange.channel.properties[CorePtlc::flag];
+            bool loaded = false;
+            model.setvl(Slot::module, module);
+            model.setvl(Slot::instance, instance);
+            for (int i = 0; i < 4; ++i)
+                model.setvl(Slot::setup + i, setup[i]);
+            CorePtlc::fill(model, Slot::bytes, bytes, size);
+            model.setvl(Slot::size, size);
+            if (!exchange.asks(CorePtlc::loadModel, model) || !exchange.hears(answer))
+                return loaded;
+            answer.getvl(CorePtlc::PropertySlot::value, loaded);
+            exchange.confirms("sdilo");
+            return loaded;
+        },
+        false);
+}
+
+bool EngineLink::sdipr(int module, long instance, const float* input, int inputs, float* output, int outputs)
+{
+    using Slot = CorePtlc::PredictionSlot;
+    return attempt(
+        [&] {
+            Exchange exchange(*this, general);
+            CoreTrsp& prediction = exchange.channel.prediction;
+            bool predicted = false;
+            prediction.setvl(Slot::module, module);
+            prediction.setvl(Slot::instance, instance);
+            CorePtlc::fill(prediction, Slot::input, input, inputs);
+            prediction.setvl(Slot::inputs, inputs);
+            prediction.setvl(Slot::outputs, outputs);
+            if (!exchange.asks(CorePtlc::predict, prediction) || !exchange.hears(prediction))
+                return predicted;
+            prediction.getvl(Slot::output, output, outputs * int{sizeof(float)});
+            prediction.getvl(Slot::result, predicted);
+            exchange.confirms("sdipr");
+            return predicted;
+        },
+        false);
+}

@@ -1,0 +1,60 @@
+#include "Exchange.h"
+
+#include "CoreLog_.h"
+
+EngineLink::Exchange::Exchange(EngineLink& link, Channel which)
+    : channel(link.channels[which]), link(link), which(which), hold(channel.lock)
+{
+    while (owed() && socket().arrives() && link.late.front()->recve(socket()))
+        link.late.erase(link.late.begin());
+}
+
+bool EngineLink::Exchange::asks(short code, const CoreTrsp& body)
+{
+    if (!socket().ready())
+        return false;
+    channel.header.setvl(0, code);
+    channel.header.send_(socket());
+    return body.sendf(socket());
+}
+
+bool EngineLink::Exchange::hears(CoreTrsp& answer, bool acknowledged)
+{
+    if (awaits())
+        return answer.recve(socket());
+    owe(answer);
+    if (acknowledged)
+        owe(channel.acknowledgement);
+    return false;
+}
+
+void EngineLink::Exchange::confirms(const char* call)
+{
+    if (!owed() && awaits())
+        channel.acknowledgement.getak(socket(), call);
+    else if (!socket().ready() || link.late.size() >= mostLate)
+        throw CoreAnsx(call);
+    else
+        owe(channel.acknowledgement);
+}
+
+// Until an answer begins. Without one the channel of the blocks is late, and the others are lost.
+bool EngineLink::Exchange::awaits()
+{
+    while (!socket().awaits()) {
+        if (!socket().ready() || (which == blocks && !link.fixedLimit))
+            return false;
+        if (link.fixedLimit || !link.connection(link.server, patience)) {
+            CoreLog_::loger("The engine's server doesn't answer any more", 1);
+            link.hangUp();
+            return false;
+        }
+    }
+    return true;
+}
+
+void EngineLink::Exchange::owe(CoreTrsp& answer)
+{
+    if (socket().ready())
+        link.late.push_back(&answer);
+}
