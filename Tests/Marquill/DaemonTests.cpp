@@ -1,69 +1,7 @@
-#include "../Transport/RawPeer.h"
+#include "Daemon.h"
 #include "MyTask.h"
 
-#include <csignal>
 #include <gmock/gmock.h>
-#include <poll.h>
-#include <sys/wait.h>
-
-namespace {
-
-// The daemon itself, with what it reports.
-class Daemon {
-public:
-    explicit Daemon(std::vector<std::string> arguments)
-    {
-        int ends[2];
-        EXPECT_EQ(pipe(ends), 0);
-        arguments.insert(arguments.begin(), DAEMON);
-        std::vector<char*> list;
-        for (std::string& argument : arguments)
-            list.push_back(argument.data());
-        list.push_back(nullptr);
-        process = fork();
-        if (process == 0) {
-            dup2(ends[1], STDERR_FILENO);
-            execv(DAEMON, list.data());
-            _exit(127);
-        }
-        close(ends[1]);
-        reports = ends[0];
-    }
-    ~Daemon()
-    {
-        if (process > 0) {
-            kill(process, SIGKILL);
-            waitpid(process, nullptr, 0);
-        }
-        close(reports);
-    }
-    bool says(const std::string& text)    // within a minute
-    {
-        for (pollfd waits{reports, POLLIN, 0}; heard.find(text) == std::string::npos;) {
-            char bytes[4096];
-            const ssize_t count = poll(&waits, 1, 60'000) > 0 ? read(reports, bytes, sizeof bytes) : 0;
-            if (count <= 0)
-                return false;
-            heard.append(bytes, count);
-        }
-        return true;
-    }
-    void hears(int signal) { kill(process, signal); }
-    int ends()
-    {
-        int status = -1;
-        waitpid(std::exchange(process, -1), &status, 0);
-        return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
-    }
-
-    std::string heard;
-
-private:
-    pid_t process;
-    int reports;
-};
-
-}    // namespace
 
 TEST(Watchdog, CountsDownWhileTheProcessorIsTaken)
 {
@@ -96,24 +34,26 @@ void askAndLeave(int port)
     EXPECT_EQ(client.hears(9).size(), 9);
 }
 
-// Its server listens where the shipped setup says; an option only tells where the master looks for it. As two
-// can't have one port, this is one test.
-TEST(DaemonThreads, ServesUntilItIsToldToEndOrTakesTooMuch)
+TEST(DaemonThreads, ServesUntilItIsToldToEnd)
 {
-    {
-        Daemon daemon({});
-        ASSERT_TRUE(daemon.says("Server is running - version: ")) << daemon.heard;
-        askAndLeave(5440);
-        EXPECT_TRUE(daemon.says("Running (1)"));
-        daemon.hears(SIGHUP);
-        EXPECT_TRUE(daemon.says("Running (3)"));
-        daemon.hears(SIGTERM);
-        EXPECT_TRUE(daemon.says("Daemon stopped"));
-        EXPECT_EQ(daemon.ends(), 0);
-        EXPECT_THAT(daemon.heard,
-                    testing::HasSubstr("SIGTERM detected (15)\nServer stopped\nEngine unloaded\n"));
-    }
-    Daemon daemon({"127.0.0.1", std::to_string(Listener(CoreSckt::tcp).port), "0", "3"});
+    const Deployment place;
+    Daemon daemon(place);
+    ASSERT_TRUE(daemon.says("Server is running - version: ")) << daemon.heard;
+    askAndLeave(place.port);
+    EXPECT_TRUE(daemon.says("Running (1)"));
+    daemon.hears(SIGHUP);
+    EXPECT_TRUE(daemon.says("Running (3)"));
+    daemon.hears(SIGTERM);
+    EXPECT_TRUE(daemon.says("Daemon stopped"));
+    EXPECT_EQ(daemon.ends(), 0);
+    EXPECT_THAT(daemon.heard, testing::HasSubstr("SIGTERM detected (15)\nServer stopped\nEngine unloaded\n"));
+}
+
+// Its server listens where its setup says; an option only tells where the master looks for it.
+TEST(DaemonThreads, EndsWhenItTakesTooMuch)
+{
+    const Deployment place;
+    Daemon daemon(place, {"127.0.0.1", std::to_string(Listener(CoreSckt::tcp).port), "0", "3"});
     EXPECT_TRUE(daemon.says("ERROR: The server does not answer at 127.0.0.1:")) << daemon.heard;
     EXPECT_TRUE(daemon.says("Daemon stopped"));
     EXPECT_EQ(daemon.ends(), 0);
