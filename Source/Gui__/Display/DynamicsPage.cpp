@@ -18,16 +18,18 @@ public:
 
         begin(units * fieldsOfUnit);
         for (int unit = 0; unit < units; ++unit) {
-            const int column = 14 + 11 * unit;
+            const int column = 14 + 11 * unit, first = unit * fieldsOfUnit;
             const At at(unit);
             screen.write(CoreAnsx(unit + 1) + ":", column, 1, 0);
-            source({column, 2, 7}, {Property::dynamicsInput, at});
-            choice<short>({column, 3, 7}, DataLclz::sCdyn_type, {Property::expander, at});
-            source({column, 4, 7}, {Property::thresholdSource, at});
-            source({column, 5, 7}, {Property::ratioSource, at});
-            choice<short>({column, 6, 7}, DataLclz::sCdyn_curve, {Property::ratioCurve, at});
-            number<double>({column, 7, 4, DataLclz::sCunitdb}, {0, 50}, {Property::rangeLimit, at});
-            number<double>({column, 8, 4, DataLclz::sCunitdb}, {0, 50}, {Property::makeUpGain, at});
+            source(first + input, {column, 2, 7}, {Property::dynamicsInput, at});
+            choice<short>(first + type, {column, 3, 7}, DataLclz::sCdyn_type, {Property::expander, at});
+            source(first + threshold, {column, 4, 7}, {Property::thresholdSource, at});
+            source(first + ratio, {column, 5, 7}, {Property::ratioSource, at});
+            choice<short>(first + curve, {column, 6, 7}, DataLclz::sCdyn_curve, {Property::ratioCurve, at});
+            number<double>(first + range, {column, 7, 4, DataLclz::sCunitdb}, {0, 50},
+                           {Property::rangeLimit, at});
+            number<double>(first + makeUp, {column, 8, 4, DataLclz::sCunitdb}, {0, 50},
+                           {Property::makeUpGain, at});
         }
     }
 
@@ -39,7 +41,7 @@ public:
             const auto ofUnit = some(unit * fieldsOfUnit, fieldsOfUnit);
             if (!changed(ofUnit))
                 continue;
-            for (const int field : {1, 2, 0, 3, 4, 5, 6})
+            for (const int field : {type, threshold, input, ratio, curve, range, makeUp})
                 ofUnit[field].send();
             engine.setbv(Property::takeUpDynamics, At(unit));
         }
@@ -47,7 +49,8 @@ public:
     }
 
 private:
-    static constexpr int units = 2, fieldsOfUnit = 7;
+    static constexpr int units = 2;
+    enum { input, type, threshold, ratio, curve, range, makeUp, fieldsOfUnit };
 };
 
 }    // namespace

@@ -70,34 +70,34 @@ EditPage::Scale<long> EditPage::millisecondsOfSamples()
 
 void EditPage::begin(int count)
 {
-    fields.clear();
+    fields.assign(count, {});
     selectors.reset(count, true, true, 1);
 }
 
-EditPage::Field& EditPage::choice(const Place& place, std::span<const CoreAnsx> texts,
-                                  std::span<const CoreAnsx> keys, const Bound<CoreAnsx>& property)
+void EditPage::choice(int field, const Place& place, std::span<const CoreAnsx> texts,
+                      std::span<const CoreAnsx> keys, const Bound<CoreAnsx>& property)
 {
-    return add<CoreAnsx>(
-        place, texts, property,
+    add<CoreAnsx>(
+        field, place, texts, property,
         [=](CoreDstx& selector, const CoreAnsx& key) { selector.setel(find(key, keys)); },
         [=](const CoreDstx& selector) { return keys[selector.getel()]; });
 }
 
-EditPage::Field& EditPage::source(const Place& place, const Bound<CoreAnsx>& property)
+void EditPage::source(int field, const Place& place, const Bound<CoreAnsx>& property)
 {
-    return choice(place, desk.sourceLabels, desk.sourceKeys, property);
+    choice(field, place, desk.sourceLabels, desk.sourceKeys, property);
 }
 
-EditPage::Field& EditPage::function(const Place& place, const Bound<CoreAnsx>& property)
+void EditPage::function(int field, const Place& place, const Bound<CoreAnsx>& property)
 {
-    return choice(place, desk.functionLabels, desk.functionKeys, property);
+    choice(field, place, desk.functionLabels, desk.functionKeys, property);
 }
 
-EditPage::Field& EditPage::input(const Place& place, const Bound<CoreAnsx>& property,
-                                 Property::Flag isConstant, Property::Number constant)
+void EditPage::input(int field, const Place& place, const Bound<CoreAnsx>& property,
+                     Property::Flag isConstant, Property::Number constant)
 {
-    return add<CoreAnsx>(
-        place, {}, property,
+    add<CoreAnsx>(
+        field, place, {}, property,
         [=, this](CoreDstx& selector, const CoreAnsx& key) {
             const bool showsList = !engine.getbb(isConstant, property.at);
             selector.setel(desk.sourceLabels, -1, 1, showsList, find(key, desk.sourceKeys),

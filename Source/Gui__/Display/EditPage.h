@@ -64,24 +64,24 @@ protected:
     };
     std::vector<Field> fields;
 
-    // New fields. Each call adds the next one.
+    // New fields. The first number says which one it is: selectors stand in that order, too.
     void begin(int count);
     template <class Value>
-    Field& number(const Place& place, Range range, const Bound<Value>& property,
-                  Scale<Value> scale = plain<Value>());
+    void number(int field, const Place& place, Range range, const Bound<Value>& property,
+                Scale<Value> scale = plain<Value>());
     template <class Value>
-    Field& choice(const Place& place, std::span<const CoreAnsx> texts, const Bound<Value>& property,
-                  Scale<Value> scale = plain<Value>());    // by number
-    Field& choice(const Place& place, std::span<const CoreAnsx> texts, std::span<const CoreAnsx> keys,
-                  const Bound<CoreAnsx>& property);
-    Field& source(const Place& place, const Bound<CoreAnsx>& property);
-    Field& function(const Place& place, const Bound<CoreAnsx>& property);
+    void choice(int field, const Place& place, std::span<const CoreAnsx> texts, const Bound<Value>& property,
+                Scale<Value> scale = plain<Value>());    // by number
+    void choice(int field, const Place& place, std::span<const CoreAnsx> texts,
+                std::span<const CoreAnsx> keys, const Bound<CoreAnsx>& property);
+    void source(int field, const Place& place, const Bound<CoreAnsx>& property);
+    void function(int field, const Place& place, const Bound<CoreAnsx>& property);
     // A source, or a constant from -1 to 1. A flag of the engine's tells which, a double the constant.
-    Field& input(const Place& place, const Bound<CoreAnsx>& property, Property::Flag isConstant,
-                 Property::Number constant);
+    void input(int field, const Place& place, const Bound<CoreAnsx>& property, Property::Flag isConstant,
+               Property::Number constant);
     template <class Value>
-    Field& add(const Place& place, std::span<const CoreAnsx> texts, const Bound<Value>& property,
-               std::function<void(CoreDstx&, const Value&)> show, std::function<Value(const CoreDstx&)> take);
+    void add(int field, const Place& place, std::span<const CoreAnsx> texts, const Bound<Value>& property,
+             std::function<void(CoreDstx&, const Value&)> show, std::function<Value(const CoreDstx&)> take);
 
     // Has the user, or the set-up, changed any? Each reports only once.
     static bool changed(std::span<Field> some);
@@ -100,41 +100,40 @@ EditPage::Scale<Value> EditPage::plain()
 }
 
 template <class Value>
-EditPage::Field&
-EditPage::add(const Place& place, std::span<const CoreAnsx> texts, const Bound<Value>& property,
-              std::function<void(CoreDstx&, const Value&)> show, std::function<Value(const CoreDstx&)> take)
+void EditPage::add(int field, const Place& place, std::span<const CoreAnsx> texts,
+                   const Bound<Value>& property, std::function<void(CoreDstx&, const Value&)> show,
+                   std::function<Value(const CoreDstx&)> take)
 {
-    const auto selector = selectors.gettx(static_cast<int>(fields.size()));
+    const auto selector = selectors.gettx(field);
     selector->defne(0, place.column, place.row, place.width, place.unit, place.wholeNumbers, place.decimals);
     for (const CoreAnsx& text : texts)
         selector->addel(text);
 
     const auto asRead = std::make_shared<Value>();
-    Field& field = fields.emplace_back();
-    field.selector = selector;
-    field.read = [=, this] { show(*selector, *asRead = readProperty(engine, property.id, property.at)); };
-    field.sendBack = [=, this] { writeProperty(engine, property.written, *asRead, property.at); };
-    field.sendNew = [=, this] { writeProperty(engine, property.written, take(*selector), property.at); };
-    field.load();
-    return field;
+    Field& made = fields[field];
+    made.selector = selector;
+    made.read = [=, this] { show(*selector, *asRead = readProperty(engine, property.id, property.at)); };
+    made.sendBack = [=, this] { writeProperty(engine, property.written, *asRead, property.at); };
+    made.sendNew = [=, this] { writeProperty(engine, property.written, take(*selector), property.at); };
+    made.load();
 }
 
 template <class Value>
-EditPage::Field& EditPage::number(const Place& place, Range range, const Bound<Value>& property,
-                                  Scale<Value> scale)
+void EditPage::number(int field, const Place& place, Range range, const Bound<Value>& property,
+                      Scale<Value> scale)
 {
-    return add<Value>(
-        place, {}, property,
+    add<Value>(
+        field, place, {}, property,
         [=](CoreDstx& selector, Value value) { selector.setrg(range.low, range.high, scale.show(value)); },
         [=](const CoreDstx& selector) { return scale.take(selector.getvl()); });
 }
 
 template <class Value>
-EditPage::Field& EditPage::choice(const Place& place, std::span<const CoreAnsx> texts,
-                                  const Bound<Value>& property, Scale<Value> scale)
+void EditPage::choice(int field, const Place& place, std::span<const CoreAnsx> texts,
+                      const Bound<Value>& property, Scale<Value> scale)
 {
-    return add<Value>(
-        place, texts, property,
+    add<Value>(
+        field, place, texts, property,
         [=](CoreDstx& selector, Value value) { selector.setel(CoreButl::toint(scale.show(value))); },
         [=](const CoreDstx& selector) { return scale.take(selector.getel()); });
 }

@@ -12,20 +12,21 @@ public:
         nameFields();
         begin(fieldCount);
         const At at(envelope);
-        source({10, 1, 7}, {Property::activationSource, at});
-        source({30, 1, 7}, {Property::deactivationSource, at});
+        source(activation, {10, 1, 7}, {Property::activationSource, at});
+        source(deactivation, {30, 1, 7}, {Property::deactivationSource, at});
         addStartLevel();
         for (int stage = 1; stage < stages; ++stage)
-            number<double>({10, 4 + stage, 5}, {0, 1}, {Property::envelopeLevel, At(envelope, stage)});
-        number<double>({10, 8, 5}, {0, 1}, {Property::levelAmount, at});
-        source({10, 9, 7}, {Property::levelSource, at});
+            number<double>(levels + stage, {10, 4 + stage, 5}, {0, 1},
+                           {Property::envelopeLevel, At(envelope, stage)});
+        number<double>(levelAmount, {10, 8, 5}, {0, 1}, {Property::levelAmount, at});
+        source(levelSource, {10, 9, 7}, {Property::levelSource, at});
         for (int stage = 0; stage < stages; ++stage)
-            number<long>({30, 4 + stage, 7, DataLclz::sCunitms, true}, {1, 600},
+            number<long>(times + stage, {30, 4 + stage, 7, DataLclz::sCunitms, true}, {1, 600},
                          {Property::envelopeTime, At(envelope, stage)}, millisecondsOfSamples());
-        number<double>({30, 8, 5}, {0, 1}, {Property::timeAmount, at});
-        source({30, 9, 7}, {Property::timeSource, at});
+        number<double>(timeAmount, {30, 8, 5}, {0, 1}, {Property::timeAmount, at});
+        source(timeSource, {30, 9, 7}, {Property::timeSource, at});
         for (int stage = 0; stage < stages; ++stage)
-            choice<short>({40, 4 + stage, 7}, DataLclz::sCenv_curve,
+            choice<short>(curves + stage, {40, 4 + stage, 7}, DataLclz::sCenv_curve,
                           {Property::envelopeCurve, At(envelope, stage)}, knownCurve);
     }
 
@@ -86,7 +87,7 @@ private:
     void addStartLevel()
     {
         add<double>(
-            {10, 4, 5}, {}, {134, At(envelope, 0)},
+            levels, {10, 4, 5}, {}, {Property::envelopeLevel, At(envelope, 0)},
             [](CoreDstx& selector, double level) {
                 selector.setel(DataLclz::sCenv_attacksmooth, 0, 1, level < 0, 0, std::max(level, 0.0));
             },

@@ -14,24 +14,24 @@ public:
         nameFields();
         begin(fieldCount);
         const At at(follower);
-        const auto time = [&](int row, double highest, int id) {
-            number<long>({14, row, 5, DataLclz::sCunitms, true}, {1, highest}, {id, at},
+        const auto time = [&](int field, int row, double highest, Property::Large id) {
+            number<long>(field, {14, row, 5, DataLclz::sCunitms, true}, {1, highest}, {id, at},
                          millisecondsOfSamples());
         };
-        choice<short>({14, 2, 10}, DataLclz::sCevf_type, {Property::followerType, at});
-        time(3, 600, 114);
-        time(4, 5000, 115);
-        source({14, 5, 7}, {Property::attackSource, at});
-        time(6, 600, 117);
-        time(7, 5000, 118);
-        source({14, 8, 7}, {Property::releaseSource, at});
-        number<double>({14, 9, 4, DataLclz::sCunitpc, true}, {0, 100},
+        choice<short>(type, {14, 2, 10}, DataLclz::sCevf_type, {Property::followerType, at});
+        time(minAttack, 3, 600, Property::minAttack);
+        time(maxAttack, 4, 5000, Property::maxAttack);
+        source(attackSource, {14, 5, 7}, {Property::attackSource, at});
+        time(minRelease, 6, 600, Property::minRelease);
+        time(maxRelease, 7, 5000, Property::maxRelease);
+        source(releaseSource, {14, 8, 7}, {Property::releaseSource, at});
+        number<double>(balance, {14, 9, 4, DataLclz::sCunitpc, true}, {0, 100},
                        {Property::followerBalance, at, Property::setFollowerBalance}, percent());
-        source({45, 5, 7}, {Property::dynamicAttackSource, at});
-        source({45, 8, 7}, {Property::dynamicReleaseSource, at});
-        number<double>({14, 10, 5, DataLclz::sCunithz, true}, {0, 5000}, {Property::highpass, at});
-        choice<int>({26, 10, 1}, DataLclz::sCevf_order, {Property::highpassOrder, at}, knownOrder);
-        source({45, 10, 7}, {Property::highpassSource, at});
+        source(dynamicAttack, {45, 5, 7}, {Property::dynamicAttackSource, at});
+        source(dynamicRelease, {45, 8, 7}, {Property::dynamicReleaseSource, at});
+        number<double>(highpass, {14, 10, 5, DataLclz::sCunithz, true}, {0, 5000}, {Property::highpass, at});
+        choice<int>(order, {26, 10, 1}, DataLclz::sCevf_order, {Property::highpassOrder, at}, knownOrder);
+        source(highpassSource, {45, 10, 7}, {Property::highpassSource, at});
     }
 
     void cycle(DisplayPass& pass) override

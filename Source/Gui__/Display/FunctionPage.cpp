@@ -20,14 +20,14 @@ public:
 
         begin(units * fieldsOfUnit);
         for (int unit = 0; unit < units; ++unit) {
-            const int row = firstRow + unit;
+            const int row = firstRow + unit, first = unit * fieldsOfUnit;
             const At at(unit);
             desk.label("", CoreAnsx(unit + 1) + ":", 0, row);
-            input({4, row, 7}, {Property::functionA, at, Property::setFunctionA},
+            input(first + inputA, {4, row, 7}, {Property::functionA, at, Property::setFunctionA},
                   Property::functionAIsConstant, Property::functionAConstant);
-            input({22, row, 7}, {Property::functionB, at, Property::setFunctionB},
+            input(first + inputB, {22, row, 7}, {Property::functionB, at, Property::setFunctionB},
                   Property::functionBIsConstant, Property::functionBConstant);
-            function({40, row, 15}, {Property::function, at});
+            function(first + functionField, {40, row, 15}, {Property::function, at});
         }
         settle();
     }
@@ -41,17 +41,18 @@ public:
             if (std::ranges::any_of(ofUnit, [](const Field& field) { return field->ischg(); }))
                 for (Field& field : ofUnit)
                     field.send();
-            drawLevel(13, unit, 108, 106);
-            drawLevel(31, unit, 109, 107);
+            drawLevel(13, unit, Property::functionAIsConstant, Property::functionAConstant);
+            drawLevel(31, unit, Property::functionBIsConstant, Property::functionBConstant);
         }
         drawExit(pass);
     }
 
 private:
-    static constexpr int units = 8, fieldsOfUnit = 3, firstRow = 2;
+    static constexpr int units = 8, firstRow = 2;
+    enum { inputA, inputB, functionField, fieldsOfUnit };
 
     // Of a constant, as of a gain from 0 to 1.
-    void drawLevel(int column, int unit, int isConstant, int constant)
+    void drawLevel(int column, int unit, Property::Flag isConstant, Property::Number constant)
     {
         const At at(unit);
         CoreAnsx level = ' ';

@@ -13,28 +13,29 @@ public:
     {
         nameFields();
         begin(fieldCount);
-        number<double>({10, 1, 5, DataLclz::sCunitdb}, {-40, 40}, {Property::gainPadIn}, decibels());
-        number<double>({10, 2, 5, DataLclz::sCunitdb}, {-40, 40}, {Property::gainPadOut}, decibels());
-        number<long>({10, 3, 5, DataLclz::sCunitms},
+        number<double>(padIn, {10, 1, 5, DataLclz::sCunitdb}, {-40, 40}, {Property::gainPadIn}, decibels());
+        number<double>(padOut, {10, 2, 5, DataLclz::sCunitdb}, {-40, 40}, {Property::gainPadOut}, decibels());
+        number<long>(rate, {10, 3, 5, DataLclz::sCunitms},
                      {engine.getbb(Property::isUp) ? 0.046 : 0.25, slowestRate}, {Property::programRate},
                      {.show = [](long time) { return std::min(milliseconds().show(time), slowestRate); },
                       .take = milliseconds().take});
-        choice<bool>({10, 4, 9}, DataLclz::sCgeneoffon, {Property::ownProgramRate});
-        choice<double>({10, 5, 8}, DataLclz::sCglobsmooth, {Property::smoothing});
-        number<double>({42, 1, 6, DataLclz::sCunitpc}, {0, 100}, {Property::feedback}, percent());
-        source({42, 2, 8}, {Property::feedbackSource});
-        number<long>({42, 3, 5, DataLclz::sCunitms},
+        choice<bool>(rateInForce, {10, 4, 9}, DataLclz::sCgeneoffon, {Property::ownProgramRate});
+        choice<double>(smoothing, {10, 5, 8}, DataLclz::sCglobsmooth, {Property::smoothing});
+        number<double>(feedback, {42, 1, 6, DataLclz::sCunitpc}, {0, 100}, {Property::feedback}, percent());
+        source(feedbackSource, {42, 2, 8}, {Property::feedbackSource});
+        number<long>(ahead, {42, 3, 5, DataLclz::sCunitms},
                      {0, engine.getbd(Property::ahead) * DisplayDesk::dC1000divisr}, {Property::lookAhead},
                      milliseconds());
-        number<double>({42, 4, 5, DataLclz::sCunitdb}, {-192.5, 0}, {Property::dry}, decibels());
-        source({42, 5, 8}, {Property::drySource});
+        number<double>(dry, {42, 4, 5, DataLclz::sCunitdb}, {-192.5, 0}, {Property::dry}, decibels());
+        source(drySource, {42, 5, 8}, {Property::drySource});
         for (int control = 0; control < controls; ++control)
-            choice<bool>({columnOf(control), 8, 5}, DataLclz::sCgeneoffon,
+            choice<bool>(controlStates + control, {columnOf(control), 8, 5}, DataLclz::sCgeneoffon,
                          {Property::controlIsUsed, At(control)});
         for (int control = 0; control < controls; ++control)
-            number<double>({columnOf(control), 9, 5}, {-1, 1}, {Property::livePosition, At(control)},
+            number<double>(controlValues + control, {columnOf(control), 9, 5}, {-1, 1},
+                           {Property::livePosition, At(control)},
                            {.show = [](double share) { return 2 * share - 1; }, .take = {}});
-        source({10, 11, 8}, {Property::lookAheadSource});
+        source(aheadSource, {10, 11, 8}, {Property::lookAheadSource});
     }
 
     void cycle(DisplayPass& pass) override

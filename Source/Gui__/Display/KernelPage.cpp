@@ -21,17 +21,19 @@ public:
                      {DataLclz::sCkernfftlabel, 31, 4},
                      {DataLclz::sCkernfadeoutlabel, 42, 4}});
 
-        begin(1 + 3 * rows);
+        begin(fieldCount);
         const int choices =
             std::clamp<int>(engine.getbh(Property::sectionLimit) + 1, 1, DataLclz::iCkernhdim);
-        choice<short>({13, 1, 8}, std::span(DataLclz::sCkernhdim).first(choices),
+        choice<short>(limit, {13, 1, 8}, std::span(DataLclz::sCkernhdim).first(choices),
                       {Property::programSectionLimit});
-        for (const int domain : {timed, frequency})
-            for (int row = 0; row < rows; ++row)
-                addTime({domain == timed ? 13 : 31, rowOf(row), domain == timed ? 5 : 6}, 160, 161,
-                        At(row, domain));
-        for (int row = 0; row < rows; ++row)
-            addTime({42, rowOf(row), 6}, 151, 150, At(row, frequency));
+        for (int row = 0; row < rows; ++row) {
+            addTime(timedLengths + row, {13, rowOf(row), 5}, Property::longestStage, Property::stageLength,
+                    At(row, timed));
+            addTime(frequencyLengths + row, {31, rowOf(row), 6}, Property::longestStage,
+                    Property::stageLength, At(row, frequency));
+            addTime(fades + row, {42, rowOf(row), 6}, Property::largestSectionOffset, Property::sectionOffset,
+                    At(row, frequency));
+        }
         settle();
     }
 
@@ -41,8 +43,8 @@ public:
         drawRate(16);
         drawLoad(48);
         drawFields(pass);
-        if (fields[0]->ischg())
-            fields[0].send();
+        if (fields[limit]->ischg())
+            fields[limit].send();
 
         kernels = engine.getbh(Property::runningSections);
         for (int row = 0; row < rows; ++row)
@@ -58,15 +60,22 @@ public:
 private:
     enum { clean, even, odd, rows };
     enum { timed, frequency };
+    enum {
+        limit,
+        timedLengths,
+        frequencyLengths = timedLengths + rows,
+        fades = frequencyLengths + rows,
+        fieldCount = fades + rows
+    };
     static int rowOf(int row) { return 5 + row; }
 
-    void addTime(Place place, int limit, int id, const At& at)
+    void addTime(int field, Place place, Property::Number longest, Property::Number id, const At& at)
     {
         place.unit = DataLclz::sCunitms;
         place.decimals = 1;
         const Scale<double> scale{.show = [](double time) { return time * DisplayDesk::dC1000divisr; },
                                   .take = {}};
-        number<double>(place, {0, scale.show(engine.getbd(limit, at))}, {id, at}, scale);
+        number<double>(field, place, {0, scale.show(engine.getbd(longest, at))}, {id, at}, scale);
     }
 
     // Calls with each kernel of a row.
@@ -110,9 +119,9 @@ private:
 
     void sendTimes(int row)
     {
-        const Field& timedLength = fields[1 + row];
-        const Field& frequencyLength = fields[1 + rows + row];
-        const Field& fade = fields[1 + 2 * rows + row];
+        const Field& timedLength = fields[timedLengths + row];
+        const Field& frequencyLength = fields[frequencyLengths + row];
+        const Field& fade = fields[fades + row];
         const auto microseconds = [](const Field& field) {
             return field->getvl() * DisplayDesk::dC1000factor;
         };

@@ -38,24 +38,26 @@ public:
     }
 
 private:
-    static constexpr int units = 4, fieldsOfUnit = 7;
+    static constexpr int units = 4;
+    enum { slowest, fastest, quantum, rateSource, shape, phase, phaseSource, fieldsOfUnit };
 
     void addUnit(int unit, int row)
     {
+        const int first = unit * fieldsOfUnit;
         const At at(unit);
         desk.label("", CoreAnsx(unit + 1) + ":", 0, row);
         const Range rates{engine.getbd(Property::lfoLowestRate, at),
                           engine.getbd(Property::lfoHighestRate, at)};
-        number<double>({4, row, 4, DataLclz::sCunithz}, rates,
+        number<double>(first + slowest, {4, row, 4, DataLclz::sCunithz}, rates,
                        {Property::lfoSlowest, at, Property::setLfoSlowest});
-        number<double>({13, row, 4, DataLclz::sCunithz}, rates,
+        number<double>(first + fastest, {13, row, 4, DataLclz::sCunithz}, rates,
                        {Property::lfoFastest, at, Property::setLfoFastest});
-        choice<double>({22, row, 2}, DataLclz::sClfo_ratequantize, {Property::lfoRateQuantum, at},
-                       nearestQuantum);
-        source({26, row, 7}, {Property::lfoRateSource, at, Property::setLfoRateSource});
-        choice({35, row, 6}, desk.waveKeys, desk.waveKeys, {Property::lfoShape, at});
-        number<double>({43, row, 3, DataLclz::sCunitdeg}, {0, 360}, {Property::lfoPhase, at});
-        source({51, row, 7}, {Property::lfoPhaseSource, at});
+        choice<double>(first + quantum, {22, row, 2}, DataLclz::sClfo_ratequantize,
+                       {Property::lfoRateQuantum, at}, nearestQuantum);
+        source(first + rateSource, {26, row, 7}, {Property::lfoRateSource, at, Property::setLfoRateSource});
+        choice(first + shape, {35, row, 6}, desk.waveKeys, desk.waveKeys, {Property::lfoShape, at});
+        number<double>(first + phase, {43, row, 3, DataLclz::sCunitdeg}, {0, 360}, {Property::lfoPhase, at});
+        source(first + phaseSource, {51, row, 7}, {Property::lfoPhaseSource, at});
     }
 
     static inline const Scale<double> nearestQuantum{

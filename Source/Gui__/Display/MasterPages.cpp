@@ -27,9 +27,9 @@ protected:
     }
     void addCommon(const Place& metersPlace, const Place& colourPlace)
     {
-        choice<bool>({left, firstRow, 16}, DataLclz::sCmastmode, {Property::fullDisplay});
-        choice<short>(metersPlace, DataLclz::sCmastmetertype, {Property::meterType});
-        choice<short>(colourPlace, desk.skin->getsk()->fontNames, {Property::font});
+        choice<bool>(mode, {left, firstRow, 16}, DataLclz::sCmastmode, {Property::fullDisplay});
+        choice<short>(meters, metersPlace, DataLclz::sCmastmetertype, {Property::meterType});
+        choice<short>(colour, colourPlace, desk.skin->getsk()->fontNames, {Property::font});
     }
     // The mode isn't: in the first pass, too, it leads to the page that belongs to it.
     void settleOthers()
@@ -175,20 +175,26 @@ private:
         const auto sizes = std::span(DataLclz::sCmasthdim)
                                .first(std::clamp<size_t>(desk.masterValue, 1, DataLclz::iCmasthdim));
 
-        choice<short>(inLine(1, right, 9, DataLclz::sCunittimes), DataLclz::sCmastaudioquality,
+        choice<short>(quality, inLine(1, right, 9, DataLclz::sCunittimes), DataLclz::sCmastaudioquality,
                       {Property::audioQuality}, fromOne);
-        choice<short>(inLine(2, left, 16), DataLclz::sCmastoptimization, {Property::directEngine}, fromOne);
-        number<long>(inLine(2, right, 12, ms, 1), {6, 30}, {Property::stageLimit, At(0)}, milliseconds());
-        choice<short>(inLine(3, left, 16), DataLclz::sCmastoptimization, {Property::blockEngine}, fromOne);
-        number<long>(inLine(3, right, 13, DataLclz::sCunitsc, 3),
+        choice<short>(timedEngine, inLine(2, left, 16), DataLclz::sCmastoptimization,
+                      {Property::directEngine}, fromOne);
+        number<long>(timedLength, inLine(2, right, 12, ms, 1), {6, 30}, {Property::stageLimit, At(0)},
+                     milliseconds());
+        choice<short>(frequencyEngine, inLine(3, left, 16), DataLclz::sCmastoptimization,
+                      {Property::blockEngine}, fromOne);
+        number<long>(frequencyLength, inLine(3, right, 13, DataLclz::sCunitsc, 3),
                      {0.006, engine.getbd(Property::longestBlockStage) * 1e-6}, {Property::stageLimit, At(1)},
                      seconds);
-        number<long>(inLine(4, left, 13, ms, 1), {1, 40}, {Property::setupProgramRate}, milliseconds());
-        number<long>(inLine(4, right, 12, ms, 1), {5, 150}, {Property::panelPeriod}, milliseconds());
-        number<long>(inLine(5, left, 13, ms, 1), {0.5, 2}, {Property::forcedOffset}, milliseconds());
-        number<double>(inLine(5, right, 12, ms, 1), {0, 6}, {Property::ahead}, aheadScale);
-        choice<short>(inLine(6, left, 16), sizes, {Property::sectionLimit}, fromOne);
-        number<long>(inLine(6, right, 12, ms, 2), {0, 9000}, {Property::rateConversion}, milliseconds());
+        number<long>(programRate, inLine(4, left, 13, ms, 1), {1, 40}, {Property::setupProgramRate},
+                     milliseconds());
+        number<long>(panelRate, inLine(4, right, 12, ms, 1), {5, 150}, {Property::panelPeriod},
+                     milliseconds());
+        number<long>(offset, inLine(5, left, 13, ms, 1), {0.5, 2}, {Property::forcedOffset}, milliseconds());
+        number<double>(ahead, inLine(5, right, 12, ms, 1), {0, 6}, {Property::ahead}, aheadScale);
+        choice<short>(kernels, inLine(6, left, 16), sizes, {Property::sectionLimit}, fromOne);
+        number<long>(rateConversion, inLine(6, right, 12, ms, 2), {0, 9000}, {Property::rateConversion},
+                     milliseconds());
     }
 
     void addStart()
@@ -200,12 +206,13 @@ private:
                                      return index < 0 || index >= DataLclz::iCmastdspbuffers ? 0 : index;
                                  },
                                  [](double index) { return 1L << (static_cast<int>(index) + smallest); }};
-        choice<bool>(inLine(7, left, 16), DataLclz::sCmastscanboot, {Property::scanAtBoot});
-        choice<bool>(inLine(7, right, 15), DataLclz::sCmastboot, {Property::fastBoot});
-        choice<bool>(inLine(8, left, 16), DataLclz::sCmastnodrop, {Property::noDrop});
-        choice<long>(inLine(8, right, 15), DataLclz::sCmastdspbuffers, {Property::configuredDspBuffer},
-                     powers);
-        choice<short>(inLine(9, left, 16), DataLclz::sCmastthreadpriority, {Property::loaderPriority});
+        choice<bool>(scansAtBoot, inLine(7, left, 16), DataLclz::sCmastscanboot, {Property::scanAtBoot});
+        choice<bool>(bootsAtOnce, inLine(7, right, 15), DataLclz::sCmastboot, {Property::fastBoot});
+        choice<bool>(ghostMode, inLine(8, left, 16), DataLclz::sCmastnodrop, {Property::noDrop});
+        choice<long>(dspBuffer, inLine(8, right, 15), DataLclz::sCmastdspbuffers,
+                     {Property::configuredDspBuffer}, powers);
+        choice<short>(loaderPriority, inLine(9, left, 16), DataLclz::sCmastthreadpriority,
+                      {Property::loaderPriority});
     }
 
     // The skins beside the current one.
@@ -217,7 +224,7 @@ private:
         CoreHutl::readr(CoreButl::getpt(current), "*.V2S", found, count, "*");
         skins.assign(found.begin(), found.end());
         add<CoreAnsx>(
-            inLine(9, right, 15), skins, {62},
+            skin, inLine(9, right, 15), skins, {Property::skin},
             [this, name = CoreButl::getfn(current, false)](CoreDstx& selector, const CoreAnsx&) {
                 selector.setel(
                     CoreButl::getci(name, static_cast<int>(skins.size()), skins.data(), false, false));

@@ -122,11 +122,12 @@ public:
         nameFields();
         const At at(desk.selIndex);
         begin(4);
-        choice({10, 4, 7}, DataLclz::sCprm2prelabel, assignments, {Property::parameterControl, at});
-        function({40, 4, 15}, {Property::parameterFunction, at});
-        input({10, 5, 7}, {Property::parameterA, at}, Property::parameterAIsConstant,
+        choice(assignment, {10, 4, 7}, DataLclz::sCprm2prelabel, assignments,
+               {Property::parameterControl, at});
+        function(functionField, {40, 4, 15}, {Property::parameterFunction, at});
+        input(inputA, {10, 5, 7}, {Property::parameterA, at}, Property::parameterAIsConstant,
               Property::parameterAConstant);
-        input({40, 5, 7}, {Property::parameterB, at}, Property::parameterBIsConstant,
+        input(inputB, {40, 5, 7}, {Property::parameterB, at}, Property::parameterBIsConstant,
               Property::parameterBConstant);
         settle();
 
