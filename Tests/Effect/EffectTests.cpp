@@ -1,6 +1,7 @@
 #include "../Front/EngineRig.h"
 #include "CoreDsif.h"
 #include "CoreVrlg.h"
+#include "Soon.h"
 
 #include <gmock/gmock.h>
 
@@ -27,15 +28,6 @@ public:
     }
     CoreDdst& engine() { return *effect->engine(); }
 
-    bool soon(const std::function<bool()>& happened)
-    {
-        for (int attempt = 0; attempt < 4000; ++attempt) {
-            if (happened())
-                return true;
-            std::this_thread::sleep_for(std::chrono::milliseconds(5));
-        }
-        return false;
-    }
     // A program has its name before it sounds.
     bool plays(const CoreAnsx& program)
     {
@@ -182,7 +174,7 @@ TEST(EffectThreads, AResponseKeepsItsDurationAtAnyRate)
     for (const int rate : {48000, 96000, 48000}) {
         host.setRate(rate);
         const int expected = rate / 100;
-        EXPECT_TRUE(host.soon([&] { return std::abs(host.lengthOfImpulse(8192) - expected) < 20; })) << rate;
+        EXPECT_TRUE(soon([&] { return std::abs(host.lengthOfImpulse(8192) - expected) < 20; })) << rate;
     }
 }
 

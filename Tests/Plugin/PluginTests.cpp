@@ -1,15 +1,13 @@
 #include "HostedEffect.h"
+#include "Soon.h"
 #include "TemporaryFolder.h"
 
 #include <gmock/gmock.h>
 
-#include <chrono>
 #include <cmath>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
-#include <functional>
-#include <thread>
 
 namespace {
 
@@ -20,16 +18,6 @@ const PluginBundle& bundle()
 {
     static const PluginBundle bundle{BUNDLE};
     return bundle;
-}
-
-bool soon(const std::function<bool()>& happened)
-{
-    for (int attempt = 0; attempt < 500; ++attempt) {
-        if (happened())
-            return true;
-        std::this_thread::sleep_for(std::chrono::milliseconds(20));
-    }
-    return false;
 }
 
 Sound impulse(int frames)

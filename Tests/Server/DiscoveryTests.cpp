@@ -1,23 +1,13 @@
 #include "../Link/TestServer.h"
 #include "CoreXutl.h"
 #include "ServerRig.h"
+#include "Soon.h"
 
 #include <gmock/gmock.h>
 
 namespace {
 
 using testing::IsSupersetOf;
-
-template <class Question>
-bool soon(Question question)
-{
-    for (int i = 0; i < 1000; ++i) {
-        if (question())
-            return true;
-        CoreXutl::sleep(10);
-    }
-    return false;
-}
 
 // Servers that hear each other's broadcasts. Only a broadcast reaches all that share a port.
 struct Neighbourhood {

@@ -1,24 +1,13 @@
 #include "../Documents/Modules/Image.h"
 #include "../Transport/RawPeer.h"
-#include "CoreXutl.h"
 #include "ServerRig.h"
+#include "Soon.h"
 
 #include <deque>
 #include <gmock/gmock.h>
 #include <random>
 
 namespace {
-
-template <class Question>
-bool soon(Question question)
-{
-    for (int i = 0; i < 1000; ++i) {
-        if (question())
-            return true;
-        CoreXutl::sleep(10);
-    }
-    return false;
-}
 
 // Requests as they travel: each part is its length and its bytes.
 std::string part(std::string_view bytes)

@@ -1,6 +1,7 @@
 #pragma once
 
-#include <chrono>
+#include "Soon.h"
+
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -9,7 +10,6 @@
 #include <string>
 #include <sys/prctl.h>
 #include <sys/wait.h>
-#include <thread>
 #include <unistd.h>
 #include <xcb/xcb.h>
 #include <xcb/xtest.h>
@@ -140,16 +140,3 @@ private:
     pid_t server = -1;
     uint32_t host = 0;
 };
-
-// Waits until it is so; false after half a minute.
-template <class Condition>
-bool soon(Condition isSo)
-{
-    using namespace std::chrono_literals;
-    for (auto end = std::chrono::steady_clock::now() + 30s; std::chrono::steady_clock::now() < end;) {
-        if (isSo())
-            return true;
-        std::this_thread::sleep_for(5ms);
-    }
-    return false;
-}

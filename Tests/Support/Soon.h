@@ -1,0 +1,17 @@
+#pragma once
+
+#include <chrono>
+#include <thread>
+
+// Waits until it is so; false after half a minute.
+template <class Condition>
+bool soon(Condition isSo)
+{
+    using namespace std::chrono_literals;
+    for (auto end = std::chrono::steady_clock::now() + 30s; std::chrono::steady_clock::now() < end;) {
+        if (isSo())
+            return true;
+        std::this_thread::sleep_for(5ms);
+    }
+    return false;
+}
