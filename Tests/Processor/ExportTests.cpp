@@ -1,4 +1,5 @@
 #include "CoreFrtf.h"
+#include "CorePrcsExport.h"
 #include "CoreWvfr.h"
 #include "ProgramRig.h"
 #include "ReferenceSound.h"
@@ -24,7 +25,8 @@ public:
         input[20000] = 0.5;
         return HostStream{*this}.play(input)[0];
     }
-    using CorePrcs::cutwl, CorePrcs::loaded;
+    using CorePrcs::loaded, CorePrcs::svprf;
+    void svprf(const ProgramExport& how) { Export(*this).svprf(how); }
 };
 
 Bytes itemsOf(CoreFsys& archive)
@@ -212,7 +214,7 @@ TEST(Export, makesAProgramFlatAsItIsHeard)
         std::vector<double> levels;
         for (const int frequency : {1000, 200, 4000, 12000})
             levels.push_back(
-                20 * std::log10(CorePrcs::frqam(std::make_shared<CorePool>(), sound, frequency, 44100)));
+                20 * std::log10(CorePrcs::Export::frqam(std::make_shared<CorePool>(), sound, frequency, 44100)));
         return levels;
     };
     const auto before = levels(maker.play()), after = levels(reader.play());
@@ -234,7 +236,7 @@ TEST(Waves, haveALevelAtAFrequency)
         Samples response(c.count);
         for (const auto& [place, tap] : c.taps)
             response[place] = tap;
-        EXPECT_NEAR(CorePrcs::frqam(std::make_shared<CorePool>(), response, 1000, 48000), c.level, 1e-5);
+        EXPECT_NEAR(CorePrcs::Export::frqam(std::make_shared<CorePool>(), response, 1000, 48000), c.level, 1e-5);
     }
 }
 
@@ -257,7 +259,7 @@ TEST(Waves, areCutWhereTheyCount)
         const auto archive = std::make_shared<CoreFsys>(std::make_shared<CorePool>());
         data.wave("cut.wav", wave, {}, 48000);
         archive->addit(name, data.folder / "Vectors/cut.wav", false);
-        maker.cutwl(archive, name, length, newRate);
+        CorePrcs::Export(maker).cutwl(archive, name, length, newRate);
         CoreWvfr reader(archive);
         Samples left(reader.open_(name, false) ? reader.getdr(true) : 0);
         reader.getdt(std::ssize(left), left.data(), nullptr);
@@ -303,6 +305,6 @@ TEST(Waves, haveADecayTime)
     data.wave("room.wav", response);
     data.program("Room", DataFolder::section(1, "room.wav"));
     Maker maker(data);
-    EXPECT_NEAR(maker.wavrt(60), 1000, 1e-9);
-    EXPECT_EQ(maker.wavrt(0), 0);
+    EXPECT_NEAR(CorePrcs::Export(maker).wavrt(60), 1000, 1e-9);
+    EXPECT_EQ(CorePrcs::Export(maker).wavrt(0), 0);
 }

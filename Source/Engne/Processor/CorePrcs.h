@@ -14,7 +14,6 @@
 #include "LevelMeters.h"
 #include "ProcessorSetup.h"
 #include "ProcessorState.h"
-#include "ProgramExport.h"
 #include "ProgramGains.h"
 #include "ProgramRate.h"
 #include "ProgramRings.h"
@@ -174,17 +173,7 @@ public:
     void svprf();                       // writes the one that its slot names
     int versg(const CoreAnsx& name);    // the same as another program; answers that one's slot
 
-    // For makers of programs. What fails throws a text to show.
-
-    // CorePrcsExport.cpp: writes the loaded program for others. It takes its time; the program plays on.
-    void svprf(const ProgramExport& how);
-    // CorePrcsWaves.cpp: how long responses take to fall so many decibels below their highest sample
-    double wavrt(double decibels);    // the slowest of the loaded program, in milliseconds
-    static double wavrt(const CoreSptr<CoreFsys>& archive, const CoreAnsx& name,
-                        double decibels);    // one, in microseconds
-    // The level of a response at a frequency: the peak that it makes of a short tone
-    static double frqam(const CoreSptr<CorePool>& pool, std::span<const double> response, int frequency,
-                        int rate);
+    class Export;    // for makers of programs (CorePrcsExport.h)
 
     // Texts of its documents and files
     static constexpr const char* sCmstrfilenme = "VORLAN2.XML";
@@ -399,26 +388,6 @@ protected:
     bool savePacked(const CoreAnsx& file, const CoreAnsx& text);
     void nameFile(const CoreAnsx& programFile);
     CoreAnsx freeFileName(const CoreAnsx& dataFolder, const CoreAnsx& wanted) const;
-
-    // CorePrcsExport.cpp
-    CoreSptr<CoreFsys> copyFiles();    // of the loaded program, to be changed
-    void renderWaves(const CoreSptr<CoreFsys>& archive, const ProgramExport& how);
-    CoreAnsx exportedText(int slot, const ProgramExport& how);
-    void openFilesAnew(int slot);
-
-    // CorePrcsSampling.cpp: equalises the program's waves, so that its whole response becomes flat (mode 1)
-    // or fades to its level at the reference frequency at both ends (the part that does)
-    void svfs2(const CoreSptr<CoreFsys>& archive, long frameLimit, int refFreq, double mode);
-    long samplingFrames();
-    bool sampleProgram(const StereoBuffer& response);
-
-    // CorePrcsWaves.cpp: the same waves as single impulses of their level at a frequency, or cut to a length
-    // in microseconds
-    static void svfdr(const CoreSptr<CoreFsys>& archive, int frames, int refFreq);
-    static void mkedr(const CoreSptr<CoreFsys>& archive, const CoreAnsx& name, int frames, int refFreq);
-    void svfwl(const CoreSptr<CoreFsys>& archive, int length, int newRate);
-    void cutwl(const CoreSptr<CoreFsys>& archive, const CoreAnsx& name, long length, int newRate);
-    std::optional<CoreVctr::FilePart> loadedPart(const CoreAnsx& file);
 
     // Commands; they take their locks themselves
     void restorePending();    // the state that waits for it

@@ -1,22 +1,23 @@
 #include "CoreLutl.h"
-#include "CorePrcs.h"
+#include "CorePrcsExport.h"
 #include "Files.h"
 #include "SlotFiles.h"
 
 // The program for others: an archive of all its files, and beside it the program itself, packed.
-void CorePrcs::svprf(const ProgramExport& how)
+void CorePrcs::Export::svprf(const ProgramExport& how)
 {
     const bool withWaves = how.mode == ProgramExport::withWaves;
     if (!withWaves && how.folder == "0" && !how.target) {
-        const Detour detour(*this);
-        saveProgram(how.xmlAsIs);
+        const Detour detour(processor);
+        processor.saveProgram(how.xmlAsIs);
         return;
     }
 
-    CoreMmry& library = *sources.library;
+    CoreMmry& library = *processor.sources.library;
+    const LoadedProgram& loaded = processor.loaded;
     const int slot = loaded.slot;
     if (!loaded.fallback)
-        takeSlotBack(slot, read(loaded.record));
+        processor.takeSlotBack(slot, processor.read(loaded.record));
     bool hasAlternative;
     const CoreAnsx program = library.getfp(hasAlternative, slot, false);
     const CoreAnsx vectors = library.getfv(slot, false);
@@ -34,7 +35,7 @@ void CorePrcs::svprf(const ProgramExport& how)
     const CoreAnsx text = exportedText(slot, how);
 
     // Another program may lie in the same folders, and this one in that of the data.
-    CoreAnsx folder = how.folder == "0" ? read(loaded.folder) : how.folder;
+    CoreAnsx folder = how.folder == "0" ? processor.read(loaded.folder) : how.folder;
     if (CoreButl::getpt(folder) != folder)
         folder += "/";
     const auto write = [&](CoreFsys& archive, const CoreAnsx& file) {
@@ -54,7 +55,7 @@ void CorePrcs::svprf(const ProgramExport& how)
         write(*waves, vectors);
     }
 
-    CoreFsys packed(services.pool);
+    CoreFsys packed(processor.services.pool);
     packed.setit(packed.crtit(made, item, true, how.packProgram), text.c_str(), text.Length());
     if (how.target) {
         CoreVfle bytes;
@@ -69,12 +70,12 @@ void CorePrcs::svprf(const ProgramExport& how)
 }
 
 // What a plain program names lies in its data folder; a packed one brings it.
-CoreSptr<CoreFsys> CorePrcs::copyFiles()
+CoreSptr<CoreFsys> CorePrcs::Export::copyFiles()
 {
-    std::unique_lock hold(settingsLock);
-    const auto files = std::make_shared<CoreFsys>(*sources.programFiles);
-    const std::vector<CoreAnsx> names = program->fileNames;
-    const CoreAnsx folder = loaded.folder;
+    std::unique_lock hold(processor.settingsLock);
+    const auto files = std::make_shared<CoreFsys>(*processor.sources.programFiles);
+    const std::vector<CoreAnsx> names = processor.program->fileNames;
+    const CoreAnsx folder = processor.loaded.folder;
     hold.unlock();
 
     for (const CoreAnsx& name : names) {
@@ -85,9 +86,9 @@ CoreSptr<CoreFsys> CorePrcs::copyFiles()
     return files;
 }
 
-void CorePrcs::renderWaves(const CoreSptr<CoreFsys>& archive, const ProgramExport& how)
+void CorePrcs::Export::renderWaves(const CoreSptr<CoreFsys>& archive, const ProgramExport& how)
 {
-    const long frames = CoreButl::tpfup(rate, how.length);
+    const long frames = CoreButl::tpfup(processor.rate, how.length);
     if (how.refFreq > 0 && how.equalise)
         svfs2(archive, frames, how.refFreq, how.eqMode);
     else if (how.refFreq > 0)
@@ -97,26 +98,27 @@ void CorePrcs::renderWaves(const CoreSptr<CoreFsys>& archive, const ProgramExpor
 }
 
 // It names the archive of its files as that is named here.
-CoreAnsx CorePrcs::exportedText(int slot, const ProgramExport& how)
+CoreAnsx CorePrcs::Export::exportedText(int slot, const ProgramExport& how)
 {
+    CoreMmry& library = *processor.sources.library;
     CoreXml_ document;
     {
-        const Pause pause = lockp();
-        if (loaded.slot != slot || loaded.fallback)
-            throw "NOT SAVED " + sources.library->getpf(slot);    // another one plays by now
+        const Pause pause = processor.lockp();
+        if (processor.loaded.slot != slot || processor.loaded.fallback)
+            throw "NOT SAVED " + library.getpf(slot);    // another one plays by now
         if (!how.xmlAsIs)
-            fixcd();
-        document.setrt(*loaded.document.getrt());
+            processor.fixcd();
+        document.setrt(*processor.loaded.document.getrt());
     }
     constexpr const char* key = "VECTORFILENAME";
-    document.getrt()->prplc({"PROGRAM", key}, CoreNode(key, sources.library->getfv(slot, true)), true);
+    document.getrt()->prplc({"PROGRAM", key}, CoreNode(key, library.getfv(slot, true)), true);
     return document.settc();
 }
 
 // The program's own archives may be the ones that were written.
-void CorePrcs::openFilesAnew(int slot)
+void CorePrcs::Export::openFilesAnew(int slot)
 {
-    std::lock_guard hold(settingsLock);
-    if (loaded.slot == slot && !loaded.fallback)
-        SlotFiles(sources, setup, services.files, slot).open(rate, true);
+    std::lock_guard hold(processor.settingsLock);
+    if (processor.loaded.slot == slot && !processor.loaded.fallback)
+        SlotFiles(processor.sources, processor.setup, processor.services.files, slot).open(processor.rate, true);
 }

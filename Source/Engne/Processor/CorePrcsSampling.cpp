@@ -1,20 +1,22 @@
 #include "CoreEleq.h"
 #include "CoreFrtf.h"
-#include "CorePrcs.h"
+#include "CorePrcsExport.h"
 #include "CoreWvfr.h"
 #include "WaveItem.h"
 
 // The program as it is heard, of which an equalisation is made for its responses.
-void CorePrcs::svfs2(const CoreSptr<CoreFsys>& archive, long frameLimit, int refFreq, double mode)
+void CorePrcs::Export::svfs2(const CoreSptr<CoreFsys>& archive, long frameLimit, int refFreq, double mode)
 {
     constexpr double flat = 1;
+    const int rate = processor.rate;
+    const CoreSptr<CorePool>& pool = processor.services.pool;
     const long frames = samplingFrames();
     const long size = 8L * CoreEleq::eqgts(static_cast<int>(frames), 0);
     CoreArpl<double> spectrum, filter;
     for (CoreArpl<double>* values : {&spectrum, &filter})
-        values->init_(services.pool, CorePool::doubles, size, "PRCS");
+        values->init_(pool, CorePool::doubles, size, "PRCS");
     {
-        const StereoBuffer response(services.pool, frames);
+        const StereoBuffer response(pool, frames);
         if (!sampleProgram(response)) {
             CoreLog_::loger("svfs2: the program wasn't heard alone", 0);
             return;
@@ -29,7 +31,7 @@ void CorePrcs::svfs2(const CoreSptr<CoreFsys>& archive, long frameLimit, int ref
         std::vector<double> impulse;
         if (mode == flat) {
             impulse.resize(frames);
-            impulse[frames / 2] = frqam(services.pool, measured, refFreq, rate);
+            impulse[frames / 2] = frqam(pool, measured, refFreq, rate);
             target = impulse;
             fit.edgeFraction = 0;
         }
@@ -44,12 +46,12 @@ void CorePrcs::svfs2(const CoreSptr<CoreFsys>& archive, long frameLimit, int ref
     fourier.init_(size);
     for (const CoreAnsx& name : WaveItem::namesIn(*archive)) {
         const auto used = loadedPart(name);
-        const WaveItem wave(archive, name, used ? used->rate : int{rate});    // as it was heard
+        const WaveItem wave(archive, name, used ? used->rate : rate);    // as it was heard
         if (!wave.fits())
             continue;
         const long length = std::min(wave.frames, size);
         const long kept = frameLimit > 0 ? std::min(frameLimit, std::max(length, frames)) : length;
-        const StereoBuffer equalised(services.pool, kept);
+        const StereoBuffer equalised(pool, kept);
         for (short channel = 0; channel < wave.channels; ++channel) {
             CoreButl::movp0(size, length, spectrum.data(), wave.channel(channel).data());
             fourier.forward(spectrum.data());
@@ -62,37 +64,37 @@ void CorePrcs::svfs2(const CoreSptr<CoreFsys>& archive, long frameLimit, int ref
 }
 
 // Twice the longest response, and at least a second.
-long CorePrcs::samplingFrames()
+long CorePrcs::Export::samplingFrames()
 {
-    std::lock_guard hold(settingsLock);
+    std::lock_guard hold(processor.settingsLock);
     double longest = 0;    // microseconds
-    for (short section = 0; section < convolution.running; ++section)
+    for (short section = 0; section < processor.convolution.running; ++section)
         for (const short stage : {0, 1})
-            longest = std::max(longest, getod(section, stage));
-    return CoreButl::tpfup(rate, CoreButl::tolng(std::max(2 * longest, CoreButl::dCu)));
+            longest = std::max(longest, processor.getod(section, stage));
+    return CoreButl::tpfup(processor.rate, CoreButl::tolng(std::max(2 * longest, CoreButl::dCu)));
 }
 
 // Plays an impulse through the program, all but the last block. False when something else was heard with it.
-bool CorePrcs::sampleProgram(const StereoBuffer& response)
+bool CorePrcs::Export::sampleProgram(const StereoBuffer& response)
 {
     constexpr long blockFrames = CoreWvfr::iCfilebufferdim;
     const auto play = [&](Stereo input, Stereo output, long frames) {
         for (long at = 0; at < frames; at += blockFrames)
-            prcss({.inputs = {.rows = {input.left + at, input.right + at}, .doubles = true},
+            processor.prcss({.inputs = {.rows = {input.left + at, input.right + at}, .doubles = true},
                    .outputs = {.rows = {output.left + at, output.right + at}, .doubles = true},
                    .frames = std::min(blockFrames, frames - at),
                    .tempo = 120});
     };
     const auto read = [this](auto value) {
-        std::lock_guard hold(blockLock);
+        std::lock_guard hold(processor.blockLock);
         return value();
     };
-    const auto place = [this] { return rings.next; };
+    const auto place = [this] { return processor.rings.next; };
 
     // After a change of the program or the bypass, the dry sound is heard for a moment.
-    const StereoBuffer impulse(services.pool, response.size());
-    play(impulse, response, std::min(read([this] { return fade.framesLeft(); }), response.size()));
-    clean();
+    const StereoBuffer impulse(processor.services.pool, response.size());
+    play(impulse, response, std::min(read([this] { return processor.fade.framesLeft(); }), response.size()));
+    processor.clean();
 
     const long frames = response.size() - blockFrames;
     const long begin = read(place);

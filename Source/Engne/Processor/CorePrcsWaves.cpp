@@ -1,5 +1,5 @@
 #include "CoreFrtf.h"
-#include "CorePrcs.h"
+#include "CorePrcsExport.h"
 #include "DataRtcv.h"
 #include "Levels.h"
 #include "WaveItem.h"
@@ -8,7 +8,7 @@
 
 // How fast they die away
 
-double CorePrcs::wavrt(double decibels)
+double CorePrcs::Export::wavrt(double decibels)
 {
     double longest = 0;
     const auto archive = copyFiles();
@@ -17,7 +17,7 @@ double CorePrcs::wavrt(double decibels)
     return longest;
 }
 
-double CorePrcs::wavrt(const CoreSptr<CoreFsys>& archive, const CoreAnsx& name, double decibels)
+double CorePrcs::Export::wavrt(const CoreSptr<CoreFsys>& archive, const CoreAnsx& name, double decibels)
 {
     const WaveItem wave(archive, name);
     const auto samples = wave.channel(0);
@@ -39,7 +39,7 @@ double CorePrcs::wavrt(const CoreSptr<CoreFsys>& archive, const CoreAnsx& name, 
 // Their level at a frequency
 
 // The response is convolved with the tone, so its delay doesn't count.
-double CorePrcs::frqam(const CoreSptr<CorePool>& pool, std::span<const double> response, int frequency,
+double CorePrcs::Export::frqam(const CoreSptr<CorePool>& pool, std::span<const double> response, int frequency,
                        int rate)
 {
     const long count = std::ssize(response);
@@ -64,13 +64,13 @@ double CorePrcs::frqam(const CoreSptr<CorePool>& pool, std::span<const double> r
     return CoreButl::getgn(sound.data(), 0, fourier.size());
 }
 
-void CorePrcs::svfdr(const CoreSptr<CoreFsys>& archive, int frames, int refFreq)
+void CorePrcs::Export::svfdr(const CoreSptr<CoreFsys>& archive, int frames, int refFreq)
 {
     for (const CoreAnsx& name : WaveItem::namesIn(*archive))
         mkedr(archive, name, frames, refFreq);
 }
 
-void CorePrcs::mkedr(const CoreSptr<CoreFsys>& archive, const CoreAnsx& name, int frames, int refFreq)
+void CorePrcs::Export::mkedr(const CoreSptr<CoreFsys>& archive, const CoreAnsx& name, int frames, int refFreq)
 {
     const WaveItem wave(archive, name);
     if (!wave.fits())
@@ -84,7 +84,7 @@ void CorePrcs::mkedr(const CoreSptr<CoreFsys>& archive, const CoreAnsx& name, in
 
 // Cutting them
 
-void CorePrcs::svfwl(const CoreSptr<CoreFsys>& archive, int length, int newRate)
+void CorePrcs::Export::svfwl(const CoreSptr<CoreFsys>& archive, int length, int newRate)
 {
     if (length >= 0)
         for (const CoreAnsx& name : WaveItem::namesIn(*archive))
@@ -92,7 +92,7 @@ void CorePrcs::svfwl(const CoreSptr<CoreFsys>& archive, int length, int newRate)
 }
 
 // What the program uses is kept from its beginning; of other waves, what lies around the loudest sample.
-void CorePrcs::cutwl(const CoreSptr<CoreFsys>& archive, const CoreAnsx& name, long length, int newRate)
+void CorePrcs::Export::cutwl(const CoreSptr<CoreFsys>& archive, const CoreAnsx& name, long length, int newRate)
 {
     const WaveItem wave(archive, name, newRate);
     const bool rewrites = newRate >= 0 && newRate != wave.fileRate;
@@ -118,8 +118,8 @@ void CorePrcs::cutwl(const CoreSptr<CoreFsys>& archive, const CoreAnsx& name, lo
     wave.replace(wave.rate, frames, Stereo(wave.samples) + begin);
 }
 
-std::optional<CoreVctr::FilePart> CorePrcs::loadedPart(const CoreAnsx& file)
+std::optional<CoreVctr::FilePart> CorePrcs::Export::loadedPart(const CoreAnsx& file)
 {
-    std::lock_guard hold(settingsLock);
-    return program->getrz(file);
+    std::lock_guard hold(processor.settingsLock);
+    return processor.program->getrz(file);
 }

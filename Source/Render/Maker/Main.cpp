@@ -1,4 +1,5 @@
 #include "CoreHdco.h"
+#include "CorePrcsExport.h"
 #include "MeasuredDevice.h"
 #include "Renderer.h"
 
@@ -59,7 +60,7 @@ void exportProgram(const Arguments& names, ProgramExport how, int rate = CoreBut
     how.mode = ProgramExport::withWaves;
     how.folder = names[2];
     how.packWaves = how.packProgram = true;
-    renderer.engine().svprf(how);
+    CorePrcs::Export(renderer.engine()).svprf(how);
     std::printf("%s is in %s\n", names[1].c_str(), names[2].c_str());
 }
 
@@ -67,7 +68,8 @@ void tellDecay(const Arguments& names)
 {
     Renderer renderer(names[0] + "/", CoreButl::iCdefaultrate);
     renderer.choose(names[1]);
-    std::printf("%s falls by 60 dB in %.0f ms\n", names[1].c_str(), renderer.engine().wavrt(60));
+    std::printf("%s falls by 60 dB in %.0f ms\n", names[1].c_str(),
+                CorePrcs::Export(renderer.engine()).wavrt(60));
 }
 
 const struct Task {
