@@ -113,9 +113,9 @@ void AroundTheConvolution(benchmark::State& state)
 BENCHMARK(AroundTheConvolution)->ArgName("metered")->Arg(0)->Arg(1)->Iterations(50);
 
 // The shipped setup with stereo responses of four seconds, at each rate and block that a host may have.
-// Controls rest, or blend the responses all the time, or the sync slot that they are convolved with stays as
-// it is.
-enum Doing : int64_t { resting, moving, fading, synchronised };
+// Controls rest, or blend the responses all the time, or the responses are convolved with a sync slot, which
+// stays as it is or changes all the time.
+enum Doing : int64_t { resting, moving, fading, synchronised, synchronising };
 
 void HostBlocks(benchmark::State& state)
 {
@@ -131,17 +131,20 @@ void HostBlocks(benchmark::State& state)
     }
     data.program("Hall", std::string("<MIX1>0.5</MIX1>") + (doing == fading ? "<SMOOTH>1</SMOOTH>" : "") +
                              "<H1>" +
-                             (doing == synchronised ? "<SYNCBEGIN>1</SYNCBEGIN><SYNCEND>1</SYNCEND>" : "") +
+                             (doing >= synchronised ? "<SYNCBEGIN>1</SYNCBEGIN><SYNCEND>1</SYNCEND>" : "") +
                              "<FORCEOT2>1</FORCEOT2><ELEMENT><VECTOR><COMMON><MINVALUE>0.0</MINVALUE>"
                              "<MAXVALUE>1</MAXVALUE><OT2><LENGTH>4000000</LENGTH></OT2></COMMON>"
                              "<ELEMENT><FILENAME>near.wav</FILENAME><WEIGHT>0.0</WEIGHT></ELEMENT>"
                              "<ELEMENT><FILENAME>far.wav</FILENAME><WEIGHT>1</WEIGHT></ELEMENT></VECTOR>"
                              "<CONTROL><SOURCE>MIX1</SOURCE></CONTROL></ELEMENT></H1>");
-    LoadedProcessor processor(data, "<DSPBUFFER>512</DSPBUFFER><LFREQD>20000000</LFREQD>"
+    LoadedProcessor processor(data, "<DSPBUFFER>64</DSPBUFFER><LFREQD>20000000</LFREQD>"
                                     "<RATECONVERSION>20000000</RATECONVERSION>");
     processor.irate(rate);
     const DataFolder::Samples click = {1};
-    processor.syncSlots().put__(1, -1, click.data(), click.data(), 1, 0, 1, false);
+    const auto fillSlot = [&](double gain) {
+        processor.syncSlots().put__(1, -1, click.data(), click.data(), 1, 0, gain, false);
+    };
+    fillSlot(1);
     processor.load(0);
     processor.smpby(false, false, false);
 
@@ -149,15 +152,19 @@ void HostBlocks(benchmark::State& state)
     double position = 0;
     constexpr long cycle = 3 * 8192;    // in which a response is mixed and read
     reportCalls(state, host.block.frames, rate, cycle, [&] {
+        position += 0.001;
         if (doing == moving || doing == fading)
-            processor.setiv(0, std::abs(std::sin(position += 0.001)), true);
+            processor.setiv(0, std::abs(std::sin(position)), true);
+        if (doing == synchronising)
+            fillSlot(1 + position);
         processor.prcss(host.block);
     });
 }
 BENCHMARK(HostBlocks)
     ->ArgNames({"rate", "frames", "doing"})
-    ->ArgsProduct({{48000, 96000}, {32, 64, 256, 1024}, {resting, moving, fading, synchronised}})
-    ->ArgsProduct({{192000}, {64, 256, 1024}, {resting}})
+    ->ArgsProduct({{48000, 96000},
+                   {32, 64, 256, 1024},
+                   {resting, moving, fading, synchronised, synchronising}})
+    ->ArgsProduct({{192000}, {64, 256, 1024}, {resting, moving, fading, synchronising}})
     ->Iterations(10);
-
 }

@@ -9,8 +9,7 @@ class Player {
 public:
     virtual ~Player() = default;
 
-    // All of it and what it leaves, without the engine's latency. An echo may come late, and some never end.
-    Sound play(const Sound& input, long secondsAfter = 20);
+    Sound play(const Sound& input);    // all of it and what it leaves, without the engine's latency
     virtual long latency() = 0;
     double load() const { return secondsWorked / secondsPlayed; }    // of one core, while it played
 

@@ -58,6 +58,7 @@ struct Player {
         call.frames = frames;
         call.responseChanged = &changed;
         call.mono = mono;
+        call.offline = offline;
         call.bankSlot = callOfPiece;
         kernel->process(call);
         position += frames;
@@ -76,6 +77,7 @@ struct Player {
     int position = 0;
     bool changed = true;
     bool mono = false;
+    bool offline = false;
     short callOfPiece = 0;
 };
 
@@ -149,21 +151,46 @@ TEST(StreamThreads, MakeNoDifference)
 
 TEST(Streams, LetEachBlockFinishWithTheResponseItBeganWith)
 {
-    Player player(CoreKrn7::ls_zb, 3000);
+    for (const bool synchronised : {false, true}) {    // that takes time, which there is offline
+        Player player(CoreKrn7::ls_zb, 3000);
+        const Samples same = {1};
+        player.slots.put__(0, -1, same.data(), same.data(), 1, 0, 1.0, false);
+        player.section.sync = synchronised ? SyncRange(0, 0) : SyncRange();
+        player.offline = synchronised;
+        player.start();
+        const Samples before = player.response[0], after = reverb(9, 3000);
+        constexpr int change = 8 * 1024;    // every partition size begins a block here
+        player.play(always(128), change);
+        player.response[0] = after;
+        player.changed = true;
+        player.play(always(128));
+
+        Samples early = player.input[0], late = player.input[0];
+        std::fill(early.begin() + change, early.end(), 0.0);
+        std::fill(late.begin(), late.begin() + change, 0.0);
+        Samples expected = convolution(early, before);
+        std::ranges::transform(expected, convolution(late, after), expected.begin(), std::plus());
+        EXPECT_LT(furthest(player.output[0], expected), 1e-9) << synchronised;
+    }
+}
+
+// Another chain may hold the slot for as long as it takes to write a response.
+TEST(StreamThreads, KeepNoCallWaitingForASlot)
+{
+    Player player(CoreKrn7::ls_zb, 2000);
+    const Samples same = {1};
+    player.slots.put__(0, -1, same.data(), same.data(), 1, 0, 1.0, false);
+    player.section.sync = {0, 0};
     player.start();
-    const Samples before = player.response[0], after = reverb(9, 3000);
-    constexpr int change = 8 * 1024;    // every partition size begins a block here
-    player.play(always(128), change);
-    player.response[0] = after;
+    player.play(always(128), 128);
+
+    ASSERT_TRUE(player.slots.begin(0));
+    const Samples before = player.response[0];
+    player.response[0] = reverb(9, 2000);
     player.changed = true;
     player.play(always(128));
-
-    Samples early = player.input[0], late = player.input[0];
-    std::fill(early.begin() + change, early.end(), 0.0);
-    std::fill(late.begin(), late.begin() + change, 0.0);
-    Samples expected = convolution(early, before);
-    std::ranges::transform(expected, convolution(late, after), expected.begin(), std::plus());
-    EXPECT_LT(furthest(player.output[0], expected), 1e-9);
+    player.slots.end__(0);
+    EXPECT_LT(furthest(player.output[0], convolution(player.input[0], before)), 1e-9);
 }
 
 TEST(StreamThreads, EndUpWithTheLatestOfManyResponses)

@@ -80,6 +80,7 @@ public:
     void setms(bool mono) { call.mono = mono; }
     void setcs(bool immediate) { call.immediate = immediate; }
     void setff(int tapOffset) { call.tapOffset = tapOffset; }
+    void setOffline(bool offline) { call.offline = offline; }
     void clear(bool responsesToo);
 
     // The sound, in pieces of any length. A GPU engine stops the meter `processor` meanwhile and runs the

@@ -7,6 +7,10 @@
 #include <algorithm>
 #include <utility>
 
+namespace {
+constexpr long tapsAFrame = 64;    // that are copied: as many as programs mix
+}
+
 CoreFrti::CoreFrti(const CoreFflc& section, iCkern6synctype wanted)
     : CoreTthh(true), pool(section.pool), length(static_cast<int>(section.secondLength)),
       sync(section.syncSlots ? section.sync : SyncRange()), slots(section.syncSlots),
@@ -44,7 +48,8 @@ void CoreFrti::addpt(CoreFrts& stream)
 
 bool CoreFrti::reads() const
 {
-    return std::ranges::any_of(targets, [](const CorePalc& target) { return target.stream->reads(); });
+    return progress == copying ||
+           std::ranges::any_of(targets, [](const CorePalc& target) { return target.stream->reads(); });
 }
 
 bool CoreFrti::setir(const double* response, short syncChannel, bool immediate)
@@ -59,15 +64,15 @@ bool CoreFrti::setir(const double* response, short syncChannel, bool immediate)
         return true;
     }
 
-    std::copy_n(response, length, synchronised.begin());
-    std::fill(synchronised.begin() + length, synchronised.end(), 0.0);
+    source = response;
+    copied = 0;
     channel = syncChannel;
     if (leftToThread) {
-        progress = waiting;
-        responseWaits.SetEvent();
+        progress = copying;
         return true;
     }
 
+    std::copy_n(response, length, synchronised.begin());
     synchronise();
     first = false;
     for (auto& target : targets)
@@ -75,9 +80,21 @@ bool CoreFrti::setir(const double* response, short syncChannel, bool immediate)
     return true;
 }
 
+void CoreFrti::copy(long samples)
+{
+    const long count = std::min(samples, length - copied);
+    std::copy_n(source + copied, count, synchronised.begin() + copied);
+    copied += count;
+    if (copied < length)
+        return;
+    progress = waiting;
+    responseWaits.SetEvent();
+}
+
 void CoreFrti::synchronise()
 {
     const int points = synchronised.size();
+    std::fill(synchronised.begin() + length, synchronised.end(), 0.0);
     bool isSpectrum = false;
     syncOffset = 0;
     for (short slot = sync.begin(); slot <= sync.end(); ++slot) {
@@ -115,11 +132,21 @@ void CoreFrti::Execute()
             if (!target.partitions.empty())
                 target.stream->setip(result(), length, target.partitions, target.transform);
         progress = prepared;
+        progress.notify_one();
     }
 }
 
-void CoreFrti::endir()
+void CoreFrti::finish()
 {
+    if (progress == copying)
+        copy(length);
+    progress.wait(waiting);
+}
+
+void CoreFrti::endir(int frames)
+{
+    if (progress == copying)
+        copy(frames * tapsAFrame);
     if (progress != prepared)
         return;
     if (!outdated) {
@@ -135,8 +162,12 @@ void CoreFrti::endir()
     progress = none;
 }
 
-void CoreFrti::clear()
+void CoreFrti::clear(bool responseToo)
 {
+    if (progress == copying)
+        copy(length);
+    if (!responseToo)
+        return;
     first = true;
     outdated = progress != none;
 }

@@ -8,7 +8,8 @@
 
 // Brings new responses to the streams of one front. With sync slots it first convolves them with the
 // responses there, so that a chain of devices acts as one; that takes long, and can be left to a thread. The
-// audio thread and that thread never wait for each other: `progress` says whose the response is.
+// audio thread copies the response for it, a part with each call. The two never wait for each other:
+// `progress` says whose the response is.
 class CoreFrti final : private CoreTthh {
 public:
     enum iCkern6synctype {
@@ -27,11 +28,13 @@ public:
     // prepared within the call, and so is an `immediate` one. The streams may go on reading it for a while.
     bool reads() const;
     bool setir(const double* response, short syncChannel, bool immediate);
-    void endir();    // hands over what the thread has prepared
-    void clear();    // the next response is a first one again
+    void
+    endir(int frames);    // goes on with so much time passed, and hands over what the thread has prepared
+    void finish();        // waits for the thread: only offline
+    void clear(bool responseToo);    // then the next response is a first one again
 
 private:
-    enum Progress { none, waiting, prepared };    // `waiting` belongs to the thread, the others to the caller
+    enum Progress { none, copying, waiting, prepared };    // the thread has it while it is `waiting`
     struct CorePalc {
         CoreFrts* stream;
         CoreFrtb partitions;    // none for a stream that takes samples
@@ -40,6 +43,7 @@ private:
     static constexpr int iCwaitprecision = 100;    // milliseconds
 
     void Execute() override;
+    void copy(long samples);    // more of the response, for the thread
     void synchronise();
     double* result() const { return synchronised.data() + syncOffset; }
 
@@ -57,6 +61,8 @@ private:
     CoreArpl<double> synchronised, slotsResponse;
     long syncOffset = 0;    // where the synchronised response begins
     short channel = 0;      // of the sync slots
+    const double* source = nullptr;
+    long copied = 0;    // samples of it
 
     std::atomic<Progress> progress = none;
     CoreTevn responseWaits;

@@ -67,7 +67,7 @@ void CoreFrtp::ahead(int count)
 
 void CoreFrtp::prcss(const double* input, double* output, int count, long done)
 {
-    worker.endir();
+    worker.endir(count);
     std::fill_n(output, count, 0.0);
     for (auto& stream : streams)
         stream->prcss(input, output, count, done);
@@ -75,8 +75,7 @@ void CoreFrtp::prcss(const double* input, double* output, int count, long done)
 
 void CoreFrtp::clear(bool responseToo)
 {
-    if (responseToo)
-        worker.clear();
+    worker.clear(responseToo);
     for (auto& stream : streams)
         stream->clear(responseToo);
 }

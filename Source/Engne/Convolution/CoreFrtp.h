@@ -24,6 +24,7 @@ public:
     {
         return worker.setir(response, syncChannel, immediate);
     }
+    void finish() { worker.finish(); }
     // The output is not the input. A piece of sound can take several calls; `done` is what came before.
     void prcss(const double* input, double* output, int count, long done);
     void ahead(int count);    // the next call will bring at least so many samples

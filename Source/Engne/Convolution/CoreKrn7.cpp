@@ -27,7 +27,7 @@ CoreKrn7::Made CoreKrn7::ls_6t()
 }
 CoreKrn7::Made CoreKrn7::ls_zb()
 {
-    return make(Worker::inTheCall, true);
+    return make(Worker::onThread, true);
 }
 CoreKrn7::Made CoreKrn7::ls_z6()
 {
@@ -78,9 +78,11 @@ void CoreKrn7::process(const CoreFfxt& call)
     for (short channel : {0, 1}) {
         CoreFrtp& front = *fronts[channel];
         const short responseChannel = mono ? 0 : channel;
+        if (call.offline)
+            front.finish();
         if (changed || responseWaits[channel])
             responseWaits[channel] =
-                !front.setir(call.response[responseChannel], responseChannel, call.immediate);
+                !front.setir(call.response[responseChannel], responseChannel, call.immediate || call.offline);
         front.prcss(call.input[channel], call.output[channel], frames, call.bankSlot * step);
     }
     if (call.responseInUse)

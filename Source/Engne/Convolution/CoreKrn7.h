@@ -12,9 +12,9 @@ public:
     using Made = std::unique_ptr<Kernel>;
 
     static Made ls_ba();    // 18: one partition size, for hosts that bring whole steps; so is 19
-    static Made ls_6t();    // 19: a thread synchronises its responses, as in all that follow but 20
-    static Made ls_zb();    // 20: the default engine, without any thread
-    static Made ls_z6();    // 21
+    static Made ls_6t();    // 19: a thread synchronises its responses, as in all that follow
+    static Made ls_zb();    // 20: the default engine, which has no other thread
+    static Made ls_z6();    // 21: the same
     static Made ls_zt();    // 22: its last stream could have a thread
     static Made ls_z7();    // 23: and has it; so has 24
     static Made ls_zp();    // 24

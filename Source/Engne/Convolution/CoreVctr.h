@@ -138,6 +138,7 @@ public:
     // answers whether there was anything.
     void setcc(int set, bool heard = true);
     bool takeUp();
+    bool isReady() const { return output.isReady; }
     Stereo getlc(int set = 0) const { return output.sets[set]; }
     // While it is true, the engine takes the set up.
     bool* getuc(int set = 0) { return &output.changed[set]; }

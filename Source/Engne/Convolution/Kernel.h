@@ -70,6 +70,7 @@ struct CoreFfxt {
         nullptr;               // a kernel that takes its time sets it until it has read them; may be none
     bool mono = false;         // the left response serves both channels
     bool immediate = false;    // a new response takes over at once instead of smoothly
+    bool offline = false;      // nobody hears it yet: what takes long is waited for
     int tapOffset = 0;         // the tap that the gain-only engine plays
     short bankSlot = 0;        // how many calls came before this one in the host's block
 };

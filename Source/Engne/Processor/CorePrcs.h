@@ -426,6 +426,7 @@ protected:
         UpdatePeriods periods;
         bool sideChain = false;
         bool fading = false;    // from or into the bypass
+        bool offline = false;
         double tempo = 0;
     };
 

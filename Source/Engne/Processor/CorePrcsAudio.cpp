@@ -153,6 +153,7 @@ void CorePrcs::handOn(const HostBlock& pass, bool fading)
                 .periods = programRate.periods(),
                 .sideChain = hasSideChain(pass),
                 .fading = fading,
+                .offline = pass.level == HostBlock::offline,
                 .tempo = tempo};
     if (programRate.takeChange())
         notices.newPeriod = handOver.periods.program;

@@ -41,6 +41,8 @@ void CorePrcs::prcss()
 {
     loadMeters[0].setmp(true, 0);
     program->mixOn(handOver.arrived);
+    for (const CoreHloc& section : convolution.sections)
+        section.engine->setOffline(handOver.offline);
     processing.clipping = false;
     if (!setup.gainPadInTrimSync || handOver.lateTrimRises)
         processing.levels = handOver.gains;
@@ -140,10 +142,11 @@ bool CorePrcs::mixesKernel() const
     const long period = handOver.periods.program;
     const long left = swap.left > 0 ? swap.left : engine.untilBlock();
     long needed = program->mixingFrames();
-    if (needed > 0)
+    if (needed > 0) {
         needed += period;    // a mix ends with an update
-    if (needed + period > engine.longestBlock())
-        needed = 0;    // it takes more than one block
+        if (needed + period > engine.longestBlock())
+            return !program->isReady();    // it takes more than one block: one after the other
+    }
     return left >= needed && left < needed + period;
 }
 

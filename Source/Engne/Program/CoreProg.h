@@ -196,6 +196,7 @@ public:
     // and whether it is heard
     void setsp(short set, bool heard = true);
     bool takeUp() { return sections[0].root->takeUp(); }
+    bool isReady() const { return sections[0].root->isReady(); }
     long mixingFrames() const { return sections[0].root->mixingFrames(); }
     std::optional<CoreVctr::FilePart> getrz(const CoreAnsx& file) const;    // what is loaded of it
     bool setnp(CoreHloc& section, int firstStage, int secondStage);    // its lengths as near as can be

@@ -84,10 +84,8 @@ void CoreProg::readProgram(const CoreNode* document, const Loading& how)
     readDisplay(*this, element);
     readResponses(*this, element);
     readABlock(*this, element);
-    if (sectionCount == 0 && !aBlock.present) {
-        CoreLog_::loger("It has neither H1 nor A1", 1);
+    if (sectionCount == 0 && !aBlock.present)
         throw readingTag;
-    }
     readRaws(*this, element);
 }
 

@@ -20,8 +20,9 @@ double share(double way, double whole)
 
 }
 
-CorePdxy::CorePdxy(const CorePdlc& pad, CControlListener* listener, CBitmap* handle, CBitmap* panel)
-    : CView(viewOf(pad.area, *handle)), listener(listener),
+CorePdxy::CorePdxy(const CorePdlc& pad, CControlListener* listener, CBitmap* handle, CBitmap* panel,
+                   const CoreFrme& frame)
+    : CView(viewOf(pad.area, *handle)), frame(frame), listener(listener),
       handle(handle), area{double(pad.area.left), double(pad.area.top), double(pad.area.right),
                            double(pad.area.bottom)},
       x({}, listener, pad.sliderX), y({}, listener, pad.sliderY), a({}, listener, pad.mapSliderX),
@@ -57,22 +58,19 @@ void CorePdxy::draw(CDrawContext* context)
                  {middleX - halfWidth, middleY - halfHeight, middleX + halfWidth, middleY + halfHeight});
 }
 
-// The hand. No press is taken, as what lies below has a use for it. The frame brings moves and release
-// anyway.
+// The hand. No press is taken: the frame would keep the moves from the views below.
 
 CMouseEventResult CorePdxy::onMouseDown(const CPoint& where, long buttons)
 {
-    if (buttons & kLButton) {
-        hold(true);
+    dragging = true;
+    if (buttons & kLButton)
         mouse(where);
-    }
     return kMouseEventNotImplemented;
 }
 
-CMouseEventResult CorePdxy::onMouseMoved(const CPoint& where, long buttons)
+CMouseEventResult CorePdxy::onMouseMoved(const CPoint& where, long)
 {
-    if (dragging && (buttons & kMouseButtons) != kLButton)    // another button ends it
-        hold(false);
+    dragging = dragging && frame.islbt();
     if (dragging)
         mouse(where);
     return kMouseEventNotImplemented;
@@ -80,20 +78,8 @@ CMouseEventResult CorePdxy::onMouseMoved(const CPoint& where, long buttons)
 
 CMouseEventResult CorePdxy::onMouseUp(const CPoint&, long)
 {
-    hold(false);
+    dragging = false;
     return kMouseEventNotImplemented;
-}
-
-void CorePdxy::hold(bool held)
-{
-    dragging = held;
-    const auto tellOf = [held](CControl& slider) { held ? slider.beginEdit() : slider.endEdit(); };
-    tellOf(x);
-    tellOf(y);
-    if (!anchors.empty()) {
-        tellOf(a);
-        tellOf(b);
-    }
 }
 
 void CorePdxy::mouse(const CPoint& where)

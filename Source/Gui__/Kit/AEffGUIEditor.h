@@ -23,8 +23,7 @@ public:
     UiLock tryEnterUi();    // `idle` begins with it, and does nothing while another thread is in
     bool othersWait() const { return waiting > 0; }    // a menu asks this
 
-    bool getRect(ERect** rectangle) override;    // in pixels of the screen; also before `open`
-    int getMagnification();                      // how many of them are a pixel of the frame
+    bool getRect(ERect** rectangle) override;    // also before `open`
     bool open(void* parentWindow) override;      // keeps the parent; null: off-screen
     void close() override {}
     void idle() override;    // the frame's, when there is one
@@ -39,14 +38,11 @@ public:
 protected:
     AudioEffect* effect;
     std::atomic<CFrame*> frame = nullptr;
-    ERect rect;    // of the frame
+    ERect rect;
     void* systemWindow = nullptr;
 
 private:
     std::recursive_mutex userInterface;
     std::atomic<int> waiting = 0;
     std::atomic<int> knobMode = linear;
-    std::once_flag magnificationRead;
-    int magnification = 1;
-    ERect shownRect;
 };

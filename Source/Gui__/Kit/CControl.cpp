@@ -1,7 +1,6 @@
 #include "CControl.h"
 
 #include <algorithm>
-#include <utility>
 
 std::atomic<long> CControl::kDefaultValueModifier = kControl;
 std::atomic<long> CControl::kZoomModifier = kShift;
@@ -35,13 +34,13 @@ void CControl::changeTo(double wanted)
 
 void CControl::beginEdit()
 {
-    if (!std::exchange(isEdited, true) && listener)
+    if (listener)
         listener->controlBeginEdit(this);
 }
 
 void CControl::endEdit()
 {
-    if (std::exchange(isEdited, false) && listener)
+    if (listener)
         listener->controlEndEdit(this);
 }
 

@@ -12,7 +12,6 @@ using Hold = std::lock_guard<CoreSmph>;
 CFrame::CFrame(const CRect& size, void* parentWindow, AEffGUIEditor* editor)
     : CView(size), editor(editor), canvas(int(size.getWidth()), int(size.getHeight())), marks(size)
 {
-    frame = this;    // what changes the frame itself is painted, too
     if (parentWindow && editor)
         window = Window::inside(parentWindow, *this);
 }
@@ -23,7 +22,6 @@ CFrame::~CFrame()
     Hold hold(viewsLock);
     for (CView* view : views)
         view->frame = nullptr;
-    frame = nullptr;
 }
 
 bool CFrame::hasWindow() const
@@ -80,12 +78,6 @@ bool CFrame::holds(const CView* view) const
     return std::find(views.rbegin(), views.rend(), view) != views.rend();
 }
 
-std::vector<CView*> CFrame::allViews() const
-{
-    Hold hold(viewsLock);
-    return views;
-}
-
 std::vector<CView*> CFrame::viewsAt(const CPoint& where) const
 {
     Hold hold(viewsLock);
@@ -126,7 +118,12 @@ void CFrame::drawRect(CDrawContext* context, const CRect& area)
     cairo_paint(context->cairo());
     draw(context);
 
-    for (CView* view : allViews()) {
+    std::vector<CView*> all;
+    {
+        Hold hold(viewsLock);
+        all = views;
+    }
+    for (CView* view : all) {
         CRect size = view->getViewSize();
         if (size.overlaps(area) && context->touches(size))
             view->draw(context);
@@ -178,7 +175,7 @@ void CFrame::handle(const CInput& input)
 
 CMouseEventResult CFrame::onMouseDown(const CPoint& where, long buttons)
 {
-    if (pressSpent || mouseView || !offered.empty())    // a second button changes nothing
+    if (pressSpent || mouseView)    // a second button changes nothing
         return kMouseEventHandled;
     for (CView* view : viewsAt(where))
         if (holds(view)) {
@@ -186,49 +183,33 @@ CMouseEventResult CFrame::onMouseDown(const CPoint& where, long buttons)
             if (view->onMouseDown(where, buttons) == kMouseEventHandled)
                 return kMouseEventHandled;
             mouseView = nullptr;
-            offered.push_back(view);
         }
     return kMouseEventNotImplemented;
 }
 
-bool CFrame::wasOffered(const CView* view) const
-{
-    return std::find(offered.begin(), offered.end(), view) != offered.end();
-}
-
 CMouseEventResult CFrame::onMouseMoved(const CPoint& where, long buttons)
 {
-    for (CView* view : offered)
-        if (holds(view))
-            view->onMouseMoved(where, buttons);
     if (CView* view = mouseView)
         return view->onMouseMoved(where, buttons);
     for (CView* view : viewsAt(where))
-        if (!wasOffered(view) && holds(view) && view->onMouseMoved(where, buttons) == kMouseEventHandled)
+        if (holds(view) && view->onMouseMoved(where, buttons) == kMouseEventHandled)
             return kMouseEventHandled;
     return kMouseEventNotImplemented;
 }
 
 CMouseEventResult CFrame::onMouseUp(const CPoint& where, long buttons)
 {
-    if ((mouseView || !offered.empty()) && buttons & kMouseButtons)    // one is still held
-        return kMouseEventHandled;
-    for (CView* view : offered)
-        if (holds(view))
-            view->onMouseUp(where, buttons);
-
-    bool taken = mouseView;
-    if (taken) {
-        mouseView.load()->onMouseUp(where, buttons);
+    if (CView* view = mouseView) {
+        if (buttons & kMouseButtons)    // it is still held
+            return kMouseEventHandled;
+        view->onMouseUp(where, buttons);
         mouseView = nullptr;
-    } else
-        for (CView* view : viewsAt(where)) {
-            taken = !wasOffered(view) && holds(view) && view->onMouseUp(where, buttons) == kMouseEventHandled;
-            if (taken)
-                break;
-        }
-    offered.clear();
-    return taken ? kMouseEventHandled : kMouseEventNotImplemented;
+        return kMouseEventHandled;
+    }
+    for (CView* view : viewsAt(where))
+        if (holds(view) && view->onMouseUp(where, buttons) == kMouseEventHandled)
+            return kMouseEventHandled;
+    return kMouseEventNotImplemented;
 }
 
 bool CFrame::onWheel(const CPoint& where, CMouseWheelAxis axis, float distance, long buttons)
@@ -242,13 +223,6 @@ bool CFrame::onWheel(const CPoint& where, CMouseWheelAxis axis, float distance, 
 bool CFrame::onWheel(const CPoint& where, float distance, long buttons)
 {
     return CFrame::onWheel(where, kMouseWheelAxisY, distance, buttons);
-}
-
-void CFrame::idle()
-{
-    for (CView* view : allViews())
-        view->idle();
-    doIdleStuff();
 }
 
 // Keys

@@ -1,0 +1,196 @@
+// A session of fifty instances in one process, as musicians have them, with the shipped programs and setup.
+// Beside it the same responses in a peer library, which can't change them and works in single precision.
+#include "CorePrcs.h"
+
+#include "Files.h"
+
+#include <benchmark/benchmark.h>
+#include <cmath>
+#include <fstream>
+#include <malloc.h>
+#include <random>
+#include <time.h>
+#include <unistd.h>
+#include <zita-convolver.h>
+
+namespace {
+
+constexpr int instances = 50, hostRate = 48000, blocks = 1000;
+
+// The peer has threads of its own, which count, too.
+double processorTime()
+{
+    timespec time;
+    clock_gettime(CLOCK_PROCESS_CPUTIME_ID, &time);
+    return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
+}
+
+double megabytes()
+{
+    malloc_trim(0);
+    long size = 0, resident = 0;
+    std::ifstream("/proc/self/statm") >> size >> resident;
+    return static_cast<double>(resident * sysconf(_SC_PAGESIZE)) / 1e6;
+}
+
+// What one plug-in process has once.
+struct Shared {
+    CoreSptr<CorePool> pool = std::make_shared<CorePool>();
+    CoreSptr<CorePlel> elements = std::make_shared<CorePlel>();
+};
+
+std::string smallBuffer()
+{
+    std::string text = readFile(RESOURCES "VORLAN2.XML").value();
+    const std::string key = "<DSPBUFFER>";
+    const size_t begin = text.find(key) + key.size();
+    return text.replace(begin, text.find('<', begin) - begin, "64");
+}
+
+class Instance : public CorePrcs {
+public:
+    Instance(const Shared& shared, int slot, int frames)
+        : CorePrcs({.pool = shared.pool,
+                    .blink = std::make_shared<CoreBlnk>(),
+                    .elements = shared.elements,
+                    .syncSlots = std::make_shared<CoreVcsy>(shared.pool, 32)},
+                   {.folder = RESOURCES, .text = smallBuffer(), .hostRate = hostRate})
+    {
+        blksz(frames);
+        boots(true);
+        setpg(slot, false, false, false, false);
+        smpby(false, false, false);
+    }
+    void play(const std::vector<float>& input, std::vector<float>& output)
+    {
+        prcss({.inputs = {.rows = {input.data(), input.data()}},
+               .outputs = {.rows = {output.data(), output.data()}},
+               .frames = static_cast<long>(input.size())});
+    }
+
+    struct Response {
+        Stereo samples;
+        long length;
+    };
+    std::vector<Response> responses() const
+    {
+        std::vector<Response> all;
+        for (short i = 0; i < convolution.running; ++i) {
+            const CoreHloc& section = convolution.sections[i];
+            all.push_back({section.response, program->sections[i].stages[section.engine->getbe()].length});
+        }
+        return all;
+    }
+};
+
+class Peer {
+public:
+    Peer(const std::vector<Instance::Response>& responses, int frames)
+    {
+        long longest = 0;
+        for (const auto& response : responses)
+            longest = std::max(longest, response.length);
+        const auto inputs = static_cast<unsigned>(2 * responses.size());
+        convolver.configure(inputs, 2, static_cast<unsigned>(longest), frames, frames, Convproc::MAXPART, 0);
+        for (unsigned input = 0; input < inputs; ++input) {
+            const auto& [samples, length] = responses[input / 2];
+            const double* const from = samples[input % 2];
+            std::vector<float> taps(from, from + length);
+            convolver.impdata_create(input, input % 2, 1, taps.data(), 0, static_cast<int>(length));
+        }
+        for (unsigned input = 0; input < inputs; ++input)
+            this->inputs.push_back(convolver.inpdata(input));
+        convolver.start_process(0, 0);
+    }
+    ~Peer() { convolver.stop_process(); }
+
+    void play(const std::vector<float>& input, std::vector<float>& output)
+    {
+        for (unsigned i = 0; i < inputs.size(); ++i)
+            std::copy(input.begin(), input.end(), convolver.inpdata(i));
+        convolver.process(true);
+        std::copy_n(convolver.outdata(0), output.size(), output.begin());
+    }
+
+private:
+    Convproc convolver;
+    std::vector<float*> inputs;
+};
+
+// Drums, about: the programs that follow the level always have something to do.
+std::vector<std::vector<float>> music(int frames)
+{
+    std::minstd_rand chance;
+    std::vector<std::vector<float>> all(blocks, std::vector<float>(frames));
+    long at = 0;
+    for (auto& block : all)
+        for (float& sample : block)
+            sample = std::uniform_real_distribution(-1.f, 1.f)(chance) *
+                     std::exp(-static_cast<float>(at++ % (hostRate / 8)) / (hostRate / 30.f));
+    return all;
+}
+
+struct Load {
+    double sum = 1e9, worst = 1e9;
+
+    template <class Players>
+    void measure(Players& players, const std::vector<std::vector<float>>& sound)
+    {
+        std::vector<float> output(sound.front().size());
+        double newSum = 0, newWorst = 0;
+        for (const auto& block : sound) {
+            const double start = processorTime();
+            for (auto& player : players)
+                player->play(block, output);
+            const double time = processorTime() - start;
+            newSum += time;
+            newWorst = std::max(newWorst, time);
+        }
+        sum = std::min(sum, newSum);
+        worst = std::min(worst, newWorst);
+    }
+    void report(benchmark::State& state, const std::string& prefix, double frames, double memory) const
+    {
+        const double mean = sum / blocks;
+        state.counters[prefix + "Percent"] = 100 * mean / instances / (frames / hostRate);
+        state.counters[prefix + "WorstToMean"] = worst / mean;
+        state.counters[prefix + "Megabytes"] = memory / instances;
+    }
+};
+
+// An instance's share of a core, the worst of a thousand blocks of all instances together, and memory.
+void session(benchmark::State& state, int first, int count)
+{
+    const int frames = static_cast<int>(state.range(0));
+    const auto sound = music(frames);
+    const Shared shared;
+
+    const double before = megabytes();
+    std::vector<std::unique_ptr<Instance>> ours;
+    for (int i = 0; i < instances; ++i)
+        ours.push_back(std::make_unique<Instance>(shared, first + i % count, frames));
+    Load ourLoad, peerLoad;
+    ourLoad.measure(ours, sound);
+    const double ourMemory = megabytes() - before;
+
+    std::vector<std::unique_ptr<Peer>> peers;
+    for (const auto& instance : ours)
+        peers.push_back(std::make_unique<Peer>(instance->responses(), frames));
+    peerLoad.measure(peers, sound);
+    const double peerMemory = megabytes() - before - ourMemory;
+
+    for (auto _ : state) {
+        ourLoad.measure(ours, sound);
+        peerLoad.measure(peers, sound);
+    }
+    ourLoad.report(state, "", frames, ourMemory);
+    peerLoad.report(state, "peer", frames, peerMemory);
+}
+BENCHMARK_CAPTURE(session, all, 1, 5)->ArgName("frames")->Arg(64)->Arg(256)->Iterations(5);
+BENCHMARK_CAPTURE(session, 1, 1, 1)->ArgName("frames")->Arg(64)->Arg(256)->Iterations(3);
+BENCHMARK_CAPTURE(session, 2, 2, 1)->ArgName("frames")->Arg(64)->Arg(256)->Iterations(3);
+BENCHMARK_CAPTURE(session, 3, 3, 1)->ArgName("frames")->Arg(64)->Arg(256)->Iterations(3);
+BENCHMARK_CAPTURE(session, 4, 4, 1)->ArgName("frames")->Arg(64)->Arg(256)->Iterations(3);
+BENCHMARK_CAPTURE(session, 5, 5, 1)->ArgName("frames")->Arg(64)->Arg(256)->Iterations(3);
+
+}
