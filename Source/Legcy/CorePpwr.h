@@ -51,6 +51,7 @@ public:
     virtual int gtpri(int, int, int, unsigned& /*size*/, bool& /*writable*/) { return notServed; }
     virtual float gtpar(int) { return 10; }
     virtual void stpar(int /*id*/, float /*value*/) {}
+    virtual void holdParameter(int /*id*/, bool /*held*/) {}    // by the hand, in an editor
     virtual float gtsrt() { return 0; }    // sample rate
 
     void prchg(int id, int scope, int element);       // tells everybody who registered for that property

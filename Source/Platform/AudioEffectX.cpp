@@ -177,6 +177,13 @@ void AudioEffectX::updateBlockSize()
         blockSize = static_cast<int>(frames);
 }
 
+std::string AudioEffectX::hostName()
+{
+    char name[256] = {};    // more than was agreed on
+    askHost(HostCall::productName, 0, 0, name);
+    return name;
+}
+
 const TimeInfo* AudioEffectX::getTimeInfo()
 {
     return reinterpret_cast<const TimeInfo*>(askHost(HostCall::timeInfo, 0, HostCall::timeInfoTempo));

@@ -4,6 +4,7 @@
 #include "PluginInterface.h"
 
 #include <atomic>
+#include <string>
 
 // An effect as its host sees it: the record of entry points, which lead to the virtual operations below.
 // A subclass overrides what it serves. The host owns it: its close request deletes it.
@@ -116,6 +117,7 @@ protected:
     void updateBlockSize();
     void wantEvents() { askHost(HostCall::wantEvents, 0, 1); }
     void ioChanged() { askHost(HostCall::ioChanged); }
+    std::string hostName();           // empty when it has none
     const TimeInfo* getTimeInfo();    // with the tempo; null when the host has none
     int getCurrentProcessLevel() { return static_cast<int>(askHost(HostCall::processLevel)); }
 

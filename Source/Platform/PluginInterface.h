@@ -59,7 +59,10 @@ struct HostCall {
         sampleRate = 16,
         blockSize = 17,
         processLevel = 23,
-        canDo = 37,    // pointer: text
+        productName = 33,    // pointer: room for TextRoom::product
+        canDo = 37,          // pointer: text
+        beginEdit = 43,      // index: the hand takes a parameter here
+        endEdit = 44,        // and lets go of it
     };
     static constexpr intptr_t timeInfoTempo = 1024;
 };

@@ -13,14 +13,12 @@ bool isAudible(double sample)
 
 }    // namespace
 
-Sound Player::play(const Sound& input)
+Sound Player::play(const Sound& input, long secondsAfter)
 {
     const long delay = latency(), all = input.frames() + delay;
-    const long pause = 2L * input.rate;    // silence for so long is the end
-    const long most = 20L * input.rate;    // of what the program leaves: some never end
     Sound output{.rate = input.rate};
     long end = all;
-    for (long begin = 0; begin < std::min(end + pause, all + most); begin += blockFrames) {
+    for (long begin = 0; begin < all + secondsAfter * input.rate; begin += blockFrames) {
         processAt(begin, input, output);
         for (const auto* channel : {&output.left, &output.right})
             if (std::any_of(channel->begin() + begin, channel->end(), isAudible))

@@ -9,7 +9,8 @@ class Player {
 public:
     virtual ~Player() = default;
 
-    Sound play(const Sound& input);    // all of it and what it leaves, without the engine's latency
+    // All of it and what it leaves, without the engine's latency. An echo may come late, and some never end.
+    Sound play(const Sound& input, long secondsAfter = 20);
     virtual long latency() = 0;
     double load() const { return secondsWorked / secondsPlayed; }    // of one core, while it played
 

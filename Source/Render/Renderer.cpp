@@ -1,5 +1,6 @@
 #include "Renderer.h"
 
+#include "CoreLog_.h"
 #include "RecentErrors.h"
 
 namespace {
@@ -44,17 +45,30 @@ std::vector<CoreAnsx> Renderer::programs()
     return names;
 }
 
+int Renderer::find(const CoreAnsx& name)
+{
+    CoreAnsx all;
+    int found = -1, slot = 0;
+    do {
+        const CorePrcs::CoreBnst at{.index = slot};
+        const CoreAnsx file = processor.getbs(Property::slotFile, &at);
+        const bool isCalled = nameOf(slot).UpperCase() == name.UpperCase();
+        if (found >= 0 && isCalled)
+            CoreLog_::loger(file + " has the NAME of another program, and plays by its file's name alone", 1);
+        else if (found < 0 && (isCalled || CoreButl::getfn(file, true).UpperCase() == name.UpperCase()))
+            found = slot;
+        all += (slot == 0 ? "" : ", ") + nameOf(slot);
+        slot = next(slot);
+    } while (slot > 0);
+    if (found < 0)
+        throw "There is no program " + name + " among " + all;
+    return found;
+}
+
 void Renderer::choose(const CoreAnsx& name)
 {
-    int slot = 0;
-    CoreAnsx others = nameOf(slot);
-    while (nameOf(slot).UpperCase() != name.UpperCase()) {
-        slot = next(slot);
-        if (slot == 0)
-            throw "There is no program " + name + " among " + others;
-        others += ", " + nameOf(slot);
-    }
     recentErrors();
+    const int slot = find(name);
     processor.setpg(slot, false, false, false, false);
     if (processor.getbs(Property::programName) != nameOf(slot)) {    // another one stands in for it
         const std::vector<CoreAnsx> reasons = recentErrors();

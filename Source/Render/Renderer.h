@@ -9,8 +9,9 @@ public:
     // Throws a text when the processor doesn't start.
     Renderer(const CoreAnsx& setupFolder, int rate, const CoreAnsx& setupName = "0");
 
-    std::vector<CoreAnsx> programs();     // the names of all but the first, which does nothing
-    void choose(const CoreAnsx& name);    // regardless of case; throws a text that says why it can't
+    std::vector<CoreAnsx> programs();    // the names of all but the first, which does nothing
+    // By its name or its file's, regardless of case; throws a text that says why it can't.
+    void choose(const CoreAnsx& name);
 
     CorePrcs& engine() { return processor; }
     long latency() override { return processor.getbl(Property::latency); }
@@ -18,6 +19,7 @@ public:
 private:
     int next(int slot);    // the next one that holds a program; 0 after the last
     CoreAnsx nameOf(int slot);
+    int find(const CoreAnsx& name);
     void process(const Block& input, short channels, const Block& output) override;
 
     CorePrcs processor;

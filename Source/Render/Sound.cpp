@@ -1,5 +1,6 @@
 #include "Sound.h"
 
+#include "CoreButl.h"
 #include "CoreLog_.h"
 #include "CoreWavs.h"
 #include "CoreWvfr.h"
@@ -19,6 +20,12 @@ Sound Sound::read(const CoreAnsx& path)
     sound.left.resize(frames);
     sound.right.resize(sound.channels > 1 ? frames : 0);
     return sound;
+}
+
+void Sound::checkOutput(const CoreAnsx& path)
+{
+    if (CoreButl::getfx(path) != CoreButl::sCextwav)
+        throw path + " can't be written: it has to be a .wav file";
 }
 
 void Sound::write(const CoreAnsx& path) const

@@ -12,6 +12,7 @@ struct Sound {
 
     long frames() const { return static_cast<long>(left.size()); }
 
-    static Sound read(const CoreAnsx& path);    // a WAV or Wave64 file; throws a text when it can't
-    void write(const CoreAnsx& path) const;     // 32-bit floats; throws likewise
+    static Sound read(const CoreAnsx& path);          // a WAV or Wave64 file; throws a text when it can't
+    void write(const CoreAnsx& path) const;           // a WAV file of 32-bit floats; throws likewise
+    static void checkOutput(const CoreAnsx& path);    // throws when that isn't the name of one
 };

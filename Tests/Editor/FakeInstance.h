@@ -31,6 +31,13 @@ public:
     // What came since the last question for it
     std::vector<std::pair<int, float>> hostValues()
     {
+        auto values = hostCalls();
+        std::erase_if(values, [](const auto& call) { return call.second < 0; });
+        return values;
+    }
+    static constexpr float taken = -1, letGo = -2;    // in place of a value
+    std::vector<std::pair<int, float>> hostCalls()
+    {
         std::lock_guard hold(sending);
         return std::exchange(sent, {});
     }
@@ -60,6 +67,11 @@ public:
         set(parameter, {.value = value, .second = value});
         std::lock_guard hold(sending);
         sent.emplace_back(parameter, value);
+    }
+    void holdParameter(int parameter, bool held) override
+    {
+        std::lock_guard hold(sending);
+        sent.emplace_back(parameter, held ? taken : letGo);
     }
 
 private:

@@ -69,11 +69,55 @@ TEST_F(Editor, ThreadsProgramWithAKeyOfItsOwnKeepsItsValues)
     instance.set(0, {.value = 0.9, .second = 0.2});
     instance.set(1, {.direct = 1, .second = 0.7});
     PanelSnapshot now;
+    now.selectionKey = 3;
+    instance.publish(now);
+    ASSERT_TRUE(soon([&] { return editor->selectionKey() == 3; }));
     now.selectionKey = 4;
     instance.publish(now);
     EXPECT_THAT(hostHears(), ElementsAre(Pair(0, 0.2f)));
     EXPECT_THAT(instance.records<ParameterRecord>(PanelProperty::anyParameter + 1), IsEmpty());
     EXPECT_EQ(editor->selectionKey(), 4);
+}
+
+// Also when another program has come while it was closed.
+TEST_F(Editor, ThreadsOpeningTellsTheHostNothing)
+{
+    open("<SLIDERS>" + knob(1, 10) + knob(2, 50) + "</SLIDERS>");
+    PanelSnapshot now;
+    for (const int key : {4, 5}) {
+        now.selectionKey = key;
+        now.parameters[1] = 0.1f * float(key);
+        instance.publish(now);
+        ASSERT_TRUE(shows(55, 15, imageFor(now.parameters[1])));
+        ASSERT_TRUE(soon([&] { return editor->selectionKey() == key; }));
+        press(55, 15);
+        drag(55, 5);
+        release(55, 5);
+        EXPECT_THAT(hostHears(), ElementsAre(Pair(1, FloatNear(now.parameters[1] + 0.05f, 1e-6f))));
+        editor->close();
+        ASSERT_TRUE(editor->open(nullptr));
+    }
+}
+
+// A control whose steps are setup items: the display hears of the first that the hand selects.
+TEST_F(Editor, ThreadsTheFirstStepAfterOpeningCounts)
+{
+    open("<SLIDERS>" + knob(1, 10, "<QUANTIZED>5</QUANTIZED><SEQUENCE>3</SEQUENCE>") + "</SLIDERS>");
+    PanelSnapshot now;
+    now.parameters[0] = 0.25f;
+    instance.publish(now);
+    ASSERT_TRUE(shows(15, 15, imageFor(0.25)));
+    const auto dragBy = [&](int pixels) {
+        press(15, 15);
+        drag(15, 15 - pixels);
+        release(15, 15 - pixels);
+        hostHears();
+        return messages();
+    };
+    EXPECT_THAT(dragBy(5), IsEmpty());
+    const auto sent = dragBy(50);
+    ASSERT_EQ(sent.size(), 1u);
+    EXPECT_EQ(sent[0].value, 5);
 }
 
 TEST_F(Editor, WheelOverAControlIsForItAlone)
@@ -220,9 +264,10 @@ TEST_F(Editor, ThreadsOpensAgainUntilTheInstanceHasItClosed)
 TEST_F(Editor, ThreadsPicturesOfLightsAreReplacedWhileItIsOpen)
 {
     open("<BUTTONS><ITEM1><SEQUENCE>1</SEQUENCE><LED>Light.png</LED></ITEM1></BUTTONS>");
-    draw("New.png", 8, 8, 6);    // its last images follow those of the old one
+    EXPECT_EQ(image(4, 4), 3);
+    draw("New.png", 8, 16, 2);    // where the dark one was, the second image begins
     const std::string bytes = *readFile(skin->folder / "New.png");
     skin->model().adddb("light.PNG", CoreSkmd::addOnPicture, true, int(bytes.size()), bytes.data());
     instance.prchg(PanelProperty::pictures, 0, 0);
-    EXPECT_TRUE(soon([&] { return !skin->model().isdbl(); }));
+    EXPECT_TRUE(shows(4, 4, 2));
 }

@@ -28,15 +28,16 @@ struct Rig {
         }
         std::vector<std::pair<int, float>> all;
         soon([&] {
-            for (auto& value : instance.hostValues())
+            for (auto& value : withHolds ? instance.hostCalls() : instance.hostValues())
                 all.push_back(value);
-            return !all.empty() && all.back() == std::pair(last, 1.0f);
+            return std::ranges::count(all, std::pair(last, 1.0f)) > 0;
         });
         std::erase_if(all, [](const auto& value) { return value.first == last; });
         return all;
     }
 
     static constexpr int last = 127;
+    bool withHolds = false;
     CoreSkel panel;
     FakeInstance instance;
     CoreEdmo worker;
@@ -65,6 +66,38 @@ TEST(WorkerThreads, HostGetsTheNewestOfEachControlInOrder)
         rig.worker.changed(3, 0.2f);    // reversed, of three steps
     });
     EXPECT_THAT(sent, ElementsAre(Pair(5, 0.3f), Pair(7, 0.9f), Pair(3, 1.0f)));
+}
+
+TEST(WorkerThreads, HostHearsWhenTheHandTakesAControlAndLetsGo)
+{
+    constexpr float taken = FakeInstance::taken, letGo = FakeInstance::letGo;
+    CoreSkel panel;
+    panel.parameterIndex[9] = 5;
+    Rig rig(panel);
+    rig.withHolds = true;
+    rig.instance.set(6, {.direct = 1});
+    const auto drag = [&](int control, float value) {
+        rig.worker.hold(control, true);
+        rig.worker.changed(control, value / 2);
+        rig.worker.changed(control, value);
+        rig.worker.hold(control, false);
+    };
+    EXPECT_THAT(rig.sent([&] {
+        drag(5, 0.2f);
+        drag(7, 0.9f);
+        drag(5, 0.4f);
+        drag(6, 0.5f);    // no business of the host
+    }),
+                ElementsAre(Pair(5, taken), Pair(5, 0.2f), Pair(5, letGo), Pair(7, taken), Pair(7, 0.9f),
+                            Pair(7, letGo), Pair(5, taken), Pair(5, 0.4f), Pair(5, letGo)));
+    EXPECT_THAT(rig.sent([&] {
+        rig.worker.hold(5, true);
+        drag(9, 0.7f);    // leads there, too
+        rig.worker.hold(5, false);
+    }),
+                ElementsAre(Pair(5, taken), Pair(5, 0.7f), Pair(5, letGo)));
+    EXPECT_THAT(rig.sent([&] { rig.worker.select(8, 1); }),
+                ElementsAre(Pair(8, taken), Pair(8, 1), Pair(8, letGo)));
 }
 
 TEST(WorkerThreads, ReversedControlIsComparedByTheHostsValue)

@@ -5,6 +5,8 @@
 
 #include <gmock/gmock.h>
 
+#include <thread>
+
 using testing::ElementsAre;
 using testing::FloatNear;
 using testing::IsEmpty;
@@ -12,10 +14,20 @@ using testing::IsEmpty;
 namespace {
 
 struct Values : CControlListener {
+    static constexpr float begun = -1, ended = -2;
+
     void valueChanged(CControl* control) override { all.push_back(control->getValue()); }
+    void controlBeginEdit(CControl*) override { note(begun); }
+    void controlEndEdit(CControl*) override { note(ended); }
+    void note(float edit)
+    {
+        if (withEdits)
+            all.push_back(edit);
+    }
     std::vector<float> take() { return std::exchange(all, {}); }
 
     std::vector<float> all;
+    bool withEdits = false;
 };
 
 auto about(float value)
@@ -33,6 +45,7 @@ struct Controls : testing::Test {
 
     struct Editor : AEffGUIEditor {
         Editor() : AEffGUIEditor(nullptr) {}
+        void show(CFrame& shown) { frame = &shown; }
     } editor;
     CFrame frame{{0, 0, 400, 400}, nullptr, &editor};
     Values told;
@@ -146,4 +159,43 @@ TEST_F(Controls, aClickOnAButtonIsToldTwiceAtTheRelease)
     release(6, 6);
     EXPECT_THAT(told.take(), ElementsAre(1, 0));
     EXPECT_EQ(colourAt(frame.picture(), 5, 5), 1u);
+}
+
+TEST_F(Controls, theListenerHearsWhenTheHandTakesAControlAndLetsGo)
+{
+    constexpr float begun = Values::begun, ended = Values::ended;
+    const auto idleFor = [&](std::chrono::milliseconds time) {
+        for (auto end = std::chrono::steady_clock::now() + time; std::chrono::steady_clock::now() < end;) {
+            editor.idle();
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        }
+    };
+    const auto turn = [&] { frame.handle({CInput::wheel, {120, 120}, 0, 1}); };
+    auto knob = std::make_unique<CAnimKnob>(CRect{100, 100, 156, 156}, &told, 0, nullptr);
+    frame.addView(knob.get());
+    editor.show(frame);
+    told.withEdits = true;
+
+    press(120, 120);
+    drag(120, 20);
+    release(120, 20);
+    EXPECT_THAT(told.take(), ElementsAre(begun, 0.5f, ended));
+
+    turn();
+    turn();
+    idleFor(std::chrono::milliseconds(100));
+    turn();
+    EXPECT_THAT(told.take(), ElementsAre(begun, about(0.51f), about(0.52f), about(0.53f)));
+    idleFor(std::chrono::milliseconds(700));
+    EXPECT_THAT(told.take(), ElementsAre(ended));
+
+    turn();
+    press(120, 120);    // the same hand goes on
+    idleFor(std::chrono::milliseconds(700));
+    release(120, 120);
+    EXPECT_THAT(told.take(), ElementsAre(begun, about(0.54f), ended));
+
+    press(120, 120);
+    knob.reset();    // the window closes
+    EXPECT_THAT(told.take(), ElementsAre(begun, ended));
 }

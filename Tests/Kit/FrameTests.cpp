@@ -63,6 +63,27 @@ TEST(Frame, paintsWhatIsMarkedFromTheBottomUp)
     EXPECT_EQ(std::exchange(log, {}), "ad cd ");
     EXPECT_FALSE(frame.removeView(&b, false));
     EXPECT_EQ(frame.getNbViews(), 3u);
+
+    frame.setDirty();    // all of it
+    frame.picture();
+    EXPECT_EQ(std::exchange(log, {}), "ad cd ");
+}
+
+// An XY pad takes no press, so that what lies below it hears of that, too. A quick hand is beside it at once.
+TEST(Frame, whoWasOfferedThePressHearsOfMovesAndReleaseEverywhere)
+{
+    std::string log;
+    CFrame frame({0, 0, 100, 100}, nullptr, nullptr);
+    Witness pad({0, 0, 50, 50}, 'p', log), apart({50, 0, 99, 50}, 'a', log);
+    for (CView* view : {&pad, &apart})
+        frame.addView(view);
+
+    const CPoint in{20, 20}, out{70, 20};
+    frame.handle({CInput::press, in, kLButton});
+    frame.handle({CInput::move, out, kLButton});
+    frame.handle({CInput::release, out});
+    frame.handle({CInput::move, out});
+    EXPECT_EQ(log, "pp pm am pr ar am ");
 }
 
 TEST(Frame, aPressGoesDownUntilAViewTakesItAndKeepsTheMouse)
@@ -83,7 +104,7 @@ TEST(Frame, aPressGoesDownUntilAViewTakesItAndKeepsTheMouse)
     frame.handle({CInput::release, out, kLButton});
     frame.handle({CInput::release, out});
     frame.handle({CInput::move, out});
-    EXPECT_EQ(std::exchange(log, {}), "ap bp bm br cm ");
+    EXPECT_EQ(std::exchange(log, {}), "ap bp am bm ar br cm ");
     frame.handle({CInput::wheel, in, 0, 1});
     frame.handle({CInput::wheel, in, 0, 1, kMouseWheelAxisX});
     EXPECT_EQ(std::exchange(log, {}), "aw bw ");
@@ -92,7 +113,7 @@ TEST(Frame, aPressGoesDownUntilAViewTakesItAndKeepsTheMouse)
     frame.removeView(&below, false);
     log.clear();
     frame.handle({CInput::move, out, kLButton});
-    EXPECT_EQ(log, "cm ");
+    EXPECT_EQ(std::exchange(log, {}), "am cm ");
 
     EXPECT_EQ(frame.getCurrentMouseLocation(), out);
     EXPECT_EQ(frame.getCurrentMouseButtons(), kLButton);

@@ -11,7 +11,11 @@ namespace {
 // An editor with a knob at the left and a menu that a click on the right opens.
 class SmallEditor : public AEffGUIEditor, public CControlListener {
 public:
-    SmallEditor() : AEffGUIEditor(nullptr) {}
+    SmallEditor() : AEffGUIEditor(nullptr)
+    {
+        rect.right = 300;
+        rect.bottom = 200;
+    }
     ~SmallEditor() override { close(); }
 
     bool open(void* parent) override
@@ -125,6 +129,44 @@ TEST(WindowThreads, MenusReachBeyondTheFrameAndGiveWayWhenTheHostCloses)
     ASSERT_TRUE(soon([&] { return editor.content->menuIsUp.load(); }));
     editor.close();
     EXPECT_EQ(editor.choices, 1);
+}
+
+// Pictures, drags and menus at each density. All positions here are those of the frame.
+TEST(WindowThreads, DenseScreensShowItLargerByWholeNumbers)
+{
+    const struct {
+        int dpi, factor;
+    } cases[] = {{96, 1}, {191, 1}, {192, 2}, {288, 3}};
+    for (const auto& [dpi, factor] : cases) {
+        SCOPED_TRACE(dpi);
+        VirtualScreen screen(24, dpi);
+        ASSERT_TRUE(screen.works());
+        SmallEditor editor;
+        ERect* size;
+        editor.getRect(&size);    // hosts ask before they open it
+        EXPECT_EQ(size->right, 300 * factor);
+        EXPECT_EQ(size->bottom, 200 * factor);
+
+        editor.open(screen.hostWindow());
+        const auto pixel = [&](int x, int y) { return screen.pixel(x * factor, y * factor); };
+        ASSERT_TRUE(soon([&] { return pixel(250, 60) == colourOfPanel(250, 60); }));
+        for (int x = 190 * factor; x < 200 * factor; ++x)    // the edge of the display
+            for (int y = 52 * factor; y < 60 * factor; ++y)
+                ASSERT_EQ(screen.pixel(x, y), colourOfPanel(x / factor, y / factor)) << x << ' ' << y;
+
+        screen.point(30 * factor, 60 * factor);
+        screen.press();
+        screen.point(30 * factor, -40 * factor);
+        screen.release();
+        EXPECT_TRUE(soon([&] { return editor.value == 0.5f; })) << editor.value;
+
+        const uint32_t panel = pixel(160, 30);
+        screen.click(160 * factor, 30 * factor);
+        ASSERT_TRUE(soon([&] { return pixel(160, 30) != panel; }));
+        screen.click(170 * factor, 62 * factor);    // the third entry
+        EXPECT_TRUE(soon([&] { return editor.choices == 1; }));
+        EXPECT_EQ(editor.content->menu.getLastResult(), 2);
+    }
 }
 
 TEST(WindowThreads, KeysAreTheHostsUntilSomebodyCapturesThem)

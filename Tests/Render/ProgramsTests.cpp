@@ -69,7 +69,7 @@ protected:
     Sound play(const char* program, const Sound& input)
     {
         renderer.choose(program);
-        return renderer.play(input);
+        return renderer.play(input, secondsAfter);
     }
     void turn(int control, double position)
     {
@@ -81,6 +81,7 @@ protected:
         const CorePrcs::CoreBnst at{.index = control};
         return renderer.engine().getbb(192, &at);
     }
+    static constexpr long secondsAfter = 3;
     Renderer renderer{RESOURCES, rate};
 };
 
@@ -208,7 +209,7 @@ TEST_F(ShippedPrograms, reverbsDieAwayOnBothSides)
             input.right.resize(input.left.size());
             renderer.choose(c.program);
             turn(c.decay, position);
-            const Sound output = renderer.play(input);
+            const Sound output = renderer.play(input, secondsAfter);
             EXPECT_NEAR(output.left[rate], 0.3, 0.3) << c.program;
             const double third = (position > 0 ? c.seconds : c.least) / 3;    // 20 dB
             for (const Samples* channel : {&output.left, &output.right})
@@ -241,7 +242,7 @@ TEST_F(ShippedPrograms, loudBeginningsDontBurst)
         for (const double drive : {0.0, 0.5, 1.0}) {
             renderer.choose("Tube");
             turn(0, drive);
-            const Samples output = renderer.play(input).left;
+            const Samples output = renderer.play(input, 0).left;
             const auto [least, most] = std::ranges::minmax(output);
             EXPECT_LT(decibels(std::max(-least, most)), 1) << hertz << " " << drive;
             EXPECT_GT(partial(output, hertz), hertz < 5000 ? -30 : -60) << hertz << " " << drive;
@@ -254,7 +255,7 @@ TEST_F(ShippedPrograms, theLevelerKeepsToItsRatio)
     renderer.choose("Leveler");
     turn(1, 3.0 / 9);    // 4:1, above a threshold of -20 dB
     const auto gain = [&](double input) {
-        return partial(renderer.play(sine(440, std::pow(10, input / 20))).left, 440) - input;
+        return partial(renderer.play(sine(440, std::pow(10, input / 20)), 0).left, 440) - input;
     };
     const double quiet = gain(-30);
     EXPECT_NEAR(gain(-40), quiet, 0.1);

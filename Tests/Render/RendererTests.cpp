@@ -106,7 +106,11 @@ TEST_F(UsersPrograms, sayWhyTheyDontPlay)
     withResponse("Absolute", home / "Vorlan3/Vectors/text.wav", length);
     withResponse("Endless", "cab.wav", "");
     withResponse("Room", "cab.wav", length);
-    program("Torn", "<PROGRAM><NAME>Torn</NAME><H1>");
+    program("Torn", "<PROGRAM>\n<NAME>Torn</NAME>\n<H1>\n</PROGRAM>\n");
+    program("Open", "<PROGRAM>\n<NAME>Open</NAME>\n<H1>\n\n");
+    program("Misspelt", "<PROGRAM><H1><ELEMENT><VEKTOR/></ELEMENT></H1></PROGRAM>");
+    program("Second", "<PROGRAM><H2/></PROGRAM>");
+    program("Namesake", "<PROGRAM><NAME>Plate</NAME><A1><MUTE>0.0</MUTE></A1></PROGRAM>");
 
     recentErrors();
     Renderer renderer(RESOURCES, 44100);
@@ -115,18 +119,35 @@ TEST_F(UsersPrograms, sayWhyTheyDontPlay)
             errors, [&](const CoreAnsx& error) { return error.str().find(text) != std::string::npos; });
     };
     const std::vector<CoreAnsx> atStart = recentErrors();
-    EXPECT_TRUE(told(atStart, "Programs/Torn.xml: Malformed XML"));
+    EXPECT_TRUE(told(atStart, "Programs/Torn.xml: Malformed XML in line 4: an end without its element"));
+    EXPECT_TRUE(told(atStart, "Programs/Open.xml: Malformed XML in line 3: an element has no end"));
     EXPECT_TRUE(told(atStart, "Programs/Room.xml is hidden"));
 
     const std::pair<const char*, const char*> reasons[] = {
         {"Missing", "none.wav\", which is not there"},
         {"Text", "text.wav\", which can't be read: it has to be WAV"},
         {"Absolute", "text.wav, which is outside the folder of the responses"},
+        {"Misspelt", "An ELEMENT has neither a VECTOR nor a FILENAME"},
+        {"Second", "It has neither H1 nor A1"},
     };
     for (const auto& [name, reason] : reasons)
         EXPECT_TRUE(told({failure([&] { renderer.choose(name); })}, reason)) << name;
     renderer.choose("Endless");
     EXPECT_TRUE(told(recentErrors(), "H1 has no LENGTH"));
+    renderer.choose("Plate");
+    EXPECT_TRUE(told(recentErrors(), "NAMESAKE.xml has the NAME of another program"));
+    renderer.choose("Namesake");
+    EXPECT_EQ(renderer.play({.channels = 1, .left = {0.5}}).left[0], 0.5);
+}
+
+TEST_F(UsersPrograms, areHeardToTheirEnd)
+{
+    program("Late", "<PROGRAM><DELAYER><DELAY>5000000</DELAY></DELAYER><A1><MUTE>0.0</MUTE></A1></PROGRAM>");
+    Renderer renderer(RESOURCES, 44100);
+    renderer.choose("Late");
+    std::vector<double> click(44100);
+    click.back() = 0.5;
+    EXPECT_NEAR(renderer.play({.channels = 1, .left = click}).frames() / 44100.0, 6, 0.02);
 }
 
 TEST(Renderer, saysWhatIsWrong)
@@ -140,6 +161,9 @@ TEST(Renderer, saysWhatIsWrong)
                                  "bits or with floats");
     EXPECT_EQ(failure([&] { Sound().write(path("none/out.wav")); }),
               path("none/out.wav") + " can't be written");
+    EXPECT_EQ(failure([&] { Sound::checkOutput(path("out.flac")); }),
+              path("out.flac") + " can't be written: it has to be a .wav file");
+    Sound::checkOutput("Out.WAV");
     EXPECT_EQ(failure([] { Renderer(RESOURCES, 44100).choose("Nothing"); }).SubString(1, 49),
               "There is no program Nothing among Through, Room, ");
     EXPECT_NE(failure([&] { Renderer(path(""), 44100); }), "");

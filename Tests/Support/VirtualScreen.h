@@ -2,6 +2,7 @@
 
 #include "Soon.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -17,7 +18,8 @@
 // An X server without a screen, with a host's window on it and a hand that moves its mouse and keyboard.
 class VirtualScreen {
 public:
-    explicit VirtualScreen(int hostDepth = 24)
+    // With a `dpi` it says how dense it is, as desktops do, and has the more pixels.
+    explicit VirtualScreen(int hostDepth = 24, int dpi = 0) : density(std::max(1, dpi / 96))
     {
         int numbers[2];
         if (pipe(numbers) != 0)
@@ -27,9 +29,11 @@ public:
             prctl(PR_SET_PDEATHSIG, SIGTERM);    // also when the test crashes
             close(numbers[0]);
             freopen("/dev/null", "w", stderr);
-            std::string to = std::to_string(numbers[1]);
-            execlp("Xvfb", "Xvfb", "-displayfd", to.c_str(), "-screen", "0", "1280x800x24", "-nolisten",
-                   "tcp", static_cast<char*>(nullptr));
+            const std::string to = std::to_string(numbers[1]);
+            const std::string size =
+                std::to_string(1280 * density) + "x" + std::to_string(800 * density) + "x24";
+            execlp("Xvfb", "Xvfb", "-displayfd", to.c_str(), "-screen", "0", size.c_str(), "-nolisten", "tcp",
+                   static_cast<char*>(nullptr));
             _exit(127);
         }
         close(numbers[1]);
@@ -40,8 +44,14 @@ public:
         setenv("DISPLAY", display.c_str(), 1);
 
         connection = xcb_connect(nullptr, nullptr);
-        if (!xcb_connection_has_error(connection))
-            openHost(hostDepth);
+        if (xcb_connection_has_error(connection))
+            return;
+        if (dpi) {
+            const std::string resources = "*font:\tfixed\nXft.dpi:\t" + std::to_string(dpi) + "\n";
+            xcb_change_property(connection, XCB_PROP_MODE_REPLACE, root(), XCB_ATOM_RESOURCE_MANAGER,
+                                XCB_ATOM_STRING, 8, uint32_t(resources.size()), resources.data());
+        }
+        openHost(hostDepth);
     }
 
     ~VirtualScreen()
@@ -122,9 +132,10 @@ private:
         xcb_create_colormap(connection, XCB_COLORMAP_ALLOC_NONE, colours, root(), visual);
         host = xcb_generate_id(connection);
         const uint32_t values[] = {0, 0, XCB_EVENT_MASK_KEY_PRESS, colours};
-        xcb_create_window(
-            connection, uint8_t(depth), host, root(), left, top, 1000, 400, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT,
-            visual, XCB_CW_BACK_PIXEL | XCB_CW_BORDER_PIXEL | XCB_CW_EVENT_MASK | XCB_CW_COLORMAP, values);
+        xcb_create_window(connection, uint8_t(depth), host, root(), left, top, uint16_t(1000 * density),
+                          uint16_t(400 * density), 0, XCB_WINDOW_CLASS_INPUT_OUTPUT, visual,
+                          XCB_CW_BACK_PIXEL | XCB_CW_BORDER_PIXEL | XCB_CW_EVENT_MASK | XCB_CW_COLORMAP,
+                          values);
         xcb_map_window(connection, host);
         sync();
     }
@@ -136,6 +147,7 @@ private:
         sync();
     }
 
+    const int density;
     xcb_connection_t* connection = nullptr;
     pid_t server = -1;
     uint32_t host = 0;

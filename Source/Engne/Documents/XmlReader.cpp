@@ -18,11 +18,6 @@ std::string_view nameOf(std::string_view tag)
     return tag.substr(0, std::ranges::find_if(tag, isWhiteSpace) - tag.begin());
 }
 
-[[noreturn]] void fail(const char* why)
-{
-    throw CoreAnsx("Malformed XML: ") + why;
-}
-
 // The character of "&#228;" or "&#xE4;"; 0 for anything else.
 char32_t numbered(std::string_view escape)
 {
@@ -55,20 +50,33 @@ void appendDecoded(std::string& result, std::string_view text)
 
 class Reader {
 public:
-    explicit Reader(std::string_view text) : rest(text) {}
+    explicit Reader(std::string_view text) : text(text), rest(text) {}
 
     CoreNode read()
     {
         CoreNode root("ROOT");
-        open = {&root};
+        open = {{&root, rest}};
         while (readTag())
             ;
-        if (open.size() > 1)
+        if (open.size() > 1) {
+            rest = open.back().behindTag;
             fail("an element has no end");
+        }
         return root;
     }
 
 private:
+    struct Element {
+        CoreNode* node;
+        std::string_view behindTag;
+    };
+
+    [[noreturn]] void fail(const char* why) const    // in the line that it has read up to
+    {
+        const std::string_view before = text.substr(0, text.size() - rest.size());
+        throw CoreAnsx("Malformed XML in line ") + int(1 + std::ranges::count(before, '\n')) + ": " + why;
+    }
+
     // Takes what comes before the next tag, and the tag. False at the end of the text.
     bool readTag()
     {
@@ -131,15 +139,15 @@ private:
             fail("nested too deeply");
         if (++elements > mostElements)
             fail("too many elements");
-        CoreNode& element = open.back()->getcn().emplace_back(CoreAnsx(name));
+        CoreNode& element = open.back().node->getcn().emplace_back(CoreAnsx(name));
         if (!empty)
-            open.push_back(&element);
+            open.push_back({&element, rest});
         earlierText.clear();
     }
 
     void close(std::string_view name, std::string_view text)
     {
-        CoreNode& element = *open.back();
+        CoreNode& element = *open.back().node;
         const std::string_view begun = element.gettx();
         if (open.size() == 1 || (name != begun && nameOf(name) != begun))
             fail("an end without its element");
@@ -157,9 +165,10 @@ private:
         return earlierText;
     }
 
+    const std::string_view text;
     std::string_view rest;
-    std::vector<CoreNode*> open;    // the element that is being read, after all that hold it
-    std::string earlierText;        // of that element, before a comment or the like
+    std::vector<Element> open;    // the one that is being read, after all that hold it
+    std::string earlierText;      // of that element, before a comment or the like
     long elements = 0;
 };
 

@@ -84,8 +84,10 @@ void CoreProg::readProgram(const CoreNode* document, const Loading& how)
     readDisplay(*this, element);
     readResponses(*this, element);
     readABlock(*this, element);
-    if (sectionCount == 0 && !aBlock.present)
+    if (sectionCount == 0 && !aBlock.present) {
+        CoreLog_::loger("It has neither H1 nor A1", 1);
         throw readingTag;
+    }
     readRaws(*this, element);
 }
 

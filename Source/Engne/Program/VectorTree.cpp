@@ -36,8 +36,11 @@ std::unique_ptr<CoreVctr> VectorTree::read(const CoreNode& section)
     depth = count = 0;
     const CoreNode* root = section.getcd("ELEMENT");
     auto tree = root ? element(*root).vector : nullptr;
-    if (!tree)
+    if (!tree) {
+        CoreLog_::loger(root ? "The first ELEMENT of a section needs a VECTOR" : "A section has no ELEMENT",
+                        1);
         throw CoreAnsx("ELEMENT");
+    }
     return tree;
 }
 
@@ -45,6 +48,8 @@ std::unique_ptr<CoreVctr> VectorTree::vector(const CoreNode& node)
 {
     return underTag("COMMON", [&](CoreAnsx& tag) {
         const CoreNode* common = node.getcd("COMMON");
+        if (!common)
+            CoreLog_::loger("A VECTOR has no COMMON", 1);
         if (!common || ++depth > deepest || ++count > most)
             throw tag;
         const CoreVctr::Settings values = settings(SectionKeys::from(common, rate));
@@ -78,6 +83,8 @@ CoreVctr::Element VectorTree::element(const CoreNode& node)
                 element.vector = vectorFile(*file, tag);
             else
                 element.file = *file;
+        } else {
+            CoreLog_::loger("An ELEMENT has neither a VECTOR nor a FILENAME", 1);
         }
         element.weight = node.getld("WEIGHT");
         element.busWeight = node.getld("BUSWEIGHT");

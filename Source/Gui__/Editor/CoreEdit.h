@@ -44,6 +44,8 @@ private:
 
     // CoreEditChanges.cpp: what the hand has done
     void valueChanged(CControl* control) override;
+    void controlBeginEdit(CControl* control) override { worker.hold(int(control->getTag()), true); }
+    void controlEndEdit(CControl* control) override { worker.hold(int(control->getTag()), false); }
     void vchsl(const CoreSkmd::CoreStlc& item);
     void vchse(const CoreSkmd::CoreStlc& item);
 
@@ -67,6 +69,7 @@ private:
         const CoreSptr<CoreFrme> frame;
         PanelViews views;
         CoreKehk keyboard;
+        bool informed = false;    // by a first snapshot
     };
     CoreSmph lock;    // guards what follows
     std::unique_ptr<Opened> opened;

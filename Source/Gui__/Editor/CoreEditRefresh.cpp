@@ -44,8 +44,10 @@ void CoreEdit::updte()
         opened->views.show(now);
     }
 
-    // With the key, the meaning of controls may change: the host hears of all that they lead to.
-    if (worker.selectionKey.exchange(now.selectionKey) != now.selectionKey)
+    // With the key, the meaning of controls may change: the host hears of all that they lead to. But a panel
+    // that opens changes nothing.
+    const bool keyChanged = worker.selectionKey.exchange(now.selectionKey) != now.selectionKey;
+    if (std::exchange(opened->informed, true) && keyChanged)
         for (int i = 0; i < int(opened->views.sliders.size()); ++i)
             if (opened->views.sliders[i].view)
                 worker.resend(i);
@@ -72,6 +74,9 @@ void CoreEdit::cchif(int control, const PanelSnapshot& now)
                                              .value = slider.stateAt(value),
                                              .coalesce = true});
     }
+
+    if (!opened->informed)    // the display hears of the steps from this one on
+        worker.exchangePosition(slot, cnvsl(slider, value, false));
 
     const float position = float(cnvsl(slider, value));
     if (shown.view->getValue() != position && Clock::now() >= heldUntil[control].load())

@@ -6,6 +6,8 @@
 #include "EffectProperties.h"
 #include "StateMessage.h"
 
+#include <algorithm>
+
 using CoreSkmd::CorePrlc;
 
 CoreEdmo::CoreEdmo(CorePpwr* instance, const CoreSkel& panel, bool tellsDisplay)
@@ -45,6 +47,12 @@ void CoreEdmo::changed(int control, float position)
     push(byHand, control, position);
 }
 
+void CoreEdmo::hold(int control, bool isHeld)
+{
+    ++holds;
+    push(held, control, isHeld);
+}
+
 void CoreEdmo::resend(int control)
 {
     push(again, control, 0);
@@ -58,7 +66,8 @@ void CoreEdmo::select(int slot, float hostValue)
 
 void CoreEdmo::push(iCthreadtype type, int index, float value)
 {
-    changes.push_(std::make_shared<CoreQmcl>(getky(index, type), type, short(index), value));
+    changes.push_(
+        std::make_shared<CoreQmcl>(std::pair(getky(index, type), holds.load()), type, short(index), value));
     wake.SetEvent();
 }
 
@@ -80,8 +89,11 @@ void CoreEdmo::Execute()
 
 void CoreEdmo::mchif(const CoreQmcl& change)
 {
-    if (change.type == byButton)
-        return tellHost(change.index, change.value);
+    if (change.type == byButton) {
+        tellHold(change.index, true);
+        tellHost(change.index, change.value);
+        return tellHold(change.index, false);
+    }
 
     const int slot = slotOf(change.index);
     const CorePrlc& slider = model->sliders[change.index];
@@ -89,6 +101,11 @@ void CoreEdmo::mchif(const CoreQmcl& change)
     if (slot < 0 || !readProperty(instance, PanelProperty::anyParameter + slot, record))
         return;
 
+    if (change.type == held) {
+        if (!record.direct || hands[slot] > 0)
+            tellHold(slot, change.value > 0);
+        return;
+    }
     if (change.type == again) {
         if (record.direct)    // the host doesn't know of it
             return;
@@ -123,4 +140,13 @@ void CoreEdmo::tellHost(int slot, double value)
 {
     if (instance)
         CoreLswr::aupst(this, {.unit = instance, .id = hostOrder->hostParameterOf(slot)}, float(value));
+}
+
+// Two controls may lead to one slot: the host hears of the first hand and of the last.
+void CoreEdmo::tellHold(int slot, bool isHeld)
+{
+    const int before = hands[slot];
+    hands[slot] = std::max(0, before + (isHeld ? 1 : -1));
+    if (instance && (before > 0) != (hands[slot] > 0))
+        instance->holdParameter(hostOrder->hostParameterOf(slot), isHeld);
 }

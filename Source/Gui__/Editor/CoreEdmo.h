@@ -19,6 +19,7 @@ public:
     ~CoreEdmo() override;
 
     void changed(int control, float position);    // by the hand
+    void hold(int control, bool held);            // the hand takes it, or lets go
     void resend(int control);                     // the host is told once more what the engine has
     void select(int slot, float hostValue);       // a button has chosen a value for a slot
     int slotOf(int control) const;                // −1 for one that leads to none
@@ -29,9 +30,9 @@ public:
     std::atomic<int> selectionKey = -1;    // of the snapshot that the panel shows
 
 private:
-    enum iCthreadtype { byHand, again, byButton };    // each coalesces with its like alone
+    enum iCthreadtype { byHand, again, byButton, held };    // each coalesces with its like alone
     struct CoreQmcl {
-        int key;
+        std::pair<int, int> key;    // with the number of the hold, so that values stay between begin and end
         iCthreadtype type;
         short index;    // a control, or the slot that a button chose for
         float value;
@@ -44,6 +45,7 @@ private:
     void mchif(const CoreQmcl& change);
     void tellDisplay(const CoreSkmd::CorePrlc& slider, int slot, double value, bool anyway);
     void tellHost(int slot, double value);
+    void tellHold(int slot, bool isHeld);
 
     CorePpwr* const instance;
     const CoreSptr<CoreSkmd::CoreSkmo> model;
@@ -51,6 +53,8 @@ private:
     const std::array<short, 128> slots;
     const bool tellsDisplay;
     std::array<std::atomic<double>, 128> lastPositions;
+    std::atomic<int> holds = 0;      // begun and ended
+    std::array<int, 128> hands{};    // on each slot; for the thread alone
     CoreQuex<CoreQmcl> changes;
     CoreTevn wake;
 };

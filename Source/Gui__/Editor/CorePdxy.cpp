@@ -20,9 +20,8 @@ double share(double way, double whole)
 
 }
 
-CorePdxy::CorePdxy(const CorePdlc& pad, CControlListener* listener, CBitmap* handle, CBitmap* panel,
-                   const CoreFrme& frame)
-    : CView(viewOf(pad.area, *handle)), frame(frame), listener(listener),
+CorePdxy::CorePdxy(const CorePdlc& pad, CControlListener* listener, CBitmap* handle, CBitmap* panel)
+    : CView(viewOf(pad.area, *handle)), listener(listener),
       handle(handle), area{double(pad.area.left), double(pad.area.top), double(pad.area.right),
                            double(pad.area.bottom)},
       x({}, listener, pad.sliderX), y({}, listener, pad.sliderY), a({}, listener, pad.mapSliderX),
@@ -58,19 +57,22 @@ void CorePdxy::draw(CDrawContext* context)
                  {middleX - halfWidth, middleY - halfHeight, middleX + halfWidth, middleY + halfHeight});
 }
 
-// The hand. No press is taken: the frame would keep the moves from the views below.
+// The hand. No press is taken, as what lies below has a use for it. The frame brings moves and release
+// anyway.
 
 CMouseEventResult CorePdxy::onMouseDown(const CPoint& where, long buttons)
 {
-    dragging = true;
-    if (buttons & kLButton)
+    if (buttons & kLButton) {
+        hold(true);
         mouse(where);
+    }
     return kMouseEventNotImplemented;
 }
 
-CMouseEventResult CorePdxy::onMouseMoved(const CPoint& where, long)
+CMouseEventResult CorePdxy::onMouseMoved(const CPoint& where, long buttons)
 {
-    dragging = dragging && frame.islbt();
+    if (dragging && (buttons & kMouseButtons) != kLButton)    // another button ends it
+        hold(false);
     if (dragging)
         mouse(where);
     return kMouseEventNotImplemented;
@@ -78,8 +80,20 @@ CMouseEventResult CorePdxy::onMouseMoved(const CPoint& where, long)
 
 CMouseEventResult CorePdxy::onMouseUp(const CPoint&, long)
 {
-    dragging = false;
+    hold(false);
     return kMouseEventNotImplemented;
+}
+
+void CorePdxy::hold(bool held)
+{
+    dragging = held;
+    const auto tellOf = [held](CControl& slider) { held ? slider.beginEdit() : slider.endEdit(); };
+    tellOf(x);
+    tellOf(y);
+    if (!anchors.empty()) {
+        tellOf(a);
+        tellOf(b);
+    }
 }
 
 void CorePdxy::mouse(const CPoint& where)

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "CControl.h"
-#include "CoreFrme.h"
 #include "CoreSkel.h"
 
 // An XY pad: a handle whose place is the value of two sliders. Where the skin ties points of the pad to
@@ -11,8 +10,7 @@
 // itself moves when the engine's values come back.
 class CorePdxy : public CView {
 public:
-    CorePdxy(const CorePdlc& pad, CControlListener* listener, CBitmap* handle, CBitmap* panel,
-             const CoreFrme& frame);
+    CorePdxy(const CorePdlc& pad, CControlListener* listener, CBitmap* handle, CBitmap* panel);
 
     void setvl(int axis, float value);    // the engine's value: 0 for X, else Y
 
@@ -27,11 +25,11 @@ private:
         double a, b;
     };
 
+    void hold(bool held);
     void mouse(const CPoint& where);
     void map__(const CPoint& place);
     void tell(CControl& slider, double value);
 
-    const CoreFrme& frame;
     CControlListener* const listener;
     CBitmap* const handle;
     const CRect area;       // of the handle's centre

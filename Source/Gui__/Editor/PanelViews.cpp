@@ -173,7 +173,7 @@ void PanelViews::addPads()
     for (size_t i = 0; i < pads.size(); ++i)
         if (const CorePdlc& skin = panel.pads[i]; skin.present) {
             pads[i] = std::make_unique<CorePdxy>(skin, listener, pictures.named(skin.graphic, padHandle),
-                                                 pictures.background(), *frame);
+                                                 pictures.background());
             frame->addView(pads[i].get());
         }
 }

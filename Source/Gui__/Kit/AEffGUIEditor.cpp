@@ -2,6 +2,7 @@
 
 #include "AudioEffectX.h"
 #include "CFrame.h"
+#include "Window.h"
 
 AEffGUIEditor::AEffGUIEditor(AudioEffect* effect) : effect(effect)
 {
@@ -22,9 +23,18 @@ AEffGUIEditor::UiLock AEffGUIEditor::tryEnterUi()
     return {userInterface, std::try_to_lock};
 }
 
+// It stays the same from the first question on, or the window wouldn't fit into the host's.
+int AEffGUIEditor::getMagnification()
+{
+    std::call_once(magnificationRead, [this] { magnification = XServer::magnificationOfScreen(); });
+    return magnification;
+}
+
 bool AEffGUIEditor::getRect(ERect** rectangle)
 {
-    *rectangle = &rect;
+    const auto onScreen = [times = getMagnification()](int16_t place) { return int16_t(place * times); };
+    shownRect = {onScreen(rect.top), onScreen(rect.left), onScreen(rect.bottom), onScreen(rect.right)};
+    *rectangle = &shownRect;
     return true;
 }
 

@@ -23,7 +23,8 @@ public:
     UiLock tryEnterUi();    // `idle` begins with it, and does nothing while another thread is in
     bool othersWait() const { return waiting > 0; }    // a menu asks this
 
-    bool getRect(ERect** rectangle) override;    // also before `open`
+    bool getRect(ERect** rectangle) override;    // in pixels of the screen; also before `open`
+    int getMagnification();                      // how many of them are a pixel of the frame
     bool open(void* parentWindow) override;      // keeps the parent; null: off-screen
     void close() override {}
     void idle() override;    // the frame's, when there is one
@@ -38,11 +39,14 @@ public:
 protected:
     AudioEffect* effect;
     std::atomic<CFrame*> frame = nullptr;
-    ERect rect;
+    ERect rect;    // of the frame
     void* systemWindow = nullptr;
 
 private:
     std::recursive_mutex userInterface;
     std::atomic<int> waiting = 0;
     std::atomic<int> knobMode = linear;
+    std::once_flag magnificationRead;
+    int magnification = 1;
+    ERect shownRect;
 };

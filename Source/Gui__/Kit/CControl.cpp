@@ -1,6 +1,7 @@
 #include "CControl.h"
 
 #include <algorithm>
+#include <utility>
 
 std::atomic<long> CControl::kDefaultValueModifier = kControl;
 std::atomic<long> CControl::kZoomModifier = kShift;
@@ -34,13 +35,13 @@ void CControl::changeTo(double wanted)
 
 void CControl::beginEdit()
 {
-    if (listener)
+    if (!std::exchange(isEdited, true) && listener)
         listener->controlBeginEdit(this);
 }
 
 void CControl::endEdit()
 {
-    if (listener)
+    if (std::exchange(isEdited, false) && listener)
         listener->controlEndEdit(this);
 }
 

@@ -23,6 +23,7 @@ class CControl : public CView {
 public:
     CControl(const CRect& size, CControlListener* listener, long tag, CBitmap* background = nullptr);
     CControl(const CControl& other);
+    ~CControl() override { endEdit(); }
 
     long getTag() const { return tag; }
     CControlListener* getListener() const { return listener; }
@@ -32,6 +33,7 @@ public:
     float getDefaultValue() const { return defaultValue; }
     void setDefaultValue(float value) { defaultValue = value; }
 
+    // The hand takes it, and lets go. The listener hears of each once, also when the control goes before.
     void beginEdit();
     void endEdit();
 
@@ -53,4 +55,5 @@ private:
     CControlListener* listener;
     long tag;
     std::atomic<float> value = 0, defaultValue = 0;
+    bool isEdited = false;
 };

@@ -12,6 +12,7 @@ using Hold = std::lock_guard<CoreSmph>;
 CFrame::CFrame(const CRect& size, void* parentWindow, AEffGUIEditor* editor)
     : CView(size), editor(editor), canvas(int(size.getWidth()), int(size.getHeight())), marks(size)
 {
+    frame = this;    // what changes the frame itself is painted, too
     if (parentWindow && editor)
         window = Window::inside(parentWindow, *this);
 }
@@ -22,6 +23,7 @@ CFrame::~CFrame()
     Hold hold(viewsLock);
     for (CView* view : views)
         view->frame = nullptr;
+    frame = nullptr;
 }
 
 bool CFrame::hasWindow() const
@@ -78,6 +80,12 @@ bool CFrame::holds(const CView* view) const
     return std::find(views.rbegin(), views.rend(), view) != views.rend();
 }
 
+std::vector<CView*> CFrame::allViews() const
+{
+    Hold hold(viewsLock);
+    return views;
+}
+
 std::vector<CView*> CFrame::viewsAt(const CPoint& where) const
 {
     Hold hold(viewsLock);
@@ -118,12 +126,7 @@ void CFrame::drawRect(CDrawContext* context, const CRect& area)
     cairo_paint(context->cairo());
     draw(context);
 
-    std::vector<CView*> all;
-    {
-        Hold hold(viewsLock);
-        all = views;
-    }
-    for (CView* view : all) {
+    for (CView* view : allViews()) {
         CRect size = view->getViewSize();
         if (size.overlaps(area) && context->touches(size))
             view->draw(context);
@@ -175,7 +178,7 @@ void CFrame::handle(const CInput& input)
 
 CMouseEventResult CFrame::onMouseDown(const CPoint& where, long buttons)
 {
-    if (pressSpent || mouseView)    // a second button changes nothing
+    if (pressSpent || mouseView || !offered.empty())    // a second button changes nothing
         return kMouseEventHandled;
     for (CView* view : viewsAt(where))
         if (holds(view)) {
@@ -183,33 +186,49 @@ CMouseEventResult CFrame::onMouseDown(const CPoint& where, long buttons)
             if (view->onMouseDown(where, buttons) == kMouseEventHandled)
                 return kMouseEventHandled;
             mouseView = nullptr;
+            offered.push_back(view);
         }
     return kMouseEventNotImplemented;
 }
 
+bool CFrame::wasOffered(const CView* view) const
+{
+    return std::find(offered.begin(), offered.end(), view) != offered.end();
+}
+
 CMouseEventResult CFrame::onMouseMoved(const CPoint& where, long buttons)
 {
+    for (CView* view : offered)
+        if (holds(view))
+            view->onMouseMoved(where, buttons);
     if (CView* view = mouseView)
         return view->onMouseMoved(where, buttons);
     for (CView* view : viewsAt(where))
-        if (holds(view) && view->onMouseMoved(where, buttons) == kMouseEventHandled)
+        if (!wasOffered(view) && holds(view) && view->onMouseMoved(where, buttons) == kMouseEventHandled)
             return kMouseEventHandled;
     return kMouseEventNotImplemented;
 }
 
 CMouseEventResult CFrame::onMouseUp(const CPoint& where, long buttons)
 {
-    if (CView* view = mouseView) {
-        if (buttons & kMouseButtons)    // it is still held
-            return kMouseEventHandled;
-        view->onMouseUp(where, buttons);
-        mouseView = nullptr;
+    if ((mouseView || !offered.empty()) && buttons & kMouseButtons)    // one is still held
         return kMouseEventHandled;
-    }
-    for (CView* view : viewsAt(where))
-        if (holds(view) && view->onMouseUp(where, buttons) == kMouseEventHandled)
-            return kMouseEventHandled;
-    return kMouseEventNotImplemented;
+    for (CView* view : offered)
+        if (holds(view))
+            view->onMouseUp(where, buttons);
+
+    bool taken = mouseView;
+    if (taken) {
+        mouseView.load()->onMouseUp(where, buttons);
+        mouseView = nullptr;
+    } else
+        for (CView* view : viewsAt(where)) {
+            taken = !wasOffered(view) && holds(view) && view->onMouseUp(where, buttons) == kMouseEventHandled;
+            if (taken)
+                break;
+        }
+    offered.clear();
+    return taken ? kMouseEventHandled : kMouseEventNotImplemented;
 }
 
 bool CFrame::onWheel(const CPoint& where, CMouseWheelAxis axis, float distance, long buttons)
@@ -223,6 +242,13 @@ bool CFrame::onWheel(const CPoint& where, CMouseWheelAxis axis, float distance, 
 bool CFrame::onWheel(const CPoint& where, float distance, long buttons)
 {
     return CFrame::onWheel(where, kMouseWheelAxisY, distance, buttons);
+}
+
+void CFrame::idle()
+{
+    for (CView* view : allViews())
+        view->idle();
+    doIdleStuff();
 }
 
 // Keys

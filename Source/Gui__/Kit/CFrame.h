@@ -52,7 +52,8 @@ public:
     long getCurrentMouseButtons() const;
 
     // Brings one event to the views: a press, a turn of the wheel and a move without a button held go down
-    // from the topmost view under the pointer until one takes it.
+    // from the topmost view under the pointer until one takes it. Those that were offered the press hear of
+    // its moves and its release, too, wherever they are.
     void handle(const CInput& input);
     // Off-screen, an open menu asks here for its events; without an answer it is dismissed.
     std::function<bool(CInput&)> menuInput;
@@ -69,8 +70,8 @@ public:
     bool onWheel(const CPoint& where, CMouseWheelAxis axis, float distance, long buttons) override;
     bool onWheel(const CPoint& where, float distance, long buttons) override;
 
-    virtual void idle() { doIdleStuff(); }    // the editor's idle calls it
-    virtual void doIdleStuff() {}             // painting has a rhythm of its own
+    void idle() override;            // the editor's idle calls it
+    virtual void doIdleStuff() {}    // painting has a rhythm of its own
 
 private:
     friend class COptionMenu;
@@ -78,8 +79,10 @@ private:
     friend class MenuSession;
     friend class Window;
 
+    std::vector<CView*> allViews() const;                      // from the bottom
     std::vector<CView*> viewsAt(const CPoint& where) const;    // from the top
     bool holds(const CView* view) const;
+    bool wasOffered(const CView* view) const;
     Region paint();    // what is marked; answers what it painted
     bool wantsKeys() const;
 
@@ -89,6 +92,7 @@ private:
     mutable CoreSmph viewsLock;    // held for the list alone, never while a view or a listener is called
     std::vector<CView*> views;     // from the bottom up
     std::atomic<CView*> mouseView = nullptr;    // took the press, and gets all moves until the release
+    std::vector<CView*> offered;                // had the press before, and didn't take it
 
     CoreSmph marksLock;
     Region marks;

@@ -52,6 +52,8 @@ public:
     virtual bool onWheel(const CPoint& where, CMouseWheelAxis axis, float distance, long buttons);
     virtual bool onWheel(const CPoint& where, float distance, long buttons);
 
+    virtual void idle() {}    // 30 times a second, under the UI lock
+
     bool isTypeOf(std::string_view name) const override
     {
         return name == "CView" || CBaseObject::isTypeOf(name);

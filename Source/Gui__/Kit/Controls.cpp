@@ -84,8 +84,17 @@ bool CDragControl::onWheel(const CPoint&, float distance, long buttons)
     float way = distance * wheelIncrement;
     beginEdit();
     changeTo(getValue() + (holdsModifier(buttons, kZoomModifier) ? way / 10 : way));
-    endEdit();
+    turnEnds = std::chrono::steady_clock::now() + std::chrono::milliseconds(500);
     return true;
+}
+
+void CDragControl::idle()
+{
+    if (!turnEnds || std::chrono::steady_clock::now() < *turnEnds)
+        return;
+    turnEnds.reset();
+    if (!hasMouse())    // else the hand has gone on with a drag
+        endEdit();
 }
 
 CAnimKnob::CAnimKnob(const CRect& size, CControlListener* listener, long tag, CBitmap* background,

@@ -2,6 +2,9 @@
 
 #include "CControl.h"
 
+#include <chrono>
+#include <optional>
+
 // Shows one of the equally high images that stand in its background from the top, for the value 0 the first.
 // Clicks fall through to what lies below.
 class CMovieBitmap : public CControl {
@@ -28,6 +31,7 @@ public:
     CMouseEventResult onMouseUp(const CPoint& where, long buttons) override;
     using CControl::onWheel;
     bool onWheel(const CPoint& where, float distance, long buttons) override;
+    void idle() override;
 
     void setWheelInc(float increment) { wheelIncrement = increment; }    // how far one notch goes
     float getWheelInc() const { return wheelIncrement; }
@@ -40,6 +44,7 @@ private:
     std::atomic<float> wheelIncrement = 0.01f;
     CPoint dragPoint;
     double dragValue = 0;
+    std::optional<std::chrono::steady_clock::time_point> turnEnds;    // if no notch of the wheel follows
 };
 
 // A knob. Its images are as high as itself, and as many as its background holds: the offset is not for them.

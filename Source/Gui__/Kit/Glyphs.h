@@ -9,7 +9,7 @@ namespace Glyphs {
 
 inline constexpr int width = 6, height = 12;
 inline constexpr int symbols = 6, symbolCount = 14, fullBlock = 20;
-inline constexpr char arrowRight = 11, tick = 14;
+inline constexpr char arrowLeft = 10, arrowRight = 11, tick = 14;
 
 bool lit(unsigned char code, int x, int y);
 

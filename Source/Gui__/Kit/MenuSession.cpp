@@ -7,36 +7,62 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 namespace {
 
 constexpr int rowHeight = 18, border = 4;
 constexpr int tickWidth = 18, arrowWidth = 16;    // left and right of the text
+constexpr int sideArrowWidth = 14;                // of a menu that has more columns
+
+bool hasSubMenus(const COptionMenu& menu)
+{
+    for (int entry = 0; entry < menu.getNbEntries(); ++entry)
+        if (menu.getSubMenu(entry))
+            return true;
+    return false;
+}
+
+int currentOf(const COptionMenu& menu)
+{
+    for (int entry = 0; entry < menu.getNbEntries(); ++entry)
+        if (menu.hasTick(entry))
+            return entry;
+    return 0;
+}
+
 }
 
 CRect MenuSession::Panel::entryArea(int entry) const
 {
-    double left = area.left + border + entry / rows * columnWidth,
-           top = area.top + border + entry % rows * rowHeight;
+    const double left = entries.left + (entry / rows - firstColumn) * columnWidth,
+                 top = entries.top + entry % rows * rowHeight;
     return {left, top, left + columnWidth, top + rowHeight};
 }
 
 int MenuSession::Panel::entryAt(const CPoint& where) const
 {
-    int column = int(std::floor((where.x - area.left - border) / columnWidth));
-    int row = int(std::floor((where.y - area.top - border) / rowHeight));
-    int entry = column * rows + row;
-    if (column < 0 || row < 0 || row >= rows || entry >= menu->getNbEntries() || menu->isSeparator(entry))
+    if (!entries.contains(where))
         return -1;
-    return entry;
+    const int column = firstColumn + int((where.x - entries.left) / columnWidth);
+    const int entry = column * rows + int((where.y - entries.top) / rowHeight);
+    return entry < menu->getNbEntries() && !menu->isSeparator(entry) ? entry : -1;
+}
+
+int MenuSession::Panel::arrowAt(const CPoint& where) const
+{
+    if (!area.contains(where) || shownColumns == columns)
+        return 0;
+    return where.x < entries.left ? -1 : where.x >= entries.right ? 1 : 0;
 }
 
 MenuSession::MenuSession(CFrame& frame, COptionMenu& menu)
     : frame(frame), bounds(frame.window ? frame.window->screen() : frame.getViewSize())
 {
-    pointer = frame.getCurrentMouseLocation();
-    CRect place = menu.getViewSize();
-    open(menu, {place.left, place.top, place.left, place.top});
+    const CRect place = menu.getViewSize();
+    if (menu.getNbEntries() > 0)
+        open(layOut(menu, {place.left, place.top, place.left, place.top}));
+    waitForHand(frame.getCurrentMouseLocation());
     frame.menu = this;
 }
 
@@ -66,12 +92,11 @@ void MenuSession::run()
 
 // Panels
 
-// At the right of the area, or at its left where there is no room; never beyond the screen's edge.
-void MenuSession::open(COptionMenu& menu, const CRect& beside)
+// At the right of the area, or at its left where there is more room; never beyond the screen's edge. Columns
+// get longer before they take the room beside the area.
+MenuSession::Panel MenuSession::layOut(COptionMenu& menu, const CRect& beside) const
 {
-    int count = menu.getNbEntries();
-    if (count == 0)
-        return;
+    const int count = menu.getNbEntries();
     size_t longest = 0;
     for (int entry = 0; entry < count; ++entry)
         longest = std::max(longest, menu.getEntry(entry).size());
@@ -79,24 +104,47 @@ void MenuSession::open(COptionMenu& menu, const CRect& beside)
     Panel panel;
     panel.menu = &menu;
     panel.columnWidth = tickWidth + int(longest) * Glyphs::width + arrowWidth;
-    int mostRows = std::max(1, int(bounds.getHeight() - 2 * border) / rowHeight);
-    int mostColumns = std::max(1, int(bounds.getWidth() - 2 * border) / panel.columnWidth);
-    int wantedRows = menu.getNbItemsPerColumn() > 0 ? menu.getNbItemsPerColumn() : count;
-    int neededRows = (count + mostColumns - 1) / mostColumns;
+    const auto columnsIn = [&](double width) {
+        return std::max(1, int(width - 2 * border) / panel.columnWidth);
+    };
+    const auto shared = [count](int among) { return (count + among - 1) / among; };
+
+    const double roomAtRight = bounds.right - beside.right, roomAtLeft = beside.left - bounds.left;
+    const int mostRows = std::max(1, int(bounds.getHeight() - 2 * border) / rowHeight);
+    const bool oneColumn = menu.getNbItemsPerColumn() <= 0 || hasSubMenus(menu);    // which then have room
+    const int wantedRows = oneColumn ? count : menu.getNbItemsPerColumn();
+    const int neededRows = shared(columnsIn(std::max(roomAtRight, roomAtLeft)));
     panel.rows = std::min({std::max(wantedRows, neededRows), mostRows, count});
+    panel.columns = panel.shownColumns = shared(panel.rows);
 
-    int columns = (count + panel.rows - 1) / panel.rows;
-    double width = columns * panel.columnWidth + 2 * border, height = panel.rows * rowHeight + 2 * border;
-    double left = beside.right + width <= bounds.right || beside.left - width < bounds.left
-                      ? beside.right
-                      : beside.left - width;
+    double sides = border;
+    if (panel.columns > columnsIn(bounds.getWidth())) {
+        sides += sideArrowWidth;
+        panel.shownColumns = columnsIn(bounds.getWidth() - 2 * sideArrowWidth);
+        panel.firstColumn = std::clamp(currentOf(menu) / panel.rows - panel.shownColumns / 2, 0,
+                                       panel.columns - panel.shownColumns);
+    }
+
+    const double width = panel.shownColumns * panel.columnWidth + 2 * sides,
+                 height = panel.rows * rowHeight + 2 * border;
+    double left = width <= roomAtRight || roomAtRight >= roomAtLeft ? beside.right : beside.left - width;
     left = std::max(std::min(left, bounds.right - width), bounds.left);
-    double top = std::max(std::min(beside.top, bounds.bottom - height), bounds.top);
+    const double top = std::max(std::min(beside.top, bounds.bottom - height), bounds.top);
     panel.area = {left, top, left + width, top + height};
+    panel.entries = {left + sides, top + border, left + width - sides, top + height - border};
+    return panel;
+}
 
+void MenuSession::open(Panel panel)
+{
+    const int width = int(panel.area.getWidth()), height = int(panel.area.getHeight());
+    panel.picture = std::make_shared<Picture>(width, height);
     if (Window* window = frame.window.get()) {
-        const ShownPicture::Place place{int(left - bounds.left), int(top - bounds.top)};
-        panel.window = std::make_unique<ShownPicture>(window->getServer(), place, int(width), int(height));
+        const ShownPicture::Place place{panel.area.left - bounds.left, panel.area.top - bounds.top};
+        panel.window = std::make_unique<ShownPicture>(window->getServer(), place, width, height);
+    } else {
+        panel.content = std::make_unique<CBitmap>();
+        panel.content->setPlatformBitmap(panel.picture);
     }
     panels.push_back(std::move(panel));
     paint(panels.back());
@@ -109,75 +157,95 @@ void MenuSession::closeFrom(size_t level)
             frame.invalidRect(panels.back().area);
 }
 
-// A menu that is wider than the screen moves by a column for each notch of the wheel.
-void MenuSession::slide(size_t level, float distance)
+void MenuSession::slide(size_t level, int columns, const CPoint& where)
 {
     Panel& panel = panels[level];
-    double width = panel.area.getWidth();
-    if (width <= bounds.getWidth())
+    const int first = std::clamp(panel.firstColumn + columns, 0, panel.columns - panel.shownColumns);
+    if (std::exchange(panel.firstColumn, first) == first)
         return;
     closeFrom(level + 1);
-    double left =
-        std::clamp(panel.area.left + distance * panel.columnWidth, bounds.right - width, bounds.left);
-    panel.area = {left, panel.area.top, left + width, panel.area.bottom};
-    if (panel.window)
-        panel.window->moveTo(int(left - bounds.left), int(panel.area.top - bounds.top));
-    else
-        frame.invalidRect(bounds);
+    panel.marked = panel.entryAt(where);
+    paint(panel);
 }
 
-void MenuSession::mark(size_t level, int entry)
+void MenuSession::mark(size_t level, int entry, bool clicked)
 {
-    if (panels[level].marked == entry)
-        return;
-    closeFrom(level + 1);
-    panels[level].marked = entry;
-    paint(panels[level]);
-    if (COptionMenu* subMenu = panels[level].menu->getSubMenu(entry)) {
-        CRect from = panels[level].entryArea(entry);
-        open(*subMenu, {from.left, from.top - border, from.right, from.bottom});
+    if (const int before = std::exchange(panels[level].marked, entry); before != entry) {
+        closeFrom(level + 1);
+        Panel& panel = panels[level];
+        CDrawContext context(*panel.picture);
+        Painter painter(context.cairo());
+        for (int changed : {before, entry})
+            if (changed >= 0) {
+                paintEntry(panel, painter, changed);
+                show(panel, panel.entryArea(changed));
+            }
     }
+
+    COptionMenu* subMenu = panels[level].menu->getSubMenu(entry);
+    if (!subMenu || subMenu->getNbEntries() == 0 || panels.size() > level + 1)
+        return;
+    const CRect from = panels[level].entryArea(entry);
+    Panel panel = layOut(*subMenu, {from.left, from.top - border, from.right, from.bottom});
+    panel.clicked = panel.area.overlaps(panels[level].entries);
+    if (panel.clicked && !clicked)
+        return;
+    open(std::move(panel));
 }
 
 void MenuSession::paint(Panel& panel)
 {
-    auto picture = std::make_shared<Picture>(int(panel.area.getWidth()), int(panel.area.getHeight()));
-    CDrawContext context(*picture);
+    CDrawContext context(*panel.picture);
     Painter painter(context.cairo());
-    CRect whole{0, 0, panel.area.getWidth(), panel.area.getHeight()};
+    const CRect whole{0, 0, panel.area.getWidth(), panel.area.getHeight()};
     painter.box(whole, Colours::edge);
     painter.box({1, 1, whole.right - 1, whole.bottom - 1}, Colours::panelBottom);
 
+    const double middle = (whole.bottom - Glyphs::height) / 2;
+    if (panel.firstColumn > 0)
+        painter.cells(border + 2, middle, std::string(1, Glyphs::arrowLeft), Colours::label);
+    if (panel.firstColumn + panel.shownColumns < panel.columns)
+        painter.cells(whole.right - border - 2 - Glyphs::width, middle, std::string(1, Glyphs::arrowRight),
+                      Colours::label);
+
+    const int first = panel.firstColumn * panel.rows,
+              end = std::min(first + panel.shownColumns * panel.rows, panel.menu->getNbEntries());
+    for (int entry = first; entry < end; ++entry)
+        paintEntry(panel, painter, entry);
+    show(panel, panel.area);
+}
+
+void MenuSession::paintEntry(const Panel& panel, Painter& painter, int entry) const
+{
+    const CRect place = panel.entryArea(entry);
+    const CRect row{place.left - panel.area.left, place.top - panel.area.top, place.right - panel.area.left,
+                    place.bottom - panel.area.top};
     const COptionMenu& menu = *panel.menu;
-    for (int entry = 0; entry < menu.getNbEntries(); ++entry) {
-        CRect row = panel.entryArea(entry);
-        double left = row.left - panel.area.left, top = row.top - panel.area.top,
-               right = left + row.getWidth();
-        double textTop = top + (rowHeight - Glyphs::height) / 2;
-        if (menu.isSeparator(entry)) {
-            painter.box({left + 4, top + rowHeight / 2, right - 4, top + rowHeight / 2 + 1},
-                        Colours::capBottom);
-            continue;
-        }
-        if (entry == panel.marked)
-            painter.box({left, top, right, top + rowHeight}, Colours::capTop);
-
-        const std::string& text = menu.getEntry(entry);
-        painter.cells(left + tickWidth, textTop, text,
-                      entry == panel.marked ? Colours::white : Colours::label);
-        if (menu.getSubMenu(entry))
-            painter.cells(right - 11, textTop, std::string(1, Glyphs::arrowRight), Colours::mark);
-        if (menu.hasTick(entry))
-            painter.cells(left + 6, textTop, std::string(1, Glyphs::tick), Colours::amber);
-    }
-
-    if (panel.window) {
-        panel.window->show(*picture, Region(whole));
+    const bool marked = entry == panel.marked;
+    painter.box(row, marked ? Colours::capTop : Colours::panelBottom);
+    if (menu.isSeparator(entry)) {
+        const double line = row.top + rowHeight / 2;
+        painter.box({row.left + 4, line, row.right - 4, line + 1}, Colours::capBottom);
         return;
     }
-    panel.content = std::make_unique<CBitmap>();
-    panel.content->setPlatformBitmap(std::move(picture));
-    frame.invalidRect(panel.area);
+
+    const double textTop = row.top + (rowHeight - Glyphs::height) / 2;
+    painter.cells(row.left + tickWidth, textTop, menu.getEntry(entry),
+                  marked ? Colours::white : Colours::label);
+    if (menu.getSubMenu(entry))
+        painter.cells(row.right - 11, textTop, std::string(1, Glyphs::arrowRight), Colours::mark);
+    if (menu.hasTick(entry))
+        painter.cells(row.left + 6, textTop, std::string(1, Glyphs::tick), Colours::amber);
+}
+
+void MenuSession::show(const Panel& panel, const CRect& part) const
+{
+    if (panel.window)
+        panel.window->show(*panel.picture,
+                           Region({part.left - panel.area.left, part.top - panel.area.top,
+                                   part.right - panel.area.left, part.bottom - panel.area.top}));
+    else
+        frame.invalidRect(part);
 }
 
 void MenuSession::draw(CDrawContext* context) const
@@ -197,41 +265,63 @@ size_t MenuSession::levelAt(const CPoint& where) const
     return panels.size();
 }
 
+void MenuSession::waitForHand(const CPoint& where)
+{
+    pointer = where;
+    opened = Clock::now();
+    moved = false;
+}
+
 void MenuSession::handle(const CInput& input)
 {
-    moved = moved || std::hypot(input.where.x - pointer.x, input.where.y - pointer.y) >= 3;
-    size_t level = levelAt(input.where);
+    constexpr auto doubleClick = std::chrono::milliseconds(400);
+    const CPoint& where = input.where;
+    moved = moved || std::hypot(where.x - pointer.x, where.y - pointer.y) >= 3;
+    const size_t level = levelAt(where);
+    const bool outside = level == panels.size();
     switch (input.kind) {
     case CInput::move:
         if (moved)
-            follow(input.where);
+            follow(where);
         break;
     case CInput::wheel:
-        if (level < panels.size())
-            slide(level, input.distance);
+        if (!outside)
+            slide(level, -int(std::lround(input.distance)), where);
         break;
     case CInput::press:
-        moved = true;
-        done = level == panels.size();
+        moved = moved || Clock::now() - opened > doubleClick;
+        done = moved && outside;
         break;
     case CInput::release:
-        if (!moved || level == panels.size())
-            break;
-        int entry = panels[level].entryAt(input.where);
-        mark(level, entry);
-        if (entry >= 0 && !panels[level].menu->getSubMenu(entry)) {
-            chosenMenu = panels[level].menu;
-            chosenEntry = entry;
-            done = true;
-        }
+        if (moved && !outside)
+            click(level, where);
         break;
+    }
+}
+
+void MenuSession::click(size_t level, const CPoint& where)
+{
+    if (const int arrow = panels[level].arrowAt(where))
+        return slide(level, arrow * panels[level].shownColumns, where);
+
+    const int entry = panels[level].entryAt(where);
+    const size_t before = panels.size();
+    mark(level, entry, true);
+    if (panels.size() > before)
+        waitForHand(where);
+    if (entry >= 0 && !panels[level].menu->getSubMenu(entry)) {
+        chosenMenu = panels[level].menu;
+        chosenEntry = entry;
+        done = true;
     }
 }
 
 void MenuSession::follow(const CPoint& where)
 {
-    size_t level = levelAt(where);
-    if (level < panels.size() && !headsForSubMenu(where))
+    const size_t level = levelAt(where);
+    const auto above = panels.begin() + std::min(level + 1, panels.size());
+    const bool stays = std::any_of(above, panels.end(), [](const Panel& panel) { return panel.clicked; });
+    if (level < panels.size() && !stays && !headsForSubMenu(where))
         mark(level, panels[level].entryAt(where));
     pointer = where;
 }

@@ -4,10 +4,12 @@
 
 #include <algorithm>
 #include <cairo/cairo.h>
+#include <charconv>
+#include <cmath>
 #include <cstdlib>
-#include <cstring>
 #include <optional>
 #include <poll.h>
+#include <string>
 #include <utility>
 #include <xcb/xcb.h>
 
@@ -55,7 +57,7 @@ constexpr long buttons[] = {0, kLButton, kMButton, kRButton, 0, 0, 0, 0, kButton
 
 // The server
 
-std::unique_ptr<XServer> XServer::reach()
+std::unique_ptr<XServer> XServer::reach(int magnification)
 {
     int number = 0;
     xcb_connection_t* connection = xcb_connect(nullptr, &number);
@@ -65,13 +67,41 @@ std::unique_ptr<XServer> XServer::reach()
         if (number >= 0 && size_t(number) < screens.size())
             screen = screens[number];
     }
-    std::unique_ptr<XServer> server(new XServer(connection, screen));
+    std::unique_ptr<XServer> server(new XServer(connection, screen, magnification));
     return screen && server->findVisual() ? std::move(server) : nullptr;
 }
 
 XServer::~XServer()
 {
     xcb_disconnect(connection);
+}
+
+// "Xft.dpi:" and the number, in a line of the resources that every desktop gives the first screen.
+int XServer::magnificationOfScreen()
+{
+    constexpr std::string_view key = "\nXft.dpi:";
+    constexpr int usualDensity = 96, most = 8;
+
+    std::string resources = "\n";
+    xcb_connection_t* connection = xcb_connect(nullptr, nullptr);
+    if (!xcb_connection_has_error(connection)) {
+        const auto question =
+            xcb_get_property(connection, 0, xcb_setup_roots_iterator(xcb_get_setup(connection)).data->root,
+                             XCB_ATOM_RESOURCE_MANAGER, XCB_ATOM_STRING, 0, 1 << 20);
+        if (Reply<xcb_get_property_reply_t> answer(xcb_get_property_reply(connection, question, nullptr));
+            answer)
+            resources.append(static_cast<const char*>(xcb_get_property_value(answer.get())),
+                             xcb_get_property_value_length(answer.get()));
+    }
+    xcb_disconnect(connection);
+
+    int density = usualDensity;
+    if (const size_t line = resources.find(key); line != std::string::npos) {
+        const size_t number = resources.find_first_not_of(" \t", line + key.size());
+        if (number != std::string::npos)
+            std::from_chars(&resources[number], resources.data() + resources.size(), density);
+    }
+    return std::clamp(density / usualDensity, 1, most);
 }
 
 bool XServer::findVisual()
@@ -107,7 +137,9 @@ ShownPicture::ShownPicture(const XServer& server, const Place& place, int width,
     : window(xcb_generate_id(server.connection)), server(server), pixels(xcb_generate_id(server.connection)),
       painter(xcb_generate_id(server.connection))
 {
-    auto w = uint16_t(std::clamp(width, 1, 32767)), h = uint16_t(std::clamp(height, 1, 32767));
+    const int magnification = server.magnification;
+    const auto w = uint16_t(std::clamp(width * magnification, 1, 32767)),
+               h = uint16_t(std::clamp(height * magnification, 1, 32767));
     xcb_connection_t* connection = server.connection;
     xcb_create_pixmap(connection, server.depth, pixels, server.screen->root, w, h);
     xcb_create_gc(connection, painter, pixels, 0, nullptr);
@@ -116,7 +148,8 @@ ShownPicture::ShownPicture(const XServer& server, const Place& place, int width,
     const bool popup = place.parent == 0;
     const uint32_t values[] = {pixels, 0, popup, popup ? 0 : mouseEvents, server.colours};
     xcb_create_window(connection, server.depth, window, popup ? server.screen->root : place.parent,
-                      int16_t(place.x), int16_t(place.y), w, h, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT,
+                      int16_t(std::lround(place.x * magnification)),
+                      int16_t(std::lround(place.y * magnification)), w, h, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT,
                       server.visual,
                       XCB_CW_BACK_PIXMAP | XCB_CW_BORDER_PIXEL | XCB_CW_OVERRIDE_REDIRECT |
                           XCB_CW_EVENT_MASK | XCB_CW_COLORMAP,
@@ -140,43 +173,45 @@ void ShownPicture::show(const Picture& picture, const Region& changed)
     const size_t mostBytes =
         std::min<size_t>(xcb_get_maximum_request_length(connection) * size_t(4) - 64, 1 << 20);
 
-    std::vector<unsigned char> rows;
+    const int times = server.magnification;
+    std::vector<uint32_t> sent;
     for (const CRect& area : changed.areas()) {
-        int left = std::max(0, int(area.left)), right = std::min(picture.width(), int(area.right));
-        int top = std::max(0, int(area.top)), bottom = std::min(picture.height(), int(area.bottom));
+        const int left = std::max(0, int(area.left)), right = std::min(picture.width(), int(area.right));
+        const int top = std::max(0, int(area.top)), bottom = std::min(picture.height(), int(area.bottom));
         if (left >= right || top >= bottom)
             continue;
-        size_t rowBytes = size_t(right - left) * 4;
-        int atOnce = int(std::max<size_t>(1, mostBytes / rowBytes));
+        const size_t width = size_t(right - left) * times,
+                     rowPixels = width * times;    // of each row of the picture
+        const int atOnce = int(std::max<size_t>(1, mostBytes / (rowPixels * 4)));
         for (int from = top; from < bottom; from += atOnce) {
-            int count = std::min(atOnce, bottom - from);
-            rows.resize(rowBytes * count);
-            for (int row = 0; row < count; ++row)
-                std::memcpy(&rows[row * rowBytes], data + (from + row) * stride + size_t(left) * 4, rowBytes);
-            xcb_put_image(connection, XCB_IMAGE_FORMAT_Z_PIXMAP, pixels, painter, uint16_t(right - left),
-                          uint16_t(count), int16_t(left), int16_t(from), 0, server.depth,
-                          uint32_t(rows.size()), rows.data());
+            const int count = std::min(atOnce, bottom - from);
+            sent.resize(rowPixels * count);
+            for (int row = 0; row < count; ++row) {
+                const auto* pixel = reinterpret_cast<const uint32_t*>(data + (from + row) * stride) + left;
+                const auto target = sent.begin() + row * rowPixels;
+                for (size_t x = 0; x < width; x += times)
+                    std::fill_n(target + x, times, *pixel++);
+                for (int copy = 1; copy < times; ++copy)
+                    std::copy_n(target, width, target + copy * width);
+            }
+            xcb_put_image(connection, XCB_IMAGE_FORMAT_Z_PIXMAP, pixels, painter, uint16_t(width),
+                          uint16_t(count * times), int16_t(left * times), int16_t(from * times), 0,
+                          server.depth, uint32_t(sent.size() * 4),
+                          reinterpret_cast<const uint8_t*>(sent.data()));
         }
-        xcb_clear_area(connection, 0, window, int16_t(left), int16_t(top), uint16_t(right - left),
-                       uint16_t(bottom - top));
+        xcb_clear_area(connection, 0, window, int16_t(left * times), int16_t(top * times), uint16_t(width),
+                       uint16_t((bottom - top) * times));
     }
     if (!std::exchange(mapped, true))
         xcb_map_window(connection, window);
     xcb_flush(connection);
 }
 
-void ShownPicture::moveTo(int x, int y)
-{
-    const uint32_t place[] = {uint32_t(x), uint32_t(y)};
-    xcb_configure_window(server.connection, window, XCB_CONFIG_WINDOW_X | XCB_CONFIG_WINDOW_Y, place);
-    xcb_flush(server.connection);
-}
-
 // The window
 
 std::unique_ptr<Window> Window::inside(void* parentWindow, CFrame& frame)
 {
-    std::unique_ptr<XServer> server = XServer::reach();
+    std::unique_ptr<XServer> server = XServer::reach(frame.getEditor()->getMagnification());
     if (!server)
         return nullptr;
     std::unique_ptr<Window> window(new Window(std::move(server), parentWindow, frame));
@@ -260,8 +295,7 @@ void Window::takeEvents(const std::function<void(const CInput&)>& receiver)
         switch (event->response_type & 0x7F) {
         case XCB_MOTION_NOTIFY: {
             auto* moved = reinterpret_cast<xcb_motion_notify_event_t*>(event.get());
-            move = {
-                CInput::move, {double(moved->event_x), double(moved->event_y)}, heldButtons(moved->state)};
+            move = {CInput::move, server->inFrame(moved->event_x, moved->event_y), heldButtons(moved->state)};
             break;
         }
         case XCB_BUTTON_PRESS:
@@ -270,8 +304,7 @@ void Window::takeEvents(const std::function<void(const CInput&)>& receiver)
             auto* pushed = reinterpret_cast<xcb_button_press_event_t*>(event.get());
             bool down = (event->response_type & 0x7F) == XCB_BUTTON_PRESS;
             CInput input{down ? CInput::press : CInput::release,
-                         {double(pushed->event_x), double(pushed->event_y)},
-                         heldButtons(pushed->state)};
+                         server->inFrame(pushed->event_x, pushed->event_y), heldButtons(pushed->state)};
             if (pushed->detail >= 4 && pushed->detail <= 7) {    // a notch up, down, left or right
                 input.kind = CInput::wheel;
                 input.axis = pushed->detail < 6 ? kMouseWheelAxisY : kMouseWheelAxisX;
@@ -355,7 +388,7 @@ bool Window::askPointer(CPoint& where, long& buttons) const
         server->connection, xcb_query_pointer(server->connection, content.window), nullptr));
     if (!answer || !answer->same_screen)
         return false;
-    where = {double(answer->win_x), double(answer->win_y)};
+    where = server->inFrame(answer->win_x, answer->win_y);
     buttons = heldButtons(answer->mask);
     return true;
 }
@@ -366,8 +399,9 @@ CRect Window::screen() const
     Reply<xcb_translate_coordinates_reply_t> place(xcb_translate_coordinates_reply(
         server->connection, xcb_translate_coordinates(server->connection, content.window, whole.root, 0, 0),
         nullptr));
-    double left = place ? -place->dst_x : 0, top = place ? -place->dst_y : 0;
-    return {left, top, left + whole.width_in_pixels, top + whole.height_in_pixels};
+    const double times = server->magnification;
+    const double left = place ? -place->dst_x / times : 0, top = place ? -place->dst_y / times : 0;
+    return {left, top, left + whole.width_in_pixels / times, top + whole.height_in_pixels / times};
 }
 
 void Window::holdPointer(bool hold)

@@ -10,11 +10,11 @@ struct xcb_connection_t;
 struct xcb_screen_t;
 
 // What the X server shows of a picture: a window whose background is a copy of it, so that the server
-// paints by itself whatever comes to light.
+// paints by itself whatever comes to light. Sizes and places are in pixels of the picture.
 class ShownPicture {
 public:
     struct Place {
-        int x = 0, y = 0;
+        double x = 0, y = 0;
         uint32_t parent = 0;    // 0: on the screen, above all windows
     };
     ShownPicture(const class XServer& server, const Place& place, int width, int height);
@@ -23,7 +23,6 @@ public:
     ShownPicture& operator=(const ShownPicture&) = delete;
 
     void show(const Picture& picture, const Region& changed);    // maps the window, too
-    void moveTo(int x, int y);
 
     const uint32_t window;
 
@@ -33,19 +32,29 @@ private:
     bool mapped = false;
 };
 
-// A connection to the X server, and the kind of pixels that our pictures have.
+// A connection to the X server, and the kind of pixels that our pictures have. The server enlarges nothing:
+// where the screen is dense, each of our pixels is shown as a square of several.
 class XServer {
 public:
-    static std::unique_ptr<XServer> reach();    // none without a server that takes such pixels
+    static std::unique_ptr<XServer> reach(int magnification);    // none where no such pixels are taken
     ~XServer();
+
+    static int magnificationOfScreen();    // as the desktop has set it; a question of its own
+
+    CPoint inFrame(int16_t x, int16_t y) const
+    {
+        return {double(x) / magnification, double(y) / magnification};
+    }
 
     xcb_connection_t* const connection;
     const xcb_screen_t* const screen;
     uint32_t visual = 0, colours = 0;
     uint8_t depth = 0;
+    const int magnification;
 
 private:
-    XServer(xcb_connection_t* connection, const xcb_screen_t* screen) : connection(connection), screen(screen)
+    XServer(xcb_connection_t* connection, const xcb_screen_t* screen, int magnification)
+        : connection(connection), screen(screen), magnification(magnification)
     {
     }
     bool findVisual();

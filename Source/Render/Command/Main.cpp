@@ -81,6 +81,8 @@ try {
         std::fputs(usage, stderr);
         return 2;
     }
+    if (count == 5)
+        Sound::checkOutput(arguments[4]);
     const Sound input = Sound::read(arguments[2]);
     Engines engines(arguments[1], input.rate);
     showErrors();

@@ -128,6 +128,7 @@ void CoreVrlg::build(CoreMstr::CoreV4ms* descriptor, const InstanceFlags& flags)
         controller->setct(CoreCtrl::linkedConsole);
 
     wantEvents();
+    tellsOfHand = hostName() != "Ardour";    // its releases up to 7.3 crash
     askHostForRates();
     if (!engine.getbb(Property::hostRateIsOther))
         tellRate();

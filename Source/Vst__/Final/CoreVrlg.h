@@ -76,6 +76,7 @@ public:
     int stprp(int id, int scope, int element, const void* data, unsigned size) override;
     int gtpri(int id, int scope, int element, unsigned& size, bool& writable) override;
     void stpar(int index, float value) override { setParameterAutomated(index, value); }
+    void holdParameter(int index, bool held) override;
     float gtsrt() override { return getSampleRate(); }
 
 private:
@@ -122,6 +123,7 @@ private:
     CoreSptr<CoreDlaq> capture;
     CoreSptr<CoreIfmp> hostOrder = std::make_shared<CoreIfmp>();
 
+    bool tellsOfHand = false;    // where hosts can bear it
     int midiBank = 0;
     std::atomic<float> forcedTempo = 0;    // 0: the host's
     std::string lastState;                 // that a host gave or was given

@@ -254,6 +254,12 @@ void CoreVrlg::fixpr()
     }
 }
 
+void CoreVrlg::holdParameter(int index, bool held)
+{
+    if (tellsOfHand && index >= 0 && index < getAeffect()->parameters)
+        askHost(held ? HostCall::beginEdit : HostCall::endEdit, index);
+}
+
 // Programs. The host's first is the product itself, which changes nothing.
 
 void CoreVrlg::setProgram(int program)
