@@ -59,6 +59,8 @@ int MenuSession::Panel::arrowAt(const CPoint& where) const
 MenuSession::MenuSession(CFrame& frame, COptionMenu& menu)
     : frame(frame), bounds(frame.window ? frame.window->screen() : frame.getViewSize())
 {
+    if (frame.window)
+        frame.window->holdPointer(true);    // before there is anything to click
     const CRect place = menu.getViewSize();
     if (menu.getNbEntries() > 0)
         open(layOut(menu, {place.left, place.top, place.left, place.top}));
@@ -69,6 +71,8 @@ MenuSession::MenuSession(CFrame& frame, COptionMenu& menu)
 MenuSession::~MenuSession()
 {
     closeFrom(0);
+    if (frame.window)
+        frame.window->holdPointer(false);
     frame.menu = nullptr;
 }
 
@@ -76,10 +80,8 @@ void MenuSession::run()
 {
     auto receive = [this](const CInput& input) { handle(input); };
     if (Window* window = frame.window.get()) {
-        window->holdPointer(true);
         while (!done && !frame.getEditor()->othersWait() && !window->isEnding())
             window->serve(receive);
-        window->holdPointer(false);
         return;
     }
     CInput input;
