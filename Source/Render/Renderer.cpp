@@ -27,14 +27,13 @@ Renderer::Renderer(const CoreAnsx& setupFolder, int rate, const CoreAnsx& setupN
 
 int Renderer::next(int slot)
 {
-    const CorePrcs::CoreBnst forward{.index = slot + 1, .subindex = 1};
-    return processor.getbi(Property::nextSlot, &forward);
+    constexpr int forward = 1;
+    return processor.getbi(Property::nextSlot, At(slot + 1, forward));
 }
 
 CoreAnsx Renderer::nameOf(int slot)
 {
-    const CorePrcs::CoreBnst at{.index = slot};
-    return processor.getbs(Property::slotName, &at);
+    return processor.getbs(Property::slotName, At(slot));
 }
 
 std::vector<CoreAnsx> Renderer::programs()

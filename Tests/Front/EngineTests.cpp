@@ -5,9 +5,9 @@
 
 namespace {
 
-using At = CoreDdsp::Context;
+using Context = CoreDdsp::Context;
 
-At at(int index, int subindex = -1)
+Context at(int index, int subindex = -1)
 {
     return {index, subindex};
 }
@@ -48,10 +48,10 @@ TEST(Engine, itHasTextsOfItsOwn)
     Engine engine(data);
     engine.setbi(383, 4);
     EXPECT_EQ(engine.getbi(383), 4);
-    const At third = at(3), outside = at(5);
+    const Context third = at(3), outside = at(5);
     EXPECT_EQ(engine.getbs(430, &third), "5");
 
-    const At menu = at(1);
+    const Context menu = at(1);
     for (const auto& [text, changes] : {std::pair("a", true), {"a", false}, {"b", true}}) {
         engine.setbs(496, text, &menu);
         EXPECT_EQ(engine.getbb(496), changes);
@@ -59,7 +59,7 @@ TEST(Engine, itHasTextsOfItsOwn)
     }
 
     // A client that doesn't say which one
-    for (const At* nowhere : {static_cast<const At*>(nullptr), &outside})
+    for (const Context* nowhere : {static_cast<const Context*>(nullptr), &outside})
         for (const int id : {430, 433, 496}) {
             engine.setbs(id, "x", nowhere);
             EXPECT_NE(engine.getbs(id, nowhere), "x");
@@ -89,12 +89,12 @@ TEST(Engine, thePanelsControlsFindTheirChains)
     engine.setrt(skin);
 
     const auto positions = [&](int control) {
-        const At there = at(control);
+        const Context there = at(control);
         return std::array{engine.getbd(193, &there, 0), engine.getbd(193, &there, 1),
                           engine.getbd(193, &there, 2)};
     };
     const auto move = [&](int slider) {
-        const At there = at(slider);
+        const Context there = at(slider);
         engine.setbd(193, 0.25, &there);
         EXPECT_EQ(engine.getbd(193, &there), slider == nowhere ? 0 : 0.25);
     };
@@ -107,13 +107,13 @@ TEST(Engine, thePanelsControlsFindTheirChains)
     EXPECT_EQ(positions(alternative), (std::array{0.25, 0.0, 0.25}));
     move(nowhere);
 
-    const At button = at(3);
+    const Context button = at(3);
     engine.setbs(223, "VALUE", &button);
     engine.setbs(224, "5", &button);
     for (short chain = 0; chain < 3; ++chain)
         EXPECT_EQ(engine.getbs(224, nullptr, chain), CoreAnsx(15 + 10 * chain));
 
-    const At meter = at(0);
+    const Context meter = at(0);
     EXPECT_EQ(engine.getbd(263, &meter), CoreButl::dCdbmin);
 
     CoreArrt<bool> moved;    // up to the first that leads nowhere
@@ -167,7 +167,7 @@ TEST(EngineChunk, itBringsEveryChainBack)
     Engine first(data, 3);
     for (short chain = 0; chain < 3; ++chain)
         first.select(chain, chain + 1);
-    const At second = at(1);
+    const Context second = at(1);
     first.setbs(430, "A & B", &second);
     first.setbs(496, "menu", &second);
 

@@ -57,7 +57,7 @@ TEST(Boot, leadsFromPowerOnToTheFirstProgram)
         EXPECT_TRUE(step.succeeded);
         EXPECT_EQ(step.number, number);
         EXPECT_EQ(step.text, texts[number]);
-        EXPECT_EQ(step.first, number == 0);
+        EXPECT_EQ(step.unnumbered, number == 0);
         EXPECT_EQ(step.last, number == 11);
     }
     const BootState::Step after = processor.boots(false);

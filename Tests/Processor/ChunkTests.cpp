@@ -164,8 +164,8 @@ TEST(Chunk, timesOutliveFiftyReopeningsAtChangingRates)
 
 TEST(Chunk, thereIsAStateOnceTheUserHasChangedSomething)
 {
-    using At = CorePrcs::CoreBnst;
-    static constexpr At first{0};
+    using Context = CoreBnst;
+    static constexpr Context first{0};
     struct Case {
         const char* name;
         std::function<void(Session&)> change;
@@ -181,12 +181,12 @@ TEST(Chunk, thereIsAStateOnceTheUserHasChangedSomething)
              Case{"191", [](Session& s) { s.setbd(191, 0.3, &first); }},
              Case{"its position, 193",
                   [](Session& s) {
-                      const At inputGain{8};
+                      const Context inputGain{8};
                       s.setbd(193, 0.3, &inputGain);
                   }},
              Case{"292",
                   [](Session& s) {
-                      const At inputGain{8};
+                      const Context inputGain{8};
                       s.setbd(292, 0.3, &inputGain);
                   }},
              Case{"program rate", [](Session& s) { s.setbl(52, 7000); }},

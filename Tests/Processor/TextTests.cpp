@@ -6,7 +6,7 @@
 
 namespace {
 
-using At = CorePrcs::CoreBnst;
+using Context = CoreBnst;
 
 struct Texts : testing::Test {
     class Processor : public LoadedProcessor {
@@ -40,7 +40,7 @@ TEST_F(Texts, clientsReadBackWhatTheyWrite)
     Processor processor = make();
     struct Case {
         int written, read;
-        At at;
+        Context at;
         const char* text;
     };
     for (const Case& c :
@@ -81,10 +81,10 @@ TEST_F(Texts, aClosedOrBrokenProcessorAnswersNothing)
 TEST_F(Texts, noContextLeadsAstray)
 {
     Processor processor = make();
-    constexpr At contexts[] = {{-1, -1}, {0, INT_MAX}, {128, 0}, {INT_MAX, INT_MIN}, {INT_MIN, 2}};
+    constexpr Context contexts[] = {{-1, -1}, {0, INT_MAX}, {128, 0}, {INT_MAX, INT_MIN}, {INT_MIN, 2}};
     for (int id = 0; id < 520; ++id)
         for (size_t i = 0; i <= std::size(contexts); ++i) {
-            const At* at = i < std::size(contexts) ? &contexts[i] : nullptr;
+            const Context* at = i < std::size(contexts) ? &contexts[i] : nullptr;
             processor.setbs(id, processor.getbs(id, at), at);
             processor.setbv(id, at);
         }
@@ -93,7 +93,7 @@ TEST_F(Texts, noContextLeadsAstray)
 TEST_F(Texts, aControlShowsTheParameterThatItBelongsTo)
 {
     Processor processor = make();
-    constexpr At second{1}, third{2}, gain{8};
+    constexpr Context second{1}, third{2}, gain{8};
     EXPECT_EQ(processor.getbs(229, &second), "Tone");
     EXPECT_EQ(processor.getbs(230, &second), "+10.000Hz");
     EXPECT_EQ(processor.getbs(231, &second), "Hz");
@@ -103,7 +103,7 @@ TEST_F(Texts, aControlShowsTheParameterThatItBelongsTo)
     processor.setbd(156, 0, &gain);
     EXPECT_EQ(processor.getbs(230, &gain), "-192.640");
 
-    constexpr At swapped{2, 5}, sixth{5};
+    constexpr Context swapped{2, 5}, sixth{5};
     processor.setbv(205, &swapped);
     EXPECT_EQ(processor.getbs(198, &sixth), "Tone");
     EXPECT_EQ(processor.getbs(229, &second), "Tone");
@@ -115,7 +115,7 @@ TEST_F(Texts, aControlShowsTheParameterThatItBelongsTo)
 TEST_F(Texts, aConstantTimeThatIsShownAgainDisturbsNoFollower)
 {
     Processor processor = make();
-    constexpr At first{0};
+    constexpr Context first{0};
     CoreEnvf& follower = processor.program->units.followers[0];
     EXPECT_EQ(processor.getbs(116, &first), "0.5000000000");
     for (const char* text : {"0.5000000000", "MIX1"}) {
@@ -141,7 +141,7 @@ TEST_F(Texts, theSetupNamesFoldersFilesAndSkins)
     EXPECT_EQ(processor.getbs(426), data.folder / "Models/");
     EXPECT_EQ(processor.getbs(497), "/home/somebody/mine.xml");
     for (const auto& [number, skin] : {std::pair(1, "Red"), {2, "Blue"}, {3, "Body"}}) {
-        const At at{number};
+        const Context at{number};
         EXPECT_EQ(processor.getbs(267, &at), skin);
     }
     EXPECT_EQ(processor.getbh(303), 3);
@@ -150,7 +150,7 @@ TEST_F(Texts, theSetupNamesFoldersFilesAndSkins)
 TEST_F(Texts, filesAreListedOnlyInFoldersOfTheSetup)
 {
     Processor processor = make();
-    constexpr At first{0}, second{1};
+    constexpr Context first{0}, second{1};
     const auto list = [&](const std::string& folder) {
         processor.setbs(237, folder);
         processor.setbs(238, "*.XML");
@@ -175,7 +175,7 @@ TEST_F(Texts, dataPathsAreSortedAndHeldOnce)
         processor.setbs(344, path);
     processor.setbs(345, "c\\");
     std::vector<CoreAnsx> paths;
-    for (At at; at.index < 3; ++at.index)
+    for (Context at; at.index < 3; ++at.index)
         paths.push_back(processor.getbs(343, &at));
     EXPECT_EQ(paths, (std::vector<CoreAnsx>{"a/", "b/", "0"}));
 }

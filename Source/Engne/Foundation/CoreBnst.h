@@ -7,3 +7,10 @@ struct CoreBnst {
     int index = 0;
     int subindex = -1;
 };
+
+// The same where it is asked: engine.getbd(Property::position, At(control)).
+class At : public CoreBnst {
+public:
+    explicit At(int index, int subindex = -1) : CoreBnst{index, subindex} {}
+    operator const CoreBnst*() const { return this; }
+};

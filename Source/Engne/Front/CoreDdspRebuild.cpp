@@ -133,8 +133,7 @@ void CoreDdsp::acpld()
 // Creates and boots the chains of the setup that the program names.
 CoreRtng::Chains CoreDdsp::include(CorePrct& chain) const
 {
-    const Context slot{.index = chain.getbi(Property::program)};
-    const CoreAnsx path = chain.getbs(Property::slotSetup, &slot);
+    const CoreAnsx path = chain.getbs(Property::slotSetup, At(chain.getbi(Property::program)));
     CorePrcs::Services shared = services;
     shared.files = std::make_shared<CoreFsys>(pool);
     const ProcessorSetup::Source source{.folder = CoreButl::getpt(path),

@@ -123,14 +123,14 @@ CoreRtng::Placement CoreDsp_::placementOf(const Location& chain, int index)
         placement.ghost = true;
     }
     for (int i = 0; i < std::ssize(RoutingSection().functions); ++i) {
-        const Context function{.index = i};
-        if (const CoreAnsx key = processor.getbs(Property::routeFunction, &function); key != CoreButl::sCnull)
+        const At function(i);
+        if (const CoreAnsx key = processor.getbs(Property::routeFunction, function); key != CoreButl::sCnull)
             placement.routes.push_back(
                 {.function = DataCfun().getgf(key),
-                 .from = processor.getbs(Property::routeFrom, &function).ToInt(),
-                 .parameters = {.b = processor.getbs(Property::routeB, &function).ToInt(),
-                                .c = processor.getbs(Property::routeC, &function).ToInt(),
-                                .d = processor.getbs(Property::routeD, &function).ToDouble()}});
+                 .from = processor.getbs(Property::routeFrom, function).ToInt(),
+                 .parameters = {.b = processor.getbs(Property::routeB, function).ToInt(),
+                                .c = processor.getbs(Property::routeC, function).ToInt(),
+                                .d = processor.getbs(Property::routeD, function).ToDouble()}});
     }
     return placement;
 }

@@ -6,8 +6,7 @@
 
 bool CoreDsp_::uses(int chain, int control) const
 {
-    const Context at{.index = control};
-    return chainAt(chain).getbb(Property::controlIsUsed, &at);
+    return chainAt(chain).getbb(Property::controlIsUsed, At(control));
 }
 
 bool CoreDsp_::rtnga(int slot, int slider) const
@@ -29,9 +28,9 @@ int CoreDsp_::rtngg(int slot, int slider, bool group) const
 
 void CoreDsp_::rtngf(int slot, int slider, double value) const
 {
-    const Context at{.index = slider + routing->displacement[slider]};
     if (rtnga(slot, slider))
-        chainAt(routing->sliderRoutes[slot][slider]).setbd(Property::forcedPosition, value, &at);
+        chainAt(routing->sliderRoutes[slot][slider])
+            .setbd(Property::forcedPosition, value, At(slider + routing->displacement[slider]));
 }
 
 int CoreDsp_::displ(int chain, int slider) const

@@ -59,8 +59,7 @@ struct CoreDsp_::Properties {
     static void fill(CoreArrt<Element>& table, T answer)
     {
         for (int i = 0; i < table.size(); ++i) {
-            const Context at{.index = i};
-            table[i].value = table[i].requested ? answer(&at) : Element();
+            table[i].value = table[i].requested ? answer(At(i)) : Element();
         }
     }
 
@@ -399,8 +398,7 @@ void CoreDsp_::Properties::writeSlider(Engine& e, Property::Number id, double va
             continue;
         for (int slot = 1; slot < skin.sliderSlots; ++slot)
             if (const int chain = e.rtngg(slot, slave, false); chain >= 0) {
-                const Context there{.index = slave + e.displ(chain, slave)};
-                e.chainAt(chain).setbd(id, value, &there);
+                e.chainAt(chain).setbd(id, value, At(slave + e.displ(chain, slave)));
             }
     }
 }
@@ -435,9 +433,9 @@ CoreAnsx CoreDsp_::Properties::sliderText(Engine& e, Property::Text id, const Co
 // Does the host have to hear of it?
 bool CoreDsp_::Properties::hasMoved(Engine& e, int slider, int chain)
 {
-    const Context there{.index = slider + e.displ(chain, slider)};
-    return e.chainAt(chain).getbd(Property::positionInUse, &there) !=
-           e.chainAt(chain).getbd(Property::reported, &there);
+    const At there(slider + e.displ(chain, slider));
+    return e.chainAt(chain).getbd(Property::positionInUse, there) !=
+           e.chainAt(chain).getbd(Property::reported, there);
 }
 
 // Meters
@@ -457,11 +455,10 @@ double CoreDsp_::Properties::followerLevel(Engine& e, Property::Number id, const
     constexpr int levelMeters = 4;    // come first
     const CoreRout& skin = *e.routing;
     const int meter = at.index + levelMeters;
-    const Context there{at.index, skin.meterFollower[meter]};
     double level = CoreButl::dCdbmin;
     for (int slot = 0; slot < skin.meterSlots; ++slot)
         if (const int chain = skin.meterRoutes[slot][meter]; e.holds(chain))
-            level = std::max(level, e.chainAt(chain).getbd(id, &there));
+            level = std::max(level, e.chainAt(chain).getbd(id, At(at.index, skin.meterFollower[meter])));
     return level;
 }
 

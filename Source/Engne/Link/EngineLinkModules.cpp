@@ -42,20 +42,17 @@ int EngineLink::setsd(const char* bytes, int size)
 
 void EngineLink::release(int module)
 {
-    const CoreBnst context{module, -1};
-    attempt([&] { return getbb(Property::releaseModule, &context); }, false);
+    attempt([&] { return getbb(Property::releaseModule, At(module)); }, false);
 }
 
 bool EngineLink::binds(int module, int entry)
 {
-    const CoreBnst context{module, entry};
-    return attempt([&] { return getbb(Property::moduleHasEntry, &context); }, false);
+    return attempt([&] { return getbb(Property::moduleHasEntry, At(module, entry)); }, false);
 }
 
 int EngineLink::versn(int module)
 {
-    const CoreBnst context{module, -1};
-    return attempt([&] { return getbi(Property::moduleVersion, &context); }, 0);
+    return attempt([&] { return getbi(Property::moduleVersion, At(module)); }, 0);
 }
 
 long EngineLink::newi4(int module)

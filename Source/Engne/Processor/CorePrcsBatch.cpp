@@ -191,10 +191,9 @@ CoreAnsx CorePrcs::Batch::loadedText() const
 // The program change may be for another MIDI channel.
 bool CorePrcs::Batch::isForUs() const
 {
-    constexpr short slavesOnly = 42;
     const short own = processor.setup.midiChannel;
     const CoreAnsx channel = text("MIDICHANNEL");
-    return own < 0 || ((own != slavesOnly || state.slave) &&
+    return own < 0 || ((own != notFromMidi || state.slave) &&
                        (channel == "" || channel.ToInt() < 0 || channel.ToInt() == own));
 }
 

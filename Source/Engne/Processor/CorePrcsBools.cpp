@@ -15,7 +15,7 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
         {Property::booting, free, [](P& p) { return p.boot.pending.load(); }},
         {Property::bootingToo, free, [](P& p) { return p.boot.pending.load(); }},
         {Property::boot, free, nullptr, [](P& p, bool all) { p.showBoot(p.boots(all)); }},
-        {Property::bootStepContinues, always, [](P& p) { return p.boot.shown.first; }},
+        {Property::bootStepContinues, always, [](P& p) { return p.boot.shown.unnumbered; }},
         {Property::bootStepIsLast, always, [](P& p) { return p.boot.shown.last; }},
         {Property::bootStepSucceeded, always, [](P& p) { return p.boot.shown.succeeded; }},
 
@@ -43,12 +43,13 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
         {Property::stereoOnly, free, [](P& p) { return p.setup.legacyStereoChannel || !p.stereoChannel; }},
 
         // The convolution
-        {Property::applySmoothing, free, [](P& p, const At& at) { return p.setst(at.index); }},
+        {Property::applySmoothing, free, [](P& p, const Context& at) { return p.setst(at.index); }},
         {Property::engineFellBack, always, [](P& p) { return p.convolution.fellBack; }},
-        {Property::engineWorksInBlocks, always, [](P& p, const At& at) { return p.isbev(at.index); }},
-        {Property::stageIsUsed, always, [](P& p, const At& at) { return p.getoe(at.index, at.subindex); }},
+        {Property::engineWorksInBlocks, always, [](P& p, const Context& at) { return p.isbev(at.index); }},
+        {Property::stageIsUsed, always,
+         [](P& p, const Context& at) { return p.getoe(at.index, at.subindex); }},
         {Property::economyOfSection, always, nullptr,
-         [](P& p, const At& at, bool on) { p.program->setn3(at.index, on); }},
+         [](P& p, const Context& at, bool on) { p.program->setn3(at.index, on); }},
 
         // The program
         {Property::economy, booted, setting(&ProgramSettings::forceBlockStage)},
@@ -65,14 +66,14 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
         {Property::parameterBIsConstant, always,
          of(displayed, [](const auto& unit) { return unit->getfb().iscst(); })},
         {Property::parameterIsShown, always, of(displayed, &CorePrm_::isdis),
-         [](P& p, const At& at, bool on) {
+         [](P& p, const Context& at, bool on) {
              if (const auto* unit = unitAt(p.program->units.displayed, at.index)) {
                  (*unit)->setds(on);
                  p.adjif();
              }
          }},
         {Property::usesOtherBank, free,
-         [](P& p, const At& at) -> std::optional<bool> {
+         [](P& p, const Context& at) -> std::optional<bool> {
              const CoreIfce* control = unitAt(p.program->units.controls, at.index);
              return p.boot.pending || (control && control->isalt());
          }},
@@ -105,7 +106,7 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
         {Property::runStep, free, [](P& p) { return p.batch(); }},
         {Property::applyAddon, free, [](P& p) { return p.addos(p.read(p.addons.name)); }},
         {Property::itemIsSelected, free,
-         [](P& p, const At& at) { return p.commands.programs.issel(p.loaded.slot, at.index + 1U); }},
+         [](P& p, const Context& at) { return p.commands.programs.issel(p.loaded.slot, at.index + 1U); }},
         {Property::itemsDecide, free, [](P& p) { return p.commands.programs.isact(); }},
         {Property::isSlave, free, [](P& p) -> std::atomic<bool>& { return p.commands.slave; }},
         {Property::menuEntryIsLeaf, free, [](P& p) { return p.sources.library->islte(); }},

@@ -24,7 +24,7 @@ BootState::Step CorePrcs::boots(bool all)
     while (boot.next < std::ssize(bootSteps) && !boot.failed) {
         smpby(true, true, false);
         step.number = boot.next++;
-        step.first = step.number == 0;
+        step.unnumbered = step.number == 0;
         step.last = boot.next == std::ssize(bootSteps);
         CoreLog_::debug(CoreAnsx("CorePrcs (") + clients.chainNumber.load() + ") boots:" + step.number, 7, 3);
         try {

@@ -11,7 +11,7 @@ const CorePrcs::Properties::Table<double>& CorePrcs::Properties::doubles()
         return of(controls, [=](const CoreIfce& control) { return control.getvl(normal, false); });
     };
     const auto move = [](bool normal) {
-        return [=](P& p, const At& at, double position) { p.setiv(at.index, position, normal); };
+        return [=](P& p, const Context& at, double position) { p.setiv(at.index, position, normal); };
     };
     const auto stored = [](bool normal) {
         return of(controls, [=](const CoreIfce& control) { return control.getiv(normal); });
@@ -20,7 +20,7 @@ const CorePrcs::Properties::Table<double>& CorePrcs::Properties::doubles()
         return to(controls,
                   [=](CoreIfce& control, double value) { control.setiv(value, valid, normal, false); });
     };
-    const auto decibels = [](P& p, const At& at) -> std::optional<double> {
+    const auto decibels = [](P& p, const Context& at) -> std::optional<double> {
         if (at.index < 0 || at.index > LevelMeters::outputRight)
             return {};
         return p.meters->decibels(LevelMeters::Place(at.index));
@@ -88,17 +88,18 @@ const CorePrcs::Properties::Table<double>& CorePrcs::Properties::doubles()
         {Property::timeAmount, always, unit(envelopes, &CoreEnv_::Settings::timefactor)},
 
         // The H sections
-        {Property::sectionOffset, always, [](P& p, const At& at) { return p.getco(at.index); }},
+        {Property::sectionOffset, always, [](P& p, const Context& at) { return p.getco(at.index); }},
         {Property::sectionOffset, free, nullptr,
-         [](P& p, const At& at, double time) { p.setco(at.index, time); }},
-        {Property::largestSectionOffset, always, [](P& p, const At& at) { return p.getmo(at.index); }},
+         [](P& p, const Context& at, double time) { p.setco(at.index, time); }},
+        {Property::largestSectionOffset, always, [](P& p, const Context& at) { return p.getmo(at.index); }},
         {Property::shortestStage, always,
-         [](P& p, const At& at) { return p.getib(at.index, at.subindex, false); }},
+         [](P& p, const Context& at) { return p.getib(at.index, at.subindex, false); }},
         {Property::longestStage, always,
-         [](P& p, const At& at) { return p.getib(at.index, at.subindex, true); }},
-        {Property::stageLength, always, [](P& p, const At& at) { return p.getod(at.index, at.subindex); }},
+         [](P& p, const Context& at) { return p.getib(at.index, at.subindex, true); }},
+        {Property::stageLength, always,
+         [](P& p, const Context& at) { return p.getod(at.index, at.subindex); }},
         {Property::stageLength, free, nullptr,
-         [](P& p, const At& at, double time) { p.setod(at.index, at.subindex, time); }},
+         [](P& p, const Context& at, double time) { p.setod(at.index, at.subindex, time); }},
 
         // Controls
         {Property::positionInUse, booted | free, position(false), move(false)},
@@ -129,9 +130,9 @@ const CorePrcs::Properties::Table<double>& CorePrcs::Properties::doubles()
         // Levels
         {Property::level, free, decibels},
         {Property::levelOfSlave, free, decibels},
-        {Property::followerLevel, booted | free, [](P& p, const At& at) { return p.unitLevel(at); }},
+        {Property::followerLevel, booted | free, [](P& p, const Context& at) { return p.unitLevel(at); }},
         {Property::sourceValue, free,
-         [](P& p, const At& at) -> std::optional<double> {
+         [](P& p, const Context& at) -> std::optional<double> {
              const DataSrce& sources = *p.program->units.sources;
              if (at.index < 0 || at.index >= sources.getgs())
                  return {};

@@ -21,10 +21,12 @@ void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
 {
     // The index counts slots.
     const auto slot = [](CoreAnsx (CoreMmry::*read)(int)) {
-        return [=](P& p, const At& at) { return (*p.sources.library.*read)(at.index); };
+        return [=](P& p, const Context& at) { return (*p.sources.library.*read)(at.index); };
     };
     const auto setSlot = [](void (CoreMmry::*write)(int, const CoreAnsx&)) {
-        return [=](P& p, const At& at, const CoreAnsx& text) { (*p.sources.library.*write)(at.index, text); };
+        return [=](P& p, const Context& at, const CoreAnsx& text) {
+            (*p.sources.library.*write)(at.index, text);
+        };
     };
     const auto menu = [](CoreAnsx (CoreMmry::*read)()) {
         return [=](P& p) { return (*p.sources.library.*read)(); };
@@ -33,7 +35,7 @@ void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
         return [=](P& p) { return p.sources.presets ? (*p.sources.presets.*read)() : ""; };
     };
     const auto channelFunction = [](CoreAnsx RoutingSection::CoreCflc::*part) {
-        return [=](P& p, const At& at) -> std::optional<CoreAnsx> {
+        return [=](P& p, const Context& at) -> std::optional<CoreAnsx> {
             const auto* function = unitAt(p.setup.routing.functions, at.index);
             return function ? std::optional(function->*part) : std::nullopt;
         };
@@ -54,21 +56,21 @@ void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
         // The library's programs
         {Property::slotName, free, slot(&CoreMmry::getnm), setSlot(&CoreMmry::setnm)},
         {Property::slotCategoryLevel, free,
-         [](P& p, const At& at) { return p.sources.library->getct(at.index, at.subindex); }},
+         [](P& p, const Context& at) { return p.sources.library->getct(at.index, at.subindex); }},
         {Property::slotDescription, free, slot(&CoreMmry::getds), setSlot(&CoreMmry::setds)},
         {Property::slotCategory, free, slot(&CoreMmry::getcc)},
         {Property::slotSetup, free, slot(&CoreMmry::getvt)},
         {Property::slotVendor, free, slot(&CoreMmry::getcv)},
         {Property::slotVendorName, free,
-         [](P& p, const At& at) {
+         [](P& p, const Context& at) {
              return p.sources.dictionary->getvl("VENDOR", p.sources.library->getcv(at.index));
          }},
         {Property::saveBank, free, nullptr,
          [](P& p, const CoreAnsx& bank) { p.sources.library->dumps(bank, p.loaded.slot); }},
 
         // Browsing it
-        {Property::category, free, [](P& p, const At& at) { return p.sources.library->getbc(at.index); },
-         [](P& p, const At& at, const CoreAnsx& name) {
+        {Property::category, free, [](P& p, const Context& at) { return p.sources.library->getbc(at.index); },
+         [](P& p, const Context& at, const CoreAnsx& name) {
              p.sources.library->setct(at.index, name, at.subindex);
          }},
         {Property::renameBank, free, nullptr, setSlot(&CoreMmry::setbs)},
@@ -83,11 +85,11 @@ void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
 
         // The presets for the host
         {Property::presetName, free,
-         [](P& p, const At& at) {
+         [](P& p, const Context& at) {
              return p.sources.presetCount > 0 ? p.sources.presets->getnm(at.index) : "";
          }},
         {Property::presetState, free,
-         [](P& p, const At& at) -> CoreAnsx {
+         [](P& p, const Context& at) -> CoreAnsx {
              if (at.index < 0 || at.index >= p.sources.presetCount)
                  return {};
              const CoreAnsx preset = p.sources.presets->dumpo(at.index, true, {});
@@ -106,7 +108,7 @@ void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
         {Property::presetMenuLabel, free, presetMenu(&CoreMmry::gettt)},
 
         // Commands of several steps
-        {Property::message, free, [](P& p, const At& at) { return p.messages->getrw(at.index); }},
+        {Property::message, free, [](P& p, const Context& at) { return p.messages->getrw(at.index); }},
         {Property::variable, always, [](P& p) { return p.commands.selected; },
          [](P& p, const CoreAnsx& name) { p.commands.selected = name; }},
         {Property::variableValue, always,
@@ -126,7 +128,7 @@ void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
          [](P& p, const CoreAnsx& pattern) { p.clients.filePattern = pattern; }},
         {Property::file, always, entry([](P& p) { return std::span(p.clients.files); })},
         {Property::moreDataPath, free,
-         [](P& p, const At& at) {
+         [](P& p, const Context& at) {
              const std::vector<CoreAnsx> paths = p.sources.moreDataPaths.all__();
              const CoreAnsx* path = unitAt(paths, at.index);
              return path ? *path : "0";

@@ -9,7 +9,7 @@
 // say only what is their own. What holds for all of them stands in Table:
 //
 // - A broken processor serves none, and a booting one only those that aren't marked `booted`.
-// - Functions that take the context (At) need one: without it, or when it leads nowhere, the property isn't
+// - Functions that take the context need one: without it, or when it leads nowhere, the property isn't
 //   served either.
 // - Reads wait while somebody holds a Pause, and writes hold one. Rows marked `free` do neither, and take no
 //   lock: they call an operation that does so by itself, or touch only what any thread may.
@@ -19,7 +19,7 @@
 // - Setup values need a row only to be written, or when more stands behind them.
 struct CorePrcs::Properties {
     using P = CorePrcs;
-    using At = CoreBnst;
+    using Context = CoreBnst;
     enum Marks { always = 0, booted = 1, free = 2, anyPath = 4 };
     template <class Value>
     class Table;
@@ -76,7 +76,7 @@ struct CorePrcs::Properties {
     template <class Units, class Read>
     static auto of(Units ProgramUnits::*family, Read read)
     {
-        return [=](P& p, const At& at) {
+        return [=](P& p, const Context& at) {
             auto* unit = unitAt(p.program->units.*family, at.index);
             return unit ? std::optional(std::invoke(read, *unit)) : std::nullopt;
         };
@@ -84,7 +84,7 @@ struct CorePrcs::Properties {
     template <class Units, class Write>
     static auto to(Units ProgramUnits::*family, Write write)
     {
-        return [=](P& p, const At& at, const auto& value) {
+        return [=](P& p, const Context& at, const auto& value) {
             if (auto* unit = unitAt(p.program->units.*family, at.index))
                 std::invoke(write, *unit, value);
         };
@@ -94,14 +94,14 @@ struct CorePrcs::Properties {
     template <class Units, class Place>
     static auto unit(Units ProgramUnits::*family, Place place)
     {
-        const auto find = [=](auto* unit, const At& at) {
+        const auto find = [=](auto* unit, const Context& at) {
             return unit ? element(std::invoke(place, unit->settings()), at.subindex) : nullptr;
         };
-        return Access{[=](P& p, const At& at) {
+        return Access{[=](P& p, const Context& at) {
                           const auto* value = find(unitAt(p.program->units.*family, at.index), at);
                           return value ? std::optional(*value) : std::nullopt;
                       },
-                      [=](P& p, const At& at, const auto& value) {
+                      [=](P& p, const Context& at, const auto& value) {
                           auto* unit = unitAt(p.program->units.*family, at.index);
                           if (auto* place = find(unit, at))
                               edited(p, *unit, assign(*place, value));
@@ -112,7 +112,7 @@ struct CorePrcs::Properties {
     template <class Units, class Read, class Write>
     static auto unit(Units ProgramUnits::*family, Read read, Write write)
     {
-        return Access{of(family, read), [=](P& p, const At& at, const auto& value) {
+        return Access{of(family, read), [=](P& p, const Context& at, const auto& value) {
                           auto* unit = unitAt(p.program->units.*family, at.index);
                           if (!unit)
                               return;
@@ -137,7 +137,7 @@ struct CorePrcs::Properties {
     template <class List>
     static auto entry(List list)
     {
-        return [=](P& p, const At& at) {
+        return [=](P& p, const Context& at) {
             auto&& entries = std::invoke(list, p);
             auto* found = unitAt(entries, at.index);
             return found ? std::optional(*found) : std::nullopt;
@@ -203,25 +203,25 @@ public:
 
     private:
         friend Table;
-        using Reader = std::function<std::optional<Value>(P&, const At*)>;
-        using Writer = std::function<void(P&, const At*, const Value&)>;
+        using Reader = std::function<std::optional<Value>(P&, const Context*)>;
+        using Writer = std::function<void(P&, const Context*, const Value&)>;
 
         static Reader reader(std::nullptr_t) { return {}; }
         template <class Read>
         static Reader reader(Read read)
         {
             if constexpr (std::is_invocable_v<Read, P&>)
-                return [=](P& p, const At*) { return answer(read(p)); };
+                return [=](P& p, const Context*) { return answer(read(p)); };
             else
-                return [=](P& p, const At* at) { return at ? answer(read(p, *at)) : std::nullopt; };
+                return [=](P& p, const Context* at) { return at ? answer(read(p, *at)) : std::nullopt; };
         }
         template <class Write>
         static Writer writer(Write write)
         {
             if constexpr (std::is_invocable_v<Write, P&, Value>)
-                return [=](P& p, const At*, const Value& value) { write(p, value); };
+                return [=](P& p, const Context*, const Value& value) { write(p, value); };
             else
-                return [=](P& p, const At* at, const Value& value) {
+                return [=](P& p, const Context* at, const Value& value) {
                     if (at)
                         write(p, *at, value);
                 };
@@ -248,7 +248,7 @@ public:
     void add(std::initializer_list<Row> more) { rows.insert(rows.end(), more); }
 
     // The value of a property; none when it isn't served.
-    std::optional<Value> read(P& p, PropertyOf<Value> id, const At* at) const
+    std::optional<Value> read(P& p, PropertyOf<Value> id, const Context* at) const
     {
         const Row* row = find(id, &Row::read);
         if (p.broken || (row && !served(p, *row)))
@@ -259,7 +259,7 @@ public:
         return row ? row->read(p, at) : setupValue(p, id);
     }
 
-    void write(P& p, PropertyOf<Value> id, const Value& value, const At* at) const
+    void write(P& p, PropertyOf<Value> id, const Value& value, const Context* at) const
     {
         const Row* row = p.broken ? nullptr : find(id, &Row::write);
         if (!row || !served(p, *row))
@@ -278,8 +278,7 @@ public:
     void read(P& p, PropertyOf<Value> id, CoreArrt<Value>& values) const
     {
         for (int i = 0; i < values.size(); ++i) {
-            const At at{.index = i};
-            values[i].value = values[i].requested ? read(p, id, &at).value_or(Value()) : Value();
+            values[i].value = values[i].requested ? read(p, id, At(i)).value_or(Value()) : Value();
         }
     }
 

@@ -43,7 +43,7 @@ void CorePrcs::Properties::addSetupTexts(Table<CoreAnsx>& table)
         {Property::skin, always,
          [](P& p) { return p.setup.dataPath + p.setup.skinSubPath + p.setup.skinArchiveName; },
          [](P& p, const CoreAnsx& file) { p.setup.skinName = CoreButl::getfn(file, false); }},
-        {Property::skinOfProgram, free, [](P& p, const At& at) { return p.getsk(at.index); }},
+        {Property::skinOfProgram, free, [](P& p, const Context& at) { return p.getsk(at.index); }},
         {Property::skinName, always, [](P& p) { return p.setup.skinName; }},
         {Property::alternativeSkin, always, [](P& p) { return p.setup.alternateSkinName; }},
         {Property::alternateSkin, always, [](P& p) { return p.setup.alternateSkinName; }},

@@ -46,7 +46,7 @@ void CorePrcs::Properties::addProgramTexts(Table<CoreAnsx>& table)
     const auto time = [](auto parameter, auto name) {
         return Access{
             of(followers, [=](auto& follower) { return std::invoke(parameter, follower)->getsa(); }),
-            [=](P& p, const At& at, const CoreAnsx& text) {
+            [=](P& p, const Context& at, const CoreAnsx& text) {
                 const CoreEnvf* follower = unitAt(p.program->units.followers, at.index);
                 if (!follower)
                     return;
@@ -62,7 +62,7 @@ void CorePrcs::Properties::addProgramTexts(Table<CoreAnsx>& table)
 
     // A control shows the displayed parameter that it belongs to, or else itself.
     const auto shownBy = [](auto parameterText, auto controlText) {
-        return [=](P& p, const At& at) -> std::optional<CoreAnsx> {
+        return [=](P& p, const Context& at) -> std::optional<CoreAnsx> {
             const CoreIfce* control = unitAt(p.program->units.controls, at.index);
             if (!control)
                 return {};
@@ -85,14 +85,14 @@ void CorePrcs::Properties::addProgramTexts(Table<CoreAnsx>& table)
          [](P& p, const CoreAnsx& text) { assign(p.program->header.description, text); }},
         {Property::programCategory, always,
          entry([](P& p) { return std::span(p.program->header.categories); }),
-         [](P& p, const At& at, const CoreAnsx& name) {
+         [](P& p, const Context& at, const CoreAnsx& name) {
              if (CoreAnsx* category = unitAt(p.program->header.categories, at.index))
                  assign(*category, name);
          }},
         {Property::programVendor, always, [](P& p) { return p.program->header.vendor; }},
         {Property::programState, free, [](P& p) { return p.getdt(); }},
         {Property::sourceLabel, always,
-         [](P& p, const At& at) -> std::optional<CoreAnsx> {
+         [](P& p, const Context& at) -> std::optional<CoreAnsx> {
              const DataSrce& sources = *p.program->units.sources;
              if (at.index < 0 || at.index >= sources.getgs())
                  return {};
@@ -102,7 +102,7 @@ void CorePrcs::Properties::addProgramTexts(Table<CoreAnsx>& table)
         // Its file
         {Property::newProgramFile, booted | free, [](P& p) { return p.getnp(); }},
         {Property::slotFile, booted | free,
-         [](P& p, const At& at) { return p.sources.library->getpf(at.index); }},
+         [](P& p, const Context& at) { return p.sources.library->getpf(at.index); }},
         {Property::slotFile, booted | free, nullptr, [](P& p, const CoreAnsx& file) { p.setpf(file); }},
 
         // Oscillators and functions
@@ -132,7 +132,7 @@ void CorePrcs::Properties::addProgramTexts(Table<CoreAnsx>& table)
 
         // Displayed parameters
         {Property::parameterControl, always, of(displayed, &CorePrm_::getpl),
-         [](P& p, const At& at, const CoreAnsx& number) {
+         [](P& p, const Context& at, const CoreAnsx& number) {
              unit(displayed, &CorePrm_::getpl, &CorePrm_::setpl).write(p, at, number);
              p.adjif();
          }},

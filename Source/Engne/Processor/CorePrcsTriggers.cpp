@@ -6,7 +6,7 @@
 const CorePrcs::Properties::Table<Trigger>& CorePrcs::Properties::triggers()
 {
     const auto takesUp = [](auto family) {
-        return [=](P& p, const At& at, Trigger) {
+        return [=](P& p, const Context& at, Trigger) {
             if (auto* unit = unitAt(p.program->units.*family, at.index))
                 takeUp(p, *unit);
         };
@@ -22,7 +22,7 @@ const CorePrcs::Properties::Table<Trigger>& CorePrcs::Properties::triggers()
         {Property::takeUpDynamics, always, nullptr, takesUp(dynamics)},
         {Property::takeUpEnvelope, always, nullptr, takesUp(envelopes)},
         {Property::updateParameter, booted, nullptr,
-         [](P& p, const At& at, Trigger) {
+         [](P& p, const Context& at, Trigger) {
              if (const auto* parameter = unitAt(p.program->units.displayed, at.index))
                  (*parameter)->updte();
          }},
@@ -32,7 +32,7 @@ const CorePrcs::Properties::Table<Trigger>& CorePrcs::Properties::triggers()
                  parameter->updte();
          }},
         {Property::swapParameters, always, nullptr,
-         [](P& p, const At& at, Trigger) {
+         [](P& p, const Context& at, Trigger) {
              auto* a = unitAt(p.program->units.displayed, at.index);
              auto* b = unitAt(p.program->units.displayed, at.subindex);
              if (!a || !b)

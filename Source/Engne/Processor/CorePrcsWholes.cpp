@@ -52,7 +52,7 @@ const CorePrcs::Properties::Table<int>& CorePrcs::Properties::ints()
         {Property::midiChannel, always, [](P& p) { return p.clients.slider.channel; }},
         {Property::midiValue, always, [](P& p) { return p.clients.slider.value; }},
         {Property::midiMessage, free, nullptr,
-         [](P& p, const At& at, int packed) {    // the index is the frame, the subindex the channel
+         [](P& p, const Context& at, int packed) {    // the index is the frame, the subindex the channel
              if (p.setup.midiChannel >= 0 && p.setup.midiChannel != at.subindex)
                  return;
              const auto byte = [=](int place) { return packed >> 8 * place & 0xFF; };
@@ -63,13 +63,13 @@ const CorePrcs::Properties::Table<int>& CorePrcs::Properties::ints()
 
         // Looking through the library
         {Property::nextSlot, free,
-         [](P& p, const At& at) { return p.sources.library->getck(at.index, at.subindex); }},
+         [](P& p, const Context& at) { return p.sources.library->getck(at.index, at.subindex); }},
         {Property::nextBank, free,
-         [](P& p, const At& at) { return p.sources.library->getbk(at.index, at.subindex); }},
+         [](P& p, const Context& at) { return p.sources.library->getbk(at.index, at.subindex); }},
         {Property::bankNames, free, [](P& p) { return p.sources.library->getbs(); }},
         {Property::categoryNames, free, [](P& p) { return p.sources.library->getbc(); }},
         {Property::enterBank, free,
-         [](P& p, const At& at) {
+         [](P& p, const Context& at) {
              CoreMmry& library = *p.sources.library;
              library.setbb(at.index);
              const int names = library.getbs();
@@ -78,10 +78,10 @@ const CorePrcs::Properties::Table<int>& CorePrcs::Properties::ints()
              return names;
          }},
         {Property::menuIndex, free, nullptr,
-         [](P& p, const At& at, int index) { p.sources.library->settr(at.index, index); }},
+         [](P& p, const Context& at, int index) { p.sources.library->settr(at.index, index); }},
         {Property::menuCount, free, [](P& p) { return p.sources.library->gettn(); }},
         {Property::mapItem, free, nullptr,
-         [](P& p, const At& at, int item) {
+         [](P& p, const Context& at, int item) {
              if (item < INT_MAX)
                  p.commands.programs.add__(item + 1, at.index, at.subindex);
          }},
@@ -89,7 +89,7 @@ const CorePrcs::Properties::Table<int>& CorePrcs::Properties::ints()
         // The presets for the host
         {Property::presetCount, free, [](P& p) { return p.sources.presetCount; }},
         {Property::presetMenuIndex, free, nullptr,
-         [](P& p, const At& at, int index) {
+         [](P& p, const Context& at, int index) {
              if (p.sources.presets)
                  p.sources.presets->settr(at.index, index);
          }},
@@ -105,7 +105,7 @@ const CorePrcs::Properties::Table<int>& CorePrcs::Properties::ints()
         {Property::memory, free, [](P& p) { return CoreButl::toint(p.services.pool->getma()); }},
         {Property::freeMemory, free, [](P& p) { return CoreButl::toint(p.services.pool->getxa()); }},
         {Property::sharedMemory, free, [](P& p) { return CoreButl::toint(p.sharedBytes()); }},
-        {Property::load, free, [](P& p, const At& at) { return p.getpf(at.index); }},
+        {Property::load, free, [](P& p, const Context& at) { return p.getpf(at.index); }},
         {Property::process, free, [](P&) { return CoreXutl::getpi(); }},
 
         // Lists, and what else there is to count
@@ -163,12 +163,12 @@ const CorePrcs::Properties::Table<short>& CorePrcs::Properties::shorts()
 
         // Controls and MIDI
         {Property::mapMidi, free, nullptr,
-         [](P& p, const At& at, short slider) { p.midi.setms(slider, at.index, at.subindex); }},
+         [](P& p, const Context& at, short slider) { p.midi.setms(slider, at.index, at.subindex); }},
         {Property::lookUpMidi, always, nullptr,
          [](P& p, short slider) { p.clients.slider = p.midi.getms(slider); }},
         {Property::parameterOfControl, free, of(controls, &CoreIfce::getcp)},
         {Property::controlLights, free,
-         [](P& p, const At& at) -> std::optional<short> {
+         [](P& p, const Context& at) -> std::optional<short> {
              const auto* movement = unitAt(p.controlMovements, at.index);
              return movement ? std::optional<short>(*movement) : std::nullopt;
          }},
@@ -215,15 +215,16 @@ const CorePrcs::Properties::Table<long>& CorePrcs::Properties::longs()
         {Property::panelPeriod, always, setup(&ProcessorSetup::guiRate)},
         {Property::forcedOffset, always, setup(&ProcessorSetup::forcedOffset)},
         {Property::configuredDspBuffer, always, setup(&ProcessorSetup::configuredDspBuffer)},
-        {Property::stageLimit, always, [](P& p, const At& at) { return p.getfl(at.index); },
-         [](P& p, const At& at, long time) { p.setfl(at.index, time); }},
+        {Property::stageLimit, always, [](P& p, const Context& at) { return p.getfl(at.index); },
+         [](P& p, const Context& at, long time) { p.setfl(at.index, time); }},
 
         // The program
         {Property::responses, booted, [](P& p) { return p.program->streamed.responses; }},
         {Property::lookAhead, booted,
          setting([](auto& settings) -> auto& { return settings.lookAhead.time; })},
         {Property::tail, free, [](P& p) { return p.getts(); }},
-        {Property::sectionLength, always, [](P& p, const At& at) { return p.program->getod(at.index, 0); }},
+        {Property::sectionLength, always,
+         [](P& p, const Context& at) { return p.program->getod(at.index, 0); }},
         {Property::leftSideDelay, always, nullptr, [](P& p, long delay) { p.loaded.sideDelays[0] = delay; }},
         {Property::rightSideDelay, always, nullptr, [](P& p, long delay) { p.loaded.sideDelays[1] = delay; }},
 

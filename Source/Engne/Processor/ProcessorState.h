@@ -17,7 +17,7 @@ struct BootState {
     struct Step {
         int number = 0;
         CoreAnsx text;    // the status to show
-        bool first = false;
+        bool unnumbered = false;    // a line that goes on with the one before
         bool last = true;
         bool succeeded = false;
     };

@@ -282,3 +282,7 @@ inline constexpr Whole moduleVersion = 504;
 inline constexpr Large moduleInstance = 505;
 
 }    // namespace Property
+
+// The MIDI channel of a program that was chosen by other means. Chains with a channel of their own refuse it,
+// unless it is this one: they follow their master alone.
+inline constexpr short notFromMidi = 42;

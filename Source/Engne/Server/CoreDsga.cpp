@@ -192,9 +192,8 @@ std::vector<CoreSptr<CoreDdst>> CoreDsga::boundEngines()
 int CoreDsga::getpf(int which)
 {
     long sum = 0;
-    const CoreDdst::Context place{which, -1};
     for (const auto& engine : boundEngines())
-        sum += engine->getbi(Property::load, &place);
+        sum += engine->getbi(Property::load, At(which));
     return CoreButl::toint(static_cast<double>(sum));
 }
 

@@ -8,16 +8,6 @@
 
 #include <optional>
 
-// The context of a property call, as in engine.getbd(Property::livePosition, At(control)).
-class At {
-public:
-    explicit At(int index, int subindex = -1) : context{index, subindex} {}
-    operator const CoreBnst*() const { return &context; }
-
-private:
-    CoreBnst context;
-};
-
 // Where the pointer is, as the editor told the instance last. Nothing without an instance.
 inline std::optional<PointerRecord> pointerOf(CorePpwr* host)
 {

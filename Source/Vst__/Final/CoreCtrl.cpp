@@ -165,8 +165,7 @@ void CoreCtrl::passRequestsOn()
         std::swap(taken, menuControls);
     }
     for (const auto& [slider, value] : taken) {
-        const CoreDdst::Context place{slider, -1};
-        view->setbi(Property::wheelSteps, value, &place);
+        view->setbi(Property::wheelSteps, value, At(slider));
     }
     if (reload.exchange(false))
         display->setdr("DYNAMICRELOAD");

@@ -13,8 +13,7 @@ void CoreCtrl::readSnapshot()
     snapshot.freshLevels = view->getbb(slave ? 349 : 81);
     snapshot.indicator = engine->getbb(Property::packedFallback);
     for (int i = 0; i < static_cast<int>(snapshot.levels.size()); ++i) {
-        const Context place{i, -1};
-        snapshot.levels[i] = view->getbd(slave ? 348 : 219, &place);
+        snapshot.levels[i] = view->getbd(slave ? 348 : 219, At(i));
     }
 
     const auto take = [](const auto& table, auto& to) {
@@ -38,8 +37,7 @@ void CoreCtrl::readSnapshot()
 
     const int followers = std::min<int>(view->getbh(Property::auxiliaries) + 4, snapshot.moreLevels.size());
     for (int i = 0; i < followers; ++i) {
-        const Context place{i, -1};
-        snapshot.moreLevels[i] = view->getbd(Property::followerLevel, &place);
+        snapshot.moreLevels[i] = view->getbd(Property::followerLevel, At(i));
     }
 }
 

@@ -149,27 +149,27 @@ void CoreDlaq::getck()
     if (terminated && !writing)
         return;
     std::lock_guard hold(documenting);
-    const Context namePlace{0, -1}, versionPlace{1, -1};
-    if (const CoreAnsx shared = view->getbs(Property::metaText, &namePlace); shared != "")
+    const At namePlace(0), versionPlace(1);
+    if (const CoreAnsx shared = view->getbs(Property::metaText, namePlace); shared != "")
         runName = shared;
     else
-        view->setbs(Property::metaText, runName, &namePlace);
+        view->setbs(Property::metaText, runName, namePlace);
 
-    const CoreAnsx sharedVersion = view->getbs(Property::metaText, &versionPlace);
+    const CoreAnsx sharedVersion = view->getbs(Property::metaText, versionPlace);
     if (sharedVersion == "") {
-        view->setbs(Property::metaText, syncVersion, &versionPlace);
+        view->setbs(Property::metaText, syncVersion, versionPlace);
     } else if (runName != ownName && !adopted) {
         syncVersion = sharedVersion.ToInt() + 1;
         adopted = true;
-        view->setbs(Property::metaText, syncVersion, &versionPlace);
+        view->setbs(Property::metaText, syncVersion, versionPlace);
     }
 
     CoreXml_ document;
     document.bldrt("PROGRAM");
     CoreNode& program = *document.getrt()->getcd();
     for (int mix = 0; mix < parameters; ++mix) {
-        const Context slot{hostOrder->present ? hostOrder->sliderOf(mix) : mix, -1};
-        const double value = static_cast<float>(view->getbd(Property::position, &slot));
+        const At slot(hostOrder->present ? hostOrder->sliderOf(mix) : mix);
+        const double value = static_cast<float>(view->getbd(Property::position, slot));
         CoreNode::stlf_(program, "MIX" + CoreAnsx(mix + 1), presentNumber(value));
     }
     CoreNode::stlf_(program, "ITEM", runName);

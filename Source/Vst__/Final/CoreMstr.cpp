@@ -148,8 +148,7 @@ CoreSptr<CoreSkin> CoreMstr::readSkin(const CoreV4ms* descriptor)
     if (const int count = engine.getbi(Property::mergedSkins); count > 0 && !fromFolder) {
         further.init_(count);
         for (int i = 0; i < count; ++i) {
-            const Context place{i, -1};
-            further[i] = engine.getbs(Property::mergedSkin, &place);
+            further[i] = engine.getbs(Property::mergedSkin, At(i));
         }
     }
     return std::make_shared<CoreSkin>(pool, path, files, patches,
@@ -166,9 +165,9 @@ void CoreMstr::handSkinToEngine()
         return;
     for (int item = 0; item < sequences->itemCount; ++item) {
         const CoreStma::Entry& entry = sequences->entries[item];
-        const Context place{entry.sequenceMapOffset, entry.sequenceMapGroup};
+        const At place(entry.sequenceMapOffset, entry.sequenceMapGroup);
         if (entry.sequenceMapGroup >= 0)
-            parts.engine->setbi(Property::mapItem, item, &place);
+            parts.engine->setbi(Property::mapItem, item, place);
     }
     parts.engine->setbv(Property::mapItems);
 }

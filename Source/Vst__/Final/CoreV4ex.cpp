@@ -27,8 +27,6 @@ enum {
     addonItem = 517,
 };
 
-constexpr short everyChannel = 42;    // a program that was chosen here, not by MIDI
-
 // Callers have C interfaces: a call that fails changes nothing and answers the default.
 template <class Call>
 auto guarded(Call call) -> decltype(call())
@@ -113,10 +111,8 @@ short CoreV4ex::chooseSkin(short wanted)
     if (engine.getbb(Property::wasPlugin))
         engine.setbv(Property::rebuild);
     const short chain = wanted == 1 ? 0 : static_cast<short>(engine.getbh(Property::chainCount) - 1);
-    const Context all{-1, -1};
-    const short chosen = std::min(engine.getbh(Property::skinsOfProgram, &all, chain), wanted);
-    const Context place{chosen, -1};
-    descriptor.skinName = engine.getbs(Property::skinOfProgram, &place, chain);
+    const short chosen = std::min(engine.getbh(Property::skinsOfProgram, At(-1), chain), wanted);
+    descriptor.skinName = engine.getbs(Property::skinOfProgram, At(chosen), chain);
     return chosen;
 }
 
@@ -233,7 +229,7 @@ void CoreV4ex::setbi(Property::Whole id, int value, Context context)
         case loadProgram:
             if (const auto controller = descriptor.controller.lock(); controller && descriptor.engine) {
                 descriptor.engine->setbv(Property::keepStateForRebuild);
-                controller->setdl(value, everyChannel);
+                controller->setdl(value, notFromMidi);
             }
             break;
         case addReference:

@@ -245,12 +245,12 @@ void CoreVrlg::fixpr()
     for (int slot = 0; slot < hostParameters; ++slot) {
         if (!moved[slot].requested || !moved[slot].value)
             continue;
-        const Context place{slot, -1};
-        const double value = view.getbd(Property::positionInUse, &place);
+        const At place(slot);
+        const double value = view.getbd(Property::positionInUse, place);
         const int parameter = hostOrder->present ? hostOrder->hostParameterOf(slot) : slot;
         if (parameter >= 0 && parameter < getAeffect()->parameters)    // the host knows no others
             stpar(parameter, static_cast<float>(value));
-        view.setbd(Property::reported, value, &place);    // exactly, or it would count as moved for ever
+        view.setbd(Property::reported, value, place);    // exactly, or it would count as moved for ever
     }
 }
 
@@ -271,8 +271,7 @@ void CoreVrlg::setProgram(int program)
 
 void CoreVrlg::playProgram(int libraryProgram)
 {
-    const Context place{libraryProgram, -1};
-    CoreAnsx state = ofEngine.proxy->getbs(Property::presetState, &place);
+    CoreAnsx state = ofEngine.proxy->getbs(Property::presetState, At(libraryProgram));
     setChunk(const_cast<char*>(state.c_str()), state.Length(), true);
 }
 
@@ -280,9 +279,8 @@ bool CoreVrlg::getProgramNameIndexed(int, int index, char* text)
 {
     if (failed || index < 0 || index >= getAeffect()->programs)
         return false;
-    const Context place{index - 1, -1};
     describe(index == 0 ? CoreAnsx(CoreLog_::sCproductn)
-                        : ofEngine.proxy->getbs(Property::presetName, &place),
+                        : ofEngine.proxy->getbs(Property::presetName, At(index - 1)),
              text, TextRoom::programName);
     return true;
 }
@@ -353,9 +351,8 @@ int CoreVrlg::processEvents(HostEvents* events)
         if (status == controlChange && first == bankSelect) {
             midiBank = second < banks ? second : 0;
         } else if (status == noteOn || status == controlChange) {
-            const Context place{event.deltaFrames, channel};
             ofEngine.proxy->setbi(Property::midiMessage, status << 8 | channel | first << 16 | second << 24,
-                                  &place);
+                                  At(event.deltaFrames, channel));
         } else if (status == programChange) {
             controller->setdl(midiBank * programsPerBank + first % programsPerBank,
                               static_cast<short>(channel));

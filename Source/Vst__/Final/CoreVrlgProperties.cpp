@@ -192,22 +192,22 @@ int CoreVrlg::stprp(int id, int scope, int, const void* data, unsigned size)
 
 ParameterRecord CoreVrlg::readParameter(int slot, bool withSecond)
 {
-    const Context place{slot, -1};
+    const At place(slot);
     ParameterRecord record;
-    record.direct = ofEngine.view->getbb(Property::usesOtherBank, &place);
-    record.value = ofEngine.view->getbd(Property::reported, &place);
+    record.direct = ofEngine.view->getbb(Property::usesOtherBank, place);
+    record.value = ofEngine.view->getbd(Property::reported, place);
     if (withSecond)
-        record.second = ofEngine.view->getbd(Property::positionInUse, &place);
+        record.second = ofEngine.view->getbd(Property::positionInUse, place);
     return record;
 }
 
 void CoreVrlg::writeParameter(int slot, const ParameterRecord& record)
 {
-    const Context place{slot, -1};
+    const At place(slot);
     if (record.writeValue & 1 && !controller->servesClient())
-        ofEngine.view->setbd(Property::reported, record.value, &place);
+        ofEngine.view->setbd(Property::reported, record.value, place);
     if (record.touch & 1)
         ofEngine.view->setbl(Property::wheelControl, slot);
     if (record.writeSecond & 1)
-        ofEngine.view->setbd(Property::positionInUse, record.second, &place);
+        ofEngine.view->setbd(Property::positionInUse, record.second, place);
 }
