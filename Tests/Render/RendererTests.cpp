@@ -5,6 +5,8 @@
 
 #include <gtest/gtest.h>
 
+#include <complex>
+
 namespace {
 
 CoreAnsx failure(auto act)
@@ -64,14 +66,35 @@ TEST_F(UsersPrograms, areFoundInTheHomeFolder)
     EXPECT_NEAR(renderer.play({.channels = 1, .left = {0.5}}).left[0], 0.25, 1e-6);
 }
 
+// A measured one: the sound takes a while to the microphone, and the cone to its peak.
+Sound cabinet(double metres, double loudness)
+{
+    Sound response{.channels = 1, .left = std::vector<double>(8820)};
+    const auto arrival = static_cast<size_t>(metres / 343 * response.rate);
+    for (size_t i = arrival; i < response.left.size(); ++i) {
+        const double time = static_cast<double>(i - arrival) / response.rate;
+        response.left[i] =
+            loudness * (std::exp(-time / 6e-4) * std::sin(2 * CoreButl::dCpi * 1800 * time) +
+                        0.2 * std::exp(-time / 1e-2) * std::sin(2 * CoreButl::dCpi * 110 * time));
+    }
+    return response;
+}
+
+double decibelsAt(double hertz, const std::vector<double>& samples)
+{
+    std::complex<double> sum;
+    for (size_t i = 0; i < samples.size(); ++i)
+        sum += samples[i] * std::polar(1.0, -2 * CoreButl::dCpi * hertz * static_cast<double>(i) / 44100);
+    return 20 * std::log10(std::abs(sum));
+}
+
 TEST_F(UsersPrograms, playAsTheirPageShowsThem)
 {
-    Sound response{.channels = 1, .left = std::vector<double>(4410)};
-    response.left[200] = 0.5;
-    response.left[2200] = 0.25;
-    response.write(home / "Vorlan3/Vectors/My cabinet.wav");
-    response.left[2200] = 0;
-    response.write(home / "Vorlan3/Vectors/My cabinet far.wav");
+    const Sound near = cabinet(0.1, 0.9);
+    near.write(home / "Vorlan3/Vectors/My cabinet.wav");
+    cabinet(2, 0.45).write(home / "Vorlan3/Vectors/My cabinet far.wav");
+    near.write(home / "Vorlan3/Vectors/My amplifier soft.wav");
+    cabinet(0.1, 0.45).write(home / "Vorlan3/Vectors/My amplifier loud.wav");
 
     const std::string page = readFile(PROGRAMS_PAGE).value();
     const std::string begin = "```xml\n", end = "```";
@@ -81,13 +104,25 @@ TEST_F(UsersPrograms, playAsTheirPageShowsThem)
     }
 
     Renderer renderer(RESOURCES, 44100);
-    for (const auto& [name, late] : {std::pair("My cabinet", 0.125), {"My microphones", 0.0625}}) {
+    const auto play = [&](const char* name, const std::vector<double>& sound) {
         renderer.choose(name);
         EXPECT_EQ(recentErrors(), std::vector<CoreAnsx>()) << name;
-        const std::vector<double> output = renderer.play({.channels = 1, .left = {0.5}}).left;
-        ASSERT_GT(output.size(), 2000);
-        EXPECT_NEAR(output[0], 0.25, 1e-6) << name;
-        EXPECT_NEAR(output[2000], late, 1e-6) << name;
+        return renderer.play({.channels = 1, .left = sound}, 1).left;
+    };
+    std::vector<double> click(4410);
+    click[1000] = 1;
+    for (const auto& [name, gain] : {std::pair("My cabinet", -8.0), {"My microphones", -8 - 2.5}})
+        for (const double hertz : {100, 300, 1000, 3000, 8000})
+            EXPECT_NEAR(decibelsAt(hertz, play(name, click)), decibelsAt(hertz, near.left) + gain, 0.1)
+                << name << hertz;
+
+    std::vector<double> tone(44100);
+    for (const auto& [level, gain] : {std::pair(0.001, -8.0), {1.0, -8 - 6.0}}) {
+        for (size_t i = 0; i < tone.size(); ++i)
+            tone[i] = level * std::sin(2 * CoreButl::dCpi * 1000 * static_cast<double>(i) / 44100);
+        EXPECT_NEAR(decibelsAt(1000, play("My amplifier", tone)) - decibelsAt(1000, tone),
+                    decibelsAt(1000, near.left) + gain, 0.5)
+            << level;
     }
 }
 
