@@ -130,6 +130,21 @@ TEST_F(ShippedPrograms, allAddNothingToSilence)
     }
 }
 
+TEST_F(ShippedPrograms, menusCallTheirCategoriesByWords)
+{
+    CorePrcs& engine = renderer.engine();
+    const CorePrcs::CoreBnst top{.index = 0}, below{.index = 1};
+    engine.setbv(Property::buildMenu);
+    engine.setbi(Property::menuIndex, -1, &top);
+    const int categories = engine.getbi(Property::menuCount);
+    EXPECT_EQ(categories, 5);
+    engine.setbi(Property::menuIndex, -1, &below);
+    for (int i = 0; i < categories; ++i) {
+        engine.setbi(Property::menuIndex, i, &top);
+        EXPECT_GT(engine.getbs(Property::menuLabel).Length(), 4);
+    }
+}
+
 TEST_F(ShippedPrograms, areAboutAsLoudAsWhatTheyHear)
 {
     const auto harmonics = [](double hertz, double time, auto level) {
