@@ -166,39 +166,43 @@ TEST(Building, TimesTheReleaseIntoTheSecondBurst)
     }
 }
 
-TEST(Building, LeavesOutWhatItCannotMeasure)
+// Then an older model stays as it is.
+TEST(Building, SaysWhyThereIsNoModel)
 {
-    Workshop workshop;
-    CoreEnlc tones = attacks;
-    tones.tonelength = 0.009;    // less than ten periods
-    workshop.record(tones, falling);
-    workshop.build(tones);
-    EXPECT_THAT(workshop.elements("Leveler/device.xml"), ElementsAre());
-
-    tones.period = 0;
-    workshop.build(tones);
-    EXPECT_THAT(workshop.values(), ElementsAre());
-
-    tones = attacks;
-    tones.levels = 1;
-    Workshop single;
-    single.record(tones, falling);
-    single.build(tones);
-    EXPECT_THAT(single.elements("Leveler/device.xml"), ElementsAre("missing"));
-
-    Workshop empty;
-    empty.build(attacks);
-    EXPECT_THAT(empty.elements("Leveler/device.xml"), ElementsAre("missing"));
-    EXPECT_THROW(empty.build(shortTones), CoreAnsx);
-}
-
-TEST(Building, SaysWhenAModelIsNotSaved)
-{
-    Workshop workshop;
-    workshop.record(attacks, falling);
-    replaceFile(workshop.folder / "Leveler", "a file where the model's folder should be");
-    workshop.build(attacks);
-    EXPECT_THAT(workshop.text.str(), HasSubstr("NOT SAVED "));
+    CoreEnlc tooShort = attacks, single = attacks, silent = attacks, silentSeries = shortTones;
+    tooShort.tonelength = 0.009;    // less than ten periods
+    single.levels = 1;
+    silent.startlevel = silentSeries.startlevel = -100;
+    const struct {
+        CoreEnlc tone;
+        const char* reason;
+    } cases[] = {{tooShort, "NOTHING MEASURED device.wav"},
+                 {silent, "NOTHING MEASURED device.wav"},
+                 {silentSeries, "NOTHING MEASURED device.wav"},
+                 {single, "ONLY ONE LEVEL device.wav"}};
+    const auto reasonFor = [](Workshop& workshop, const CoreEnlc& tone) {
+        try {
+            workshop.build(tone);
+        } catch (const CoreAnsx& reason) {
+            return reason;
+        }
+        return CoreAnsx("none");
+    };
+    for (const auto& [tone, reason] : cases) {
+        Workshop workshop;
+        std::filesystem::create_directory(workshop.folder / "Leveler");
+        replaceFile(workshop.folder / "Leveler/device.xml", "older");
+        workshop.record(tone, falling);
+        EXPECT_EQ(reasonFor(workshop, tone), reason);
+        EXPECT_EQ(readFile(workshop.folder / "Leveler/device.xml"), "older");
+    }
+    for (const CoreEnlc& tone : {attacks, shortTones}) {
+        Workshop workshop;
+        EXPECT_EQ(reasonFor(workshop, tone), "NOT READ device.wav");
+        workshop.record(tone, falling);
+        replaceFile(workshop.folder / "Leveler", "a file where the model's folder should be");
+        EXPECT_THAT(reasonFor(workshop, tone).str(), HasSubstr("NOT SAVED "));
+    }
 }
 
 TEST(HoldSeries, MeasuresTheAttackOfEachLevel)
@@ -314,7 +318,8 @@ TEST(HoldSeries, FindsNoTimeWithoutATransition)
             Workshop workshop;
             workshop.measured.table = table;
             workshop.record(tone, falling);
-            workshop.build(tone, {.exptype = 0, .splitmode = splitMode, .segments = 5});
+            EXPECT_THROW(workshop.build(tone, {.exptype = 0, .splitmode = splitMode, .segments = 5}),
+                         CoreAnsx);
             EXPECT_THAT(workshop.values(), ElementsAre()) << "case " << &tone - &cases[0].tone;
         }
 }

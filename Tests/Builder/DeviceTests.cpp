@@ -24,7 +24,18 @@ TEST(MeasuredDevice, isWhatItsDocumentSays)
     EXPECT_EQ(release.tone.holdtimes[1], 0.2);
     EXPECT_TRUE(release.model.splitmode);
 
+    const MeasuredDevice held = read("<DEVICE><TONE><SECONDLENGTH>1</SECONDLENGTH><HOLDTIME>0.1</HOLDTIME>"
+                                     "<HOLDTIME>0.2</HOLDTIME></TONE><MODEL><PERHOLD>1</PERHOLD></MODEL>"
+                                     "<FIT><RELEASESEARCH>1</RELEASESEARCH></FIT></DEVICE>");
+    EXPECT_TRUE(held.model.perhold);
+    EXPECT_EQ(held.model.firsthold, 1);
+    EXPECT_EQ(held.model.lasthold, 1);
+    EXPECT_TRUE(held.fit.releasesearch);
+
     EXPECT_THROW(read("<PROGRAM></PROGRAM>"), CoreAnsx);
+    for (const char* keys : {"<LENGTH>-1</LENGTH>", "<RATE>none</RATE>", "<HOLDTIME>9</HOLDTIME>",
+                             "<LENGTH>60</LENGTH><LEVELS>1000</LEVELS>"})
+        EXPECT_THROW(read("<DEVICE><TONE>" + std::string(keys) + "</TONE></DEVICE>"), CoreAnsx) << keys;
     EXPECT_THROW(MeasuredDevice(folder / "none.xml"), CoreAnsx);
 }
 

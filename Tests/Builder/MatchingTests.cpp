@@ -129,7 +129,10 @@ TEST(ModelLists, AreWrittenBackIntoTheirDocuments)
     steps[1]->weight = -1;
     steps[2]->weight = 0.1234567;
     steps[2]->csv = 7;
-    ASSERT_TRUE(shop.simulator.upraw(path, releases, false));
+    const auto before = std::filesystem::current_path();
+    std::filesystem::current_path(shop.folder.path);    // so that its bare name will do
+    EXPECT_TRUE(shop.simulator.upraw("times.xml", releases, false));
+    std::filesystem::current_path(before);
 
     const std::string text = shop.text("times.xml");
     EXPECT_THAT(text, HasSubstr("<element>"));

@@ -32,7 +32,10 @@ bool CoreDysm::upraw(const CoreAnsx& path, iCrawtypes rt, bool print)
     bool written = true;
     const auto saveValue = [&](const CoreStlc& step) {
         const auto file = pathBelow(folder, step.item);
-        if (file && step.item != "" && isFolder(CoreButl::getpt(fsys->getdt() + *file)))
+        if (!file || step.item == "")
+            return;
+        const CoreAnsx place = CoreButl::getpt(fsys->getdt() + *file);
+        if (place == "" || isFolder(place))
             written &= CoreRcsv(fsys).wfile(*file, &step.csv, 1, false);
     };
     // False when a step says that the element is no longer needed.

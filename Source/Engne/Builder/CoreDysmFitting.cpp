@@ -179,10 +179,10 @@ double CoreDysm::umtcn(Fitting& fitting, int start, double time, const CoreHtlc&
     for (int i = start; i <= end; ++i) {
         const double sample = fitting.x.data()[i];
         levelAtEnd = follower.getou();
-        if (i >= measured)
-            peak = std::max(peak, std::abs(fitting.player.gainAt(levelAtEnd) * sample));
         follower.updte(false);
         follower.setfi(sample);
+        if (i >= measured)
+            peak = std::max(peak, std::abs(fitting.player.gainAt(follower.getou()) * sample));
     }
     return peak;
 }

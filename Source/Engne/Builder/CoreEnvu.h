@@ -147,7 +147,8 @@ public:
     // before it.
     static int tlocl(std::span<const double> data, int from, bool rising, double threshold);
 
-    // Models
+    // Models. Throws a text when there is nothing to make one of, or no way to save it; an older one stays.
+    // The recording's own rate counts.
     void bldmn(const Measurement& measured, const CoreEnlc& enlc, const CoreDclc& dclc, CoreAnsx& text) const;
     // The table's value at x: linear between two points, the nearest one's outside.
     static double decmp(const CoreList<SORTEDLOC>& table, double x, double keyOffset);

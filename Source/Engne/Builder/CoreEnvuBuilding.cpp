@@ -3,6 +3,7 @@
 #include "CoreButl.h"
 #include "CoreEnvf.h"
 #include "CoreWavs.h"
+#include "CoreWvfr.h"
 #include "Levels.h"
 #include "MeasuredSteps.h"
 #include "ModelDocument.h"
@@ -82,10 +83,13 @@ void CoreEnvu::bldmn(const Measurement& measured, const CoreEnlc& enlc, const Co
                      CoreAnsx& text) const
 {
     text += "\nBLDMN Path: " + archive->getdt() + "\nBLDMN Filename: " + measured.modelFile + "\n";
-    if (enlc.holdseries)
-        blddp(measured, enlc, dclc, text);
+    CoreEnlc tone = enlc;
+    if (CoreWvfr recording(archive); recording.open_(measured.measurement, false))
+        tone.rate = recording.getrr();    // whatever the signal had
+    if (tone.holdseries)
+        blddp(measured, tone, dclc, text);
     else
-        build(measured, enlc, dclc, text);
+        build(measured, tone, dclc, text);
 }
 
 void CoreEnvu::build(const Measurement& measured, const CoreEnlc& enlc, const CoreDclc& dclc,
@@ -95,8 +99,12 @@ void CoreEnvu::build(const Measurement& measured, const CoreEnlc& enlc, const Co
     const CoreAnsx modelFolder = CoreButl::getfn(measured.modelFile, true) + "\\";
 
     MeasuredSteps steps(archive, measured.measurement, enlc);
+    if (!steps.opened())
+        throw "NOT READ " + measured.measurement;
     ModelDocument model;
+    bool heard = false;
     for (int i = 0; i < steps.size() && steps.next(); ++i) {
+        heard = heard || tstrt(steps.samples(), 0) < std::ssize(steps.samples());
         const double level = enlc.levelOf(i);
         const CoreAnsx label = formatted(sCwriteformat, level);
         const CoreAnsx file = CoreButl::rnfle(values, " " + label, false);
@@ -107,8 +115,10 @@ void CoreEnvu::build(const Measurement& measured, const CoreEnlc& enlc, const Co
         text += "Value " + label + formatted(" = %.6f s\n", time);
         model.add(file, presentNumber(level + CoreButl::dCsinermsadjustment));
     }
+    if (!heard || model.empty())
+        throw "NOTHING MEASURED " + measured.measurement;
     if (steps.size() < 2)
-        return;
+        throw "ONLY ONE LEVEL " + measured.measurement;
     model.complete(measured.modelTemplate);
     model.save(archive->getdt() + modelFolder + CoreButl::setfx(measured.measurement, CoreButl::sCextxml),
                false, "BUILD Generating: ", text);

@@ -18,14 +18,6 @@ CoreAnsx sortKey(double level)
     return CoreButl::order(level, CoreButl::dCsortscale);
 }
 
-CoreEnvu::SORTEDLOC& add(Points& points, double level, const CoreAnsx& source)
-{
-    CoreEnvu::SORTEDLOC& point = *points.bnset(sortKey(level));
-    point.x = level;
-    point.source = source;
-    return point;
-}
-
 // The point at the highest level that is not above this one, or the first.
 const CoreEnvu::SORTEDLOC& pointAt(const Points& points, double level)
 {
@@ -38,19 +30,18 @@ void CoreEnvu::posts(const CoreSptr<CorePool>& pool, const CoreAnsx& model, cons
                      const CoreEnlc& enlc, const CoreDclc& dclc, const Settling& how, CoreAnsx& text,
                      CoreSptr<CoreFsys> times)
 {
-    const auto saved = readModel(model, times ? times : std::make_shared<CoreFsys>(pool));
-    if (!saved) {
+    Points points;
+    if (!readPoints(points, model, times ? times : std::make_shared<CoreFsys>(pool))) {
         std::printf("Error -> %s\n", model.c_str());
         return;
     }
-
-    Points points;
-    for (const ModelPoint& point : *saved)
-        add(points, point.level, CoreButl::getpt(model) + point.file).y = point.value;
     if (how.steadyValue != 0) {
         SORTEDLOC* highest = points[points.size() - 1];
-        if (!highest || highest->x != 1)
-            highest = &add(points, 1, "FIXSTEADY");
+        if (!highest || highest->x != 1) {
+            highest = points.bnset(sortKey(1));
+            highest->x = 1;
+            highest->source = "FIXSTEADY";
+        }
         highest->y = how.steadyValue;
     }
     for (int i = 0; i < points.size(); ++i) {

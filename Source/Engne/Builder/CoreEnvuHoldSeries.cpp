@@ -6,6 +6,8 @@
 #include "ModelDocument.h"
 #include "Report.h"
 
+#include <algorithm>
+
 namespace {
 
 void describe(const CoreEnvu::CoreEnlc& enlc, int exptype, CoreEnvu::CoreUmtc& match)
@@ -40,7 +42,7 @@ struct Plan {
         first = last = holds - 1;
         if (eachHold && dclc.firsthold > 0 && dclc.lasthold > 0) {
             first = dclc.firsthold;
-            last = dclc.lasthold;
+            last = std::min(dclc.lasthold, holds - 1);
         }
     }
     bool takes(int hold) const { return hold >= first && hold <= last; }
@@ -113,6 +115,7 @@ void CoreEnvu::blddp(const Measurement& measured, const CoreEnlc& enlc, const Co
                                     .reference = referenceOf(enlc, i, hold),
                                     .name = modelFolder + file,
                                     .hold = hold};
+            text += "Gain " + label + formatted(" = %.3f dB\n", step.settledGain(enlc));
             CoreAnsx stepModel;
             const double time = blddp(step, measured, enlc, dclc, stepModel, text);
             if (time <= 0)
@@ -122,7 +125,7 @@ void CoreEnvu::blddp(const Measurement& measured, const CoreEnlc& enlc, const Co
             if (plan.eachHold)
                 levelModel.add(CoreButl::getfn(stepModel, false),
                                presentNumber(enlc.holdtimes[hold] * CoreEnvf::dCksfactor), templates[3]);
-            if (hold < plan.holds - 1)
+            if (hold < plan.last)
                 continue;
             const CoreAnsx level = presentNumber(enlc.levelOf(i));
             if (dclc.splitmode)
@@ -130,9 +133,10 @@ void CoreEnvu::blddp(const Measurement& measured, const CoreEnlc& enlc, const Co
             else
                 summary.add(file, level);
         }
-        if (plan.eachHold)
+        if (!levelModel.empty())
             save(levelModel, file);    // which keeps growing: it also lists the levels before
     }
-    if (plan.levels > 0)
-        save(summary, measured.measurement);
+    if (summary.empty())    // an older model stays
+        throw "NOTHING MEASURED " + measured.measurement;
+    save(summary, measured.measurement);
 }

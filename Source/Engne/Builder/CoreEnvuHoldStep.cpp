@@ -85,9 +85,15 @@ double HoldStep::meanTime(double time)
     const bool followsTimes = FollowerType::of(dclc.exptype).detect;    // not all types do
     if (followsTimes && dclc.segments >= 3) {
         split(transition.curve(), enlc.period, {.bottomMargin = 0.01, .maximumError = 1});
-        time = 0;
+        double sum = 0;
+        int measured = 0;
         for (int i = 1; i < dclc.segments - 1; ++i)    // the ends fit badly
-            time += segments[i].utime / CoreButl::dCu / (dclc.segments - 2);
+            if (segments[i].ulength > 0) {
+                sum += segments[i].utime / CoreButl::dCu;
+                ++measured;
+            }
+        if (measured > 0)
+            time = sum / measured;
     }
     text += formatted("Mean %f\n", time);
     time *= scale;
@@ -124,7 +130,7 @@ bool HoldStep::splitModel(CoreAnsx& modelName)
         model.add(CoreButl::getfn(file, false), formatted("%f", weight));
         fits = true;
     }
-    if (measured.dryRun)
+    if (measured.dryRun || !fits)
         return fits;
 
     const CoreAnsx name = dclc.perhold && enlc.release ? named(CoreAnsx("_P") + step.hold) : step.name;
@@ -132,7 +138,7 @@ bool HoldStep::splitModel(CoreAnsx& modelName)
     model.save(inDataFolder(modelName), true, "BLDDP Generating: ", text);
     if (enlc.release)
         check(inDataFolder(modelName));
-    return fits;
+    return true;
 }
 
 void HoldStep::split(std::span<const double> values, double microsecondsPerValue, Splitting how)

@@ -51,7 +51,8 @@ struct Match {
     bool simulate()
     {
         simulation = signal;
-        model.simlt(setup.rate, with.levelref - with.leveldrop, with.levelref, simulation, type, true);
+        model.simlt(setup.rate, with.levelref - with.leveldrop, with.levelref, simulation, type,
+                    setup.kscale);
         if (!save(with.simulatedwav, simulation))
             return false;
         matchPeaks(simulation, recording);
@@ -60,6 +61,7 @@ struct Match {
 
     bool fit()
     {
+        restoreLows();
         model.hntms(with.releasemarks, setup.rate, CoreDysm::iCrawtau2, log);
         model.hntms(with.attackmarks, setup.rate, CoreDysm::iCrawtau1, log);
         const auto times = setup.release ? CoreDysm::iCrawtau2 : CoreDysm::iCrawtau1;
@@ -75,10 +77,8 @@ struct Match {
 
         const CoreAnsx& document = setup.release ? with.releasedoc : with.attackdoc;
         if (!fitted)
-            log += "NOTHING FITTED " + document + "\n";
-        if (!fitted || with.keepdocs)
-            return true;
-        return model.upraw(document, times, false) || failed("NOT SAVED ", document);
+            return failed("NOTHING FITTED ", document);
+        return with.keepdocs || model.upraw(document, times, false) || failed("NOT SAVED ", document);
     }
 
     bool save(const CoreAnsx& path, const CoreArry<double>& samples)
@@ -107,6 +107,16 @@ private:
         } catch (const CoreAnsx&) {    // it ends too early
             return false;
         }
+    }
+    // A tone that begins has frequencies below its own, too. Without them its first periods are bent, and a
+    // quick attack is over by then. The simulation knows them.
+    void restoreLows()
+    {
+        CoreArry<double> filtered = simulation;
+        CoreEnvu::debgf(setup, filtered);
+        matchPeaks(filtered, recording);
+        for (unsigned i = 0; i < std::min(recording.size(), simulation.size()); ++i)
+            recording[i] += simulation[i] - filtered[i];
     }
     int pauseSamples() const { return CoreButl::toint(setup.rate * setup.pause); }
 

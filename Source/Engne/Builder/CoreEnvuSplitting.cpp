@@ -112,6 +112,13 @@ Trial fit(const CoreEnvf& start, double target, int duration, Range times, int r
     }
 }
 
+// A segment without values leaves the follower as it is.
+Trial standing(const CoreSptr<CoreEnvf>& follower, double target)
+{
+    const double level = follower->getou();
+    return {.follower = follower, .level = level, .error = std::abs(level - target)};
+}
+
 CoreAnsx report(const SPLITLOC& segment, int index, const Trial& trial, int ticks)
 {
     const auto part = [](const char* label, auto value) {
@@ -149,7 +156,9 @@ void CoreEnvu::split(const CoreSptr<CorePool>& pool, std::span<const double> val
         followerAt(segments[0].ystart, pool, how.exptype, rate, CoreButl::toint(length), how.falling);
     for (int i = 0; i < how.segments; ++i) {
         SPLITLOC& segment = segments[i];
-        Trial fitted = fit(*follower, segment.yend, segment.ulength, {segment.istart, longest}, rate, how);
+        Trial fitted = segment.ulength > 0 ? fit(*follower, segment.yend, segment.ulength,
+                                                 {segment.istart, longest}, rate, how)
+                                           : standing(follower, segment.yend);
         if (fitted.settled)    // the report counts the trials that were saved
             fitted.halvings = how.iterationLimit + 1;
         follower = fitted.follower;

@@ -1,6 +1,39 @@
 #include "MeasuredDevice.h"
 
 #include "CoreXml_.h"
+#include "Report.h"
+
+#include <cstdio>
+
+namespace {
+
+// Visits every key: its section, name, value and range, and what it means.
+void visitKeys(MeasuredDevice& device, auto visit)
+{
+    auto& [tone, model, fit] = device;
+    visit("TONE", "TYPE", tone.tonetype, 0, 3, "0 square, 1 noise, 2 sine, 3 constant");
+    visit("TONE", "RATE", tone.rate, 8000, 384'000, "of the file; a recording may have another");
+    visit("TONE", "PERIOD", tone.period, 20, 100'000, "microseconds");
+    visit("TONE", "LENGTH", tone.tonelength, 0.001, 60, "of a burst, in seconds");
+    visit("TONE", "PAUSE", tone.pause, 0, 60, "seconds before and after each burst");
+    visit("TONE", "LEVELS", tone.levels, 1, 1000, "");
+    visit("TONE", "LEVELSTEP", tone.levelstep, -100, 100, "dB that each level is lower");
+    visit("TONE", "STARTLEVEL", tone.startlevel, -100, 0, "dB, of the first");
+    visit("TONE", "SECONDLENGTH", tone.secondlength, 0, 60,
+          "seconds of a second burst: then it is the release that is measured");
+    visit("TONE", "SECONDOFFSET", tone.secondoffset, -100, 100, "dB that it is louder than the first");
+    visit("MODEL", "EXP", model.exptype, 0, 57, "the type of follower: 0 level, 1 power");
+    visit("MODEL", "SEGMENTS", model.segments, 0, 1000, "that are timed; below 3 it is 63 % of the way");
+    visit("MODEL", "SPLIT", model.splitmode, 0, 1, "1: a time for each segment, not their mean");
+    visit("MODEL", "PERHOLD", model.perhold, 0, 1, "with SPLIT, 1: a model for each HOLDTIME, not the last");
+    visit("MODEL", "FIRSTHOLD", model.firsthold, 1, 1000, "the first of these, counted from 0");
+    visit("MODEL", "LASTHOLD", model.lasthold, 0, 1000, "and the last; 0: of all");
+    visit("FIT", "ATTACKSEARCH", fit.attacksearch, 0, 1, "1: looks where in the recording attacks show best");
+    visit("FIT", "RELEASESEARCH", fit.releasesearch, 0, 1, "the same for releases");
+    visit("FIT", "TOLERANCE", fit.hinttolerance, 0, 100, "dB by which these may miss the furthest level");
+}
+
+}    // namespace
 
 MeasuredDevice::MeasuredDevice(const CoreAnsx& path)
 {
@@ -9,28 +42,42 @@ MeasuredDevice::MeasuredDevice(const CoreAnsx& path)
     const CoreNode* device = root ? root->getcd("DEVICE") : nullptr;
     if (!device)
         throw path + " describes no device";
+    const auto check = [&](const char* name, double value, double lowest, double highest) {
+        if (!(value >= lowest && value <= highest))
+            throw path + ": " + name + formatted(" goes from %G", lowest) + formatted(" to %G", highest);
+    };
 
+    visitKeys(*this, [&](const char* section, const char* name, auto& value, double lowest, double highest,
+                         const char*) {
+        value = CoreNode::gtnl_(device->getcd(section), name, value);
+        check(name, value, lowest, highest);
+    });
     const CoreNode* keys = device->getcd("TONE");
-    const auto take = [&keys](const char* name, auto& value) { value = CoreNode::gtnl_(keys, name, value); };
-    take("TYPE", tone.tonetype);
-    take("RATE", tone.rate);
-    take("PERIOD", tone.period);
-    take("LENGTH", tone.tonelength);
-    take("PAUSE", tone.pause);
-    take("LEVELS", tone.levels);
-    take("LEVELSTEP", tone.levelstep);
-    take("STARTLEVEL", tone.startlevel);
-    take("SECONDLENGTH", tone.secondlength);
-    take("SECONDOFFSET", tone.secondoffset);
-    tone.release = tone.secondlength > 0;
-
     tone.holdtimes.init_(keys ? keys->getcc("HOLDTIME") : 0);
-    for (int i = 0; double& time : tone.holdtimes)
+    for (int i = 0; double& time : tone.holdtimes) {
         time = keys->getls("HOLDTIME", i++).ToDouble();
+        check("HOLDTIME", time, 0, tone.tonelength + tone.secondlength);
+    }
+    tone.release = tone.secondlength > 0;
     tone.holdseries = !tone.release || !tone.holdtimes.empty();
+    if (model.lasthold == 0)
+        model.lasthold = static_cast<int>(tone.holdtimes.size()) - 1;
 
-    keys = device->getcd("MODEL");
-    take("EXP", model.exptype);
-    take("SEGMENTS", model.segments);
-    take("SPLIT", model.splitmode);
+    constexpr double longest = 3600;
+    const double steps = tone.levels * std::max(1.0, static_cast<double>(tone.holdtimes.size()));
+    if (steps * tone.stepSamples() > longest * tone.rate)
+        throw path + ": the tone would last more than an hour";
+}
+
+CoreAnsx MeasuredDevice::help()
+{
+    MeasuredDevice defaults;
+    CoreAnsx text;
+    visitKeys(defaults, [&](const char* section, const char* name, auto value, double, double,
+                            const char* meaning) {
+        char line[200];
+        std::snprintf(line, sizeof line, "    %-6s%-14s%-7G%s\n", section, name, double(value), meaning);
+        text += line;
+    });
+    return text + "    TONE  HOLDTIME             seconds of the first burst, once for each that is tried\n";
 }

@@ -6,19 +6,20 @@
 // compressor's attack.
 //
 //     <DEVICE>
-//       <TONE>                                  the test tone (CoreEnvu::CoreEnlc); times are in seconds
+//       <TONE>                                  the test tone
 //         <LEVELS>9</LEVELS>
 //         <LEVELSTEP>3</LEVELSTEP>
-//         <SECONDLENGTH>0.5</SECONDLENGTH>      a second burst: it is the release that is measured
-//         <SECONDOFFSET>-12</SECONDOFFSET>
-//         <HOLDTIME>0.1</HOLDTIME>              of the first one; there can be several
 //       </TONE>
-//       <MODEL>                                 what is made of the recording (CoreEnvu::CoreDclc)
+//       <MODEL>                                 what is made of the recording
 //         <EXP>1</EXP>
 //       </MODEL>
 //     </DEVICE>
 struct MeasuredDevice {
-    explicit MeasuredDevice(const CoreAnsx& path);    // throws a text when there is none
+    MeasuredDevice() = default;
+    // Throws a text when there is none, or when a value is out of its range.
+    explicit MeasuredDevice(const CoreAnsx& path);
+
+    static CoreAnsx help();    // a line for each key: what it means, and what counts without it
 
     CoreEnvu::CoreEnlc tone{.tonetype = CoreEnvu::sine,
                             .rate = 48000,
@@ -29,5 +30,6 @@ struct MeasuredDevice {
                             .levelstep = 3,
                             .tonedouble = true,
                             .holdseries = true};
-    CoreEnvu::CoreDclc model{.exptype = 1, .segments = 3};
+    CoreEnvu::CoreDclc model{.exptype = 1, .segments = 3, .firsthold = 1};
+    CoreEnvu::Comparison fit{.hinttolerance = 0.1};    // how, without its files
 };

@@ -8,12 +8,12 @@
 // The recording of a test signal, read one step after the other.
 class MeasuredSteps {
 public:
-    MeasuredSteps(CoreSptr<CoreFsys> archive, const CoreAnsx& recording, CoreEnvu::CoreEnlc tone);
+    MeasuredSteps(CoreSptr<CoreFsys> archive, const CoreAnsx& recording, const CoreEnvu::CoreEnlc& tone);
 
     bool opened() const { return reader.getrr() > 0; }
     int size() const { return count; }    // the last one may lack its pause
     bool next();                          // false at the recording's end
-    // The mean of both channels, so the half of a single one. Silent where the recording has ended.
+    // The mean of both channels, or the only one. Silent where the recording has ended.
     std::span<const double> samples() const { return left; }
 
 private:
@@ -24,6 +24,9 @@ private:
 
 // One step of a hold series.
 struct MeasuredStep {
+    // What the device has made of the tone at its end, in decibels.
+    double settledGain(const CoreEnvu::CoreEnlc& tone) const;
+
     std::span<const double> response;
     CoreArry<double> reference;    // the envelope of the signal that was played
     CoreAnsx name;                 // of its value, below the data folder

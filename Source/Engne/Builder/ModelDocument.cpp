@@ -40,6 +40,7 @@ void ModelDocument::add(const CoreAnsx& file, const CoreAnsx& level, const CoreA
     if (root && !root->leaf_())
         element.addcd(std::move(*root->getcd()));
     document.pappd({"VECTOR"}, std::move(element));
+    ++elements;
 }
 
 void ModelDocument::save(const CoreAnsx& path, bool spaced, const CoreAnsx& announcement,
@@ -48,7 +49,7 @@ void ModelDocument::save(const CoreAnsx& path, bool spaced, const CoreAnsx& anno
     report += announcement + path + "\n";
     CoreLutl::crtpt(CoreButl::getpt(path));
     if (!document.settf(path, true, spaced))
-        report += "NOT SAVED " + path + "\n";
+        throw "NOT SAVED " + path;
 }
 
 bool readDocument(CoreXml_& document, const CoreAnsx& path)
@@ -58,6 +59,20 @@ bool readDocument(CoreXml_& document, const CoreAnsx& path)
     } catch (const CoreAnsx&) {
         return false;
     }
+}
+
+bool readPoints(CoreList<CoreEnvu::SORTEDLOC>& points, const CoreAnsx& path, const CoreSptr<CoreFsys>& files)
+{
+    const auto saved = readModel(path, files);
+    if (!saved)
+        return false;
+    for (const ModelPoint& point : *saved) {
+        CoreEnvu::SORTEDLOC& added = *points.bnset(CoreButl::order(point.level, CoreButl::dCsortscale));
+        added.x = point.level;
+        added.y = point.value;
+        added.source = CoreButl::getpt(path) + point.file;
+    }
+    return true;
 }
 
 std::optional<std::vector<ModelPoint>> readModel(const CoreAnsx& path, const CoreSptr<CoreFsys>& files)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "CoreFsys.h"
+#include "CoreEnvu.h"
 #include "CoreXml_.h"
 
 #include <optional>
@@ -17,11 +17,13 @@ public:
     void complete(const CoreAnsx& modelTemplate);
     // The new element also gets the first element of a template's text, if there is one.
     void add(const CoreAnsx& file, const CoreAnsx& level, const CoreAnsx& elementTemplate = {});
-    // Makes the folder that it lacks. The report says where the document went, and when it didn't.
+    bool empty() const { return elements == 0; }
+    // Makes the folder that it lacks. The report says where the document goes. Throws a text when it can't.
     void save(const CoreAnsx& path, bool spaced, const CoreAnsx& announcement, CoreAnsx& report) const;
 
 private:
     CoreXml_ document;
+    int elements = 0;    // that were added
 };
 
 // An element of a saved model.
@@ -32,4 +34,6 @@ struct ModelPoint {
 };
 // Nothing when the model can't be read.
 std::optional<std::vector<ModelPoint>> readModel(const CoreAnsx& path, const CoreSptr<CoreFsys>& files);
+// The same, sorted by keys with the offset CoreButl::dCsortscale. False when the model can't be read.
+bool readPoints(CoreList<CoreEnvu::SORTEDLOC>& points, const CoreAnsx& path, const CoreSptr<CoreFsys>& files);
 bool readDocument(CoreXml_& document, const CoreAnsx& path);    // also false for malformed text
