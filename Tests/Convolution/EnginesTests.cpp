@@ -14,7 +14,8 @@ TEST(Engines, ConvolveLikeTheTextbook)
         int engine, length, piece;
     };
     constexpr Case cases[] = {{0, 200, 1024},  {1, 200, 777},    {2, 200, 777},    {2, 199, 1024},
-                              {3, 200, 1},     {4, 200, 777},    {5, 200, 1024},   {9, 6000, 1024},
+                              {3, 200, 1},     {3, 480, 7},      {3, 480, 48},     {3, 480, 300},
+                              {3, 480, 1024},  {4, 200, 777},    {5, 200, 1024},   {9, 6000, 1024},
                               {9, 8192, 1024}, {10, 6000, 1024}, {10, 6000, 4096}, {11, 6000, 1024},
                               {11, 1, 1024},   {18, 6000, 1024}, {20, 6000, 1024}};
     for (const Case& with : cases) {
@@ -41,8 +42,18 @@ TEST(Engines, KeepToTheDataThatAllBuildsShare)
 // What was played before a change ends with the old response.
 TEST(Engines, TakeANewResponseForNewSoundOnly)
 {
-    constexpr long change = 4 * EngineRig::block;
-    for (int engine : {0, 3, 9, 10, 11}) {
+    struct Case {
+        int engine, piece;
+        long change;
+    };
+    constexpr int block = EngineRig::block;
+    for (const auto [engine, piece, change] :
+         {Case{0, block, 4 * block},
+          {3, block, 4 * block},
+          {3, 5, 4 * block + 3},    // some of the sound is still collected
+          {9, block, 4 * block},
+          {10, block, 4 * block},
+          {11, block, 4 * block}}) {
         EngineRig rig(engine, 1500);
         ASSERT_TRUE(rig.cnvl.plan_());
         Samples before = rig.input[0], after = rig.input[0];
@@ -50,9 +61,9 @@ TEST(Engines, TakeANewResponseForNewSoundOnly)
         std::fill_n(after.begin(), change, 0.0);
         Samples expected = convolution(before, rig.response[0]);
 
-        rig.play(0, change, EngineRig::block);
+        rig.play(0, change, piece);
         rig.setResponse(0, reverb(9, 1500));
-        rig.play(change, 20000, EngineRig::block);
+        rig.play(change, 20000, piece);
 
         const Samples rest = convolution(after, rig.response[0]);
         std::transform(expected.begin(), expected.end(), rest.begin(), expected.begin(), std::plus());

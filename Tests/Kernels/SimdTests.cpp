@@ -131,6 +131,28 @@ TEST_P(SimdLibraries, ConvolveTwoSamplesAtATime)
     }
 }
 
+#ifndef __i386__
+TEST_P(SimdLibraries, ConvolvePieceByPiece)
+{
+    const decltype(&::asmbridge_cnvmp) step = simd.library["asmbridge_cnvmp"];
+    for (const auto& [taps, frames] : {std::pair(1, 1), {1, 50}, {480, 48}, {449, 64}, {70, 7}}) {
+        const auto kernel = noise(1, taps), signal = noise(2, frames), before = noise(3, taps + frames - 1);
+        std::vector<double> padded(frames - 1), sums = before, expected = signal;
+        padded.insert(padded.end(), kernel.begin(), kernel.end());
+        padded.resize(frames - 1 + (taps + frames + 62) / 64 * 64);
+        sums.resize((taps + frames + 62) / 64 * 64);
+        step(taps, frames, signal.data(), padded.data() + frames - 1, sums.data());
+
+        expected.resize(before.size());
+        expected = convolved(expected, kernel);
+        for (size_t i = 0; i < before.size(); ++i)
+            expected[i] += before[i];
+        expected.resize(sums.size());
+        EXPECT_THAT(sums, Pointwise(DoubleNear(1e-14), expected)) << taps << ", " << frames;
+    }
+}
+#endif
+
 TEST_P(SimdLibraries, AddProductsOfSpectra)
 {
     const int count = 37;

@@ -1,12 +1,11 @@
+#include "CoreArpl.h"
 #include "CoreButl.h"
 #include "CoreFrtf.h"
-#include "CoreFrty.h"
 #include "CoreOpti.h"
 #include "SimdInterface.h"
 
 #include <algorithm>
 #include <utility>
-#include <vector>
 
 namespace {
 
@@ -22,15 +21,6 @@ struct Rings {
     {
         for (auto& channel : sums)
             std::ranges::fill(channel, 0.0);
-    }
-    void play(Stereo out, long frames)    // what is due, without any input
-    {
-        for (long frame = 0; frame < frames; ++frame, advance(1))
-            for (int channel : {0, 1}) {
-                double* const sum = &sums[channel][position];
-                out[channel][frame] = std::exchange(*sum, 0.0);
-                sum[taps] = 0;
-            }
     }
     void advance(int samples)
     {
@@ -80,97 +70,15 @@ void accumulatePlainly(long taps, long position, const double* input, const doub
         mirror[tap] = sums[tap] += *input * response[tap];
 }
 
-// The same sum for whole pieces, by way of their spectra. The transforms are as short as they are the
-// quickest, so a longer response takes several of them.
-class PieceSpectra {
-public:
-    void init(const CoreFflc& section)
-    {
-        taps = section.firstLength;
-        if (taps < fewestTaps)
-            return;
-        transform.init_(points);
-        most =
-            std::clamp(taps / 10 + 1, 32L, 192L);    // such as come between the updates of a lively program
-        part = points - most + 1;
-        parts = (taps + part - 1) / part;
-        for (auto& channel : responses)
-            channel.init_(section.pool, CorePool::doubles, parts * points, "CNV0");
-        for (auto* array : {&piece, &product})
-            array->init_(section.pool, CorePool::doubles, points, "CNV0");
-        result.init_(section.pool, CorePool::doubles, parts * part + points, "CNV0");
-        for (int channel = 0; channel < 2; ++channel)
-            sums.emplace_back(section.pool, static_cast<int>(result.size()));
-    }
-    bool pays(long frames) const { return taps >= fewestTaps && frames >= fewestFrames; }
-
-    void hear(Stereo in, Stereo response, long frames, bool responseChanged)
-    {
-        for (int channel : {0, 1}) {
-            if (responseChanged)
-                for (long i = 0; i < parts; ++i)
-                    analyse(response[channel] + i * part, std::min(part, taps - i * part),
-                            spectrum(channel, i));
-
-            const double* const samples = in[channel];
-            if (std::all_of(samples, samples + frames, [](double sample) { return sample == 0; }))
-                continue;
-            analyse(samples, frames, piece.data());
-            std::ranges::fill(result, 0.0);
-            for (long i = 0; i < parts; ++i) {
-                ampf_(piece.data(), spectrum(channel, i), product.data(), points);
-                transform.inverse(product.data());
-                aafi_(product.data(), result.data() + i * part, points);
-            }
-            sums[channel].prcss(result.data(), static_cast<int>(taps + frames - 1));
-        }
-    }
-    void play(Stereo out, long frames)    // adds what is due now
-    {
-        for (size_t channel = 0; channel < sums.size(); ++channel)
-            sums[channel].copy_(out[static_cast<int>(channel)], static_cast<int>(frames));
-    }
-    void clear()
-    {
-        for (auto& channel : sums)
-            channel.clear();
-    }
-
-    long most = 0;    // frames at a time
-
-private:
-    static constexpr long fewestTaps = 64, fewestFrames = 16;
-    static constexpr int points = 512;
-
-    double* spectrum(int channel, long i) { return &responses[channel][i * points]; }
-    void analyse(const double* samples, long count, double* spectrum) const
-    {
-        CoreButl::movp0(points, count, spectrum, samples);
-        transform.forward(spectrum);
-    }
-
-    long taps = 0, part = 0, parts = 0;    // of the response
-    CoreFrtf transform;
-    CoreArpl<double> piece, product, result, responses[2];
-    std::vector<CoreFrty> sums;
-};
-
-// The default engine takes whole pieces where that is quicker.
-template <int samples, auto step, bool takesPieces = false>
+template <int samples, auto step>
 class DirectKernel final : public Kernel {
 public:
     std::optional<long> init(const CoreFflc& section) override
     {
         rings.init(section);
-        if (takesPieces)
-            pieces.init(section);
         return rings.taps;
     }
-    void clear(bool) override
-    {
-        rings.clear();
-        pieces.clear();
-    }
+    void clear(bool) override { rings.clear(); }
 
     void process(const CoreFfxt& call) override
     {
@@ -181,15 +89,6 @@ public:
         }
         for (long frame = 0; frame < call.frames;) {
             const Stereo in = call.input + frame, out = call.output + frame;
-            if (pieces.pays(call.frames - frame)) {
-                const long count = std::min(call.frames - frame, pieces.most);
-                rings.play(out, count);
-                pieces.hear(in, call.response, count, std::exchange(*call.responseChanged, false) || fresh);
-                fresh = false;
-                pieces.play(out, count);
-                frame += count;
-                continue;
-            }
             const bool fits = samples == 1 || (frame + samples <= call.frames && evenPlace());
             if (fits)
                 step(in, out, call.response, rings);
@@ -197,7 +96,6 @@ public:
                 eachChannel<asmbridge_cnvm4>(in, out, call.response, rings);
             const int moved = fits ? samples : 1;
             rings.advance(moved);
-            pieces.play(out, moved);
             frame += moved;
         }
     }
@@ -206,8 +104,173 @@ private:
     bool evenPlace() const { return rings.taps % 2 == 0 && rings.position % 2 == 0; }
 
     Rings rings;
-    PieceSpectra pieces;
-    bool fresh = true;    // the pieces have no response yet
+};
+
+// The default engine takes whole pieces of sound: as a direct sum while they are short, or by way of their
+// spectra. Samples that come one by one are collected: what they add to the next few is summed up at once,
+// the rest for all together.
+class PieceKernel final : public Kernel {
+public:
+    std::optional<long> init(const CoreFflc& section) override
+    {
+        taps = std::max(section.firstLength, 0L);
+        if (taps == 0)
+            return 0;
+        points = CoreButl::getp2(taps + leastPiece - 1);
+        transform.init_(points);
+        longestPiece = points - taps + 1;
+        const long sums = taps + std::max(longestPiece, longestDirect) + margin;
+        for (Channel& channel : channels) {
+            channel.response.init_(section.pool, CorePool::doubles, longestDirect + sums, "CNV0");
+            channel.spectrum.init_(section.pool, CorePool::doubles, points, "CNV0");
+            channel.sums.init_(section.pool, CorePool::doubles, taps + sums, "CNV0");
+        }
+        work.init_(section.pool, CorePool::doubles, points, "CNV0");
+        return taps;
+    }
+    void clear(bool) override
+    {
+        for (Channel& channel : channels)
+            std::ranges::fill(channel.sums, 0.0);
+        next = collected = 0;
+    }
+
+    void process(const CoreFfxt& call) override
+    {
+        if (taps > 0 && (std::exchange(*call.responseChanged, false) || std::exchange(fresh, false)))
+            take(call.response);
+        for (long frame = 0; frame < call.frames;) {
+            const long count = std::min(call.frames - frame, longestPiece);
+            const Stereo in = call.input + frame, out = call.output + frame;
+            if (taps == 0)
+                silence(out, count);
+            else if (count < fewest)
+                hearOneByOne(in, out, count);
+            else
+                hear(in, out, count);
+            frame += count;
+        }
+    }
+
+private:
+    static constexpr long leastPiece = 64;          // that the spectra have room for
+    static constexpr long longestDirect = 256;      // frames
+    static constexpr long margin = 64;              // see asmbridge_cnvmp
+    static constexpr long fewest = 8, most = 16;    // frames of a piece, and of those that are collected
+
+    struct Channel {
+        CoreArpl<double> response;    // behind zeros
+        CoreArpl<double> spectrum;    // of the response
+        CoreArpl<double> sums;        // of what was heard, as a line that is moved back now and then
+        double collected[most] = {};
+    };
+
+    void take(Stereo response)
+    {
+        settle();
+        for (int channel : {0, 1})
+            std::copy_n(response[channel], taps, taken(channels[channel]));
+        hasSpectra = false;
+    }
+    static double* taken(Channel& channel) { return channel.response.begin() + longestDirect; }
+
+    void silence(Stereo out, long count)
+    {
+        for (int channel : {0, 1})
+            std::fill_n(out[channel], count, 0.0);
+    }
+
+    void hear(Stereo in, Stereo out, long count)
+    {
+        settle();
+        makeRoom();
+        const bool direct = isDirect(count);
+        if (!direct && !std::exchange(hasSpectra, true))
+            for (Channel& channel : channels)
+                analyse(taken(channel), taps, channel.spectrum.data());
+        for (int side : {0, 1}) {
+            Channel& channel = channels[side];
+            double* const sums = &channel.sums[next];
+            if (!std::all_of(in[side], in[side] + count, [](double sample) { return sample == 0; })) {
+                if (direct)
+                    asmbridge_cnvmp(taps, count, in[side], taken(channel), sums);
+                else
+                    addSpectra(in[side], count, channel.spectrum.data(), sums);
+            }
+            std::copy_n(sums, count, out[side]);
+        }
+        next += count;
+    }
+
+    // Compares the products with the steps of the transforms, of which a new response takes one more. The
+    // factor holds for every instruction set, as a wider one makes both quicker.
+    bool isDirect(long count) const
+    {
+        const double transforms = hasSpectra ? 2 : 3;
+        return count <= longestDirect &&
+               static_cast<double>(count * (taps + count)) <
+                   1.7 * transforms * static_cast<double>(points * CoreButl::geto2(points));
+    }
+    void analyse(const double* samples, long count, double* spectrum) const
+    {
+        CoreButl::movp0(points, count, spectrum, samples);
+        transform.forward(spectrum);
+    }
+    void addSpectra(const double* in, long count, const double* response, double* sums)
+    {
+        analyse(in, count, work.data());
+        ampf_(work.data(), response, work.data(), static_cast<int>(points));
+        transform.inverse(work.data());
+        aafi_(work.data(), sums, static_cast<int>(taps + count - 1));
+    }
+
+    void hearOneByOne(Stereo in, Stereo out, long count)
+    {
+        for (long frame = 0; frame < count; ++frame) {
+            if (collected == 0)
+                makeRoom();
+            for (int side : {0, 1}) {
+                Channel& channel = channels[side];
+                const double* const response = taken(channel) + collected;
+                channel.collected[collected] = in[side][frame];
+                double sum = channel.sums[next + collected];
+                for (long i = 0; i <= collected; ++i)
+                    sum += channel.collected[i] * response[-i];
+                out[side][frame] = sum;
+            }
+            if (++collected == most)
+                settle();
+        }
+    }
+    void settle()    // what was collected
+    {
+        if (collected == 0)
+            return;
+        for (Channel& channel : channels)
+            asmbridge_cnvmp(taps, collected, channel.collected, taken(channel), &channel.sums[next]);
+        next += std::exchange(collected, 0);
+    }
+
+    void makeRoom()
+    {
+        if (next <= taps)
+            return;
+        for (Channel& channel : channels)
+            std::fill(std::copy(channel.sums.begin() + next, channel.sums.end(), channel.sums.begin()),
+                      channel.sums.end(), 0.0);
+        next = 0;
+    }
+
+    long taps = 0;
+    long points = 0;          // of the transforms
+    long longestPiece = 0;    // that they can take
+    CoreFrtf transform;
+    Channel channels[2];
+    CoreArpl<double> work;
+    long next = 0;              // the place in the sums that is heard next, but for what is collected
+    long collected = 0;         // frames
+    bool hasSpectra = false;    // of the present response
+    bool fresh = true;          // there is no response yet
 };
 
 // One tap: a gain, and a delay of the tap's offset.
@@ -270,7 +333,7 @@ CoreOpti::Made CoreOpti::cnvs2()
 }
 CoreOpti::Made CoreOpti::cnvs4()
 {
-    return make<DirectKernel<1, eachChannel<asmbridge_cnvm4>, true>>();
+    return make<PieceKernel>();
 }
 CoreOpti::Made CoreOpti::cnvs5()
 {

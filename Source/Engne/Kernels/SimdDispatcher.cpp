@@ -14,6 +14,7 @@ Dispatcher dispatcher(bCfilename);
 Entry<decltype(asmbridge_cnvs1)> lcvs1(dispatcher, "asmbridge_cnvs1", cnvs1);
 Entry<decltype(asmbridge_cnvm2)> lcvm2(dispatcher, "asmbridge_cnvm2", cnvm2);
 Entry<decltype(asmbridge_cnvm4)> lcvm4(dispatcher, "asmbridge_cnvm4", cnvm4);
+Entry<decltype(asmbridge_cnvmp)> lcvmp(dispatcher, "asmbridge_cnvmp", cnvmp);
 Entry<decltype(asmbridge_cnvs5)> lcvs5(dispatcher, "asmbridge_cnvs5", cnvs1);
 Entry<decltype(asmbridge_cnvm6)> lcvm6(dispatcher, "asmbridge_cnvm6", cnvm2);
 Entry<decltype(asmbridge_maaca)> lmaca(dispatcher, "asmbridge_maaca", maaca);
@@ -59,6 +60,7 @@ void asmbridge_cnvm6(const double* x, double* y, const double* h, double* r, ptr
     lcvm6(x, y, h, r, n, p);
 }
 void asmbridge_cnvm4(ptrdiff_t n, ptrdiff_t p, const double* x, const double* h, double* r) { lcvm4(n, p, x, h, r); }
+void asmbridge_cnvmp(ptrdiff_t n, ptrdiff_t m, const double* x, const double* h, double* r) { lcvmp(n, m, x, h, r); }
 void asmbridge_maacf(ptrdiff_t n, const float* a, const float* b, float* sum) { lmacf(n, a, b, sum); }
 void asmbridge_maaca(ptrdiff_t n, const double* a, const double* b, double* sum) { lmaca(n, a, b, sum); }
 void asmbridge_mixr1(ptrdiff_t n, double** a, double** b, double gain) { lmxr1(n, a, b, gain); }

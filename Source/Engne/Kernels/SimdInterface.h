@@ -35,6 +35,12 @@ void asmbridge_cnvm6(const double* input, double* output, const double* kernel, 
 void asmbridge_cnvm4(ptrdiff_t taps, ptrdiff_t position, const double* input, const double* kernel,
                      double* ring);
 
+// A piece of samples into one channel, for which the ring is a plain array: adds input * kernel to the sums.
+// There are taps + frames - 1 of them, and zeros up to the next multiple of 64. The kernel, too, has zeros
+// behind it, up to the same place, and frames - 1 in front. Not in the 32-bit library.
+void asmbridge_cnvmp(ptrdiff_t taps, ptrdiff_t frames, const double* input, const double* kernel,
+                     double* sums);
+
 // Products added to a sum: of count complex floats, and of packed spectra (see FftInterface.h) of count
 // doubles.
 void asmbridge_maacf(ptrdiff_t count, const float* a, const float* b, float* sum);

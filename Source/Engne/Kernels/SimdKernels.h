@@ -9,6 +9,7 @@ extern "C" {
 decltype(asmbridge_cnvs1) cnvs1, cnvs5;    // the same computation by two names, as are the two below
 decltype(asmbridge_cnvm2) cnvm2, cnvm6;
 decltype(asmbridge_cnvm4) cnvm4;
+decltype(asmbridge_cnvmp) cnvmp;
 decltype(asmbridge_maacf) maacf;
 decltype(asmbridge_maaca) maaca;
 decltype(asmbridge_mixr1) mixr1;
