@@ -37,7 +37,7 @@ bool MyTask::performWork(const Snapshot& now)
         report("Warning - CPU is too high (max %d%%)", static_cast<int>(limit));
     } else {
         report("Time until shutdown: %ds", passesLeft);
-        if (--passesLeft <= 0)
+        if (--passesLeft == 0)    // never, when it began there
             return false;
     }
     previous = now;

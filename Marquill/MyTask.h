@@ -1,7 +1,8 @@
 #pragma once
 
 // Watches how much of a processor this process takes, once in every pass of the daemon's loop. Above the
-// limit it counts down, and then says that the daemon has to end; one pass below starts the countdown anew.
+// limit it counts down, and then says that the daemon has to end; one pass below starts the countdown anew. A
+// countdown of 0 never ends.
 class MyTask {
 public:
     struct Snapshot {    // seconds

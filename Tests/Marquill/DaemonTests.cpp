@@ -15,6 +15,10 @@ TEST(Watchdog, CountsDownWhileTheProcessorIsTaken)
     EXPECT_TRUE(pass(0.9));
     EXPECT_TRUE(pass(0.9));
     EXPECT_FALSE(pass(0.9));
+
+    MyTask patient(30, 0);
+    for (int second = 1; second < 10; ++second)
+        EXPECT_TRUE(patient.performWork({.processorTime = 1. * second, .timeOfDay = 1. * second}));
 }
 
 // Asks for the version many times, and goes without an answer.

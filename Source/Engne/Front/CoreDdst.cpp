@@ -21,6 +21,8 @@ CoreDdst::CoreDdst(const CorePrcs::Services& services, const ProcessorSetup::Sou
 
 void CoreDdst::prcss(const HostBlock& host, short hostChannels)
 {
+    if (beingReplaced)
+        return host.outputs.silence(host.frames);
     if (!iscst())
         return CoreDdsp::prcss(host, hostChannels);
 
@@ -47,6 +49,12 @@ bool CoreDdst::getbb(Property::Flag id, const Context* context, short chain)
 double CoreDdst::getbd(Property::Number id, const Context* context, short chain)
 {
     return iscst() ? link->getbd(id, context, chain) : CoreDdsp::getbd(id, context, chain);
+}
+
+double CoreDdst::positionOf(const Context& control, short chain, double unanswered)
+{
+    return iscst() ? link->getbd(Property::position, &control, chain, unanswered)
+                   : CoreDdsp::getbd(Property::position, &control, chain);
 }
 
 long CoreDdst::getbl(Property::Large id, const Context* context, short chain)

@@ -29,11 +29,21 @@ public:
     void stopc() { link->stopc(); }
     void abort() { link->abort(); }
 
+    // Its server has gone, and nobody plays in its place yet: blocks are silent, and reads tell nothing.
+    bool lost() const { return beingReplaced || link->lost(); }
+    struct Replacement {    // while it lives, another engine takes the place of the lost one
+        explicit Replacement(CoreDdst& engine) : engine(engine) { engine.beingReplaced = true; }
+        ~Replacement() { engine.beingReplaced = false; }
+        Replacement(const Replacement&) = delete;
+        CoreDdst& engine;
+    };
+
     // The audio thread. Inputs and outputs are both floats or both doubles.
     void prcss(const HostBlock& host, short hostChannels);
 
     bool getbb(Property::Flag id, const Context* context = nullptr, short chain = wholeEngine);
     double getbd(Property::Number id, const Context* context = nullptr, short chain = wholeEngine);
+    double positionOf(const Context& control, short chain, double unanswered);    // by a server
     long getbl(Property::Large id, const Context* context = nullptr,
                short chain = wholeEngine);    // 32 bits from a server
     short getbh(Property::Small id, const Context* context = nullptr, short chain = wholeEngine);
@@ -66,4 +76,5 @@ private:
     bool mayRead(const std::string& file);    // does a setup name it, or a folder that it is in?
 
     const CoreSptr<EngineLink> link;
+    std::atomic<bool> beingReplaced = false;
 };

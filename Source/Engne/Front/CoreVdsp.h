@@ -24,6 +24,10 @@ public:
     {
         return engine->getbd(id, context, chain);
     }
+    double positionOf(const Context& control, double unanswered)    // by a server
+    {
+        return engine->positionOf(control, chain, unanswered);
+    }
     virtual long getbl(Property::Large id, const Context* context = nullptr)
     {
         return engine->getbl(id, context, chain);

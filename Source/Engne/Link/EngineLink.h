@@ -15,7 +15,8 @@
 // it still lives; when not, the link is lost, and all calls return at once. A block is given up after a
 // second, and those that follow until its answer has come.
 //
-// A read without an answer is 0, false or "0". A write that isn't acknowledged throws its name.
+// A read without an answer is 0, false or "0", and a block is silent. A write that isn't acknowledged throws
+// its name.
 class EngineLink : public ServerLink {
 public:
     static constexpr short wholeEngine = -1;    // not one chain, but the engine
@@ -35,12 +36,14 @@ public:
     void hangUp();                      // once started, from any thread: calls that wait for an answer return
 
     bool iscst() const override { return linked; }
+    bool lost() const { return linked && broken; }    // its server has gone: it waits for the next start
     CoreAnsx getsd() const;    // address and port of the last start while it is linked, or "0"
 
     // Properties. Some ids are services of the server itself, which need no instance. Writing 358 binds the
     // link to the instance of that number.
     bool getbb(Property::Flag id, const CoreBnst* context = nullptr, short chain = wholeEngine);
-    double getbd(Property::Number id, const CoreBnst* context = nullptr, short chain = wholeEngine);
+    double getbd(Property::Number id, const CoreBnst* context = nullptr, short chain = wholeEngine,
+                 double unanswered = 0);
     long getbl(Property::Large id, const CoreBnst* context = nullptr,
                short chain = wholeEngine);    // 32 bits of it
     int getbi(Property::Whole id, const CoreBnst* context = nullptr, short chain = wholeEngine);
@@ -69,8 +72,10 @@ public:
         short channels = 2;        // to be processed
         short hostChannels = 2;    // of the host's input
         std::array<const void*, 4> inputs{};
-        std::array<void*, 2> outputs{};    // they stay as they are when no answer comes
-        bool replacing = true;             // otherwise the answer is added to them
+        std::array<void*, 2> outputs{};
+        bool replacing = true;    // otherwise the answer is added to them
+
+        int rowBytes() const { return frames * static_cast<int>(doubles ? sizeof(double) : sizeof(float)); }
     };
     void prcss(const Block& block);
 
@@ -120,6 +125,7 @@ private:
     long getba(Property::Large id, const CoreBnst& context);    // 64 bits
     void setba(Property::Large id, long value, const CoreBnst& context);
     static Channel getps(int id);
+    bool exchangeBlock(const Block& host);    // false: no answer came
     static CoreTrsp& address(CorePtlc& channel, CorePtlc::Value type, int id, const CoreBnst* context,
                              short chain);
     template <class T>
@@ -135,6 +141,7 @@ private:
     std::vector<CoreTrsp*> late;    // answers that the channel of the blocks still owes, in order
     Server server;                  // of the connections there are
     std::atomic<bool> linked = false;
+    std::atomic<bool> broken = false;    // a connection has ended
     mutable CoreSmph naming;
     CoreAnsx started;    // address and port
 };

@@ -9,6 +9,12 @@ EngineLink::Exchange::Exchange(EngineLink& link, Channel which)
         link.late.erase(link.late.begin());
 }
 
+EngineLink::Exchange::~Exchange()
+{
+    if (!socket().ready())
+        link.broken = true;
+}
+
 bool EngineLink::Exchange::asks(short code, const CoreTrsp& body)
 {
     if (!socket().ready())

@@ -10,6 +10,7 @@ public:
     CorePtlc& channel;
 
     Exchange(EngineLink& link, Channel which);
+    ~Exchange();
 
     bool owed() const { return which == blocks && !link.late.empty(); }
     bool asks(short code, const CoreTrsp& body);

@@ -211,8 +211,12 @@ void CoreCtrl::Execute()
 {
     while (!terminated) {
         try {
-            bootNextStep();
-            pass();
+            if (engine->lost()) {
+                replaceLostServer();
+            } else {
+                bootNextStep();
+                pass();
+            }
         } catch (const CoreAnsx& error) {    // of a server that has gone, say
             CoreLog_::loger("Controller: " + error, 1);
         } catch (const std::exception& error) {
@@ -221,6 +225,16 @@ void CoreCtrl::Execute()
         CoreXutl::sleep(periodMilliseconds);
     }
     debug("CoreCtrl thread died");
+}
+
+// Its sound stays silent until the host switches the effect on again.
+void CoreCtrl::replaceLostServer()
+{
+    if (!root->isv4c() || !booting.exchange(false))
+        return;
+    effect->replaceLostServer();
+    if (!root->isv4c())
+        setct(plain);
 }
 
 // An editor's display boots the engine and shows how. Without one somebody has to, or the sound would stay
@@ -276,6 +290,8 @@ void CoreCtrl::tellEngineOfHost()
     engine->setbi(Property::rateWhenFree, static_cast<int>(effect->gtsrt()));
     if (engine->getbb(Property::needsRate))
         setdr();
+    if (root->isv4c())
+        effect->keepStateOfPrograms();
     fourInputs = engine->getbb(Property::fourInputs);
     stereoOnly = engine->getbb(Property::stereoOnly);
     effect->announceDelay();

@@ -120,6 +120,13 @@ void CoreMstr::linkToServer(bool ownEngine)
                             CoreButl::getpt(setupFile), CoreButl::getfn(setupFile, false), consoleClient);
 }
 
+void CoreMstr::replaceLostServer()
+{
+    parts.engine->abort();    // the engine here knows the server's place
+    linkToServer(true);
+    handSkinToEngine();
+}
+
 CoreSptr<CoreSkin> CoreMstr::readSkin(const CoreV4ms* descriptor)
 {
     CoreDdst& engine = *parts.engine;

@@ -35,6 +35,8 @@ public:
     CoreAnsx getcn() const { return setup.name; }
     const Setup& place() const { return setup; }
 
+    void replaceLostServer();    // by the one that answers there now, or else by the engine here
+
     bool getdd() const { return archiveData; }      // the data come from one archive
     bool isv4c() const { return linked; }           // the engine is linked to a server
     bool ist4c() const { return consoleClient; }    // which has a console

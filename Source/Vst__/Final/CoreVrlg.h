@@ -70,6 +70,10 @@ public:
     void askHostForRates();
     void announceDelay();    // the engine's latency
 
+    // A server can go at any time. With what is kept of its engine, another one goes on.
+    void keepStateOfPrograms();
+    void replaceLostServer();
+
     // What editor and display ask for (CoreVrlgProperties.cpp)
     using CorePpwr::gtprp;
     int gtprp(int id, int scope, int element, void* data, unsigned room, unsigned& copied) override;
@@ -99,6 +103,7 @@ private:
     bool reaches(int index) const { return !failed && index >= 0 && index < hostParameters; }
     Context placeOf(int index) const;    // of the engine's slot for a host parameter
     void tellRate();
+    void moveControl(int index, float value);
     void playProgram(int libraryProgram);
     CoreAnsx ownName() const;
     static void describe(const CoreAnsx& text, char* to, int room);
@@ -126,8 +131,23 @@ private:
     bool tellsOfHand = false;    // where hosts can bear it
     int midiBank = 0;
     std::atomic<float> forcedTempo = 0;    // 0: the host's
-    std::string lastState;                 // that a host gave or was given
     std::string stateOfHost;               // lies there until the host asks again
+
+    // What the host knows of its engine, which can be on a server that goes.
+    struct Parameter {
+        std::atomic<float> value = 0.5f;
+        std::atomic<bool> chosen = false;    // the host has set it, or heard of it
+        void choose(float newValue)
+        {
+            value = newValue;
+            chosen = true;
+        }
+    };
+    std::array<Parameter, hostParameters> known;
+    std::atomic<bool> hasSideChain = false;
+    CoreSmph keeping;
+    std::string lastState;            // that it saved or gave
+    std::vector<int> keptPrograms;    // that the chains had then
 
     CoreArrt<bool> excluded, moved;    // by slot; for fixpr alone
 

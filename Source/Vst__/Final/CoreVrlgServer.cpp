@@ -1,0 +1,40 @@
+#include "CoreVrlg.h"
+
+// What an instance keeps of an engine on a server.
+
+// With each program that somebody has chosen, the state is kept as the host's own.
+void CoreVrlg::keepStateOfPrograms()
+{
+    CoreDdst& engine = *ofEngine.proxy;
+    std::vector<int> programs(std::max<short>(engine.getbh(Property::chainCount), 0));
+    for (short chain = 0; chain < std::ssize(programs); ++chain)
+        programs[chain] = engine.getbi(Property::program, nullptr, chain);
+    if (programs == keptPrograms || engine.getbb(Property::bypassedNow))    // one loads
+        return;
+
+    const std::string state = chunks->getck(false);
+    if (state.empty() || engine.lost())
+        return;
+    keptPrograms = programs;
+    std::lock_guard hold(keeping);
+    lastState = state;
+}
+
+void CoreVrlg::replaceLostServer()
+{
+    {
+        const CoreDdst::Replacement silence(*ofEngine.proxy);
+        root->replaceLostServer();
+        setBlockSize(blockSize);
+        ofEngine.proxy->setbb(Property::hasSideChain, hasSideChain);
+
+        std::unique_lock hold(keeping);
+        std::string state = lastState.empty() ? CorePrcs::sCemptyxml : lastState;    // which boots it, too
+        hold.unlock();
+        setChunk(state.data(), static_cast<int>(state.size()), true);
+        for (int index = 0; index < hostParameters; ++index)
+            for (float moved = -1; known[index].chosen && known[index].value != moved;)    // also meanwhile
+                moveControl(index, moved = known[index].value);
+    }
+    announceDelay();
+}
