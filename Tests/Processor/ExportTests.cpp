@@ -191,7 +191,22 @@ TEST(Export, saysWhatIsMissing)
     EXPECT_FALSE(isFolder(data.folder / "New"));
 }
 
-// A recording at twice the processor's rate, of a room that swallows the treble.
+TEST(Export, flattensNoSilence)
+{
+    const DataFolder data;
+    data.program("Init", "<A1><MUTE>1</MUTE></A1>");
+    data.program("Room", DataFolder::section(1, "room.wav") + "<A1><MUTE>1</MUTE></A1>");
+    data.wave("room.wav", Samples(3000));
+    Maker maker(data);
+    EXPECT_EQ(failureOf([&] {
+                  maker.svprf({.mode = 2, .folder = data.folder / "New/", .refFreq = 1000, .equalise = true});
+              }),
+              "NOTHING HEARD");
+    EXPECT_FALSE(isFolder(data.folder / "New"));
+}
+
+// A recording at twice the processor's rate, of a room that swallows the treble. What comes before its peak
+// isn't heard.
 TEST(Export, makesAProgramFlatAsItIsHeard)
 {
     constexpr const char* setup = "<RATECONVERSION>9000000</RATECONVERSION><FORCEOFFSET>2000.0</FORCEOFFSET>";
@@ -199,10 +214,10 @@ TEST(Export, makesAProgramFlatAsItIsHeard)
     const Elsewhere other;
     data.program("Init", "<A1><MUTE>1</MUTE></A1>");
     Samples response(20000);
-    for (int i = 0; i < 2000; ++i)
-        response[i] = 0.1 * std::pow(0.9, i);
+    for (int i = -2000; i < 2000; ++i)
+        response[5000 + i] = 0.1 * std::pow(0.9, std::abs(i));
     data.wave("room.wav", response, {}, 88200);
-    data.program("Room", DataFolder::section(1, "room.wav", "<OFFSET>1000</OFFSET>"));
+    data.program("Room", DataFolder::section(1, "room.wav"));
 
     Maker maker(data, setup);
     testing::internal::CaptureStdout();
@@ -213,15 +228,15 @@ TEST(Export, makesAProgramFlatAsItIsHeard)
     const auto levels = [](const Samples& sound) {
         std::vector<double> levels;
         for (const int frequency : {1000, 200, 4000, 12000})
-            levels.push_back(
-                20 * std::log10(CorePrcs::Export::frqam(std::make_shared<CorePool>(), sound, frequency, 44100)));
+            levels.push_back(20 * std::log10(CorePrcs::Export::frqam(std::make_shared<CorePool>(), sound,
+                                                                     frequency, 44100)));
         return levels;
     };
     const auto before = levels(maker.play()), after = levels(reader.play());
     EXPECT_LT(before[3], before[0] - 12);
-    EXPECT_NEAR(after[0], before[0], 0.5);
+    EXPECT_NEAR(after[0], before[0], 0.2);
     for (const double level : after)
-        EXPECT_NEAR(level, after[0], 0.5);
+        EXPECT_NEAR(level, after[0], 0.2);
 }
 
 TEST(Waves, haveALevelAtAFrequency)
@@ -236,7 +251,8 @@ TEST(Waves, haveALevelAtAFrequency)
         Samples response(c.count);
         for (const auto& [place, tap] : c.taps)
             response[place] = tap;
-        EXPECT_NEAR(CorePrcs::Export::frqam(std::make_shared<CorePool>(), response, 1000, 48000), c.level, 1e-5);
+        EXPECT_NEAR(CorePrcs::Export::frqam(std::make_shared<CorePool>(), response, 1000, 48000), c.level,
+                    1e-5);
     }
 }
 

@@ -17,10 +17,8 @@ void CorePrcs::Export::svfs2(const CoreSptr<CoreFsys>& archive, long frameLimit,
         values->init_(pool, CorePool::doubles, size, "PRCS");
     {
         const StereoBuffer response(pool, frames);
-        if (!sampleProgram(response)) {
-            CoreLog_::loger("svfs2: the program wasn't heard alone", 0);
-            return;
-        }
+        if (!sampleProgram(response))
+            throw CoreAnsx("NOT HEARD ALONE");
         const std::span<const double> measured(Stereo(response).left, frames);
         std::span<const double> target = measured;
         CoreEleq::Fit fit{.rate = rate,
@@ -36,10 +34,8 @@ void CorePrcs::Export::svfs2(const CoreSptr<CoreFsys>& archive, long frameLimit,
             fit.edgeFraction = 0;
         }
         if (!CoreEleq::eqcal({spectrum.begin(), spectrum.end()}, {filter.begin(), filter.end()}, measured,
-                             target, fit)) {
-            CoreLog_::loger("svfs2: the program is silent", 0);
-            return;
-        }
+                             target, fit))
+            throw CoreAnsx("NOTHING HEARD");
     }
 
     CoreFrtf fourier;
@@ -49,11 +45,13 @@ void CorePrcs::Export::svfs2(const CoreSptr<CoreFsys>& archive, long frameLimit,
         const WaveItem wave(archive, name, used ? used->rate : rate);    // as it was heard
         if (!wave.fits())
             continue;
-        const long length = std::min(wave.frames, size);
+        // Only what was heard: a part within the file begins with a sample that is faded out.
+        const long begin = used && used->begin > 0 ? std::min(used->begin + 1, wave.frames) : 0;
+        const long length = std::min(wave.frames - begin, size);
         const long kept = frameLimit > 0 ? std::min(frameLimit, std::max(length, frames)) : length;
         const StereoBuffer equalised(pool, kept);
         for (short channel = 0; channel < wave.channels; ++channel) {
-            CoreButl::movp0(size, length, spectrum.data(), wave.channel(channel).data());
+            CoreButl::movp0(size, length, spectrum.data(), wave.channel(channel).data() + begin);
             fourier.forward(spectrum.data());
             ampfi(filter.data(), spectrum.data(), static_cast<int>(size));
             fourier.inverse(spectrum.data());
@@ -81,9 +79,9 @@ bool CorePrcs::Export::sampleProgram(const StereoBuffer& response)
     const auto play = [&](Stereo input, Stereo output, long frames) {
         for (long at = 0; at < frames; at += blockFrames)
             processor.prcss({.inputs = {.rows = {input.left + at, input.right + at}, .doubles = true},
-                   .outputs = {.rows = {output.left + at, output.right + at}, .doubles = true},
-                   .frames = std::min(blockFrames, frames - at),
-                   .tempo = 120});
+                             .outputs = {.rows = {output.left + at, output.right + at}, .doubles = true},
+                             .frames = std::min(blockFrames, frames - at),
+                             .tempo = 120});
     };
     const auto read = [this](auto value) {
         std::lock_guard hold(processor.blockLock);
