@@ -6,8 +6,8 @@
 
 thread_local HostedEffect* HostedEffect::opening = nullptr;
 
-HostedEffect::HostedEffect(const PluginBundle& bundle, int rate, int blockSize)
-    : rate(rate), blockSize(blockSize)
+HostedEffect::HostedEffect(const PluginBundle& bundle, int rate, int blockSize, std::string name)
+    : name(std::move(name)), rate(rate), blockSize(blockSize)
 {
     opening = this;
     plugin = bundle.create(answer);
@@ -27,16 +27,25 @@ HostedEffect::~HostedEffect()
     call(EffectCall::close);
 }
 
-intptr_t HostedEffect::answer(AEffect* effect, int32_t what, int32_t index, intptr_t, void*, float number)
+intptr_t HostedEffect::answer(AEffect* effect, int32_t what, int32_t index, intptr_t, void* pointer,
+                              float number)
 {
     HostedEffect* host = effect && effect->user ? static_cast<HostedEffect*>(effect->user) : opening;
     switch (what) {
     case HostCall::version:
         return 2400;
     case HostCall::automate:
-        if (host)
-            host->automation.emplace_back(index, number);
+    case HostCall::beginEdit:
+    case HostCall::endEdit:
+        if (host) {
+            std::lock_guard hold(host->telling);
+            host->told.push_back({what, index, number});
+        }
         return 0;
+    case HostCall::productName:
+        if (host)
+            host->name.copy(static_cast<char*>(pointer), TextRoom::product - 1);
+        return host != nullptr;
     case HostCall::sampleRate:
         return host ? host->rate : 0;
     case HostCall::blockSize:
@@ -60,6 +69,12 @@ std::string HostedEffect::text(int what, int index)
     char text[256] = "";
     call(what, index, 0, text);
     return text;
+}
+
+std::vector<HostedEffect::Told> HostedEffect::takeTold()
+{
+    std::lock_guard hold(telling);
+    return std::exchange(told, {});
 }
 
 void HostedEffect::setRate(int newRate)

@@ -2,6 +2,7 @@
 
 #include "PluginBundle.h"
 
+#include <mutex>
 #include <string>
 #include <utility>
 #include <vector>
@@ -11,7 +12,7 @@
 class HostedEffect {
 public:
     // Throws a std::runtime_error when the plug-in makes no effect. A rate of 0: the host has none yet.
-    HostedEffect(const PluginBundle& bundle, int rate, int blockSize);
+    HostedEffect(const PluginBundle& bundle, int rate, int blockSize, std::string name = "Small host");
     ~HostedEffect();
     HostedEffect(const HostedEffect&) = delete;
     HostedEffect& operator=(const HostedEffect&) = delete;
@@ -30,8 +31,16 @@ public:
     std::string state();
     void restore(std::string state);
 
+    // What the effect has told of its parameters since the last question: their moves (HostCall::automate),
+    // and when the hand takes one or lets go.
+    struct Told {
+        int call, parameter;
+        float value;
+        bool operator==(const Told&) const = default;
+    };
+    std::vector<Told> takeTold();
+
     double tempo = 120;
-    std::vector<std::pair<int, float>> automation;    // parameters that the effect moved
 
 private:
     static intptr_t answer(AEffect*, int32_t call, int32_t index, intptr_t value, void* pointer,
@@ -41,7 +50,10 @@ private:
 
     static thread_local HostedEffect* opening;    // until the effect has a record that names its host
 
+    const std::string name;
     int rate, blockSize;
     AEffect* plugin = nullptr;
     TimeInfo time;
+    std::mutex telling;    // on any thread
+    std::vector<Told> told;
 };

@@ -1,6 +1,7 @@
 #include "HostedEffect.h"
 #include "Soon.h"
 #include "TemporaryFolder.h"
+#include "VirtualScreen.h"
 
 #include <gmock/gmock.h>
 
@@ -150,4 +151,65 @@ TEST(PluginThreads, AProgramWithoutAWindowDrivesAnEngine)
     engine.getbb(handle, &answer, 512, -1, -1);
     EXPECT_FALSE(answer);
     engine.delte(handle);
+}
+
+namespace {
+
+// "(~)": the hand takes the first parameter, moves it, and lets go.
+std::string takeGestures(HostedEffect& host)
+{
+    std::string gestures;
+    for (const auto& [call, parameter, value] : host.takeTold()) {
+        const char sign = parameter != 0                ? '?'
+                          : call == HostCall::beginEdit ? '('
+                          : call == HostCall::endEdit   ? ')'
+                                                        : '~';
+        if (!gestures.ends_with(sign))
+            gestures += sign;
+    }
+    return gestures;
+}
+
+}    // namespace
+
+TEST(PluginThreads, HostsHearOfTheHandAloneAndWhenItLetsGo)
+{
+    const struct {
+        const char* host;
+        const char* gesture;
+    } cases[] = {{"Small host", "(~)"}, {"Ardour", "~"}};    // which crashes on the rest
+    for (const auto& [name, gesture] : cases) {
+        SCOPED_TRACE(name);
+        VirtualScreen screen;
+        ASSERT_TRUE(screen.works());
+        HostedEffect host(bundle(), 48000, 256, name);
+        host.switchOn(true);
+        host.call(EffectCall::setProgram, 0, programCalled(host, "Plate"));
+        ASSERT_TRUE(playsProgram(host));
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        host.takeTold();
+
+        constexpr int knobX = 540, knobY = 90, besideX = 720, besideY = 20;
+        constexpr int wheelUp = 4, wheelLeft = 6;
+        host.call(EffectCall::editorOpen, 0, 0, screen.hostWindow());
+        ASSERT_TRUE(soon([&] { return screen.pixel(besideX, besideY) != 0; }));
+        screen.click(besideX, besideY, wheelUp);
+        screen.click(knobX, knobY, wheelLeft);
+        std::this_thread::sleep_for(std::chrono::milliseconds(500));
+        EXPECT_EQ(takeGestures(host), "") << "nobody has moved anything";
+
+        screen.point(knobX, knobY);
+        screen.press();
+        for (int way = 10; way <= 50; way += 10)
+            screen.point(knobX, knobY - way);
+        screen.release();
+        std::this_thread::sleep_for(std::chrono::milliseconds(500));
+        EXPECT_EQ(takeGestures(host), gesture);
+
+        for (int notch = 0; notch < 3; ++notch)
+            screen.click(knobX, knobY, wheelUp);
+        std::this_thread::sleep_for(std::chrono::seconds(1));
+        EXPECT_EQ(takeGestures(host), gesture);
+        host.call(EffectCall::editorClose);
+    }
 }

@@ -137,7 +137,7 @@ struct RoutingState {
 // What clients keep here between their calls.
 struct ClientState {
     std::atomic<short> chainNumber = -1;    // from 1 on; −2 for a chain that includes others
-    std::atomic<int> wheelControl = 0;      // the control that the wheel moves
+    std::atomic<int> wheelControl = -1;     // the control that the wheel moves; −1: none
     CoreMidi::MIDISLIDERINFO slider;        // as it was when they asked for it
     CoreAnsx fileFolder, filePattern;       // what files they ask for
     std::vector<CoreAnsx> files;            // and their names
