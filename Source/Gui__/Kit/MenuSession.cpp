@@ -203,12 +203,15 @@ void MenuSession::paint(Panel& panel)
     painter.box(whole, Colours::edge);
     painter.box({1, 1, whole.right - 1, whole.bottom - 1}, Colours::panelBottom);
 
-    const double middle = (whole.bottom - Glyphs::height) / 2;
+    const auto sideArrow = [&](double left, char glyph) {
+        painter.box({left, border, left + sideArrowWidth, whole.bottom - border}, Colours::capBottom);
+        painter.cells(left + (sideArrowWidth - Glyphs::width) / 2, (whole.bottom - Glyphs::height) / 2,
+                      std::string(1, glyph), Colours::white);
+    };
     if (panel.firstColumn > 0)
-        painter.cells(border + 2, middle, std::string(1, Glyphs::arrowLeft), Colours::label);
+        sideArrow(border, Glyphs::arrowLeft);
     if (panel.firstColumn + panel.shownColumns < panel.columns)
-        painter.cells(whole.right - border - 2 - Glyphs::width, middle, std::string(1, Glyphs::arrowRight),
-                      Colours::label);
+        sideArrow(whole.right - border - sideArrowWidth, Glyphs::arrowRight);
 
     const int first = panel.firstColumn * panel.rows,
               end = std::min(first + panel.shownColumns * panel.rows, panel.menu->getNbEntries());
