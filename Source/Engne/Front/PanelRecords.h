@@ -19,7 +19,7 @@ struct PanelProperty {
         displayData = 100104,    // doubles: the values of CoreCnst::DISPLAYDATA
         keyboard = 100105,       // a byte: the display wants the keys that are typed
         viewsGo = 100106,        // announced only: the editor closes its window for good
-        menuControl = 100107,    // MenuControl
+        wheelSteps = 100107,    // WheelSteps
         pictures = 100108,       // announced only: an add-on brought new pictures
         menuState = 100200,      // + menu: CoreCnst::POPMENUSTATELOC
         menuItems = 100300,      // + menu: all its PopupItems
@@ -49,12 +49,12 @@ struct PointerRecord {    // pixels of the editor's frame
 };
 static_assert(sizeof(PointerRecord) == 12);
 
-struct MenuControl {
+struct WheelSteps {    // into how many the wheel divides a slider's way
     int16_t slider = 0;
     int16_t reserved = 0;
-    int32_t value = 0;
+    int32_t steps = 0;
 };
-static_assert(sizeof(MenuControl) == 8);
+static_assert(sizeof(WheelSteps) == 8);
 
 // All that the editor shows of the engine's state, published by the controller.
 struct PanelSnapshot {

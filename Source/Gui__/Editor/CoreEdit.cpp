@@ -96,8 +96,8 @@ void CoreEdit::listen()
     writeProperty(instance, PanelProperty::clients, uint8_t(1));
     for (int i = 0; i < int(opened->views.sliders.size()); ++i)
         if (const PanelViews::Slider& slider = opened->views.sliders[i]; slider.view)
-            writeProperty(instance, PanelProperty::menuControl,
-                          MenuControl{.slider = int16_t(i), .value = slider.travel});
+            writeProperty(instance, PanelProperty::wheelSteps,
+                          WheelSteps{.slider = int16_t(i), .steps = slider.travel});
 }
 
 void CoreEdit::close()

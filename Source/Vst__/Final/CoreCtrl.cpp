@@ -151,10 +151,10 @@ void CoreCtrl::setdr()
     reload = true;
 }
 
-void CoreCtrl::setmc(int slider, int value)
+void CoreCtrl::setmc(int slider, int steps)
 {
     std::lock_guard hold(noting);
-    menuControls.emplace_back(slider, value);
+    wheelSteps.emplace_back(slider, steps);
 }
 
 void CoreCtrl::passRequestsOn()
@@ -162,11 +162,10 @@ void CoreCtrl::passRequestsOn()
     std::vector<std::pair<int, int>> taken;
     {
         std::lock_guard hold(noting);
-        std::swap(taken, menuControls);
+        std::swap(taken, wheelSteps);
     }
-    for (const auto& [slider, value] : taken) {
-        view->setbi(Property::wheelSteps, value, At(slider));
-    }
+    for (const auto& [slider, steps] : taken)
+        view->setbi(Property::wheelSteps, steps, At(slider));
     if (reload.exchange(false))
         display->setdr("DYNAMICRELOAD");
     if (const Program next = program.exchange({}); next.wanted)

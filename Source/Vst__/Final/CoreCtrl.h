@@ -54,7 +54,7 @@ public:
     void bootsFromNow() { booting = true; }    // the host has switched the effect on
     void setdl(int program, short midiChannel);
     void setdr();    // the program has to be prepared for another rate
-    void setmc(int slider, int value);
+    void setmc(int slider, int steps);
     void setpr(int index, double value);    // the host moved a parameter: the display hears of it
 
     // To restore a session. Both wait for a pass to end. While a hold lives, none touches the engine, and no
@@ -120,7 +120,7 @@ private:
     static_assert(std::atomic<Program>::is_always_lock_free);
     std::atomic<bool> reload = false;
     CoreSmph noting;
-    std::vector<std::pair<int, int>> menuControls;    // slider, value
+    std::vector<std::pair<int, int>> wheelSteps;    // slider, steps
 
     PanelSnapshot snapshot;
     CoreArrt<double> parameters;

@@ -65,8 +65,8 @@ int CoreVrlg::gtpri(int id, int scope, int, unsigned& size, bool& writable)
     case PanelProperty::pictures:
         size = 1;
         return done;
-    case PanelProperty::menuControl:
-        size = sizeof(MenuControl);
+    case PanelProperty::wheelSteps:
+        size = sizeof(WheelSteps);
         return done;
     case PanelProperty::menuChoice:
         size = sizeof(PopupItem);
@@ -155,11 +155,11 @@ int CoreVrlg::stprp(int id, int scope, int, const void* data, unsigned size)
     case PanelProperty::viewsGo:
     case PanelProperty::pictures:
         return done;    // what counts is the announcement
-    case PanelProperty::menuControl: {
-        MenuControl control;
-        if (!copyIn(control, data, size))
+    case PanelProperty::wheelSteps: {
+        WheelSteps wheel;
+        if (!copyIn(wheel, data, size))
             return notServed;
-        controller->setmc(control.slider, control.value);
+        controller->setmc(wheel.slider, wheel.steps);
         return done;
     }
     }
