@@ -28,7 +28,14 @@ struct FieldRig : DisplayRig {
     CoreSptr<CoreDsed> field;
 };
 
-constexpr auto enter = "\r";
+// As the editor sends characters: some have the codes of keys, and come 96 further on.
+std::string typed(std::string text)
+{
+    for (char& character : text)
+        if (std::string_view("#$%'-.").find(character) != std::string_view::npos)
+            character = static_cast<char>(character + 96);
+    return text;
+}
 
 }    // namespace
 
@@ -46,13 +53,20 @@ TEST(Fields, KeysEdit)
              Case{"behind the number", integer, "12", 2, "5\r", "125"},
              {"letters are no digits", integer, "12", 0, "x-\r", "12"},
              {"zero keeps its blank", integer, "12", 0, "..\r", "0 "},
-             {"'.' deletes", decimal, "12.5", 0, ".\r", "2.5"},
+             {"the Delete key", decimal, "12.5", 0, ".\r", "2.5"},
              {"'n' and ',' are the signs", decimal, "", 0, "n2,5\r", "-2.5"},
+             {"a number as it is written", decimal, "", 0, typed("-12.5") + "\r", "-12.5"},
+             {"whole ones end at the point", integer, "", 0, typed("2.5") + "\r", "2"},
+             {"characters that share codes with keys", text, "", 0, typed("#$%'-.") + "\r", "#$%'-.  "},
              {"overwriting", text, "Room", 1, "_o\r", "R-om    "},
              {"inserting", text, "Room", 1, "-a_\r", "Ra_oom  "},
              {"a full line takes no more", text, "12345678", 1, "-a\r", "12345678"},
              {"end, home, backspace", text, "Room", 0, std::string("#") + char(8) + "$X\r", "Xom     "},
              {"the end of the field ends it", text, "", 7, "xy", "       x"},
+             {"what lies behind stays", text, "A concert hall", 2, "C\r", "A Concert hall"},
+             {"and follows", text, "A  concert hall", 2, ".\r", "A concert hall"},
+             {"also when it gives way", text, "A concert hall", 2, "-1 \r", "A 1 concert hall"},
+             {"its end is out of reach", text, "A concert hall", 0, "#X", "A conceXt hall"},
              {"no edit, no change", text, "Room", 3, "\r", "Room"},
          }) {
         FieldRig rig(kind, 8);

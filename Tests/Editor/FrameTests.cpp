@@ -103,6 +103,23 @@ TEST_F(EditorFrame, aPressOnItsAreaPopsAMenuUp)
     EXPECT_EQ(corners.size(), 3u);
 }
 
+// On the display itself a press says where to type next.
+TEST_F(EditorFrame, aPressElsewhereEndsTyping)
+{
+    frame->setmn(3, {2, 1, 5, 2}, true, [](const CPoint&) { return false; });
+    const struct {
+        double x, y;
+        std::vector<int> keys;
+    } cases[] = {{300, 100, {'a'}}, {600, 250, {13}}, {206, 65, {13}}};
+    for (const auto& [x, y, expected] : cases) {
+        std::vector<int> keys;
+        frame->captureKeys([&](int key) { keys.push_back(key); });
+        click(x, y);
+        frame->handleKey('a');
+        EXPECT_EQ(keys, expected) << x;
+    }
+}
+
 TEST_F(EditorFrame, aMenuArmedWhileItIsUpStaysArmed)
 {
     int opened = 0;

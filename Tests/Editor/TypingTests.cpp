@@ -27,6 +27,12 @@ struct TextWindow : AEffGUIEditor {
         content.reset();
     }
 
+    void closeKeys()
+    {
+        UiLock lock = enterUi();
+        keys.reset();
+    }
+
     CoreSptr<CoreFrme> content;
     std::unique_ptr<CoreKehk> keys;
 };
@@ -59,17 +65,24 @@ TEST(TypingThreads, goesToTheDisplayWhileAFieldIsArmed)
 
     hears(0);
     told.clear();
-    constexpr int a = 38, enter = 36;    // key codes of a common keyboard
-    screen.key(a);
-    screen.key(enter);
-    ASSERT_TRUE(soon([&] { return hears(2); }));
+    constexpr int a = 38, point = 60, remove = 119, enter = 36;    // key codes of a common keyboard
+    for (const int key : {a, point, remove, enter})
+        screen.key(key);
+    ASSERT_TRUE(soon([&] { return hears(4); }));
     using Message = CoreDspc::CoreMslc;
-    EXPECT_THAT(told, testing::ElementsAre(testing::AllOf(testing::Field(&Message::kind, Message::key),
-                                                          testing::Field(&Message::value, 'a')),
-                                           testing::AllOf(testing::Field(&Message::kind, Message::key),
-                                                          testing::Field(&Message::value, 13))));
+    EXPECT_THAT(told, testing::Each(testing::Field(&Message::kind, Message::key)));
+    std::vector<int> keys;
+    std::ranges::transform(told, std::back_inserter(keys), &Message::value);
+    EXPECT_THAT(keys, testing::ElementsAre('a', '.' + 96, 46, 13));
 
     effect.put(PanelProperty::keyboard, uint8_t(0));
     window.keys->updte();
     EXPECT_TRUE(soon([&] { return screen.focus() == before; }));
+
+    effect.put(PanelProperty::keyboard, uint8_t(1));
+    window.keys->updte();
+    told.clear();
+    window.closeKeys();    // as the window goes
+    EXPECT_TRUE(hears(1));
+    EXPECT_EQ(told.back().value, 13);
 }

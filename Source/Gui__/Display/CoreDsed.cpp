@@ -4,32 +4,46 @@
 
 #include <algorithm>
 
-// What is typed into: as many characters as the field is wide.
+namespace {
+
+// Characters with the codes of keys come further on, where Latin-1 has none.
+char characterOf(char key)
+{
+    constexpr int distance = 96, firstFree = 128, endOfFree = 160;
+    const int code = static_cast<uint8_t>(key);
+    return code >= firstFree && code < endOfFree ? static_cast<char>(code - distance) : key;
+}
+
+}    // namespace
+
+// What is typed into: the field shows its beginning, and what lies behind stays.
 struct CoreDsed::Line {
-    Line(const CoreAnsx& value, int width) : text(CoreButl::rpad_(value, width, ' ').str()) {}
+    Line(const CoreAnsx& value, size_t width) : text(value.str()), width(width) { fill(); }
 
     int end() const
     {
-        const size_t last = text.find_last_not_of(' ');
+        const size_t last = text.find_last_not_of(' ', width - 1);
         return last == std::string::npos ? 0 : static_cast<int>(last);
     }
     void erase(size_t at)
     {
-        if (at < text.size()) {
-            text.erase(at, 1);
-            text += ' ';
-        }
+        text.erase(at, 1);
+        fill();
     }
     bool insert(size_t at, char character)    // false when the line is full
     {
-        if (text.back() != ' ')
-            return false;
-        text.pop_back();
+        if (text.size() == width) {
+            if (text.back() != ' ')
+                return false;
+            text.pop_back();
+        }
         text.insert(at, 1, character);
         return true;
     }
+    void fill() { text.resize(std::max(text.size(), width), ' '); }
 
     std::string text;
+    const size_t width;
 };
 
 void CoreDsed::init_(CoreSptr<CoreDsbf> newBuffer)
@@ -176,16 +190,17 @@ void CoreDsed::take(Line& line, char key)
         break;
     }
 
+    key = characterOf(key);
     const bool digit = key >= '0' && key <= '9';
-    if (kind == integer && !digit)
+    if (kind == integer && !digit && key != '.')
         return;
     edited = true;
-    if (kind == decimal) {    // the codes of '-' and '.' are taken: insert and erase
+    if (kind == decimal) {
         if (key == 'n' || key == 'N')
             key = '-';
         else if (key == ' ' || key == ',')
             key = '.';
-        else if (!digit && key != '+')
+        else if (!digit && key != '+' && key != '-' && key != '.')
             return;
     }
     if (inserting) {

@@ -76,6 +76,7 @@ bool CoreFrme::openMenu(const CPoint& where, bool inCells)
     const CRect area = pixels(menu);
 
     hold.unlock();
+    endTyping();
     const bool chosen = popUp({area.left, area.top});
     hold.lock();
 
@@ -98,8 +99,17 @@ CPoint CoreFrme::tellPointer(bool leftButton)
     return where;
 }
 
+void CoreFrme::endTyping()
+{
+    constexpr int enter = 13;
+    handleKey(enter);
+    captureKeys({});
+}
+
 void CoreFrme::mouse(const CPoint& where)
 {
+    if (!grid.contains(where))    // there the display sees to it
+        endTyping();
     bool taken = openMenu(where, false);
     if (grid.contains(where)) {
         const CPoint pointer = tellPointer(true);

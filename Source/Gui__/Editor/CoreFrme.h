@@ -28,6 +28,8 @@ public:
     void setmn(int menu);    // disarms it
 
     bool islbt() const;    // is the left mouse button held, and no other?
+    // What is typed on the display counts as if by Return, and the host gets its keys back.
+    void endTyping();
 
     // Held while several views change together: painting waits for it.
     CoreSmph changingViews;

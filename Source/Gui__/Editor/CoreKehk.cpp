@@ -7,7 +7,7 @@ CoreKehk::CoreKehk(CoreSptr<CoreFrme> frame, CorePpwr* effect) : frame(std::move
 
 CoreKehk::~CoreKehk()
 {
-    frame->captureKeys({});
+    frame->endTyping();
 }
 
 void CoreKehk::updte()

@@ -58,8 +58,9 @@ public:
     // Off-screen, an open menu asks here for its events; without an answer it is dismissed.
     std::function<bool(CInput&)> menuInput;
 
-    // While there is a receiver, the window has the input focus, and each key goes to it: its Latin-1
-    // character, or Return 13, Backspace 8, Home 36, End 35, Delete 46, Left 37, Right 39, Insert and F1 45.
+    // While there is a receiver, the window has the input focus, and each key goes to it: Return 13,
+    // Backspace 8, Home 36, End 35, Delete 46, Left 37, Right 39, Insert and F1 45, or its Latin-1 character.
+    // The six characters that have these codes, such as '.', come 96 further on.
     // An empty one gives the focus back. Any thread may call this; the receiver is called under the UI lock.
     void captureKeys(std::function<void(int key)> receiver);
     void handleKey(int key);    // brings one key to the receiver

@@ -28,6 +28,26 @@ void Keyboard::readLayout()
     state = layout ? xkb_x11_state_new_from_device(layout, connection, device) : nullptr;
 }
 
+namespace {
+
+// Some characters share their codes with keys. They come further on, where Latin-1 has none.
+int codeOf(uint32_t character)
+{
+    constexpr int distance = 96;
+    switch (character) {
+    case '#':
+    case '$':
+    case '%':
+    case '\'':
+    case '-':
+    case '.':
+        return int(character) + distance;
+    }
+    return (character >= 32 && character < 127) || (character >= 160 && character < 256) ? int(character) : 0;
+}
+
+}
+
 int Keyboard::key(uint8_t code, uint16_t modifiers) const
 {
     if (!state)
@@ -60,8 +80,6 @@ int Keyboard::key(uint8_t code, uint16_t modifiers) const
     case XKB_KEY_KP_Delete:
         return 46;
     default:
-        uint32_t character = xkb_state_key_get_utf32(state, code);
-        return (character >= 32 && character < 127) || (character >= 160 && character < 256) ? int(character)
-                                                                                             : 0;
+        return codeOf(xkb_state_key_get_utf32(state, code));
     }
 }
