@@ -84,6 +84,7 @@ private:
         if (editors.gettx(name)->ischg()) {
             engine.setbs(Property::programName, textOf(name));
             engine.setbs(Property::slotName, textOf(name), At(program));
+            desk.rescanMenus = true;
             editors.draw_();
         }
         for (int i = 0; i < categoryCount; ++i)
@@ -92,6 +93,7 @@ private:
                 field->setvs(category);
                 engine.setbs(Property::programCategory, category, At(i));
                 engine.setbs(Property::category, category, At(program, i));
+                desk.rescanMenus = true;
             }
         if (editors.gettx(description)->ischg()) {
             engine.setbs(Property::programDescription, textOf(description));
