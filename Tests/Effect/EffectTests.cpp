@@ -199,3 +199,33 @@ TEST(EffectThreads, ALongResponseSoundsToItsEnd)
     }
     EXPECT_NEAR(heard, length, 1000);
 }
+
+TEST(EffectThreads, ABrokenSkinGivesWayToTheBuiltInPanel)
+{
+    const Gains data;
+    std::filesystem::create_directories(data.folder / "Skins/Broken");
+    replaceFile(data.folder / "Skins/Broken/ROM.XML", "<SKIN><GLOBAL></SKIN>");
+    HostedInstance host(data, "<SKINSUBPATH>Skins/</SKINSUBPATH><SKINNAME>Broken</SKINNAME>");
+    ASSERT_TRUE(host.effect->engine());
+    EXPECT_TRUE(host.plays("Gain 1"));
+}
+
+// Hosts read UTF-8, and give so many bytes.
+TEST(EffectThreads, HostsReadWholeCharacters)
+{
+    Gains data(1);
+    const std::string umlauts(15, '\xc4');
+    data.program("Large", "<A1><CONTROL></CONTROL></A1><MIX1>0.5</MIX1><MIX2>0.5</MIX2><DISPLAY>"
+                          "<PRM1><VISIBLE>1</VISIBLE><PRELABEL>1</PRELABEL><LABEL>Gr\xf6\xdf" "e</LABEL></PRM1>"
+                          "<PRM2><VISIBLE>1</VISIBLE><PRELABEL>2</PRELABEL><LABEL>" + umlauts + "</LABEL></PRM2>"
+                          "</DISPLAY>");
+    HostedInstance host(data);
+    ASSERT_TRUE(host.plays("Gain 1"));
+    host.send({0xc0, 1});
+    ASSERT_TRUE(host.plays("Large"));
+    char name[TextRoom::parameter];
+    host.effect->getParameterName(0, name);
+    EXPECT_STREQ(name, "Gr\u00f6\u00dfe");
+    host.effect->getParameterName(1, name);
+    EXPECT_STREQ(name, "\u00c4\u00c4\u00c4\u00c4\u00c4\u00c4\u00c4\u00c4\u00c4\u00c4\u00c4");
+}

@@ -77,6 +77,16 @@ CoreSkin::CoreSkin(CoreSptr<CorePool> pool, const CoreAnsx& folder, CoreSptr<Cor
                                  : mergeFolder(place, *files, document);
     }
 
+    readElements();
+}
+
+CoreSkin::CoreSkin(CoreSptr<CorePool> pool) : files(std::make_shared<CoreFsys>(std::move(pool)))
+{
+    readElements();
+}
+
+void CoreSkin::readElements()
+{
     const SkinElement skin = SkinElement(document.getrt())["SKIN"];
     buttonList = skin.has("BUTTONS");
     for (const auto read : {readFonts, readGlobal, readAddOns, readSliders, readPads, readSetupItems,

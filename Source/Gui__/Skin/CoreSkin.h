@@ -23,6 +23,7 @@ public:
     CoreSkin(CoreSptr<CorePool> pool, const CoreAnsx& folder, CoreSptr<CoreFsys> instanceFiles = {},
              const CoreSptr<CorePtcx>& patches = {}, const CoreAnsx& alternative = {},
              const CoreArry<CoreAnsx>* further = nullptr);
+    explicit CoreSkin(CoreSptr<CorePool> pool);    // the built-in layout, without a file
 
     const CoreSkel* getsk() const { return &elements; }
     CoreSptr<CoreRout> getrt() const { return elements.routing; }
@@ -39,6 +40,8 @@ public:
     CoreAnsx getfn(short font, short file) const;    // the same for one of a font's files
 
 private:
+    void readElements();
+
     CoreXml_ document;
     CoreSptr<CoreFsys> files;
     CoreSkel elements;

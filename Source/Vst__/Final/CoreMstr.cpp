@@ -2,6 +2,7 @@
 
 #include "CoreFsyt.h"
 #include "CoreHutl.h"
+#include "CoreLog_.h"
 #include "CoreVrlg.h"
 #include "Files.h"
 
@@ -158,9 +159,14 @@ CoreSptr<CoreSkin> CoreMstr::readSkin(const CoreV4ms* descriptor)
             further[i] = engine.getbs(Property::mergedSkin, At(i));
         }
     }
-    return std::make_shared<CoreSkin>(pool, path, files, patches,
-                                      fromFolder ? CoreAnsx() : engine.getbs(Property::alternateSkin),
-                                      &further);
+    try {
+        return std::make_shared<CoreSkin>(pool, path, files, patches,
+                                          fromFolder ? CoreAnsx() : engine.getbs(Property::alternateSkin),
+                                          &further);
+    } catch (const CoreAnsx& error) {    // the sound doesn't need it
+        CoreLog_::loger("Skin " + path + ": " + error, 1);
+        return std::make_shared<CoreSkin>(pool);
+    }
 }
 
 void CoreMstr::handSkinToEngine()

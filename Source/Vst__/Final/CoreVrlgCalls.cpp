@@ -1,6 +1,7 @@
 #include "CoreDlaq.h"
 #include "CoreLog_.h"
 #include "CoreVrlg.h"
+#include "Latin1.h"
 
 #include <cmath>
 #include <cstring>
@@ -37,10 +38,15 @@ intptr_t CoreVrlg::dispatch(int call, int index, intptr_t value, void* data, flo
     return 0;
 }
 
+// Hosts read UTF-8. A text that is cut ends with a whole character.
 void CoreVrlg::describe(const CoreAnsx& text, char* to, int room)
 {
-    const int length = std::min(text.Length(), room - 1);
-    std::memcpy(to, text.c_str(), length);
+    const auto continues = [](char byte) { return (byte & 0xC0) == 0x80; };
+    const std::string shown = toUtf8(text.str());
+    size_t length = std::min<size_t>(shown.size(), room - 1);
+    while (length < shown.size() && continues(shown[length]))
+        --length;
+    std::memcpy(to, shown.data(), length);
     to[length] = 0;
 }
 
