@@ -74,6 +74,32 @@ TEST(Desk, ParametersAreNamedAndDrawn)
     EXPECT_THAT(engine.takeWritten(), ElementsAre("205(6, 4)!"));
 }
 
+// Of a number only decimals may be cut.
+TEST(Desk, ParametersKeepTheirDigits)
+{
+    struct Case {
+        double value;
+        const char *before, *behind, *shown;
+    };
+    for (const auto& [value, before, behind, shown] : {Case{0.5, "", "", "0.5000"},
+                                                       {12.5, "", "Hz", "12.5Hz"},
+                                                       {100, "", "Hz", "100Hz "},
+                                                       {20000, "", "Hz", "20000Hz"},
+                                                       {20000, "", "", "20000 "},
+                                                       {-123456, "~", "ms", "~-123456ms"}}) {
+        Desk rig;
+        rig.engine->bools(196, 0) = true;
+        rig.engine->doubles(200, 0) = value;
+        rig.engine->texts(201, 0) = before;
+        rig.engine->texts(202, 0) = behind;
+        rig.engine->texts(198, 0) = "Gr\xf6\xdf" "e";
+        rig.desk.drprm(0, 0, 0, 1, false, false);
+        EXPECT_EQ(rig.text(0, 0, 0, 6), "GR\xd6SE:");
+        const std::string expected = shown;
+        EXPECT_EQ(rig.text(0, 13, 0, static_cast<int>(expected.size())), expected);
+    }
+}
+
 TEST(Desk, TextsAndBitsFit)
 {
     for (const auto& [name, shortened] : std::map<std::string, std::string>{

@@ -222,6 +222,19 @@ TEST(MemoryPage, TypedTextsLoseTheirFilling)
     EXPECT_THAT(page.engine->takeWritten(), ElementsAre("176(0) = EQ", "170(3, 0) = EQ"));
 }
 
+TEST(MemoryPage, ANewNameOrCategoryRenewsTheMenu)
+{
+    for (const int row : {5, 6}) {
+        PageRig page(memoryPage);
+        page.open();
+        page.desk.rescanMenus = false;
+        page.press(8, row);
+        EXPECT_FALSE(page.desk.rescanMenus);
+        page.type("eq\r");
+        EXPECT_TRUE(page.desk.rescanMenus) << row;
+    }
+}
+
 TEST(MasterPages, TheModeLeadsToItsPage)
 {
     PageRig full(masterPage);
@@ -292,6 +305,49 @@ TEST(EditPages, AConstantStandsWhereSourcesAreListed)
     page.idle();
     EXPECT_THAT(page.engine->takeWritten(), ElementsAre("104(1) = 0.123456789", "105(1) = ",
                                                         "103(1) = " + page.desk.functionKeys[7].str()));
+}
+
+// A program may hold more than a page would let people choose.
+TEST(EditPages, ARangeReachesTheValueThatItShows)
+{
+    PageRig page(masterPage);
+    page.engine->bools[41] = true;
+    page.engine->doubles[36] = 740000;
+    page.engine->longs(158, 1) = 20000000;
+    page.open();
+    constexpr int longestResponse = 7;
+    page.selectors().focus(longestResponse);
+    page.idle();
+    page.engine->takeWritten();
+    for (const auto& [turned, seconds] : std::map<double, double>{{1, 20}, {-1, 0.006}}) {
+        page.engine->doubles(188, 1) = turned;
+        page.idle();
+        EXPECT_DOUBLE_EQ(page.selectors().gettx(longestResponse)->getvl(), seconds);
+    }
+}
+
+// What isn't in the list of sources has an entry of its own. Without a source, the dry sound is at its full
+// strength.
+TEST(EditPages, SourcesShowConstants)
+{
+    constexpr int dry = 9;
+    for (const auto& [source, shown] : std::map<std::string, std::string>{{"", "ON"},
+                                                                          {"0.5", "0.5"},
+                                                                          {"0.2500000000", "0.25"},
+                                                                          {"OFF", "OFF"},
+                                                                          {"MIX2", "MIX2"}}) {
+        PageRig page(globalPage);
+        page.engine->texts[13] = source;
+        page.open();
+        EXPECT_EQ(page.text(0, 42, 5, 8), CoreButl::rpad_(shown, 8, ' ').str());
+        const int before = page.selectors().gettx(dry)->getel();
+        page.selectors().gettx(dry)->setel(3);
+        page.idle();
+        EXPECT_NE(page.engine->getbs(13, nullptr), source);
+        page.selectors().gettx(dry)->setel(before);    // back again
+        page.idle();
+        EXPECT_EQ(page.engine->getbs(13, nullptr), source);
+    }
 }
 
 TEST(EditPages, TheSmoothingReloadsAProgramOnlyWhenItChanges)

@@ -1,48 +1,8 @@
-#include "../Front/EngineRig.h"
-#include "CoreDsif.h"
-#include "DeskRig.h"
-
-#include <thread>
-
-namespace {
-
-// A display on an engine with programs, as an instance makes it.
-struct RealPanel {
-    explicit RealPanel(const std::string& keys = "<MODE>1</MODE>") { start(data.setup(keys)); }
-    void start(const CoreAnsx& setupText)    // "0": as it was saved
-    {
-        display.reset();
-        const CorePrcs::Services services{.pool = std::make_shared<CorePool>(),
-                                          .blink = std::make_shared<CoreBlnk>()};
-        const ProcessorSetup::Source setup{.folder = data.folder / "", .text = setupText};
-        PanelParts parts{.engine = std::make_shared<CoreDdst>(services, setup),
-                         .skin = makeSkin(),
-                         .queue = std::make_shared<CoreDspc>(),
-                         .blink = std::make_shared<CoreBlnk>(),
-                         .properties = &host};
-        display = std::make_unique<CoreDsif>(parts, nullptr, true);
-    }
-    bool reaches(const std::function<bool()>& place)
-    {
-        for (int waited = 0; waited < 5000; ++waited) {
-            if (place())
-                return true;
-            display->updte(true, false);
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        }
-        return false;
-    }
-
-    Gains data;
-    ScriptedHost host;
-    std::unique_ptr<CoreDsif> display;
-};
-
-}    // namespace
+#include "RealPanel.h"
 
 TEST(RealEngine, ItBootsAndLoadsByTheDisplayThreads)
 {
-    RealPanel panel;
+    GainsPanel panel;
     CoreDsif& display = *panel.display;
     EXPECT_TRUE(panel.reaches([&] { return display.getState() == CoreDsif::program; }));
     for (const int program : {2, 1, 3}) {
@@ -56,9 +16,9 @@ TEST(RealEngine, ItBootsAndLoadsByTheDisplayThreads)
 // The program's controls hold what a selector sends them.
 TEST(RealEngine, SelectorsKeepTheirValues)
 {
-    RealPanel panel;
+    GainsPanel panel;
     CoreDsif& display = *panel.display;
-    ASSERT_TRUE(panel.reaches([&] { return display.getState() == CoreDsif::program; }));
+    ASSERT_TRUE(panel.starts());
     display.selectors.reset(2, true, true, 1);
     for (int i = 0; i < 2; ++i) {
         display.selectors.gettx(i)->defne(0, 0, i, 8, "", true, -1);
@@ -78,44 +38,11 @@ TEST(RealEngine, SelectorsKeepTheirValues)
     EXPECT_EQ(display.selectors.gettx(0)->getvl(), 600);
 }
 
-namespace {
-
-// A page by itself on the panel's engine.
-struct RealPage {
-    RealPage(RealPanel& panel, PageMaker make) : desk(*panel.display), page(make(desk)) { open(); }
-    ~RealPage() { desk.selectors.reset(0, false, false, -1); }
-
-    void open()
-    {
-        desk.redrawAll = false;
-        DisplayPass pass{.program = desk.parameterView->getbi(67)};
-        page->setUp(pass);
-    }
-    void press(int x, int y)
-    {
-        desk.pointerDown = x != 0;
-        DisplayPass pass{.x = x, .y = y, .program = desk.parameterView->getbi(67)};
-        page->cycle(pass);
-        if (desk.redrawAll)
-            open();
-    }
-    void idle(int passes = 20)
-    {
-        for (int i = 0; i < passes; ++i)
-            press(0, 0);
-    }
-
-    DisplayDesk& desk;
-    std::unique_ptr<DisplayPage> page;
-};
-
-}    // namespace
-
 // Not even what a display can't show: constants among sources, single samples, a gain of nothing.
 TEST(RealEngine, LookingAtPagesChangesNothing)
 {
-    RealPanel panel;
-    ASSERT_TRUE(panel.reaches([&] { return panel.display->getState() == CoreDsif::program; }));
+    GainsPanel panel;
+    ASSERT_TRUE(panel.starts());
     CoreVdsp& engine = *panel.display->parameterView;
     engine.setbs(9, "0.25");
     engine.setbd(12, 0);
@@ -159,8 +86,8 @@ TEST(RealEngine, LookingAtPagesChangesNothing)
 
 TEST(RealEngine, ATypedControllerIsBound)
 {
-    RealPanel panel;
-    ASSERT_TRUE(panel.reaches([&] { return panel.display->getState() == CoreDsif::program; }));
+    GainsPanel panel;
+    ASSERT_TRUE(panel.starts());
     RealPage page(panel, midiPage);
     page.press(8, 4);
     for (const char key : {'7', '4', '\r'})
@@ -174,14 +101,14 @@ TEST(RealEngine, ATypedControllerIsBound)
 
 TEST(RealEngine, TheSimplePanelIsRemembered)
 {
-    RealPanel panel;
-    ASSERT_TRUE(panel.reaches([&] { return panel.display->getState() == CoreDsif::program; }));
+    GainsPanel panel;
+    ASSERT_TRUE(panel.starts());
     {
         RealPage page(panel, masterPage);
         page.desk.selectors.gettx(0)->setel(0);
         page.idle(1);
         page.press(50, 1);
     }
-    panel.start("0");
+    panel.restart();
     EXPECT_TRUE(panel.reaches([&] { return panel.display->getState() == CoreDsif::simpleProgram; }));
 }

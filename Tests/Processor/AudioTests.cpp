@@ -89,6 +89,12 @@ TEST(Audio, theProcessorShapesTheSoundAroundItsProgram)
         {"<GAINPADIN>-6.0206</GAINPADIN><GAINPADOUT>6.0206</GAINPADOUT>", "", {1, 0.5}, {0.5, 0.25}},
         {"<DISABLE>1</DISABLE>", "", {1, 0.5}, {0, 0}},
         {"<GAINDRYFACTOR>0.0</GAINDRYFACTOR><GAINDRYSOURCE>ON</GAINDRYSOURCE>", "", {0.5, 0.1}, {0.75, 0.15}},
+        {"<GAINDRYFACTOR>0.0</GAINDRYFACTOR>", "", {0.5, 0.1}, {0.75, 0.15}},    // at its full strength
+        {"<GAINDRYFACTOR>0.0</GAINDRYFACTOR><GAINDRYSOURCE>0.0</GAINDRYSOURCE>", "", {0.5, 0.1}, {0.5, 0.1}},
+        {"<GAINDRYFACTOR>0.0</GAINDRYFACTOR><GAINDRYSOURCE>OFF</GAINDRYSOURCE>",
+         "",
+         {0.5, 0.1},
+         {0.25, 0.05}},
         {"<GAINDRYFACTOR>-6.0206</GAINDRYFACTOR><GAINDRYSOURCE>ON</GAINDRYSOURCE>"
          "<GAINDRYCOMPENSATION>1</GAINDRYCOMPENSATION>",
          "",
@@ -115,6 +121,19 @@ TEST(Audio, theProcessorShapesTheSoundAroundItsProgram)
             for (size_t i = 0; i < c.expected.size(); ++i)
                 EXPECT_NEAR(channel[processor.delay() + i], c.expected[i], 1e-6) << i;
         EXPECT_EQ(processor.overloaded(), c.overloaded);
+    }
+}
+
+TEST(Audio, theDrySoundFollowsItsSourceAtOnce)
+{
+    constexpr int source = 13;
+    GainProcessor processor("", "-6.0206",
+                            "<GAINDRYFACTOR>0.0</GAINDRYFACTOR><GAINDRYSOURCE>OFF</GAINDRYSOURCE>");
+    processor.smpby(false, false, false);
+    for (const auto& [name, heard] : std::map<const char*, double>{{"ON", 0.75}, {"OFF", 0.25}}) {
+        processor.setbs(source, name);
+        const HostStream::Samples steady(10000, 0.5);
+        EXPECT_NEAR(HostStream{processor}.play(steady)[0].back(), heard, 1e-6) << name;
     }
 }
 

@@ -27,8 +27,10 @@ void CorePrcs::Properties::addProgramTexts(Table<CoreAnsx>& table)
     const auto source = [](auto place, void (CoreProg::*bind)(const CoreAnsx&)) {
         return Access{[=](P& p) { return std::invoke(place, p.program->settings).source; },
                       [=](P& p, const CoreAnsx& name) {
-                          if (std::invoke(place, p.program->settings).source != name)
-                              (p.program.get()->*bind)(name);
+                          if (std::invoke(place, p.program->settings).source == name)
+                              return;
+                          (p.program.get()->*bind)(name);
+                          p.road.settle(*p.program);
                       }};
     };
 

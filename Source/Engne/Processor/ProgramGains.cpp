@@ -36,7 +36,7 @@ void ProgramRoad::settle(CoreProg& program)
     feedbackFrom[0] = crossed;
     feedbackFrom[1] = !crossed;
     feedbackSign = crossed || settings.feedback.bipolar ? 1 : -1;
-    dry = units.dry.actve();
+    dry = units.dry.actve() || (settings.dry.factor > 0 && settings.dry.source != DataSrce::sCoff);
     dryFloor = settings.dry.type == 1;
 
     inputClipper = units.inputClipper.isact();

@@ -19,6 +19,13 @@ void fillGlyphs(CoreDsfn& font, bool withSigns)
     add("\x19\x18\x17\x16\x15\x14");
     if (withSigns)
         add("\x06\x07\x08\x09\x0a\x0b\x0c\x0d\x0e\x0f\x10\x11\x12\x13");
+
+    // No skin has letters with accents: they show as plain ones.
+    constexpr std::string_view plain = "AAAAAAACEEEEIIIIDNOOOOOxOUUUUYPsaaaaaaaceeeeiiiidnooooo/ouuuuypy";
+    constexpr uint8_t firstAccent = 0xC0, micro = 0xB5;
+    for (size_t i = 0; i < plain.size(); ++i)
+        font.setrs(static_cast<uint8_t>(firstAccent + i), font.getrs(plain[i]));
+    font.setrs(micro, font.getrs('u'));
 }
 
 }    // namespace

@@ -11,6 +11,7 @@ public:
     CoreDsfn(int dx, int dy) : dx(dx), dy(dy) {}
 
     void setrs(uint8_t code, int glyph);
+    int getrs(uint8_t code) const { return glyphs[code]; }
     // The middle of the glyph, as a fraction of the strip.
     double getrw(uint8_t code) const { return (glyphs[code] + 0.5) * scale; }
     int getre() const { return highest + 1; }    // glyphs in the strip

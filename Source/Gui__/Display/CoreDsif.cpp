@@ -2,6 +2,7 @@
 
 #include "CoreButl.h"
 #include "CoreLog_.h"
+#include "DisplayTexts.h"
 
 #include <cmath>
 
@@ -368,7 +369,7 @@ void CoreDsif::drawControls()
             show("-", 0);
         } else {
             const At at(parameter);
-            show(getds(parameterView->getbs(Property::parameterLabel, at), fieldWidth).UpperCase(), 0);
+            show(capitals(getds(parameterView->getbs(Property::parameterLabel, at), fieldWidth)), 0);
             CoreAnsx value;
             value.sprintf("%.2f", parameterView->getbd(Property::parameterValue, at));
             show(value.SubString(fieldWidth, 1) == "." ? value.SubString(1, fieldWidth - 1) : value, 1);

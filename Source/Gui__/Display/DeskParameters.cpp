@@ -1,5 +1,6 @@
 #include "CoreButl.h"
 #include "DisplayDesk.h"
+#include "DisplayTexts.h"
 
 namespace {
 
@@ -24,7 +25,7 @@ void DisplayDesk::label(const CoreAnsx& prefix, const CoreAnsx& text, int column
 
 void DisplayDesk::drprm(int column, int row, int shown, int bar, bool highlight, bool compact)
 {
-    constexpr int lineWidth = 29, valueColumn = 12;
+    constexpr int lineWidth = 29, valueColumn = 12, valueWidth = 6;
     buffer->clear(0, column, row, lineWidth, 1);
     const int slot = getpp(shown, true);
     if (slot < 0)
@@ -42,22 +43,17 @@ void DisplayDesk::drprm(int column, int row, int shown, int bar, bool highlight,
     }
     const CoreAnsx name = parameterView->getbs(Property::parameterLabel, parameter) + (compact ? "" : ":");
     if (nameWidth > 0)
-        buffer->write(CoreButl::rpad_(name, nameWidth, ' ').UpperCase(), nameColumn, row, font);
+        buffer->write(capitals(CoreButl::rpad_(name, nameWidth, ' ')), nameColumn, row, font);
 
     const CoreAnsx before = start(parameterView->getbs(Property::parameterPrefix, parameter), 3).Trim();
     const CoreAnsx behind =
         start(parameterView->getbs(Property::parameterSuffix, parameter).Trim(), 3).Trim();
     CoreAnsx value;
     value.sprintf("%.5f", parameterView->getbd(Property::parameterValue, parameter));
-    value = start(before + value, 7);
-    if (behind != "") {
-        if (const int room = value.Length() - behind.Length() - 1; room > 0)
-            value = start(value, room);
-        value += behind;
-    }
+    value = before + shortNumber(value, valueWidth - before.Length() - behind.Length()) + behind;
     const CoreAnsx unit = CoreButl::sbstr(parameterView->getbs(Property::parameterUnit, parameter), 1, 3);
     const CoreAnsx text = bars[bar].getvl(parameterView->getbd(Property::parameterBar, parameter)) + " " +
-                          start(value, 6).Trim() + " " + unit;
+                          value.Trim() + " " + unit;
     buffer->write(CoreButl::rpad_(text, bar == 0 ? 20 : 15, ' '), column + valueColumn, row, font);
 }
 

@@ -1,6 +1,7 @@
 #include "DisplayPage.h"
 
 #include "CoreButl.h"
+#include "DisplayTexts.h"
 
 void DisplayPage::writeLabels(std::initializer_list<Label> labels)
 {
@@ -39,7 +40,7 @@ void DisplayPage::drawProgram(int number, const CoreAnsx& name)
 {
     constexpr int descriptionLength = 32;
     const int row = desk.dimY - 2;
-    const CoreAnsx title = CoreAnsx("  ") + number + " " + name.UpperCase() + "  ";
+    const CoreAnsx title = CoreAnsx("  ") + number + " " + capitals(name) + "  ";
     const CoreAnsx description =
         "  " + engine.getbs(Property::programDescription).SubString(1, descriptionLength);
     screen.write(title, 0, row, 1);

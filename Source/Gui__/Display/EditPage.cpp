@@ -2,6 +2,7 @@
 
 #include "Levels.h"
 
+#include <algorithm>
 #include <charconv>
 
 namespace {
@@ -38,7 +39,7 @@ void EditPage::Field::load()
 void EditPage::Field::send()
 {
     touched = isTouched();
-    touched ? sendNew() : sendBack();
+    shown() != loaded ? sendNew() : sendBack();
 }
 
 // Scales
@@ -83,9 +84,19 @@ void EditPage::choice(int field, const Place& place, std::span<const CoreAnsx> t
         [=](const CoreDstx& selector) { return keys[selector.getel()]; });
 }
 
-void EditPage::source(int field, const Place& place, const Bound<CoreAnsx>& property)
+void EditPage::source(int field, const Place& place, const Bound<CoreAnsx>& property, const CoreAnsx& unbound)
 {
-    choice(field, place, desk.sourceLabels, desk.sourceKeys, property);
+    add<CoreAnsx>(
+        field, place, desk.sourceLabels, property,
+        [=, this](CoreDstx& selector, const CoreAnsx& key) {
+            const auto known = std::ranges::find(desk.sourceKeys, isGiven(key) ? key : unbound);
+            if (known == desk.sourceKeys.end()) {    // it gets an entry of its own
+                const CoreAnsx constant = shortText(key.ToDouble());
+                selector.addel(constant == "0" ? "0.0" : constant);
+            }
+            selector.setel(static_cast<int>(known - desk.sourceKeys.begin()));
+        },
+        [this](const CoreDstx& selector) { return desk.sourceKeys[selector.getel()]; });
 }
 
 void EditPage::function(int field, const Place& place, const Bound<CoreAnsx>& property)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CoreButl.h"
+#include "CoreSrce.h"
 #include "DisplayPage.h"
 
 #include <functional>
@@ -8,8 +9,8 @@
 
 // A page of value selectors, each of which shows a property of the engine's.
 //
-// A display shows less than a program holds: no constant in a list of sources, no time to the sample. So what
-// the user hasn't touched goes back exactly as it was read.
+// A display shows less than a program holds, such as no time to the sample. So what shows as it did when it
+// was read goes back exactly as it was read.
 class EditPage : public DisplayPage {
 protected:
     using DisplayPage::DisplayPage;
@@ -74,7 +75,9 @@ protected:
                 Scale<Value> scale = plain<Value>());    // by number
     void choice(int field, const Place& place, std::span<const CoreAnsx> texts,
                 std::span<const CoreAnsx> keys, const Bound<CoreAnsx>& property);
-    void source(int field, const Place& place, const Bound<CoreAnsx>& property);
+    // Shows a constant in place of a source, too, and `unbound` where the program names none.
+    void source(int field, const Place& place, const Bound<CoreAnsx>& property,
+                const CoreAnsx& unbound = DataSrce::sCoff);
     void function(int field, const Place& place, const Bound<CoreAnsx>& property);
     // A source, or a constant from -1 to 1. A flag of the engine's tells which, a double the constant.
     void input(int field, const Place& place, const Bound<CoreAnsx>& property, Property::Flag isConstant,
@@ -124,7 +127,10 @@ void EditPage::number(int field, const Place& place, Range range, const Bound<Va
 {
     add<Value>(
         field, place, {}, property,
-        [=](CoreDstx& selector, Value value) { selector.setrg(range.low, range.high, scale.show(value)); },
+        [=](CoreDstx& selector, Value value) {
+            const double shown = scale.show(value);    // a program may go beyond the range
+            selector.setrg(std::min(range.low, shown), std::max(range.high, shown), shown);
+        },
         [=](const CoreDstx& selector) { return scale.take(selector.getvl()); });
 }
 

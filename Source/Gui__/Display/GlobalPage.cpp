@@ -22,12 +22,12 @@ public:
         choice<bool>(rateInForce, {10, 4, 9}, DataLclz::sCgeneoffon, {Property::ownProgramRate});
         choice<double>(smoothing, {10, 5, 8}, DataLclz::sCglobsmooth, {Property::smoothing});
         number<double>(feedback, {42, 1, 6, DataLclz::sCunitpc}, {0, 100}, {Property::feedback}, percent());
-        source(feedbackSource, {42, 2, 8}, {Property::feedbackSource});
+        source(feedbackSource, {42, 2, 8}, {Property::feedbackSource}, fullStrength);
         number<long>(ahead, {42, 3, 5, DataLclz::sCunitms},
                      {0, engine.getbd(Property::ahead) * DisplayDesk::dC1000divisr}, {Property::lookAhead},
                      milliseconds());
         number<double>(dry, {42, 4, 5, DataLclz::sCunitdb}, {-192.5, 0}, {Property::dry}, decibels());
-        source(drySource, {42, 5, 8}, {Property::drySource});
+        source(drySource, {42, 5, 8}, {Property::drySource}, fullStrength);
         for (int control = 0; control < controls; ++control)
             choice<bool>(controlStates + control, {columnOf(control), 8, 5}, DataLclz::sCgeneoffon,
                          {Property::controlIsUsed, At(control)});
@@ -56,6 +56,7 @@ public:
 
 private:
     static constexpr int controls = 8;
+    static constexpr const char* fullStrength = "ON";
     static constexpr double slowestRate = 200;
     enum {
         padIn,

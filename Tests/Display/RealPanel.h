@@ -1,0 +1,90 @@
+#pragma once
+
+#include "../Front/EngineRig.h"
+#include "CoreDsif.h"
+#include "DeskRig.h"
+
+#include <thread>
+
+// A display on an engine with programs, as an instance makes it.
+struct RealPanel {
+    explicit RealPanel(ProcessorSetup::Source setup) { start(std::move(setup)); }
+    void start(ProcessorSetup::Source setup)
+    {
+        display.reset();
+        engine = std::make_shared<CoreDdst>(
+            CorePrcs::Services{.pool = std::make_shared<CorePool>(), .blink = std::make_shared<CoreBlnk>()},
+            setup);
+        const PanelParts parts{.engine = engine,
+                               .skin = makeSkin(),
+                               .queue = std::make_shared<CoreDspc>(),
+                               .blink = std::make_shared<CoreBlnk>(),
+                               .properties = &host};
+        display = std::make_unique<CoreDsif>(parts, nullptr, true);
+    }
+    bool reaches(const std::function<bool()>& place)
+    {
+        for (int waited = 0; waited < 5000; ++waited) {
+            if (place())
+                return true;
+            display->updte(true, false);
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+        return false;
+    }
+    bool starts()
+    {
+        return reaches([&] { return display->getState() == CoreDsif::program; });
+    }
+
+    ScriptedHost host;
+    CoreSptr<CoreDdst> engine;
+    std::unique_ptr<CoreDsif> display;
+};
+
+// On programs that are gains.
+struct GainsPanel : private Gains, RealPanel {
+    explicit GainsPanel(const std::string& keys = "<MODE>1</MODE>")
+        : RealPanel({.folder = folder / "", .text = setup(keys)})
+    {
+    }
+    void restart() { start({.folder = folder / "", .text = "0"}); }    // as it was saved
+};
+
+// A page by itself on the panel's engine.
+struct RealPage {
+    RealPage(RealPanel& panel, PageMaker make) : desk(*panel.display), page(make(desk)) { open(); }
+    ~RealPage() { desk.selectors.reset(0, false, false, -1); }
+
+    void open()
+    {
+        desk.redrawAll = false;
+        DisplayPass pass{.program = desk.parameterView->getbi(67)};
+        page->setUp(pass);
+    }
+    void press(int x, int y)
+    {
+        desk.pointerDown = x != 0;
+        DisplayPass pass{.x = x, .y = y, .program = desk.parameterView->getbi(67)};
+        page->cycle(pass);
+        desk.pointerDown = false;
+        desk.selectors.unarm();
+        if (pass.event == "BTCH")
+            runBatch();
+        if (pass.event == "BTCH" || desk.redrawAll)
+            open();
+    }
+    void idle(int passes = 20)
+    {
+        for (int i = 0; i < passes; ++i)
+            press(0, 0);
+    }
+    void runBatch()
+    {
+        while (!desk.parameterView->getbb(226))
+            ;
+    }
+
+    DisplayDesk& desk;
+    std::unique_ptr<DisplayPage> page;
+};
