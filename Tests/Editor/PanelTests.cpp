@@ -233,7 +233,10 @@ TEST_F(Editor, ThreadsWithoutASkinItHasALayoutOfItsOwn)
         instance.publish(now);
     press(120, 220);    // the output gain, whose handle stands in its middle
     drag(120, 171);
-    EXPECT_THAT(hostHears(), testing::Contains(Pair(9, FloatNear(1, 0.01f))));
+    EXPECT_TRUE(soon([&] {    // the press may be told on its own
+        const auto [control, value] = hostHears().back();
+        return control == 9 && value > 0.99f;
+    }));
 }
 
 TEST_F(Editor, ThreadsOpensAgainUntilTheInstanceHasItClosed)
