@@ -122,7 +122,7 @@ struct Bench {
         for (int level = -36; level <= 0; ++level)
             gains.emplace_back(level, gainOf(gainAt(level)));
         for (const double level : {0.25, 0.5, 0.75, 1.0})
-            attacks.emplace_back(level, guess * (1 + 1e-5 * level));
+            attacks.emplace_back(level, guess);
         CoreEnvu::Comparison with = device.fit;
         with.vcadoc = document("Gains", gains);
         with.attackdoc = document("Attacks", attacks);

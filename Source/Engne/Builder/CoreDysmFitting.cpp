@@ -74,7 +74,11 @@ bool CoreDysm::umtch(iCrawtypes rt, int rate, double levelin, double levelref, C
     };
 
     bool started = false;
-    double lastAttack = -1, lastRelease = -1;
+    struct Last {
+        int step = -1;
+        double time = -1;
+        bool operator==(const Last&) const = default;
+    } lastAttack, lastRelease;
     for (int i = 0; playable && i + 1 < std::ssize(x); ++i) {
         started = started || x[i] != 0;
         const double level = player.level();
@@ -82,19 +86,19 @@ bool CoreDysm::umtch(iCrawtypes rt, int rate, double levelin, double levelref, C
         int step = player.tables[iCrawtau1].at(level);
         double time = player.tables[iCrawtau1].valueOf(step);
         if (time > 0) {    // otherwise the last one stays
-            if (attack && started && time != lastAttack)
+            if (attack && started && Last{step, time} != lastAttack)
                 time = fit(i, step, time);
             if (started)
-                lastAttack = time;
+                lastAttack = {step, time};
             player.attack.set(time);
         }
 
         step = player.tables[iCrawtau2].at(level);
         time = player.tables[iCrawtau2].valueOf(step);
-        if (!attack && started && time != lastRelease && i >= releaseStart)
+        if (!attack && started && Last{step, time} != lastRelease && i >= releaseStart)
             time = fit(i, step, time);
         if (started)
-            lastRelease = time;
+            lastRelease = {step, time};
         player.release.set(time);
 
         x[i] = player.prcss(x[i]);

@@ -26,7 +26,8 @@ struct Marks {
 
     void add(int sample, int step, double time)
     {
-        if (time != lastTime && !(firstEntry && hintAt(hints, step).valid)) {
+        const bool enters = step != lastStep || time != lastTime;
+        if (enters && !(firstEntry && hintAt(hints, step).valid)) {
             CoreDysm::CoreHtlc& entered = hintAt(hints, step);
             entered.valid = true;
             entered.index = step;
