@@ -229,14 +229,12 @@ TEST_F(Editor, ThreadsWithoutASkinItHasALayoutOfItsOwn)
     EXPECT_EQ(size->right, 900);
 
     PanelSnapshot now;
+    std::ranges::fill(now.parameters, 0.5f);
     for (int i = 0; i < 20; ++i)    // all controls and meters there can be
         instance.publish(now);
     press(120, 220);    // the output gain, whose handle stands in its middle
     drag(120, 171);
-    EXPECT_TRUE(soon([&] {    // the press may be told on its own
-        const auto [control, value] = hostHears().back();
-        return control == 9 && value > 0.99f;
-    }));
+    EXPECT_THAT(hostHears(), testing::Contains(Pair(9, FloatNear(1, 0.01f))));
 }
 
 TEST_F(Editor, ThreadsOpensAgainUntilTheInstanceHasItClosed)
