@@ -8,6 +8,7 @@
 #include <cmath>
 #include <fstream>
 #include <malloc.h>
+#include <numeric>
 #include <random>
 #include <time.h>
 #include <unistd.h>
@@ -15,7 +16,8 @@
 
 namespace {
 
-constexpr int instances = 50, hostRate = 48000, blocks = 1000;
+constexpr int instances = 50, hostRate = 48000;
+constexpr int blocks = 1024;    // in which every size of partition has its turns
 
 // The peer has threads of its own, which count, too.
 double processorTime()
@@ -130,30 +132,27 @@ std::vector<std::vector<float>> music(int frames)
     return all;
 }
 
+// The same thousand blocks again and again: the quickest time of each counts, as the machine does other
+// things besides.
 struct Load {
-    double sum = 1e9, worst = 1e9;
+    std::vector<double> seconds = std::vector<double>(blocks, 1e9);
 
     template <class Players>
     void measure(Players& players, const std::vector<std::vector<float>>& sound)
     {
         std::vector<float> output(sound.front().size());
-        double newSum = 0, newWorst = 0;
-        for (const auto& block : sound) {
+        for (int i = 0; i < blocks; ++i) {
             const double start = processorTime();
             for (auto& player : players)
-                player->play(block, output);
-            const double time = processorTime() - start;
-            newSum += time;
-            newWorst = std::max(newWorst, time);
+                player->play(sound[i], output);
+            seconds[i] = std::min(seconds[i], processorTime() - start);
         }
-        sum = std::min(sum, newSum);
-        worst = std::min(worst, newWorst);
     }
     void report(benchmark::State& state, const std::string& prefix, double frames, double memory) const
     {
-        const double mean = sum / blocks;
+        const double mean = std::accumulate(seconds.begin(), seconds.end(), 0.0) / blocks;
         state.counters[prefix + "Percent"] = 100 * mean / instances / (frames / hostRate);
-        state.counters[prefix + "WorstToMean"] = worst / mean;
+        state.counters[prefix + "WorstToMean"] = std::ranges::max(seconds) / mean;
         state.counters[prefix + "Megabytes"] = memory / instances;
     }
 };
@@ -187,6 +186,8 @@ void session(benchmark::State& state, int first, int count)
     peerLoad.report(state, "peer", frames, peerMemory);
 }
 BENCHMARK_CAPTURE(session, all, 1, 5)->ArgName("frames")->Arg(64)->Arg(256)->Iterations(5);
+
+// One program alone, by its place in the library
 BENCHMARK_CAPTURE(session, 1, 1, 1)->ArgName("frames")->Arg(64)->Arg(256)->Iterations(3);
 BENCHMARK_CAPTURE(session, 2, 2, 1)->ArgName("frames")->Arg(64)->Arg(256)->Iterations(3);
 BENCHMARK_CAPTURE(session, 3, 3, 1)->ArgName("frames")->Arg(64)->Arg(256)->Iterations(3);

@@ -36,6 +36,7 @@ public:
     CoreCnvl(CoreSptr<CorePool> pool, CoreAnsx name, CoreCubr* bridge, CoreVcsy* syncSlots,
              CoreKrx7* tailFade);
     ~CoreCnvl();
+    void setInstance(int number) { section.instance = number; }    // before it is planned: see CoreFflc
     CoreCnvl(const CoreCnvl&) = delete;
     CoreCnvl& operator=(const CoreCnvl&) = delete;
 

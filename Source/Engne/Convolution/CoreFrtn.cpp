@@ -22,7 +22,7 @@ void CoreFrtn::prcss(const double* input, double* out, int count, long done)
 {
     while (count > 0) {
         const int piece = std::min(count, size - filled);
-        const bool begins = filled == 0;
+        const bool begins = !incoming.response;
 
         if (begins) {
             incoming.response = responses.setbs();
@@ -39,7 +39,7 @@ void CoreFrtn::prcss(const double* input, double* out, int count, long done)
             completeBlock(begins);
 
         if (begins)
-            beginOutput(done / size);
+            beginOutput((done + size - 1) / size);
         output.copy_(out, piece);
 
         filled %= size;
@@ -166,12 +166,12 @@ void CoreFrtn::beginOutput(long blockOfPiece)
 void CoreFrtn::clear(bool responseToo)
 {
     finishBlock();
-    if (filled > 0)
+    if (incoming.response)
         responses.ustbs(std::exchange(incoming.response, nullptr));
     responses.ustbs(responses.setbs());    // what waits for a block needn't do so any more
     reading.age = size;
     work(0);
-    filled = 0;
+    filled = start;
     for (auto& spectrum : line)
         spectrum.clear();
     output.clear();
@@ -194,6 +194,8 @@ void CoreFrtn::setir(const double* response, int length)
 {
     responses.setnj();
     reading = {.samples = response, .length = length, .next = 0};
+    if (!incoming.response)    // the first block can be short, and needs it at its end
+        reading.age = reading.first = filled;
     if (first > 0)
         return;
     for (; reads(); ++reading.next)

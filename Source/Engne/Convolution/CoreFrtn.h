@@ -24,6 +24,7 @@ public:
     void ahead(int samples) override { work(samples); }
     void clear(bool responseToo) override;
     int untilBlock() const { return (size - filled) % size; }
+    void startAt(int sample) { filled = start = sample; }    // of its first block, which so ends earlier
 
     bool setnj() { return responses.setnj(); }    // whether it can take a new response now
     void setir(const double* response, int length) override;
@@ -79,6 +80,7 @@ private:
     ChainLink link = ChainLink::alone;
     CoreFrtb* bank = nullptr;    // none when it plays alone
 
+    int start = 0;                                 // of the first block after a clear
     int filled = 0;                                // samples of the incoming block
     int place = 0;                                 // in the line, of the output that begins next
     int prepared;                                  // steps before the products that can wait

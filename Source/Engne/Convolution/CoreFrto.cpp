@@ -9,15 +9,27 @@ CoreFrto::CoreFrto(const CoreSptr<CorePool>& pool, int samples) : size(samples)
     buffer.init_(pool, CorePool::doubles, 2 * size, "BUFR");
 }
 
-void CoreFrto::settd(const double* samples, int count)
+namespace {
+
+bool isSilent(const double* samples, int count)
+{
+    return std::all_of(samples, samples + count, [](double sample) { return sample == 0; });
+}
+
+}
+
+void CoreFrto::settd(const double* from, int count)
 {
     content = silence;
-    settd(0, samples, count);
-    std::fill(buffer.begin() + count, buffer.begin() + size, 0.0);
+    settd(0, from, count);
+    if (content == samples)
+        std::fill(buffer.begin() + count, buffer.begin() + size, 0.0);
 }
 
 void CoreFrto::settd(int offset, const double* from, int count)
 {
+    if (content == silence && isSilent(from, count))
+        return;
     if (content != samples)
         std::fill_n(buffer.begin(), offset, 0.0);
     std::copy_n(from, count, buffer.begin() + offset);
@@ -28,12 +40,7 @@ void CoreFrto::td2fd(const CoreFrtf& transform)
 {
     if (content != samples)
         return;
-    double* const middle = buffer.begin() + size;
-    if (std::all_of(buffer.begin(), middle, [](double sample) { return sample == 0; })) {
-        content = silence;
-        return;
-    }
-    std::fill(middle, buffer.end(), 0.0);
+    std::fill(buffer.begin() + size, buffer.end(), 0.0);
     transform.forward(buffer.data());
     content = spectrum;
 }

@@ -5,9 +5,18 @@
 #include "CoreLog_.h"
 
 #include <algorithm>
+#include <cmath>
 
 namespace {
 constexpr long largestPartition = 8192;
+
+// Instances that a host starts together would all have their large blocks end in the same call. However many
+// there are, each has its own place between the others.
+long firstBlockOf(int instance, long smallest)
+{
+    const double places = instance * 0.6180339887498949;
+    return static_cast<long>((places - std::floor(places)) * largestPartition) / smallest * smallest;
+}
 }
 
 CoreFrtp::CoreFrtp(const CoreFflc& section, const Setup& setup, int phase) : worker(section, setup.workers)
@@ -50,6 +59,8 @@ void CoreFrtp::cnfig(const CoreFflc& section, const Setup& setup, int phase)
                 std::make_unique<CoreFrtt>(section.pool, size, first, end, phase, setup.lastStream == thread);
         else
             stream = std::make_unique<CoreFrtn>(section.pool, size, first, end, phase);
+        if (first > 0)
+            stream->startAt(static_cast<int>(firstBlockOf(section.instance, smallest) % size));
         if (size <= step)
             worker.setgt(*stream);
         longest = stream.get();
@@ -86,7 +97,7 @@ CoreFrtp::Bank CoreFrtp::makeBank(const CoreSptr<CorePool>& pool, long longestPi
     for (auto& stream : streams)
         if (bank[stream->size].empty())
             bank[stream->size] = makeBlocks(
-                pool, stream->size, static_cast<int>((longestPiece + stream->size - 1) / stream->size));
+                pool, stream->size, static_cast<int>((longestPiece + stream->size - 1) / stream->size + 1));
     return bank;
 }
 

@@ -56,6 +56,7 @@ struct CoreFflc {
     SyncRange sync;
     long hostBlock = 0;    // the smallest block that zero latency has to serve
     bool zeroLatencyAllowed = false;
+    int instance = 0;    // of those in this process: it has the same number in all sections of a processor
 };
 
 // One call of a kernel.

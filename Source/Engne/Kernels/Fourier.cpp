@@ -4,12 +4,15 @@
 #include "Fourier.h"
 #include "Lanes.h"
 
+#include <array>
+#include <atomic>
 #include <cmath>
 #include <complex>
 #include <cstddef>
 #include <map>
 #include <mutex>
 #include <numbers>
+#include <thread>
 #include <vector>
 
 namespace {
@@ -25,10 +28,59 @@ struct Pass {
     std::vector<std::complex<double>> turns;    // parts - 1 for each group
 };
 
+// Where a transform keeps its values between the passes.
+template <int W>
+struct Work {
+    explicit Work(int points) : from(points / W), to(points / W) {}
+
+    std::vector<Complex<W>> from, to;
+};
+
+// Large transforms of one size share a few, which stay in the caches while one transform follows another.
+// There are more than the machine works on at a time.
+template <int W>
+class SharedWork {
+public:
+    explicit SharedWork(int points) : points(points) {}
+
+    void add()    // for one more transform
+    {
+        std::lock_guard lock(mutex);
+        if (made.size() < places.size() && made.size() < 2 * std::thread::hardware_concurrency() + 1)
+            places[made.size()] = made.emplace_back(std::make_unique<Work<W>>(points)).get();
+    }
+
+    class Turn {
+    public:
+        explicit Turn(SharedWork& shared)
+        {
+            for (size_t i = 0; !work; i = (i + 1) % shared.places.size()) {
+                place = &shared.places[i];
+                work = place->exchange(nullptr, std::memory_order_acquire);
+            }
+        }
+        ~Turn() { place->store(work, std::memory_order_release); }
+        Turn(const Turn&) = delete;
+        Turn& operator=(const Turn&) = delete;
+
+        Work<W>& operator*() const { return *work; }
+
+    private:
+        std::atomic<Work<W>*>* place = nullptr;
+        Work<W>* work = nullptr;
+    };
+
+private:
+    const int points;
+    std::mutex mutex;
+    std::vector<std::unique_ptr<Work<W>>> made;
+    std::array<std::atomic<Work<W>*>, 64> places{};
+};
+
 // What all transforms of one size have in common.
 template <int W>
 struct Tables {
-    explicit Tables(int points)
+    explicit Tables(int points) : work(points)
     {
         const int rows = points / W;
         for (int left = rows, stride = 1; left > 1;) {
@@ -47,10 +99,10 @@ struct Tables {
             folding.push_back(roots([&](int lane) { return root(bin + lane + points / 2.0, 2.0 * points); }));
     }
 
-    static std::shared_ptr<const Tables> of(int points)
+    static std::shared_ptr<Tables> of(int points)
     {
         static std::mutex mutex;
-        static std::map<int, std::weak_ptr<const Tables>> all;
+        static std::map<int, std::weak_ptr<Tables>> all;
         std::lock_guard lock(mutex);
         auto tables = all[points].lock();
         if (!tables)
@@ -61,6 +113,7 @@ struct Tables {
     std::vector<Pass> passes;
     std::vector<Complex<W>> joining;    // a row's angle for each lane
     std::vector<Complex<W>> folding;    // for bins 1 and up of a real spectrum
+    SharedWork<W> work;
 
 private:
     template <typename RootOf>
@@ -167,8 +220,10 @@ template <int W>
 class LaneFourier final : public Fourier {
 public:
     explicit LaneFourier(int points)
-        : points(points), tables(Tables<W>::of(points)), from(points / W), to(points / W)
+        : points(points), tables(Tables<W>::of(points)), ownWork(shares() ? 0 : points)
     {
+        if (shares())
+            tables->work.add();
     }
 
     void forward(double* values) override { transform<false>(values); }
@@ -187,23 +242,34 @@ public:
     }
 
 private:
+    bool shares() const { return points >= 512; }    // a small one is done before it has found a place
+
     template <bool inverse>
     void transform(double* values)
     {
         if (points < 2)
             return;
-        for (const Pass& pass : tables->passes) {
-            if (pass.stride == 1)
-                run(pass, Rows<W, inverse>{values}, to.data());
-            else
-                run(pass, from.data(), to.data());
-            from.swap(to);
-        }
-        join<inverse>(values);
+        if (shares())
+            transform<inverse>(values, *typename SharedWork<W>::Turn(tables->work));
+        else
+            transform<inverse>(values, ownWork);
     }
 
     template <bool inverse>
-    void join(double* __restrict values)
+    void transform(double* values, Work<W>& work)
+    {
+        for (const Pass& pass : tables->passes) {
+            if (pass.stride == 1)
+                run(pass, Rows<W, inverse>{values}, work.to.data());
+            else
+                run(pass, work.from.data(), work.to.data());
+            work.from.swap(work.to);
+        }
+        join<inverse>(work.from.data(), values);
+    }
+
+    template <bool inverse>
+    void join(const Complex<W>* from, double* __restrict values)
     {
         const int rows = points / W;
         for (int first = 0; first < rows; first += W) {
@@ -244,8 +310,8 @@ private:
     }
 
     const int points;
-    const std::shared_ptr<const Tables<W>> tables;
-    std::vector<Complex<W>> from, to;
+    const std::shared_ptr<Tables<W>> tables;
+    Work<W> ownWork;
 };
 
 // Lanes are joined W rows at a time, so small transforms use fewer.
