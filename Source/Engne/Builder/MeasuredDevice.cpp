@@ -16,7 +16,7 @@ void visitKeys(MeasuredDevice& device, auto visit)
     visit("TONE", "PERIOD", tone.period, 20, 100'000, "microseconds");
     visit("TONE", "LENGTH", tone.tonelength, 0.001, 60, "of a burst, in seconds");
     visit("TONE", "PAUSE", tone.pause, 0, 60, "seconds before and after each burst");
-    visit("TONE", "LEVELS", tone.levels, 1, 1000, "");
+    visit("TONE", "LEVELS", tone.levels, 1, 1000, "how many bursts, each lower than the last");
     visit("TONE", "LEVELSTEP", tone.levelstep, -100, 100, "dB that each level is lower");
     visit("TONE", "STARTLEVEL", tone.startlevel, -100, 0, "dB, of the first");
     visit("TONE", "SECONDLENGTH", tone.secondlength, 0, 60,

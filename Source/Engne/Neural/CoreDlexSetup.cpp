@@ -39,18 +39,11 @@ void CoreDlex::read(const CoreAnsx& path, int thresholdDecibels, int periodMicro
     if (!rom.getrt() || !rom.getrt()->getcd("DLSETUP"))
         return;
     const CoreNode& setup = *rom.getrt()->getcd("DLSETUP");
-    const auto whole = [&](const char* name, int otherwise) {
-        return CoreNode::gtnli(&setup, name, otherwise);
-    };
     analysisMicroseconds = CoreButl::toint(CoreNode::gtnld(&setup, "DLAQTIME", 0) * CoreButl::dCu);
     if (analysisMicroseconds > 0)
         windowsPerPeriod = std::max(1, periodMicroseconds / analysisMicroseconds);
-    features = {.rows = whole("DLFREQPX", 0),
-                .columns = whole("DLTIMEPX", 0),
-                .planes = whole("DLCHINPX", 0),
-                .frameSeconds = whole("DLFFTSIZE", 0) / CoreButl::dCu,
-                .floor = static_cast<double>(whole("DLDBMIN", 1))};
-    workChannels = whole("DLCHWKPX", 0);
+    features = FeatureImage::described(setup);
+    workChannels = CoreNode::gtnli(&setup, "DLCHWKPX", 0);
     codeImage = CoreButl::rnfle(setup.getls("DLBASE"), codeSuffix, false);
 
     const CoreNode* list = setup.getcd("SETUP");

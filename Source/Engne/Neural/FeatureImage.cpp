@@ -31,6 +31,18 @@ double decibels(double magnitude)
 
 }    // namespace
 
+FeatureImage FeatureImage::described(const CoreNode& setup)
+{
+    const auto whole = [&](const char* name, int otherwise) {
+        return CoreNode::gtnli(&setup, name, otherwise);
+    };
+    return {.rows = whole("DLFREQPX", 0),
+            .columns = whole("DLTIMEPX", 0),
+            .planes = whole("DLCHINPX", 0),
+            .frameSeconds = whole("DLFFTSIZE", 0) / CoreButl::dCu,
+            .floor = static_cast<double>(whole("DLDBMIN", 1))};
+}
+
 bool FeatureImage::valid(int rate) const
 {
     const auto isSide = [](int side) { return side >= 1 && side <= largestSide; };

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "CoreAnsx.h"
+#include "CoreNode.h"
 
 #include <array>
 #include <vector>
@@ -16,6 +16,8 @@ struct FeatureImage {
     int planes = 0;
     double frameSeconds = 0;    // of one spectrum
     double floor = 1;           // dB below the loudest band, as a negative number
+
+    static FeatureImage described(const CoreNode& setup);    // by the DL… keys of a model archive's DLSETUP
 
     bool valid(int rate) const;    // does it have a sensible size?
     std::vector<float> of(const std::vector<double>& left, const std::vector<double>& right, int rate) const;

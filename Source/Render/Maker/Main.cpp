@@ -1,5 +1,7 @@
 #include "CoreHdco.h"
 #include "CorePrcsExport.h"
+#include "FeatureImage.h"
+#include "Files.h"
 #include "MeasuredDevice.h"
 #include "ModelDocument.h"
 #include "Renderer.h"
@@ -114,27 +116,60 @@ void tellDecay(const Arguments& names)
                 CorePrcs::Export(renderer.engine()).wavrt(60));
 }
 
+// Neural models
+
+void writeFeatures(const Arguments& names)
+{
+    CoreXml_ document;
+    const CoreNode* root = document.getff(names[0]);
+    const CoreNode* setup = root ? root->getcd("DLSETUP") : nullptr;
+    if (!setup)
+        throw names[0] + " has no DLSETUP";
+    const CoreAnsx picture = names.size() > 3 ? names[3] : CoreAnsx("0");
+    if (!FeatureImage::described(*setup).exportWave(names[1], picture, "0", names[2], 0))
+        throw "NO FEATURES OF " + names[1];
+}
+
+void packFiles(const Arguments& names)
+{
+    CoreFsys archive(std::make_shared<CorePool>());
+    for (const CoreAnsx& file : std::span(names).subspan(1)) {
+        const auto content = readFile(file.str());
+        if (!content)
+            throw "NOT READ " + file;
+        bool made;
+        archive.setit(archive.crtit(made, CoreButl::getfn(file, false)), content->data(),
+                      std::ssize(*content));
+    }
+    if (!archive.savea(names[0], ArchiveChecksum::crc32, CoreXmlm::plain))
+        throw "NOT SAVED " + names[0];
+}
+
 const struct Task {
     const char* name;
     size_t fewest, most;    // arguments
-    const char* usage;
+    const char *arguments, *purpose;
     void (*run)(const Arguments&);
 } tasks[] = {
-    {"tone", 2, 2, "DEVICE.xml TONE.wav                     the test tone, to be played through the device",
-     writeTone},
-    {"build", 2, 3, "DEVICE.xml RECORDING.wav [TABLE.xml]    its model, in a folder beside the recording",
+    {"tone", 2, 2, "DEVICE.xml TONE.wav", "the test tone, to be played through the device", writeTone},
+    {"build", 2, 3, "DEVICE.xml RECORDING.wav [TABLE.xml]", "its model, in a folder beside the recording",
      buildModel},
     {"compare", 5, 5, "DEVICE.xml RECORDING.wav GAINS.xml ATTACKS.xml RELEASES.xml",
+     "how near a model comes to the recording",
      [](const Arguments& names) { compareModel(names, CoreEnvu::umsmt); }},
-    {"fit", 5, 5, "the same                                and puts better times into ATTACKS or RELEASES",
+    {"fit", 5, 5, "DEVICE.xml RECORDING.wav GAINS.xml ATTACKS.xml RELEASES.xml",
+     "the same, and better times for the attacks or the releases",
      [](const Arguments& names) { compareModel(names, CoreEnvu::umtch); }},
-    {"export", 3, 3, "SETUPFOLDER PROGRAM FOLDER              the program with all its files, packed",
+    {"export", 3, 3, "SETUPFOLDER PROGRAM FOLDER", "the program with all its files, packed",
      [](const Arguments& names) { exportProgram(names, {}); }},
-    {"flatten", 5, 5, "SETUPFOLDER PROGRAM FOLDER HERTZ RATE   as loud everywhere as at that frequency",
-     flattenProgram},
-    {"cut", 4, 5, "SETUPFOLDER PROGRAM FOLDER SECONDS [RATE]   with shorter responses", cutProgram},
-    {"decay", 2, 2, "SETUPFOLDER PROGRAM                     how long its slowest response sounds",
-     tellDecay},
+    {"flatten", 5, 5, "SETUPFOLDER PROGRAM FOLDER HERTZ RATE",
+     "the same, as loud everywhere as at that frequency", flattenProgram},
+    {"cut", 4, 5, "SETUPFOLDER PROGRAM FOLDER SECONDS [RATE]",
+     "the same with shorter responses, and at another rate", cutProgram},
+    {"decay", 2, 2, "SETUPFOLDER PROGRAM", "how long its slowest response sounds", tellDecay},
+    {"features", 3, 4, "ROM.XML CAPTURE.v2k FEATURES.raw [PICTURE.bmp]",
+     "what a neural model sees of a captured sound", writeFeatures},
+    {"pack", 2, 1000, "ARCHIVE.v2k FILE...", "the files of neural models, for an engine", packFiles},
 };
 
 }    // namespace
@@ -149,7 +184,7 @@ try {
             return 0;
         }
     for (const Task& task : tasks)
-        std::fprintf(stderr, "Maker %-8s %s\n", task.name, task.usage);
+        std::fprintf(stderr, "Maker %s %s\n    %s\n", task.name, task.arguments, task.purpose);
     std::fprintf(stderr, "\nDEVICE.xml: <DEVICE><TONE><LEVELS>9</LEVELS></TONE></DEVICE>, with\n%s",
                  MeasuredDevice::help().c_str());
     return 2;
