@@ -21,7 +21,8 @@ CoreEdfo::CoreEdfo(const CoreSkin& skin, PanelDisplay& display, CoreBitm& pictur
     for (size_t font = 0; font < fonts.size(); ++font)
         for (int kind = 0; kind < GlyphPlaces::kinds; ++kind)
             fonts[font].sheets[kind] = {
-                pictures.stabm(*skin.getfs(), skin.getfn(short(font), short(kind)), builtInSheets + kind),
+                pictures.stabm(*skin.getfs(), skin.getfn(static_cast<short>(font), static_cast<short>(kind)),
+                               builtInSheets + kind),
                 display.getre(kind)};
     display.newdd(data);
 }
@@ -33,7 +34,7 @@ void CoreEdfo::open(CoreSptr<CoreFrme> onFrame, int font)
     frame->setmb(places.grid(), cell.width, cell.height);
 
     for (size_t each = 0; each < fonts.size(); ++each)
-        build(int(each));
+        build(static_cast<int>(each));
     attach(fonts[known(font)]);
 }
 
@@ -76,12 +77,12 @@ void CoreEdfo::updte(int wantedFont)
 
     if (unsigned copied = 0; effect)
         effect->wgprp(PanelProperty::displayData, 0, 0, data.values.data(),
-                      unsigned(data.values.size() * sizeof(double)), copied);
+                      static_cast<unsigned>(data.values.size() * sizeof(double)), copied);
     for (CoreFont& view : fonts[shownFont].cells) {
         const double glyph = data.values[view.cell];
         view.vsble(glyph >= 0);
         if (glyph >= 0)
-            view.setValue(float(glyph));
+            view.setValue(static_cast<float>(glyph));
     }
 }
 

@@ -22,13 +22,13 @@ CoreEdit::CoreEdit(const PanelParts& parts, PanelDisplay& display, AudioEffect* 
 {
     if (settings.knobMode > 0)
         setKnobMode(settings.knobMode);
-    rect.right = int16_t(pictures.background()->getWidth());
-    rect.bottom = int16_t(pictures.background()->getHeight());
+    rect.right = static_cast<int16_t>(pictures.background()->getWidth());
+    rect.bottom = static_cast<int16_t>(pictures.background()->getHeight());
 
     if (panel.display)
         text = std::make_unique<CoreEdfo>(*skin, display, pictures.pool, instance);
     menus.push_back(std::make_unique<CoreEdmn>(instance, 0, panel.layout));
-    for (int i = 0; i < int(panel.addOns.size()); ++i)
+    for (int i = 0; i < std::ssize(panel.addOns); ++i)
         if (panel.addOns[i].present())
             menus.push_back(std::make_unique<CoreEdmn>(instance, i + 1, panel.addOns[i].layout));
 }
@@ -63,7 +63,7 @@ void CoreEdit::openWindow(void* parentWindow)
         CControl::kZoomModifier = settings.zoomModifier;
 
     AEffGUIEditor::open(parentWindow);
-    const CRect size{0, 0, double(rect.right), double(rect.bottom)};
+    const CRect size(0, 0, rect.right, rect.bottom);
     const auto window = std::make_shared<CoreFrme>(size, parentWindow, this, instance, !settings.archiveData);
     window->setBackground(pictures.background());
     opened.reset(new Opened{window, {window, panel, pictures, settings, this}, {window, instance}});
@@ -93,11 +93,11 @@ void CoreEdit::listen()
     for (const auto& menu : menus)
         hear(PanelProperty::menuState + menu->getmn());
 
-    writeProperty(instance, PanelProperty::clients, uint8_t(1));
-    for (int i = 0; i < int(opened->views.sliders.size()); ++i)
+    writeProperty(instance, PanelProperty::clients, static_cast<uint8_t>(1));
+    for (int i = 0; i < std::ssize(opened->views.sliders); ++i)
         if (const PanelViews::Slider& slider = opened->views.sliders[i]; slider.view)
             writeProperty(instance, PanelProperty::wheelSteps,
-                          WheelSteps{.slider = int16_t(i), .steps = slider.travel});
+                          WheelSteps{.slider = static_cast<int16_t>(i), .steps = slider.travel});
 }
 
 void CoreEdit::close()
@@ -117,7 +117,7 @@ void CoreEdit::close()
     if (text)
         text->close();
     opened.reset();
-    writeProperty(instance, PanelProperty::clients, uint8_t(0));
+    writeProperty(instance, PanelProperty::clients, static_cast<uint8_t>(0));
     debug("CoreEdit close ends");
 }
 

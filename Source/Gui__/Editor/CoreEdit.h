@@ -44,8 +44,14 @@ private:
 
     // CoreEditChanges.cpp: what the hand has done
     void valueChanged(CControl* control) override;
-    void controlBeginEdit(CControl* control) override { worker.hold(int(control->getTag()), true); }
-    void controlEndEdit(CControl* control) override { worker.hold(int(control->getTag()), false); }
+    void controlBeginEdit(CControl* control) override
+    {
+        worker.hold(static_cast<int>(control->getTag()), true);
+    }
+    void controlEndEdit(CControl* control) override
+    {
+        worker.hold(static_cast<int>(control->getTag()), false);
+    }
     void vchsl(const CoreSkmd::CoreStlc& item);
     void vchse(const CoreSkmd::CoreStlc& item);
 

@@ -21,10 +21,10 @@ void CoreEdit::valueChanged(CControl* control)
         item.inLedList ? vchsl(item) : vchse(item);
     } else if (views.isBypassButton(tag)) {
         writeProperty(instance, PanelProperty::message, Message{.kind = Message::bypass, .value = 1});
-    } else if (tag >= 0 && tag < long(heldUntil.size())) {
+    } else if (tag >= 0 && tag < std::ssize(heldUntil)) {
         const bool quantized = model.sliders[tag].isqnt();
         heldUntil[tag] = Clock::now() + (quantized ? settings.steppedHoldOff : settings.holdOff);
-        worker.changed(int(tag), control->getValue());
+        worker.changed(static_cast<int>(tag), control->getValue());
     } else {
         for (const auto& menu : menus)
             if (tag == CoreEdmn::firstTag + menu->getmn())
@@ -56,7 +56,10 @@ void CoreEdit::vchse(const CoreStlc& item)
     const CorePrlc& slider = model.sliders[item.mixSlaveAlternative];
     const int lastStep = slider.steps() - 1;
     const float value =
-        lastStep < 1 ? 0 : std::clamp(float(item.sequence - slider.sequence) / float(lastStep), 0.0f, 1.0f);
+        lastStep < 1
+            ? 0
+            : std::clamp(static_cast<float>(item.sequence - slider.sequence) / static_cast<float>(lastStep),
+                         0.0f, 1.0f);
     worker.select(item.mixSlaveAlternative, value);
     if (item.conditionalMixSlaveAlternative >= 0 && item.conditionalGuiRefresh == key)
         worker.select(item.conditionalMixSlaveAlternative, value);

@@ -39,7 +39,7 @@ void CoreEdit::updte()
         font = now.displayFont;
         if (text)
             text->updte(font);
-        for (int i = 0; i < int(opened->views.sliders.size()); ++i)
+        for (int i = 0; i < std::ssize(opened->views.sliders); ++i)
             cchif(i, now);
         opened->views.show(now);
     }
@@ -48,7 +48,7 @@ void CoreEdit::updte()
     // that opens changes nothing.
     const bool keyChanged = worker.selectionKey.exchange(now.selectionKey) != now.selectionKey;
     if (std::exchange(opened->informed, true) && keyChanged)
-        for (int i = 0; i < int(opened->views.sliders.size()); ++i)
+        for (int i = 0; i < std::ssize(opened->views.sliders); ++i)
             if (opened->views.sliders[i].view)
                 worker.resend(i);
 }
@@ -78,7 +78,7 @@ void CoreEdit::cchif(int control, const PanelSnapshot& now)
     if (!opened->informed)    // the display hears of the steps from this one on
         worker.exchangePosition(slot, cnvsl(slider, value, false));
 
-    const float position = float(cnvsl(slider, value));
+    const float position = static_cast<float>(cnvsl(slider, value));
     if (shown.view->getValue() != position && Clock::now() >= heldUntil[control].load())
         shown.view->setValue(position);
 }

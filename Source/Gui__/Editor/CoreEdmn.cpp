@@ -15,8 +15,8 @@ CRect areaOf(const SkinLayout& layout)
     using Layout = SkinLayout;
     if (layout[Layout::presetsMenuMinX] < 0)
         return {};
-    return {double(layout[Layout::presetsMenuMinX]), double(layout[Layout::presetsMenuMinY]),
-            double(layout[Layout::presetsMenuMaxX]), double(layout[Layout::presetsMenuMaxY])};
+    return CRect(layout[Layout::presetsMenuMinX], layout[Layout::presetsMenuMinY],
+                 layout[Layout::presetsMenuMaxX], layout[Layout::presetsMenuMaxY]);
 }
 
 std::string textOf(const PopupItem& entry)
@@ -156,8 +156,7 @@ void CoreEdmn::takeOver()
     MenuTree(entries).fill(*root, withHeading);
 
     const bool inCells = area.isEmpty();
-    const CRect cells{double(state.x), double(state.y), double(state.x + state.width),
-                      double(state.y + state.height)};
+    const CRect cells(state.x, state.y, state.x + state.width, state.y + state.height);
     frame->setmn(number, inCells ? cells : area, inCells,
                  [this](const CPoint& corner) { return popUp(corner); });
 }
@@ -171,7 +170,7 @@ std::vector<PopupItem> CoreEdmn::readEntries() const
     std::vector<PopupItem> entries(size / sizeof(PopupItem));
     if (entries.empty())
         return entries;
-    effect->wgprp(id, 0, 0, entries.data(), unsigned(entries.size() * sizeof(PopupItem)), size);
+    effect->wgprp(id, 0, 0, entries.data(), static_cast<unsigned>(entries.size() * sizeof(PopupItem)), size);
     entries.resize(size / sizeof(PopupItem));
     return entries;
 }

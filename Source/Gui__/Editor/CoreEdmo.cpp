@@ -33,13 +33,13 @@ void CoreEdmo::Terminate()
 
 int CoreEdmo::slotOf(int control) const
 {
-    const int slot = control >= 0 && control < int(slots.size()) ? slots[control] : -1;
-    return slot < int(slots.size()) ? slot : -1;
+    const int slot = control >= 0 && control < std::ssize(slots) ? slots[control] : -1;
+    return slot < std::ssize(slots) ? slot : -1;
 }
 
 double CoreEdmo::exchangePosition(int slot, double value)
 {
-    return slot >= 0 && slot < int(lastPositions.size()) ? lastPositions[slot].exchange(value) : -1;
+    return slot >= 0 && slot < std::ssize(lastPositions) ? lastPositions[slot].exchange(value) : -1;
 }
 
 void CoreEdmo::changed(int control, float position)
@@ -60,14 +60,14 @@ void CoreEdmo::resend(int control)
 
 void CoreEdmo::select(int slot, float hostValue)
 {
-    if (slot < int(slots.size()))
+    if (slot < std::ssize(slots))
         push(byButton, slot, hostValue);
 }
 
 void CoreEdmo::push(iCthreadtype type, int index, float value)
 {
-    changes.push_(
-        std::make_shared<CoreQmcl>(std::pair(getky(index, type), holds.load()), type, short(index), value));
+    changes.push_(std::make_shared<CoreQmcl>(std::pair(getky(index, type), holds.load()), type,
+                                             static_cast<short>(index), value));
     wake.SetEvent();
 }
 
@@ -120,7 +120,7 @@ void CoreEdmo::mchif(const CoreQmcl& change)
         return;
     }
     // The first moves of a stepped control lead to no new step, but tell where the next one comes from.
-    if (unstepped == float(record.value))
+    if (unstepped == static_cast<float>(record.value))
         return;
     const double value = cnvsl(slider, change.value);
     tellDisplay(slider, slot, value, false);
@@ -139,7 +139,8 @@ void CoreEdmo::tellDisplay(const CorePrlc& slider, int slot, double value, bool 
 void CoreEdmo::tellHost(int slot, double value)
 {
     if (instance)
-        CoreLswr::aupst(this, {.unit = instance, .id = hostOrder->hostParameterOf(slot)}, float(value));
+        CoreLswr::aupst(this, {.unit = instance, .id = hostOrder->hostParameterOf(slot)},
+                        static_cast<float>(value));
 }
 
 // Two controls may lead to one slot: the host hears of the first hand and of the last.

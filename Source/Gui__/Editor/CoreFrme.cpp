@@ -95,7 +95,8 @@ bool CoreFrme::islbt() const
 CPoint CoreFrme::tellPointer(bool leftButton)
 {
     const CPoint where = getCurrentMouseLocation();
-    writeProperty(effect, PanelProperty::pointer, PointerRecord{int(where.x), int(where.y), leftButton});
+    writeProperty(effect, PanelProperty::pointer,
+                  PointerRecord{static_cast<int>(where.x), static_cast<int>(where.y), leftButton});
     return where;
 }
 
@@ -117,10 +118,10 @@ void CoreFrme::mouse(const CPoint& where)
         if (!taken) {
             tracking = true;
             Message click{.kind = Message::click,
-                          .value = (int(where.x) - int(grid.left)) / cellWidth,
-                          .value2 = (int(where.y) - int(grid.top)) / cellHeight,
-                          .value3 = int(pointer.x)};
-            click.y = int(pointer.y);
+                          .value = (static_cast<int>(where.x) - static_cast<int>(grid.left)) / cellWidth,
+                          .value2 = (static_cast<int>(where.y) - static_cast<int>(grid.top)) / cellHeight,
+                          .value3 = static_cast<int>(pointer.x)};
+            click.y = static_cast<int>(pointer.y);
             writeProperty(effect, PanelProperty::message, click);
         }
     }
@@ -140,7 +141,7 @@ bool CoreFrme::onWheel(const CPoint& where, CMouseWheelAxis axis, float distance
         return true;
     if (wheelToDisplay)
         writeProperty(effect, PanelProperty::message,
-                      Message{.kind = Message::wheel, .value = int(distance)});
+                      Message{.kind = Message::wheel, .value = static_cast<int>(distance)});
     return false;
 }
 

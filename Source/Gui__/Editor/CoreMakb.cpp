@@ -4,7 +4,7 @@
 
 CoreMakb::CoreMakb(const CRect& size, CControlListener* listener, long tag, CBitmap* strip)
     : CAnimKnob(size, listener, tag, strip),
-      imageCount(size.getHeight() > 0 ? int(strip->getHeight() / size.getHeight()) : 1)
+      imageCount(size.getHeight() > 0 ? static_cast<int>(strip->getHeight() / size.getHeight()) : 1)
 {
     graphics.fill(strip);
 }
@@ -25,5 +25,5 @@ bool CoreMakb::setgr(uint8_t graphic)
 
 void CoreMakb::setwh(int steps)
 {
-    setWheelInc(1.0f / float(std::max((steps > 0 ? steps : imageCount) - 1, 1)));
+    setWheelInc(1.0f / static_cast<float>(std::max((steps > 0 ? steps : imageCount) - 1, 1)));
 }

@@ -22,7 +22,7 @@ void CoreMbit::addel(int element, long tag, const CPoint& place, CBitmap* pictur
 
 void CoreMbit::addes(int imageCount, long tag, const CPoint& place, CBitmap* strip, bool invertedValue)
 {
-    const int imageHeight = int(strip->getHeight()) / imageCount;
+    const int imageHeight = static_cast<int>(strip->getHeight()) / imageCount;
     const CRect size{place.x, place.y, place.x + strip->getWidth(), place.y + imageHeight};
     elements[0] = {std::make_unique<CMovieBitmap>(size, nullptr, tag, imageCount, imageHeight, strip), strip};
     first = 0;
@@ -37,7 +37,7 @@ bool CoreMbit::setvl(double wanted)
         return false;
     value = wanted;
     if (elements.size() == 1) {
-        elements[0].view->setValue(float(inverted ? 1 - value - halfStep : value));
+        elements[0].view->setValue(static_cast<float>(inverted ? 1 - value - halfStep : value));
         return !inverted;
     }
     if (elements.empty())
@@ -57,7 +57,7 @@ bool CoreMbit::setvl(double wanted)
 int CoreMbit::elementOf(double value) const
 {
     const int count = getel();
-    const int element = int(std::clamp(value * count, 0.0, count - 1.0));
+    const int element = static_cast<int>(std::clamp(value * count, 0.0, count - 1.0));
     const bool roundedDown = element + 1 < count && (element + 1.0) / count <= value;
     return roundedDown ? element + 1 : element;
 }

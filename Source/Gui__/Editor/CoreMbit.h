@@ -17,7 +17,7 @@ public:
 
     bool setvl(double value);    // true when a strip that isn't inverted got a new value
     double getvl() const;        // of a strip, what it shows: the inverted value when it is inverted
-    int getel() const { return int(elements.size()); }
+    int getel() const { return static_cast<int>(elements.size()); }
 
     void show_(int element);    // beside those that are lit; not for a group that shows values
     void readd();               // brings what is shown to the front

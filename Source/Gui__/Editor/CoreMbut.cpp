@@ -4,7 +4,8 @@ CoreMbut::CoreMbut(CoreSptr<CoreFrme> frame) : frame(std::move(frame)) {}
 
 CRect CoreMbut::area(const CPoint& place, const CBitmap& picture)
 {
-    return {place.x, place.y, place.x + picture.getWidth(), place.y + int(picture.getHeight()) / 2};
+    return {place.x, place.y, place.x + picture.getWidth(),
+            place.y + static_cast<int>(picture.getHeight()) / 2};
 }
 
 void CoreMbut::addel(long tag, const CPoint& place, CControlListener* listener, CBitmap* picture)

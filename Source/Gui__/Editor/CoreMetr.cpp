@@ -10,7 +10,7 @@ void CoreMetr::setlg(double level, bool bypassed)
 
     if (!skin || skin->leds.empty())
         return;
-    const int count = int(skin->leds.size());
+    const int count = static_cast<int>(skin->leds.size());
     if (bypassed && skin->leds.back().level >= bypassLimit) {
         if (group)
             group->setvl(0);
@@ -21,9 +21,9 @@ void CoreMetr::setlg(double level, bool bypassed)
     const double dark = darkLights(lastLevel);
     if (group)
         group->setvl(dark / count);
-    for (int i = 0; i < int(lights.size()); ++i)
+    for (int i = 0; i < std::ssize(lights); ++i)
         if (CMovieBitmap* light = lights[skin->levelGiven ? count - 1 - i : i].get())
-            light->setValue(float(std::clamp(dark - i, 0.0, 1.0)));
+            light->setValue(static_cast<float>(std::clamp(dark - i, 0.0, 1.0)));
 }
 
 // Lights with levels stand from the quietest to the loudest, those without from the loudest on.
@@ -35,9 +35,11 @@ double CoreMetr::darkLights(double level) const
     if (!skin->levelGiven)
         return -level * lightsPerDecibel;
 
-    const int count = int(leds.size());
-    const int upTo = int(std::ranges::upper_bound(leds, level, {}, &CoreLelc::level) - leds.begin());
-    const int below = int(std::ranges::lower_bound(leds, level, {}, &CoreLelc::level) - leds.begin());
+    const int count = static_cast<int>(leds.size());
+    const int upTo =
+        static_cast<int>(std::ranges::upper_bound(leds, level, {}, &CoreLelc::level) - leds.begin());
+    const int below =
+        static_cast<int>(std::ranges::lower_bound(leds, level, {}, &CoreLelc::level) - leds.begin());
     if (!skin->levelExact)
         return count - below;
     return skin->offReversed ? std::max(count - below - 1, 0) : std::min(count - upTo, count - 1);

@@ -8,9 +8,10 @@ namespace {
 // Half of the handle reaches beyond the area.
 CRect viewOf(const SkinArea& area, const CBitmap& handle)
 {
-    const int halfWidth = int(handle.getWidth()) / 2, halfHeight = int(handle.getHeight()) / 2;
-    return {double(area.left - halfWidth), double(area.top - halfHeight), double(area.right + halfWidth),
-            double(area.bottom + halfHeight)};
+    const int halfWidth = static_cast<int>(handle.getWidth()) / 2,
+              halfHeight = static_cast<int>(handle.getHeight()) / 2;
+    return CRect(area.left - halfWidth, area.top - halfHeight, area.right + halfWidth,
+                 area.bottom + halfHeight);
 }
 
 double share(double way, double whole)
@@ -21,11 +22,9 @@ double share(double way, double whole)
 }
 
 CorePdxy::CorePdxy(const CorePdlc& pad, CControlListener* listener, CBitmap* handle, CBitmap* panel)
-    : CView(viewOf(pad.area, *handle)), listener(listener),
-      handle(handle), area{double(pad.area.left), double(pad.area.top), double(pad.area.right),
-                           double(pad.area.bottom)},
-      x({}, listener, pad.sliderX), y({}, listener, pad.sliderY), a({}, listener, pad.mapSliderX),
-      b({}, listener, pad.mapSliderY)
+    : CView(viewOf(pad.area, *handle)), listener(listener), handle(handle),
+      area(pad.area.left, pad.area.top, pad.area.right, pad.area.bottom), x({}, listener, pad.sliderX),
+      y({}, listener, pad.sliderY), a({}, listener, pad.mapSliderX), b({}, listener, pad.mapSliderY)
 {
     setBackground(panel);
     if (pad.anchors.empty())
@@ -106,7 +105,7 @@ void CorePdxy::mouse(const CPoint& where)
 
 void CorePdxy::tell(CControl& slider, double value)
 {
-    slider.setValue(std::isnormal(float(value)) ? float(value) : 0);
+    slider.setValue(std::isnormal(static_cast<float>(value)) ? static_cast<float>(value) : 0);
     listener->valueChanged(&slider);
 }
 

@@ -55,7 +55,7 @@ CPoint GlyphPlaces::stripPlace(int column, int glyphWidth) const
 {
     for (const Reserved& columns : reserved)
         if (column >= columns.first && column < columns.end)
-            return {columns.place.x + double(column - columns.first) * glyphWidth, double(columns.place.y)};
+            return CPoint(columns.place.x + (column - columns.first) * glyphWidth, columns.place.y);
     return {strip.area.left + column * glyphWidth, strip.area.top};
 }
 

@@ -14,12 +14,12 @@ constexpr int sliderHandle = 104, padHandle = 203, indicatorLight = 98;    // bu
 
 CPoint pointOf(const SkinPoint& place)
 {
-    return {double(place.x), double(place.y)};
+    return CPoint(place.x, place.y);
 }
 
 CRect areaOf(const SkinPoint& place, double width, double height)
 {
-    return {double(place.x), double(place.y), place.x + width, place.y + height};
+    return CRect(place.x, place.y, place.x + width, place.y + height);
 }
 
 }
@@ -29,9 +29,9 @@ PanelViews::PanelViews(CoreSptr<CoreFrme> givenFrame, const CoreSkel& panel, Pan
     : frame(std::move(givenFrame)), panel(panel), model(*panel.model), pictures(pictures), settings(settings),
       listener(listener)
 {
-    for (int i = 0; i < int(sliders.size()); ++i)
+    for (int i = 0; i < std::ssize(sliders); ++i)
         addSlider(i);
-    nextTag = long(sliders.size());
+    nextTag = static_cast<long>(sliders.size());
 
     addItems();
     addExtraButtons();
@@ -71,8 +71,7 @@ void PanelViews::addSlider(int number)
         return;
     Slider& slider = sliders[number];
     CBitmap* handle = pictures.named(skin.graphics[0], sliderHandle);
-    const CRect area{double(skin.area.left), double(skin.area.top), double(skin.area.right),
-                     double(skin.area.bottom)};
+    const CRect area(skin.area.left, skin.area.top, skin.area.right, skin.area.bottom);
     const CPoint corner{area.left, area.top};
     CBitmap* behind = skin.noBackground ? nullptr : pictures.background();
 
@@ -84,11 +83,11 @@ void PanelViews::addSlider(int number)
     else
         slider.view = std::make_unique<CVerticalSlider>(area, listener, number, skin.area.top,
                                                         skin.area.top + skin.height, handle, behind, corner);
-    slider.travel = skin.knobMode ? int(handle->getHeight()) - skin.height : skin.height;
+    slider.travel = skin.knobMode ? static_cast<int>(handle->getHeight()) - skin.height : skin.height;
 
     CControl* view = slider.view.get();
-    view->setDefaultValue(float(skin.defaultValue));
-    view->setValue(float(skin.defaultValue));    // until the engine says what it is
+    view->setDefaultValue(static_cast<float>(skin.defaultValue));
+    view->setValue(static_cast<float>(skin.defaultValue));    // until the engine says what it is
     frame->addView(view);
     inLayer(skin.priority, [this, view] { frame->bringToFront(view); });
 }
@@ -117,11 +116,11 @@ void PanelViews::addItems()
 {
     if (model.setupListsPresent)
         items.resize(model.setupItemCount);
-    for (int i = 0; i < int(items.size()); ++i)
+    for (int i = 0; i < std::ssize(items); ++i)
         addItemLights(i);
 
     firstItemTag = nextTag;
-    for (int i = 0; i < int(items.size()); ++i, ++nextTag)
+    for (int i = 0; i < std::ssize(items); ++i, ++nextTag)
         if (const CoreStlc& skin = model.setupItems[i]; skin.active || skin.inLedList)
             items[i].button = makeButton(skin, !skin.inLedList);
 }
@@ -233,7 +232,7 @@ void PanelViews::addOverflowAndBypass()
 std::unique_ptr<CMovieBitmap> PanelViews::makeFadingLight(const CoreAnsx& image, const SkinPoint& place)
 {
     CBitmap* strip = pictures.named(image);
-    const double height = int(strip->getHeight()) / lightImages;
+    const double height = static_cast<int>(strip->getHeight()) / lightImages;
     auto light = std::make_unique<CMovieBitmap>(areaOf(place, strip->getWidth(), height), listener, nextTag++,
                                                 lightImages, height, strip);
     light->setValue(dark);
@@ -244,7 +243,7 @@ std::unique_ptr<CMovieBitmap> PanelViews::makeFadingLight(const CoreAnsx& image,
 // Two lights beside each of the program's sliders. The first slider's picture serves them all.
 void PanelViews::addLedPairs()
 {
-    const auto skinOf = [this](size_t pair) -> const CorePrlc& { return model.sliders[long(pair)]; };
+    const auto skinOf = [this](size_t pair) -> const CorePrlc& { return model.sliders[pair]; };
     const CoreAnsx& image = skinOf(0).topLedImage;
     for (size_t i = 0; i < ledPairs.size(); ++i)
         if (const CorePrlc& skin = skinOf(i); skin.topLedPresent()) {
@@ -267,7 +266,7 @@ void PanelViews::addScrews()
 void PanelViews::addMeters()
 {
     for (size_t i = 0; i < meters.size(); ++i) {
-        const CoreMtlc& skin = model.meters[long(i)];
+        const CoreMtlc& skin = model.meters[i];
         if (!skin.present)
             continue;
         CoreMetr& meter = meters[i];
@@ -285,7 +284,7 @@ void PanelViews::addMeters()
 // a picture repeats the one below it.
 PanelViews::Group PanelViews::makeMeterGroup(const CoreMtlc& skin)
 {
-    const int count = int(skin.leds.size());
+    const int count = static_cast<int>(skin.leds.size());
     if (count == 0)
         return nullptr;
 

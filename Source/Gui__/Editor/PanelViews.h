@@ -21,8 +21,11 @@ public:
     void bringLayersToFront();    // when everything else is on the frame, too
 
     // Which one of them has that tag, from 0; −1: none.
-    int itemOf(long tag) const { return within(tag, firstItemTag, int(items.size())); }
-    int extraButtonOf(long tag) const { return within(tag, firstExtraTag, int(extraButtons.size())); }
+    int itemOf(long tag) const { return within(tag, firstItemTag, static_cast<int>(items.size())); }
+    int extraButtonOf(long tag) const
+    {
+        return within(tag, firstExtraTag, static_cast<int>(extraButtons.size()));
+    }
     bool isBypassButton(long tag) const { return bypassButton && bypassButton->getTag() == tag; }
 
     // PanelViewsShow.cpp: the engine's state, but for the sliders. Only what has changed is painted.
@@ -73,7 +76,7 @@ private:
     void inLayer(int priority, std::function<void()> bringToFront);
     static int within(long tag, long first, int count)
     {
-        return tag >= first && tag < first + count ? int(tag - first) : -1;
+        return tag >= first && tag < first + count ? static_cast<int>(tag - first) : -1;
     }
 
     void showLevels(const PanelSnapshot& now, bool live);

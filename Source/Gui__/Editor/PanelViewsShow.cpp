@@ -13,7 +13,7 @@ double faded(double value, bool on, double step)
 void setld(CMovieBitmap* light, bool on, double step)
 {
     if (light)
-        light->setValue(float(faded(light->getValue(), on, step)));
+        light->setValue(static_cast<float>(faded(light->getValue(), on, step)));
 }
 
 void setld(CoreMbit& light, bool on, double step = 1)
@@ -78,7 +78,7 @@ void PanelViews::showItems(const PanelSnapshot& now)
         for (const Group& light : items[i].lights)
             if (light)
                 setld(*light, now.selected[i]);
-        if (items[i].button && !model.setupItems[long(i)].inLedList)
+        if (items[i].button && !model.setupItems[i].inLedList)
             items[i].button->setvl(now.selected[i] ? 1 : 0);
     }
 }

@@ -32,7 +32,9 @@ int AEffGUIEditor::getMagnification()
 
 bool AEffGUIEditor::getRect(ERect** rectangle)
 {
-    const auto onScreen = [times = getMagnification()](int16_t place) { return int16_t(place * times); };
+    const auto onScreen = [times = getMagnification()](int16_t place) {
+        return static_cast<int16_t>(place * times);
+    };
     shownRect = {onScreen(rect.top), onScreen(rect.left), onScreen(rect.bottom), onScreen(rect.right)};
     *rectangle = &shownRect;
     return true;

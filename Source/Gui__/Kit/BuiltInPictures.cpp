@@ -32,8 +32,8 @@ struct BuiltIn {
     void (*paint)(Painter&);
 };
 
-constexpr int sheetHeight = int(Glyphs::sheet.size()) * Glyphs::height;
-constexpr int highlightedHeight = int(Glyphs::highlightedSheet.size()) * Glyphs::height;
+constexpr int sheetHeight = static_cast<int>(Glyphs::sheet.size()) * Glyphs::height;
+constexpr int highlightedHeight = static_cast<int>(Glyphs::highlightedSheet.size()) * Glyphs::height;
 
 constexpr BuiltIn all[] = {
     {98, 18, 18, [](Painter& painter) { painter.light(9, 9, Colours::amber, 1); }},

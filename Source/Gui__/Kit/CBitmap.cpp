@@ -4,7 +4,7 @@
 #include <cmath>
 
 CDrawContext::CDrawContext(Picture& target)
-    : context(cairo_create(target.surface())), part({0, 0, double(target.width()), double(target.height())})
+    : context(cairo_create(target.surface())), part(CRect(0, 0, target.width(), target.height()))
 {
 }
 

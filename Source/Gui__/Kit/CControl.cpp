@@ -28,7 +28,7 @@ void CControl::setValue(float wanted)
 void CControl::changeTo(double wanted)
 {
     float before = value;
-    setValue(float(wanted));
+    setValue(static_cast<float>(wanted));
     if (value != before && listener)
         listener->valueChanged(this);
 }

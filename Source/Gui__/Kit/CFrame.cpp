@@ -10,7 +10,8 @@
 using Hold = std::lock_guard<CoreSmph>;
 
 CFrame::CFrame(const CRect& size, void* parentWindow, AEffGUIEditor* editor)
-    : CView(size), editor(editor), canvas(int(size.getWidth()), int(size.getHeight())), marks(size)
+    : CView(size), editor(editor),
+      canvas(static_cast<int>(size.getWidth()), static_cast<int>(size.getHeight())), marks(size)
 {
     frame = this;    // what changes the frame itself is painted, too
     if (parentWindow && editor)
@@ -262,7 +263,7 @@ void CFrame::captureKeys(std::function<void(int)> receiver)
 bool CFrame::wantsKeys() const
 {
     Hold hold(keysLock);
-    return bool(keyReceiver);
+    return static_cast<bool>(keyReceiver);
 }
 
 void CFrame::handleKey(int key)

@@ -19,7 +19,7 @@ public:
     void removeAllEntry();
 
     // For an index without an entry: an empty text, no menu, false.
-    int getNbEntries() const { return int(entries.size()); }
+    int getNbEntries() const { return static_cast<int>(entries.size()); }
     const std::string& getEntry(int index) const;
     COptionMenu* getSubMenu(int index) const;    // none for a plain entry
     bool isSeparator(int index) const;

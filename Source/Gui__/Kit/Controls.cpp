@@ -12,12 +12,12 @@ namespace {
 // Where in a strip of `count` images the one for the value begins.
 double imageTop(float value, long count, double height)
 {
-    return std::floor((count - 1) * double(value) + 0.5) * height;
+    return std::floor((count - 1) * static_cast<double>(value) + 0.5) * height;
 }
 
 long imagesIn(const CBitmap& strip, double height)
 {
-    return height > 0 ? std::max(1L, long(strip.getHeight() / height)) : 1;
+    return height > 0 ? std::max(1L, static_cast<long>(strip.getHeight() / height)) : 1;
 }
 
 }

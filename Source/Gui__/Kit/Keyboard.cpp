@@ -41,9 +41,11 @@ int codeOf(uint32_t character)
     case '\'':
     case '-':
     case '.':
-        return int(character) + distance;
+        return static_cast<int>(character) + distance;
     }
-    return (character >= 32 && character < 127) || (character >= 160 && character < 256) ? int(character) : 0;
+    return (character >= 32 && character < 127) || (character >= 160 && character < 256)
+               ? static_cast<int>(character)
+               : 0;
 }
 
 }

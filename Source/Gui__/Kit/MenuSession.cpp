@@ -44,8 +44,8 @@ int MenuSession::Panel::entryAt(const CPoint& where) const
 {
     if (!entries.contains(where))
         return -1;
-    const int column = firstColumn + int((where.x - entries.left) / columnWidth);
-    const int entry = column * rows + int((where.y - entries.top) / rowHeight);
+    const int column = firstColumn + static_cast<int>((where.x - entries.left) / columnWidth);
+    const int entry = column * rows + static_cast<int>((where.y - entries.top) / rowHeight);
     return entry < menu->getNbEntries() && !menu->isSeparator(entry) ? entry : -1;
 }
 
@@ -105,14 +105,14 @@ MenuSession::Panel MenuSession::layOut(COptionMenu& menu, const CRect& beside) c
 
     Panel panel;
     panel.menu = &menu;
-    panel.columnWidth = tickWidth + int(longest) * Glyphs::width + arrowWidth;
+    panel.columnWidth = tickWidth + static_cast<int>(longest) * Glyphs::width + arrowWidth;
     const auto columnsIn = [&](double width) {
-        return std::max(1, int(width - 2 * border) / panel.columnWidth);
+        return std::max(1, static_cast<int>(width - 2 * border) / panel.columnWidth);
     };
     const auto shared = [count](int among) { return (count + among - 1) / among; };
 
     const double roomAtRight = bounds.right - beside.right, roomAtLeft = beside.left - bounds.left;
-    const int mostRows = std::max(1, int(bounds.getHeight() - 2 * border) / rowHeight);
+    const int mostRows = std::max(1, static_cast<int>(bounds.getHeight() - 2 * border) / rowHeight);
     const bool oneColumn = menu.getNbItemsPerColumn() <= 0 || hasSubMenus(menu);    // which then have room
     const int wantedRows = oneColumn ? count : menu.getNbItemsPerColumn();
     const int neededRows = shared(columnsIn(std::max(roomAtRight, roomAtLeft)));
@@ -139,7 +139,8 @@ MenuSession::Panel MenuSession::layOut(COptionMenu& menu, const CRect& beside) c
 
 void MenuSession::open(Panel panel)
 {
-    const int width = int(panel.area.getWidth()), height = int(panel.area.getHeight());
+    const int width = static_cast<int>(panel.area.getWidth()),
+              height = static_cast<int>(panel.area.getHeight());
     panel.picture = std::make_shared<Picture>(width, height);
     if (Window* window = frame.window.get()) {
         const ShownPicture::Place place{panel.area.left - bounds.left, panel.area.top - bounds.top};
@@ -291,7 +292,7 @@ void MenuSession::handle(const CInput& input)
         break;
     case CInput::wheel:
         if (!outside)
-            slide(level, -int(std::lround(input.distance)), where);
+            slide(level, -static_cast<int>(std::lround(input.distance)), where);
         break;
     case CInput::press:
         moved = moved || Clock::now() - opened > doubleClick;

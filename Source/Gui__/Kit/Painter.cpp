@@ -258,18 +258,18 @@ void Painter::largeCells(double x, double y, std::string_view text, uint32_t col
 void Painter::sheet()
 {
     for (size_t i = 0; i < Glyphs::sheet.size(); ++i)
-        cells(0, double(i * Glyphs::height), Glyphs::sheet.substr(i, 1), Colours::text);
+        cells(0, i * Glyphs::height, Glyphs::sheet.substr(i, 1), Colours::text);
 }
 
 void Painter::highlightedSheet()
 {
-    box({0, 0, Glyphs::width, double(Glyphs::highlightedSheet.size() * Glyphs::height)}, Colours::bar);
+    box(CRect(0, 0, Glyphs::width, Glyphs::highlightedSheet.size() * Glyphs::height), Colours::bar);
     for (size_t i = 0; i < Glyphs::highlightedSheet.size(); ++i)
-        cells(0, double(i * Glyphs::height), Glyphs::highlightedSheet.substr(i, 1), Colours::barText);
+        cells(0, i * Glyphs::height, Glyphs::highlightedSheet.substr(i, 1), Colours::barText);
 }
 
 void Painter::largeSheet()
 {
     for (size_t i = 0; i < Glyphs::sheet.size(); ++i)
-        largeCells(0, double(i * 2 * Glyphs::height), Glyphs::sheet.substr(i, 1), Colours::text);
+        largeCells(0, i * 2 * Glyphs::height, Glyphs::sheet.substr(i, 1), Colours::text);
 }

@@ -16,7 +16,7 @@ bool hasSensibleSize(const unsigned char* bytes, size_t size)
     if (size < sizeof start + 8 || std::memcmp(bytes, start, sizeof start) != 0)
         return false;
     auto number = [](const unsigned char* from) {
-        return uint64_t(from[0]) << 24 | from[1] << 16 | from[2] << 8 | from[3];
+        return static_cast<uint64_t>(from[0]) << 24 | from[1] << 16 | from[2] << 8 | from[3];
     };
     uint64_t width = number(bytes + sizeof start), height = number(bytes + sizeof start + 4);
     return width > 0 && height > 0 && width < 32768 && height < 32768 && width * height <= mostPixels;
@@ -85,8 +85,9 @@ uint32_t Picture::pixel(int x, int y) const
         return 0;
     cairo_surface_flush(pixels);
     uint32_t colour;
-    std::memcpy(
-        &colour,
-        cairo_image_surface_get_data(pixels) + size_t(y) * cairo_image_surface_get_stride(pixels) + x * 4, 4);
+    std::memcpy(&colour,
+                cairo_image_surface_get_data(pixels) +
+                    static_cast<size_t>(y) * cairo_image_surface_get_stride(pixels) + x * 4,
+                4);
     return colour;
 }

@@ -8,14 +8,14 @@ namespace {
 
 cairo_rectangle_int_t wholePixels(const CRect& area)
 {
-    auto limited = [](double place) { return int(std::clamp(place, -1e6, 1e6)); };
+    auto limited = [](double place) { return static_cast<int>(std::clamp(place, -1e6, 1e6)); };
     int left = limited(std::floor(area.left)), top = limited(std::floor(area.top));
     return {left, top, limited(std::ceil(area.right)) - left, limited(std::ceil(area.bottom)) - top};
 }
 
 CRect rectangle(const cairo_rectangle_int_t& area)
 {
-    return {double(area.x), double(area.y), double(area.x + area.width), double(area.y + area.height)};
+    return CRect(area.x, area.y, area.x + area.width, area.y + area.height);
 }
 
 }
@@ -61,7 +61,7 @@ std::vector<CRect> Region::areas() const
     std::vector<CRect> result(cairo_region_num_rectangles(pixels.get()));
     for (size_t i = 0; i < result.size(); ++i) {
         cairo_rectangle_int_t area;
-        cairo_region_get_rectangle(pixels.get(), int(i), &area);
+        cairo_region_get_rectangle(pixels.get(), static_cast<int>(i), &area);
         result[i] = rectangle(area);
     }
     return result;

@@ -64,7 +64,7 @@ std::unique_ptr<XServer> XServer::reach(int magnification)
     const xcb_screen_t* screen = nullptr;
     if (!xcb_connection_has_error(connection)) {
         auto screens = each(xcb_setup_roots_iterator(xcb_get_setup(connection)), xcb_screen_next);
-        if (number >= 0 && size_t(number) < screens.size())
+        if (number >= 0 && static_cast<size_t>(number) < screens.size())
             screen = screens[number];
     }
     std::unique_ptr<XServer> server(new XServer(connection, screen, magnification));
@@ -138,8 +138,8 @@ ShownPicture::ShownPicture(const XServer& server, const Place& place, int width,
       painter(xcb_generate_id(server.connection))
 {
     const int magnification = server.magnification;
-    const auto w = uint16_t(std::clamp(width * magnification, 1, 32767)),
-               h = uint16_t(std::clamp(height * magnification, 1, 32767));
+    const int w = std::clamp(width * magnification, 1, 32767),
+              h = std::clamp(height * magnification, 1, 32767);
     xcb_connection_t* connection = server.connection;
     xcb_create_pixmap(connection, server.depth, pixels, server.screen->root, w, h);
     xcb_create_gc(connection, painter, pixels, 0, nullptr);
@@ -148,9 +148,8 @@ ShownPicture::ShownPicture(const XServer& server, const Place& place, int width,
     const bool popup = place.parent == 0;
     const uint32_t values[] = {pixels, 0, popup, popup ? 0 : mouseEvents, server.colours};
     xcb_create_window(connection, server.depth, window, popup ? server.screen->root : place.parent,
-                      int16_t(std::lround(place.x * magnification)),
-                      int16_t(std::lround(place.y * magnification)), w, h, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT,
-                      server.visual,
+                      std::lround(place.x * magnification), std::lround(place.y * magnification), w, h, 0,
+                      XCB_WINDOW_CLASS_INPUT_OUTPUT, server.visual,
                       XCB_CW_BACK_PIXMAP | XCB_CW_BORDER_PIXEL | XCB_CW_OVERRIDE_REDIRECT |
                           XCB_CW_EVENT_MASK | XCB_CW_COLORMAP,
                       values);
@@ -171,18 +170,20 @@ void ShownPicture::show(const Picture& picture, const Region& changed)
     const unsigned char* data = cairo_image_surface_get_data(picture.surface());
     const size_t stride = cairo_image_surface_get_stride(picture.surface());
     const size_t mostBytes =
-        std::min<size_t>(xcb_get_maximum_request_length(connection) * size_t(4) - 64, 1 << 20);
+        std::min<size_t>(xcb_get_maximum_request_length(connection) * static_cast<size_t>(4) - 64, 1 << 20);
 
     const int times = server.magnification;
     std::vector<uint32_t> sent;
     for (const CRect& area : changed.areas()) {
-        const int left = std::max(0, int(area.left)), right = std::min(picture.width(), int(area.right));
-        const int top = std::max(0, int(area.top)), bottom = std::min(picture.height(), int(area.bottom));
+        const int left = std::max(0, static_cast<int>(area.left)),
+                  right = std::min(picture.width(), static_cast<int>(area.right));
+        const int top = std::max(0, static_cast<int>(area.top)),
+                  bottom = std::min(picture.height(), static_cast<int>(area.bottom));
         if (left >= right || top >= bottom)
             continue;
-        const size_t width = size_t(right - left) * times,
+        const size_t width = static_cast<size_t>(right - left) * times,
                      rowPixels = width * times;    // of each row of the picture
-        const int atOnce = int(std::max<size_t>(1, mostBytes / (rowPixels * 4)));
+        const int atOnce = static_cast<int>(std::max<size_t>(1, mostBytes / (rowPixels * 4)));
         for (int from = top; from < bottom; from += atOnce) {
             const int count = std::min(atOnce, bottom - from);
             sent.resize(rowPixels * count);
@@ -194,13 +195,11 @@ void ShownPicture::show(const Picture& picture, const Region& changed)
                 for (int copy = 1; copy < times; ++copy)
                     std::copy_n(target, width, target + copy * width);
             }
-            xcb_put_image(connection, XCB_IMAGE_FORMAT_Z_PIXMAP, pixels, painter, uint16_t(width),
-                          uint16_t(count * times), int16_t(left * times), int16_t(from * times), 0,
-                          server.depth, uint32_t(sent.size() * 4),
+            xcb_put_image(connection, XCB_IMAGE_FORMAT_Z_PIXMAP, pixels, painter, width, count * times,
+                          left * times, from * times, 0, server.depth, sent.size() * 4,
                           reinterpret_cast<const uint8_t*>(sent.data()));
         }
-        xcb_clear_area(connection, 0, window, int16_t(left * times), int16_t(top * times), uint16_t(width),
-                       uint16_t((bottom - top) * times));
+        xcb_clear_area(connection, 0, window, left * times, top * times, width, (bottom - top) * times);
     }
     if (!std::exchange(mapped, true))
         xcb_map_window(connection, window);
@@ -221,8 +220,8 @@ std::unique_ptr<Window> Window::inside(void* parentWindow, CFrame& frame)
 
 Window::Window(std::unique_ptr<XServer> reached, void* parentWindow, CFrame& frame)
     : CoreTthh(true), frame(frame), server(std::move(reached)),
-      content(*server, {0, 0, uint32_t(reinterpret_cast<uintptr_t>(parentWindow))}, frame.canvas.width(),
-              frame.canvas.height())
+      content(*server, {0, 0, static_cast<uint32_t>(reinterpret_cast<uintptr_t>(parentWindow))},
+              frame.canvas.width(), frame.canvas.height())
 {
 }
 
@@ -269,7 +268,7 @@ void Window::waitForEvents() const
 {
     auto left = std::chrono::ceil<std::chrono::milliseconds>(std::min(nextIdle, nextPaint) - Clock::now());
     pollfd events{xcb_get_file_descriptor(server->connection), POLLIN, 0};
-    poll(&events, 1, int(std::clamp(left, 0ms, 16ms).count()));
+    poll(&events, 1, static_cast<int>(std::clamp(left, 0ms, 16ms).count()));
 }
 
 // Owns nothing when the window ends. Whoever ends it holds the lock and waits for this thread.
@@ -360,7 +359,7 @@ uint32_t Window::focusOwner() const
 {
     Reply<xcb_get_input_focus_reply_t> answer(
         xcb_get_input_focus_reply(server->connection, xcb_get_input_focus(server->connection), nullptr));
-    return answer ? answer->focus : uint32_t(XCB_INPUT_FOCUS_POINTER_ROOT);
+    return answer ? answer->focus : static_cast<uint32_t>(XCB_INPUT_FOCUS_POINTER_ROOT);
 }
 
 void Window::takeFocus()

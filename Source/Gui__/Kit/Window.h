@@ -43,7 +43,7 @@ public:
 
     CPoint inFrame(int16_t x, int16_t y) const
     {
-        return {double(x) / magnification, double(y) / magnification};
+        return {static_cast<double>(x) / magnification, static_cast<double>(y) / magnification};
     }
 
     xcb_connection_t* const connection;
