@@ -96,14 +96,18 @@ void CoreEdmo::mchif(const CoreQmcl& change)
     }
 
     const int slot = slotOf(change.index);
+    if (slot < 0)
+        return;
+    if (change.type == held && change.value == 0)    // whatever has become of the engine
+        return tellHold(slot, false);
+
     const CorePrlc& slider = model->sliders[change.index];
     ParameterRecord record;
-    if (slot < 0 || !readProperty(instance, PanelProperty::anyParameter + slot, record))
+    if (!readProperty(instance, PanelProperty::anyParameter + slot, record))
         return;
-
     if (change.type == held) {
-        if (!record.direct || hands[slot] > 0)
-            tellHold(slot, change.value > 0);
+        if (!record.direct)
+            tellHold(slot, true);
         return;
     }
     if (change.type == again) {

@@ -139,8 +139,8 @@ MenuSession::Panel MenuSession::layOut(COptionMenu& menu, const CRect& beside) c
 
 void MenuSession::open(Panel panel)
 {
-    const int width = static_cast<int>(panel.area.getWidth()),
-              height = static_cast<int>(panel.area.getHeight());
+    // Its place may be between pixels of the frame.
+    const long width = std::lround(panel.area.getWidth()), height = std::lround(panel.area.getHeight());
     panel.picture = std::make_shared<Picture>(width, height);
     if (Window* window = frame.window.get()) {
         const ShownPicture::Place place{panel.area.left - bounds.left, panel.area.top - bounds.top};
