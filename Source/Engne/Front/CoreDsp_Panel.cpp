@@ -1,4 +1,4 @@
-#include "CoreDsp_.h"
+#include "CoreDsp_Properties.h"
 #include "CoreRout.h"
 
 // Which chain a slider of the panel leads to. The skin names one for each slot of the slider; the first
@@ -37,4 +37,149 @@ int CoreDsp_::displ(int chain, int slider) const
 {
     const int usual = routing->displacement[slider], alternative = routing->alternativeDisplacement[slider];
     return alternative == 0 || uses(chain, slider + usual) ? usual : alternative;
+}
+
+// Sliders
+
+double CoreDsp_::Properties::readSlider(Engine& e, Property::Number id, const Context& at)
+{
+    const int chain = e.rtngg(0, at.index, false);
+    if (chain < 0)
+        return 0;
+    const Context there{at.index + e.displ(chain, at.index), at.subindex};
+    const double value = e.chainAt(chain).getbd(id, &there);
+    e.rtngf(0, at.index, value);
+    return value;
+}
+
+void CoreDsp_::Properties::writeSlider(Engine& e, Property::Number id, double value, const Context& at)
+{
+    const CoreRout& skin = *e.routing;
+    const int slider = at.index;
+    if (skin.broadcast[slider]) {
+        const Context there{slider + e.displ(0, slider), at.subindex};
+        return toAll(e, id, value, &there);
+    }
+
+    for (int slot = 0; slot < skin.sliderSlots; ++slot) {
+        const int chain = e.rtngg(slot, slider, false);
+        if (chain < 0)
+            continue;
+        const Context there{slider + e.displ(chain, slider), at.subindex};
+        if (id == Property::position && e.chainAt(chain).getbd(Property::positionInUse, &there) != value)
+            e.ntfmx();
+        e.chainAt(chain).setbd(id, value, &there);
+    }
+
+    for (int i = 0; i < CoreRout::mixSlavesEach; ++i) {
+        const int slave = skin.mixSlaves[slider][i];
+        if (slave < 0 || !e.rtnga(0, slave))
+            continue;
+        for (int slot = 1; slot < skin.sliderSlots; ++slot)
+            if (const int chain = e.rtngg(slot, slave, false); chain >= 0) {
+                e.chainAt(chain).setbd(id, value, At(slave + e.displ(chain, slave)));
+            }
+    }
+}
+
+bool CoreDsp_::Properties::isSliderUsed(Engine& e, Property::Flag, const Context& at)
+{
+    const int chain = e.rtngg(0, at.index, false);
+    return chain >= 0 && e.uses(chain, at.index + e.displ(chain, at.index));
+}
+
+short CoreDsp_::Properties::sliderState(Engine& e, Property::Small id, const Context& at)
+{
+    const int chain = e.rtngg(0, at.index, true);
+    if (chain < 0)
+        return 0;
+    const Context there{at.index + e.displ(chain, at.index), at.subindex};
+    return e.chainAt(chain).getbh(id, &there);
+}
+
+// The last slot that leads somewhere answers.
+CoreAnsx CoreDsp_::Properties::sliderText(Engine& e, Property::Text id, const Context& at)
+{
+    const CoreRout& skin = *e.routing;
+    int slot = skin.sliderSlots - 1;
+    while (slot > 0 && skin.sliderRoutes[slot][at.index] < 0)
+        --slot;
+    const int chain = e.nearest(skin.sliderRoutes[slot][at.index]);
+    const Context there{at.index + e.displ(chain, at.index), at.subindex};
+    return e.chainAt(chain).getbs(id, &there);
+}
+
+// Does the host have to hear of it?
+bool CoreDsp_::Properties::hasMoved(Engine& e, int slider, int chain)
+{
+    const At there(slider + e.displ(chain, slider));
+    return e.chainAt(chain).getbd(Property::positionInUse, there) !=
+           e.chainAt(chain).getbd(Property::reported, there);
+}
+
+// Meters
+
+double CoreDsp_::Properties::meterLevel(Engine& e, Property::Number id, const Context& at)
+{
+    int chain = e.routing->meterRoutes[0][at.index];
+    if (chain < 0) {
+        const bool ofOutput = at.index == 2 || at.index == 3;
+        chain = ofOutput ? e.count() - 1 : 0;
+    }
+    return e.holds(chain) ? e.chainAt(chain).getbd(id, &at) : 0;
+}
+
+double CoreDsp_::Properties::followerLevel(Engine& e, Property::Number id, const Context& at)
+{
+    constexpr int levelMeters = 4;    // come first
+    const CoreRout& skin = *e.routing;
+    const int meter = at.index + levelMeters;
+    double level = CoreButl::dCdbmin;
+    for (int slot = 0; slot < skin.meterSlots; ++slot)
+        if (const int chain = skin.meterRoutes[slot][meter]; e.holds(chain))
+            level = std::max(level, e.chainAt(chain).getbd(id, At(at.index, skin.meterFollower[meter])));
+    return level;
+}
+
+// Buttons
+
+bool CoreDsp_::Properties::buttonState(Engine& e, Property::Flag id, const Context& at)
+{
+    const Context there{at.index + e.routing->buttonDisplacement[at.index], at.subindex};
+    return e.chainAt(e.nearest(e.routing->buttonRoutes[0][at.index])).getbb(id, &there);
+}
+
+int CoreDsp_::Properties::buttonProgram(Engine& e, Property::Whole id, const Context* at)
+{
+    const int chain = at ? e.nearest(e.routing->buttonRoutes[0][at->index]) : 0;
+    return e.chainAt(chain).getbi(id, at);
+}
+
+void CoreDsp_::Properties::pressButton(Engine& e, Property::Whole id, int button, const Context* at)
+{
+    const CoreRout& skin = *e.routing;
+    for (int slot = 0; slot < skin.buttonSlots; ++slot)
+        if (const int chain = skin.buttonRoutes[slot][button]; e.holds(chain))
+            e.chainAt(chain).setbi(id, button + skin.buttonDisplacement[button], at);
+}
+
+// A variable's name, then its value, which differs from chain to chain.
+void CoreDsp_::Properties::writeVariable(Engine& e, Property::Text id, const CoreAnsx& text,
+                                         const Context* at)
+{
+    if (!at)
+        return toAll(e, id, text, nullptr);
+    const CoreRout& skin = *e.routing;
+    const int button = at->index, displacement = skin.buttonDisplacement[button];
+    if (skin.buttonBroadcast[button]) {
+        int displaced = text.ToInt();
+        for (const auto& chain : e.chains)
+            chain->processor->setbs(id, id == Property::variableValue ? CoreAnsx(displaced += displacement)
+                                                                      : text);
+        return;
+    }
+    for (int slot = 0; slot < skin.buttonSlots; ++slot)
+        if (const int chain = skin.buttonRoutes[slot][button]; e.holds(chain))
+            e.chainAt(chain).setbs(id, id == Property::variableValue ? CoreAnsx(text.ToInt() + displacement)
+                                                                     : text);
 }
