@@ -14,6 +14,7 @@ PluginBundle::PluginBundle(const std::filesystem::path& bundle)
         throw std::runtime_error(dlerror());
 
     find(main, "VSTPluginMain");
+    find(openingFailed, "_oome");
     find(calls.newv4, "V4_newv4");
     find(calls.delte, "V4_delte");
     find(calls.prcss, "V4_prcss");

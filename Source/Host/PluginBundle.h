@@ -38,6 +38,7 @@ public:
     AEffect* create(HostCallback host) const;    // null when the plug-in makes none
 
     EngineCalls calls;
+    const int* openingFailed;    // 1 once an instance could not open
 
 private:
     template <class Function>

@@ -8,6 +8,10 @@
 
 #define EXPORTED extern "C" __attribute__((visibility("default")))
 
+// For callers from outside: 1 once an instance could not open.
+EXPORTED int _oome;
+int _oome = 0;
+
 namespace {
 
 // Display, editor and server, as the effect makes them.
@@ -24,8 +28,23 @@ const PluginRooms& rooms()
             [](const CoreAnsx& folder, const CoreAnsx& setupName, ServerContainer::MakeInstance make) {
                 return std::make_unique<CoreDtsv>(folder, setupName, std::move(make));
             },
+        .openingFailed = &_oome,
     };
     return rooms;
+}
+
+// Callers may have no handle, or no place for an answer.
+template <class Value, class Read>
+void answer(void* handle, Value* value, Read read)
+{
+    if (handle && value)
+        *value = read(CoreV4ex(handle));
+}
+template <class Write>
+void tell(void* handle, Write write)
+{
+    if (handle)
+        write(CoreV4ex(handle));
 }
 
 }    // namespace
@@ -44,71 +63,75 @@ EXPORTED AEffect* VSTPluginMain(HostCallback host)
 EXPORTED void V4_newv4(void** handle, const char* folder, const char* setupName, int rate,
                        HostNotification::Function notification, void* context)
 {
-    *handle = CoreV4ex::newv4(rooms(), folder, setupName, rate, notification, context);
+    if (handle && folder && setupName)
+        *handle = CoreV4ex::newv4(rooms(), folder, setupName, rate, notification, context);
 }
 EXPORTED void V4_delte(void* handle)
 {
-    CoreV4ex::delte(static_cast<CoreMstr::CoreV4ms*>(handle));
+    if (handle)
+        CoreV4ex::delte(static_cast<CoreMstr::CoreV4ms*>(handle));
 }
 EXPORTED void V4_prcss(void* handle, double** inputs, double** outputs, int frames)
 {
-    CoreV4ex(handle).prcss(inputs, outputs, frames);
+    tell(handle, [=](CoreV4ex engine) { engine.prcss(inputs, outputs, frames); });
 }
 
 // Properties: a and b are the context.
 EXPORTED void V4_getbb(void* handle, bool* value, int id, int a, int b)
 {
-    *value = CoreV4ex(handle).getbb(id, {a, b});
+    answer(handle, value, [=](CoreV4ex engine) { return engine.getbb(id, {a, b}); });
 }
 EXPORTED void V4_setbb(void* handle, bool value, int id, int a, int b)
 {
-    CoreV4ex(handle).setbb(id, value, {a, b});
+    tell(handle, [=](CoreV4ex engine) { engine.setbb(id, value, {a, b}); });
 }
 EXPORTED void V4_getbs(void* handle, char* text, int id, int a, int b)
 {
-    CoreV4ex(handle).getbs(id, {a, b}, text);
+    if (text)
+        tell(handle, [=](CoreV4ex engine) { engine.getbs(id, {a, b}, text); });
 }
 EXPORTED void V4_setbs(void* handle, const char* value, int id, int a, int b)
 {
-    CoreV4ex(handle).setbs(id, value, {a, b});
+    if (value)
+        tell(handle, [=](CoreV4ex engine) { engine.setbs(id, value, {a, b}); });
 }
 EXPORTED void V4_getbi(void* handle, int* value, int id, int a, int b)
 {
-    *value = CoreV4ex(handle).getbi(id, {a, b});
+    answer(handle, value, [=](CoreV4ex engine) { return engine.getbi(id, {a, b}); });
 }
 EXPORTED void V4_setbi(void* handle, int value, int id, int a, int b)
 {
-    CoreV4ex(handle).setbi(id, value, {a, b});
+    tell(handle, [=](CoreV4ex engine) { engine.setbi(id, value, {a, b}); });
 }
 EXPORTED void V4_getbd(void* handle, double* value, int id, int a, int b)
 {
-    *value = CoreV4ex(handle).getbd(id, {a, b});
+    answer(handle, value, [=](CoreV4ex engine) { return engine.getbd(id, {a, b}); });
 }
 EXPORTED void V4_setbd(void* handle, double value, int id, int a, int b)
 {
-    CoreV4ex(handle).setbd(id, value, {a, b});
+    tell(handle, [=](CoreV4ex engine) { engine.setbd(id, value, {a, b}); });
 }
 EXPORTED void V4_getbl(void* handle, long* value, int id, int a, int b)
 {
-    *value = CoreV4ex(handle).getbl(id, {a, b});
+    answer(handle, value, [=](CoreV4ex engine) { return engine.getbl(id, {a, b}); });
 }
 EXPORTED void V4_setbl(void* handle, long value, int id, int a, int b)
 {
-    CoreV4ex(handle).setbl(id, value, {a, b});
+    tell(handle, [=](CoreV4ex engine) { engine.setbl(id, value, {a, b}); });
 }
 EXPORTED void V4_getbh(void* handle, short* value, int id, int a, int b)
 {
-    *value = CoreV4ex(handle).getbh(id, {a, b});
+    answer(handle, value, [=](CoreV4ex engine) { return engine.getbh(id, {a, b}); });
 }
 EXPORTED void V4_setbh(void* handle, short value, int id, int a, int b)
 {
-    CoreV4ex(handle).setbh(id, value, {a, b});
+    tell(handle, [=](CoreV4ex engine) { engine.setbh(id, value, {a, b}); });
 }
 EXPORTED void V4_setbv(void* handle, int id, int a, int b)
 {
-    CoreV4ex(handle).setbv(id, {a, b});
+    tell(handle, [=](CoreV4ex engine) { engine.setbv(id, {a, b}); });
 }
 EXPORTED void V4_getbp(void* handle, void** value, int id, int a, int b)
 {
-    *value = CoreV4ex(handle).getbp(id, {a, b});
+    answer(handle, value, [=](CoreV4ex engine) { return engine.getbp(id, {a, b}); });
 }

@@ -27,6 +27,20 @@ struct Gains : DataFolder {
     }
 };
 
+// With a plug-in in slot 4: a setup of three chains.
+struct GainsWithPlugin : Gains {
+    GainsWithPlugin()
+    {
+        std::filesystem::create_directory(folder / "Plugins");
+        replaceFile(folder / "Plugins/Trio.xml", setup("<SETUPS>3</SETUPS>").str());
+        for (const char* library : {"rom2.xml", "rom3.xml"})
+            std::filesystem::copy_file(folder / "rom.xml", folder / library);
+        program("unused", "", "<FILENAME>Trio.vlp</FILENAME>");
+    }
+    static constexpr int plugin = 4;
+    static constexpr const char* keys = "<VELTAPLUGINSUBPATH>Plugins/</VELTAPLUGINSUBPATH>";
+};
+
 // An engine that has booted.
 class Engine : public CoreDdsp {
 public:
@@ -57,11 +71,17 @@ public:
                    .outputs = {.rows = {row.data(), row.data()}, .doubles = true},
                    .frames = std::ssize(row)},
                   2);
+            for (const double sample : row)
+                steepest = std::max(steepest, std::abs(sample - std::exchange(last, sample)));
         }
-        return row.back();
+        return last;
     }
 
+    double steepest = 0;    // from one sample to the next
+
 private:
+    double last = 0;
+
     static CorePrcs::Services services()
     {
         return {.pool = std::make_shared<CorePool>(), .blink = std::make_shared<CoreBlnk>()};

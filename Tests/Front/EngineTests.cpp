@@ -184,6 +184,23 @@ TEST(EngineChunk, itBringsEveryChainBack)
     }
 }
 
+TEST(EngineChunk, anUntouchedFirstChainStaysAsItIs)
+{
+    const Gains data;
+    Engine first(data, 2);
+    first.select(1, 2);
+    const CoreAnsx state = first.getck(false, false);
+    first.select(0, 3);
+    first.select(1, 3);
+    first.setck(state);    // undo
+    EXPECT_EQ(first.slots(), (std::vector{0, 2}));
+
+    Engine other(data, 2);
+    other.select(0, 3);
+    other.setck(state);
+    EXPECT_EQ(other.slots(), (std::vector{3, 2}));
+}
+
 TEST(EngineChunk, chainsAreFewerOrMoreThanItsParts)
 {
     const Gains data;

@@ -36,12 +36,25 @@ TEST_F(Facade, addressesTheSelectedChain)
 
 TEST_F(Facade, followsTheChainsThatABatchOrATriggerLeaves)
 {
-    CoreVdsp view(engine, false);
-    view.setbv(315);
-    EXPECT_EQ(view.getbh(305), 2);
-    view.getbb(226);
-    EXPECT_EQ(view.getbh(305), 2);
-    view.setbv(352);    // an ordinary program keeps only its own chain
+    CoreVdsp whole(engine, false), view(engine, true);
+    for (const int trigger : {315, 352}) {    // the second keeps only the last chain
+        whole.setbv(trigger);
+        view.setbv(trigger);
+        EXPECT_EQ(whole.getbh(305), -1);
+        EXPECT_EQ(view.getbh(305), engine->getbh(306) - 1);
+    }
     EXPECT_EQ(engine->getbh(306), 1);
-    EXPECT_EQ(view.getbh(305), 0);
+}
+
+TEST(FacadeOfAPlugin, staysWithTheChainThatIncludesTheOthers)
+{
+    const GainsWithPlugin data;
+    const auto engine = proxyOn(data, 1, data.keys);
+    engine->setbi(88, data.plugin);
+    CoreVdsp view(engine, false);
+    view.setbv(352);
+    EXPECT_EQ(view.getbh(305), 3);
+    view.setbi(88, 1);
+    view.setbv(352);
+    EXPECT_EQ(view.getbh(305), -1);
 }

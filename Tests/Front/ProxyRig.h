@@ -4,13 +4,13 @@
 #include "EngineRig.h"
 
 // An engine as clients hold it. The folder outlives it.
-inline CoreSptr<CoreDdst> proxyOn(const Gains& data, int chains = 1)
+inline CoreSptr<CoreDdst> proxyOn(const Gains& data, int chains = 1, const std::string& keys = "")
 {
     const auto services = [] {
         return CorePrcs::Services{.pool = std::make_shared<CorePool>(),
                                   .blink = std::make_shared<CoreBlnk>()};
     };
-    const ProcessorSetup::Source source{.folder = data.folder / "", .text = data.setup()};
+    const ProcessorSetup::Source source{.folder = data.folder / "", .text = data.setup(keys)};
     const auto engine = std::make_shared<CoreDdst>(services(), source);
     for (int i = 1; i < chains; ++i)
         engine->set__(services(), source);

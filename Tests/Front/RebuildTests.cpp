@@ -6,20 +6,6 @@
 
 namespace {
 
-// With a plug-in in slot 4: a setup of three chains.
-struct GainsWithPlugin : Gains {
-    GainsWithPlugin()
-    {
-        std::filesystem::create_directory(folder / "Plugins");
-        replaceFile(folder / "Plugins/Trio.xml", setup("<SETUPS>3</SETUPS>").str());
-        for (const char* library : {"rom2.xml", "rom3.xml"})
-            std::filesystem::copy_file(folder / "rom.xml", folder / library);
-        program("unused", "", "<FILENAME>Trio.vlp</FILENAME>");
-    }
-    static constexpr int plugin = 4;
-    static constexpr const char* keys = "<VELTAPLUGINSUBPATH>Plugins/</VELTAPLUGINSUBPATH>";
-};
-
 constexpr int rebuild = 352, preload = 351;
 
 }
@@ -48,6 +34,7 @@ TEST(Rebuild, aPluginBringsItsChains)
     other.setck(state);
     EXPECT_EQ(other.slots(), (std::vector{1, 2, 3, data.plugin}));
     EXPECT_NEAR(other.play(), 2.4, 1e-3);
+    EXPECT_EQ(other.getbs(167, At(0), 0), "Gain 1");    // which stands in for programs that fail
 
     // Another program ends it.
     engine.select(3, 2);
@@ -67,6 +54,27 @@ TEST(Rebuild, theStateOfAllChainsGoesAlongWithThePlugin)
     engine.setbv(preload);
     engine.setbv(rebuild);
     EXPECT_EQ(engine.slots(), (std::vector{3, 2, 1, data.plugin}));
+}
+
+TEST(RebuildThreads, otherChainsTakeOverWithoutAClick)
+{
+    const Gains data;
+    Engine engine(data, 2);
+    engine.select(0, 1);
+    engine.select(1, 2);
+    ASSERT_NEAR(engine.play(), 0.6, 1e-4);
+    engine.steepest = 0;
+    std::atomic<bool> over = false;
+    {
+        const std::jthread player([&] {
+            while (!over)
+                engine.play(1);
+        });
+        engine.setbv(rebuild);
+        over = true;
+    }
+    EXPECT_NEAR(engine.play(), 0.3, 1e-4);
+    EXPECT_LT(engine.steepest, 0.001);
 }
 
 TEST(RebuildThreads, theMusicPlaysOn)

@@ -145,15 +145,21 @@ TEST(Routing, theDelayIsThatOfTheFirstChainOfEachStage)
     EXPECT_EQ(last.loaded.sideDelays[0], 50);
     EXPECT_EQ(last.loaded.sideDelays[1], 0);
 
-    // The bypass is as late. The host gives one row for all channels.
+    // The bypass is as late, and begins with what came before. The host gives one row for all channels.
+    const auto play = [&](size_t impulse) {
+        Samples row(400);
+        row[impulse] = 1;
+        graph.routing.prcsg({.inputs = {.rows = {row.data(), row.data()}},
+                             .outputs = {.rows = {row.data(), row.data()}},
+                             .frames = std::ssize(row)},
+                            2);
+        return row;
+    };
+    play(399);
     graph.routing.setsb(true);
-    Samples row(400), late(400);
-    row[0] = late[150] = 1;
-    graph.routing.prcsg({.inputs = {.rows = {row.data(), row.data()}},
-                         .outputs = {.rows = {row.data(), row.data()}},
-                         .frames = std::ssize(row)},
-                        2);
-    EXPECT_EQ(row, late);
+    Samples late(400);
+    late[149] = late[150] = 1;
+    EXPECT_EQ(play(0), late);
 }
 
 TEST(Routing, theSideChainComesInByARoute)
@@ -172,6 +178,26 @@ TEST(Routing, theSideChainComesInByARoute)
     }
     EXPECT_NEAR(out[0].back(), 0.2, 1e-4);
     EXPECT_NEAR(out[1].back(), 0.3, 1e-4);
+}
+
+TEST(Routing, aSideChainIsAddedAnewInEveryBlock)
+{
+    Graph graph;
+    graph.place(1, {});
+    graph.place(2, {.output = 1});
+    graph.place(1, {.stage = 1, .input = 1, .output = 1, .routes = {from(1, "to side")}});
+    graph.place(1, {.stage = 1, .routes = {from(1, "true dummy sum"), from(0, "from side stereo")}});
+    std::array<Samples, 4> rows;
+    for (int block = 0; block < 20; ++block) {
+        rows.fill(Samples(500, 0.1f));
+        graph.routing.prcsg(
+            {.inputs = {.rows = {rows[0].data(), rows[1].data(), rows[2].data(), rows[3].data()},
+                        .channels = 4},
+             .outputs = {.rows = {rows[0].data(), rows[1].data()}},
+             .frames = 500},
+            4);
+    }
+    EXPECT_NEAR(rows[0].back(), 0.2, 1e-4);
 }
 
 TEST(Routing, withoutStagesEveryChainPlaysOnce)

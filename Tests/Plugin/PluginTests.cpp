@@ -120,6 +120,7 @@ TEST(Plugin, ABrokenSetupKeepsTheSession)
     std::ofstream(folder.path / "Other.xml") << "<MASTER><DATAPATH>";
     const PluginBundle other(copy);
     HostedEffect host(other, 44100, 512);
+    EXPECT_EQ(*other.openingFailed, 1);
     host.restore("the state of a session");
     EXPECT_EQ(host.state(), "the state of a session");
     Sound sound = impulse(512);
@@ -131,6 +132,11 @@ TEST(PluginThreads, AProgramWithoutAWindowDrivesAnEngine)
 {
     const EngineCalls& engine = bundle().calls;
     void* handle = nullptr;
+    bool untouched = true;
+    engine.getbb(handle, &untouched, 46, -1, -1);    // nobody has made one yet
+    engine.setbi(handle, 64, 513, -1, -1);
+    engine.delte(handle);
+    EXPECT_TRUE(untouched);
     engine.newv4(&handle, "0", "0", 48000, nullptr, nullptr);
     engine.setbi(handle, 64, 513, -1, -1);
     bool answer = false;
@@ -144,6 +150,7 @@ TEST(PluginThreads, AProgramWithoutAWindowDrivesAnEngine)
     engine.prcss(handle, rows, rows, 64);
 
     char name[4096] = "";
+    engine.getbs(handle, nullptr, 317, 1, -1);
     engine.getbs(handle, name, 317, 1, -1);
     EXPECT_STRNE(name, "");
     engine.getbb(handle, &answer, 512, -1, -1);

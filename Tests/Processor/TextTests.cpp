@@ -102,6 +102,8 @@ TEST_F(Texts, aControlShowsTheParameterThatItBelongsTo)
     EXPECT_EQ(processor.getbs(231, &gain), "dB");
     processor.setbd(156, 0, &gain);
     EXPECT_EQ(processor.getbs(230, &gain), "-192.640");
+    processor.setbd(156, 0.5, &gain);
+    EXPECT_EQ(processor.getbs(230, &gain), "0.000");
 
     constexpr Context swapped{2, 5}, sixth{5};
     processor.setbv(205, &swapped);

@@ -23,13 +23,13 @@ CoreSptr<CorePrct> CoreDdsp::set__(const CorePrcs::Services& chainServices,
 void CoreDdsp::remap()
 {
     const std::lock_guard alone(rebuilding);
-    Graph graph;
+    Graph next;
     {
         const LongCall call(*this);
-        graph = byDocument();
+        next = byDocument();
     }
-    const Change change(*this);
-    take(graph);
+    const Change change(*this, next);
+    take(next);
 }
 
 BootState::Step CoreDdsp::boots(bool all)

@@ -73,6 +73,14 @@ private:
     };
     struct Change {
         explicit Change(CoreDdsp& engine) : loading(engine.loadingLock), chains(engine.chainsLock) {}
+        // For another graph. Blocks go on until the old one can't be heard any more.
+        Change(CoreDdsp& engine, const Graph& next)
+            : loading(engine.loadingLock), chains(engine.chainsLock, std::defer_lock)
+        {
+            if (!next->sameAs(*engine.graph))
+                engine.graph->fadeOut();
+            chains.lock();
+        }
         std::unique_lock<std::shared_mutex> loading;
         std::unique_lock<CoreSmwr> chains;
     };

@@ -111,7 +111,7 @@ void CoreDdsp::acpld()
         nextGraph = inOrder(next);
     }
     {
-        const Change change(*this);
+        const Change change(*this, nextGraph);
         std::swap(chains, next);
         take(nextGraph);
         syncSlots->clear();

@@ -8,6 +8,7 @@
 //     SETUP2, SETUP3…              the states of the others, as elements or, when they have none, as text
 //     VELTAPLUGIN                  the same number, when the last chain includes the others
 //     META1…, POPUPMENU0…          texts of the engine itself
+//     CHUNKIGNORE                  the first chain has no state, but others have
 
 namespace {
 
@@ -38,14 +39,31 @@ CoreAnsx disclosed(const CoreNode& element)
     return document.settc();
 }
 
+constexpr const char* ignored = "CHUNKIGNORE";
+
+bool isEmpty(const CoreAnsx& state)
+{
+    return state == "" || state == CorePrcs::sCemptyxml;
+}
+
 }
 
 CoreAnsx CoreDsp_::getck(bool lazy, bool withoutMenus)
 {
-    const CoreAnsx first = chainAt(0).getck(lazy);
-    CoreXml_ document;
-    if (first == "" || first == CorePrcs::sCemptyxml || !document.getfc(first))
+    std::vector<CoreAnsx> states;
+    for (const auto& chain : chains)
+        states.push_back(chain->processor->getck(lazy));
+    const CoreAnsx& first = states[0];
+    if (std::ranges::all_of(states, isEmpty))
         return first;
+
+    CoreXml_ document;
+    if (isEmpty(first)) {
+        document.bldrt("SETUP");
+        CoreNode::stlf_(*document.getrt()->getcd(), ignored, 1);
+    } else if (!document.getfc(first)) {
+        return first;
+    }
     CoreNode& setup = document.getrt()->make({"SETUP"});
     const auto put = [&](const CoreNode& element) { setup.prplc({element.gettx()}, element, true); };
 
@@ -59,7 +77,7 @@ CoreAnsx CoreDsp_::getck(bool lazy, bool withoutMenus)
 
     bool includes = false;
     for (int i = 1; i < count(); ++i) {
-        put(enclosed(numbered("SETUP", i + 1), chainAt(i).getck(lazy)));
+        put(enclosed(numbered("SETUP", i + 1), states[i]));
         includes = chainAt(i).getbb(Property::isPlugin) || includes;
     }
     if (includes)
@@ -116,7 +134,8 @@ void CoreDsp_::setc2(const Chunk& chunk, int most, int firstPart, int firstChain
         const int part = firstPart + i;
         const CoreNode* inside = setup ? setup->getcd(numbered("SETUP", part + 1)) : nullptr;
         if (part == 0)
-            states[firstChain + i] = chunk.text;
+            states[firstChain + i] =
+                chunk.parts > 1 && setup->exslc(ignored) ? CoreAnsx(CorePrcs::sCemptyxml) : chunk.text;
         else if (inside)
             states[firstChain + i] = disclosed(*inside);
     }

@@ -31,6 +31,23 @@ void copyRow(void* to, const void* from, const HostBlock& host)
     std::memmove(to, from, bytesOf(host.frames, host.inputs.doubles));
 }
 
+void clear(CoreWave& samples, int firstChannel, long frames)
+{
+    frames = std::min(frames, samples.getdm());    // a longer block gets new ones
+    for (int channel = firstChannel; channel < samples.getch(); ++channel)
+        std::fill_n(samples.getwv(static_cast<short>(channel)), frames, 0);
+}
+
+template <class Sample>
+void hear(const HostBlock& host, CoreDlys& delay)
+{
+    for (const int channel : {0, 1}) {
+        const auto* samples = static_cast<const Sample*>(inputRow(host, std::min(channel, rightOf(host))));
+        for (long i = 0; i < host.frames; ++i)
+            delay.prcss(channel, samples[i]);
+    }
+}
+
 // Both channels at a time: the host may have given one row for several of them.
 template <class Sample>
 void delayInto(const HostBlock& host, CoreDlys& delay)
@@ -82,8 +99,28 @@ CoreRtng::CoreBflc* CoreRtng::getbf(int level, int index)
     return buffer ? buffer : &buffers.emplace_back(CoreBflc{.level = level, .index = index});
 }
 
+bool CoreRtng::sameAs(const CoreRtng& other) const
+{
+    return std::ranges::equal(stages, other.stages, [](const Stage& stage, const Stage& otherStage) {
+        return std::ranges::equal(stage, otherStage, [](const CoreGdlc& a, const CoreGdlc& b) {
+            return a.processor == b.processor && a.placement == b.placement;
+        });
+    });
+}
+
+void CoreRtng::fadeOut()
+{
+    constexpr int milliseconds = 200;    // a long block
+    if (longestBlock == 0 || !plays() || bypassed)
+        return;
+    fade.out = true;
+    fade.ended.WaitFor(milliseconds);
+}
+
 void CoreRtng::takeOver(CoreRtng& before)
 {
+    fade.position = before.fade.out ? 0 : before.fade.position;
+    fade.waiting = before.fade.out ? std::max(delay.load(), 0L) : before.fade.waiting;
     muted = before.muted.load();
     bypassed = before.bypassed.load();
     if (bypassSamples == before.bypassSamples)
@@ -233,10 +270,32 @@ void CoreRtng::prcsg(const HostBlock& host, short hostChannels)
     if (!outputEntry)
         host.outputs.silence(host.frames);
 
+    (host.inputs.doubles ? hear<double> : hear<float>)(host, bypassDelay);
     const Pass pass = begin(host, hostChannels);
     for (const Stage& stage : stages)
         for (const CoreGdlc& entry : stage)
             run(entry, pass);
+    if (!fade.isOver() && host.outputs.replacing)    // what others have put out, too, can't fade
+        host.outputs.doubles ? fade.apply<double>(host) : fade.apply<float>(host);
+}
+
+template <class Sample>
+void CoreRtng::Fade::apply(const HostBlock& host)
+{
+    auto* left = static_cast<Sample*>(outputRow(host, 0));
+    auto* right = static_cast<Sample*>(outputRow(host, 1));
+    for (long i = 0; i < host.frames; ++i) {
+        const auto gain = static_cast<Sample>(position) / length;
+        left[i] *= gain;
+        if (right != left)    // some hosts have one row for both
+            right[i] *= gain;
+        if (waiting > 0)
+            --waiting;
+        else
+            position = std::clamp(position + (out ? -1 : 1), 0L, length);
+    }
+    if (out && position == 0)
+        ended.SetEvent();
 }
 
 CoreRtng::Pass CoreRtng::begin(const HostBlock& host, short hostChannels)
@@ -251,9 +310,10 @@ CoreRtng::Pass CoreRtng::begin(const HostBlock& host, short hostChannels)
     if (needsOwnInput && sharesRows(pass))
         std::copy_n(copyInput(pass, ownInput).rows, pass.inputCount, pass.inputs.begin());
 
-    for (CoreBflc& buffer : buffers)
-        if (!buffer.written && buffer.samples)    // only routes fill it, and some of them add
-            buffer.samples->reset();
+    constexpr int writtenByChains = 2;    // channels
+    for (CoreBflc& buffer : buffers)      // routes may add to the others
+        if (buffer.samples)
+            clear(*buffer.samples, buffer.written ? writtenByChains : 0, host.frames);
     if (inputCopy)
         copyInput(pass, *inputCopy);
     return pass;

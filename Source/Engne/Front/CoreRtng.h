@@ -2,6 +2,7 @@
 
 #include "CoreCfun.h"
 #include "CoreDlbf.h"
+#include "CoreTevn.h"
 #include "CoreTprc.h"
 
 #include <deque>
@@ -35,6 +36,8 @@ public:
         const CoreCfun* function = nullptr;
         int from = 0;    // an entry of the stage before, by its output; in stage 0 one of that, by its input
         CoreCfun::Parameters parameters;
+
+        bool operator==(const Route&) const = default;
     };
     struct Placement {
         int stage = 0;
@@ -44,12 +47,18 @@ public:
         bool ghost = false;            // it only lets time pass
         bool trueDummy = false;        // it hands on two channels as they are
         std::vector<Route> routes;
+
+        bool operator==(const Placement&) const = default;
     };
 
     CoreRtng(CoreSptr<CorePool> pool, const Chains& chains, long longestBlock = 0);
 
     void map__(CorePrct& processor, Placement placement);
-    void optmz();                                   // connects what map__ has placed
+    void optmz();    // connects what map__ has placed
+    // Another graph takes this one's place. While sound runs, this one fades out before, and the next one in,
+    // once its sound has come through.
+    bool sameAs(const CoreRtng& other) const;       // then nobody hears the change
+    void fadeOut();                                 // returns when it has ended, or when no blocks come
     void takeOver(CoreRtng& before);                // its mute and bypass, when no block runs any more
     long blocks() const { return longestBlock; }    // that have come so far: shorter ones need no new memory
 
@@ -127,6 +136,20 @@ private:
     Rows getrb(CoreBflc& buffer, const Pass& pass);
     void bypss(const HostBlock& host);
 
+    // The sound while graphs change.
+    struct Fade {
+        static constexpr long length = 1024;    // frames
+
+        bool isOver() const { return !out && waiting == 0 && position == length; }
+        template <class Sample>
+        void apply(const HostBlock& host);
+
+        std::atomic<bool> out = false;
+        CoreTevn ended;
+        long waiting = 0;    // frames before it comes in
+        long position = length;
+    };
+
     const CoreSptr<CorePool> pool;
     const Chains& chains;
     const CoreCfun& copies = *DataCfun().getgf("true dummy replacing");
@@ -142,8 +165,9 @@ private:
 
     CoreSmph lock;    // held by a block
     std::atomic<bool> muted = false, bypassed = false;
-    CoreDlys bypassDelay;
+    CoreDlys bypassDelay;    // hears every block, so that a bypass can begin at any time
     long bypassSamples = -1;
+    Fade fade;
 
     CoreSmph measuring;
     std::atomic<long> delay = -1;    // as it was measured last

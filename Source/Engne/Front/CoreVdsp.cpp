@@ -2,10 +2,6 @@
 
 #include <algorithm>
 
-namespace {
-
-}    // namespace
-
 CoreVdsp::CoreVdsp(CoreSptr<CoreDdst> engine, bool selectable) : engine(std::move(engine))
 {
     select(selectable);
@@ -46,8 +42,16 @@ void CoreVdsp::setbb(Property::Flag id, bool value, const Context* context)
 void CoreVdsp::setbv(Property::Command id, const Context* context)
 {
     engine->setbv(id, context, chain);
-    if (id == Property::rebuild || id == Property::refresh)    // the list of chains may have changed
-        chain = lastChain();
+    if (id == Property::rebuild || id == Property::refresh)
+        followChains();
+}
+
+// The list of chains may have changed.
+void CoreVdsp::followChains()
+{
+    const short last = lastChain();
+    const bool lastOne = selectable || engine->getbb(Property::isPlugin, nullptr, last);
+    chain = lastOne ? last : CoreDdst::wholeEngine;
 }
 
 bool CoreVdsp::getbb(Property::Flag id, const Context* context)

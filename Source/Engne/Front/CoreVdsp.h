@@ -10,7 +10,8 @@
 // Tests of panels override the single properties, and do without an engine.
 //
 //     305    the selected chain
-//     443    can a chain be selected? Otherwise it is the whole engine
+//     443    can a chain be selected? Otherwise it is the whole engine, but for a last chain that includes
+//            the others: the panel stays with its program
 //     226    runs the batch, and then sees to the chains that its program asks for
 class CoreVdsp {
 public:
@@ -77,6 +78,7 @@ private:
     short lastChain();
     void select(bool newSelectable);
     void placeChains();
+    void followChains();
 
     const CoreSptr<CoreDdst> engine;
     std::atomic<bool> selectable;

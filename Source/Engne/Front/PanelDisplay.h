@@ -17,8 +17,9 @@ public:
     // Taken after the controller's update lock, while a session is restored.
     virtual CoreSmph& stateLock() = 0;
 
-    // Commands. The display carries them out as batches of the engine, from its next pass on; one that comes
-    // while another runs is kept, and a newer program replaces an older one.
+    // Commands. The display carries them out as batches of the engine, from its next pass on. One that comes
+    // before the start is over, or while another runs, is kept; a newer program replaces an older one of the
+    // same channel.
     virtual void loadp(int program, short midiChannel) = 0;    // -1: from every channel
     virtual void setdr(const CoreAnsx& nextStep) = 0;          // "DYNAMICRELOAD" or "DELAYEDCHUNK"
     virtual void setdp() = 0;    // back to its first page, after a restored session

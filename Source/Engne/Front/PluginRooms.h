@@ -33,4 +33,5 @@ struct PluginRooms {
     std::function<std::unique_ptr<ServerContainer>(const CoreAnsx& folder, const CoreAnsx& setupName,
                                                    ServerContainer::MakeInstance)>
         server;
+    int* openingFailed = nullptr;    // 1 once an instance could not open
 };

@@ -120,7 +120,8 @@ CoreMmry::Bank CoreMmry::dumpi(const CoreAnsx& text, bool bySequence, int forced
 
     // The first in the text comes last: it has the last word on its slot and on the one to select.
     for (auto element = content->getcn().rbegin(); element != content->getcn().rend(); ++element) {
-        const bool isPlugin = sameName(element->gettx(), "VELTAPLUGIN");
+        // An engine of several chains has a number of that name there.
+        const bool isPlugin = sameName(element->gettx(), "VELTAPLUGIN") && !element->leaf_();
         bank.lazy |= sameName(element->gettx(), "PROGRAMLAZY");
         if (!isPlugin && !sameName(element->gettx(), "PROGRAM"))
             continue;

@@ -10,6 +10,8 @@ public:
         int b = 0;    // a source channel
         int c = 0;    // a destination channel
         double d = 0;
+
+        bool operator==(const Parameters&) const = default;
     };
     struct FUNEXTENSION {
         void* const* source = nullptr;    // an array of samples for each channel

@@ -370,6 +370,7 @@ protected:
     void changeByItself(const std::function<void()>& change);    // that is no edit
     CoreAnsx lazyState();
     CoreAnsx wholeState();
+    void takeState(const CoreAnsx& text);
     void restore(const CoreAnsx& text);
     void restoreProgram(int slot, const CoreAnsx& text);
     void loadKept(int slot, bool keepBypass, bool keepMixControls);
@@ -486,6 +487,7 @@ protected:
     std::atomic<int> requestedRate = CoreButl::iCdefaultrate;
     bool otherRateThanHost = false;             // by the setup
     int hostFrames = 0;                         // in a block, as the host has told
+    std::atomic<int> toldHostBuffer = 0;        // the same, for engines that go by its blocks
     std::atomic<long> largestShortBlock = 0;    // with AUTOHOSTBUFFER
     std::atomic<double> tempo = 120;
     long latency = 0;        // as it is reported

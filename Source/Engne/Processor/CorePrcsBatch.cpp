@@ -458,9 +458,7 @@ CoreAnsx CorePrcs::Batch::restorePendingState()
 
 void CorePrcs::restorePending()
 {
-    std::unique_lock hold(chunk.lock);
-    const CoreAnsx text = std::exchange(chunk.pending, "");
-    hold.unlock();
-    if (text != "")
-        setck(text, false);
+    std::lock_guard hold(chunk.lock);
+    if (const CoreAnsx text = std::exchange(chunk.pending, ""); text != "")
+        takeState(text);
 }

@@ -88,7 +88,7 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
         {Property::isPlugin, always, [](P& p) { return p.loaded.plugin.load(); }},
         {Property::wasPlugin, always, [](P& p) -> bool& { return p.loaded.pluginLately; }},
         {Property::hostRateIsOther, always, [](P& p) { return p.otherRateThanHost; }},
-        {Property::needsRate, booted, [](P& p) { return p.loaded.needsRate; }},
+        {Property::needsRate, booted | free, [](P& p) { return p.loaded.needsRate.load(); }},
         {Property::loaded, free, [](P& p) { return p.notices.loadEnded && !p.chunk.restoring; }},
         {Property::restored, free, [](P& p) { return !p.notices.filesOpened || !p.chunk.restoring; }},
         {Property::hasRouting, always, [](P& p) -> bool& { return p.routing.present; }},

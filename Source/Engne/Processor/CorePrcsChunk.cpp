@@ -72,7 +72,12 @@ CoreAnsx CorePrcs::wholeState()
 
     if (!isPlugin)
         keepInSlot(slot, record, text);
-    return hasState ? sources.library->dumpo(slot, false, patch) : sCemptyxml;
+    const CoreAnsx state = sources.library->dumpo(slot, false, patch);
+    if (hasState)
+        return state;
+    std::lock_guard hold(settingsLock);
+    chunk.untouched = state;
+    return sCemptyxml;
 }
 
 CoreAnsx CorePrcs::getdt()
@@ -138,10 +143,16 @@ void CorePrcs::changeByItself(const std::function<void()>& change)
 void CorePrcs::setck(const CoreAnsx& text, bool later)
 {
     const std::lock_guard hold(chunk.lock);
-    if (later) {
+    if (later)
         chunk.pending = text;
-        return;
-    }
+    else if (const CoreAnsx untouched = read(chunk.untouched); text.Trim() == sCemptyxml && untouched != "")
+        takeState(untouched);    // hosts undo the first change like that
+    else
+        takeState(text);
+}
+
+void CorePrcs::takeState(const CoreAnsx& text)
+{
     CoreLog_::debug(CoreAnsx("setck:") + text.Length() + "-" + int{broken}, 0, 7);
     if (broken)
         return;

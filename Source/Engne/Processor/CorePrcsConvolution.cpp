@@ -217,6 +217,8 @@ void CorePrcs::limitSections(short& limit, short count)
 // Engines without latency are planned for the host's blocks.
 void CorePrcs::setHostBuffer(int frames)
 {
+    if (toldHostBuffer.exchange(frames) == frames)    // the controller repeats it, also while a program loads
+        return;
     {
         std::lock_guard hold(settingsLock);
         if (setup.partitionedLatency)

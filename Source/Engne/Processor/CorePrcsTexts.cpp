@@ -161,7 +161,7 @@ void CorePrcs::Properties::addProgramTexts(Table<CoreAnsx>& table)
              },
              [](const CoreIfce& control) {
                  const double position = control.getvl(false, false);
-                 return shown(control.getun() == "dB" ? decibelsOf(position) : position);
+                 return shown(control.getun() == "dB" ? decibelsOf(2 * position) : position);
              })},
     });
 }

@@ -23,6 +23,7 @@ CoreTprc::CoreTprc(CorePrct& processor) : CoreTthh(true), processor(processor)
 CoreTprc::~CoreTprc()
 {
     Terminate();
+    wake.SetEvent();
     WaitFor();
 }
 
@@ -68,10 +69,11 @@ void CoreTprc::give(std::function<void()> newCommand)
 
 void CoreTprc::Execute()
 {
+    constexpr int logMilliseconds = 1000;
     while (!terminated) {
-        const bool woken = wake.WaitFor(CoreButl::iCwaitprecision) == CoreTevn::iCwrsignaled;
+        const bool woken = wake.WaitFor(logMilliseconds) == CoreTevn::iCwrsignaled;
         processor.logNewPeriod();
-        if (!woken)
+        if (!woken || terminated)
             continue;
         try {
             command();

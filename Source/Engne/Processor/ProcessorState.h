@@ -16,7 +16,7 @@
 struct BootState {
     struct Step {
         int number = 0;
-        CoreAnsx text;    // the status to show
+        CoreAnsx text;              // the status to show
         bool unnumbered = false;    // a line that goes on with the one before
         bool last = true;
         bool succeeded = false;
@@ -66,9 +66,9 @@ struct LoadedProgram {
 
     bool ownRate = false;    // it sets its own program rate
     int rateAtLoad = 0;
-    bool keepsRate = false;        // it must not be converted
-    bool needsRate = false;        // it has to be converted to the processor's rate
-    bool otherFileRate = false;    // its responses are read at another rate than their own
+    bool keepsRate = false;                 // it must not be converted
+    std::atomic<bool> needsRate = false;    // it has to be converted to the processor's rate
+    bool otherFileRate = false;             // its responses are read at another rate than their own
 
     long sideDelays[2] = {};    // of the routing graph, for the next load
 
@@ -96,7 +96,8 @@ struct ProcessorNotices {
 struct ChunkState {
     CoreSmph lock;    // held for a whole restore
     CoreAnsx pending;
-    CoreAnsx unheard;    // restored, but its program doesn't load here: saved again as it came
+    CoreAnsx unheard;      // restored, but its program doesn't load here: saved again as it came
+    CoreAnsx untouched;    // what "NOCHUNK" has stood for
     std::atomic<bool> restoring = false;
     std::atomic<int> type = 3;
     std::atomic<bool> namesProgram = true;

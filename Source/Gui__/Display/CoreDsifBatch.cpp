@@ -147,11 +147,11 @@ void CoreDsif::setdr(const CoreAnsx& nextStep)
 
 void CoreDsif::take(const Command& command)
 {
-    if (parameterView->getbb(Property::bootingToo))    // the engine hasn't booted
-        return;
     {
         std::lock_guard hold(waitingLock);
-        std::erase_if(waiting, [&](const Command& each) { return each.nextStep == command.nextStep; });
+        std::erase_if(waiting, [&](const Command& each) {
+            return each.nextStep == command.nextStep && each.midiChannel == command.midiChannel;
+        });
         waiting.push_back(command);
     }
     if (std::unique_lock hold(passing, std::try_to_lock); hold)
@@ -161,7 +161,7 @@ void CoreDsif::take(const Command& command)
 // With `passing` held.
 void CoreDsif::beginWaiting()
 {
-    if (pageState == booting || requestedState == booting || requestedState >= batch || batchDone)
+    if (pageState == booting || requestedState >= booting || batchDone)
         return;
     Command command;
     {

@@ -66,6 +66,7 @@ std::string CoreChmg::wrapped(const std::string& state, int tag)
 
 void CoreChmg::setck(const char* bytes, long size)
 {
+    std::lock_guard hold(asking);
     if (const auto state = unwrapped(bytes, size))
         engine->setck(CoreButl::safes(state->data(), static_cast<int>(state->size())));
     else

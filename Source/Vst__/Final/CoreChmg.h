@@ -33,5 +33,5 @@ private:
     const CoreSptr<CoreDdst> engine;
     const int type;
     const CoreAnsx stateFiles;    // their path, without a number
-    CoreSmph asking;    // the engine is told a type, then gives its state: both for one caller at a time
+    CoreSmph asking;    // one state at a time is read or restored; the engine is told its type before
 };

@@ -47,6 +47,7 @@ CoreCtrl::CoreCtrl(CoreVrlg& effect, CoreSptr<CoreMstr> givenRoot, const PluginR
       clientOption(engine->getbb(Property::hasConsole))
 {
     debug("CoreCtrl constructor starts");
+    std::ranges::fill(wantedPrograms, noProgram);
     const long periodMicroseconds = engine->getbl(Property::panelPeriod);
     periodMilliseconds = std::max(1, static_cast<int>(periodMicroseconds / 1000));
 
@@ -94,6 +95,7 @@ void CoreCtrl::close()
         return;
     debug("CoreCtrl close starts");
     Terminate();
+    wake.SetEvent();
     WaitFor();
     if (editor) {
         effect->setEditor(nullptr);
@@ -123,6 +125,12 @@ void CoreCtrl::setcm(CoreSptr<CoreChmg> manager)
     chunks = std::move(manager);
 }
 
+void CoreCtrl::addcl()
+{
+    ++editors;
+    wake.SetEvent();
+}
+
 void CoreCtrl::rmvcl()
 {
     int open = editors;
@@ -141,9 +149,17 @@ void CoreCtrl::viewa()
 
 // Requests
 
+void CoreCtrl::setOn(bool on)
+{
+    isOn = on;
+    if (on)
+        booting = true;
+    wake.SetEvent();
+}
+
 void CoreCtrl::setdl(int number, short midiChannel)
 {
-    program = {number, midiChannel, true};
+    wantedPrograms[std::min<int>(midiChannel, midiChannels)] = number;
 }
 
 void CoreCtrl::setdr()
@@ -168,8 +184,9 @@ void CoreCtrl::passRequestsOn()
         view->setbi(Property::wheelSteps, steps, At(slider));
     if (reload.exchange(false))
         display->setdr("DYNAMICRELOAD");
-    if (const Program next = program.exchange({}); next.wanted)
-        display->loadp(next.number, next.midiChannel);
+    for (short channel = 0; channel <= midiChannels; ++channel)
+        if (const int program = wantedPrograms[channel].exchange(noProgram); program != noProgram)
+            display->loadp(program, channel < midiChannels ? channel : notFromMidi);
 }
 
 CoreCtrl::Hold CoreCtrl::setdu()
@@ -221,7 +238,7 @@ void CoreCtrl::Execute()
         } catch (const std::exception& error) {
             CoreLog_::loger(CoreAnsx("Controller: ") + error.what(), 1);
         }
-        CoreXutl::sleep(periodMilliseconds);
+        wake.WaitFor(pause());
     }
     debug("CoreCtrl thread died");
 }
@@ -234,6 +251,13 @@ void CoreCtrl::replaceLostServer()
     effect->replaceLostServer();
     if (!root->isv4c())
         setct(plain);
+}
+
+// Sessions have many instances that are switched off. Nobody waits for those.
+int CoreCtrl::pause() const
+{
+    constexpr int relaxed = 100;
+    return isOn || cnncl() ? periodMilliseconds : std::max(periodMilliseconds, relaxed);
 }
 
 // An editor's display boots the engine and shows how. Without one somebody has to, or the sound would stay
@@ -263,7 +287,7 @@ void CoreCtrl::pass()
     const bool displayPass = --passesToDisplay <= 0;
     if (displayPass) {
         passesToDisplay = 3 * mode.displayDivider;
-        display->updte(editorOpen, root->getdd());
+        display->updte(editorOpen, root->getdd() || !editorOpen);
     }
     if (mode.tellsHost) {
         effect->fixpr();

@@ -3,6 +3,7 @@
 #include "CoreArrt.h"
 #include "CoreChmg.h"
 #include "CoreMstr.h"
+#include "CoreTevn.h"
 #include "CoreTthh.h"
 
 #include <atomic>
@@ -43,7 +44,7 @@ public:
     CoreSptr<CoreMstr> getms() const { return root; }
 
     // Open editors
-    void addcl() { ++editors; }
+    void addcl();
     void rmvcl();
     bool cnncl() const { return editors > 0; }
     void viewa();    // has them close, and waits until they have
@@ -51,7 +52,7 @@ public:
     // Any thread, the audio thread too
     bool isqrn() const { return fourInputs; }
     bool isqus() const { return stereoOnly; }
-    void bootsFromNow() { booting = true; }    // the host has switched the effect on
+    void setOn(bool on);    // by the host; from the first time on the engine boots
     void setdl(int program, short midiChannel);
     void setdr();    // the program has to be prepared for another rate
     void setmc(int slider, int steps);
@@ -71,6 +72,7 @@ private:
 
     void Execute() override;
     void pass();
+    int pause() const;
     void bootNextStep();
     void replaceLostServer();
     void passRequestsOn();
@@ -107,17 +109,14 @@ private:
     std::atomic<bool> fourInputs = false;
     std::atomic<bool> stereoOnly = true;
     std::atomic<bool> booting = false;
+    std::atomic<bool> isOn = false;
 
+    CoreTevn wake;        // ends the pause between two passes
     CoreSmph updating;    // held for a whole pass
 
     // What the next pass sees to. MIDI asks for programs on the audio thread, which takes no lock here.
-    struct Program {
-        int number = 0;
-        short midiChannel = 0;
-        bool wanted = false;
-    };
-    std::atomic<Program> program{Program()};
-    static_assert(std::atomic<Program>::is_always_lock_free);
+    static constexpr int midiChannels = 16, noProgram = -1;
+    std::array<std::atomic<int>, midiChannels + 1> wantedPrograms;    // the last one not by MIDI
     std::atomic<bool> reload = false;
     CoreSmph noting;
     std::vector<std::pair<int, int>> wheelSteps;    // slider, steps

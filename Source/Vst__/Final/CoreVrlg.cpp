@@ -5,10 +5,6 @@
 #include "FftInterface.h"
 #include "SimdInterface.h"
 
-// The process's flag for callers from outside: 1 once an instance could not open.
-extern "C" __attribute__((visibility("default"))) int _oome;
-int _oome = 0;
-
 namespace {
 
 void prepareKernels()
@@ -153,6 +149,8 @@ void CoreVrlg::announce()
     }
     setNumInputs(inputs);
     setNumOutputs(2);
+    for (int channel = std::max<int>(inputs, 0); channel < std::ssize(missing); ++channel)
+        missing[channel].resize(longestPiece);
 
     const CoreAnsx identifier = engine.getbs(Property::identifier);
     setUniqueID(packed(identifier == "" || identifier == "0" ? CoreAnsx(CoreLog_::sCmagicnum) : identifier));
@@ -166,7 +164,8 @@ void CoreVrlg::announce()
 
 void CoreVrlg::announceFailure()
 {
-    _oome = 1;
+    if (rooms.openingFailed)
+        *rooms.openingFailed = 1;
     setInitialDelay(0);
     setNumInputs(2);
     setNumOutputs(2);

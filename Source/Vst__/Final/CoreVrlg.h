@@ -5,6 +5,8 @@
 #include "CorePpwr.h"
 
 #include <array>
+#include <map>
+#include <thread>
 
 class CoreDlaq;
 
@@ -16,6 +18,7 @@ class CoreDlaq;
 class CoreVrlg : public AudioEffectX, public CorePpwr, public ServedInstance {
 public:
     static constexpr int hostParameters = 128;
+    static constexpr int longestPiece = 8192;    // frames that are played at a time
 
     CoreVrlg(HostCallback host, const PluginRooms& rooms);
     // Opened on a setup file, as a server does it.
@@ -105,6 +108,8 @@ private:
     void tellRate();
     void moveControl(int index, float value);
     void playProgram(int libraryProgram);
+    std::string readState();
+    void restore(const char* bytes, int size);
     CoreAnsx ownName() const;
     static void describe(const CoreAnsx& text, char* to, int room);
 
@@ -131,7 +136,9 @@ private:
     bool tellsOfHand = false;    // where hosts can bear it
     int midiBank = 0;
     std::atomic<float> forcedTempo = 0;    // 0: the host's
-    std::string stateOfHost;               // lies there until the host asks again
+
+    // Channels that the host doesn't have. Routes may write there.
+    std::array<std::vector<double>, 4> missing;
 
     // What the host knows of its engine, which can be on a server that goes.
     struct Parameter {
@@ -145,9 +152,17 @@ private:
     };
     std::array<Parameter, hostParameters> known;
     std::atomic<bool> hasSideChain = false;
-    CoreSmph keeping;
-    std::string lastState;            // that it saved or gave
-    std::vector<int> keptPrograms;    // that the chains had then
+
+    // The state that it saved or gave last. Hosts save while they load: what still loads is saved as it came.
+    struct Session {
+        CoreSmph lock;
+        std::string state;
+        int loading = 0;
+        long loads = 0;                                    // so far
+        std::map<std::thread::id, std::string> answers;    // each lies there until its thread asks again
+    };
+    Session session;
+    std::vector<int> keptPrograms;    // that the chains had when their state was kept
 
     CoreArrt<bool> excluded, moved;    // by slot; for fixpr alone
 

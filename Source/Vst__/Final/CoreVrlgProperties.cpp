@@ -194,7 +194,8 @@ ParameterRecord CoreVrlg::readParameter(int slot, bool withSecond)
 {
     const At place(slot);
     ParameterRecord record;
-    record.direct = ofEngine.view->getbb(Property::usesOtherBank, place);
+    record.direct = ofEngine.view->getbb(Property::usesOtherBank, place) ||
+                    !ofEngine.view->getbb(Property::controlIsUsed, place);
     record.value = ofEngine.view->getbd(Property::reported, place);
     if (withSecond)
         record.second = ofEngine.view->getbd(Property::positionInUse, place);

@@ -16,8 +16,8 @@ void CoreVrlg::keepStateOfPrograms()
     if (state.empty() || engine.lost())
         return;
     keptPrograms = programs;
-    std::lock_guard hold(keeping);
-    lastState = state;
+    std::lock_guard hold(session.lock);
+    session.state = state;
 }
 
 void CoreVrlg::replaceLostServer()
@@ -28,8 +28,9 @@ void CoreVrlg::replaceLostServer()
         setBlockSize(blockSize);
         ofEngine.proxy->setbb(Property::hasSideChain, hasSideChain);
 
-        std::unique_lock hold(keeping);
-        std::string state = lastState.empty() ? CorePrcs::sCemptyxml : lastState;    // which boots it, too
+        std::unique_lock hold(session.lock);
+        std::string state =
+            session.state.empty() ? CorePrcs::sCemptyxml : session.state;    // which boots it, too
         hold.unlock();
         setChunk(state.data(), static_cast<int>(state.size()), true);
         for (int index = 0; index < hostParameters; ++index)

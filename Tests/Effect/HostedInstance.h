@@ -1,0 +1,128 @@
+#pragma once
+
+#include "../Front/EngineRig.h"
+#include "CoreDsif.h"
+#include "CoreVrlg.h"
+#include "Soon.h"
+
+// A host's side of one instance on a data folder.
+class HostedInstance {
+public:
+    explicit HostedInstance(const DataFolder& data, const std::string& keys = "", int rate = 48000,
+                            bool on = true)
+        : rate(rate)
+    {
+        current = this;
+        const std::string file = data.folder / "Setup.xml";
+        replaceFile(file, "<MASTER><DATAPATH>" + (data.folder / "") +
+                              "</DATAPATH><PROGRAMSUBPATH>Programs/</PROGRAMSUBPATH>"
+                              "<VECTORSUBPATH>Vectors/</VECTORSUBPATH><SETUPROMNAME>rom.xml</SETUPROMNAME>"
+                              "<DSPBUFFER>64</DSPBUFFER><FORCEOFFSET>0.0</FORCEOFFSET><GUIRATE>2000</GUIRATE>"
+                              "<LFREQD>10000000</LFREQD><RATECONVERSION>10000000</RATECONVERSION>" +
+                              keys + "</MASTER>");
+        effect = std::make_unique<Watched>(*this, file);
+        if (on)
+            effect->resume();
+    }
+    CoreDdst& engine() { return *effect->engine(); }
+
+    // A program has its name before it sounds.
+    bool plays(const CoreAnsx& program)
+    {
+        constexpr int name = 56, booting = 46, bypassed = 53;    // it is, until the command has ended
+        return soon([&] {
+            return engine().getbs(name) == program && !engine().getbb(booting) && !engine().getbb(bypassed);
+        });
+    }
+    std::string save()
+    {
+        void* state = nullptr;
+        const int size = effect->getChunk(&state, false);
+        return {static_cast<const char*>(state), static_cast<size_t>(size)};
+    }
+    void open(std::string session)
+    {
+        effect->setChunk(session.data(), static_cast<int>(session.size()), false);
+    }
+    void setRate(int newRate)
+    {
+        rate = newRate;
+        effect->setSampleRate(static_cast<float>(rate));
+    }
+    std::vector<double> play(std::vector<double> sound)
+    {
+        constexpr int block = 256;
+        std::vector<double> left = sound, right = sound, silence(block);
+        for (size_t at = 0; at + block <= sound.size(); at += block) {
+            double* rows[] = {left.data() + at, right.data() + at, silence.data(), silence.data()};
+            effect->processDoubleReplacing(rows, rows, block);
+        }
+        return left;
+    }
+    // From the first to the last sample that can be heard of an impulse.
+    long lengthOfImpulse(long frames)
+    {
+        std::vector<double> sound(frames);
+        sound[0] = 1;
+        sound = play(sound);
+        const auto heard = [](double sample) { return std::abs(sample) > 1e-5; };
+        const auto first = std::ranges::find_if(sound, heard);
+        const auto last = std::find_if(sound.rbegin(), sound.rend(), heard);
+        return first == sound.end() ? 0 : last.base() - first;
+    }
+    void send(std::initializer_list<uint8_t> message)
+    {
+        HostEvent event{};
+        event.type = HostEvent::midi;
+        std::ranges::copy(message, event.data);
+        HostEvents events{};
+        events.count = 1;
+        events.events[0] = &event;
+        effect->processEvents(&events);
+    }
+
+    // What the instance has told of its parameters since the last call.
+    std::vector<std::pair<int, float>> takeAutomation()
+    {
+        std::lock_guard hold(hearing);
+        return std::exchange(automation, {});
+    }
+
+    std::atomic<int> snapshots = 0;    // that the panel was given
+    std::unique_ptr<CoreVrlg> effect;
+
+private:
+    struct Watched : CoreVrlg {
+        Watched(HostedInstance& host, const CoreAnsx& setup)
+            : CoreVrlg(answer, HostedInstance::rooms(), setup, InstanceFlags{}), host(host)
+        {
+        }
+        ~Watched() override { close(); }    // while the controller can still call
+        int stprp(int id, int scope, int element, const void* data, unsigned size) override
+        {
+            host.snapshots += id == PanelProperty::snapshot;
+            return CoreVrlg::stprp(id, scope, element, data, size);
+        }
+        HostedInstance& host;
+    };
+    static const PluginRooms& rooms()
+    {
+        static const PluginRooms rooms{
+            .display = [](const PanelParts& panel, CoreSptr<HostNotification> notification, bool notifies) {
+                return std::make_shared<CoreDsif>(panel, notification, notifies);
+            }};
+        return rooms;
+    }
+    static intptr_t answer(AEffect*, int32_t call, int32_t index, intptr_t, void*, float value)
+    {
+        if (call == HostCall::automate) {
+            std::lock_guard hold(current->hearing);
+            current->automation.emplace_back(index, value);
+        }
+        return call == HostCall::version ? 2400 : call == HostCall::sampleRate ? current->rate.load() : 0;
+    }
+    static inline HostedInstance* current;
+    std::atomic<int> rate;
+    std::mutex hearing;
+    std::vector<std::pair<int, float>> automation;
+};
