@@ -92,6 +92,16 @@ TEST(MakersPage, isRunAsItStands)
     std::string script = scriptOf(readFile((pages / "Makers.md").string()).value());
     const std::string compared = "Render \"$data\" Tone.wav Mine Mine.wav";    // it shows this twice
     script.insert(script.find('\n', script.find(compared)), "\ncp Mine.wav First.wav");
+    // It says that times can also be split.
+    script += R"(
+cd ~/Vorlan3/Vectors
+sed 's|<SEGMENTS>1|<SPLIT>1</SPLIT><SEGMENTS>6|' Comp.xml >Split.xml
+Maker build Split.xml Comp.wav
+sed -e 's/Mine/Split/' -e 's|<FILENAME>Attacks|<FILEPATH>Split/</FILEPATH><FILENAME>Comp|' ../Programs/Mine.xml >../Programs/Split.xml
+Render "$data" Comp.wav Split Split.wav 2>Errors
+cat Errors
+[ ! -s Errors ]
+)";
     replaceFile(home / "script", script);
     setenv("HOME", home.path.c_str(), 1);
     const std::string run = "cd ~/house && bash ~/script >~/output 2>&1";

@@ -63,6 +63,11 @@ MeasuredDevice::MeasuredDevice(const CoreAnsx& path)
     if (model.lasthold == 0)
         model.lasthold = static_cast<int>(tone.holdtimes.size()) - 1;
 
+    // Documents within a document follow the level, too.
+    model.templates.init_(6);
+    model.templates[2] = model.templates[3] = "<CONTROL><SOURCE>EVF1</SOURCE></CONTROL>";
+    model.templates[4] = "<VECTOR><COMMON><MINVALUE>0.0</MINVALUE><MAXVALUE>1</MAXVALUE></COMMON></VECTOR>";
+
     constexpr double longest = 3600;
     const double steps = tone.levels * std::max(1.0, static_cast<double>(tone.holdtimes.size()));
     if (steps * tone.stepSamples() > longest * tone.rate)

@@ -155,7 +155,7 @@ const struct Task {
     {"build", 2, 3, "DEVICE.xml RECORDING.wav [TABLE.xml]", "its model, in a folder beside the recording",
      buildModel},
     {"compare", 5, 5, "DEVICE.xml RECORDING.wav GAINS.xml ATTACKS.xml RELEASES.xml",
-     "how near a model comes to the recording",
+     "what a model makes of the tone, and the recording in line with it",
      [](const Arguments& names) { compareModel(names, CoreEnvu::umsmt); }},
     {"fit", 5, 5, "DEVICE.xml RECORDING.wav GAINS.xml ATTACKS.xml RELEASES.xml",
      "the same, and better times for the attacks or the releases",
