@@ -245,8 +245,13 @@ void CoreVctr::setcc(int set, bool heard)
 {
     if (output.sets[1].size() == 0)
         return;
-    if (set != output.set)
+    if (set != output.set) {
         finish();
+        if (!heard) {    // what the other one plays isn't new
+            output.upToDate[set] = output.upToDate[output.set];
+            output.slotChanges[set] = output.slotChanges[output.set];
+        }
+    }
     output.set = set;
     output.heard = heard;
     output.isReady = false;

@@ -136,7 +136,7 @@ void CoreProg::mixOn(long frames)
 
 void CoreProg::settle()
 {
-    constexpr int mostUpdates = 12;    // an ordinary mix has forgotten the last one by then
+    constexpr int mostUpdates = 3 * 12;    // an ordinary mix forgets the last one in 12, level after level
     for (int i = 0; i < mostUpdates; ++i) {
         updte({.force = true});
         bool rest = true;
