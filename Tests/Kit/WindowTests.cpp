@@ -83,7 +83,8 @@ public:
 
 uint32_t colourOfPanel(int x, int y)
 {
-    return Picture::builtIn(100)->pixel(x, y) & 0xFFFFFF;
+    static const auto panel = Picture::builtIn(100);
+    return panel->pixel(x, y) & 0xFFFFFF;
 }
 
 }
