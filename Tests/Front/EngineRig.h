@@ -19,7 +19,8 @@ struct Gains : DataFolder {
     CoreAnsx setup(const std::string& keys = "") const
     {
         return "<MASTER><DATAPATH>" + (folder / "") +
-               "</DATAPATH><PROGRAMSUBPATH>Programs/</PROGRAMSUBPATH><SETUPROMNAME>rom.xml</SETUPROMNAME>"
+               "</DATAPATH><PROGRAMSUBPATH>Programs/</PROGRAMSUBPATH>"
+               "<VECTORSUBPATH>Vectors/</VECTORSUBPATH><SETUPROMNAME>rom.xml</SETUPROMNAME>"
                "<FASTBOOT>1</FASTBOOT><SCANBOOT>0</SCANBOOT><DSPBUFFER>64</DSPBUFFER>"
                "<FORCEOFFSET>0.0</FORCEOFFSET><FADEINBYPASS>1000</FADEINBYPASS>"
                "<FADEOUTBYPASS>20000</FADEOUTBYPASS>" +

@@ -12,7 +12,7 @@
 // Copies of the daemon and the plug-in, which read the setups that lie in them. The daemon listens at a port
 // of its own, one plug-in is its client, and another plays alone.
 struct Deployment {
-    explicit Deployment(const std::string& address = "127.0.0.1")
+    explicit Deployment(const std::string& address = "127.0.0.1") : address(address)
     {
         using std::filesystem::copy_options;
         const std::filesystem::path program = DAEMON;
@@ -26,6 +26,11 @@ struct Deployment {
         addKeys(resources / "Marquill.xml", place);
         addKeys(client / "Contents/Resources/Vorlan3.xml", place);
     }
+
+    // It serves whatever that takes.
+    std::vector<std::string> forEver() const { return {address, std::to_string(port), "0", "0"}; }
+
+    const std::string address;
 
     const TemporaryFolder folder;
     const int port = Listener(CoreSckt::tcp).port;

@@ -38,7 +38,8 @@ struct GainServer {
         std::ofstream(data.folder / "Server.xml")
             << "<MASTER><V4SERVERADDRESS>" << place.address << "</V4SERVERADDRESS><V4SERVERPORT>"
             << place.port << "</V4SERVERPORT>" << keys << "</MASTER>";
-        server.emplace(data.folder / "", "Server.xml", [this](const CoreAnsx&, const InstanceFlags&) {
+        server.emplace(data.folder / "", "Server.xml", [this](const CoreAnsx& setup, const InstanceFlags&) {
+            lastSetup = std::filesystem::path(setup.str()).filename();
             return std::make_shared<BareInstance>(opens ? proxyOn(data) : nullptr, living);
         });
     }
@@ -48,6 +49,7 @@ struct GainServer {
     Gains data;
     std::atomic<bool> opens = true;
     std::atomic<int> living = 0;
+    std::string lastSetup;    // of the last instance; its client has been answered since
     std::optional<CoreDtsv> server;
 };
 

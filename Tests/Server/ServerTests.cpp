@@ -24,9 +24,10 @@ std::string header(int code)
 {
     return part(static_cast<short>(code));
 }
-std::string registration(int instance)
+std::string registration(int instance, const std::string& folder = "", const std::string& name = "")
 {
-    return part(instance) + part(std::string_view("", 1)) + part(std::string_view("", 1));
+    return part(instance) + part(std::string_view(folder.c_str(), folder.size() + 1)) +
+           part(std::string_view(name.c_str(), name.size() + 1));
 }
 const std::string greeting("VORLAN03", 9);
 const std::string noPair = part(false) + part(-1) + part(-1) + part(short{-1});
@@ -139,6 +140,29 @@ TEST(ServerThreads, RefusesWhatItShould)
     Client client(gains.place);
     std::string content;
     EXPECT_FALSE(client.getfc("/etc/passwd", content));
+}
+
+// A setup can name any folder as its data.
+TEST(ServerThreads, OpensNoSetupOfAnotherUser)
+{
+    GainServer gains;
+    const TemporaryFolder client;
+    for (const char* name : {"Own.xml", "Foreign.xml"})
+        std::ofstream(client / name) << "<MASTER></MASTER>";
+    std::filesystem::create_symlink(client / "Foreign.xml", client / "Link.xml");
+    const auto opens = [&](const std::string& name) {
+        GreetedPeer peer(gains);
+        const std::string request = registration(0, client / "", name);
+        peer.says(header(1) + request);
+        EXPECT_EQ(peer.hears(request.size()).size(), request.size());
+        return gains.lastSetup;
+    };
+    EXPECT_EQ(opens("Own.xml"), "Own.xml");
+    constexpr int nobody = 65534;
+    if (chown((client / "Foreign.xml").c_str(), nobody, nobody) != 0)
+        GTEST_SKIP() << "only root can make files of others";
+    EXPECT_EQ(opens("Foreign.xml"), "Server.xml");
+    EXPECT_EQ(opens("Link.xml"), "Server.xml");
 }
 
 TEST(ServerThreads, HostileBytesHarmNobody)

@@ -468,10 +468,14 @@ std::optional<ProcessorSetup::Value> ProcessorSetup::property(const AnyProperty&
 
 void ProcessorSetup::settleBuffers()
 {
-    constexpr long shortestBlock = 16;
-    dspBuffer = CoreButl::getp2(std::max(dspBuffer, shortestBlock));
-    workBuffer = CoreButl::getp2(workBuffer);
-    hostBuffer = CoreButl::getp2(hostBuffer);
+    // Clients of a server write its settings, too: none may take all memory.
+    constexpr long shortestBlock = 16, longestBlock = 1 << 16, longestRing = 1 << 22;
+    constexpr long longestDelay = 1'000'000;    // microseconds
+    forcedOffset = std::min(forcedOffset, longestDelay);
+    aheadLength = std::min(aheadLength, longestDelay);
+    dspBuffer = CoreButl::getp2(std::clamp(dspBuffer, shortestBlock, longestBlock));
+    workBuffer = CoreButl::getp2(std::min(workBuffer, longestRing));
+    hostBuffer = CoreButl::getp2(std::min(hostBuffer, longestBlock));
     collectedBlock = dspBuffer;
 }
 

@@ -4,6 +4,27 @@
 #include "CoreLog_.h"
 #include "Files.h"
 
+#include <filesystem>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+// A setup names the folders that its client may read. So it counts only when it belongs to whom these are
+// open anyway: this process's user, or root. Links are resolved first; the answer has none.
+std::optional<CoreAnsx> trustedSetup(const CoreAnsx& path)
+{
+    std::error_code missing;
+    const std::string file = std::filesystem::canonical(existingPath(path), missing);
+    struct stat about {};
+    if (missing || stat(file.c_str(), &about) != 0 || !S_ISREG(about.st_mode) ||
+        (about.st_uid != geteuid() && about.st_uid != 0))
+        return {};
+    return file;
+}
+
+}    // namespace
+
 CoreAnsx ServedSetup::getky(const CoreAnsx& name)
 {
     return CoreButl::getfn(name, true).UpperCase().Trim();
@@ -82,7 +103,7 @@ void CoreDsrv::bind()
 }
 
 // A client names its setup. The server takes its own of that name, or the client's where both share a
-// machine, or else its own one. Clients elsewhere can't name files here.
+// machine and a user, or else its own one. Clients elsewhere can't name files here.
 bool CoreDsrv::enlist(bool withConsole)
 {
     CoreTrsp& form = channel.registration;
@@ -95,8 +116,8 @@ bool CoreDsrv::enlist(bool withConsole)
     CoreAnsx file = setup.file;
     if (const auto known = setup.files.find(ServedSetup::getky(name)); known != setup.files.end())
         file = known->second;
-    else if (comesFromHere() && isFile(folder + name))
-        file = folder + name;
+    else if (comesFromHere())
+        file = trustedSetup(folder + name).value_or(file);
 
     auto instance =
         setup.makeInstance(file, {.localOnly = true, .served = true, .alternateControl = withConsole});

@@ -49,7 +49,8 @@ CoreCtrl::CoreCtrl(CoreVrlg& effect, CoreSptr<CoreMstr> givenRoot, const PluginR
     debug("CoreCtrl constructor starts");
     std::ranges::fill(wantedPrograms, noProgram);
     const long periodMicroseconds = engine->getbl(Property::panelPeriod);
-    periodMilliseconds = std::max(1, static_cast<int>(periodMicroseconds / 1000));
+    constexpr long longestPeriod = 1000;    // who closes the instance waits for it
+    periodMilliseconds = static_cast<int>(std::clamp(periodMicroseconds / 1000, 1L, longestPeriod));
 
     if (rooms.editor)
         editor = rooms.editor(root->panel(), display, &effect);

@@ -29,10 +29,10 @@ void CoreVrlg::replaceLostServer()
         ofEngine.proxy->setbb(Property::hasSideChain, hasSideChain);
 
         std::unique_lock hold(session.lock);
-        std::string state =
+        const std::string state =
             session.state.empty() ? CorePrcs::sCemptyxml : session.state;    // which boots it, too
         hold.unlock();
-        setChunk(state.data(), static_cast<int>(state.size()), true);
+        restore(state.data(), static_cast<int>(state.size()));
         for (int index = 0; index < hostParameters; ++index)
             for (float moved = -1; known[index].chosen && known[index].value != moved;)    // also meanwhile
                 moveControl(index, moved = known[index].value);
