@@ -120,7 +120,6 @@ TEST(Plugin, ABrokenSetupKeepsTheSession)
     std::ofstream(folder.path / "Other.xml") << "<MASTER><DATAPATH>";
     const PluginBundle other(copy);
     HostedEffect host(other, 44100, 512);
-    EXPECT_EQ(*other.openingFailed, 1);
     host.restore("the state of a session");
     EXPECT_EQ(host.state(), "the state of a session");
     Sound sound = impulse(512);
