@@ -2,6 +2,7 @@
 #include "CoreDlex.h"
 #include "CoreWavs.h"
 #include "Files.h"
+#include "HostBlock.h"
 #include "ReferenceSound.h"
 #include "Sound.h"
 #include "TemporaryFolder.h"
@@ -63,16 +64,6 @@ Samples captureInto(const std::string& path)
     return sound;
 }
 
-struct Block {
-    struct {
-        std::array<const void*, 4> rows{};
-        int channels = 2;
-        bool doubles = true;
-        long first = 0;
-    } inputs;
-    long frames = 0;
-};
-
 }    // namespace
 
 TEST(MakersPage, isRunAsItStands)
@@ -85,7 +76,7 @@ TEST(MakersPage, isRunAsItStands)
     std::filesystem::create_directory_symlink(built, home / "house/build/release");
 
     // What its readers have: a captured sound, a model and its code, which answers what it is given.
-    const Samples captured = captureInto(home / "Models/1.v2k");
+    Samples captured = captureInto(home / "Models/1.v2k");
     replaceFile(home / "Models/Warm.dat", "a model");
     std::filesystem::copy_file(built / "lib/libEcho.so", home / "Models/Codemacx64.bin");
 
@@ -118,7 +109,8 @@ cat Errors
     const auto key = ModuleSigner::read_(readFile(home / "Models/Key").value());
     CoreDlex engine(home / "Models/Models.v2k", -20, -1, std::make_shared<CoreDlmg>(key->publicKey()));
     engine.setrt(48000);
-    engine.prcss(Block{{.rows = {captured.data(), captured.data()}}, std::ssize(captured)});
+    engine.prcss(HostBlock{.inputs = {.rows = {captured.data(), captured.data()}, .doubles = true},
+                           .frames = std::ssize(captured)});
     ASSERT_TRUE(engine.loadm("Warm"));
     CoreXml_ predicted;
     const CoreNode* program = predicted.getfc(engine.prdct())->getcd("PROGRAM");
