@@ -64,7 +64,7 @@ public:
     }
     void stpar(int parameter, float value) override
     {
-        set(parameter, {.value = value, .second = value});
+        set(parameter, {.reported = value, .position = value});
         std::lock_guard hold(sending);
         sent.emplace_back(parameter, value);
     }

@@ -66,8 +66,8 @@ TEST_F(Editor, ThreadsKnobShowsTheEnginesValueOnceTheHandHasLeftIt)
 TEST_F(Editor, ThreadsProgramWithAKeyOfItsOwnKeepsItsValues)
 {
     open("<SLIDERS>" + knob(1, 10, "<REVERSED>1</REVERSED>") + knob(2, 50) + "</SLIDERS>");
-    instance.set(0, {.value = 0.9, .second = 0.2});
-    instance.set(1, {.direct = 1, .second = 0.7});
+    instance.set(0, {.reported = 0.9, .position = 0.2});
+    instance.set(1, {.direct = 1, .position = 0.7});
     PanelSnapshot now;
     now.selectionKey = 3;
     instance.publish(now);

@@ -103,7 +103,7 @@ TEST(WorkerThreads, HostHearsWhenTheHandTakesAControlAndLetsGo)
 TEST(WorkerThreads, ReversedControlIsComparedByTheHostsValue)
 {
     Rig rig(panelWith(4, -1, true));
-    rig.instance.set(4, {.value = 0.25});
+    rig.instance.set(4, {.reported = 0.25});
     EXPECT_THAT(rig.sent([&] { rig.worker.changed(4, 0.75f); }), IsEmpty());
     EXPECT_THAT(rig.sent([&] { rig.worker.changed(4, 0.25f); }), ElementsAre(Pair(4, 0.75f)));
 }
@@ -129,15 +129,15 @@ TEST(WorkerThreads, EngineAloneHearsOfDirectSlots)
     EXPECT_THAT(rig.sent([&] { rig.worker.resend(6); }), IsEmpty());
     const auto written = rig.instance.records<ParameterRecord>(PanelProperty::anyParameter + 6);
     ASSERT_EQ(written.size(), 1u);
-    EXPECT_EQ(written[0].second, 0.5);
-    EXPECT_TRUE(written[0].writeSecond);
-    EXPECT_FALSE(written[0].writeValue || written[0].touch);
+    EXPECT_EQ(written[0].position, 0.5);
+    EXPECT_TRUE(written[0].writePosition);
+    EXPECT_FALSE(written[0].writeReported || written[0].touch);
 }
 
 TEST(WorkerThreads, ResentSlotKeepsTheEnginesValueAndTheUsersChange)
 {
     Rig rig(panelWith(4, 3, true));
-    rig.instance.set(4, {.value = 0.6, .second = 0.2});    // the host's last, and what a program has set
+    rig.instance.set(4, {.reported = 0.6, .position = 0.2});    // the host's last, and what a program has set
     const auto sent = rig.sent([&] {
         rig.worker.resend(4);
         rig.worker.changed(5, 0.3f);
@@ -149,7 +149,7 @@ TEST(WorkerThreads, ResentSlotKeepsTheEnginesValueAndTheUsersChange)
 TEST(WorkerThreads, DisplayHearsOfTheNearestSetupItemFromTheSecondStepOn)
 {
     Rig rig(panelWith(4, 7, false, 10));
-    rig.instance.set(4, {.value = 0.001});
+    rig.instance.set(4, {.reported = 0.001});
     CoreSkmd::CoreStlc& item = rig.panel.model->setupItems[9];
     item.conditionalGuiRefresh = 3;
     item.conditionalDisplacement = 100;

@@ -19,26 +19,26 @@ struct PanelProperty {
         displayData = 100104,    // doubles: the values of CoreCnst::DISPLAYDATA
         keyboard = 100105,       // a byte: the display wants the keys that are typed
         viewsGo = 100106,        // announced only: the editor closes its window for good
-        wheelSteps = 100107,    // WheelSteps
+        wheelSteps = 100107,     // WheelSteps
         pictures = 100108,       // announced only: an add-on brought new pictures
         menuState = 100200,      // + menu: CoreCnst::POPMENUSTATELOC
         menuItems = 100300,      // + menu: all its PopupItems
         menuChoice = 100400,     // + menu: one PopupItem
         anyParameter =
-            101000,    // + index: ParameterRecord for every index from 0 to 127, with `second` filled
+            101000,    // + index: ParameterRecord for every index from 0 to 127, with `position` filled
     };
 };
 
 // Property `parameter` + index.
 struct ParameterRecord {
-    uint8_t direct = 0;        // read: the engine serves the slot without host automation
-    uint8_t touch = 0;         // written, bit 0: long 83 gets the index
-    uint8_t writeValue = 0;    // written, bit 0: double 235 gets `value`
+    uint8_t direct = 0;           // read: the engine serves the slot without host automation
+    uint8_t touch = 0;            // written, bit 0: long 83 gets the index
+    uint8_t writeReported = 0;    // written, bit 0: the host counts as told
     uint8_t reserved[5] = {};
-    double value = 0;           // double 235: what the host was told last
-    uint8_t writeSecond = 0;    // written, bit 0: double 155 gets `second`
+    double reported = 0;          // what the host was told last
+    uint8_t writePosition = 0;    // written, bit 0: the engine moves there
     uint8_t reservedToo[7] = {};
-    double second = 0;    // double 155: the slot's position in the engine
+    double position = 0;    // in the engine
 };
 static_assert(sizeof(ParameterRecord) == 32);
 

@@ -113,18 +113,18 @@ void CoreEdmo::mchif(const CoreQmcl& change)
     if (change.type == again) {
         if (record.direct)    // the host doesn't know of it
             return;
-        tellDisplay(slider, slot, record.second, true);
-        return tellHost(slot, record.second);
+        tellDisplay(slider, slot, record.position, true);
+        return tellHost(slot, record.position);
     }
 
     const float unstepped = slider.reversed ? 1 - change.value : change.value;
     if (record.direct) {
         writeProperty(instance, PanelProperty::anyParameter + slot,
-                      ParameterRecord{.writeSecond = 1, .second = unstepped});
+                      ParameterRecord{.writePosition = 1, .position = unstepped});
         return;
     }
     // The first moves of a stepped control lead to no new step, but tell where the next one comes from.
-    if (unstepped == static_cast<float>(record.value))
+    if (unstepped == static_cast<float>(record.reported))
         return;
     const double value = cnvsl(slider, change.value);
     tellDisplay(slider, slot, value, false);

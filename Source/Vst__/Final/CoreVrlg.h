@@ -113,7 +113,7 @@ private:
     CoreAnsx ownName() const;
     static void describe(const CoreAnsx& text, char* to, int room);
 
-    ParameterRecord readParameter(int slot, bool withSecond);
+    ParameterRecord readParameter(int slot, bool withPosition);
     void writeParameter(int slot, const ParameterRecord& record);
 
     const PluginRooms& rooms;

@@ -190,25 +190,25 @@ int CoreVrlg::stprp(int id, int scope, int, const void* data, unsigned size)
     return notServed;
 }
 
-ParameterRecord CoreVrlg::readParameter(int slot, bool withSecond)
+ParameterRecord CoreVrlg::readParameter(int slot, bool withPosition)
 {
     const At place(slot);
     ParameterRecord record;
     record.direct = ofEngine.view->getbb(Property::usesOtherBank, place) ||
                     !ofEngine.view->getbb(Property::controlIsUsed, place);
-    record.value = ofEngine.view->getbd(Property::reported, place);
-    if (withSecond)
-        record.second = ofEngine.view->getbd(Property::positionInUse, place);
+    record.reported = ofEngine.view->getbd(Property::reported, place);
+    if (withPosition)
+        record.position = ofEngine.view->getbd(Property::positionInUse, place);
     return record;
 }
 
 void CoreVrlg::writeParameter(int slot, const ParameterRecord& record)
 {
     const At place(slot);
-    if (record.writeValue & 1 && !controller->servesClient())
-        ofEngine.view->setbd(Property::reported, record.value, place);
+    if (record.writeReported & 1 && !controller->servesClient())
+        ofEngine.view->setbd(Property::reported, record.reported, place);
     if (record.touch & 1)
         ofEngine.view->setbl(Property::wheelControl, slot);
-    if (record.writeSecond & 1)
-        ofEngine.view->setbd(Property::positionInUse, record.second, place);
+    if (record.writePosition & 1)
+        ofEngine.view->setbd(Property::positionInUse, record.position, place);
 }
