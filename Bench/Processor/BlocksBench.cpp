@@ -114,7 +114,7 @@ BENCHMARK(AroundTheConvolution)->ArgName("metered")->Arg(0)->Arg(1)->Iterations(
 
 // The shipped setup with stereo responses of four seconds, at each rate and block that a host may have.
 // Controls rest, or blend the responses all the time, or the responses are convolved with a sync slot, which
-// stays as it is or changes all the time.
+// stays as it is or changes all the time. Then they, too, change and go into another slot.
 enum Doing : int64_t { resting, moving, fading, synchronised, synchronising };
 
 void HostBlocks(benchmark::State& state)
@@ -132,7 +132,9 @@ void HostBlocks(benchmark::State& state)
     data.program("Hall", std::string("<MIX1>0.5</MIX1>") + (doing == fading ? "<SMOOTH>1</SMOOTH>" : "") +
                              "<H1>" +
                              (doing >= synchronised ? "<SYNCBEGIN>1</SYNCBEGIN><SYNCEND>1</SYNCEND>" : "") +
-                             "<FORCEOT2>1</FORCEOT2><ELEMENT><VECTOR><COMMON><MINVALUE>0.0</MINVALUE>"
+                             "<FORCEOT2>1</FORCEOT2><ELEMENT><VECTOR><COMMON>" +
+                             (doing == synchronising ? "<SYNC>2</SYNC>" : "") +
+                             "<MINVALUE>0.0</MINVALUE>"
                              "<MAXVALUE>1</MAXVALUE><OT2><LENGTH>4000000</LENGTH></OT2></COMMON>"
                              "<ELEMENT><FILENAME>near.wav</FILENAME><WEIGHT>0.0</WEIGHT></ELEMENT>"
                              "<ELEMENT><FILENAME>far.wav</FILENAME><WEIGHT>1</WEIGHT></ELEMENT></VECTOR>"
@@ -153,7 +155,7 @@ void HostBlocks(benchmark::State& state)
     constexpr long cycle = 3 * 8192;    // in which a response is mixed and read
     reportCalls(state, host.block.frames, rate, cycle, [&] {
         position += 0.001;
-        if (doing == moving || doing == fading)
+        if (doing == moving || doing == fading || doing == synchronising)
             processor.setiv(0, std::abs(std::sin(position)), true);
         if (doing == synchronising)
             fillSlot(1 + position);
