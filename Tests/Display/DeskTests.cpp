@@ -92,7 +92,8 @@ TEST(Desk, ParametersKeepTheirDigits)
         rig.engine->doubles(200, 0) = value;
         rig.engine->texts(201, 0) = before;
         rig.engine->texts(202, 0) = behind;
-        rig.engine->texts(198, 0) = "Gr\xf6\xdf" "e";
+        rig.engine->texts(198, 0) = "Gr\xf6\xdf"
+                                    "e";
         rig.desk.drprm(0, 0, 0, 1, false, false);
         EXPECT_EQ(rig.text(0, 0, 0, 6), "GR\xd6SE:");
         const std::string expected = shown;

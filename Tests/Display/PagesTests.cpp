@@ -103,6 +103,19 @@ TEST(ProgramPage, ItTellsAtWhichRateResponsesAreRead)
     EXPECT_EQ(page.text(0, 0, 6, 28), "FRT: 44100 Hz -> 48000 Hz   ");
 }
 
+TEST(ProgramPage, ItTellsWhyAProgramDidntLoad)
+{
+    PageRig page(simpleProgramPage);
+    page.engine->texts[518] = "H1: there is no sound file Vectors/A very large hall.wav";
+    page.open();
+    EXPECT_EQ(page.text(0, 0, 5, 58) + page.text(0, 0, 6, 10),
+              "NOT LOADED: H1: there is no sound file Vectors/A very large hall.wav");
+    page.engine->texts[518] = "";
+    page.engine->texts[64] = "A room";
+    page.idle();
+    EXPECT_EQ(page.text(0, 0, 5, 58), "DSC: A room" + std::string(47, ' '));
+}
+
 TEST(ProgramPage, ATypedNumberLoadsItsProgram)
 {
     PageRig page(programPage);
@@ -331,11 +344,8 @@ TEST(EditPages, ARangeReachesTheValueThatItShows)
 TEST(EditPages, SourcesShowConstants)
 {
     constexpr int dry = 9;
-    for (const auto& [source, shown] : std::map<std::string, std::string>{{"", "ON"},
-                                                                          {"0.5", "0.5"},
-                                                                          {"0.2500000000", "0.25"},
-                                                                          {"OFF", "OFF"},
-                                                                          {"MIX2", "MIX2"}}) {
+    for (const auto& [source, shown] : std::map<std::string, std::string>{
+             {"", "ON"}, {"0.5", "0.5"}, {"0.2500000000", "0.25"}, {"OFF", "OFF"}, {"MIX2", "MIX2"}}) {
         PageRig page(globalPage);
         page.engine->texts[13] = source;
         page.open();

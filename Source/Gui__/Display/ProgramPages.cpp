@@ -93,6 +93,21 @@ protected:
         desk.notify(0);
     }
 
+    // What it is, or why the first slot's program stands in for it.
+    void drawDescription(const CoreAnsx& label, const CoreAnsx& rateLabel, int row, int width)
+    {
+        screen.clear(0, 0, row, width, 2);
+        const CoreAnsx reason = engine.getbs(Property::whyNotLoaded);
+        if (!isGiven(reason)) {
+            screen.write(label + engine.getbs(Property::programDescription).SubString(1, 32), 0, row, 0);
+            drawRates(rateLabel, row + 1);
+            return;
+        }
+        const CoreAnsx text = "NOT LOADED: " + reason;
+        for (const int line : {0, 1})
+            screen.write(text.SubString(1 + line * width, width), 0, row + line, 0);
+    }
+
     // The rate of its responses, and the one that they were read at.
     void drawRates(const CoreAnsx& label, int row)
     {
@@ -106,7 +121,7 @@ protected:
             screen.write("<-", text.Length() + 1, row, 0, true);
     }
 
-    CoreAnsx gainText(int id)
+    CoreAnsx gainText(Property::Number id)
     {
         CoreAnsx text;
         text.sprintf("%.5f", decibelsOf(engine.getbd(id)));
@@ -161,15 +176,15 @@ protected:
     void drawPlainLayout(const DisplayPass& pass)
     {
         drawName(pass);
-        screen.write("DSC: " + engine.getbs(Property::programDescription).SubString(1, 32), 0, topRow() + 3,
-                     0);
-        drawRates("FRT: ", topRow() + 4);
+        drawDescription("DSC: ", "FRT: ", topRow() + 3, DisplayDesk::iCdimx);
     }
     void drawGainsAndParameters(const DisplayPass& pass)
     {
         drawParameters(pass, 2);
-        screen.write(labelled(DataLclz::sCviewgaininlabel, gainText(3)), 0, parameterRow() - 1, 0);
-        screen.write(labelled(DataLclz::sCviewgainoutlabel, gainText(4)), 29, parameterRow() - 1, 0);
+        screen.write(labelled(DataLclz::sCviewgaininlabel, gainText(Property::gainIn)), 0, parameterRow() - 1,
+                     0);
+        screen.write(labelled(DataLclz::sCviewgainoutlabel, gainText(Property::gainOut)), 29,
+                     parameterRow() - 1, 0);
     }
 };
 
@@ -292,11 +307,10 @@ private:
             load(pass, number->getvi());
         drawList(pass.program);
 
-        screen.clear(0, 0, 5, 36, 1);
-        screen.write(engine.getbs(Property::programDescription).SubString(1, 32), 0, 5, 0);
-        drawRates("", 6);
-        screen.write(labelled(DataLclz::sCviewgainslabel, gainText(3)), 0, parameterRow() - 1, 0);
-        screen.write(gainText(4), 25, parameterRow() - 1, 0);
+        drawDescription("", "", 5, barColumn);
+        screen.write(labelled(DataLclz::sCviewgainslabel, gainText(Property::gainIn)), 0, parameterRow() - 1,
+                     0);
+        screen.write(gainText(Property::gainOut), 25, parameterRow() - 1, 0);
         drawLayoutButton(pass, " V ", false);
     }
 

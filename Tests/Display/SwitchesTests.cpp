@@ -1,0 +1,124 @@
+#include "RealPanel.h"
+
+#include <cmath>
+#include <cstdlib>
+
+namespace {
+
+// The panel on the programs that come with the engine.
+struct ShippedPanel : RealPanel {
+    ShippedPanel() : RealPanel({.folder = RESOURCES}) {}
+
+    CoreVdsp& view() { return *display->parameterView; }
+    CoreAnsx text() { return view().getbs(68); }
+    void load(int program)
+    {
+        view().setbi(88, program);
+        text();    // the first write-back orders the sections
+    }
+
+    // The level of what a click leaves, in decibels, by slices of 50 ms. Slices forgive what an oscillator
+    // makes of them from one moment to the next.
+    std::vector<double> hear()
+    {
+        constexpr int rate = 44100, slice = rate / 20, slices = 30;
+        play(std::vector<double>(rate));
+        std::vector<double> sound(slice * slices);
+        sound[0] = 0.5;
+        sound = play(std::move(sound));
+        std::vector<double> levels;
+        for (int begin = 0; begin < std::ssize(sound); begin += slice) {
+            double energy = 1e-6;    // nobody hears less
+            for (int i = begin; i < begin + slice; ++i)
+                energy += sound[i] * sound[i];
+            levels.push_back(10 * std::log10(energy));
+        }
+        return levels;
+    }
+
+private:
+    std::vector<double> play(std::vector<double> sound)
+    {
+        constexpr long block = 512;
+        sound.resize((sound.size() + block - 1) / block * block);
+        std::vector<double> right = sound;
+        for (long at = 0; at < std::ssize(sound); at += block)
+            engine->prcss({.inputs = {.rows = {&sound[at], &right[at]}, .doubles = true},
+                           .outputs = {.rows = {&sound[at], &right[at]}, .doubles = true},
+                           .frames = block},
+                          2);
+        return sound;
+    }
+};
+
+struct Button {
+    PageMaker* page;
+    int column, row;
+    const char* name;
+};
+constexpr Button buttons[] = {
+    {programPage, 50, 2, "BYPASS"}, {simpleProgramPage, 50, 1, "BYPASS"}, {programPage, 40, 2, "ECONO"},
+    {kernelPage, 50, 1, "ECONO"},   {kernelPage, 40, 1, "MONO-L"},        {midiPage, 32, 2, "learning"},
+};
+
+// Where the texts part; empty when they don't.
+std::string change(const CoreAnsx& before, const CoreAnsx& after)
+{
+    const std::string &a = before.str(), &b = after.str();
+    const auto [old, fresh] = std::ranges::mismatch(a, b);
+    const auto around = [](const std::string& text, std::string::const_iterator at) {
+        const size_t place = at - text.begin();
+        return text.substr(place - std::min<size_t>(place, 30), 60);
+    };
+    return old == a.end() && fresh == b.end() ? "" : around(a, old) + " -> " + around(b, fresh);
+}
+
+}    // namespace
+
+// What a switch does is undone by switching it back.
+TEST(Switches, OnAndOffAgainLeaveEachProgramAsItWas)
+{
+    const TemporaryFolder home;
+    setenv("HOME", home.path.c_str(), 1);
+    ShippedPanel panel;
+    ASSERT_TRUE(panel.starts());
+    CoreVdsp& engine = panel.view();
+    int programs = 0;
+    for (int program = engine.getbi(168, At(1, 1)); program > 0;
+         program = engine.getbi(168, At(program + 1, 1)), ++programs) {
+        panel.load(program);
+        const std::string name = engine.getbs(56).str();
+        CoreAnsx text = panel.text();
+        const auto sound = panel.hear();
+
+        const auto expectNoChange = [&](const std::string& what) {
+            const CoreAnsx before = std::exchange(text, panel.text());
+            EXPECT_EQ(change(before, text), "") << name << ": " << what;
+        };
+        for (const Button& button : buttons) {
+            RealPage page(panel, button.page);
+            for (int press = 0; press < 2; ++press) {
+                page.press(button.column, button.row);
+                page.idle(3);
+            }
+            expectNoChange(button.name);
+        }
+        for (PageMaker* const make :
+             {lfoPage, globalPage, functionPage, followerPage, envelopePage, dynamicsPage, masterPage}) {
+            RealPage page(panel, make);
+            page.idle();
+            for (int i = 0; const auto selector = page.desk.selectors.gettx(i); ++i) {
+                if (selector->isrng() || (make != globalPage && selector->getel(2) != ""))
+                    continue;
+                const int before = selector->getel();
+                for (const int chosen : {before == 0 ? 1 : 0, before}) {
+                    page.desk.selectors.gettx(i)->setel(chosen);    // a new one after a load
+                    page.idle(3);
+                }
+                expectNoChange(textOf(*page.desk.buffer, 1, 0, 0, 20) + std::to_string(i));
+            }
+        }
+        EXPECT_THAT(panel.hear(), testing::Pointwise(testing::DoubleNear(1), sound)) << name;
+    }
+    EXPECT_GE(programs, 5);
+}
