@@ -15,3 +15,11 @@ inline timespec monotonicDeadline(int milliseconds)
     }
     return moment;
 }
+
+// For durations: the time on that clock.
+inline double steadySeconds()
+{
+    timespec moment;
+    clock_gettime(CLOCK_MONOTONIC, &moment);
+    return static_cast<double>(moment.tv_sec) + static_cast<double>(moment.tv_nsec) * 1e-9;
+}

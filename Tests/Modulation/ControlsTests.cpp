@@ -45,6 +45,26 @@ TEST_F(Controls, driveTheirSource)
     EXPECT_EQ(source->getvl(), -1);
 }
 
+// Hosts round, and some go a little beyond the ends. A gain above its end is a program's own.
+TEST_F(Controls, endWhereTheyEnd)
+{
+    CoreIfce mix({.source = source});
+    CoreIfce gain({.minimum = 0, .maximum = 1, .hasTop = false, .source = source});
+    mix.setiv(0, true, true, false);
+    gain.setiv(1.5, true, true, false);
+    gain.mswhl(-1);
+    EXPECT_NEAR(gain.getvl(true, false), 1.5 - 1.0 / 128, 1e-12);
+    struct Case {
+        double position, ofMix, ofGain;
+    };
+    for (const Case& c : {Case{1 + 1e-7, 1, 1 + 1e-7}, {2, 1, 2}, {-0.1, 0, 0}, {0.3, 0.3, 0.3}}) {
+        mix.setvl(c.position, true);
+        gain.setvl(c.position, true);
+        EXPECT_DOUBLE_EQ(mix.getvl(true, false), c.ofMix);
+        EXPECT_DOUBLE_EQ(gain.getvl(true, false), c.ofGain);
+    }
+}
+
 TEST_F(Controls, showWhereTheyWentAndThenBlink)
 {
     CoreIfce control({.source = source, .blink = blink});

@@ -76,7 +76,10 @@ TEST_F(Batch, commandsChangeProgramsAndSlots)
     for (const Case& c : {
              Case{"READPROGRAM", {{"NEWPROGRAM", "2"}, loading, loaded}, {"Loading: 2", "Loaded: Two"}, 2},
              Case{"READPROGRAM_2", {{"NEWPROGRAM", "1"}, loaded}, {"Loaded: One"}, 1},
-             Case{"READPROGRAM", {{"NEWPROGRAM", "3"}}, {" 3", " Init"}, 3},
+             Case{"READPROGRAM",
+                  {{"NEWPROGRAM", "3"}},
+                  {" 3", "NOT LOADED Broken: Error in file \"Vectors/missing.wav\", which is not there"},
+                  3},
              Case{"READPROGRAM", {{"NEWPROGRAM", "4"}}, {" 4", " Init"}, 0},
              Case{"READPROGRAMSKIPINIT", {{"NEWPROGRAM", "x"}}, {""}, 1},
              Case{"REPLACEMEMORYLOC",

@@ -57,7 +57,8 @@ TEST(CommandThreads, logNewUpdatePeriodsWithoutBeingAsked)
     CoreLog_::setpt(folder / "");
     CoreLog_::setfn("periods.log");
     CoreLog_::setdb(2, false);
-    chain.notices.newPeriod = 441;
+    chain.notices.newPeriod = 441;    // as the audio thread does it
+    chain.attention.SetEvent();
     for (int wait = 0; wait < 1000 && CoreButl::getas(folder / "periods.log") == "0"; ++wait)
         CoreXutl::sleep(10);
     CoreLog_::setdb(0, false);

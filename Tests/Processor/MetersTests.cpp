@@ -1,5 +1,5 @@
+#include "Clock.h"
 #include "CorePrcs.h"
-#include "CoreXutl.h"
 
 #include <cmath>
 #include <gtest/gtest.h>
@@ -37,7 +37,7 @@ TEST(Meters, anOverloadIsShownForItsTime)
         bool shown(double secondsAgo)
         {
             overload.happened = true;
-            overload.time = CoreXutl::ttime() - secondsAgo / CoreButl::dCsecondsperday;
+            overload.time = steadySeconds() - secondsAgo;
             notices.processed = true;
             EXPECT_TRUE(updld());
             EXPECT_FALSE(updld());

@@ -235,6 +235,25 @@ TEST(Programs, echoesComeAtTheirTime)
     }
 }
 
+TEST(Programs, echoesEndWithTheSwitch)
+{
+    DataFolder data;
+    Samples click(20);
+    click[0] = 1;
+    data.wave("click", click);
+    data.program("Echo", DataFolder::section(1, "click", "<OFFSET>2000</OFFSET>") +
+                             "<FEEDBACKFACTOR>50</FEEDBACKFACTOR><DELAYER><DELAY>300000</DELAY></DELAYER>");
+    LoadedProcessor processor(data, "<FORCEOFFSET>2000</FORCEOFFSET>");
+    ASSERT_TRUE(processor.load(0));
+    processor.smpby(false, false, false);
+    HostStream host{processor};
+    host.play(noise(5, 60000));
+    processor.smpby(true, false, false);
+    host.play(Samples(20000));
+    processor.smpby(false, false, false);
+    EXPECT_EQ(std::ranges::count(host.play(Samples(40000))[0], 0.0), 40000);
+}
+
 TEST(Programs, bringTheirOwnRateAndSideChain)
 {
     DataFolder data;

@@ -55,6 +55,11 @@ public:
     CoreDlys(CoreSptr<CorePool> pool, int channels) : pool(std::move(pool)), channels(channels) {}
 
     void setvl(long delaySamples);    // before the first sample; starts from silence
+    void clean()
+    {
+        for (CoreDlbf& line : lines)
+            line.clean();
+    }
 
     void prcss(double& left, double& right)
     {

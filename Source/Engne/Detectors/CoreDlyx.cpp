@@ -12,10 +12,11 @@ CoreDlyx::CoreDlyx(CoreSptr<CorePool> pool, CoreSptr<DataSrce> sources, CoreSptr
 
 void CoreDlyx::setvl()
 {
+    settings = {};
     lines.clear();
     functions.clear();
     compensation = 0;
-    delaysNow = false;
+    delay = 0;
 }
 
 void CoreDlyx::setvl(const Settings& newSettings, int rate)
@@ -26,7 +27,12 @@ void CoreDlyx::setvl(const Settings& newSettings, int rate)
     settings.delay = std::min(settings.delay, longestDelay);
     settings.mindelay = std::clamp(settings.mindelay, 0L, std::max(settings.delay, 0L));
     position.setsr(settings.delayname, 0, 1);
+    setrt(rate);
+}
 
+void CoreDlyx::setrt(int rate)
+{
+    lines.clear();
     longestSamples = std::max(CoreButl::tpfup(rate, settings.delay), 0L);
     shortestSamples = CoreButl::tpfup(rate, settings.mindelay);
     const long fade = std::clamp(CoreButl::tpfup(rate, settings.fadein), 0L, longestSamples / 2);
@@ -62,7 +68,7 @@ void CoreDlyx::updte(int rate, double beatsPerMinute)
     }
 
     samples += compensation;
-    delaysNow = samples > 0;
+    delay = samples;
     lines[0].setrp(settings.muteleft ? 0 : samples);
     lines[1].setrp(settings.muteright ? 0 : samples);
 }

@@ -19,6 +19,7 @@ public:
 
     void setvl(const Settings& newSettings, int rate);    // a delay of less than a sample leaves it off
     void setvl();                                         // off
+    void setrt(int rate);    // another sample rate: its times stay, and what they hold is gone
     // Adds a time function, after `setvl`; the key "0" adds none.
     void setfn(const CoreAnsx& a, const CoreAnsx& b, const CoreAnsx& curveKey);
     void setco(int samples) { compensation = samples; }    // is added to every delay
@@ -32,7 +33,8 @@ public:
         lines[0].prcss(left);
         lines[1].prcss(right);
     }
-    bool ndsco() const { return delaysNow; }    // the last delay was above 0
+    long getdl() const { return delay; }    // the last one, in samples
+    bool ndsco() const { return delay > 0; }
     void clean();                               // silences the lines
 
 private:
@@ -46,5 +48,5 @@ private:
     std::vector<CoreDlbf> lines;    // left and right; none while it is off
     long longestSamples = 0, shortestSamples = 0;
     int compensation = 0;
-    bool delaysNow = false;
+    std::atomic<long> delay = 0;
 };

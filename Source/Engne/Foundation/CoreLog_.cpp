@@ -30,6 +30,8 @@ Log& theLog()
     return log;
 }
 
+thread_local FirstError* listener = nullptr;
+
 void write(const Log& log, const CoreAnsx& line)
 {
     if (log.folder == "" || log.name == "")
@@ -52,6 +54,8 @@ void writeError(const CoreAnsx& text, short level)
 {
     constexpr short important = 1;
     constexpr size_t most = 100;
+    if (level <= important && listener)
+        listener->hear(text.Trim());
     Log& log = theLog();
     std::lock_guard hold(log.lock);
     if (level <= important && log.errors.size() < most)
@@ -92,6 +96,21 @@ std::vector<CoreAnsx> recentErrors()
 {
     std::lock_guard hold(theLog().lock);
     return std::exchange(theLog().errors, {});
+}
+
+FirstError::FirstError() : outer(std::exchange(listener, this)) {}
+
+FirstError::~FirstError()
+{
+    listener = outer;
+}
+
+void FirstError::hear(const CoreAnsx& error)
+{
+    if (first == "")
+        first = error;
+    if (outer)
+        outer->hear(error);
 }
 
 void CoreLog_::setpt(const CoreAnsx& folder)

@@ -35,14 +35,15 @@ void CoreIfce::frcvl(double position, bool normal)
 void CoreIfce::setvl(double position, bool normal)
 {
     std::lock_guard hold(lock);
-    move(bank(normal), position);
+    move(bank(normal), std::clamp(position, 0.0, settings.hasTop ? 1.0 : std::max(position, 0.0)));
 }
 
 void CoreIfce::mswhl(int notches)
 {
     std::lock_guard hold(lock);
     const double distance = std::copysign(double{1} * notches * notches * wheelStep, notches);
-    move(banks[current], std::clamp(positionOf(banks[current]) + distance, 0.0, 1.0));
+    const double before = positionOf(banks[current]);
+    move(banks[current], std::clamp(before + distance, 0.0, std::max(before, 1.0)));
 }
 
 void CoreIfce::move(Bank& bank, double position)

@@ -21,6 +21,7 @@ public:
     struct Settings {
         double minimum = -1;
         double maximum = 1;
+        bool hasTop = true;    // a gain hasn't: programs may begin above its maximum
         CoreAnsx label;
         CoreAnsx unit;
         CoreSptr<CoreSrce> source;

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
-BypassFade::BypassFade(const CoreSptr<CorePool>& pool, long framesToProgram, long framesToBypass)
-    : toProgram(framesToProgram - framesToProgram % grain), toBypass(framesToBypass - framesToBypass % grain),
-      dry(pool, mostFrames), wet(pool, mostFrames)
+BypassFade::BypassFade(const CoreSptr<CorePool>& pool) : dry(pool, mostFrames), wet(pool, mostFrames) {}
+
+void BypassFade::setLengths(long framesToProgram, long framesToBypass)
 {
+    toProgram = framesToProgram - framesToProgram % grain;
+    toBypass = framesToBypass - framesToBypass % grain;
 }
 
 void BypassFade::startToProgram(long dryFrames, bool slowly)

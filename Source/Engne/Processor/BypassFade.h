@@ -10,7 +10,8 @@ public:
     static constexpr long mostFrames = 4096;    // that are mixed at a time
 
     BypassFade() = default;
-    BypassFade(const CoreSptr<CorePool>& pool, long framesToProgram, long framesToBypass);
+    explicit BypassFade(const CoreSptr<CorePool>& pool);
+    void setLengths(long framesToProgram, long framesToBypass);    // of the next fades; below a grain none
 
     // The program only has dry sound at first, so its fade begins after that. A long one ends no later for
     // it, and the short one takes a grain.

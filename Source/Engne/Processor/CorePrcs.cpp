@@ -1,19 +1,19 @@
 #include "CorePrcs.h"
 
+#include "Clock.h"
 #include "CoreHutl.h"
-#include "CoreXutl.h"
 #include "FftInterface.h"
 
 #include <cmath>
 
 CorePrcs::CorePrcs(Services given, const ProcessorSetup::Source& source, bool libraryWithoutCache)
-    : services(std::move(given)), chain(source.chain), constructed(CoreXutl::ttime())
+    : services(std::move(given)), chain(source.chain), constructed(steadySeconds())
 {
     try {
         setup.read_(source, services.files);
         if (!setup.dataArchive)
             services.files.reset();
-        rate = requestedRate = setup.initialRate;
+        rate = requestedRate = isRate(setup.initialRate) ? setup.initialRate : CoreButl::iCdefaultrate;
         otherRateThanHost = rate != source.hostRate;
         tempo = setup.defaultTempo;
         chunk.firstLazyRate = setup.chunkFirstLazyForcedRate;
@@ -57,33 +57,16 @@ CorePrcs::~CorePrcs()
     CoreLog_::debug("CorePrcs main died", 0, 7);
 }
 
-// The buffers that blocks run through. They stay as long as the processor.
+// What blocks run through.
 void CorePrcs::buildRoad()
 {
-    const auto samples = [this](long microseconds) {
-        return std::max(CoreButl::tpfup(rate, microseconds), 0L);
-    };
-    lookAhead = samples(setup.aheadLength);
-    programRoom = lookAhead + samples(setup.forcedOffset);
-    const long delay = setup.processingDelay + programRoom;
-    latency = setup.forcedOffset < 0 ? 0 : delay;
-    CoreLog_::debug(CoreAnsx("DELAY COMPENSATION:") + CoreAnsx(latency), 0, 3);
-
-    // There is room for all that is on its way, and for what comes while a part of that is processed.
-    const long length = CoreButl::getp2(std::max(setup.workBuffer, delay + setup.dspBuffer + 1));
-    rings.input = StereoRing(services.pool, length);
-    rings.output = StereoRing(services.pool, length);
     rings.delay = rings.handedOn = setup.processingDelay;
-    setpo(0);
-
-    bypass.ring = StereoRing(services.pool, length);
-    bypass.delay = delay;
     bypass.level = setup.bypassGain;
     bypass.ceiling = std::pow(10, setup.protection / 20);
     bypass.difference = StereoBuffer(services.pool, BypassFade::grain);
-
-    const long toProgram = samples(setup.fadeOutBypass);
-    fade = BypassFade(services.pool, toProgram, std::min(samples(setup.fadeInBypass), toProgram));
+    fade = BypassFade(services.pool);
+    startTimes = {setup.aheadLength, setup.forcedOffset};
+    measureRoad();
 
     processing.feedback = StereoRing(services.pool, setup.collectedBlock);
     processing.response = StereoBuffer(services.pool, setup.collectedBlock);
@@ -91,6 +74,31 @@ void CorePrcs::buildRoad()
     processing.y = StereoBuffer(services.pool, setup.collectedBlock);
     processing.faded = StereoBuffer(services.pool, setup.collectedBlock);
     meters.emplace(services.pool);
+}
+
+// How long the sound is on its way, and how long it fades, at the rate of now.
+void CorePrcs::measureRoad()
+{
+    const auto samples = [this](long microseconds) {
+        return std::max(CoreButl::tpfup(rate, microseconds), 0L);
+    };
+    lookAhead = samples(startTimes.lookAhead);
+    programRoom = lookAhead + samples(startTimes.offset);
+    const long delay = setup.processingDelay + programRoom;
+    latency = startTimes.offset < 0 ? 0 : delay;
+    CoreLog_::debug(CoreAnsx("DELAY COMPENSATION:") + CoreAnsx(latency), 0, 3);
+
+    // There is room for all that is on its way, and for what comes while a part of that is processed.
+    const long length = CoreButl::getp2(std::max(setup.workBuffer, delay + setup.dspBuffer + 1));
+    if (length > rings.input.size())
+        for (StereoRing* ring : {&rings.input, &rings.output, &bypass.ring})
+            *ring = StereoRing(services.pool, length);
+    bypass.ring.shift(delay - bypass.delay);    // the newest sample stays the newest
+    bypass.delay = delay;
+    setpo(convolution.offset);
+
+    const long toProgram = samples(setup.fadeOutBypass);
+    fade.setLengths(toProgram, std::min(samples(setup.fadeInBypass), toProgram));
 }
 
 void CorePrcs::buildSections()

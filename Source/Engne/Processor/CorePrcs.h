@@ -71,7 +71,9 @@ public:
     void clean();                  // forgets the sound that is still to come
     void cfdmg(bool immediate);    // do new responses take over at once?
 
-    // CorePrcsRates.cpp: rates and block sizes
+    // CorePrcsRates.cpp: rates and block sizes. Sample rates come from outside: what is none is ignored
+    static constexpr int highestRate = 768'000;
+    static constexpr bool isRate(int rate) { return rate > 0 && rate <= highestRate; }
     void updrt(long programMicroseconds);
     void irate(int newRate);
     void updgu(int newRate);    // the same, unless the processor is busy; it also updates the program
@@ -101,7 +103,8 @@ public:
     void setmt(short mode, bool force);
     bool updld();           // refreshes what the display reads; did a block run since the last call?
     void logNewPeriod();    // that blocks have gone over to; for a thread that may wait for the disk
-    long getts();
+    CoreTevn attention;     // wakes that thread
+    long getts();           // how long the sound lasts behind the input, in samples
     static short gettp(short priority);
     static void getsn(long n, double* out, int cycles, int length);
 
@@ -192,7 +195,6 @@ protected:
     struct Pause {
         std::unique_lock<CoreSmph> block, processing, settings;
         explicit operator bool() const { return processing.owns_lock(); }
-        void resume();    // blocks go on; the settings stay as they are
     };
     [[nodiscard]] Pause lockp();
     [[nodiscard]] Pause lockp(std::try_to_lock_t);    // empty while a block is processed
@@ -203,6 +205,7 @@ protected:
     public:
         explicit Detour(CorePrcs& processor,
                         bool keepBypass = false);    // the caller switches back by itself
+        Detour(CorePrcs& processor, Pause pause, bool keepBypass = false);
         ~Detour();
         Detour(const Detour&) = delete;
         Detour& operator=(const Detour&) = delete;
@@ -215,6 +218,13 @@ protected:
 
     struct Properties;
     class Batch;
+
+    // CorePrcsSnapshot.cpp
+    struct Snapshot;
+    void publishSnapshot();    // these two hold a Pause
+    void withdrawSnapshot();
+    [[nodiscard]] std::unique_lock<CoreSmph>
+    lockSettings(CoreSptr<const Snapshot>& snapshot);    // or answers a snapshot
 
     // An H section's part of the convolution.
     struct CoreHloc {
@@ -236,6 +246,7 @@ protected:
 
     // CorePrcs.cpp, CorePrcsLibraries.cpp: construction
     void buildRoad();
+    void measureRoad();
     void buildSections();
     void buildProgram();
     void nameCompanions(const CoreAnsx& folder);
@@ -259,6 +270,7 @@ protected:
     void leaveBypass(bool fading);
     template <class Change>
     void changeSoftly(Change change);
+    void changeRoad();    // for another rate
     void cleby();    // the sound that is on its way goes on past the program; with the lock of that way
     void clepr();    // and back
     void forgetSound();
@@ -288,6 +300,7 @@ protected:
     class Worker final : public CoreTthh {
     public:
         explicit Worker(CorePrcs& processor) : CoreTthh(true), processor(processor) {}
+        void Terminate() override;
         void run(Command newCommand, short newSection = 0);
 
         bool succeeded = false;
@@ -323,7 +336,7 @@ protected:
     void mkesf();    // the fades of the kernels, after a change of their blocks, the periods or the curve
     void adjml();    // does the worker take over?
     void setdr();    // has the program to be converted to this rate?
-    void changeRate(int newRate);
+    void changeRate(int newRate, Pause pause);
     void updateForDisplay();
 
     // CorePrcsConvolution.cpp; the callers hold a Pause, and let no block in before clepr
@@ -351,6 +364,7 @@ protected:
     void limitSections(short& limit, short count);    // of the setup, or of the program
 
     double unitLevel(const CoreBnst& at);
+    long tail() const;    // getts, without its lock
     double valueOf(const CoreSptr<CoreSrce>& source);
     template <class Value>
     Value read(const Value& shared)    // a copy of what a Pause may change
@@ -363,9 +377,10 @@ protected:
     void adjif();    // finds the displayed parameter of each host control
 
     // CorePrcsChunk.cpp
-    void fixcd();    // writes the program's values into its document; the caller holds a Pause
+    // These four are called with settingsLock: no block has to wait for a host that saves
+    void fixcd();    // writes the program's values into its document
     void writeValues(CoreNode& document);
-    CoreAnsx presentValues();    // all that the user can change; these three need a Pause, too
+    CoreAnsx presentValues();    // all that the user can change
     void noticeEdits();          // has the user changed something?
     void changeByItself(const std::function<void()>& change);    // that is no edit
     CoreAnsx lazyState();
@@ -475,7 +490,7 @@ protected:
 
     struct Overload {
         std::atomic<bool> happened = false;
-        std::atomic<double> time = 0;    // of the last one, in days
+        std::atomic<double> time = 0;    // of the last one, in seconds of the steady clock
         std::atomic<bool> shown = false;
     };
 
@@ -490,14 +505,19 @@ protected:
     std::atomic<int> toldHostBuffer = 0;        // the same, for engines that go by its blocks
     std::atomic<long> largestShortBlock = 0;    // with AUTOHOSTBUFFER
     std::atomic<double> tempo = 120;
-    long latency = 0;        // as it is reported
-    long lookAhead = 0;      // the part of it that programs can use to see what comes
+    struct {
+        long lookAhead = 0, offset = -1;
+    } startTimes;    // microseconds: what a user changes of them counts from the next start on
+    std::atomic<long> latency = 0;    // as it is reported
+    long lookAhead = 0;               // the part of it that programs can use to see what comes
     long programRoom = 0;    // the same with the forced offset, for the offset of their responses
 
     // The audio road
     CoreSmph blockLock;         // held while a block takes the way through the program
     CoreSmph processingLock;    // held while something is processed: the worker gives it back
     CoreSmph settingsLock;      // held with every Pause, and by whoever reads what that may change
+    CoreSmph snapshotLock;      // held for the moment that it takes to copy the pointer
+    CoreSptr<const Snapshot> published;    // while a Detour lasts
     std::atomic<bool> bypassed = true;
     std::atomic<bool> settledBypass = true;
     BypassPath bypass;
@@ -544,7 +564,7 @@ protected:
     std::vector<CoreAnsx> mergeSkins;
     std::atomic<bool> stereoChannel = false;    // the host has a side chain
     std::atomic<bool> hasSideRing = false;      // and the program needs it
-    const double constructed;                   // in days
+    const double constructed;                   // in seconds of the steady clock
 };
 
 // The processor as an engine creates one for each of its chains.

@@ -155,8 +155,10 @@ void CorePrcs::handOn(const HostBlock& pass, bool fading)
                 .fading = fading,
                 .offline = pass.level == HostBlock::offline,
                 .tempo = tempo};
-    if (programRate.takeChange())
+    if (programRate.takeChange()) {
         notices.newPeriod = handOver.periods.program;
+        attention.SetEvent();
+    }
 
     if (convolution.workerEngaged) {
         worker->run(Command::process);

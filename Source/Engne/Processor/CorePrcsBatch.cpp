@@ -126,6 +126,17 @@ const CorePrcs::Batch::Step CorePrcs::Batch::steps[] = {
     {"DELAYEDCHUNK", &Batch::restorePendingState},
 };
 
+namespace {
+
+CoreAnsx textOf(const CoreNode& node)
+{
+    CoreXml_ document;
+    document.setrt(node);
+    return document.settc();
+}
+
+}
+
 bool CorePrcs::batch()
 {
     return Batch(*this).runNext();
@@ -185,6 +196,8 @@ CoreAnsx CorePrcs::Batch::loadingText() const
 CoreAnsx CorePrcs::Batch::loadedText() const
 {
     std::lock_guard hold(processor.settingsLock);
+    if (processor.loaded.failure != "")
+        return "NOT LOADED " + processor.loaded.name + ": " + processor.loaded.failure;
     return text("LOADED") + " " + processor.program->header.name;
 }
 
@@ -420,11 +433,28 @@ CoreAnsx CorePrcs::Batch::saveVersion()
     return text("SAVING");
 }
 
-// The convolution follows when the program is loaded again.
+// The convolution follows when the program is loaded again. Whoever only tries the switch gets back what he
+// had, to the last digit, unless he has changed the section meanwhile.
 CoreAnsx CorePrcs::Batch::switchHybrid()
 {
     const Pause pause = processor.lockp();
-    processor.program->setfh(text("BVFORCEHYBRID") == "1");
+    CoreProg& program = *processor.program;
+    const bool on = text("BVFORCEHYBRID") == "1";
+    CoreNode* const section = processor.loaded.document.getrt()->find({"PROGRAM", "H1"});
+    if (!section || on == program.settings.forceHybrid)
+        return text("HYBRID");
+
+    processor.fixcd();
+    const CoreNode before = *section;
+    program.setfh(on);
+    processor.fixcd();
+    const auto whole = std::exchange(state.whole, {});
+    if (on) {
+        state.whole = {before, textOf(*section)};
+    } else if (whole && whole->split == textOf(before)) {
+        *section = whole->section;
+        program.sections.front().changed = false;
+    }
     return text("HYBRID");
 }
 

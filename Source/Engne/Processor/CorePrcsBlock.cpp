@@ -1,5 +1,5 @@
+#include "Clock.h"
 #include "CorePrcs.h"
-#include "CoreXutl.h"
 
 #include <algorithm>
 #include <cmath>
@@ -106,8 +106,8 @@ void CorePrcs::updateInputs()
     processing.feedbackGain = program->getrf() * gains.inputTrim * gains.lateTrim;
     processing.feedbackHeld = false;
     processing.dryGain.aim(program->getry(), handOver.periods.process);
-    if (const long lookAhead = program->getab(); lookAhead > 0)
-        processing.lookAhead = static_cast<long>(program->getaf() * lookAhead) + program->getad();
+    if (program->getab() > 0)
+        processing.lookAhead = program->lookAhead();
 
     for (int index = 0; index < LevelMeters::places; ++index) {
         const auto place = LevelMeters::Place(index);
@@ -335,7 +335,7 @@ void CorePrcs::protect(Stereo out, long count)
         loud |= !within(out.left[i], 1) | !within(out.right[i], 1);
     if (loud) {
         overload.happened = true;
-        overload.time = CoreXutl::ttime();
+        overload.time = steadySeconds();
         processing.feedbackHeld = true;
     }
     if (!loud && !processing.clipping)

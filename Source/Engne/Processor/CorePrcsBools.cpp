@@ -47,7 +47,7 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
         {Property::engineFellBack, always, [](P& p) { return p.convolution.fellBack; }},
         {Property::engineWorksInBlocks, always, [](P& p, const Context& at) { return p.isbev(at.index); }},
         {Property::stageIsUsed, always,
-         [](P& p, const Context& at) { return p.getoe(at.index, at.subindex); }},
+         ofStage([](P& p, short section, short stage) { return p.getoe(section, stage); })},
         {Property::economyOfSection, always, nullptr,
          [](P& p, const Context& at, bool on) { p.program->setn3(at.index, on); }},
 

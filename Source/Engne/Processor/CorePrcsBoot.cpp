@@ -1,6 +1,7 @@
 #include "CoreLutl.h"
 #include "CorePrcs.h"
 #include "CoreXutl.h"
+#include "RecentErrors.h"
 #include "SimdInterface.h"
 
 #include <algorithm>
@@ -22,7 +23,8 @@ BootState::Step CorePrcs::boots(bool all)
 
     std::lock_guard hold(boot.lock);
     while (boot.next < std::ssize(bootSteps) && !boot.failed) {
-        smpby(true, true, false);
+        if (boot.pending)
+            smpby(true, true, false);
         step.number = boot.next++;
         step.unnumbered = step.number == 0;
         step.last = boot.next == std::ssize(bootSteps);
@@ -238,9 +240,10 @@ bool CorePrcs::ldpdm(int slot, bool keepBypass, bool forcedRate, bool keepMixCon
 {
     const Detour detour(*this, keepBypass);
     loaded.requestedSlot = slot;
-    overload.happened = false;
-    loaded.fallback = false;
+    overload.happened = loaded.fallback = loaded.needsRate = false;
+    const FirstError error;
     bool loads = ldpsm(slot, forcedRate, keepMixControls, tolerant);
+    loaded.failure = loads || loaded.plugin ? CoreAnsx() : error.text();
     if (!loads && slot != 0) {
         const bool plugin = loaded.plugin;
         loads = ldpsm(0, false, false, false);

@@ -20,23 +20,24 @@ CorePrcs::Pause CorePrcs::lockp(std::try_to_lock_t)
     return pause;
 }
 
-void CorePrcs::Pause::resume()
+CorePrcs::Detour::Detour(CorePrcs& processor, bool keepBypass)
+    : Detour(processor, processor.lockp(), keepBypass)
 {
-    processing.unlock();
-    block.unlock();
 }
 
-CorePrcs::Detour::Detour(CorePrcs& processor, bool keepBypass)
-    : processor(processor), pause(processor.lockp()), returns(!keepBypass && !processor.bypassed)
+CorePrcs::Detour::Detour(CorePrcs& processor, Pause taken, bool keepBypass)
+    : processor(processor), pause(std::move(taken)), returns(!keepBypass && !processor.bypassed)
 {
     if (!processor.bypassed || processor.fade.framesLeft() > 0)
         processor.enterBypass(false);
+    processor.publishSnapshot();
 }
 
 CorePrcs::Detour::~Detour()
 {
     if (returns)
         processor.leaveBypass(false);
+    processor.withdrawSnapshot();
 }
 
 // The switch
@@ -180,6 +181,12 @@ void CorePrcs::changeSoftly(Change change)
     bypass.differs = BypassFade::grain;
 }
 
+void CorePrcs::changeRoad()
+{
+    std::lock_guard hold(bypass.lock);
+    changeSoftly([this] { measureRoad(); });
+}
+
 void CorePrcs::cleby()
 {
     bypass.next = rings.next;
@@ -234,6 +241,8 @@ void CorePrcs::forgetSound()
         section.engine->clear(false);
     program->units.delayer.clean();
     processing.feedback.clear();
+    if (feedbackDelay)
+        feedbackDelay->clean();
 }
 
 void CorePrcs::cfdmg(bool immediate)

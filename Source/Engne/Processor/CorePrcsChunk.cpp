@@ -56,26 +56,25 @@ CoreAnsx CorePrcs::lazyState()
 // The library keeps the program with its values of now, and puts it into the text.
 CoreAnsx CorePrcs::wholeState()
 {
-    Pause pause = lockp();
+    std::unique_lock hold(settingsLock);
     if (!loaded.plugin && (boot.pending || loaded.fallback))
         return chunk.unheard == "" ? sCemptyxml : chunk.unheard;
     fixcd();
     noticeEdits();
-    pause.resume();
     const int slot = loaded.slot;
     const bool isPlugin = loaded.plugin;
     const CoreAnsx text = loaded.document.settc();
     const bool hasState = loaded.chosen || loaded.edited;
     const CoreMelc record = loaded.record;
     const CoreSptr<CoreXml_> patch = addons.document;
-    pause.settings.unlock();
+    hold.unlock();
 
     if (!isPlugin)
         keepInSlot(slot, record, text);
     const CoreAnsx state = sources.library->dumpo(slot, false, patch);
     if (hasState)
         return state;
-    std::lock_guard hold(settingsLock);
+    hold.lock();
     chunk.untouched = state;
     return sCemptyxml;
 }
@@ -84,9 +83,8 @@ CoreAnsx CorePrcs::getdt()
 {
     if (broken)
         return "0";
-    Pause pause = lockp();
+    std::lock_guard hold(settingsLock);
     fixcd();
-    pause.resume();
     return loaded.document.settc();
 }
 

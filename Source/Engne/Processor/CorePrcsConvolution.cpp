@@ -214,10 +214,11 @@ void CorePrcs::limitSections(short& limit, short count)
     adjoc(setup.directEngine);
 }
 
-// Engines without latency are planned for the host's blocks.
+// Engines without latency are planned for the host's blocks. The controller tells them again and again, also
+// while a program loads.
 void CorePrcs::setHostBuffer(int frames)
 {
-    if (toldHostBuffer.exchange(frames) == frames)    // the controller repeats it, also while a program loads
+    if (toldHostBuffer.exchange(frames) == frames)
         return;
     {
         std::lock_guard hold(settingsLock);

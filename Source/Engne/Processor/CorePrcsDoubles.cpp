@@ -1,5 +1,5 @@
+#include "Clock.h"
 #include "CorePrcsProperties.h"
-#include "CoreXutl.h"
 
 #include <algorithm>
 #include <cmath>
@@ -49,11 +49,7 @@ const CorePrcs::Properties::Table<double>& CorePrcs::Properties::doubles()
          [](P& p, double time) { p.setup.aheadLength = CoreButl::tolng(time); }},
         {Property::tempo, booted | free, [](P& p) { return p.tempo.load(); }},
         {Property::longestBlockStage, booted, [=](P& p) { return microseconds(p, 64 * p.setup.dspBuffer); }},
-        {Property::age, free,
-         [](P& p) {
-             constexpr double secondsOfDay = 86400;
-             return (CoreXutl::ttime() - p.constructed) * secondsOfDay;
-         }},
+        {Property::age, free, [](P& p) { return steadySeconds() - p.constructed; }},
 
         // Oscillators, and the inputs of functions
         {Property::lfoRateQuantum, always, unit(lfos, &CoreLfo_::Settings::ratequantize)},
@@ -93,11 +89,11 @@ const CorePrcs::Properties::Table<double>& CorePrcs::Properties::doubles()
          [](P& p, const Context& at, double time) { p.setco(at.index, time); }},
         {Property::largestSectionOffset, always, [](P& p, const Context& at) { return p.getmo(at.index); }},
         {Property::shortestStage, always,
-         [](P& p, const Context& at) { return p.getib(at.index, at.subindex, false); }},
+         ofStage([](P& p, short section, short stage) { return p.getib(section, stage, false); })},
         {Property::longestStage, always,
-         [](P& p, const Context& at) { return p.getib(at.index, at.subindex, true); }},
+         ofStage([](P& p, short section, short stage) { return p.getib(section, stage, true); })},
         {Property::stageLength, always,
-         [](P& p, const Context& at) { return p.getod(at.index, at.subindex); }},
+         ofStage([](P& p, short section, short stage) { return p.getod(section, stage); })},
         {Property::stageLength, free, nullptr,
          [](P& p, const Context& at, double time) { p.setod(at.index, at.subindex, time); }},
 

@@ -61,8 +61,10 @@ bool CorePrcs::readSlot(int slot, bool forcedRate, bool keepMixControls, bool to
 
     CoreLog_::debug("file-system manager starts", 0, 5);
     notices.filesOpened = true;
-    if (!files.open(rate, tolerant))
+    if (!files.open(rate, tolerant)) {
+        CoreLog_::loger(files.program() == "0" ? "There is none" : files.program() + " lacks files", 1);
         return false;
+    }
     loaded.folder = files.folder();
     loaded.file = files.program();
     CoreLog_::debug("files checked", 1, 5);
@@ -144,8 +146,7 @@ void CorePrcs::takeResponses()
 
 void CorePrcs::takeTimes()
 {
-    processing.lookAhead =
-        static_cast<long>(program->getaf() * static_cast<double>(program->getab())) + program->getad();
+    processing.lookAhead = program->lookAhead();
 
     loaded.ownRate = program->settings.programRate >= 1;
     adjrt(loaded.ownRate ? program->settings.programRate : setup.programRate);

@@ -1,5 +1,5 @@
+#include "Clock.h"
 #include "CorePrcs.h"
-#include "CoreXutl.h"
 
 #include <cmath>
 
@@ -18,9 +18,8 @@ bool CorePrcs::updld()
     if (boot.pending)
         return processed;
 
-    const double held =
-        static_cast<double>(setup.refreshOverflow) / CoreButl::dCu / CoreButl::dCsecondsperday;
-    if (overload.happened && CoreXutl::ttime() - overload.time > held)
+    const double held = static_cast<double>(setup.refreshOverflow) / CoreButl::dCu;
+    if (overload.happened && steadySeconds() - overload.time > held)
         overload.happened = false;
     overload.shown = overload.happened.load();
 
@@ -37,13 +36,27 @@ void CorePrcs::logNewPeriod()
 
 long CorePrcs::getts()
 {
-    if (boot.pending || bypassed)
-        return 0;
     const std::lock_guard hold(settingsLock);
-    long longest = 0;
+    return boot.pending ? 0 : tail();
+}
+
+// Each round of the feedback brings the response and the delay once more, until it has fallen by 60 dB. The
+// output's gains are in the loop.
+long CorePrcs::tail() const
+{
+    if (settledBypass)
+        return 0;
+    long round = 0;
     for (short section = 0; section < convolution.running; ++section)
-        longest = std::max(longest, program->getod(section, 1));
-    return longest;
+        round = std::max(round, program->getod(section, 1));
+    round += program->units.delayer.getdl();
+    if (!road.feedback)
+        return round;
+
+    const double gain = program->getrf() * program->settings.gainPadOut * program->units.outputGain();
+    const double loss = -decibelsOf(std::abs(gain));
+    const double longest = 60.0 * rate;    // some never end
+    return loss > 0 ? CoreButl::tolng(std::min(round * (1 + 60 / loss), longest)) : CoreButl::tolng(longest);
 }
 
 short CorePrcs::gettp(short priority)

@@ -3,6 +3,7 @@
 #include "CorePrcs.h"
 
 #include <functional>
+#include <map>
 #include <span>
 
 // The numbered properties of a processor: a table for each type of value, a row for each property. The rows
@@ -13,6 +14,7 @@
 //   served either.
 // - Reads wait while somebody holds a Pause, and writes hold one. Rows marked `free` do neither, and take no
 //   lock: they call an operation that does so by itself, or touch only what any thread may.
+// - A Detour takes long. Until it ends, reads are answered as it has found things (Snapshot).
 // - What the user edits in a program (setting, unit) is there to be saved from then on. A write that repeats
 //   the present value is no edit: it restarts nothing.
 // - Texts that can be the path of any file are marked `anyPath`.
@@ -133,6 +135,18 @@ struct CorePrcs::Properties {
             unit.rfrvl();
     }
 
+    // Of the two stages that a section has.
+    template <class Read>
+    static auto ofStage(Read read)
+    {
+        return [=](P& p, const Context& at) {
+            const bool exists = at.subindex == 0 || at.subindex == 1;
+            return exists
+                       ? std::optional(read(p, static_cast<short>(at.index), static_cast<short>(at.subindex)))
+                       : std::nullopt;
+        };
+    }
+
     // An entry of a list, which the index counts.
     template <class List>
     static auto entry(List list)
@@ -175,6 +189,15 @@ private:
     template <class Unit>
     requires requires(Unit& unit) { unit.rfrvl(); }
     static void edited(P& p, Unit& unit, bool changed) { p.loaded.unitEdits[&unit] |= changed; }
+};
+
+// All that could be read under the lock, by number and context.
+struct CorePrcs::Snapshot {
+    template <class Value>
+    using Answers = std::map<std::array<int, 3>, Value>;
+
+    std::tuple<Answers<bool>, Answers<short>, Answers<int>, Answers<long>, Answers<double>, Answers<CoreAnsx>>
+        answers;
 };
 
 template <class Value>
@@ -253,10 +276,39 @@ public:
         const Row* row = find(id, &Row::read);
         if (p.broken || (row && !served(p, *row)))
             return {};
-        std::unique_lock hold(p.settingsLock, std::defer_lock);
-        if (row ? !(row->marks & free) : find(id, &Row::write) != nullptr)    // other setup values stay
-            hold.lock();
-        return row ? row->read(p, at) : setupValue(p, id);
+        const bool stays = row ? row->marks & free : !find(id, &Row::write);    // as most setup values do
+        if (stays)
+            return answer(p, id, row, at);
+        CoreSptr<const Snapshot> snapshot;
+        const auto hold = p.lockSettings(snapshot);
+        return snapshot ? answer(*snapshot, id, at) : answer(p, id, row, at);
+    }
+
+    // The caller holds a Pause.
+    void record(P& p, Snapshot& snapshot) const
+    {
+        constexpr int most = 128;    // of all that a context counts
+        for (const Row& row : rows) {
+            if (row.marks & free || !served(p, row) || (!row.read && find(row.id, &Row::read)))
+                continue;
+            const auto record = [&](const Context& at, bool given = true) {
+                const auto value = answer(p, row.id, row.read ? &row : nullptr, given ? &at : nullptr);
+                if (value)
+                    answersOf(snapshot)[{row.id, at.index, at.subindex}] = *value;
+                return value.has_value();
+            };
+            if (record(At(-1), false))
+                continue;
+            for (int index = 0; index < most; ++index) {    // an answer for each, or several
+                if (record(At(index)))
+                    continue;
+                int part = 0;
+                while (part < most && record(At(index, part)))
+                    ++part;
+                if (part == 0)
+                    break;
+            }
+        }
     }
 
     void write(P& p, PropertyOf<Value> id, const Value& value, const Context* at) const
@@ -277,9 +329,8 @@ public:
     // Many at a time. Those that aren't asked for are cleared.
     void read(P& p, PropertyOf<Value> id, CoreArrt<Value>& values) const
     {
-        for (int i = 0; i < values.size(); ++i) {
+        for (int i = 0; i < values.size(); ++i)
             values[i].value = values[i].requested ? read(p, id, At(i)).value_or(Value()) : Value();
-        }
     }
 
 private:
@@ -289,6 +340,24 @@ private:
         const auto row =
             std::ranges::find_if(rows, [&](const Row& row) { return row.id == id && row.*function; });
         return row == rows.end() ? nullptr : &*row;
+    }
+
+    static auto& answersOf(auto& snapshot) { return std::get<Snapshot::Answers<Value>>(snapshot.answers); }
+
+    static std::optional<Value> answer(P& p, PropertyOf<Value> id, const Row* row, const Context* at)
+    {
+        return row ? row->read(p, at) : setupValue(p, id);
+    }
+
+    // Most properties look only at a part of the context, or at none.
+    static std::optional<Value> answer(const Snapshot& snapshot, PropertyOf<Value> id, const Context* at)
+    {
+        const auto& answers = answersOf(snapshot);
+        const Context given = at ? *at : Context{-1};
+        for (const Context& place : {given, Context{given.index}, Context{-1}})
+            if (const auto found = answers.find({id, place.index, place.subindex}); found != answers.end())
+                return found->second;
+        return {};
     }
 
     static bool served(P& p, const Row& row) { return !(row.marks & booted) || !p.boot.pending; }

@@ -91,6 +91,7 @@ void CorePrcs::Properties::addProgramTexts(Table<CoreAnsx>& table)
              if (CoreAnsx* category = unitAt(p.program->header.categories, at.index))
                  assign(*category, name);
          }},
+        {Property::whyNotLoaded, always, [](P& p) { return p.loaded.failure; }},
         {Property::programVendor, always, [](P& p) { return p.program->header.vendor; }},
         {Property::programState, free, [](P& p) { return p.getdt(); }},
         {Property::sourceLabel, always,

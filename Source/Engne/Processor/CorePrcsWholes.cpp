@@ -185,6 +185,12 @@ const CorePrcs::Properties::Table<short>& CorePrcs::Properties::shorts()
 
 const CorePrcs::Properties::Table<long>& CorePrcs::Properties::longs()
 {
+    const auto setSideDelay = [](int which) {
+        return [=](P& p, long samples) {    // the followers of the next program have room for a second
+            p.loaded.sideDelays[which] = std::clamp(samples, 0L, long{highestRate});
+        };
+    };
+
     static const Table<long> table = {
         // Rates; those of the program in microseconds
         {Property::programRate, booted, [](P& p) { return p.getrc(); },
@@ -211,7 +217,7 @@ const CorePrcs::Properties::Table<long>& CorePrcs::Properties::longs()
         {Property::rateConversion, booted | free, nullptr, [](P& p, long limit) { p.setrc(limit); }},
 
         // The setup
-        {Property::latency, free, [](P& p) { return p.setup.trueDummy ? 0 : p.latency; }},
+        {Property::latency, free, [](P& p) { return p.setup.trueDummy ? 0 : p.latency.load(); }},
         {Property::panelPeriod, always, setup(&ProcessorSetup::guiRate)},
         {Property::forcedOffset, always, setup(&ProcessorSetup::forcedOffset)},
         {Property::configuredDspBuffer, always, setup(&ProcessorSetup::configuredDspBuffer)},
@@ -222,11 +228,11 @@ const CorePrcs::Properties::Table<long>& CorePrcs::Properties::longs()
         {Property::responses, booted, [](P& p) { return p.program->streamed.responses; }},
         {Property::lookAhead, booted,
          setting([](auto& settings) -> auto& { return settings.lookAhead.time; })},
-        {Property::tail, free, [](P& p) { return p.getts(); }},
+        {Property::tail, booted, [](P& p) { return p.tail(); }},
         {Property::sectionLength, always,
          [](P& p, const Context& at) { return p.program->getod(at.index, 0); }},
-        {Property::leftSideDelay, always, nullptr, [](P& p, long delay) { p.loaded.sideDelays[0] = delay; }},
-        {Property::rightSideDelay, always, nullptr, [](P& p, long delay) { p.loaded.sideDelays[1] = delay; }},
+        {Property::leftSideDelay, always, nullptr, setSideDelay(0)},
+        {Property::rightSideDelay, always, nullptr, setSideDelay(1)},
 
         // Its units; in samples
         {Property::minAttack, always, unit(followers, &CoreEnvf::Settings::tminattack)},
@@ -235,7 +241,7 @@ const CorePrcs::Properties::Table<long>& CorePrcs::Properties::longs()
         {Property::maxRelease, always, unit(followers, &CoreEnvf::Settings::tmaxrelease)},
         {Property::envelopeTime, always, unit(envelopes, &CoreEnv_::Settings::times)},
 
-        {Property::wheelControl, booted, nullptr,
+        {Property::wheelControl, booted | free, nullptr,
          [](P& p, long control) { p.clients.wheelControl = CoreButl::toint(control); }},
     };
     return table;

@@ -8,11 +8,17 @@ void CorePrcs::Worker::run(Command newCommand, short newSection)
     wake.SetEvent();
 }
 
+void CorePrcs::Worker::Terminate()
+{
+    CoreTthh::Terminate();
+    wake.SetEvent();
+}
+
 void CorePrcs::Worker::Execute()
 {
-    constexpr int waitMilliseconds = 1;
+    constexpr int hour = 3'600'000;    // in milliseconds: nobody wakes it for nothing
     while (!terminated) {
-        if (wake.WaitFor(waitMilliseconds) != CoreTevn::iCwrsignaled)
+        if (wake.WaitFor(hour) != CoreTevn::iCwrsignaled || terminated)
             continue;
         succeeded = processor.execute(command, section);
         processor.processingLock.relse();

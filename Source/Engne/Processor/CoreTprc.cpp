@@ -23,7 +23,6 @@ CoreTprc::CoreTprc(CorePrct& processor) : CoreTthh(true), processor(processor)
 CoreTprc::~CoreTprc()
 {
     Terminate();
-    wake.SetEvent();
     WaitFor();
 }
 
@@ -64,16 +63,23 @@ void CoreTprc::give(std::function<void()> newCommand)
     given = true;
     value = false;
     command = std::move(newCommand);
-    wake.SetEvent();
+    waits = true;
+    processor.attention.SetEvent();
+}
+
+void CoreTprc::Terminate()
+{
+    CoreTthh::Terminate();
+    processor.attention.SetEvent();
 }
 
 void CoreTprc::Execute()
 {
-    constexpr int logMilliseconds = 1000;
+    constexpr int hour = 3'600'000;    // in milliseconds: nobody wakes it for nothing
     while (!terminated) {
-        const bool woken = wake.WaitFor(logMilliseconds) == CoreTevn::iCwrsignaled;
+        processor.attention.WaitFor(hour);
         processor.logNewPeriod();
-        if (!woken || terminated)
+        if (!waits.exchange(false))
             continue;
         try {
             command();

@@ -14,6 +14,7 @@ public:
     void syncr();                           // waits until the last command has run; exactly one has to follow
     void syncw();                           // waits until that has run
     bool valid() const { return given; }    // has one followed?
+    void Terminate() override;
 
     // The commands. They return at once.
     void getbb(Property::Flag id, const CorePrcs::CoreBnst* context = nullptr);
@@ -28,7 +29,7 @@ private:
 
     CorePrcs& processor;
     CoreSmph busy;    // taken by syncr, given back when the command has run
-    CoreTevn wake;
     std::function<void()> command;
+    std::atomic<bool> waits = false;    // the command, for this thread
     bool given = false;
 };

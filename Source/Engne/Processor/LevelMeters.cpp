@@ -6,8 +6,9 @@ LevelMeters::LevelMeters(const CoreSptr<CorePool>& pool)
         followers.emplace_back(pool);
 }
 
-void LevelMeters::setmt(short mode, int rate)
+void LevelMeters::setmt(short newMode, int rate)
 {
+    mode = newMode;
     const auto samples = [rate](long milliseconds) { return CoreButl::tpfup(rate, milliseconds * 1000); };
     const auto meter = [&](int type, long attack, long release) {
         return CoreEnvf::Settings{.exponent = type,
@@ -19,19 +20,19 @@ void LevelMeters::setmt(short mode, int rate)
     };
     constexpr int peak = 2, slowRms = 4, trueRms = 8, pureVolume = 33;
 
-    CoreEnvf::Settings channel = meter(mode, 300, 300);
-    if (mode == peak)
-        channel = meter(mode, 60, 30);
-    if (mode == trueRms)
-        channel = meter(mode, 2000, 0);
-    if (mode == pureVolume) {
+    CoreEnvf::Settings channel = meter(newMode, 300, 300);
+    if (newMode == peak)
+        channel = meter(newMode, 60, 30);
+    if (newMode == trueRms)
+        channel = meter(newMode, 2000, 0);
+    if (newMode == pureVolume) {
         channel.rate = rate;
         channel.overshoot = 0.1;
         channel.order = 2;
     }
     for (int place = 0; place < places; ++place)
         followers[place].setvl(place <= outputRight ? channel : meter(slowRms, 300, 300));
-    displayed = mode >= 0;
+    displayed = newMode >= 0;
     patience = 2L * rate;
     listening = 5 * patience;    // a panel may be about to open
 }

@@ -15,7 +15,13 @@ public:
 
     explicit LevelMeters(const CoreSptr<CorePool>& pool);
 
-    void setmt(short mode, int rate);    // a type for the display's four; not while they are fed
+    // A type for the display's four, and another rate; not while they are fed.
+    void setmt(short newMode, int rate);
+    void setrt(int rate)
+    {
+        if (mode)
+            setmt(*mode, rate);
+    }
     bool running() const { return displayed; }
     void ask() { asked = true; }                                        // somebody reads them
     void bind(Place place, bool isBound) { bound[place] = isBound; }    // a program does
@@ -35,6 +41,7 @@ private:
     bool isRead(Place place) const { return bound[place] || listening > 0; }
 
     std::vector<CoreEnvf> followers;
+    std::optional<short> mode;    // none until somebody has chosen one
     bool displayed = false;    // the last one also runs without a display
     std::array<std::atomic<double>, 4> levels{};
     std::atomic<bool> asked = false;

@@ -52,6 +52,7 @@ struct LoadedProgram {
     std::atomic<int> slot = -1;
     std::atomic<int> requestedSlot = -1;
     std::atomic<bool> fallback = true;           // the requested program failed, and the one of slot 0 plays
+    CoreAnsx failure;                            // why, in a few words
     std::atomic<bool> packedFallback = false;    // that has happened with packed data
     std::atomic<bool> plugin = false;            // the slot holds a plug-in, which doesn't play here
     bool pluginLately = false;                   // or did before this load
@@ -125,6 +126,11 @@ struct BatchState {
     std::atomic<bool> slave = false;
     bool running = false;         // a command has begun, and leads the sound past the program
     bool controlsKept = false;    // for the next program
+    struct Whole {
+        CoreNode section;
+        CoreAnsx split;    // the text that the switch has made of it
+    };
+    std::optional<Whole> whole;    // the first section of the program, before it was split
 };
 
 struct RoutingState {

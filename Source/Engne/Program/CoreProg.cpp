@@ -45,6 +45,7 @@ void CoreProg::setrt(int newRate)
         follower.setrt(newRate);
     for (CoreEnv_& envelope : units.envelopes)
         envelope.setrt(newRate, oldRate);
+    units.delayer.setrt(newRate);
     kernelPeriod = CoreButl::tpfup(rate, settings.kernelProgramRate);
 }
 

@@ -169,6 +169,7 @@ public:
     long getab() const;         // the look-ahead in samples
     long getad() const;         // its displacement
     double getaf() const { return units.lookAhead.getvl(); }
+    long lookAhead() const { return static_cast<long>(getaf() * static_cast<double>(getab())) + getad(); }
     void setar(const CoreAnsx& source);
     void setfs(const CoreAnsx& source);    // of the feedback
     bool hasfb() const { return settings.feedback.factor > 0; }

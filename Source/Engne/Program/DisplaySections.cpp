@@ -79,8 +79,15 @@ void readDisplay(CoreProg& program, const CoreNode& element)
     });
 }
 
+// Every section moves to the end when it is written, or the next save would find it in another place.
 void CoreProg::chgpt(CoreNode& document)
 {
+    CoreNode& program = document.make({"PROGRAM"});
+    if (const CoreNode* present = program.getcd("DISPLAY")) {
+        CoreNode display = *present;
+        program.delcn("DISPLAY");
+        program.addcd(std::move(display));
+    }
     for (int place = 1; const CoreSptr<CorePrm_>& unit : units.displayed) {
         Displayed parameter{unit->settings(), {unit->getfa().getsa(), unit->getfb().getsa(), unit->getfn()}};
         CoreNode section(nameOf(unit->iscr2(), unit->number));

@@ -26,6 +26,7 @@ CoreIfce::Settings controlSettings(int number, const ProgramUnits::Services& ser
     if ((ninth && !ninthMix) || (tenth && !tenthMix))
         return {.minimum = 0,
                 .maximum = 1,
+                .hasTop = false,
                 .label = ninth ? "Gain in" : "Gain out",
                 .unit = "dB",
                 .source = sources.getsc(ninth ? "GAININ" : "GAINOUT"),

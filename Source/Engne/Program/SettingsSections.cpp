@@ -231,14 +231,10 @@ void CoreProg::setys(const CoreAnsx& source)
 void CoreProg::setfh(bool on)
 {
     CoreHloc& first = sections.front();
-    if (CoreHloc* hybrid = hybridRest()) {
-        first.afterReload = {hybrid->stages[1].length, hybrid->stages[1].fadeOut};
-        hybrid->forceBlockStage = false;
-    } else if (!settings.forceHybrid) {
+    if (const CoreHloc* rest = hybridRest())
+        first.afterReload = {rest->stages[1].length, rest->stages[1].fadeOut};
+    else if (!settings.forceHybrid)
         first.afterReload = {static_cast<int>(first.stages[1].longest), first.stages[1].fadeOut};
-        settings.smooth = -1;
-    }
-    first.forceBlockStage = settings.forceBlockStage = false;
     first.changed = true;
     settings.forceHybrid = on;
 }

@@ -1,20 +1,16 @@
 #include "CoreDrng.h"
 
+#include "Clock.h"
 #include "CoreButl.h"
 #include "CoreHutl.h"
 #include "CoreLog_.h"
 #include "CoreXml_.h"
 
-#include <chrono>
 #include <cstdio>
+#include <ctime>
 #include <mutex>
 
 namespace {
-
-double secondsNow()
-{
-    return std::chrono::duration<double>(std::chrono::system_clock::now().time_since_epoch()).count();
-}
 
 CoreAnsx present(const CoreAnsx& text)    // as it will read on the other side
 {
@@ -74,7 +70,7 @@ void CoreDrng::enterOwn()
                           .address = setup.hostAddress,
                           .payload = ownEndpoint,
                           .port = setup.serverPort};
-    servers[ownKey()] = {.record = record, .own = true, .lastSeen = secondsNow()};
+    servers[ownKey()] = {.record = record, .own = true, .lastSeen = steadySeconds()};
     rebuildReplicas();
 }
 
@@ -108,7 +104,7 @@ void CoreDrng::setrl(const CoreRdlc& record)
         if (announcer && key == ownKey())
             takeFreshSuffix();
 
-        const double now = secondsNow();
+        const double now = steadySeconds();
         const auto [entry, isNew] = servers.try_emplace(key);
         CoreRglc& server = entry->second;
         if (!isNew) {
@@ -147,7 +143,7 @@ CoreAnsx CoreDrng::getns()
 {
     CoreButl::srnd_();
     return CoreButl::lpad_(static_cast<int>(CoreHutl::date_()), 6, '0') +
-           CoreButl::lpad_(static_cast<long>(secondsNow()), 10, '0') + CoreAnsx(CoreButl::getrn(16384));
+           CoreButl::lpad_(static_cast<long>(std::time(nullptr)), 10, '0') + CoreAnsx(CoreButl::getrn(16384));
 }
 
 // This server first, then those that follow it in the ring.

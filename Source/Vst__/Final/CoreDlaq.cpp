@@ -1,13 +1,14 @@
 #include "CoreDlaq.h"
 
+#include "Clock.h"
 #include "CoreHutl.h"
 #include "CoreLog_.h"
 #include "CoreLutl.h"
 #include "CoreWavs.h"
 #include "CoreXutl.h"
 
-#include <chrono>
 #include <cmath>
+#include <ctime>
 #include <mutex>
 #include <unistd.h>
 
@@ -15,18 +16,13 @@ namespace {
 
 using Context = CoreVdsp::Context;
 
-double secondsNow()
-{
-    return std::chrono::duration<double>(std::chrono::system_clock::now().time_since_epoch()).count();
-}
-
 // The day, the second, and what tells instances of one second apart.
 CoreAnsx newRunName()
 {
     CoreButl::srnd_();
     return CoreButl::lpad_(CoreAnsx(static_cast<int>(CoreHutl::date_())), 6, '0') +
-           CoreButl::lpad_(CoreAnsx(static_cast<long>(secondsNow())), 10, '0') + "_" + CoreAnsx(getpid()) +
-           CoreAnsx(gettid()) + CoreAnsx(CoreButl::getrn(16384));
+           CoreButl::lpad_(CoreAnsx(static_cast<long>(std::time(nullptr))), 10, '0') + "_" +
+           CoreAnsx(getpid()) + CoreAnsx(gettid()) + CoreAnsx(CoreButl::getrn(16384));
 }
 
 }    // namespace
@@ -43,7 +39,7 @@ CoreDlaq::CoreDlaq(CoreSptr<CoreVdsp> view, CoreSptr<CoreIfmp> hostOrder, const 
                    int period, int length, int rate, int parameters)
     : CoreTthh(true), view(std::move(view)), hostOrder(std::move(hostOrder)), period(period), length(length),
       parameters(parameters), ownName(newRunName()), folder(CoreButl::ffpen(captures + ownName + "/")),
-      periodStart(secondsNow()), runName(ownName)
+      periodStart(steadySeconds()), runName(ownName)
 {
     if (period < 1 || length < 1 || !CoreLutl::uncpt(folder)) {
         CoreLog_::loger("Nothing is captured into " + folder, 1);
@@ -85,7 +81,7 @@ void CoreDlaq::setrt(int rate)
 
 bool CoreDlaq::periodBegins()
 {
-    const double periods = std::floor((secondsNow() - periodStart) / period);
+    const double periods = std::floor((steadySeconds() - periodStart) / period);
     if (periods < 1)
         return false;
     periodStart += periods * period;
