@@ -13,6 +13,9 @@ public:
     RandomClient(const ServerPlace& place, unsigned seed) : link(place), random(seed)
     {
         link.setbi(Property::loadProgram, 4);    // it convolves
+        play();
+        link.setbl(Property::setupProgramRate, 10'000'000);    // random numbers seldom meet like this
+        link.setbi(Property::rate, std::numeric_limits<int>::max());
     }
 
     void asks()
