@@ -169,4 +169,30 @@ BENCHMARK(HostBlocks)
                    {resting, moving, fading, synchronised, synchronising}})
     ->ArgsProduct({{192000}, {64, 256, 1024}, {resting, moving, fading, synchronising}})
     ->Iterations(10);
+// A host saves all the time while it plays. The worst call counts by the clock on the wall, as one that waits
+// takes no processor time; in microseconds, of the quietest round.
+void WhileTheHostSaves(benchmark::State& state)
+{
+    const Room data;
+    OneSection processor(data, 20, 0);
+    const Block host(64);
+    const std::jthread saves([&](const std::stop_token& ends) {
+        while (state.range(0) && !ends.stop_requested())
+            processor.getck(false);
+    });
+    double least = 1e9;
+    for (auto _ : state) {
+        double worst = 0;
+        for (int call = 0; call < 256; ++call) {
+            const auto before = std::chrono::steady_clock::now();
+            processor.prcss(host.block);
+            worst = std::max(
+                worst, std::chrono::duration<double>(std::chrono::steady_clock::now() - before).count());
+        }
+        least = std::min(least, worst);
+    }
+    state.counters["worst_us"] = least * 1e6;
+}
+BENCHMARK(WhileTheHostSaves)->ArgName("saving")->Arg(0)->Arg(1)->Iterations(200);
+
 }
