@@ -141,7 +141,7 @@ void Engines::connect(const std::string& address, int port)
     report("Server is running - version: %s, address: %s:%d", version.c_str(), address.c_str(), port);
 }
 
-}    // namespace
+}
 
 int main(int count, char** arguments)
 {

@@ -17,7 +17,7 @@ bool V4CallBack(void*, short)
     return true;
 }
 
-}    // namespace
+}
 
 V4Manager::V4Manager(std::shared_ptr<PluginBundle> given, const std::string& folder, const char* setupName)
     : bundle(std::move(given)), effect(bundle->create(audioMaster))

@@ -36,4 +36,4 @@ void frame(benchmark::State& state)
 }
 BENCHMARK(frame);
 
-}    // namespace
+}

@@ -78,4 +78,4 @@ void listPagePass(benchmark::State& state)
 }
 BENCHMARK(listPagePass)->Iterations(200)->UseRealTime();
 
-}    // namespace
+}

@@ -68,4 +68,4 @@ void Follow(benchmark::State& state)
 }
 BENCHMARK(Follow)->Arg(0)->Arg(1)->Iterations(1);
 
-}    // namespace
+}

@@ -38,4 +38,4 @@ const bool registered = [] {
     return true;
 }();
 
-}    // namespace
+}

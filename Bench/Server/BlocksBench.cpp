@@ -110,4 +110,4 @@ BENCHMARK(BlocksOfClients)
     ->UseRealTime()
     ->Unit(benchmark::kMillisecond);
 
-}    // namespace
+}

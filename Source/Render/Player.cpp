@@ -11,7 +11,7 @@ bool isAudible(double sample)
     return std::abs(sample) > 1e-5;    // −100 dB
 }
 
-}    // namespace
+}
 
 Sound Player::play(const Sound& input, long secondsAfter)
 {

@@ -47,7 +47,7 @@ void tell(void* handle, Write write)
         write(CoreV4ex(handle));
 }
 
-}    // namespace
+}
 
 EXPORTED AEffect* VSTPluginMain(HostCallback host)
 {

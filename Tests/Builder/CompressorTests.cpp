@@ -148,7 +148,7 @@ struct Bench {
     MeasuredDevice device;
 };
 
-}    // namespace
+}
 
 TEST(Compressors, HaveTheSameTimesHoweverTheyAreRecorded)
 {

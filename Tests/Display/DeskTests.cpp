@@ -13,7 +13,7 @@ struct Desk : DisplayRig {
     DisplayDesk desk;
 };
 
-}    // namespace
+}
 
 TEST(Desk, TheSkinSizesTheDisplay)
 {

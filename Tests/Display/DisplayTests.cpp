@@ -74,7 +74,7 @@ std::vector<std::string> batchVariables(ScriptedEngine& engine)
     return pairs;
 }
 
-}    // namespace
+}
 
 TEST(Display, TheStartPrintsWhatTheEngineSays)
 {

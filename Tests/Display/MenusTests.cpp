@@ -26,7 +26,7 @@ std::vector<std::string> entries(CoreCnst::CorePmcd& table)
     return texts;
 }
 
-}    // namespace
+}
 
 TEST(Menus, ALongBarScrollsByItsMarkers)
 {

@@ -20,7 +20,7 @@ std::vector<std::string> commandsOf(ScriptedEngine& engine)
     return commands;
 }
 
-}    // namespace
+}
 
 TEST(KernelPage, AnArrowMovesEachKernelOfItsRow)
 {
@@ -185,7 +185,7 @@ struct DiskRig : PageRig {
     }
 };
 
-}    // namespace
+}
 
 TEST(DiskPage, TheFirstBankGoesIntoTheCurrentLibrary)
 {

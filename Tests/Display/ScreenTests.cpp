@@ -12,7 +12,7 @@ CoreDsbf makeScreen(int height = 14, int secondHeight = 3)
     return CoreDsbf(blink, 58, height, 49, secondHeight);
 }
 
-}    // namespace
+}
 
 TEST(Screen, GlyphsStandInTheirStripsOrder)
 {

@@ -16,7 +16,7 @@ struct SelectorRig : DisplayRig {
 };
 const std::array<CoreAnsx, 4> letters{"a", "b", "c", "d"};
 
-}    // namespace
+}
 
 TEST(Selectors, TheFirstControlPicksOneAndTheSecondMovesIt)
 {

@@ -73,7 +73,7 @@ std::string change(const CoreAnsx& before, const CoreAnsx& after)
     return old == a.end() && fresh == b.end() ? "" : around(a, old) + " -> " + around(b, fresh);
 }
 
-}    // namespace
+}
 
 // What a switch does is undone by switching it back.
 TEST(Switches, OnAndOffAgainLeaveEachProgramAsItWas)

@@ -63,7 +63,7 @@ struct Looks : Editor {
     PanelSnapshot now;
 };
 
-}    // namespace
+}
 
 TEST_F(Looks, ThreadsShippedSkin)
 {

@@ -29,7 +29,7 @@ int imageFor(double position)
     return 1 + int(std::lround(position * 100));
 }
 
-}    // namespace
+}
 
 TEST_F(Editor, ThreadsKnobShowsTheEnginesValueOnceTheHandHasLeftIt)
 {

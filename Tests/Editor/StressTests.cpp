@@ -19,7 +19,7 @@ void armMenu(FakeInstance& instance, int items)
             .active = 1, .entries = int(entries.size()), .width = 10, .height = 3, .itemsPerColumn = 16});
 }
 
-}    // namespace
+}
 
 // The window comes and goes while the engine plays and the hand is everywhere.
 TEST_F(Editor, ThreadsOpenAndCloseUnderFullLoad)

@@ -56,7 +56,7 @@ struct Hall : Gains {
     }
 };
 
-}    // namespace
+}
 
 TEST(EffectThreads, AResponseKeepsItsDurationAtAnyRate)
 {

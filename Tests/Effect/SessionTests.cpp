@@ -56,7 +56,7 @@ private:
     std::jthread work;
 };
 
-}    // namespace
+}
 
 TEST(SessionThreads, HostsSaveLoadAutomateAndPlayAtOnce)
 {
@@ -188,7 +188,7 @@ std::vector<double> firstControls(HostedInstance& host)
     return positions;
 }
 
-}    // namespace
+}
 
 TEST(SessionThreads, EachChainDoesWhatItShouldAfterASessionIsOpened)
 {
@@ -280,7 +280,7 @@ long wakeUps()    // of all threads so far
     return sum;
 }
 
-}    // namespace
+}
 
 // A session may have many that wait for their turn.
 TEST(SessionThreads, AnInstanceThatIsOffLetsTheMachineRest)

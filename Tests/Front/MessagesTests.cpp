@@ -13,7 +13,7 @@ CoreDspc::CoreMslc state(int32_t index, int32_t value)
     return message;
 }
 
-}    // namespace
+}
 
 TEST(Messages, AreTakenByKindAndIndex)
 {

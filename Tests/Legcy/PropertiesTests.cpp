@@ -52,7 +52,7 @@ struct Heard {
     std::vector<std::tuple<void*, int, float>> events;
 };
 
-}    // namespace
+}
 
 TEST(Properties, AreReadWithinTheRoomThatTheCallerHas)
 {

@@ -48,7 +48,7 @@ bool alike(Sound one, const Sound& other)
     return peak(one) < 1e-12;
 }
 
-}    // namespace
+}
 
 TEST(DaemonThreads, AHostOutlivesItsServerAndFindsTheNextOne)
 {

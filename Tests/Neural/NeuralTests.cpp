@@ -61,7 +61,7 @@ void play(CoreDlex& executor, double level, long frames)
     executor.prcss(Block{{.rows = {sound.data(), sound.data()}}, frames});
 }
 
-}    // namespace
+}
 
 TEST(Neural, PredictsControlsFromTheMostActiveStretch)
 {

@@ -51,7 +51,7 @@ int programCalled(HostedEffect& host, const std::string& name)
     return -1;
 }
 
-}    // namespace
+}
 
 TEST(Plugin, TellsHostsWhatItIs)
 {
@@ -176,7 +176,7 @@ std::string takeGestures(HostedEffect& host)
     return gestures;
 }
 
-}    // namespace
+}
 
 TEST(PluginThreads, HostsHearOfTheHandAloneAndWhenItLetsGo)
 {

@@ -64,7 +64,7 @@ Samples captureInto(const std::string& path)
     return sound;
 }
 
-}    // namespace
+}
 
 TEST(MakersPage, isRunAsItStands)
 {

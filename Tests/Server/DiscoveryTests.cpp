@@ -41,7 +41,7 @@ std::vector<int> ports(GainServer& server)
     return ports;
 }
 
-}    // namespace
+}
 
 TEST(DiscoveryThreads, ServersOfOneNameEndUnderThree)
 {

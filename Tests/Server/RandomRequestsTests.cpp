@@ -112,7 +112,7 @@ int fromEnvironment(const char* name, int otherwise)
     return text ? std::atoi(text) : otherwise;
 }
 
-}    // namespace
+}
 
 // By hand: RANDOM_REQUESTS=1000000 RANDOM_SEED=2 ServerTests --gtest_filter=RandomRequests*
 TEST(RandomRequests, AreNotHeardByOtherClients)

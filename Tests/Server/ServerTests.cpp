@@ -40,7 +40,7 @@ struct GreetedPeer : RawPeer {
     }
 };
 
-}    // namespace
+}
 
 TEST(PeerList, HoldsAddressesAndNetworks)
 {

@@ -33,7 +33,7 @@ void visitKeys(MeasuredDevice& device, auto visit)
     visit("FIT", "TOLERANCE", fit.hinttolerance, 0, 100, "dB by which these may miss the furthest level");
 }
 
-}    // namespace
+}
 
 MeasuredDevice::MeasuredDevice(const CoreAnsx& path)
 {

@@ -14,7 +14,7 @@ constexpr const char* codeSuffix = "macx64";    // of the archives that there ar
 constexpr const char* controlPrefix = "MIX";
 constexpr size_t outputsAtMost = 65'536;
 
-}    // namespace
+}
 
 CoreDlex::CoreDlex(const CoreAnsx& path, int threshold, int periodMicroseconds, CoreSptr<CoreDlmg> manager)
     : manager(std::move(manager))

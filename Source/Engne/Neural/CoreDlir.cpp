@@ -11,7 +11,7 @@ std::string contentOf(CoreFsys& archive, const CoreAnsx& name)
     return content ? CoreVfle(*content).part(0, content->size())->rest() : "";
 }
 
-}    // namespace
+}
 
 bool CoreDlir::load_(CoreFsys& archive, const CoreAnsx& image, const CoreSptr<CoreDlmg>& manager)
 {

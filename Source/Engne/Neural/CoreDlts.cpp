@@ -25,7 +25,7 @@ double interpolate(const Points& points, double key, double Point::*from, double
     return before ? before->*to : 0;
 }
 
-}    // namespace
+}
 
 double CoreDlts::CoreTsvc::valueAt(double position) const
 {

@@ -29,7 +29,7 @@ double decibels(double magnitude)
                : std::max(20 * std::log10(magnitude), CoreButl::dCdbmin);
 }
 
-}    // namespace
+}
 
 FeatureImage FeatureImage::described(const CoreNode& setup)
 {

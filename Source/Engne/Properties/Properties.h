@@ -282,7 +282,7 @@ inline constexpr Flag releaseModule = 500, moduleHasEntry = 501;    // / module,
 inline constexpr Whole moduleVersion = 504;
 inline constexpr Large moduleInstance = 505;
 
-}    // namespace Property
+}
 
 // The MIDI channel of a program that was chosen by other means. Chains with a channel of their own refuse it,
 // unless it is this one: they follow their master alone.

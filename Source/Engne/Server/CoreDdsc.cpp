@@ -12,7 +12,7 @@ namespace {
 constexpr const char* root = "ROOT";
 constexpr size_t datagramBytes = 1024;
 
-}    // namespace
+}
 
 CoreDdsc::CoreDdsc(const CoreAnsx& broadcastAddress, int broadcastPort, int periodMilliseconds,
                    const Record& own, CoreDrnv& ring)

@@ -17,7 +17,7 @@ CoreAnsx present(const CoreAnsx& text)    // as it will read on the other side
     return text == "" ? CoreAnsx("0") : text;
 }
 
-}    // namespace
+}
 
 CoreDrng::CoreDrng(CoreSptr<CoreDsga> registry, const Setup& given, const PeerList& peers)
     : CoreTthh(true), registry(std::move(registry)), peers(peers),

@@ -10,7 +10,7 @@ namespace {
 constexpr int lastPosition = 65'535;
 constexpr int ringLimitMilliseconds = 5000;    // for each answer of another server
 
-}    // namespace
+}
 
 CoreDsga::CoreDsga(CoreSptr<CorePool> pool, const CoreAnsx& moduleKeys)
     : CoreScmg(moduleKeys), pool(std::move(pool))

@@ -23,7 +23,7 @@ std::optional<CoreAnsx> trustedSetup(const CoreAnsx& path)
     return file;
 }
 
-}    // namespace
+}
 
 CoreAnsx ServedSetup::getky(const CoreAnsx& name)
 {

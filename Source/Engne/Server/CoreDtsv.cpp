@@ -8,7 +8,7 @@ namespace {
 constexpr int backlog = 50;
 constexpr const char* everywhere = "0.0.0.0";
 
-}    // namespace
+}
 
 CoreDtsv::CoreDtsv(const CoreAnsx& folder, const CoreAnsx& setupName, MakeInstance makeInstance)
     : CoreTthh(true)

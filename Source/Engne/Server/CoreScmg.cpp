@@ -11,7 +11,7 @@ bool lowestByte(int result)
     return (result & 0xff) != 0;
 }
 
-}    // namespace
+}
 
 int CoreScmg::sdset(std::string_view image)
 {

@@ -24,7 +24,7 @@ uint32_t maskOf(int bits)
     return bits <= 0 ? 0 : ~uint32_t(0) << (32 - std::min(bits, 32));
 }
 
-}    // namespace
+}
 
 PeerList::PeerList(const CoreAnsx& text)
 {

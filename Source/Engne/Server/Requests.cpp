@@ -35,7 +35,7 @@ const Call& fitting(const std::optional<Call>& call)
     return *call;
 }
 
-}    // namespace
+}
 
 // A request with its body on the channel.
 struct CoreDsrv::Request {

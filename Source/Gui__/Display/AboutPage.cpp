@@ -15,7 +15,7 @@ public:
     }
 };
 
-}    // namespace
+}
 
 std::unique_ptr<DisplayPage> aboutPage(DisplayDesk& desk)
 {

@@ -22,7 +22,7 @@ CoreAnsx groupOf(const CoreAnsx& name)
     return open > 0 ? CoreButl::sbstr(name, open + 1, name.AnsiPos("]") - open - 1) : CoreAnsx();
 }
 
-}    // namespace
+}
 
 CoreAdmg::CoreAdmg(CoreSptr<CorePool> pool, const CoreAnsx& folder, const CoreAnsx& name,
                    CoreSptr<CoreSkmd::CoreSkmo> model, const CoreAnsx& skinName)

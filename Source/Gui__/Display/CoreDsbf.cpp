@@ -28,7 +28,7 @@ void fillGlyphs(CoreDsfn& font, bool withSigns)
     font.setrs(micro, font.getrs('u'));
 }
 
-}    // namespace
+}
 
 CoreDsbf::CoreDsbf(CoreSptr<CoreBlnk> blink, int width, int height, int secondWidth, int secondHeight)
     : blink(std::move(blink)), width(width), height(height), secondWidth(secondWidth),

@@ -14,7 +14,7 @@ char characterOf(char key)
     return code >= firstFree && code < endOfFree ? static_cast<char>(code - distance) : key;
 }
 
-}    // namespace
+}
 
 // What is typed into: the field shows its beginning, and what lies behind stays.
 struct CoreDsed::Line {

@@ -10,7 +10,7 @@ namespace {
 
 constexpr int selector = 0, valueControl = 1, secondControl = 2;    // controls of the program
 
-}    // namespace
+}
 
 CoreDsgt::CoreDsgt(CoreSptr<CoreDsbf> buffer, CoreSptr<CoreVdsp> engine, CorePpwr* host)
     : buffer(std::move(buffer)), engine(std::move(engine)), host(host)

@@ -78,7 +78,7 @@ DisplayParts partsOf(const PanelParts& panel, CoreSptr<HostNotification> notific
             .notifies = notifies};
 }
 
-}    // namespace
+}
 
 CoreDsif::CoreDsif(const PanelParts& panel, CoreSptr<HostNotification> notification, bool notifies)
     : CoreDsif(partsOf(panel, std::move(notification), notifies))

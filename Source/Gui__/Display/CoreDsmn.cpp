@@ -28,7 +28,7 @@ void flatten(const CoreNode& node, int parent, std::vector<PopupItem>& items)
     }
 }
 
-}    // namespace
+}
 
 CoreNode* CoreDsmn::adden(const CoreAnsx& text, CoreNode* parent)
 {

@@ -16,7 +16,7 @@ double controlOf(double position)
     return std::clamp(CoreButl::flush(2 * position - 1), -1.0, 1.0);
 }
 
-}    // namespace
+}
 
 void CoreDstx::init_(CoreSptr<CoreDsbf> newBuffer, CoreSptr<CoreVdsp> newEngine, CorePpwr* newHost)
 {

@@ -18,7 +18,7 @@ void addNode(const CoreNode& node, CoreDsmn& menu, CoreNode* parent)
             addNode(child, menu, parent);
 }
 
-}    // namespace
+}
 
 void DisplayDesk::fillMenus(bool withMaster)
 {

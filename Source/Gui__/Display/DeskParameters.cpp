@@ -11,7 +11,7 @@ CoreAnsx start(const CoreAnsx& text, int length)
     return text.SubString(1, length);
 }
 
-}    // namespace
+}
 
 void DisplayDesk::label(const CoreAnsx& prefix, const CoreAnsx& text, int column, int row)
 {

@@ -138,7 +138,7 @@ private:
     std::vector<CoreAnsx> libraries;
 };
 
-}    // namespace
+}
 
 std::unique_ptr<DisplayPage> diskPage(DisplayDesk& desk)
 {

@@ -17,7 +17,7 @@ int sizeOf(const CoreSkin& skin, SkinLayout::Index index, int least, int otherwi
     return size >= least && size <= most ? size : otherwise;
 }
 
-}    // namespace
+}
 
 DisplayDesk::DisplayDesk(const DisplayParts& parts)
     : parameterView(parts.parameterView), engine(parts.engine), host(parts.host), queue(parts.queue),

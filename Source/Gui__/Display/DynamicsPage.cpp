@@ -53,7 +53,7 @@ private:
     enum { input, type, threshold, ratio, curve, range, makeUp, fieldsOfUnit };
 };
 
-}    // namespace
+}
 
 std::unique_ptr<DisplayPage> dynamicsPage(DisplayDesk& desk)
 {

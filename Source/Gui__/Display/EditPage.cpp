@@ -19,7 +19,7 @@ int find(const CoreAnsx& key, std::span<const CoreAnsx> keys)
     return CoreButl::getci(key, static_cast<int>(keys.size()), keys.data(), false, false);
 }
 
-}    // namespace
+}
 
 // Fields
 

@@ -101,7 +101,7 @@ private:
     int envelope = 0;
 };
 
-}    // namespace
+}
 
 std::unique_ptr<DisplayPage> envelopePage(DisplayDesk& desk)
 {

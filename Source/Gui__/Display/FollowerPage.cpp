@@ -105,7 +105,7 @@ private:
     int follower = 0;
 };
 
-}    // namespace
+}
 
 std::unique_ptr<DisplayPage> followerPage(DisplayDesk& desk)
 {

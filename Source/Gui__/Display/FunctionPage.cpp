@@ -64,7 +64,7 @@ private:
     }
 };
 
-}    // namespace
+}
 
 std::unique_ptr<DisplayPage> functionPage(DisplayDesk& desk)
 {

@@ -132,7 +132,7 @@ private:
     }
 };
 
-}    // namespace
+}
 
 std::unique_ptr<DisplayPage> globalPage(DisplayDesk& desk)
 {

@@ -167,7 +167,7 @@ private:
     int kernels = 0;
 };
 
-}    // namespace
+}
 
 std::unique_ptr<DisplayPage> kernelPage(DisplayDesk& desk)
 {

@@ -68,7 +68,7 @@ private:
         [](double index) { return DataLclz::sClfo_ratequantize[static_cast<int>(index)].ToDouble(); }};
 };
 
-}    // namespace
+}
 
 std::unique_ptr<DisplayPage> lfoPage(DisplayDesk& desk)
 {

@@ -189,7 +189,7 @@ private:
     std::array<std::vector<int>, columns> programs;    // by row; -1 for none
 };
 
-}    // namespace
+}
 
 std::unique_ptr<DisplayPage> listPage(DisplayDesk& desk)
 {

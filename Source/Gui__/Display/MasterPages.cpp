@@ -268,7 +268,7 @@ private:
     std::vector<CoreAnsx> skins;
 };
 
-}    // namespace
+}
 
 std::unique_ptr<DisplayPage> masterPage(DisplayDesk& desk)
 {

@@ -156,7 +156,7 @@ private:
     CoreAnsx newFileName;
 };
 
-}    // namespace
+}
 
 std::unique_ptr<DisplayPage> memoryPage(DisplayDesk& desk)
 {

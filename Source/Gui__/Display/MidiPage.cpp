@@ -73,7 +73,7 @@ private:
     }
 };
 
-}    // namespace
+}
 
 std::unique_ptr<DisplayPage> midiPage(DisplayDesk& desk)
 {

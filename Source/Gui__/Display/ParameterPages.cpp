@@ -220,7 +220,7 @@ private:
     std::array<double, 4> limits{};    // of the value and its bar; the fields show fewer digits
 };
 
-}    // namespace
+}
 
 std::unique_ptr<DisplayPage> parametersPage(DisplayDesk& desk)
 {

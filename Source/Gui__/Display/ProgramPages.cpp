@@ -356,7 +356,7 @@ private:
     std::vector<int> listed;    // by row
 };
 
-}    // namespace
+}
 
 std::unique_ptr<DisplayPage> programPage(DisplayDesk& desk)
 {

@@ -44,7 +44,7 @@ private:
     int lastProgram = 2000;    // before it begins again
 };
 
-}    // namespace
+}
 
 std::unique_ptr<DisplayPage> testPage(DisplayDesk& desk)
 {

@@ -73,7 +73,7 @@ bool renderAll(Engines& engines, const Sound& input, const CoreAnsx& folder)
     return all;
 }
 
-}    // namespace
+}
 
 int main(int count, char** arguments)
 try {

@@ -172,7 +172,7 @@ const struct Task {
     {"pack", 2, 1000, "ARCHIVE.v2k FILE...", "the files of neural models, for an engine", packFiles},
 };
 
-}    // namespace
+}
 
 int main(int count, char** words)
 try {

@@ -11,7 +11,7 @@ namespace {
 
 const std::string mark("NOCHUNK", 8);    // with its zero
 
-}    // namespace
+}
 
 CoreChmg::CoreChmg(CoreSptr<CoreDdst> engine, int type)
     : engine(std::move(engine)), type(type), stateFiles(this->engine->getbs(Property::stateFile))

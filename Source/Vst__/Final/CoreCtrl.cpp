@@ -15,7 +15,7 @@ void debug(const char* text)
     CoreLog_::debug(text, 0, 7);
 }
 
-}    // namespace
+}
 
 // What the thread does for a type.
 struct CoreCtrl::Mode {

@@ -25,7 +25,7 @@ CoreAnsx newRunName()
            CoreAnsx(getpid()) + CoreAnsx(gettid()) + CoreAnsx(CoreButl::getrn(16384));
 }
 
-}    // namespace
+}
 
 void CoreDlaq::Stretch::size(int newRate, int seconds)
 {

@@ -12,7 +12,7 @@ using Context = CoreDdst::Context;
 
 constexpr const char* shippedSetup = "Vorlan3.xml";    // in the bundle's resources
 
-}    // namespace
+}
 
 CoreMstr::CoreMstr(Setup given, const PluginRooms& rooms, CorePpwr* properties, CoreV4ms* descriptor,
                    const InstanceFlags& flags)

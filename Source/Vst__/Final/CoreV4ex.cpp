@@ -41,7 +41,7 @@ auto guarded(Call call) -> decltype(call())
     return decltype(call())();
 }
 
-}    // namespace
+}
 
 CoreV4ex::Descriptor* CoreV4ex::newv4(const PluginRooms& rooms, const CoreAnsx& folder,
                                       const CoreAnsx& setupName, int rate,

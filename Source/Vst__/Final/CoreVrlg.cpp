@@ -21,7 +21,7 @@ int packed(const CoreAnsx& identifier)
     return id;
 }
 
-}    // namespace
+}
 
 CoreVrlg::CoreVrlg(HostCallback host, const PluginRooms& rooms) : CoreVrlg(host, rooms, "0", {}) {}
 

@@ -32,7 +32,7 @@ void attempt(Work work, const char* failure)
     }
 }
 
-}    // namespace
+}
 
 // Hosts get no exception: a call that fails changes nothing and answers 0.
 intptr_t CoreVrlg::dispatch(int call, int index, intptr_t value, void* data, float number)

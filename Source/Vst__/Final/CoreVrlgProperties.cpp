@@ -36,7 +36,7 @@ bool copyIn(T& record, const void* data, unsigned size)
     return true;
 }
 
-}    // namespace
+}
 
 int CoreVrlg::gtpri(int id, int scope, int, unsigned& size, bool& writable)
 {
