@@ -81,7 +81,8 @@ CoreAnsx MeasuredDevice::help()
     visitKeys(defaults, [&](const char* section, const char* name, auto value, double, double,
                             const char* meaning) {
         char line[200];
-        std::snprintf(line, sizeof line, "    %-6s%-14s%-7G%s\n", section, name, double(value), meaning);
+        std::snprintf(line, sizeof line, "    %-6s%-14s%-7G%s\n", section, name, static_cast<double>(value),
+                      meaning);
         text += line;
     });
     return text + "    TONE  HOLDTIME             seconds of the first burst, once for each that is tried\n";

@@ -52,7 +52,7 @@ public:
         std::copy_n(spectrum, stride, work.get());
         (*bridge)->exect(toSamples.get());
         for (long i = 0; i < points; ++i)
-            to[i] += double(work[i]) / points;
+            to[i] += static_cast<double>(work[i]) / points;
     }
 
     float* response(int channel, long partition) const { return &responses[channel][partition * stride]; }

@@ -34,8 +34,9 @@ CoreSptr<CoreVfle> CoreVfle::open_(const CoreAnsx& path)
     if (::fstat(number, &about) != 0 || !S_ISREG(about.st_mode))
         return {};
     opened->file->size = about.st_size;
-    for (const long part : {long(about.st_dev), long(about.st_ino), long(about.st_size),
-                            long(about.st_mtim.tv_sec), long(about.st_mtim.tv_nsec)})
+    for (const long part :
+         {static_cast<long>(about.st_dev), static_cast<long>(about.st_ino), static_cast<long>(about.st_size),
+          static_cast<long>(about.st_mtim.tv_sec), static_cast<long>(about.st_mtim.tv_nsec)})
         opened->file->stamp += std::to_string(part) + " ";
     return opened;
 }

@@ -69,7 +69,7 @@ void CoreWavs::setdt(long count, const double* left, const double* right)
         std::memcpy(data.data() + written, &sample, sizeof sample);
         written += sizeof sample;
     };
-    const size_t frameBytes = size_t(channels) * (doubles ? sizeof(double) : sizeof(float));
+    const size_t frameBytes = static_cast<size_t>(channels) * (doubles ? sizeof(double) : sizeof(float));
     for (long frame = 0; frame < count && written + frameBytes <= data.size(); ++frame)
         for (short channel = 0; channel < channels; ++channel) {
             const double sample = channel == 0 ? left[frame] : channel == 1 ? right[frame] : 0;

@@ -64,7 +64,7 @@ template <>
 const std::vector<CoreDsp_::Properties::Read<short>> CoreDsp_::Properties::reads<short> = {
     {{Property::stateFileNumber},
      always,
-     all(short(0), [](short before, short next) { return next != 0 ? next : before; })},
+     all(short{0}, [](short before, short next) { return next != 0 ? next : before; })},
     {{Property::chainCount}, asWhole, [](P& e, int, auto) { return static_cast<short>(e.count()); }},
     {{Property::knobPicture}, asWhole, at<short>(sliderState)},
 };

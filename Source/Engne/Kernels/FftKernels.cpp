@@ -27,7 +27,7 @@ private:
     {
         if (scaling == thisWay)
             return 1.0 / size;
-        return scaling == FftScalesBoth ? 1 / std::sqrt(double(size)) : 1.0;
+        return scaling == FftScalesBoth ? 1 / std::sqrt(static_cast<double>(size)) : 1.0;
     }
 };
 
@@ -76,7 +76,7 @@ void* takeMemory(int bytes)
     constexpr int extra = alignment + sizeof(void*);
     if (bytes < 0 || bytes > INT_MAX - extra)
         return nullptr;
-    char* given = static_cast<char*>(std::malloc(size_t(bytes) + extra));
+    char* given = static_cast<char*>(std::malloc(static_cast<size_t>(bytes) + extra));
     if (!given)
         return nullptr;
 
@@ -181,10 +181,10 @@ void makeAnalytic(ARCH_TYPE32FC* analytic, const float* samples, Hilbert* spec)
     std::copy_n(samples, spec->samples, work);
     std::fill(work + spec->samples, work + spec->work.size(), 0.0);
     realForward(work, &spec->transform, nullptr);
-    multiplyInto(spec->response.data(), work, int(spec->work.size()));
+    multiplyInto(spec->response.data(), work, static_cast<int>(spec->work.size()));
     realInverse(work, &spec->transform, nullptr);
     for (int i = 0; i < spec->samples; ++i)
-        analytic[i] = {samples[i], float(work[i])};
+        analytic[i] = {samples[i], static_cast<float>(work[i])};
 }
 
 void dropHilbert(Hilbert* spec)

@@ -88,13 +88,13 @@ struct Tables {
             Pass pass{parts, left / parts, stride, {}};
             for (int group = 0; group < pass.groups; ++group)
                 for (int part = 1; part < parts; ++part)
-                    pass.turns.push_back(root(double(group) * part, left));
+                    pass.turns.push_back(root(static_cast<double>(group) * part, left));
             passes.push_back(std::move(pass));
             left /= parts;
             stride *= parts;
         }
         for (int row = 0; row < rows; ++row)
-            joining.push_back(roots([&](int lane) { return root(double(row) * lane, points); }));
+            joining.push_back(roots([&](int lane) { return root(static_cast<double>(row) * lane, points); }));
         for (int bin = 1; bin <= points / 2; bin += W)
             folding.push_back(roots([&](int lane) { return root(bin + lane + points / 2.0, 2.0 * points); }));
     }

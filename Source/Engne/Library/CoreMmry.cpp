@@ -425,7 +425,8 @@ CoreAnsx CoreMmry::debug(const CoreAnsx& prefix, int wanted)
         if (wanted < 0 || wanted == slot)
             lines += prefix + slot + "- " + program.name + "-V(" + program.vectorFile + ")-P(" +
                      program.programFile + ")-A(" + program.alternativeFile + ")-S(" + program.vectorSubPath +
-                     ")-PACKED" + int(program.packed) + "-CACHED" + int(program.pending()) + "\n";
+                     ")-PACKED" + static_cast<int>(program.packed) + "-CACHED" +
+                     static_cast<int>(program.pending()) + "\n";
     });
     return lines;
 }
@@ -439,11 +440,11 @@ void CoreMmry::debug(int slot)
         std::printf("%s%s\n", CoreButl::rpad_(label, 21, '.').c_str(), value.c_str());
     };
     std::printf("(%i)\n", slot);
-    line("valid", int(program.valid));
-    line("cache", int(program.pending()));
-    line("waspacked", int(program.packed));
-    line("velta plugin", int(program.plugin));
-    line("lazy load", int(program.lazy));
+    line("valid", static_cast<int>(program.valid));
+    line("cache", static_cast<int>(program.pending()));
+    line("waspacked", static_cast<int>(program.packed));
+    line("velta plugin", static_cast<int>(program.plugin));
+    line("lazy load", static_cast<int>(program.lazy));
     line("name", program.name);
     line("programfilename", program.programFile);
     for (int i = 0; i < 3; ++i)

@@ -23,7 +23,7 @@ std::optional<CoreNode> programElement(int slot, const CoreMelc& program)
     if (program.alternativeFile != "0")
         set("ORIGINALALTERNATIVEFILENAME", program.alternativeFile);
     set("VECTORFILENAME", program.vectorFile);
-    set("WASCRYPTED", int(program.packed));
+    set("WASCRYPTED", static_cast<int>(program.packed));
     return element;
 }
 

@@ -22,7 +22,8 @@ CoreArry<CoreAnsx> filesIn(const CoreAnsx& folder, const CoreAnsx& extension)
 CoreArry<CoreAnsx> loggedFilesIn(const CoreAnsx& folder, const CoreAnsx& extension, const char* whatFor)
 {
     const auto names = filesIn(folder, extension);
-    CoreLog_::debug(CoreAnsx(whatFor) + ":" + folder + "-" + CoreAnsx(int(names.size())) + "-*" + extension,
+    CoreLog_::debug(CoreAnsx(whatFor) + ":" + folder + "-" + CoreAnsx(static_cast<int>(names.size())) + "-*" +
+                        extension,
                     0, 3);
     return names;
 }

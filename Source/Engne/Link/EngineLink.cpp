@@ -119,7 +119,7 @@ bool EngineLink::connect(const Server& to)
         CoreSptr<CoreSckt> socket;
         if (complete)    // otherwise each would take as long to fail
             socket = connection(to, &channel == &channels[blocks] ? blockPatience : patience);
-        complete = bool(socket);
+        complete = static_cast<bool>(socket);
         channel.socket = socket ? socket : std::make_shared<CoreSckt>(to.kind);
     }
     return complete;

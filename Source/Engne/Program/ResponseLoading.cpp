@@ -316,7 +316,7 @@ CoreVctr::Response SectionLoader::aligned(Response& response, long& lead) const
         CoreButl::movp0(lead, samples->size(), count, Stereo(*samples)[channel], from + begin);
     }
     if (response.rate != response.fileRate)
-        CoreCnvl::adj_1(*samples, lead + count, double(response.fileRate) / response.rate);
+        CoreCnvl::adj_1(*samples, lead + count, static_cast<double>(response.fileRate) / response.rate);
     return {samples, response.peak, {begin, begin + count, response.rate}};
 }
 

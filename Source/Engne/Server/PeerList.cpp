@@ -21,7 +21,7 @@ std::optional<uint32_t> addressOf(const std::string& dotted)
 
 uint32_t maskOf(int bits)
 {
-    return bits <= 0 ? 0 : ~uint32_t(0) << (32 - std::min(bits, 32));
+    return bits <= 0 ? 0 : ~uint32_t{0} << (32 - std::min(bits, 32));
 }
 
 }

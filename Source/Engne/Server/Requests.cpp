@@ -83,7 +83,7 @@ struct ServerRequests {
     static CoreOriv& console(S& self) { return self.registry->getog(); }
     static CoreScmg& modules(S& self) { return *self.registry; }
     static CoreAnsx version(S& self) { return self.setup.version; }
-    static bool bound(S& self) { return bool(self.engine); }
+    static bool bound(S& self) { return static_cast<bool>(self.engine); }
     static bool raise(S& self)
     {
         self.priority = 3;

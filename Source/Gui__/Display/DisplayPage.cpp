@@ -77,10 +77,10 @@ bool DisplayPage::presses(const DisplayPass& pass, int column, int row, const Co
 
 int DisplayPage::drawScrollBar(const DisplayPass& pass, int column, int lastRow)
 {
-    screen.write(char(8), column, 1, 0);
+    screen.write(char{8}, column, 1, 0);
     for (int row = 2; row < lastRow; ++row)
-        screen.write(char(7), column, row, 0);
-    screen.write(char(9), column, lastRow, 0);
+        screen.write(char{7}, column, row, 0);
+    screen.write(char{9}, column, lastRow, 0);
     if (pass.x != column)
         return 0;
     return pass.y == 1 ? -1 : pass.y == lastRow ? 1 : 0;

@@ -93,7 +93,7 @@ void CoreEdit::listen()
     for (const auto& menu : menus)
         hear(PanelProperty::menuState + menu->getmn());
 
-    writeProperty(instance, PanelProperty::clients, static_cast<uint8_t>(1));
+    writeProperty(instance, PanelProperty::clients, uint8_t{1});
     for (int i = 0; i < std::ssize(opened->views.sliders); ++i)
         if (const PanelViews::Slider& slider = opened->views.sliders[i]; slider.view)
             writeProperty(instance, PanelProperty::wheelSteps,
@@ -117,7 +117,7 @@ void CoreEdit::close()
     if (text)
         text->close();
     opened.reset();
-    writeProperty(instance, PanelProperty::clients, static_cast<uint8_t>(0));
+    writeProperty(instance, PanelProperty::clients, uint8_t{0});
     debug("CoreEdit close ends");
 }
 

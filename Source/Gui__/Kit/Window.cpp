@@ -170,7 +170,7 @@ void ShownPicture::show(const Picture& picture, const Region& changed)
     const unsigned char* data = cairo_image_surface_get_data(picture.surface());
     const size_t stride = cairo_image_surface_get_stride(picture.surface());
     const size_t mostBytes =
-        std::min<size_t>(xcb_get_maximum_request_length(connection) * static_cast<size_t>(4) - 64, 1 << 20);
+        std::min<size_t>(xcb_get_maximum_request_length(connection) * size_t{4} - 64, 1 << 20);
 
     const int times = server.magnification;
     std::vector<uint32_t> sent;

@@ -25,7 +25,7 @@ void CoreCtrl::readSnapshot()
     // A control without a use stands at 0 in the engine. On a panel it rests in its middle.
     engine->getab(Property::controlIsUsed, parametersUsed);
     for (size_t i = 0; i < snapshot.parameters.size(); ++i)
-        if (!parametersUsed[int(i)].value && snapshot.parameters[i] == 0)
+        if (!parametersUsed[static_cast<int>(i)].value && snapshot.parameters[i] == 0)
             snapshot.parameters[i] = 0.5f;
     view->getah(Property::knobPicture, pictures);
     take(pictures, snapshot.pictures);
