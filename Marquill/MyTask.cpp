@@ -35,9 +35,9 @@ bool MyTask::performWork(const Snapshot& now)
         high = true;
         passesLeft = countdown;
         report("Warning - CPU is too high (max %d%%)", static_cast<int>(limit));
-    } else {
+    } else if (countdown > 0) {
         report("Time until shutdown: %ds", passesLeft);
-        if (--passesLeft == 0)    // never, when it began there
+        if (--passesLeft == 0)
             return false;
     }
     previous = now;

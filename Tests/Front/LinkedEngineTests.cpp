@@ -132,6 +132,22 @@ TEST(LinkedEngineThreads, givesAwayOnlyFilesThatItsSetupNames)
         EXPECT_FALSE(link.getfc(path, content)) << path;
 }
 
+// Any file can be named as one.
+TEST(LinkedEngineThreads, givesAwayNothingBesideWhatIsNoSetup)
+{
+    const TemporaryFolder home;
+    replaceFile(home / "secret", "secret");
+    replaceFile(home / "profile", "alias");
+    const CorePrcs::Services services{.pool = std::make_shared<CorePool>(),
+                                      .blink = std::make_shared<CoreBlnk>()};
+    CoreDdst engine(services, {.folder = home / "", .name = "profile"});
+    const TestServer server([&](short code, CorePtlc& channel) { CoreDdst::recve(code, &engine, channel); });
+    EngineLink link(services.pool);
+    ASSERT_TRUE(link.strtc("", server.port));
+    std::string content;
+    EXPECT_FALSE(link.getfc(home / "secret", content));
+}
+
 TEST(LinkedEngineThreads, livesOnAfterHostileRequests)
 {
     Served there;

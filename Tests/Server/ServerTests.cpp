@@ -158,6 +158,9 @@ TEST(ServerThreads, OpensNoSetupOfAnotherUser)
         return gains.lastSetup;
     };
     EXPECT_EQ(opens("Own.xml"), "Own.xml");
+    std::filesystem::permissions(client.path, std::filesystem::perms::all);    // others can add to it
+    EXPECT_EQ(opens("Own.xml"), "Server.xml");
+    std::filesystem::permissions(client.path, std::filesystem::perms::owner_all);
     constexpr int nobody = 65534;
     if (chown((client / "Foreign.xml").c_str(), nobody, nobody) != 0)
         GTEST_SKIP() << "only root can make files of others";

@@ -41,9 +41,12 @@ void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
         };
     };
 
-    // Where the setup's files lie: folders, and data archives.
+    // Where the setup's files lie: folders, and data archives. Clients elsewhere may read them, so a file
+    // that is no setup has none.
     const auto named = [](P& p) {
         const ProcessorSetup& setup = p.setup;
+        if (!setup.loaded)
+            return std::vector<CoreAnsx>();
         std::vector<CoreAnsx> places = {setup.folder, setup.dataPath, setup.veltaPluginPath,
                                         getev(setup.userPresetPath)};
         for (const auto& [written, path] : setup.alternativeDataPaths)

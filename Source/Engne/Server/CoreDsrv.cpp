@@ -10,17 +10,24 @@
 
 namespace {
 
-// A setup names the folders that its client may read. So it counts only when it belongs to whom these are
-// open anyway: this process's user, or root. Links are resolved first; the answer has none.
+// Can only this process's user or root have written it?
+bool isOurs(const std::filesystem::path& path, mode_t type)
+{
+    struct stat about {};
+    return stat(path.c_str(), &about) == 0 && (about.st_mode & S_IFMT) == type &&
+           (about.st_mode & S_IWOTH) == 0 && (about.st_uid == geteuid() || about.st_uid == 0);
+}
+
+// A setup names the folders that its client may read. So it counts only when it comes from somebody to whom
+// these are open anyway, and so does its folder, where companions can add to it. Links are resolved first;
+// the answer has none.
 std::optional<CoreAnsx> trustedSetup(const CoreAnsx& path)
 {
     std::error_code missing;
-    const std::string file = std::filesystem::canonical(existingPath(path), missing);
-    struct stat about {};
-    if (missing || stat(file.c_str(), &about) != 0 || !S_ISREG(about.st_mode) ||
-        (about.st_uid != geteuid() && about.st_uid != 0))
+    const std::filesystem::path file = std::filesystem::canonical(existingPath(path), missing);
+    if (missing || !isOurs(file, S_IFREG) || !isOurs(file.parent_path(), S_IFDIR))
         return {};
-    return file;
+    return file.string();
 }
 
 }

@@ -108,6 +108,7 @@ private:
     void tellRate();
     void moveControl(int index, float value);
     void playProgram(int libraryProgram);
+    bool keepState();
     std::string readState();
     void restore(const char* bytes, int size);
     CoreAnsx ownName() const;

@@ -333,20 +333,29 @@ bool CoreVrlg::getProgramNameIndexed(int, int index, char* text)
 
 int CoreVrlg::getChunk(void** data, bool)
 {
-    std::unique_lock hold(session.lock);
-    if (session.loading == 0) {
-        const long loads = session.loads;
-        hold.unlock();
-        std::string state = readState();
-        hold.lock();
-        if (!state.empty() && session.loads == loads)
-            session.state = std::move(state);
-    }
+    keepState();
+    std::lock_guard hold(session.lock);
     std::string& answer = session.answers[std::this_thread::get_id()];
     answer = session.state;
     if (!answer.empty())
         *data = answer.data();
     return static_cast<int>(answer.size());
+}
+
+// The engine's, unless the host loads another one meanwhile. False: it stays what it was.
+bool CoreVrlg::keepState()
+{
+    std::unique_lock hold(session.lock);
+    if (session.loading > 0)
+        return false;
+    const long loads = session.loads;
+    hold.unlock();
+    std::string state = readState();
+    hold.lock();
+    if (state.empty() || session.loads != loads)
+        return false;
+    session.state = std::move(state);
+    return true;
 }
 
 std::string CoreVrlg::readState()

@@ -12,12 +12,8 @@ void CoreVrlg::keepStateOfPrograms()
     if (programs == keptPrograms || engine.getbb(Property::bypassedNow))    // one loads
         return;
 
-    const std::string state = chunks->getck(false);
-    if (state.empty() || engine.lost())
-        return;
-    keptPrograms = programs;
-    std::lock_guard hold(session.lock);
-    session.state = state;
+    if (keepState())
+        keptPrograms = std::move(programs);
 }
 
 void CoreVrlg::replaceLostServer()
