@@ -1,5 +1,6 @@
 #include "CoreDsif.h"
 #include "DeskRig.h"
+#include "Soon.h"
 
 #include <thread>
 
@@ -131,6 +132,24 @@ TEST(Display, ItsPagesFollowTheMenuBarAPassLater)
     EXPECT_EQ(simple.stateAfter(2), 19);
 }
 
+// There are five characters for each: one digit less would be another number.
+TEST(Display, ControlsShowWhatTheyAreAt)
+{
+    Panel panel;
+    panel.start();
+    for (const auto& [value, shown] :
+         std::map<double, std::string>{{0.5, "0.50"},
+                                       {1000, "1000"},
+                                       {20000, "20000"},
+                                       {-20000, "-20k"},
+                                       {192000, "192k"},
+                                       {15500000, "15.5M"}}) {
+        panel.engine->doubles(200, 0) = value;
+        panel.pass();
+        EXPECT_THAT(panel.text(0, 0, panel.display->dimY + 1, 5), testing::HasSubstr(shown));
+    }
+}
+
 TEST(Display, ItTakesWhatPeopleDo)
 {
     Panel panel;
@@ -190,6 +209,21 @@ TEST(Display, ABatchRunsInThreadsOfItsOwnAndSaysWhereToGo)
     EXPECT_TRUE(panel.endsBatch());
     EXPECT_EQ(panel.display->getState(), 5);
     EXPECT_THAT(panel.codes, ElementsAre(0, 1));
+}
+
+TEST(Display, ABatchSaysAllOfWhyItFailed)
+{
+    Panel panel;
+    panel.start();
+    const std::string reason =
+        "NOT LOADED Plate: Error in file \"Vectors/Plate wide short dark.wav\", which is not there";
+    panel.scriptBatch({reason}, "PROG");
+    panel.display->loadp(2, -1);
+    const int width = panel.display->dimX, rest = static_cast<int>(reason.size()) - width;
+    EXPECT_TRUE(soon([&] {
+        panel.pass();
+        return panel.text(0, 0, 2, width) + panel.text(0, 0, 3, rest) == reason;
+    }));
 }
 
 // Each of these once left the display in its batch for good.

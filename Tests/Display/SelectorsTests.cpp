@@ -118,11 +118,12 @@ TEST(Selectors, NumbersAreWrittenAsTheyAreDefined)
                                                         {7.5, false, 1, "7.5 ms "},
                                                         {2.5, true, -1, "3 ms   "},
                                                         {2.5, false, -1, "2.50 ms"},
+                                                        {-99.5, false, 1, "-99 ms "},
                                                         {0, false, 2, "0 ms   "},
                                                         {0.3, false, 0, "~~~~~~~"}}) {
         SelectorRig rig(1);
         rig[0].defne(0, 0, 0, 4, " ms", whole, decimals);
-        rig[0].setrg(0, 100, value);
+        rig[0].setrg(-100, 100, value);
         rig.group.draw_();
         EXPECT_EQ(rig.line(0, 7), shown) << value;
     }

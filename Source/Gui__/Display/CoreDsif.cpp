@@ -370,9 +370,7 @@ void CoreDsif::drawControls()
         } else {
             const At at(parameter);
             show(capitals(getds(parameterView->getbs(Property::parameterLabel, at), fieldWidth)), 0);
-            CoreAnsx value;
-            value.sprintf("%.2f", parameterView->getbd(Property::parameterValue, at));
-            show(value.SubString(fieldWidth, 1) == "." ? value.SubString(1, fieldWidth - 1) : value, 1);
+            show(compactNumber(parameterView->getbd(Property::parameterValue, at), fieldWidth), 1);
             show(parameterView->getbs(Property::parameterUnit, at), 2);
         }
         column = static_cast<int>(std::ceil((control + 1) * 0.125 * dimAddX)) + (control > 2 ? 1 : 0);

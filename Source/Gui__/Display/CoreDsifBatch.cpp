@@ -118,7 +118,9 @@ void CoreDsif::runSteps()
     constexpr int stepsAtMost = 1000;
     for (int step = 0; step < stepsAtMost && !parameterView->getbb(Property::runStep); ++step) {
         const CoreAnsx line = parameterView->getbs(Property::stepOutput);
-        messages.addrw(line);
+        // In rows: of a long one only the end would stay.
+        for (int begin = 1; begin == 1 || begin <= line.Length(); begin += dimX)
+            messages.addrw(line.SubString(begin, dimX));
         if (std::ranges::any_of(std::array{"NOT SAVED", "NOT LOADED", "INVALID"},
                                 [&](const char* failure) { return line.str().starts_with(failure); }))
             letRead();

@@ -2,6 +2,7 @@
 
 #include "CoreButl.h"
 #include "CoreIfce.h"
+#include "DisplayTexts.h"
 #include "Levels.h"
 #include "PanelAccess.h"
 
@@ -228,7 +229,8 @@ void CoreDstx::draw_(int withFont)
     const CoreAnsx text = valueText();
     if (text == "0")
         return;
-    const CoreAnsx line = CoreButl::sbstr(text.Trim(), 0, width) + label;
+    const CoreAnsx line =
+        (rangeMode ? shortNumber(text.Trim(), width) : CoreButl::sbstr(text.Trim(), 0, width)) + label;
     buffer->write(CoreButl::rpad_(line, width + label.Length(), ' '), column, row,
                   withFont < 0 ? font : withFont);
 }

@@ -9,6 +9,20 @@ inline CoreAnsx shortNumber(const CoreAnsx& number, int width)
     return point < 0 ? number : number.SubString(1, width > point + 1 ? width : point);
 }
 
+// A value where nothing may be wider: a large one is told in thousands or millions.
+inline CoreAnsx compactNumber(double value, int width)
+{
+    CoreAnsx text;
+    for (const char* unit : {"", "k", "M", "G"}) {
+        text.sprintf("%.2f", value);
+        text = shortNumber(text, width - CoreAnsx(unit).Length()) + unit;
+        if (text.Length() <= width)
+            break;
+        value /= 1000;
+    }
+    return text;
+}
+
 // All of Latin-1's letters.
 inline CoreAnsx capitals(const CoreAnsx& text)
 {
