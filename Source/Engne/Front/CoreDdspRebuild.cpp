@@ -106,7 +106,7 @@ void CoreDdsp::acpld()
             return;
         if (includes)
             next = include(*last);
-        next.push_back(locate(last, static_cast<int>(next.size()), includes));
+        next.push_back(locate(last, static_cast<int>(next.size()), includes, chains.back()->commands));
         last->setbb(Property::wasPlugin, false);
         nextGraph = inOrder(next);
     }

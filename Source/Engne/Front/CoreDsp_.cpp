@@ -59,11 +59,12 @@ CoreSptr<CorePrct> CoreDsp_::create(CorePrcs::Services services, ProcessorSetup:
     return std::make_shared<CorePrct>(std::move(services), source, libraryWithoutCache);
 }
 
-std::unique_ptr<CoreDsp_::Location> CoreDsp_::locate(CoreSptr<CorePrct> processor, int index, bool includes)
+std::unique_ptr<CoreDsp_::Location> CoreDsp_::locate(CoreSptr<CorePrct> processor, int index, bool includes,
+                                                     CoreSptr<CoreTprc> commands)
 {
     processor->setbh(Property::chainNumber, static_cast<short>(index + 1));
     auto chain = std::make_unique<Location>();
-    chain->commands = std::make_unique<CoreTprc>(*processor);
+    chain->commands = commands ? std::move(commands) : std::make_shared<CoreTprc>(*processor);
     chain->mixes = processor->getbb(Property::mixes);
     chain->includes = includes;
     chain->processor = std::move(processor);

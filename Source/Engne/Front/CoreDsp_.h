@@ -38,8 +38,9 @@ protected:
     // Chains
     CoreSptr<CorePrct> create(CorePrcs::Services services, ProcessorSetup::Source source, int number,
                               bool libraryWithoutCache = false) const;
-    // Tells a processor its place among the chains.
-    static std::unique_ptr<Location> locate(CoreSptr<CorePrct> processor, int index, bool includes = false);
+    // Tells a processor its place among the chains. One that had another place brings its commands.
+    static std::unique_ptr<Location> locate(CoreSptr<CorePrct> processor, int index, bool includes = false,
+                                            CoreSptr<CoreTprc> commands = {});
     // Graphs are made beside the one that plays, which takes a while, and then take its place.
     using Graph = std::unique_ptr<CoreRtng>;
     Graph inOrder(const CoreRtng::Chains& newChains) const;    // without those that a routing document places

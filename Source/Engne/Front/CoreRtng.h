@@ -25,7 +25,7 @@ public:
     // A chain of the engine, which owns both. The commands go first.
     struct PROCESSLOC {
         CoreSptr<CorePrct> processor;
-        std::unique_ptr<CoreTprc> commands;
+        CoreSptr<CoreTprc> commands;
         bool mixes = false;       // its setup asks for mix cycles
         bool includes = false;    // the chains before it play the setup that its program names
     };

@@ -5,7 +5,8 @@
 #include <functional>
 
 // Runs commands on the processor of one chain, on a thread of its own, so that an engine has all its chains
-// at work at once: it calls syncr on each, gives each one command, and then calls syncw on each.
+// at work at once: it calls syncr on each, gives each one command, and then calls syncw on each. A processor
+// has only one at a time, which alone hears its `attention`.
 class CoreTprc final : public CoreTthh {
 public:
     explicit CoreTprc(CorePrct& processor);    // which outlives it
