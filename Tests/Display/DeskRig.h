@@ -16,6 +16,7 @@ public:
     PointerRecord pointer;
     std::map<int, std::vector<char>> written;    // the newest of each id
     std::function<void(int id)> onWrite;
+    std::string gestures;    // "(2)2": the hand has taken the third parameter, and let go
 
     int gtprp(int id, int, int, void* data, unsigned room, unsigned& copied) override
     {
@@ -32,6 +33,7 @@ public:
             onWrite(id);
         return done;
     }
+    void holdParameter(int id, bool held) override { gestures += (held ? "(" : ")") + std::to_string(id); }
     bool capturesKeys() { return written[PanelProperty::keyboard] == std::vector<char>{1}; }
 };
 

@@ -224,8 +224,10 @@ void CoreDsif::takeInput(DisplayPass& pass)
         currentX = pointer->x;
         currentY = pointer->y;
     }
-    if (!pointerDown)
+    if (!pointerDown) {
         selectors.unarm();
+        hold(-1);
+    }
 }
 
 // A button of the bypass tells when it is pressed and when it is released. The second counts.

@@ -134,6 +134,18 @@ double DisplayDesk::getnh(double value, int& lastX, int& lastY)
     return pointer ? CoreIfce::getnh(value, lastX, lastY, pointer->x, pointer->y) : value;
 }
 
+void DisplayDesk::hold(int control)
+{
+    if (!host || chainBound || control == heldControl)    // a chain's controls may be others of the host's
+        return;
+    const CoreIfmp& order = *skin->getsk()->interfaces;
+    if (heldControl >= 0)
+        host->holdParameter(order.hostParameterOf(heldControl), false);
+    if (control >= 0)
+        host->holdParameter(order.hostParameterOf(control), true);
+    heldControl = control;
+}
+
 double DisplayDesk::fnt2u(long samples)
 {
     return CoreButl::upftp(parameterView->getbi(Property::rate), samples);

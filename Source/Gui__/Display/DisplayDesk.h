@@ -153,7 +153,8 @@ public:
 
     // Values
     double getnh(double value, int& lastX, int& lastY);    // after a drag of the pointer
-    double fnt2u(long samples);                            // microseconds
+    void hold(int control);        // the hand has taken it, or let go (-1): the host hears of both
+    double fnt2u(long samples);    // microseconds
     long fnu2t(double microseconds);
     static CoreAnsx getds(const CoreAnsx& name, int width);
     static short binst(short value, short bitValue, short bit, short offset, short mode);
@@ -185,5 +186,6 @@ private:
     void fillMenus(bool withMaster);
     void makeAddons(const DisplayParts& parts);
 
+    int heldControl = -1;
     const std::array<CoreDsbr, 2> bars{CoreDsbr{6, 6, 20}, CoreDsbr{4, 6, 20}};
 };

@@ -140,11 +140,14 @@ protected:
         const bool isInside = columns > 1 || pass.x < 32;
         if (isInside && line >= 0 && line < rows)
             desk.selIndex = columns > 1 && pass.x >= columnWidth ? line + rows : line;
+        else if (pass.x != 0 || pass.y != 0)    // the drag isn't meant for the one before
+            desk.selIndex = -1;
 
         const int control = desk.prtmx(desk.selIndex);
         if (control < 0) {
             desk.selIndex = -1;
         } else if (desk.pointerDown) {
+            desk.hold(control);
             const double value = engine.getbd(Property::livePosition, At(control));
             engine.setbd(Property::livePosition, desk.getnh(value, desk.pointerX, desk.pointerY),
                          At(control));

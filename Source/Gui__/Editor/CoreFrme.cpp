@@ -15,6 +15,12 @@ CoreFrme::CoreFrme(const CRect& size, void* parentWindow, AEffGUIEditor* editor,
 {
 }
 
+CoreFrme::~CoreFrme()
+{
+    if (tracking)    // nobody will tell of the release
+        tellPointer(false);
+}
+
 void CoreFrme::setmb(const CRect& newGrid, int newCellWidth, int newCellHeight)
 {
     grid = newGrid;

@@ -15,6 +15,7 @@ public:
     // The effect may be null. Without `wheelToDisplay` a turn of the wheel is for the views alone.
     CoreFrme(const CRect& size, void* parentWindow, AEffGUIEditor* editor, CorePpwr* effect,
              bool wheelToDisplay);
+    ~CoreFrme() override;
 
     void setmb(const CRect& grid, int cellWidth, int cellHeight);    // where the display's cells are
     // A press in the area switches bypass. One on the bypass button doesn't: that tells of its clicks itself.
