@@ -326,6 +326,35 @@ TEST(VectorTrees, publishTheFadedKernelInASyncSlot)
     }
 }
 
+TEST(VectorTrees, takeTheirTimeToPublishALongKernelAgain)
+{
+    constexpr long taps = 16384, frames = 64, calls = 4;    // 64 taps a frame
+    const auto services = ::services();
+    const auto samples = std::make_shared<StereoBuffer>(services.pool, taps);
+    for (const int channel : {0, 1})
+        static_cast<Stereo>(*samples)[channel][taps - 1] = 1;
+    CoreVctr root(services, immediate({.syncSlot = 0}), files({0}));
+    root.setip(0, {.samples = samples});
+    root.chncp(taps, taps, taps);
+    update(root);
+    root.finish();
+    root.chnsy();
+    const auto published = [&] {
+        Samples left(taps), right(taps);
+        services.syncSlots->get__(0, left.data(), right.data(), taps);
+        return left[taps - 1] == 1 && right[taps - 1] == 1;
+    };
+    EXPECT_TRUE(published());
+
+    services.syncSlots->clear();
+    root.chnsy();
+    for (int call = 1; call <= calls; ++call) {
+        EXPECT_FALSE(published()) << call;
+        root.mixOn(frames);
+    }
+    EXPECT_TRUE(published());
+}
+
 TEST(VectorTrees, reportTheLongestOfWhatHasNoLength)
 {
     const auto services = ::services();

@@ -40,6 +40,27 @@ TEST_F(Slots, carryElementsBetweenChains)
     EXPECT_FALSE(slots.begin(0));
 }
 
+TEST_F(Slots, showAnElementThatComesInPartsWhenItIsWhole)
+{
+    const std::array<double, 4> old{9, 9, 9, 9};
+    for (const bool disturbed : {false, true}) {    // by another writer
+        SCOPED_TRACE(disturbed);
+        slots.reserve(0, 4);
+        slots.put__(0, -1, old.data(), old.data(), 4, 0, 1, false);
+        CoreVcsy::Writing element{left.data(), right.data(), 4, 1, true}, other{old.data(), old.data(), 4};
+        EXPECT_FALSE(slots.put__(0, element, 3));
+        EXPECT_EQ(piece(0, 0, 0, 4), (Piece{9, 9, 9, 9, 0, 0}));
+        if (disturbed) {
+            EXPECT_FALSE(slots.put__(0, other, 1));
+        }
+        const std::optional<long> changes = slots.put__(0, element, 3);
+        EXPECT_EQ(changes, slots.changes(0));
+        EXPECT_EQ(element.left, nullptr);
+        EXPECT_EQ(piece(0, 0, 0, 4), (Piece{-1, 2, -3, -4, 0, 0}));
+        EXPECT_EQ(piece(0, 1, 0, 4), (Piece{-5, -6, -7, -8, 0, 0}));
+    }
+}
+
 TEST_F(Slots, waitForBothChannels)
 {
     slots.put__(1, 0, left.data(), nullptr, 2, 0, 1, false);

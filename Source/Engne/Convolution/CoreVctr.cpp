@@ -114,6 +114,7 @@ void CoreVctr::chncp(long firstStage, long secondStage, long padded)
             sets[set] = StereoBuffer(services.pool, padded);
     makeMixes(firstStage, secondStage);
     output.mixes = false;
+    writeAgain();
 
     for (int set = 0; set < 2; ++set) {
         output.sets[set] = std::move(sets[set]);
@@ -149,7 +150,7 @@ void CoreVctr::makeMixes(long firstStage, long secondStage)
 
 void CoreVctr::chncd(int newStage)
 {
-    finish();
+    endMix();
     forAll([&](CoreVctr& node) {
         if (node.stage != newStage)
             node.lastMix.reset();    // the longer stage would go on with an old end
@@ -186,13 +187,13 @@ void CoreVctr::setfd(long slotChanges, long frames)
         output.upToDate[output.set] = false;
     if (output.mixes) {
         output.framesLeft -= frames;
-    } else if (!output.upToDate[output.set] && !output.inUse[output.set]) {
+    } else if (!output.upToDate[output.set] && !output.inUse[output.set] && !syncWriting.left) {
         output.mixes = true;
         output.mixed = 0;
         output.framesLeft = mixingFrames();
     }
     if (output.framesLeft <= 0)
-        finish();
+        endMix();
 }
 
 long CoreVctr::mixingFrames() const
@@ -204,6 +205,22 @@ void CoreVctr::mixOn(long frames)
 {
     if (output.mixes)
         mixTo(std::min(length(), output.mixed + frames * tapsAFrame));
+    else
+        writeOn(frames * tapsAFrame);
+}
+
+void CoreVctr::writeOn(long taps)
+{
+    if (!syncWriting.left)
+        return;
+    if (const auto changes = services.syncSlots->put__(settings.syncSlot, syncWriting, taps))
+        syncWritten = changes;
+}
+
+void CoreVctr::writeAgain()
+{
+    syncPending |= syncWriting.left != nullptr;
+    syncWriting = {};
 }
 
 void CoreVctr::mixTo(long to)
@@ -224,6 +241,12 @@ void CoreVctr::mixTo(long to)
 
 void CoreVctr::finish()
 {
+    endMix();
+    writeOn(length());
+}
+
+void CoreVctr::endMix()
+{
     if (!output.mixes)
         return;
     mixTo(length());
@@ -235,6 +258,7 @@ void CoreVctr::finish()
 
 void CoreVctr::setsc()
 {
+    writeAgain();
     output.sets[1] = StereoBuffer(services.pool, output.sets[0].size());
     output.upToDate[1] = false;
     output.changed[1] = true;
@@ -246,7 +270,7 @@ void CoreVctr::setcc(int set, bool heard)
     if (output.sets[1].size() == 0)
         return;
     if (set != output.set) {
-        finish();
+        endMix();
         if (!heard) {    // what the other one plays isn't new
             output.upToDate[set] = output.upToDate[output.set];
             output.slotChanges[set] = output.slotChanges[output.set];

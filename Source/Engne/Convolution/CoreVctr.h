@@ -129,11 +129,14 @@ public:
     // engine to take up if that is new, or if the number is: the changes of the slots that the engine reads.
     void setfd(long slotChanges = 0, long frames = 0);
     void mixOn(long frames);      // so many have come in since the last call
-    void finish();                // all that is left of it
+    void finish();                // all that is left of it, and of what its sync slot gets
     long mixingFrames() const;    // how long a mix takes; 0: it is done at once
     bool isMixing() const { return output.mixes; }
-    bool rests() const { return settled && !output.mixes; }    // further updates change nothing
-    void setsc();                                              // makes the second set
+    bool rests() const
+    {
+        return settled && !output.mixes && !syncWriting.left;
+    }                // further updates change nothing
+    void setsc();    // makes the second set
     // The current set from now on. One that isn't heard keeps what is new to itself until takeUp, which
     // answers whether there was anything.
     void setcc(int set, bool heard = true);
@@ -219,6 +222,9 @@ private:
     bool inputsSettled() const;
     void settleMix();
     void mixTo(long end);
+    void endMix();
+    void writeOn(long taps);    // of what its sync slot gets
+    void writeAgain();          // from the beginning: the samples go
 
     Services services;
     Settings settings;
@@ -245,6 +251,7 @@ private:
     bool settled = false;
 
     bool syncPending = false;           // it has mixed anew
+    CoreVcsy::Writing syncWriting;      // of a long mix, which so long stays as it is
     std::optional<long> syncWritten;    // the changes of its sync slot when it wrote there
     long syncPoint = 0;
 

@@ -163,12 +163,16 @@ void CoreVctr::chnsy()
 {
     const short slot = settings.syncSlot, channel = settings.syncChannel;
     CoreVcsy* const slots = services.syncSlots.get();
-    if (!slots || output.mixes)
+    if (!slots || output.mixes || syncWriting.left)
         return;
     if (slot >= 0 && (std::exchange(syncPending, false) || syncWritten != slots->changes(slot, channel))) {
-        const Stereo samples = output.sets[0].size() > 0 ? Stereo(output.sets[output.newest]) : Stereo(mix);
-        syncWritten = slots->put__(slot, channel, samples.left, samples.right, length(), syncPoint, 1,
-                                   settings.syncForcePositive);
+        const bool isRoot = output.sets[0].size() > 0;
+        const Stereo samples = isRoot ? Stereo(output.sets[output.newest]) : Stereo(mix);
+        if (isRoot && channel < 0 && length() > tapsAtOnce && syncWritten)    // it sounds already
+            syncWriting = {samples.left, samples.right, length(), syncPoint, settings.syncForcePositive};
+        else
+            syncWritten = slots->put__(slot, channel, samples.left, samples.right, length(), syncPoint, 1,
+                                       settings.syncForcePositive);
     }
     if (!leaf)
         for (const Element& element : elements)

@@ -44,6 +44,50 @@ long CoreVcsy::put__(short number, short channel, const double* left, const doub
     return changes(number, channel);
 }
 
+std::optional<long> CoreVcsy::put__(short number, Writing& writing, long most)
+{
+    if (!holds(number)) {
+        writing = {};
+        return 0;
+    }
+    Slot& slot = slots[number];
+    std::unique_lock hold(slot.lock, std::try_to_lock);
+    if (!hold)
+        return std::nullopt;
+
+    const long length = slot.samples->getdm();
+    const bool fits = slot.next && slot.next->getdm() == length && writing.count <= length;
+    if (writing.done == 0)
+        slot.writing = &writing;
+    if (!fits || slot.writing != &writing) {    // somebody else writes there, too
+        hold.unlock();
+        const long now = put__(number, -1, writing.left, writing.right, writing.count, writing.syncOffset, 1,
+                               writing.forcePositive);
+        writing = {};
+        return now;
+    }
+
+    const long at = writing.syncOffset, end = std::min(writing.count, writing.done + most);
+    const bool turns = writing.forcePositive && at > 0 && at < writing.count && writing.left[at] < 0;
+    for (const auto& [channel, from] : {std::pair<short, const double*>(0, writing.left), {1, writing.right}})
+        CoreButl::movp0(end - writing.done, end - writing.done, slot.next->getwv(channel) + writing.done,
+                        from + writing.done, turns ? -1 : 1);
+    writing.done = end;
+    if (end < writing.count)
+        return std::nullopt;
+
+    for (const short channel : {0, 1})
+        std::fill(slot.next->getwv(channel) + end, slot.next->getwv(channel) + length, 0.0);
+    slot.samples.swap(slot.next);
+    slot.syncOffset = at;
+    slot.lead = 0;
+    slot.ready = true;
+    slot.writing = nullptr;
+    slot.change();
+    writing = {};
+    return changes(number);
+}
+
 long CoreVcsy::changes(short number, short channel) const
 {
     if (!holds(number))
@@ -72,6 +116,8 @@ void CoreVcsy::reserve(short number, long count)
     std::lock_guard hold(slot.lock);
     if (grow(slot, count))
         slot.ready = slot.arrived[0] = slot.arrived[1] = false;
+    if (!slot.next || slot.next->getdm() != slot.samples->getdm())
+        slot.next = std::make_shared<CoreWave>(pool, slot.samples->getdm(), 2);
 }
 
 bool CoreVcsy::grow(Slot& slot, long count)

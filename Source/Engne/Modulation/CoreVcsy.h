@@ -4,6 +4,7 @@
 #include "CoreWave.h"
 
 #include <mutex>
+#include <optional>
 #include <vector>
 
 // The sync slots: numbered places through which one chain hands an impulse response, or a single value, to
@@ -21,6 +22,18 @@ public:
     // sample at the sync point is negative. Answers the slot's `changes`.
     long put__(short slot, short channel, const double* left, const double* right, long count,
                long syncOffset, double gain, bool forcePositive);
+    // Both channels of a long element in parts, for who has little time. Readers get it when the last part is
+    // there. Answers the slot's `changes` then, and nothing before; who holds the slot is not waited for.
+    struct Writing {
+        const double* left = nullptr;    // they stay as they are until it is done; null: it is
+        const double* right = nullptr;
+        long count = 0;
+        long syncOffset = 0;
+        bool forcePositive = false;
+        long done = 0;
+    };
+    std::optional<long> put__(short slot, Writing& writing, long most);
+
     void get__(short slot, double* left, double* right, long count);
     void reserve(short slot, long count);    // while loading: the audio thread then writes without allocating
 
@@ -52,6 +65,8 @@ private:
         long syncOffset = 0;
         long lead = 0;
         CoreSptr<CoreWave> samples;
+        CoreSptr<CoreWave> next;              // that is being written in parts
+        const Writing* writing = nullptr;     // by whom
         std::atomic<long> changes[2] = {};    // of each channel
 
         void change()
