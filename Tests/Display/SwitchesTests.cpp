@@ -58,7 +58,8 @@ struct Button {
 };
 constexpr Button buttons[] = {
     {programPage, 50, 2, "BYPASS"}, {simpleProgramPage, 50, 1, "BYPASS"}, {programPage, 40, 2, "ECONO"},
-    {kernelPage, 50, 1, "ECONO"},   {kernelPage, 40, 1, "MONO-L"},        {midiPage, 32, 2, "learning"},
+    {kernelPage, 50, 1, "ECONO"},   {kernelPage, 40, 1, "MONO-L"},        {kernelPage, 50, 2, "SPLITH"},
+    {midiPage, 32, 2, "learning"},
 };
 
 // Where the texts part; empty when they don't.
