@@ -121,7 +121,7 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
         {Property::firstLazyRate, always, nullptr, [](P& p, bool on) { p.chunk.firstLazyRate = on; }},
 
         // What clients keep here
-        {Property::midiLearns, always, [](P& p) { return p.clients.slider.learning; }},
+        {Property::midiLearns, free, [](P& p) { return p.clients.slider.load().learning; }},
         {Property::hasSkinBody, always,
          [](P& p) { return p.clients.skinBody.value_or(p.setup.skinBodyName != ""); },
          [](P& p, bool on) { p.clients.skinBody = on; }},

@@ -47,10 +47,10 @@ const CorePrcs::Properties::Table<int>& CorePrcs::Properties::ints()
                  control->mswhl(notches);
          }},
         {Property::wheelSteps, free, nullptr, to(controls, &CoreIfce::settf)},
-        {Property::midiType, always, [](P& p) { return p.clients.slider.type; }},
-        {Property::midiNumber, always, [](P& p) { return p.clients.slider.number; }},
-        {Property::midiChannel, always, [](P& p) { return p.clients.slider.channel; }},
-        {Property::midiValue, always, [](P& p) { return p.clients.slider.value; }},
+        {Property::midiType, free, [](P& p) { return p.clients.slider.load().type; }},
+        {Property::midiNumber, free, [](P& p) { return p.clients.slider.load().number; }},
+        {Property::midiChannel, free, [](P& p) { return p.clients.slider.load().channel; }},
+        {Property::midiValue, free, [](P& p) { return p.clients.slider.load().value; }},
         {Property::midiMessage, free, nullptr,
          [](P& p, const Context& at, int packed) {    // the index is the frame, the subindex the channel
              if (p.setup.midiChannel >= 0 && p.setup.midiChannel != at.subindex)
@@ -164,7 +164,7 @@ const CorePrcs::Properties::Table<short>& CorePrcs::Properties::shorts()
         // Controls and MIDI
         {Property::mapMidi, free, nullptr,
          [](P& p, const Context& at, short slider) { p.midi.setms(slider, at.index, at.subindex); }},
-        {Property::lookUpMidi, always, nullptr,
+        {Property::lookUpMidi, free, nullptr,
          [](P& p, short slider) { p.clients.slider = p.midi.getms(slider); }},
         {Property::parameterOfControl, free, of(controls, &CoreIfce::getcp)},
         {Property::controlLights, free,

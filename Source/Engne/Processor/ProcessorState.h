@@ -141,15 +141,35 @@ struct RoutingState {
     bool present = false;       // there is such a document
 };
 
+// Any thread reads and replaces it as a whole, without a wait for what takes long.
+template <class Value>
+class Shared {
+public:
+    Value load() const
+    {
+        std::lock_guard hold(lock);
+        return value;
+    }
+    void operator=(const Value& next)
+    {
+        std::lock_guard hold(lock);
+        value = next;
+    }
+
+private:
+    mutable CoreSmph lock;
+    Value value;
+};
+
 // What clients keep here between their calls.
 struct ClientState {
-    std::atomic<short> chainNumber = -1;    // from 1 on; −2 for a chain that includes others
-    std::atomic<int> wheelControl = -1;     // the control that the wheel moves; −1: none
-    CoreMidi::MIDISLIDERINFO slider;        // as it was when they asked for it
-    CoreAnsx fileFolder, filePattern;       // what files they ask for
-    std::vector<CoreAnsx> files;            // and their names
-    CoreAnsx importArchive;                 // of a program, to be described
-    CoreAnsx presetName;                    // to be looked for
-    std::optional<bool> skinBody;           // is the skin's body fixed? Until they say so, the setup decides
-    bool latch = false;                     // nobody takes it back
+    std::atomic<short> chainNumber = -1;        // from 1 on; −2 for a chain that includes others
+    std::atomic<int> wheelControl = -1;         // the control that the wheel moves; −1: none
+    Shared<CoreMidi::MIDISLIDERINFO> slider;    // as it was when they asked for it
+    CoreAnsx fileFolder, filePattern;           // what files they ask for
+    std::vector<CoreAnsx> files;                // and their names
+    CoreAnsx importArchive;                     // of a program, to be described
+    CoreAnsx presetName;                        // to be looked for
+    std::optional<bool> skinBody;    // is the skin's body fixed? Until they say so, the setup decides
+    bool latch = false;              // nobody takes it back
 };
