@@ -128,7 +128,8 @@ private:
         const Field& value = fields[controlValues + control];
         const bool stateChanged = state->ischg();
         if (value->ischg() || stateChanged)
-            engine.setbd(state->getel() != 0 ? 191 : 189, value->getvl(), At(control));
+            engine.setbd(state->getel() != 0 ? Property::valid : Property::stored, value->getvl(),
+                         At(control));
     }
 };
 

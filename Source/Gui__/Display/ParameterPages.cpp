@@ -156,9 +156,10 @@ public:
 
         editors.focus(pass.x, pass.y, desk.pointerDown);
         editors.draw_();
-        takeText(label, 198);
-        takeText(unit, 203);
-        for (const auto& [field, id] : {std::pair{before, 201}, {behind, 202}})
+        takeText(label, Property::parameterLabel);
+        takeText(unit, Property::parameterUnit);
+        for (const auto& [field, id] :
+             {std::pair{before, Property::parameterPrefix}, {behind, Property::parameterSuffix}})
             if (takeText(field, id) == "")
                 editors.gettx(field)->setvs(orNone(""));
         takeNumbers();
@@ -197,7 +198,7 @@ private:
     }
 
     // What is in the field, once that has been sent when it is new.
-    CoreAnsx takeText(int field, int id)
+    CoreAnsx takeText(int field, Property::Text id)
     {
         const CoreAnsx text = editors.gettx(field)->getvs().Trim();
         if (editors.gettx(field)->ischg())

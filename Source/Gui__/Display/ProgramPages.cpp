@@ -36,7 +36,7 @@ protected:
 
     // Menus
 
-    virtual int menuXml() const { return 262; }
+    virtual Property::Text menuXml() const { return Property::menuDocument; }
 
     void fillMenu(CoreDsmn& menu)
     {
@@ -239,7 +239,10 @@ public:
     }
 
 private:
-    int menuXml() const override { return desk.presetsMenu ? 319 : 262; }
+    Property::Text menuXml() const override
+    {
+        return desk.presetsMenu ? Property::presetMenuDocument : Property::menuDocument;
+    }
 
     // The plain layout
 
