@@ -25,9 +25,9 @@ struct ShippedPanel : RealPanel {
         play(std::vector<double>(rate));
         std::vector<double> sound(slice * slices);
         sound[0] = 0.5;
-        sound = play(std::move(sound));
+        sound = play(std::move(sound));    // which may be longer
         std::vector<double> levels;
-        for (int begin = 0; begin < std::ssize(sound); begin += slice) {
+        for (int begin = 0; begin < slice * slices; begin += slice) {
             double energy = 1e-6;    // nobody hears less
             for (int i = begin; i < begin + slice; ++i)
                 energy += sound[i] * sound[i];
