@@ -24,15 +24,22 @@ public:
         if (on)
             effect->resume();
     }
+    ~HostedInstance() { effect.reset(); }    // its controller speaks to the host until then
     CoreDdst& engine() { return *effect->engine(); }
 
     // A program has its name before it sounds.
     bool plays(const CoreAnsx& program)
     {
-        constexpr int name = 56, booting = 46, bypassed = 53;    // it is, until the command has ended
-        return soon([&] {
-            return engine().getbs(name) == program && !engine().getbb(booting) && !engine().getbb(bypassed);
-        });
+        constexpr int name = 56, bypassed = 53;    // it is, until the command has ended
+        return soon([&] { return engine().getbs(name) == program && !boots() && !engine().getbb(bypassed); });
+    }
+    bool boots()    // any chain: one that does has no state to save yet
+    {
+        constexpr int booting = 46, chainCount = 306;
+        for (short chain = 0; chain < engine().getbh(chainCount); ++chain)
+            if (engine().getbb(booting, nullptr, chain))
+                return true;
+        return false;
     }
     std::string save()
     {

@@ -255,10 +255,9 @@ TEST(SessionThreads, AControlWithoutAUseIsLeftToTheHost)
     const Gains data;
     HostedInstance host(data);
     ASSERT_TRUE(host.plays("Gain 1"));
-    host.takeAutomation();
     host.effect->setParameter(unused, 0.51f);
     std::this_thread::sleep_for(milliseconds(200));
-    EXPECT_THAT(host.takeAutomation(), testing::IsEmpty());
+    EXPECT_THAT(host.takeAutomation(), testing::Not(testing::Contains(testing::Pair(unused, testing::_))));
 
     ParameterRecord record;
     unsigned size = sizeof record;
