@@ -32,8 +32,14 @@ TEST(MeasuredDevice, isWhatItsDocumentSays)
     EXPECT_EQ(held.model.lasthold, 1);
     EXPECT_TRUE(held.fit.releasesearch);
 
+    const MeasuredDevice zeros = read("<DEVICE><TONE><TYPE>0</TYPE><LEVELSTEP>0</LEVELSTEP></TONE>"
+                                      "<MODEL><EXP>0</EXP></MODEL></DEVICE>");
+    EXPECT_EQ(zeros.tone.tonetype, CoreEnvu::square);
+    EXPECT_EQ(zeros.tone.levelstep, 0);
+    EXPECT_EQ(zeros.model.exptype, 0);
+
     EXPECT_THROW(read("<PROGRAM></PROGRAM>"), CoreAnsx);
-    for (const char* keys : {"<LENGTH>-1</LENGTH>", "<RATE>none</RATE>", "<HOLDTIME>9</HOLDTIME>",
+    for (const char* keys : {"<LENGTH>-1</LENGTH>", "<PAUSE>none</PAUSE>", "<HOLDTIME>9</HOLDTIME>",
                              "<LENGTH>60</LENGTH><LEVELS>1000</LEVELS>"})
         EXPECT_THROW(read("<DEVICE><TONE>" + std::string(keys) + "</TONE></DEVICE>"), CoreAnsx) << keys;
     EXPECT_THROW(MeasuredDevice(folder / "none.xml"), CoreAnsx);

@@ -89,9 +89,12 @@ cd ~/Vorlan3/Vectors
 sed 's|<SEGMENTS>1|<SPLIT>1</SPLIT><SEGMENTS>6|' Comp.xml >Split.xml
 Maker build Split.xml Comp.wav
 sed -e 's/Mine/Split/' -e 's|<FILENAME>Attacks|<FILEPATH>Split/</FILEPATH><FILENAME>Comp|' ../Programs/Mine.xml >../Programs/Split.xml
-Render "$data" Comp.wav Split Split.wav 2>Errors
+Render "$data" Tone.wav Split Split.wav 2>Errors
 cat Errors
 [ ! -s Errors ]
+# Who forgets the archive's name keeps the first file.
+if Maker pack ~/Models/Warm.dat ~/Models/ROM.XML; then exit 1; fi
+[ "$(cat ~/Models/Warm.dat)" = "a model" ]
 )";
     replaceFile(home / "script", script);
     setenv("HOME", home.path.c_str(), 1);

@@ -37,6 +37,8 @@ struct Match {
         int rate;
         if (!read(rate))
             return failed("NOT READ ", with.measuredwav);
+        if (CoreEnvu::tstrt({recording.begin(), recording.end()}, 0) == std::ssize(recording))
+            return failed("SILENT ", with.measuredwav);
         setup.rate = rate;
         CoreEnvu::ctnmn(signal, setup);
 

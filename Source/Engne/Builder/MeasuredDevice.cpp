@@ -3,6 +3,8 @@
 #include "CoreXml_.h"
 #include "Report.h"
 
+#include <algorithm>
+#include <charconv>
 #include <cstdio>
 
 namespace {
@@ -42,22 +44,21 @@ MeasuredDevice::MeasuredDevice(const CoreAnsx& path)
     const CoreNode* device = root ? root->getcd("DEVICE") : nullptr;
     if (!device)
         throw path + " describes no device";
-    const auto check = [&](const char* name, double value, double lowest, double highest) {
-        if (!(value >= lowest && value <= highest))
-            throw path + ": " + name + formatted(" goes from %G", lowest) + formatted(" to %G", highest);
+    const auto numberIn = [&](const CoreNode& key, double lowest, double highest) {
+        return givenNumber(key.getvl(), lowest, highest, path + ": " + key.gettx() + " ");
     };
 
     visitKeys(*this, [&](const char* section, const char* name, auto& value, double lowest, double highest,
                          const char*) {
-        value = CoreNode::gtnl_(device->getcd(section), name, value);
-        check(name, value, lowest, highest);
+        const CoreNode* keys = device->getcd(section);
+        if (const CoreNode* key = keys ? keys->getcd(name) : nullptr)
+            value = numberIn(*key, lowest, highest);
     });
-    const CoreNode* keys = device->getcd("TONE");
-    tone.holdtimes.init_(keys ? keys->getcc("HOLDTIME") : 0);
-    for (int i = 0; double& time : tone.holdtimes) {
-        time = keys->getls("HOLDTIME", i++).ToDouble();
-        check("HOLDTIME", time, 0, tone.tonelength + tone.secondlength);
-    }
+    if (const CoreNode* keys = device->getcd("TONE"))
+        for (const CoreNode& key : keys->getcn())
+            if (sameName(key.gettx(), "HOLDTIME"))
+                tone.holdtimes.grow_(tone.holdtimes.size() + 1,
+                                     numberIn(key, 0, tone.tonelength + tone.secondlength));
     tone.release = tone.secondlength > 0;
     tone.holdseries = !tone.release || !tone.holdtimes.empty();
     if (model.lasthold == 0)
@@ -78,12 +79,24 @@ CoreAnsx MeasuredDevice::help()
 {
     MeasuredDevice defaults;
     CoreAnsx text;
-    visitKeys(defaults, [&](const char* section, const char* name, auto value, double, double,
-                            const char* meaning) {
-        char line[200];
-        std::snprintf(line, sizeof line, "    %-6s%-14s%-7G%s\n", section, name, static_cast<double>(value),
-                      meaning);
-        text += line;
-    });
+    visitKeys(defaults,
+              [&](const char* section, const char* name, auto value, double, double, const char* meaning) {
+                  char line[200];
+                  std::snprintf(line, sizeof line, "    %-6s%-14s%-7G%s\n", section, name,
+                                static_cast<double>(value), meaning);
+                  text += line;
+              });
     return text + "    TONE  HOLDTIME             seconds of the first burst, once for each that is tried\n";
+}
+
+double givenNumber(const CoreAnsx& text, double lowest, double highest, const CoreAnsx& name)
+{
+    std::string digits = text.Trim().str();
+    std::ranges::replace(digits, ',', '.');
+    double value = 0;
+    const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value);
+    if (error != std::errc() || end != digits.data() + digits.size() ||
+        !(value >= lowest && value <= highest))
+        throw name + text + " is no number from " + CoreAnsx(lowest) + " to " + CoreAnsx(highest);
+    return value;
 }

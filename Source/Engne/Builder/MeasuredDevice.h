@@ -16,7 +16,7 @@
 //     </DEVICE>
 struct MeasuredDevice {
     MeasuredDevice() = default;
-    // Throws a text when there is none, or when a value is out of its range.
+    // Throws a text when there is none, or when a value is no number in its range. Here a "0" is one, too.
     explicit MeasuredDevice(const CoreAnsx& path);
 
     static CoreAnsx help();    // a line for each key: what it means, and what counts without it
@@ -33,3 +33,7 @@ struct MeasuredDevice {
     CoreEnvu::CoreDclc model{.exptype = 1, .segments = 3, .firsthold = 1};
     CoreEnvu::Comparison fit{.hinttolerance = 0.1};    // how, without its files
 };
+
+// A number that a maker gives, with "." or "," as decimal sign. Throws a text, which `name` begins, when it
+// is none from the lowest to the highest.
+double givenNumber(const CoreAnsx& text, double lowest, double highest, const CoreAnsx& name = {});

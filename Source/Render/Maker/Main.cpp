@@ -5,8 +5,8 @@
 #include "MeasuredDevice.h"
 #include "ModelDocument.h"
 #include "Renderer.h"
+#include "Sound.h"
 
-#include <charconv>
 #include <cstdio>
 
 // The tools for makers of programs: from a device to its model, and from a program to what others play.
@@ -14,24 +14,19 @@ namespace {
 
 using Arguments = std::vector<CoreAnsx>;
 
-double number(const CoreAnsx& text, double lowest, double highest)
-{
-    const std::string digits = text.str();
-    double value = 0;
-    const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), value);
-    if (error != std::errc() || end != digits.data() + digits.size() ||
-        !(value >= lowest && value <= highest))
-        throw text + " is no number from " + CoreAnsx(lowest) + " to " + CoreAnsx(highest);
-    return value;
-}
 int rateOf(const CoreAnsx& text)
 {
-    return static_cast<int>(number(text, 8000, 384'000));
+    return static_cast<int>(givenNumber(text, 8000, 384'000));
 }
 
 // What was found, which is told even when the work ends early.
 struct Report : CoreAnsx {
     ~Report() { std::puts(c_str()); }
+    CoreAnsx lastLine() const
+    {
+        const std::string lines = Trim().str();
+        return lines.substr(lines.rfind('\n') + 1);
+    }
 };
 
 // Devices
@@ -44,6 +39,7 @@ CoreEnvu builderIn(const CoreAnsx& folder)
 
 void writeTone(const Arguments& names)
 {
+    Sound::checkOutput(names[1]);
     if (!builderIn("").ctnmn(names[1], MeasuredDevice(names[0]).tone))
         throw "NOT SAVED " + names[1];
 }
@@ -79,7 +75,7 @@ void compareModel(const Arguments& names, decltype(CoreEnvu::umtch) compare)
     with.fittedwav = beside(" fitted");
     Report report;
     if (!compare(std::make_shared<CorePool>(), device.tone, device.model, with, report))
-        throw "NOT DONE " + names[1];
+        throw report.lastLine();    // which says why
 }
 
 // Programs
@@ -98,13 +94,13 @@ void exportProgram(const Arguments& names, ProgramExport how, int rate = CoreBut
 void flattenProgram(const Arguments& names)
 {
     const int rate = rateOf(names[4]);
-    exportProgram(names, {.refFreq = static_cast<int>(number(names[3], 1, rate / 2)), .equalise = true},
+    exportProgram(names, {.refFreq = static_cast<int>(givenNumber(names[3], 1, rate / 2)), .equalise = true},
                   rate);
 }
 
 void cutProgram(const Arguments& names)
 {
-    exportProgram(names, {.length = CoreButl::tolng(number(names[3], 0.001, 20) * CoreButl::dCu),
+    exportProgram(names, {.length = CoreButl::tolng(givenNumber(names[3], 0.001, 20) * CoreButl::dCu),
                           .cutRate = names.size() > 4 ? rateOf(names[4]) : -1});
 }
 
@@ -132,6 +128,8 @@ void writeFeatures(const Arguments& names)
 
 void packFiles(const Arguments& names)
 {
+    if (CoreButl::getfx(names[0]) != CoreButl::sCextv2k)    // it may be the first of the files
+        throw names[0] + " is no name of an archive: it has to be a .v2k file";
     CoreFsys archive(std::make_shared<CorePool>());
     for (const CoreAnsx& file : std::span(names).subspan(1)) {
         const auto content = readFile(file.str());
