@@ -4,6 +4,7 @@
 #include "CoreEnvf.h"
 #include "MeasuredSteps.h"
 #include "ModelDocument.h"
+#include "NoValue.h"
 #include "Report.h"
 
 #include <algorithm>
@@ -98,11 +99,11 @@ void CoreEnvu::blddp(const Measurement& measured, const CoreEnlc& enlc, const Co
 
     const CoreArry<CoreAnsx>& templates = dclc.templates;
     ModelDocument summary(templates[1]);
-    if (!ModelDocument::given(templates[1]))
+    if (!hasValue(templates[1]))
         summary.complete(measured.modelTemplate);
     ModelDocument levelModel;
     if (plan.eachHold)
-        levelModel = ModelDocument(templates[ModelDocument::given(templates[5]) ? 5 : 4]);
+        levelModel = ModelDocument(templates[hasValue(templates[5]) ? 5 : 4]);
 
     for (int i = 0; i < plan.levels; ++i) {
         const CoreAnsx label = formatted(sCwriteformat, enlc.levelOf(i));

@@ -4,10 +4,11 @@
 #include "CoreLutl.h"
 #include "CoreRcsv.h"
 #include "Files.h"
+#include "NoValue.h"
 
 ModelDocument::ModelDocument(const CoreAnsx& start)
 {
-    if (given(start))
+    if (hasValue(start))
         document.getfc(start);
     else
         document.bldrt("VECTOR");

@@ -9,8 +9,6 @@
 // The document of a model: a vector of elements, each with its level and the file that holds its value.
 class ModelDocument {
 public:
-    static bool given(const CoreAnsx& text) { return text != "" && text != "0"; }
-
     explicit ModelDocument(const CoreAnsx& start = {});    // from a template, or with an empty vector
 
     // States the range of levels. What the template says besides, or otherwise, is taken over.

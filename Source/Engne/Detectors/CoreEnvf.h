@@ -6,6 +6,7 @@
 #include "CoreParm.h"
 #include "LevelTracker.h"
 #include "Levels.h"
+#include "NoValue.h"
 #include "UnitTime.h"
 
 struct FollowerType;
@@ -58,10 +59,7 @@ public:
         long directdelay = 0;      // samples by which a follower with direct routing hears late
         long reverseddelay = 0;    // the same when it hears only the output
 
-        static bool names(const CoreAnsx& source)
-        {
-            return source != "" && source != "0" && source != DataSrce::sCoff;
-        }
+        static bool names(const CoreAnsx& source) { return hasValue(source) && source != DataSrce::sCoff; }
         bool dsources() const { return names(dattackname) || names(dreleasename); }
         bool osources() const { return names(oattackname) && names(oreleasename); }
     };

@@ -1,6 +1,7 @@
 #include "CoreNode.h"
 
 #include "CoreButl.h"
+#include "NoValue.h"
 
 #include <algorithm>
 #include <string_view>
@@ -93,7 +94,7 @@ void CoreNode::delcn(const CoreAnsx& name)
 bool CoreNode::exslc(const CoreAnsx& name) const
 {
     const CoreNode* child = getcd(name);
-    return child && (!child->leaf_() || (child->value != "" && child->value != "0"));
+    return child && (!child->leaf_() || hasValue(child->value));
 }
 
 CoreAnsx CoreNode::getls(const CoreAnsx& name) const

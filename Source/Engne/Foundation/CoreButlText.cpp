@@ -1,15 +1,12 @@
 #include "CoreButl.h"
 
+#include "NoValue.h"
+
 #include <algorithm>
 #include <cmath>
 #include <cstring>
 
 namespace {
-
-bool isNoValue(const CoreAnsx& text)
-{
-    return text == "0" || text.Trim() == "";
-}
 
 std::string cut(const CoreAnsx& text, int width)
 {
@@ -34,12 +31,12 @@ int nearestNumber(double value, int count, const CoreAnsx* list)
 
 CoreAnsx CoreButl::disps(const CoreAnsx& value)
 {
-    return value == "" || value == "0" ? CoreAnsx("0 ") : value;
+    return hasValue(value) ? value : CoreAnsx("0 ");
 }
 
 CoreAnsx CoreButl::getnv(const CoreAnsx& value)
 {
-    return isNoValue(value) ? CoreAnsx(sCnull) : value;
+    return value == "0" || value.Trim() == "" ? CoreAnsx(sCnull) : value;
 }
 
 CoreAnsx CoreButl::getky(const CoreAnsx& name)

@@ -2,6 +2,7 @@
 
 #include "CoreXutl.h"
 #include "Files.h"
+#include "NoValue.h"
 
 #include <algorithm>
 #include <chrono>
@@ -43,7 +44,7 @@ bool CoreHutl::match(const CoreAnsx& name, const CoreAnsx& pattern)
 void CoreHutl::readr(const CoreAnsx& folder, const CoreAnsx& pattern, CoreArry<CoreAnsx>& names, int& count,
                      const CoreAnsx& folderPattern)
 {
-    const bool wantsFolders = folderPattern != "0" && folderPattern != "";
+    const bool wantsFolders = hasValue(folderPattern);
     std::vector<CoreAnsx> files;
     std::vector<CoreAnsx> folders;
     std::error_code error;

@@ -1,5 +1,6 @@
 #include "Files.h"
 
+#include "CoreButl.h"
 #include "Latin1.h"
 
 #include <algorithm>
@@ -191,6 +192,11 @@ bool isFolder(const CoreAnsx& path)
 {
     std::error_code error;
     return fs::is_directory(existingPath(path), error);
+}
+
+bool isArchive(const CoreAnsx& path)
+{
+    return CoreButl::getfx(path) == CoreButl::sCextv2s;
 }
 
 std::optional<std::string> readFile(const CoreAnsx& path)

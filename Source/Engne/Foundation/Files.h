@@ -23,6 +23,7 @@ std::optional<CoreAnsx> pathBelow(const CoreAnsx& folder, const CoreAnsx& name);
 
 bool isFile(const CoreAnsx& path);    // something that can be opened for reading and is no folder
 bool isFolder(const CoreAnsx& path);
+bool isArchive(const CoreAnsx& path);    // by its extension, whether it exists or not
 std::optional<std::string> readFile(const CoreAnsx& path);
 
 // Writes beside the file until all is safe on disk, then renames over it: a reader sees the old content or

@@ -249,35 +249,36 @@ void CoreDdst::sendFile(CorePtlc& channel)
 
 void CoreDdst::recve(short code, CoreDdst* engine, CorePtlc& channel)
 {
-    using P = CorePtlc;
+    using Channel = CorePtlc;
     using E = CoreDdst;
-    static constexpr auto chunk = [](P& channel) -> CoreTrsp& { return channel.chunk; };
+    static constexpr auto chunk = [](Channel& channel) -> CoreTrsp& { return channel.chunk; };
     static constexpr Request requests[] = {
-        {P::processBlock, [](P& channel) -> CoreTrsp& { return channel.block; }, processBlock, answerSilence},
-        reads<P::flag, &E::getbb>(1001),
-        writes<P::flag, bool, plainly<&E::setbb>>(1002),
-        reads<P::number, &E::getbd>(1003),
-        writes<P::number, double, plainly<&E::setbd>>(1004),
-        reads<P::large, &E::getbl>(1005),
-        writes<P::large, long, plainly<&E::setbl>>(1006),
-        reads<P::integer, &E::getbi>(1007),
-        writes<P::integer, int, plainly<&E::setbi>>(1008),
-        reads<P::small, &E::getbh>(1009),
-        writes<P::small, short, plainly<&E::setbh>>(1010),
-        reads<P::text, &E::getbs>(1011),
-        writes<P::text, CoreAnsx, text>(1012),
-        writes<P::trigger, bool, trigger>(1013),
-        {P::writeChunk, chunk, writeChunk, refuseWrite},
-        {P::readChunk, chunk, readChunk, [](P& channel) { answerChunk(channel, "", false); }},
-        {P::fetchFile, [](P& channel) -> CoreTrsp& { return channel.fileRequest; },
-         [](E& engine, P& channel) { engine.sendFile(channel); },
-         [](P& channel) { answerFile(channel, "", false); }},
-        readsMany<P::integers, int, &E::getai>(1017),
-        readsMany<P::flags, bool, &E::getab>(1018),
-        readsMany<P::numbers, double, &E::getad>(1019),
-        readsMany<P::smalls, short, &E::getah>(1020),
-        {1021, property<P::wide>},    // engines have no such properties
-        {1022, property<P::wide>},
+        {Channel::processBlock, [](Channel& channel) -> CoreTrsp& { return channel.block; }, processBlock,
+         answerSilence},
+        reads<Channel::flag, &E::getbb>(1001),
+        writes<Channel::flag, bool, plainly<&E::setbb>>(1002),
+        reads<Channel::number, &E::getbd>(1003),
+        writes<Channel::number, double, plainly<&E::setbd>>(1004),
+        reads<Channel::large, &E::getbl>(1005),
+        writes<Channel::large, long, plainly<&E::setbl>>(1006),
+        reads<Channel::integer, &E::getbi>(1007),
+        writes<Channel::integer, int, plainly<&E::setbi>>(1008),
+        reads<Channel::small, &E::getbh>(1009),
+        writes<Channel::small, short, plainly<&E::setbh>>(1010),
+        reads<Channel::text, &E::getbs>(1011),
+        writes<Channel::text, CoreAnsx, text>(1012),
+        writes<Channel::trigger, bool, trigger>(1013),
+        {Channel::writeChunk, chunk, writeChunk, refuseWrite},
+        {Channel::readChunk, chunk, readChunk, [](Channel& channel) { answerChunk(channel, "", false); }},
+        {Channel::fetchFile, [](Channel& channel) -> CoreTrsp& { return channel.fileRequest; },
+         [](E& engine, Channel& channel) { engine.sendFile(channel); },
+         [](Channel& channel) { answerFile(channel, "", false); }},
+        readsMany<Channel::integers, int, &E::getai>(1017),
+        readsMany<Channel::flags, bool, &E::getab>(1018),
+        readsMany<Channel::numbers, double, &E::getad>(1019),
+        readsMany<Channel::smalls, short, &E::getah>(1020),
+        {1021, property<Channel::wide>},    // engines have no such properties
+        {1022, property<Channel::wide>},
     };
 
     const auto request = std::ranges::find(requests, code, &Request::code);

@@ -2,6 +2,7 @@
 
 #include "CoreRout.h"
 #include "EngineLink.h"
+#include "NoValue.h"
 
 #include <algorithm>
 #include <map>
@@ -27,14 +28,14 @@ std::unique_ptr<CoreDlex> CoreDsp_::makeModels() const
 {
     CorePrcs& first = chainAt(0);
     const CoreAnsx archive = first.getbs(Property::modelArchive);
-    if (archive == "" || archive == "0")
+    if (!hasValue(archive))
         return std::make_unique<CoreDlex>("", 0, 0, nullptr);
 
     CoreXml_ setup;
     const CoreNode* root = setup.getff(first.getbs(Property::setupFile));
     const CoreNode* master = root ? root->getcd("MASTER") : nullptr;
     CoreSptr<EngineLink> link;
-    if (const CoreAnsx address = first.getbs(Property::moduleServer); address != "" && address != "0") {
+    if (const CoreAnsx address = first.getbs(Property::moduleServer); hasValue(address)) {
         link = std::make_shared<EngineLink>(pool);
         if (!link->strtc(address, first.getbs(Property::moduleServerPort).ToInt()))
             link.reset();

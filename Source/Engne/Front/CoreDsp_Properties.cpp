@@ -2,15 +2,13 @@
 
 // The tables
 
-using P = CoreDsp_;
-
 template <>
 const std::vector<CoreDsp_::Properties::Read<bool>> CoreDsp_::Properties::reads<bool> = {
     {{Property::menuEntryIsLeaf}, always, last<bool>},
     {{Property::presetMenuEntryIsLeaf, Property::readMetersAsSlave}, always, first<bool>},
     {{Property::menuChoicesChanged},
      always,
-     [](P& e, int, auto) {
+     [](Engine& e, int, auto) {
          std::lock_guard hold(e.texts.lock);
          return std::exchange(e.texts.menusChanged, false);
      }},
@@ -52,8 +50,8 @@ const std::vector<CoreDsp_::Properties::Write<double>> CoreDsp_::Properties::wri
 
 template <>
 const std::vector<CoreDsp_::Properties::Read<long>> CoreDsp_::Properties::reads<long> = {
-    {{Property::latency}, asWhole, [](P& e, int, auto) { return e.graph->getdg(); }},
-    {{Property::measuredLatency}, asWhole, [](P& e, int, auto) { return e.graph->getdd(true); }},
+    {{Property::latency}, asWhole, [](Engine& e, int, auto) { return e.graph->getdg(); }},
+    {{Property::measuredLatency}, asWhole, [](Engine& e, int, auto) { return e.graph->getdd(true); }},
     {{Property::tail}, asWhole, all(0L, larger)},
 };
 
@@ -65,7 +63,7 @@ const std::vector<CoreDsp_::Properties::Read<short>> CoreDsp_::Properties::reads
     {{Property::stateFileNumber},
      always,
      all(short{0}, [](short before, short next) { return next != 0 ? next : before; })},
-    {{Property::chainCount}, asWhole, [](P& e, int, auto) { return static_cast<short>(e.count()); }},
+    {{Property::chainCount}, asWhole, [](Engine& e, int, auto) { return static_cast<short>(e.count()); }},
     {{Property::knobPicture}, asWhole, at<short>(sliderState)},
 };
 
@@ -83,9 +81,8 @@ const std::vector<CoreDsp_::Properties::Read<int>> CoreDsp_::Properties::reads<i
 
 template <>
 const std::vector<CoreDsp_::Properties::Write<int>> CoreDsp_::Properties::writes<int> = {
-    {{Property::modelRate},
-     always,
-     [](P& e, int, int rate, auto) { e.models->setrt(rate); }},    // chains get theirs by 44 and 66
+    // The models' alone: chains have `rate`.
+    {{Property::modelRate}, always, [](Engine& e, int, int rate, auto) { e.models->setrt(rate); }},
     {{Property::menuIndex}, always, toLast<int>},
     {{Property::presetMenuIndex}, always, toFirst<int>},
     {{Property::midiMessage}, asWhole, into(sendMidi)},
@@ -104,22 +101,22 @@ const std::vector<CoreDsp_::Properties::Read<CoreAnsx>> CoreDsp_::Properties::re
      always,
      first<CoreAnsx>},
     {{Property::elementName}, always, ownOrFirst<elementName>},
-    {{Property::model}, always, [](P& e, int, auto) { return e.models->prdct(); }},
+    {{Property::model}, always, [](Engine& e, int, auto) { return e.models->prdct(); }},
     {{Property::elementGroup}, always, ownOrFirst<elementGroup>},
-    {{Property::metaText}, always, at<CoreAnsx>([](P& e, int, const Context& at) {
+    {{Property::metaText}, always, at<CoreAnsx>([](Engine& e, int, const Context& at) {
          const CoreAnsx meta = text(e, e.texts.meta, at.index);
          return meta != "0" ? meta : "";
      })},
-    {{Property::metaTextRaw}, always, at<CoreAnsx>([](P& e, int, const Context& at) {
+    {{Property::metaTextRaw}, always, at<CoreAnsx>([](Engine& e, int, const Context& at) {
          return text(e, e.texts.meta, at.index);
      })},
-    {{Property::menuChoice}, always, at<CoreAnsx>([](P& e, int, const Context& at) {
+    {{Property::menuChoice}, always, at<CoreAnsx>([](Engine& e, int, const Context& at) {
          const CoreAnsx menu = text(e, e.texts.menus, at.index);
          return menu != "0" ? menu : "";
      })},
     {{Property::routing},
      always,
-     [](P& e, int id, const Context* at) {
+     [](Engine& e, int id, const Context* at) {
          CoreAnsx name = CoreButl::sCnull;
          for (const auto& chain : e.chains)
              if (name == CoreButl::sCnull)
@@ -134,15 +131,15 @@ const std::vector<CoreDsp_::Properties::Write<CoreAnsx>> CoreDsp_::Properties::w
     {{Property::addDataPath, Property::dropDataPath}, always, toLast<CoreAnsx>},
     {{Property::elementName},
      always,
-     [](P& e, int, const CoreAnsx& name, auto) { setMeta(e, elementName, name); }},
-    {{Property::model}, always, [](P& e, int, const CoreAnsx& model, auto) { e.models->loadm(model); }},
+     [](Engine& e, int, const CoreAnsx& name, auto) { setMeta(e, elementName, name); }},
+    {{Property::model}, always, [](Engine& e, int, const CoreAnsx& model, auto) { e.models->loadm(model); }},
     {{Property::elementGroup},
      always,
-     [](P& e, int, const CoreAnsx& group, auto) { setMeta(e, elementGroup, group); }},
-    {{Property::metaText}, always, into([](P& e, int, const CoreAnsx& text, const Context& at) {
+     [](Engine& e, int, const CoreAnsx& group, auto) { setMeta(e, elementGroup, group); }},
+    {{Property::metaText}, always, into([](Engine& e, int, const CoreAnsx& text, const Context& at) {
          setMeta(e, at.index, text);
      })},
-    {{Property::menuChoice}, always, into([](P& e, int, const CoreAnsx& text, const Context& at) {
+    {{Property::menuChoice}, always, into([](Engine& e, int, const CoreAnsx& text, const Context& at) {
          std::lock_guard hold(e.texts.lock);
          e.texts.setMenu(at.index, text);
      })},
@@ -152,9 +149,8 @@ const std::vector<CoreDsp_::Properties::Write<CoreAnsx>> CoreDsp_::Properties::w
 template <>
 const std::vector<CoreDsp_::Properties::Write<Trigger>> CoreDsp_::Properties::writes<Trigger> = {
     {{Property::buildMenu}, always, toLast<Trigger>},
-    {{Property::saveSettings, Property::buildPresetMenu},
-     always,
-     toFirst<Trigger>},    // all chains have one file of settings
+    // All chains have one file of settings.
+    {{Property::saveSettings, Property::buildPresetMenu}, always, toFirst<Trigger>},
 };
 
 // Commands and switches

@@ -32,7 +32,7 @@ struct PanelProperty {
 // Property `parameter` + index.
 struct ParameterRecord {
     uint8_t direct = 0;           // read: the engine serves the slot without host automation
-    uint8_t touch = 0;            // written, bit 0: long 83 gets the index
+    uint8_t touch = 0;            // written, bit 0: the wheel moves this one
     uint8_t writeReported = 0;    // written, bit 0: the host counts as told
     uint8_t reserved[5] = {};
     double reported = 0;          // what the host was told last

@@ -1,6 +1,7 @@
 #include "CoreDcry.h"
 
 #include "CoreXml_.h"
+#include "NoValue.h"
 
 CoreDcry::CoreDcry(const CoreAnsx& file)
 {
@@ -13,7 +14,7 @@ CoreDcry::CoreDcry(const CoreAnsx& file)
         Texts& texts = dictionaries[dictionary.gettx().UpperCase().Trim()];
         for (const CoreNode& entry : dictionary.getcn()) {
             const CoreAnsx text = entry.getvl().Trim();
-            if (text != "" && text != "0")
+            if (hasValue(text))
                 texts.try_emplace(entry.gettx().UpperCase().Trim(), text);
         }
     }

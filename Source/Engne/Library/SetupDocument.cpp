@@ -1,13 +1,10 @@
 #include "SetupDocument.h"
 
+#include "NoValue.h"
+
 #include <algorithm>
 
 namespace {
-
-bool isGiven(const CoreAnsx& text)
-{
-    return text != "0" && text != "";
-}
 
 // Where several programs have one number, the slots of saved sessions follow from this very exchange.
 void sortBySequence(std::vector<SetupDocument::Program>& programs)
@@ -35,9 +32,9 @@ void SetupDocument::add(int sequence, const ProgramEntry& program)
     CoreNode& element = document.getrt()->getcd()->addcd(CoreNode("PROGRAM"));
     CoreNode::stlf_(element, "SEQUENCE", sequence);
     CoreNode::stlf_(element, "FILENAME", program.file);
-    if (isGiven(program.vectorSubPath))
+    if (hasValue(program.vectorSubPath))
         CoreNode::stlf_(element, "VECTORSUBPATH", program.vectorSubPath);
-    if (isGiven(program.patch)) {
+    if (hasValue(program.patch)) {
         CoreXml_ patch;
         element.getcn().splice(element.getcn().end(), patch.getfc(program.patch)->getcn());
     }

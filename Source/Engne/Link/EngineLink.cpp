@@ -1,6 +1,7 @@
 #include "EngineLink.h"
 
 #include "Exchange.h"
+#include "NoValue.h"
 #include "TableColumn.h"
 
 #include <algorithm>
@@ -91,7 +92,7 @@ EngineLink::Server EngineLink::serverAt(const CoreAnsx& address, int port)
     const CoreAnsx name = address.Trim();
     if (kind == CoreSckt::local)
         return {kind, name, port};
-    const bool here = name == "" || name == "0" || name == "0.0.0.0";
+    const bool here = !hasValue(name) || name == "0.0.0.0";
     return {kind, here ? CoreAnsx("127.0.0.1") : CoreSckl::gethi(name), port};
 }
 

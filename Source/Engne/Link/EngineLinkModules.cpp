@@ -57,14 +57,12 @@ int EngineLink::versn(int module)
 
 long EngineLink::newi4(int module)
 {
-    const CoreBnst context{module, -1};
-    return attempt([&] { return getba(Property::moduleInstance, context); }, 0L);
+    return attempt([&] { return getba(Property::moduleInstance, At(module)); }, 0L);
 }
 
 void EngineLink::deli4(int module, long instance)
 {
-    const CoreBnst context{module, -1};
-    attempt([&] { return setba(Property::moduleInstance, instance, context), true; }, false);
+    attempt([&] { return setba(Property::moduleInstance, instance, At(module)), true; }, false);
 }
 
 bool EngineLink::sdilo(int module, long instance, const int (&setup)[4], const char* bytes, int size)

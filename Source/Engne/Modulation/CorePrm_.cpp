@@ -1,6 +1,7 @@
 #include "CorePrm_.h"
 
 #include "Levels.h"
+#include "NoValue.h"
 
 CorePrm_::CorePrm_(const CoreAnsx& name, const CoreSptr<DataSrce>& sources)
     : number(name.SubString(4, name.Length()).ToInt()), a(-1, 1, sources), b(-1, 1, sources),
@@ -31,7 +32,7 @@ void CorePrm_::setds(bool on)
         setvl(true);
     if (!configured)
         return;
-    if (on && (display.label == "" || display.label == "0"))
+    if (on && !hasValue(display.label))
         display.label = CoreButl::sCnull;
     shown = display.visible = on;
 }

@@ -1,5 +1,7 @@
 #include "CoreSrce.h"
 
+#include "NoValue.h"
+
 namespace {
 
 constexpr std::nullopt_t kept = std::nullopt;
@@ -42,7 +44,7 @@ CoreSrce::CoreSrce(CoreAnsx key, CoreAnsx label)
 
 const CoreAnsx& CoreSrce::getlb() const
 {
-    return label == "" || label == "0" ? key : label;
+    return hasValue(label) ? label : key;
 }
 
 DataSrce::DataSrce()

@@ -1,11 +1,12 @@
 #include "CorePrcs.h"
 #include "Files.h"
+#include "NoValue.h"
 
 // Add-ons: small setups that bring programs or replace them.
 
 bool CorePrcs::addon(const CoreAnsx& text, bool fromChunk)
 {
-    if (text == "0" || text == "")
+    if (!hasValue(text))
         return false;
     finishAddon();
     std::lock_guard hold(addons.gate);
@@ -36,7 +37,7 @@ bool CorePrcs::addos(const CoreAnsx& name)
     const auto path = pathBelow(addons.folder, name);
     if (!path)
         return false;
-    if (CoreButl::getfx(name) != CoreButl::sCextv2s)
+    if (!isArchive(name))
         return addon(CoreButl::getas(*path + "/" + addons.setupName), false);
 
     CoreFsys archive(services.pool);

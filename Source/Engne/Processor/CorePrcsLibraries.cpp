@@ -83,7 +83,7 @@ void CorePrcs::openPresets()
     if (setup.presetRootName != "")
         archives = companions(CoreButl::getpt(folder + setup.presetRootName), setup.presetRootName, false);
     const bool several = !archives.empty();
-    if (!several && CoreButl::getfx(place) == CoreButl::sCextv2s)
+    if (!several && isArchive(place))
         archives = {folder + place};
     if (archives.empty() && place == "")
         return;

@@ -11,11 +11,6 @@ namespace {
 
 using S = ProcessorSetup;
 
-bool isArchive(const CoreAnsx& path)
-{
-    return CoreButl::getfx(path) == CoreButl::sCextv2s;
-}
-
 void log(const CoreAnsx& line)
 {
     CoreLog_::debug(line, 0, 3);

@@ -8,21 +8,21 @@
 
 namespace {
 
-using P = CorePtlc;
+using Channel = CorePtlc;
 using V = CoreOriv::CoreVclc;
 using C = CoreOriv::CoreColc;
 using B = CoreOriv::CoreBulc;
 using M = CoreOriv::CoreMxlc;
 
 template <class Value>
-constexpr P::Value typeOf = std::is_same_v<Value, bool>     ? P::flag
-                            : std::is_same_v<Value, int>    ? P::integer
-                            : std::is_same_v<Value, long>   ? P::wide
-                            : std::is_same_v<Value, double> ? P::number
-                                                            : P::text;
+constexpr Channel::Value typeOf = std::is_same_v<Value, bool>     ? Channel::flag
+                                  : std::is_same_v<Value, int>    ? Channel::integer
+                                  : std::is_same_v<Value, long>   ? Channel::wide
+                                  : std::is_same_v<Value, double> ? Channel::number
+                                                                  : Channel::text;
 
-template <P::Value type>
-CoreTrsp& property(P& channel)
+template <Channel::Value type>
+CoreTrsp& property(Channel& channel)
 {
     return channel.properties[type];
 }
@@ -40,9 +40,9 @@ const Call& fitting(const std::optional<Call>& call)
 // A request with its body on the channel.
 struct CoreDsrv::Request {
     short code;
-    CoreTrsp& (*body)(P& channel);
-    void (*serve)(CoreDsrv& self);               // answers, or throws before it does
-    void (*decline)(P& channel, bool served);    // answers as if there were nothing to ask
+    CoreTrsp& (*body)(Channel& channel);
+    void (*serve)(CoreDsrv& self);                     // answers, or throws before it does
+    void (*decline)(Channel& channel, bool served);    // answers as if there were nothing to ask
     bool ofModules = false;
 };
 
@@ -53,7 +53,7 @@ struct ServerRequests {
     using Pair = const CoreBnst&;
     using Request = CoreDsrv::Request;
 
-    template <P::Value type>
+    template <Channel::Value type>
     static CoreBnst pair(S& self)
     {
         return self.channel.call(type).pair.value_or(CoreBnst{-1, -1});
@@ -62,21 +62,21 @@ struct ServerRequests {
     static constexpr Request reads(short code, bool ofModules = false)
     {
         using Value = std::invoke_result_t<decltype(read), S&, Pair>;
-        constexpr P::Value type = typeOf<Value>;
+        constexpr Channel::Value type = typeOf<Value>;
         return {code, property<type>,
                 [](S& self) { self.channel.answers(type, read(self, pair<type>(self))); },
-                [](P& channel, bool served) { channel.answers(type, Value(), served); }, ofModules};
+                [](Channel& channel, bool served) { channel.answers(type, Value(), served); }, ofModules};
     }
     template <class Value, auto write>
     static constexpr Request writes(short code, bool ofModules = false)
     {
-        constexpr P::Value type = typeOf<Value>;
+        constexpr Channel::Value type = typeOf<Value>;
         return {code, property<type>,
                 [](S& self) {
                     write(self, pair<type>(self), self.channel.received<Value>(type));
                     self.channel.acknowledges();
                 },
-                [](P& channel, bool served) { channel.acknowledges(served); }, ofModules};
+                [](Channel& channel, bool served) { channel.acknowledges(served); }, ofModules};
     }
 
     static CoreDsga& registry(S& self) { return *self.registry; }
@@ -350,25 +350,26 @@ const std::vector<CoreDsrv::Request>& ServerRequests::table()
         reads<[](S& s, Pair p) { return modules(s).sdivs(p.index); }>(7008, true),
         reads<[](S& s, Pair p) { return modules(s).sdin4(p.index); }>(7009, true),
         writes<long, [](S& s, Pair p, long instance) { modules(s).sdid4(p.index, instance); }>(7010, true),
-        {P::sendImage, [](P& c) -> CoreTrsp& { return c.image; },
-         [](S& s) { s.channel.answers(P::integer, modules(s).sdset(fitting(s.channel.setsd()))); },
-         [](P& c, bool served) { c.answers(P::integer, -1, served); }, true},
-        {P::loadModel, [](P& c) -> CoreTrsp& { return c.model; },
+        {Channel::sendImage, [](Channel& c) -> CoreTrsp& { return c.image; },
+         [](S& s) { s.channel.answers(Channel::integer, modules(s).sdset(fitting(s.channel.setsd()))); },
+         [](Channel& c, bool served) { c.answers(Channel::integer, -1, served); }, true},
+        {Channel::loadModel, [](Channel& c) -> CoreTrsp& { return c.model; },
          [](S& s) {
-             const P::ModelCall call = fitting(s.channel.sdila());
-             s.channel.answers(P::flag, modules(s).sdil4(call.module, call.instance, call.setup, call.bytes));
+             const Channel::ModelCall call = fitting(s.channel.sdila());
+             s.channel.answers(Channel::flag,
+                               modules(s).sdil4(call.module, call.instance, call.setup, call.bytes));
          },
-         [](P& c, bool served) { c.answers(P::flag, false, served); }, true},
-        {P::predict, [](P& c) -> CoreTrsp& { return c.prediction; },
+         [](Channel& c, bool served) { c.answers(Channel::flag, false, served); }, true},
+        {Channel::predict, [](Channel& c) -> CoreTrsp& { return c.prediction; },
          [](S& s) {
-             const P::PredictionCall call = fitting(s.channel.sdipa());
+             const Channel::PredictionCall call = fitting(s.channel.sdipa());
              std::vector<float> output(call.outputs);
              const bool done =
                  modules(s).sdip4(call.module, call.instance, call.input.data(),
                                   static_cast<int>(call.input.size()), output.data(), call.outputs);
              s.channel.sdipb(output, done);
          },
-         [](P& c, bool served) { c.sdipb({}, false, served); }, true},
+         [](Channel& c, bool served) { c.sdipb({}, false, served); }, true},
     };
     return requests;
 }
@@ -389,18 +390,18 @@ bool CoreDsrv::messg()
 {
     if (!channel.header.recve(*channel.socket))
         return false;
-    short code = P::leave;
+    short code = Channel::leave;
     channel.header.getvl(0, code);
 
     switch (code) {
-    case P::leave:
+    case Channel::leave:
         return false;
-    case P::bind:
+    case Channel::bind:
         bind();
         return true;
-    case P::enlist:
-    case P::enlistWithConsole:
-        return enlist(code == P::enlistWithConsole);
+    case Channel::enlist:
+    case Channel::enlistWithConsole:
+        return enlist(code == Channel::enlistWithConsole);
     }
 
     if (const Request* request = find(code)) {
@@ -408,7 +409,7 @@ bool CoreDsrv::messg()
             serve(*request);
         return true;
     }
-    if (code == P::processBlock && !std::exchange(urgent, true))
+    if (code == Channel::processBlock && !std::exchange(urgent, true))
         ServerRequests::raise(*this);
     CoreDdst::recve(code, engine.get(), channel);
     return true;

@@ -3,6 +3,7 @@
 #include "Addresses.h"
 #include "CoreXutl.h"
 #include "Deployment.h"
+#include "NoValue.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -116,7 +117,7 @@ bool CoreSckt::bind_(const CoreAnsx& address)
     }
 
     const CoreAnsx name = address.Trim();
-    const bool named = name.Length() > 0 && !(name == "0");
+    const bool named = hasValue(name);
     const auto here = internetAddress(link ? "0.0.0.0" : named ? gethi(name) : "127.0.0.1", givenPort);
     return here && ::bind(socket->number, generic(*here), sizeof *here) == 0;
 }

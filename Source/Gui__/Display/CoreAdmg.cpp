@@ -5,15 +5,11 @@
 #include "CoreHutl.h"
 #include "CoreLog_.h"
 #include "Files.h"
+#include "NoValue.h"
 
 #include <algorithm>
 
 namespace {
-
-bool isArchive(const CoreAnsx& name)
-{
-    return CoreButl::getfx(name) == CoreButl::sCextv2s;
-}
 
 // What stands in brackets in a name; empty without brackets. One that isn't closed runs to the end.
 CoreAnsx groupOf(const CoreAnsx& name)
@@ -97,7 +93,7 @@ const CoreAdmg::CoreItlc* CoreAdmg::find(const CoreAnsx& choice) const
 CoreAnsx CoreAdmg::setmr(const CoreAnsx& choice, bool restore)
 {
     if (restore) {
-        if (choice != "" && choice != "0" && choice == applied)
+        if (hasValue(choice) && choice == applied)
             return {};
         applied = choice;
     }

@@ -91,11 +91,11 @@ void DisplayDesk::scanm(const BrowseIds& ids, CoreDsmn& menu, int level, CoreNod
     }
 }
 
-void DisplayDesk::scnmf(int xmlId, CoreDsmn& menu)
+void DisplayDesk::scnmf(Property::Text source, CoreDsmn& menu)
 {
     try {
         CoreXml_ document;
-        CoreNode* root = document.getfc(parameterView->getbs(xmlId));
+        CoreNode* root = document.getfc(parameterView->getbs(source));
         if (const CoreNode* setup = root ? root->getcd("SETUP") : nullptr)
             addNode(*setup, menu, nullptr);
     } catch (const CoreAnsx& error) {

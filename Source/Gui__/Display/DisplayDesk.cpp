@@ -186,11 +186,11 @@ short DisplayDesk::binst(short value, short bitValue, short bit, short offset, s
 
 // Lists
 
-std::vector<CoreAnsx> DisplayDesk::rsvas(int countId, int itemId)
+std::vector<CoreAnsx> DisplayDesk::rsvas(Property::Whole count, Property::Text item)
 {
-    std::vector<CoreAnsx> items(std::max(parameterView->getbi(countId), 0));
+    std::vector<CoreAnsx> items(std::max(parameterView->getbi(count), 0));
     for (int i = 0; i < std::ssize(items); ++i)
-        items[i] = parameterView->getbs(itemId, At(i));
+        items[i] = parameterView->getbs(item, At(i));
     return items;
 }
 
@@ -199,5 +199,5 @@ std::vector<CoreAnsx> DisplayDesk::readr(const CoreAnsx& folder, const CoreAnsx&
     parameterView->setbs(Property::fileFolder, folder);
     parameterView->setbs(Property::filePattern, pattern);
     parameterView->setbv(Property::listFiles);
-    return rsvas(239, 239);
+    return rsvas(Property::fileCount, Property::file);
 }

@@ -79,7 +79,7 @@ private:
         const int last = rows();
         const int scrolled = drawScrollBar(pass, barColumn, last);
 
-        names = desk.rsvas(simple ? 173 : 172, 170);
+        names = desk.rsvas(simple ? Property::categoryNames : Property::bankNames, Property::category);
         const int count = static_cast<int>(names.size());    // there may be fewer than before
         top = std::clamp(top, 0, std::max(count - 1, 0));
         cursor = std::clamp(cursor, 0, std::max(count - 1, 0));

@@ -2,14 +2,10 @@
 
 #include "CoreButl.h"
 #include "CoreHutl.h"
+#include "Files.h"
 #include "SkinSections.h"
 
 namespace {
-
-bool isArchive(const CoreAnsx& path)
-{
-    return CoreButl::getfx(path) == CoreButl::sCextv2s;
-}
 
 // The instance's files may hold the skin's archive in one of theirs. There it goes by its path from their
 // data folder on.

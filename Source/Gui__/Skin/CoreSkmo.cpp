@@ -1,6 +1,7 @@
 #include "CoreSkmo.h"
 
 #include "CoreButl.h"
+#include "NoValue.h"
 
 #include <algorithm>
 #include <cmath>
@@ -8,7 +9,7 @@
 
 bool isGiven(const CoreAnsx& name)
 {
-    return name.Length() > 0 && name != CoreButl::sCnull && name != "0";
+    return hasValue(name) && name != CoreButl::sCnull;
 }
 
 namespace CoreSkmd {

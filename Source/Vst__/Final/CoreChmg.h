@@ -21,7 +21,7 @@ public:
 
 private:
     struct Form {
-        int engineType = 0;    // int 480; 0: isn't told
+        int engineType = 0;    // 0: isn't told
         bool lazy = false;
         bool withoutMenus = false;
         int tag = 0;    // 0: not wrapped

@@ -43,8 +43,9 @@ CoreCtrl::CoreCtrl(CoreVrlg& effect, CoreSptr<CoreMstr> givenRoot, const PluginR
                    bool startsWhenAsked)
     : CoreTthh(true), effect(&effect), root(std::move(givenRoot)), engine(root->getpr()), view(root->getpd()),
       display(root->getds()), setupItems(root->getsk()->getsm()), model(root->getsk()->getsk()->model),
-      hostOrder(root->getsk()->getif()), messagesOn(engine->getbb(Property::parametersTellDisplay)),
-      clientOption(engine->getbb(Property::hasConsole))
+      hostOrder(root->getsk()->getif()),
+      parametersTellDisplay(engine->getbb(Property::parametersTellDisplay)),
+      hasConsole(engine->getbb(Property::hasConsole))
 {
     debug("CoreCtrl constructor starts");
     std::ranges::fill(wantedPrograms, noProgram);
@@ -117,7 +118,7 @@ void CoreCtrl::setct(iCcontroltype newType)
 
 void CoreCtrl::setcl()
 {
-    setct(clientOption ? linkedClient : linked);
+    setct(hasConsole ? linkedClient : linked);
 }
 
 void CoreCtrl::setcm(CoreSptr<CoreChmg> manager)
@@ -206,7 +207,7 @@ void CoreCtrl::setdp()
 // unless nobody has heard of the control yet.
 void CoreCtrl::setpr(int index, double value)
 {
-    if (!messagesOn || !editor)
+    if (!parametersTellDisplay || !editor)
         return;
     const int control = hostOrder->present ? hostOrder->sliderOf(index) : index;
     const CoreSkmd::CorePrlc& slider = model->sliders[control];

@@ -98,8 +98,8 @@ private:
 
     std::atomic<iCcontroltype> type = plain;
     int periodMilliseconds;
-    const bool messagesOn;      // bool 338: the display hears of the host's parameters
-    const bool clientOption;    // bool 379
+    const bool parametersTellDisplay;
+    const bool hasConsole;
     int passesToDisplay = 3;
     int passesToHost = 20;
     bool panelRestored = true;    // cleared while no editor is open

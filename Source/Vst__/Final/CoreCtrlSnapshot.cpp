@@ -10,10 +10,10 @@ void CoreCtrl::readSnapshot()
     snapshot.displayFont = display->getfc();
     snapshot.overload = view->getbb(Property::overload);
     snapshot.bypassed = view->getbb(Property::bypassed);
-    snapshot.freshLevels = view->getbb(slave ? 349 : 81);
+    snapshot.freshLevels = view->getbb(slave ? Property::readMetersAsSlave : Property::readMeters);
     snapshot.indicator = engine->getbb(Property::packedFallback);
     for (int i = 0; i < static_cast<int>(snapshot.levels.size()); ++i) {
-        snapshot.levels[i] = view->getbd(slave ? 348 : 219, At(i));
+        snapshot.levels[i] = view->getbd(slave ? Property::levelOfSlave : Property::level, At(i));
     }
 
     const auto take = [](const auto& table, auto& to) {

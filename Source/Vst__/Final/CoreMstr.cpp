@@ -139,7 +139,7 @@ CoreSptr<CoreSkin> CoreMstr::readSkin(const CoreV4ms* descriptor)
         const bool fromArchive =    // no engine of ours serves the flag
             (archiveData && engine.getbb(Property::otherProgramPage, nullptr, lastChain())) ||
             descriptor->skinName == "";
-        if (fromArchive && CoreButl::getfx(dataPath) == CoreButl::sCextv2s) {
+        if (fromArchive && isArchive(dataPath)) {
             path = engine.getbs(Property::skinName);
             files = std::make_shared<CoreFsyt>(pool, CoreButl::getpt(dataPath), link);
             files->loada(CoreButl::getfn(dataPath, false));

@@ -3,6 +3,7 @@
 #include "CoreDlaq.h"
 #include "CoreLog_.h"
 #include "FftInterface.h"
+#include "NoValue.h"
 #include "SimdInterface.h"
 
 namespace {
@@ -153,7 +154,7 @@ void CoreVrlg::announce()
         missing[channel].resize(longestPiece);
 
     const CoreAnsx identifier = engine.getbs(Property::identifier);
-    setUniqueID(packed(identifier == "" || identifier == "0" ? CoreAnsx(CoreLog_::sCmagicnum) : identifier));
+    setUniqueID(packed(hasValue(identifier) ? identifier : CoreAnsx(CoreLog_::sCmagicnum)));
     canMono();
     canDoubleReplacing();
     canProcessReplacing();
