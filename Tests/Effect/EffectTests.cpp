@@ -111,12 +111,9 @@ TEST(EffectThreads, HostsReadWholeCharacters)
     Gains data(1);
     const std::string umlauts(15, '\xc4');
     data.program("Large", "<A1><CONTROL></CONTROL></A1><MIX1>0.5</MIX1><MIX2>0.5</MIX2><DISPLAY>"
-                          "<PRM1><VISIBLE>1</VISIBLE><PRELABEL>1</PRELABEL><LABEL>Gr\xf6\xdf"
-                          "e</LABEL></PRM1>"
-                          "<PRM2><VISIBLE>1</VISIBLE><PRELABEL>2</PRELABEL><LABEL>" +
-                              umlauts +
-                              "</LABEL></PRM2>"
-                              "</DISPLAY>");
+                          "<PRM1><VISIBLE>1</VISIBLE><PRELABEL>1</PRELABEL><LABEL>Gr\xf6\xdf" "e</LABEL></PRM1>"
+                          "<PRM2><VISIBLE>1</VISIBLE><PRELABEL>2</PRELABEL><LABEL>" + umlauts + "</LABEL></PRM2>"
+                          "</DISPLAY>");
     HostedInstance host(data);
     ASSERT_TRUE(host.plays("Gain 1"));
     host.send({0xc0, 1});

@@ -84,7 +84,7 @@ TEST(MakersPage, isRunAsItStands)
     const std::string compared = "Render \"$data\" Tone.wav Mine Mine.wav";    // it shows this twice
     script.insert(script.find('\n', script.find(compared)), "\ncp Mine.wav First.wav");
     // It says that times can also be split.
-    script += R"(
+    script += R"sh(
 cd ~/Vorlan3/Vectors
 sed 's|<SEGMENTS>1|<SPLIT>1</SPLIT><SEGMENTS>6|' Comp.xml >Split.xml
 Maker build Split.xml Comp.wav
@@ -95,7 +95,7 @@ cat Errors
 # Who forgets the archive's name keeps the first file.
 if Maker pack ~/Models/Warm.dat ~/Models/ROM.XML; then exit 1; fi
 [ "$(cat ~/Models/Warm.dat)" = "a model" ]
-)";
+)sh";
     replaceFile(home / "script", script);
     setenv("HOME", home.path.c_str(), 1);
     const std::string run = "cd ~/house && bash ~/script >~/output 2>&1";
