@@ -10,9 +10,9 @@ constexpr const char* quarter = "<A1><CONTROL><GAINPADFACTOR>-12.0412</GAINPADFA
 // As an engine makes it, before anybody has booted it.
 class PoweredOn : public CorePrcs {
 public:
-    explicit PoweredOn(const DataFolder& data)
+    explicit PoweredOn(const DataFolder& data, int chain = 1)
         : CorePrcs({.pool = std::make_shared<CorePool>(), .blink = std::make_shared<CoreBlnk>()},
-                   {.folder = data.folder / ""})
+                   {.folder = data.folder / "", .chain = chain})
     {
     }
     double gain()    // of a steady signal, when every fade is over
@@ -98,6 +98,17 @@ TEST(Boot, endsWhereItFailsAndTheInputStillComesThrough)
 }
 
 // Before it has booted there is nothing to fade out, and mostly nobody plays who could hear it.
+TEST(Boot, aChainWithoutALibraryOfItsOwnHasThatOfTheFirst)
+{
+    DataFolder data;
+    data.program("Init", half);
+    writeSetup(data);
+    PoweredOn processor(data, 2);
+    processor.setbs(18, "Rom2.XML");    // as its engine names it
+    EXPECT_EQ(processor.boots(true).text, "STARTING...");
+    EXPECT_NEAR(processor.gain(), 0.5, 1e-6);
+}
+
 TEST(Boot, waitsForNoBlocks)
 {
     DataFolder data;

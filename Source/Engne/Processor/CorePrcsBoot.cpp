@@ -86,6 +86,8 @@ CoreAnsx CorePrcs::findSettings()
 }
 
 // With the programs that the setup lists, and those that lie in the folders besides.
+// A chain behind the first has a library of its own, with the chain's number in its name, or else the first
+// one's.
 CoreAnsx CorePrcs::fillLibrary()
 {
     const auto succeeds = [](auto work) {
@@ -96,7 +98,7 @@ CoreAnsx CorePrcs::fillLibrary()
         }
     };
     CoreMmry& library = *sources.library;
-    const CoreAnsx& name = setup.setupRomName;
+    CoreAnsx name = setup.setupRomName;
     CoreMmry::LoadOptions options = {.clearBank = true,
                                      .rateKHz = setup.defaultRateKhz,
                                      .forcedRate = setup.forcedRateKhz,
@@ -106,7 +108,12 @@ CoreAnsx CorePrcs::fillLibrary()
     if (setup.installerPresent && setup.cacheSubPath != "")    // there may be other programs now
         succeeds([&] { return CoreLutl::clept(setup.dataPath + setup.cacheSubPath), true; });
     succeeds([&] { return library.init2(), true; });
-    const bool loads = succeeds([&] { return library.loads(name, listed, options); });
+    bool loads = succeeds([&] { return library.loads(name, listed, options); });
+    const std::string base = CoreButl::getfn(name, true).str(), number = std::to_string(chain);
+    if (!loads && chain > 1 && base.ends_with(number)) {
+        name = base.substr(0, base.size() - number.size()) + CoreButl::getfx(name);
+        loads = succeeds([&] { return library.loads(name, listed, options); });
+    }
     if (loads && setup.scanAtBoot) {
         options.clearBank = options.lazy = false;
         succeeds([&] {
