@@ -20,7 +20,8 @@ public:
         auto answer = std::async(std::launch::deferred, read);
         std::optional<decltype(read())> answered;
         {
-            std::optional<Detour> loading(*this);
+            constexpr bool staysBypassed = true;    // there is no other program
+            std::optional<Detour> loading(std::in_place, *this, staysBypassed);
             program->uload();
             answer = std::async(std::launch::async, read);
             if (answer.wait_for(2s) == std::future_status::ready)
