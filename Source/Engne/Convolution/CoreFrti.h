@@ -28,9 +28,8 @@ public:
     // prepared within the call, and so is an `immediate` one. The streams may go on reading it for a while.
     bool reads() const;
     bool setir(const double* response, short syncChannel, bool immediate);
-    void
-    endir(int frames);    // goes on with so much time passed, and hands over what the thread has prepared
-    void finish();        // waits for the thread: only offline
+    void endir(int frames);          // goes on by so much, and hands over what the thread has prepared
+    void finish();                   // waits for the thread: only offline
     void clear(bool responseToo);    // then the next response is a first one again
 
 private:
