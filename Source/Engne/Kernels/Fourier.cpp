@@ -121,8 +121,9 @@ private:
     {
         double re[W], im[W];
         for (int lane = 0; lane < W; ++lane) {
-            re[lane] = rootOf(valueOf<W>(lane)).real();
-            im[lane] = rootOf(valueOf<W>(lane)).imag();
+            const std::complex<double> turn = rootOf(valueOf<W>(lane));
+            re[lane] = turn.real();
+            im[lane] = turn.imag();
         }
         return {load<W>(re), load<W>(im)};
     }
