@@ -3,7 +3,6 @@
 #include "CoreButl.h"
 #include "CoreLog_.h"
 #include "CoreLutl.h"
-#include "Files.h"
 
 void CoreHdco::addit(const CoreAnsx& name, long length, const char* data)
 {
@@ -22,6 +21,6 @@ void DataFiles::addit(const CoreAnsx& name, long length, const char* data)
 {
     const CoreAnsx path = pathBelow(folder, name).value_or("");
     CoreLutl::crtpt(CoreButl::getpt(path));
-    if (path == "" || !replaceFile(path, {data, static_cast<size_t>(length)}))
+    if (path == "" || !files.replaceFile(path, {data, static_cast<size_t>(length)}))
         throw "NOT SAVED " + name;
 }

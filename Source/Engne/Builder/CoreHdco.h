@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CoreRcsv.h"
+#include "Files.h"
 
 // Gathers named data in one archive file while a model is built. The first item creates the file, in place of
 // an older one; each other is added to it at once, so nothing is lost when the work is broken off. A write
@@ -25,4 +26,5 @@ public:
 
 private:
     const CoreAnsx folder;
+    FileFinder files;    // a model has hundreds of them, and can be built again
 };

@@ -1,11 +1,13 @@
 #include "MeasuredDevice.h"
 
-#include "CoreXml_.h"
-#include "Report.h"
+#include "CoreButl.h"
+#include "Files.h"
 
 #include <algorithm>
 #include <charconv>
 #include <cstdio>
+#include <map>
+#include <set>
 
 namespace {
 
@@ -35,31 +37,56 @@ void visitKeys(MeasuredDevice& device, auto visit)
     visit("FIT", "TOLERANCE", fit.hinttolerance, 0, 100, "dB by which these may miss the furthest level");
 }
 
+// A misspelled one would count as absent.
+void refuseOtherKeys(const CoreNode& device, const CoreAnsx& path)
+{
+    std::map<std::string, std::set<std::string>> keys;
+    const auto allow = [&](const char* section, const char* name) {
+        keys[CoreNode(section).key()].insert(CoreNode(name).key());
+    };
+    MeasuredDevice any;
+    visitKeys(any, [&](const char* section, const char* name, auto&&...) { allow(section, name); });
+    allow("TONE", "HOLDTIME");
+
+    for (const CoreNode& section : device.getcn()) {
+        if (!keys.contains(section.key()))
+            throw path + ": DEVICE has no " + section.gettx();
+        for (const CoreNode& key : section.getcn())
+            if (!keys[section.key()].contains(key.key()))
+                throw path + ": " + section.gettx() + " has no " + key.gettx();
+    }
+}
+
 }
 
 MeasuredDevice::MeasuredDevice(const CoreAnsx& path)
 {
     CoreXml_ document;
-    const CoreNode* root = document.getff(path);
-    const CoreNode* device = root ? root->getcd("DEVICE") : nullptr;
-    if (!device)
-        throw path + " describes no device";
+    const CoreNode& device = givenElement(document, path, "DEVICE");
+    refuseOtherKeys(device, path);
     const auto numberIn = [&](const CoreNode& key, double lowest, double highest) {
         return givenNumber(key.getvl(), lowest, highest, path + ": " + key.gettx() + " ");
     };
 
     visitKeys(*this, [&](const char* section, const char* name, auto& value, double lowest, double highest,
                          const char*) {
-        const CoreNode* keys = device->getcd(section);
-        if (const CoreNode* key = keys ? keys->getcd(name) : nullptr)
-            value = numberIn(*key, lowest, highest);
+        const CoreNode* keys = device.getcd(section);
+        const CoreNode* key = keys ? keys->getcd(name) : nullptr;
+        if (!key)
+            return;
+        const double number = numberIn(*key, lowest, highest);
+        value = number;
+        if (value != number)
+            throw path + ": " + key->gettx() + " " + key->getvl() + " is no whole number";
     });
-    if (const CoreNode* keys = device->getcd("TONE"))
+    if (const CoreNode* keys = device.getcd("TONE"))
         for (const CoreNode& key : keys->getcn())
             if (sameName(key.gettx(), "HOLDTIME"))
                 tone.holdtimes.grow_(tone.holdtimes.size() + 1,
                                      numberIn(key, 0, tone.tonelength + tone.secondlength));
     tone.release = tone.secondlength > 0;
+    if (!tone.release && !tone.holdtimes.empty())
+        throw path + ": a HOLDTIME needs a SECONDLENGTH";
     tone.holdseries = !tone.release || !tone.holdtimes.empty();
     if (model.lasthold == 0)
         model.lasthold = static_cast<int>(tone.holdtimes.size()) - 1;
@@ -73,6 +100,10 @@ MeasuredDevice::MeasuredDevice(const CoreAnsx& path)
     const double steps = tone.levels * std::max(1.0, static_cast<double>(tone.holdtimes.size()));
     if (steps * tone.stepSamples() > longest * tone.rate)
         throw path + ": the tone would last more than an hour";
+    if (CoreButl::tpfud(tone.rate, tone.period) < 2)
+        throw path + ": RATE is too low for a tone of that PERIOD";
+    if (model.perhold && model.lasthold > 0 && model.firsthold > model.lasthold)
+        throw path + ": there is no HOLDTIME from FIRSTHOLD to LASTHOLD";
 }
 
 CoreAnsx MeasuredDevice::help()
@@ -99,4 +130,20 @@ double givenNumber(const CoreAnsx& text, double lowest, double highest, const Co
         !(value >= lowest && value <= highest))
         throw name + text + " is no number from " + CoreAnsx(lowest) + " to " + CoreAnsx(highest);
     return value;
+}
+
+const CoreNode& givenElement(CoreXml_& document, const CoreAnsx& path, const char* name)
+{
+    if (!isFile(path))
+        throw path + " can't be read";
+    const CoreNode* root;
+    try {
+        root = document.getff(path);
+    } catch (const CoreAnsx& reason) {
+        throw path + ": " + reason;
+    }
+    const CoreNode* element = root ? root->getcd(name) : nullptr;
+    if (!element)
+        throw path + " has no " + name;
+    return *element;
 }

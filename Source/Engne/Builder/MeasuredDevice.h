@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CoreEnvu.h"
+#include "CoreXml_.h"
 
 // A device that somebody measures, as a document of theirs describes it. What it doesn't say suits a
 // compressor's attack.
@@ -16,7 +17,8 @@
 //     </DEVICE>
 struct MeasuredDevice {
     MeasuredDevice() = default;
-    // Throws a text when there is none, or when a value is no number in its range. Here a "0" is one, too.
+    // Throws a text when there is none, when it has a key that means nothing here, or when a value is no
+    // number in its range. Here a "0" is one, too.
     explicit MeasuredDevice(const CoreAnsx& path);
 
     static CoreAnsx help();    // a line for each key: what it means, and what counts without it
@@ -34,6 +36,9 @@ struct MeasuredDevice {
     CoreEnvu::Comparison fit{.hinttolerance = 0.1};    // how, without its files
 };
 
-// A number that a maker gives, with "." or "," as decimal sign. Throws a text, which `name` begins, when it
-// is none from the lowest to the highest.
+// What makers give. These throw a text that tells them what is wrong with it.
+
+// A number from the lowest to the highest, with "." or "," as decimal sign. The text begins with the name.
 double givenNumber(const CoreAnsx& text, double lowest, double highest, const CoreAnsx& name = {});
+// The element of that name which the file holds.
+const CoreNode& givenElement(CoreXml_& document, const CoreAnsx& path, const char* name);

@@ -1,8 +1,8 @@
+#include "Checks.h"
 #include "CoreHdco.h"
 #include "CorePrcsExport.h"
 #include "FeatureImage.h"
 #include "Files.h"
-#include "MeasuredDevice.h"
 #include "ModelDocument.h"
 #include "Renderer.h"
 #include "Sound.h"
@@ -31,6 +31,8 @@ struct Report : CoreAnsx {
 
 // Devices
 
+constexpr NumberRange decibels{-200, 200};
+
 CoreEnvu builderIn(const CoreAnsx& folder)
 {
     const auto pool = std::make_shared<CorePool>();
@@ -47,11 +49,14 @@ void writeTone(const Arguments& names)
 void buildModel(const Arguments& names)
 {
     const MeasuredDevice device(names[0]);
+    checkRecording(names[1], device.tone);
     const CoreAnsx folder = CoreButl::getpt(names[1]);
     CoreList<CoreEnvu::SORTEDLOC> table;
     const CoreEnvu builder = builderIn(folder);
-    if (names.size() > 2 && !(readPoints(table, names[2], builder.archive) && table.size() > 0))
-        throw "NOT READ " + names[2];
+    if (names.size() > 2) {
+        checkNumbers(names[2], decibels, {-200, 200});
+        readPoints(table, names[2], builder.archive);
+    }
     Report report;
     builder.bldmn({.measurement = CoreButl::getfn(names[1], false),
                    .modelFile = names[0],
@@ -64,6 +69,9 @@ void buildModel(const Arguments& names)
 void compareModel(const Arguments& names, decltype(CoreEnvu::umtch) compare)
 {
     MeasuredDevice device(names[0]);
+    checkNumbers(names[2], decibels, {0, 1000});
+    for (const CoreAnsx& times : {names[3], names[4]})
+        checkNumbers(times, {0, 10}, {0, 60});
     const auto beside = [&](const char* suffix) { return CoreButl::rnfle(names[1], suffix, false); };
     CoreEnvu::Comparison with = device.fit;
     with.measuredwav = names[1];
@@ -117,12 +125,12 @@ void tellDecay(const Arguments& names)
 void writeFeatures(const Arguments& names)
 {
     CoreXml_ document;
-    const CoreNode* root = document.getff(names[0]);
-    const CoreNode* setup = root ? root->getcd("DLSETUP") : nullptr;
-    if (!setup)
-        throw names[0] + " has no DLSETUP";
+    const CoreNode& setup = givenElement(document, names[0], "DLSETUP");
+    const FeatureImage image = FeatureImage::described(setup);
+    if (!image.valid(CoreButl::iCdefaultrate))
+        throw names[0] + " needs a DLFFTSIZE, a DLTIMEPX, a DLFREQPX and a DLCHINPX";
     const CoreAnsx picture = names.size() > 3 ? names[3] : CoreAnsx("0");
-    if (!FeatureImage::described(*setup).exportWave(names[1], picture, "0", names[2], 0))
+    if (!image.exportWave(names[1], picture, "0", names[2], 0))
         throw "NO FEATURES OF " + names[1];
 }
 

@@ -1,0 +1,62 @@
+#include "Checks.h"
+
+#include "CoreButl.h"
+#include "Files.h"
+#include "Report.h"
+#include "Sound.h"
+
+#include <algorithm>
+
+void checkNumbers(const CoreAnsx& path, NumberRange levels, NumberRange numbers)
+{
+    CoreXml_ document;
+    const CoreNode& vector = givenElement(document, path, "VECTOR");
+    if (!vector.getcd("ELEMENT"))
+        throw path + " has no ELEMENT";
+    for (const CoreNode& element : vector.getcn()) {
+        if (sameName(element.gettx(), "COMMON"))
+            continue;
+        if (!sameName(element.gettx(), "ELEMENT"))
+            throw path + ": VECTOR has no " + element.gettx();
+        for (const char* needed : {"FILENAME", "BUSWEIGHT"})
+            if (!element.getcd(needed))
+                throw path + ": an ELEMENT has no " + needed;
+
+        givenNumber(element.getcd("BUSWEIGHT")->getvl(), levels.lowest, levels.highest,
+                    path + ": BUSWEIGHT ");
+        const CoreAnsx name = element.getls("FILENAME");
+        const auto file = pathBelow(CoreButl::getpt(path), name);
+        const auto text = file ? readFile(*file) : std::nullopt;
+        if (!text)
+            throw path + ": " + name + " can't be read";
+        const size_t end = text->find(';');
+        if (end == std::string::npos)
+            throw name + ": its number doesn't end in a \";\"";
+        givenNumber(text->substr(0, end), numbers.lowest, numbers.highest, name + ": ");
+    }
+}
+
+void checkRecording(const CoreAnsx& path, CoreEnvu::CoreEnlc tone)
+{
+    Sound recording = Sound::read(path);
+    if (recording.channels > 1)
+        std::ranges::transform(recording.left, recording.right, recording.left.begin(),
+                               [](double left, double right) { return (left + right) / 2; });
+    const int start = CoreEnvu::tstrt(recording.left, 0);
+    if (start == recording.frames())
+        throw path + " has nothing louder than -30 dB";
+
+    // Each level is looked for in its own stretch of the recording, and its gain near the end of the burst.
+    tone.rate = recording.rate;
+    const double late = static_cast<double>(start) / tone.rate - tone.pause;
+    const bool beginsLoud = tone.levelstep >= 0;
+    if (beginsLoud && late > tone.tonelength / 2)
+        throw path + formatted(" begins %.2f s late: cut off that much", late);
+    if (beginsLoud && late < -tone.tonelength / 10)
+        throw path + formatted(" begins %.2f s early: it lacks some of the tone's first pause", -late);
+
+    const long bursts = (recording.frames() + tone.samples(tone.pause)) / tone.stepSamples();
+    const long wanted = tone.levels * std::max<long>(1, tone.holdtimes.size());
+    if (bursts < wanted)
+        throw path + " ends too early: it has " + bursts + " of " + wanted + " steps";
+}

@@ -1,0 +1,265 @@
+#include "CoreWvfr.h"
+#include "Files.h"
+#include "Levels.h"
+#include "Sound.h"
+#include "TemporaryFolder.h"
+
+#include <cmath>
+#include <fstream>
+#include <gmock/gmock.h>
+#include <map>
+
+// The command of makers, with a compressor of their own.
+namespace {
+
+using testing::HasSubstr;
+
+struct Answer {
+    int status;
+    std::string text;
+};
+
+struct Workshop {
+    Workshop()
+    {
+        setenv("HOME", folder.path.c_str(), 1);
+        std::filesystem::create_directories(folder / "Vorlan3/Programs");
+        std::filesystem::create_directories(folder / "Vorlan3/Vectors");
+    }
+
+    Answer maker(const std::string& arguments) const
+    {
+        const auto programs = std::filesystem::canonical("/proc/self/exe").parent_path();
+        const std::string output = folder / "output";
+        const int status = std::system(("cd '" + folder.path.string() + "' && '" +
+                                        (programs / "Maker").string() + "' " + arguments + " >output 2>&1")
+                                           .c_str());
+        return {status, readFile(output).value_or("")};
+    }
+
+    void device(const std::string& tone, const std::string& others = "") const
+    {
+        replaceFile(folder / "Device.xml", "<DEVICE><TONE>" + tone + "</TONE>" + others + "</DEVICE>");
+    }
+    // Plays the tone through a compressor that follows the sound's power.
+    void record() const
+    {
+        ASSERT_EQ(maker("tone Device.xml Tone.wav").status, 0);
+        Sound sound = Sound::read(folder / "Tone.wav");
+        const auto part = [&](double seconds) { return 1 - std::exp(-1 / (seconds * sound.rate)); };
+        const double attack = part(0.01), release = part(0.05);
+        double power = 0;
+        for (double& sample : sound.left) {
+            const double input = sample * sample;
+            power += (input - power) * (input > power ? attack : release);
+            sample *= gainOf(gainAt(decibelsOf(power) / 2));
+        }
+        sound.right = sound.left;
+        sound.write(folder / "Device.wav");
+    }
+    static double gainAt(double level) { return std::min(0.0, -0.5 * (level + 24)); }    // both in decibels
+
+    // A document that names a file for each number.
+    void numbers(const std::string& name, const std::map<double, double>& byLevel) const
+    {
+        std::string elements;
+        for (const auto& [level, number] : byLevel) {
+            const std::string file = name + CoreAnsx(level).str() + ".csv";
+            std::ofstream(folder / file) << CoreAnsx(number).str() << ";";
+            elements += "<ELEMENT><FILENAME>" + file + "</FILENAME><BUSWEIGHT>" + CoreAnsx(level).str() +
+                        "</BUSWEIGHT></ELEMENT>";
+        }
+        replaceFile(folder / (name + ".xml"), "<VECTOR>" + elements + "</VECTOR>");
+    }
+    void modelDocuments() const
+    {
+        std::map<double, double> gains;
+        for (int level = -40; level <= 0; ++level)
+            gains[level] = gainOf(gainAt(level));
+        numbers("Gains", gains);
+        numbers("Attacks", {{0.25, 0.005}, {0.5, 0.005}, {0.75, 0.005}, {1, 0.005}});
+        numbers("Releases", {{0.25, 0.03}, {0.5, 0.03}, {0.75, 0.03}, {1, 0.03}});
+    }
+    bool has(const std::string& name) const { return std::filesystem::exists(folder / name); }
+
+    const TemporaryFolder folder;
+};
+
+constexpr const char* attackTone = "<LEVELS>3</LEVELS><LENGTH>0.1</LENGTH><PAUSE>0.2</PAUSE>";
+
+void changeSound(const std::string& from, const std::string& to, auto change)
+{
+    Sound sound = Sound::read(from);
+    for (auto* channel : {&sound.left, &sound.right})
+        change(*channel, sound.rate);
+    sound.write(to);
+}
+
+}
+
+// Nothing that fails may look as if it had worked, or take an older model away.
+TEST(Maker, saysWhatIsWrongWithARecording)
+{
+    const Workshop shop;
+    shop.device(attackTone);
+    shop.record();
+    const auto make = [&](const std::string& name, auto change) {
+        changeSound(shop.folder / "Device.wav", shop.folder / name, change);
+    };
+    make("Silent.wav", [](auto& samples, int) { std::ranges::fill(samples, 0); });
+    make("Short.wav", [](auto& samples, int rate) { samples.resize(rate * 0.8); });
+    make("Late.wav", [](auto& samples, int rate) { samples.insert(samples.begin(), rate, 0); });
+    make("Early.wav",
+         [](auto& samples, int rate) { samples.erase(samples.begin(), samples.begin() + rate / 10); });
+    replaceFile(shop.folder / "Text.wav", "no sound");
+
+    ASSERT_EQ(shop.maker("build Device.xml Device.wav").status, 0);
+    const std::string older = "an older model";
+    for (const auto& [recording, reason] : std::map<std::string, std::string>{
+             {"None", "is not there"},
+             {"Text", "can't be read"},
+             {"Silent", "nothing louder than -30 dB"},
+             {"Short", "has 2 of 3"},
+             {"Late", "1.00 s late"},
+             {"Early", "0.10 s early"},
+         }) {
+        replaceFile(shop.folder / ("Device/" + recording + ".xml"), older);
+        const Answer answer = shop.maker("build Device.xml " + recording + ".wav");
+        EXPECT_NE(answer.status, 0) << recording;
+        EXPECT_THAT(answer.text, HasSubstr(recording + ".wav"));
+        EXPECT_THAT(answer.text, HasSubstr(reason));
+        EXPECT_EQ(readFile(shop.folder / ("Device/" + recording + ".xml")), older);
+    }
+
+    std::filesystem::remove_all(shop.folder / "Device");
+    replaceFile(shop.folder / "Device", "no folder");
+    const Answer unwritable = shop.maker("build Device.xml Device.wav");
+    EXPECT_NE(unwritable.status, 0);
+    EXPECT_THAT(unwritable.text, HasSubstr("NOT SAVED"));
+}
+
+TEST(Maker, saysWhatIsWrongWithADocument)
+{
+    const Workshop shop;
+    shop.device(attackTone);
+    shop.record();
+    const std::string fit = "fit Device.xml Device.wav Gains.xml Attacks.xml Releases.xml";
+    const auto replace = [&](const std::string& file, const std::string& old, const std::string& with) {
+        std::string text = readFile(shop.folder / file).value();
+        text.replace(text.find(old), old.size(), with);
+        replaceFile(shop.folder / file, text);
+    };
+    struct Fault {
+        const char *file, *old, *with, *reason;
+    };
+    for (const auto& [file, old, with, reason] : {
+             Fault{"Attacks.xml", "<BUSWEIGHT>0.25</BUSWEIGHT>", "<BUSWEIGTH>1</BUSWEIGTH>", "no BUSWEIGHT"},
+             Fault{"Attacks.xml", "<VECTOR>", "<VECTOR><ELEMNT>1</ELEMNT>", "no ELEMNT"},
+             Fault{"Attacks.xml", "<VECTOR>", "<VECTOR", "Attacks.xml: Malformed"},
+             Fault{"Attacks.xml", "s0.25.csv", "s0.2.csv", "Attacks0.2.csv can't be read"},
+             Fault{"Attacks0.25.csv", "0.005", "fast", "fast is no number"},
+             Fault{"Attacks0.25.csv", ";", "", "doesn't end in"},
+             Fault{"Releases.xml", ">0.25<", ">-6<", "-6 is no number"},
+             Fault{"Gains-3.csv", "0.", "-0.", "is no number"},
+         }) {
+        shop.modelDocuments();
+        replace(file, old, with);
+        const Answer answer = shop.maker(fit);
+        EXPECT_NE(answer.status, 0) << with;
+        EXPECT_THAT(answer.text, HasSubstr(reason));
+    }
+    EXPECT_THAT(shop.maker("build Device.xml Device.wav None.xml").text, HasSubstr("None.xml can't be read"));
+}
+
+// Without their keys only the last hold time counts, and hints stay where the model has them.
+TEST(Maker, heedsEachKeyOfADevice)
+{
+    const Workshop shop;
+    const std::string tone =
+        "<LEVELS>2</LEVELS><LENGTH>0.1</LENGTH><PAUSE>0.2</PAUSE><SECONDLENGTH>0.3</SECONDLENGTH>"
+        "<SECONDOFFSET>-12</SECONDOFFSET><HOLDTIME>0.06</HOLDTIME><HOLDTIME>0.08</HOLDTIME>"
+        "<HOLDTIME>0.1</HOLDTIME>";
+    shop.device(tone);
+    shop.record();
+    const std::string split = "<SEGMENTS>4</SEGMENTS><SPLIT>1</SPLIT>";
+    struct Case {
+        std::string keys;
+        std::vector<int> holds;    // that get a document of their own
+    };
+    for (const auto& [keys, holds] : {
+             Case{"", {}},
+             Case{"<PERHOLD>1</PERHOLD>", {1, 2}},
+             Case{"<PERHOLD>1</PERHOLD><FIRSTHOLD>2</FIRSTHOLD>", {2}},
+             Case{"<PERHOLD>1</PERHOLD><LASTHOLD>1</LASTHOLD>", {1}},
+         }) {
+        std::filesystem::remove_all(shop.folder / "Device");
+        shop.device(tone, "<MODEL>" + split + keys + "</MODEL>");
+        const Answer built = shop.maker("build Device.xml Device.wav");
+        ASSERT_EQ(built.status, 0) << built.text;
+        for (int hold = 0; hold < 3; ++hold)
+            EXPECT_EQ(shop.has("Device/Device (0.00 dB)_P" + std::to_string(hold) + ".xml"),
+                      std::ranges::count(holds, hold) == 1)
+                << keys << hold;
+    }
+
+    const std::string once = "<LEVELS>1</LEVELS><LENGTH>0.2</LENGTH><PAUSE>0.2</PAUSE>";
+    const std::string twice = once + "<SECONDLENGTH>0.6</SECONDLENGTH><SECONDOFFSET>-18</SECONDOFFSET>";
+    for (const auto& [signal, key] : {std::pair(once, "ATTACKSEARCH"), std::pair(twice, "RELEASESEARCH")}) {
+        shop.device(signal);
+        shop.record();
+        std::string fitted[2];
+        for (const int searches : {0, 1}) {
+            shop.modelDocuments();
+            shop.device(signal, "<FIT><" + std::string(key) + ">" + std::to_string(searches) + "</" + key +
+                                    "></FIT>");
+            const Answer answer = shop.maker("fit Device.xml Device.wav Gains.xml Attacks.xml Releases.xml");
+            EXPECT_EQ(answer.status, 0) << key << answer.text;
+            fitted[searches] = answer.text.substr(answer.text.find("HINTMARKER"));
+        }
+        EXPECT_NE(fitted[0], fitted[1]) << key;
+    }
+}
+
+TEST(Maker, exportsProgramsAsTheyAreWanted)
+{
+    const Workshop shop;
+    for (const auto& [name, height] : {std::pair("Loud", 0.5), std::pair("Silent", 0.0)}) {
+        Sound response{.rate = 48000, .left = std::vector<double>(4800), .right = std::vector<double>(4800)};
+        response.left[10] = response.right[10] = response.left[4790] = height;
+        response.write(shop.folder / ("Vorlan3/Vectors/" + std::string(name) + ".wav"));
+        replaceFile(
+            shop.folder / ("Vorlan3/Programs/" + std::string(name) + ".xml"),
+            "<PROGRAM><NAME>" + std::string(name) +
+                "</NAME><H1><ELEMENT><VECTOR><COMMON><OT1><LENGTH>100000</LENGTH></OT1></COMMON><ELEMENT>"
+                "<FILENAME>" +
+                name + ".wav</FILENAME></ELEMENT></VECTOR></ELEMENT></H1></PROGRAM>");
+    }
+    const std::string setup = RESOURCES;
+    struct Case {
+        std::string arguments, reason;
+    };
+    for (const auto& [arguments, reason] : {
+             Case{"flatten " + setup + " Silent Out 1000 48000", "NOTHING HEARD"},
+             Case{"flatten " + setup + " Loud Out 1000 0", "0 is no number"},
+             Case{"flatten " + setup + " Loud Out 30000 48000", "30000 is no number"},
+             Case{"cut " + setup + " Loud Out -1", "-1 is no number"},
+             Case{"cut " + setup + " Loud Out half", "half is no number"},
+             Case{"cut " + setup + " None Out 1", "no program None"},
+             Case{"export " + setup + " Loud output", "NOT SAVED"},
+         }) {
+        const Answer answer = shop.maker(arguments);
+        EXPECT_NE(answer.status, 0) << arguments;
+        EXPECT_THAT(answer.text, HasSubstr(reason));
+        EXPECT_FALSE(shop.has("Out")) << arguments;
+    }
+
+    for (const auto& [rate, frames] : {std::pair("", 2400), std::pair(" 24000", 1200)}) {
+        const Answer answer = shop.maker("cut " + setup + " Loud Out 0.05" + rate);
+        ASSERT_EQ(answer.status, 0) << answer.text;
+        const auto archive = std::make_shared<CoreFsys>(std::make_shared<CorePool>());
+        archive->loada(shop.folder / "Out/Vectors/Loud.v2v");
+        CoreWvfr wave(archive);
+        ASSERT_TRUE(wave.open_("Vectors/Loud.wav", false));
+        EXPECT_EQ(wave.getdr(true), frames);
+    }
+}
