@@ -10,11 +10,11 @@
 
 #include <fstream>
 #include <gtest/gtest.h>
+#include <regex>
 
 // Compressors whose times are known, recorded and measured as makers do it.
 namespace {
 
-constexpr double release = 0.15;         // seconds
 constexpr double measuringLoss = 3.9;    // decibels that the filter takes off the tone
 
 double gainAt(double level)    // both in decibels
@@ -26,7 +26,9 @@ enum Follows { levels, powers, decibels };
 
 struct Compressor {
     Follows follows;
-    double attack;
+    double attack;    // seconds
+    double release = 0.15;
+    double lookahead = 0;    // whole periods of the tone
 
     int type() const { return follows == powers; }
     void play(CoreArry<double>& signal, const CoreEnvu::CoreEnlc& tone) const
@@ -44,6 +46,17 @@ struct Compressor {
         for (int level = -100; level <= 0; ++level)
             add(CoreDysm::iCrawvca, level, gainOf(gainAt(level)));
         device.simlt(tone.rate, 0, 0, signal, type(), false);
+        if (lookahead > 0)
+            hearEarly(signal, tone);
+    }
+    // As the tone repeats itself, its gain comes early when the sound does.
+    void hearEarly(CoreArry<double>& signal, const CoreEnvu::CoreEnlc& tone) const
+    {
+        const int lead = tone.samples(lookahead);
+        const auto [begin, end] = tone.bursts()[0];
+        CoreDysm::sync_(signal, lead);
+        std::fill(signal.begin(), signal.begin() + begin, 0.0);
+        std::copy(signal.begin() + end - 2 * lead, signal.begin() + end - lead, signal.begin() + end - lead);
     }
     // Where its follower is at a gain, for each level of the tone.
     void tabulate(CoreList<CoreEnvu::SORTEDLOC>& table) const
@@ -78,6 +91,11 @@ struct Times : DataCollector {
 };
 
 struct Bench {
+    Bench()
+    {
+        for (int level = -36; level <= 0; ++level)
+            gains.emplace_back(level, gainOf(gainAt(level)));
+    }
     // The recording comes late, and with noise.
     void record(const Compressor& compressor, const CoreEnvu::CoreEnlc& tone, int latency = 0)
     {
@@ -93,7 +111,7 @@ struct Bench {
     std::vector<double> build(CoreList<CoreEnvu::SORTEDLOC>* table = nullptr)
     {
         const auto times = std::make_shared<Times>();
-        CoreAnsx report;
+        report = "";
         CoreEnvu(pool, std::make_shared<CoreFsys>(pool, folder / ""))
             .bldmn({.measurement = "device.wav",
                     .modelFile = "device.xml",
@@ -115,18 +133,28 @@ struct Bench {
         replaceFile(folder / (name + ".xml"), "<VECTOR>" + elements + "</VECTOR>");
         return folder / (name + ".xml");
     }
-    // The attack times that one fit finds from a first guess. Steps that the tone doesn't leave have none.
-    std::vector<double> fit(double guess)
+    // The gains of a model are those that `build` has told, by the tone's level.
+    void takeMeasuredGains()
     {
-        std::vector<std::pair<double, double>> gains, attacks;
-        for (int level = -36; level <= 0; ++level)
-            gains.emplace_back(level, gainOf(gainAt(level)));
-        for (const double level : {0.25, 0.5, 0.75, 1.0})
-            attacks.emplace_back(level, guess);
+        gains.clear();
+        const std::string lines = report.str();
+        const std::regex line("Gain \\((\\S+) dB\\) = (\\S+) dB");
+        for (std::sregex_iterator found(lines.begin(), lines.end(), line), end; found != end; ++found)
+            gains.emplace_back(CoreAnsx((*found)[1].str()).ToDouble(),
+                               gainOf(CoreAnsx((*found)[2].str()).ToDouble()));
+    }
+    // The times that one fit makes of a first guess, of the attacks or of the releases.
+    std::vector<double> fit(double attack, double release)
+    {
+        std::vector<std::pair<double, double>> attacks, releases;
+        for (const double level : {0.25, 0.5, 0.75, 1.0}) {
+            attacks.emplace_back(level, attack);
+            releases.emplace_back(level, release);
+        }
         CoreEnvu::Comparison with = device.fit;
         with.vcadoc = document("Gains", gains);
         with.attackdoc = document("Attacks", attacks);
-        with.releasedoc = document("Releases", {{1, release}});
+        with.releasedoc = document("Releases", releases);
         with.measuredwav = folder / "device.wav";
         with.alignedwav = folder / "aligned.wav";
         with.simulatedwav = folder / "simulated.wav";
@@ -134,18 +162,21 @@ struct Bench {
         CoreAnsx log;
         EXPECT_TRUE(CoreEnvu::umtch(pool, device.tone, device.model, with, log)) << log.c_str();
 
+        const bool released = device.tone.release;
+        const auto list = released ? CoreDysm::iCrawtau2 : CoreDysm::iCrawtau1;
         CoreDysm fitted(pool, std::make_shared<CoreFsys>(pool));
-        fitted.ldraw(with.attackdoc, CoreDysm::iCrawtau1);
+        fitted.ldraw(released ? with.releasedoc : with.attackdoc, list);
         std::vector<double> times;
-        for (int i = 0; i < fitted.steps[0].size(); ++i)
-            if (fitted.steps[0][i]->weight > 0)
-                times.push_back(fitted.steps[0][i]->csv);
+        for (int i = 0; i < fitted.steps[list].size(); ++i)
+            times.push_back(fitted.steps[list][i]->csv);
         return times;
     }
 
     const CoreSptr<CorePool> pool = std::make_shared<CorePool>();
     const TemporaryFolder folder;
     MeasuredDevice device;
+    CoreAnsx report;                                 // of the last build
+    std::vector<std::pair<double, double>> gains;    // of the model, by decibels: those of the follower
 };
 
 }
@@ -189,13 +220,69 @@ TEST(Compressors, AreMeasuredByATableAndAFit)
                     EXPECT_NEAR(time, attack, 0.2 * attack);
                 continue;
             }
-            bench.device.tone.levels = 1;    // a fit looks at the loudest
+            bench.device.tone.levels = 1;
             bench.record(compressor, bench.device.tone);
-            const std::vector<double> fitted = bench.fit(built[0]);
-            EXPECT_FALSE(fitted.empty());
-            for (const double time : fitted)
-                EXPECT_NEAR(time, attack, 0.25 * attack) << "from " << built[0];
-            for (const double time : bench.fit(attack))
-                EXPECT_NEAR(time, attack, 0.02 * attack);
+            for (const double time : bench.fit(built[0], compressor.release))
+                EXPECT_NEAR(time, attack, 0.1 * attack) << "from " << built[0];
         }
+}
+
+// A first guess may be half or double the time, and right times stay.
+TEST(Compressors, AreFittedFromAFirstGuess)
+{
+    constexpr struct {
+        Compressor compressor;
+        int rate;
+        bool released;
+    } cases[] = {
+        {{levels, 0.08}, 48000, false},       {{powers, 0.08}, 44100, false},
+        {{powers, 0.005}, 96000, false},      {{powers, 0.02, 0.15}, 48000, true},
+        {{powers, 0.08, 0.15}, 44100, true},    // hardly in its top step when it lets go
+        {{levels, 0.005, 0.06}, 48000, true}, {{levels, 0.01, 0.15, 0.003}, 48000, false},
+    };
+    for (const auto& [compressor, rate, released] : cases) {
+        Bench bench;
+        bench.device.model.exptype = compressor.type();
+        CoreEnvu::CoreEnlc& tone = bench.device.tone;
+        tone.levels = 1;
+        tone.rate = rate;
+        tone.pause = 0.1;
+        tone.tonelength = 0.3;
+        if (released) {
+            tone.release = true;
+            tone.holdseries = false;
+            tone.secondlength = 0.6;
+            tone.secondoffset = -6;
+        }
+        bench.record(compressor, tone, 7);
+        for (const double factor : {0.5, 1.0, 2.0}) {
+            SCOPED_TRACE(testing::Message()
+                         << compressor.attack << " s, " << compressor.release << " s at " << rate
+                         << " Hz, follower " << compressor.follows << ", guess " << factor);
+            const double time = released ? compressor.release : compressor.attack;
+            const std::vector<double> fitted = bench.fit(compressor.attack * (released ? 1 : factor),
+                                                         compressor.release * (released ? factor : 1));
+            EXPECT_FALSE(fitted.empty());
+            for (const double found : fitted)
+                EXPECT_NEAR(found, time, (factor == 1 ? 0.02 : 0.1) * time);
+        }
+    }
+}
+
+// The gains that a maker measures are those of the tone's level, which a follower reads lower.
+TEST(Compressors, AreFittedWithTheGainsThatWereMeasured)
+{
+    const Compressor compressor{powers, 0.02};
+    Bench bench;
+    bench.device.model.segments = 1;
+    bench.device.tone.levels = 37;
+    bench.device.tone.levelstep = 1;
+    bench.device.tone.tonelength = 0.15;
+    bench.device.tone.pause = 0.05;
+    bench.record(compressor, bench.device.tone);
+    bench.build();
+    bench.takeMeasuredGains();
+    ASSERT_EQ(bench.gains.size(), 37);
+    for (const double time : bench.fit(1.7 * compressor.attack, compressor.release))
+        EXPECT_NEAR(time, compressor.attack, 0.1 * compressor.attack);
 }

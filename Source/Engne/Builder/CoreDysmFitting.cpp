@@ -185,7 +185,7 @@ double CoreDysm::umtcn(Fitting& fitting, int start, double time, const CoreHtlc&
         levelAtEnd = follower.getou();
         follower.updte(false);
         follower.setfi(sample);
-        if (i >= measured)
+        if (i >= measured && i < end)    // the samples that the target was measured in
             peak = std::max(peak, std::abs(fitting.player.gainAt(follower.getou()) * sample));
     }
     return peak;

@@ -9,6 +9,7 @@
 
 #include <array>
 #include <span>
+#include <vector>
 
 class CoreEnvf;
 struct MeasuredStep;
@@ -51,6 +52,12 @@ public:
         int samples(double seconds) const;
         int stepSamples() const;              // of each level, or of each hold time
         int windows(double seconds) const;    // periods of the tone
+
+        // The burst of each step that is measured, as places in the signal: the only one, or the second one.
+        struct Burst {
+            int begin, end;
+        };
+        std::vector<Burst> bursts() const;
     };
 
     // How a model is built from the response.

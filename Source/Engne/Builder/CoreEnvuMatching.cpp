@@ -1,12 +1,17 @@
 #include "CoreEnvu.h"
 
+#include "BurstLevels.h"
 #include "CoreButl.h"
 #include "CoreDysm.h"
 #include "CoreFltr.h"
 #include "CoreWavs.h"
 #include "CoreWvfr.h"
+#include "LowestPlace.h"
+#include "Report.h"
 
 #include <algorithm>
+#include <cmath>
+#include <vector>
 
 namespace {
 
@@ -52,9 +57,7 @@ struct Match {
 
     bool simulate()
     {
-        simulation = signal;
-        model.simlt(setup.rate, with.levelref - with.leveldrop, with.levelref, simulation, type,
-                    setup.kscale);
+        simulation = played();
         if (!save(with.simulatedwav, simulation))
             return false;
         matchPeaks(simulation, recording);
@@ -63,24 +66,33 @@ struct Match {
 
     bool fit()
     {
+        const bool near = bringNear();
+        const Steps together = steps();
+        simulation = played();
+        matchBursts();
         restoreLows();
         model.hntms(with.releasemarks, setup.rate, CoreDysm::iCrawtau2, log);
         model.hntms(with.attackmarks, setup.rate, CoreDysm::iCrawtau1, log);
-        const auto times = setup.release ? CoreDysm::iCrawtau2 : CoreDysm::iCrawtau1;
-        model.hntm2(times, recording, setup.rate, setup.pause, setup.period, log, iterationLimit,
+        model.hntm2(times(), recording, setup.rate, setup.pause, setup.period, log, iterationLimit,
                     with.hinttolerance, with.attacksearch, with.releasesearch);
+        dropPoorHints();
 
         simulation = signal;
-        const bool fitted = model.umtch(times, setup.rate, with.levelref - with.leveldrop, with.levelref,
-                                        simulation, type, setup.kscale, log, 1e-7, iterationLimit);
+        const bool eachFitted =
+            model.umtch(times(), setup.rate, with.levelref - with.leveldrop, with.levelref, simulation, type,
+                        setup.kscale, log, 1e-7, iterationLimit);
+        if (!eachFitted) {    // no step shows by itself, as when one covers the whole way
+            take(together);
+            simulation = played();
+        }
         matchPeaks(recording, simulation);
         if (!save(with.fittedwav, simulation))
             return false;
 
         const CoreAnsx& document = setup.release ? with.releasedoc : with.attackdoc;
-        if (!fitted)
+        if (!eachFitted && !near)
             return failed("NOTHING FITTED ", document);
-        return with.keepdocs || model.upraw(document, times, false) || failed("NOT SAVED ", document);
+        return with.keepdocs || model.upraw(document, times(), false) || failed("NOT SAVED ", document);
     }
 
     bool save(const CoreAnsx& path, const CoreArry<double>& samples)
@@ -92,6 +104,8 @@ struct Match {
 
 private:
     static constexpr int iterationLimit = 200;
+
+    using Steps = std::vector<CoreDysm::CoreStlc>;
 
     bool failed(const char* what, const CoreAnsx& path)
     {
@@ -110,6 +124,84 @@ private:
             return false;
         }
     }
+
+    CoreDysm::iCrawtypes times() const { return setup.release ? CoreDysm::iCrawtau2 : CoreDysm::iCrawtau1; }
+    Steps steps() const
+    {
+        Steps copy;
+        for (int i = 0; i < model.steps[times()].size(); ++i)
+            copy.push_back(*model.steps[times()][i]);
+        return copy;
+    }
+    void take(const Steps& steps, double factor = 1)
+    {
+        for (int i = 0; i < std::ssize(steps); ++i) {
+            CoreDysm::CoreStlc& step = *model.steps[times()][i];
+            step = steps[i];
+            step.csv *= factor;
+        }
+    }
+    CoreArry<double> played()
+    {
+        CoreArry<double> sound = signal;
+        model.simlt(setup.rate, with.levelref - with.leveldrop, with.levelref, sound, type, setup.kscale);
+        return sound;
+    }
+
+    // Moves all times together until the model takes as long as the device. Hints lie where the model has its
+    // steps: with half or double the times, the device would be elsewhere by then, or have long ended.
+    bool bringNear()
+    {
+        const Steps guessed = steps();
+        const BurstLevels device(recording, setup);
+        const auto distanceAt = [&](double octaves) {
+            take(guessed, std::exp2(octaves));
+            CoreArry<double> simulated = played();
+            CoreEnvu::debgf(setup, simulated);
+            return device.distance(BurstLevels(simulated, setup));
+        };
+        const auto octaves =
+            lowestPlace([&](double octaves) { return distanceAt(octaves).decibels; }, 4, 0.02, 0.01);
+        if (octaves)
+            lead = CoreButl::toint(distanceAt(*octaves).lead * CoreButl::tpfud(setup.rate, setup.period));
+        const double factor = octaves ? std::exp2(*octaves) : 1;
+        take(guessed, factor);
+        log += formatted("ALL TIMES BY %G", factor) +
+               formatted(" - LEAD: %G s\n", static_cast<double>(lead) / setup.rate);
+        CoreDysm::sync_(recording, -lead);
+        return octaves.has_value();
+    }
+    // Each burst of the recording ends as loud as the model's.
+    void matchBursts()
+    {
+        const int measured = setup.samples(0.1 * setup.tonelength);
+        int begin = 0;
+        for (const auto& [_, end] : setup.bursts()) {
+            const double peak = CoreDysm::getgn(recording, end - measured, end);
+            const double gain = peak > 0 ? CoreDysm::getgn(simulation, end - measured, end) / peak : 1;
+            for (; begin < std::min<long>(end, recording.size()); ++begin)
+                recording[begin] *= gain;
+        }
+    }
+    // In a pause there is only noise, and a step that is left at once doesn't tell its time.
+    void dropPoorHints()
+    {
+        const std::vector<CoreEnlc::Burst> bursts = setup.bursts();
+        const double samplesPerUnit = setup.rate * (setup.kscale ? 1000.0 : 1.0);
+        const auto tells = [&](const CoreDysm::CoreHtlc& hint) {
+            const int step = hint.taustart / setup.stepSamples();
+            if (step >= std::ssize(bursts))
+                return false;
+            const auto& [begin, end] = bursts[step];
+            const int length = hint.perend - std::max(hint.taustart, begin);
+            return hint.perstart >= begin + lead && hint.perend <= end &&
+                   length > 0.02 * samplesPerUnit * model.steps[times()][hint.index]->csv;
+        };
+        CoreArrd<CoreDysm::CoreHtlc>& hints = model.hints[times()];
+        for (unsigned i = 0; i < hints.size(); ++i)
+            hints[i].valid = hints[i].valid && tells(hints[i]);
+    }
+
     // A tone that begins has frequencies below its own, too. Without them its first periods are bent, and a
     // quick attack is over by then. The simulation knows them.
     void restoreLows()
@@ -138,6 +230,7 @@ private:
     CoreAnsx& log;
     CoreDysm model;
     CoreArry<double> signal, simulation;
+    int lead = 0;    // samples by which the device is ahead of a model: it hears the sound early
 };
 
 }

@@ -21,6 +21,23 @@ int CoreEnvu::CoreEnlc::windows(double seconds) const
     return CoreButl::toint(seconds * CoreButl::dCu / period);
 }
 
+std::vector<CoreEnvu::CoreEnlc::Burst> CoreEnvu::CoreEnlc::bursts() const
+{
+    const bool held = release && holdseries;
+    std::vector<Burst> measured;
+    int end = 0;
+    for (int level = 0; level < levels; ++level)
+        for (unsigned hold = 0; hold < (held ? holdtimes.size() : 1); ++hold) {
+            const int begin = end + samples(pause) +
+                              samples(held      ? holdtimes[hold]
+                                      : release ? tonelength
+                                                : 0);
+            end += stepSamples();
+            measured.push_back({begin, end - samples(pause)});
+        }
+    return measured;
+}
+
 void CoreEnvu::ctnmn(CoreArry<double>& signal, const CoreEnlc& tone)
 {
     if (tone.release && tone.holdseries)

@@ -100,11 +100,9 @@ void Transition::normalise()
         end = start;
         return;
     }
-    const double low = std::min(lowest, 1.0);
-    const double high = std::max(highest, 0.0);
     double furthest = 0;
     const auto place = [&](double& value) {
-        value = furthest = std::max(furthest, (value - low) / (high - low));
+        value = furthest = std::max(furthest, (value - lowest) / (highest - lowest));
     };
     if (falling)
         std::for_each(curve.rbegin(), curve.rend(), place);

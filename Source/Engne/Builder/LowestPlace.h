@@ -1,0 +1,48 @@
+#pragma once
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+// Where a function with one valley is lowest, to the precision that is asked for. It looks around 0 first,
+// and no further than `furthest`. Nothing when the valley lies beyond, or isn't as deep as a real one.
+template <class Function>
+std::optional<double> lowestPlace(Function heightAt, double furthest, double precision, double leastDepth)
+{
+    struct Point {
+        double place, height;
+    };
+    const auto at = [&](double place) { return Point{place, heightAt(place)}; };
+
+    Point left = at(-1), middle = at(0), right = at(1);
+    while (std::min(left.height, right.height) < middle.height) {
+        if (left.height < right.height) {
+            right = middle;
+            middle = left;
+            left = at(middle.place - 1);
+        } else {
+            left = middle;
+            middle = right;
+            right = at(middle.place + 1);
+        }
+        if (std::abs(middle.place) >= furthest)
+            return {};
+    }
+    if (std::max(left.height, right.height) - middle.height < leastDepth)
+        return {};
+
+    constexpr double goldenPart = 0.381966;    // of the wider side: so each trial narrows the valley as much
+    while (right.place - left.place > precision) {
+        const bool widerLeft = middle.place - left.place > right.place - middle.place;
+        Point& nearEnd = widerLeft ? left : right;
+        Point& farEnd = widerLeft ? right : left;
+        const Point trial = at(std::lerp(middle.place, nearEnd.place, goldenPart));
+        if (trial.height < middle.height) {
+            farEnd = middle;
+            middle = trial;
+        } else {
+            nearEnd = trial;
+        }
+    }
+    return middle.place;
+}
