@@ -1,8 +1,7 @@
+#include "BuiltCommand.h"
 #include "CoreWvfr.h"
-#include "Files.h"
 #include "Levels.h"
 #include "Sound.h"
-#include "TemporaryFolder.h"
 
 #include <cmath>
 #include <fstream>
@@ -14,11 +13,6 @@ namespace {
 
 using testing::HasSubstr;
 
-struct Answer {
-    int status;
-    std::string text;
-};
-
 struct Workshop {
     Workshop()
     {
@@ -27,15 +21,7 @@ struct Workshop {
         std::filesystem::create_directories(folder / "Vorlan3/Vectors");
     }
 
-    Answer maker(const std::string& arguments) const
-    {
-        const auto programs = std::filesystem::canonical("/proc/self/exe").parent_path();
-        const std::string output = folder / "output";
-        const int status = std::system(("cd '" + folder.path.string() + "' && '" +
-                                        (programs / "Maker").string() + "' " + arguments + " >output 2>&1")
-                                           .c_str());
-        return {status, readFile(output).value_or("")};
-    }
+    BuiltCommand maker(const std::string& arguments) const { return {folder, "Maker " + arguments}; }
 
     void device(const std::string& tone, const std::string& others = "") const
     {
@@ -124,7 +110,7 @@ TEST(Maker, saysWhatIsWrongWithARecording)
              {"Early", "0.10 s early"},
          }) {
         replaceFile(shop.folder / ("Device/" + recording + ".xml"), older);
-        const Answer answer = shop.maker("build Device.xml " + recording + ".wav");
+        const BuiltCommand answer = shop.maker("build Device.xml " + recording + ".wav");
         EXPECT_NE(answer.status, 0) << recording;
         EXPECT_THAT(answer.text, HasSubstr(recording + ".wav"));
         EXPECT_THAT(answer.text, HasSubstr(reason));
@@ -133,7 +119,7 @@ TEST(Maker, saysWhatIsWrongWithARecording)
 
     std::filesystem::remove_all(shop.folder / "Device");
     replaceFile(shop.folder / "Device", "no folder");
-    const Answer unwritable = shop.maker("build Device.xml Device.wav");
+    const BuiltCommand unwritable = shop.maker("build Device.xml Device.wav");
     EXPECT_NE(unwritable.status, 0);
     EXPECT_THAT(unwritable.text, HasSubstr("NOT SAVED"));
 }
@@ -164,7 +150,7 @@ TEST(Maker, saysWhatIsWrongWithADocument)
          }) {
         shop.modelDocuments();
         replace(file, old, with);
-        const Answer answer = shop.maker(fit);
+        const BuiltCommand answer = shop.maker(fit);
         EXPECT_NE(answer.status, 0) << with;
         EXPECT_THAT(answer.text, HasSubstr(reason));
     }
@@ -194,7 +180,7 @@ TEST(Maker, heedsEachKeyOfADevice)
          }) {
         std::filesystem::remove_all(shop.folder / "Device");
         shop.device(tone, "<MODEL>" + split + keys + "</MODEL>");
-        const Answer built = shop.maker("build Device.xml Device.wav");
+        const BuiltCommand built = shop.maker("build Device.xml Device.wav");
         ASSERT_EQ(built.status, 0) << built.text;
         for (int hold = 0; hold < 3; ++hold)
             EXPECT_EQ(shop.has("Device/Device (0.00 dB)_P" + std::to_string(hold) + ".xml"),
@@ -212,7 +198,8 @@ TEST(Maker, heedsEachKeyOfADevice)
             shop.modelDocuments();
             shop.device(signal, "<FIT><" + std::string(key) + ">" + std::to_string(searches) + "</" + key +
                                     "></FIT>");
-            const Answer answer = shop.maker("fit Device.xml Device.wav Gains.xml Attacks.xml Releases.xml");
+            const BuiltCommand answer =
+                shop.maker("fit Device.xml Device.wav Gains.xml Attacks.xml Releases.xml");
             EXPECT_EQ(answer.status, 0) << key << answer.text;
             fitted[searches] = answer.text.substr(answer.text.find("HINTMARKER"));
         }
@@ -247,14 +234,14 @@ TEST(Maker, exportsProgramsAsTheyAreWanted)
              Case{"cut " + setup + " None Out 1", "no program None"},
              Case{"export " + setup + " Loud output", "NOT SAVED"},
          }) {
-        const Answer answer = shop.maker(arguments);
+        const BuiltCommand answer = shop.maker(arguments);
         EXPECT_NE(answer.status, 0) << arguments;
         EXPECT_THAT(answer.text, HasSubstr(reason));
         EXPECT_FALSE(shop.has("Out")) << arguments;
     }
 
     for (const auto& [rate, frames] : {std::pair("", 2400), std::pair(" 24000", 1200)}) {
-        const Answer answer = shop.maker("cut " + setup + " Loud Out 0.05" + rate);
+        const BuiltCommand answer = shop.maker("cut " + setup + " Loud Out 0.05" + rate);
         ASSERT_EQ(answer.status, 0) << answer.text;
         const auto archive = std::make_shared<CoreFsys>(std::make_shared<CorePool>());
         archive->loada(shop.folder / "Out/Vectors/Loud.v2v");
