@@ -22,6 +22,13 @@ double gainAt(double level)    // both in decibels
     return std::min(0.0, -0.75 * (level + 36));
 }
 
+void addTo(CoreList<CoreEnvu::SORTEDLOC>& table, double x, double y)
+{
+    CoreEnvu::SORTEDLOC& point = *table.bnset(CoreButl::order(x, CoreButl::dCsortscale));
+    point.x = x;
+    point.y = y;
+}
+
 enum Follows { levels, powers, decibels };
 
 struct Compressor {
@@ -62,10 +69,8 @@ struct Compressor {
     void tabulate(CoreList<CoreEnvu::SORTEDLOC>& table) const
     {
         for (int level = -36; level <= 0; ++level) {
-            const double x = gainAt(level) - measuringLoss;
-            CoreEnvu::SORTEDLOC& point = *table.bnset(CoreButl::order(x, CoreButl::dCsortscale));
-            point.x = x;
-            point.y = follows == decibels ? level + 36 : gainOf(follows == powers ? 2 * level : level);
+            addTo(table, gainAt(level) - measuringLoss,
+                  follows == decibels ? level + 36 : gainOf(follows == powers ? 2 * level : level));
         }
     }
 
@@ -285,4 +290,29 @@ TEST(Compressors, AreFittedWithTheGainsThatWereMeasured)
     ASSERT_EQ(bench.gains.size(), 37);
     for (const double time : bench.fit(1.7 * compressor.attack, compressor.release))
         EXPECT_NEAR(time, compressor.attack, 0.1 * compressor.attack);
+}
+
+// A table that a maker has made of the settled gains also has levels at which the device does nothing.
+TEST(Compressors, HaveTheirTimesWithAMeasuredTable)
+{
+    const Compressor compressor{decibels, 0.02};
+    for (const int rate : {44100, 48000, 96000}) {
+        Bench bench;
+        bench.device.model.exptype = compressor.type();
+        bench.device.tone.levels = 16;
+        bench.device.tone.tonelength = 0.25;
+        bench.device.tone.pause = 0.2;
+        CoreEnvu::CoreEnlc tone = bench.device.tone;
+        tone.rate = rate;
+        bench.record(compressor, tone);
+        bench.build();
+        bench.takeMeasuredGains();
+        CoreList<CoreEnvu::SORTEDLOC> table;
+        for (const auto& [level, gain] : bench.gains)
+            addTo(table, decibelsOf(gain) - measuringLoss, level);
+        const std::vector<double> times = bench.build(&table);
+        EXPECT_EQ(times.size(), 9) << "those above -25 dB";
+        for (const double time : times)
+            EXPECT_NEAR(time, compressor.attack, 0.1 * compressor.attack) << rate << " Hz";
+    }
 }

@@ -8,8 +8,58 @@
 
 namespace {
 
+using Table = CoreList<CoreEnvu::SORTEDLOC>;
+
 constexpr double timedPart = 0.63;    // of the way
+constexpr int tableRate = 48000;      // tables count what the filter takes off the tone at this rate
 constexpr int margin = 100;           // windows before a tone's end that don't count
+
+CoreArry<double> filteredPeaks(std::vector<double> sound, const CoreEnvu::CoreEnlc& enlc)
+{
+    CoreFltr filter(8);
+    filter.setvl(1250, 0, enlc.rate, 16);
+    for (double& sample : sound)
+        sample = filter.prcss(sample);
+    return peakEnvelope(sound, CoreButl::tpfud(enlc.rate, enlc.period), sound.size());
+}
+
+// What the filter takes off the tone, in decibels.
+double lossAt(int rate, CoreEnvu::CoreEnlc enlc)
+{
+    enlc.rate = rate;
+    std::vector<double> sound(enlc.samples(100 * enlc.period / CoreButl::dCu));
+    CoreEnvu::ctone(sound, {.tonetype = CoreEnvu::sine, .rate = rate, .period = enlc.period}, 1);
+    const CoreArry<double> peaks = filteredPeaks(sound, enlc);
+    const int settled = static_cast<int>(peaks.size()) / 2;
+    const int end = static_cast<int>(peaks.size()) - 2;
+    double sum = 0;
+    for (int i = settled; i < end; ++i)
+        sum -= decibelsOf(peaks[i]);
+    return settled < end ? sum / (end - settled) : 0;
+}
+
+// Where a device does nothing, a gain stands for many levels. Only the one counts from which on the gain
+// moves.
+void copyMoving(const Table& from, double keyOffset, Table& to)
+{
+    constexpr double still = 0.1;    // decibels
+    const auto add = [&](const CoreEnvu::SORTEDLOC& point) {
+        *to.bnset(CoreButl::order(point.x, keyOffset)) = point;
+    };
+    const CoreEnvu::SORTEDLOC* edge = nullptr;
+    double last = 0;    // of those that move
+    for (int i = 0; i < from.size(); ++i) {
+        const CoreEnvu::SORTEDLOC& point = *from[i];
+        if (point.x <= from[from.size() - 1]->x - still) {
+            add(point);
+            last = point.y;
+        } else if (!edge || std::abs(point.y - last) < std::abs(edge->y - last)) {
+            edge = &point;
+        }
+    }
+    if (edge)
+        add(*edge);
+}
 
 // The envelope of the signal that was played, and where it begins.
 CoreArry<double> referenceOf(const MeasuredStep& step, double window, unsigned count, int& onset)
@@ -23,28 +73,25 @@ CoreArry<double> referenceOf(const MeasuredStep& step, double window, unsigned c
 }
 
 // The response's level, or what its distance from the reference stands for in the table.
-CoreArry<double> valuesOf(const MeasuredStep& step, const CoreList<CoreEnvu::SORTEDLOC>* table,
-                          double keyOffset, const CoreEnvu::CoreEnlc& enlc, int& onset)
+CoreArry<double> valuesOf(const MeasuredStep& step, const Table* table, double keyOffset,
+                          const CoreEnvu::CoreEnlc& enlc, int& onset)
 {
-    CoreFltr filter(8);
-    filter.setvl(1250, 0, enlc.rate, 16);
-    std::vector<double> sound(step.response.begin(), step.response.end());
-    for (double& sample : sound)
-        sample = filter.prcss(sample);
-
-    const double window = CoreButl::tpfud(enlc.rate, enlc.period);
-    CoreArry<double> values = peakEnvelope(sound, window, sound.size());
+    CoreArry<double> values = filteredPeaks({step.response.begin(), step.response.end()}, enlc);
     onset = CoreEnvu::tstrt({values.begin(), values.end()}, enlc.windows(enlc.pause / 2));
     values[onset] = std::max(values[onset], values[onset + 1]);    // the tone may begin within its window
     if (!table)
         return values;
 
+    Table moving;
+    copyMoving(*table, keyOffset, moving);
     int begins;
+    const double window = CoreButl::tpfud(enlc.rate, enlc.period);
     const CoreArry<double> reference = referenceOf(step, window, values.size(), begins);
     const int lead = begins - onset;
+    const double moreLoss = lossAt(enlc.rate, enlc) - lossAt(tableRate, enlc);
     for (int i = 0; i < std::ssize(values); ++i) {
-        const double distance = decibelsOf(values[i]) - decibelsOf(reference[i + lead]);
-        values[i] = reference.holds(i + lead) ? CoreEnvu::decmp(*table, distance, keyOffset) : 0;
+        const double distance = decibelsOf(values[i]) - decibelsOf(reference[i + lead]) + moreLoss;
+        values[i] = reference.holds(i + lead) ? CoreEnvu::decmp(moving, distance, keyOffset) : 0;
     }
     return values;
 }
