@@ -53,6 +53,9 @@ const std::vector<CoreDsp_::Properties::Read<long>> CoreDsp_::Properties::reads<
     {{Property::latency}, asWhole, [](Engine& e, int, auto) { return e.graph->getdg(); }},
     {{Property::measuredLatency}, asWhole, [](Engine& e, int, auto) { return e.graph->getdd(true); }},
     {{Property::tail}, asWhole, all(0L, larger)},
+    {{Property::programArrival},
+     asWhole,
+     all(0L, [](long before, long next) { return before < 0 || next < 0 ? -1 : before + next; })},
 };
 
 template <>

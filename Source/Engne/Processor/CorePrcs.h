@@ -390,9 +390,28 @@ protected:
     void restoreProgram(int slot, const CoreAnsx& text);
     void loadKept(int slot, bool keepBypass, bool keepMixControls);
     void reload();    // the caller keeps the bypass
-    void keepUnheard(const CoreAnsx& text);
     void restoreControls(const CoreNode& saved, int slot);
     void finishAddon();    // loads the program again if that is due
+
+    // CorePrcsComing.cpp
+    struct Arrival {    // the program of a slot loads while this lives; within a Detour
+        Arrival(CorePrcs& processor, int slot, bool keepsMixControls);
+        ~Arrival();
+        Arrival(const Arrival&) = delete;
+        CorePrcs& processor;
+    };
+    struct ControlKey {
+        CoreAnsx name;
+        bool isGain = false;
+    };
+    using ControlValues =
+        std::array<std::optional<double>, ComingProgram::controls>;    // none: without a use
+    [[nodiscard]] std::unique_lock<CoreSmph>
+    lockPresent(std::optional<ComingProgram::Slot>& comes);    // the settings, unless one comes
+    ControlKey keyOf(int control) const;
+    ControlValues controlValues() const;
+    ControlValues comingValues(const ComingProgram::Slot& comes);
+    CoreXml_ comingState(const ComingProgram::Slot& comes);
 
     void chgms();    // writes the settings into the setup document
 
@@ -539,6 +558,7 @@ protected:
     CoreSptr<CoreProg> program;
     CoreSptr<CorePmsg> messages;
     LoadedProgram loaded;
+    ComingProgram coming;
     ProgramRoad road;
     std::optional<CoreCubr> gpu;
     Convolution convolution;

@@ -130,6 +130,8 @@ void CorePrcs::setiv(short index, double position, bool normal)
     if (!control)
         return;
     const double before = control->getvl(false, false);
+    if (normal || !control->isalt())
+        coming.move(index, position);
     control->setvl(position, normal);
     if (before != position)
         overload.happened = false;

@@ -117,8 +117,8 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
         {Property::fullDisplay, always, setup(&ProcessorSetup::mode)},
         {Property::mixes, always, [](P& p) { return p.setup.mixRate > 0; }},
         {Property::archiveData, always, [](P& p) { return p.setup.dataArchive; }},
-        {Property::stateNamesProgram, always, nullptr, [](P& p, bool on) { p.chunk.namesProgram = on; }},
-        {Property::firstLazyRate, always, nullptr, [](P& p, bool on) { p.chunk.firstLazyRate = on; }},
+        {Property::stateNamesProgram, free, nullptr, [](P& p, bool on) { p.chunk.namesProgram = on; }},
+        {Property::firstLazyRate, free, nullptr, [](P& p, bool on) { p.chunk.firstLazyRate = on; }},
 
         // What clients keep here
         {Property::midiLearns, free, [](P& p) { return p.clients.slider.load().learning; }},

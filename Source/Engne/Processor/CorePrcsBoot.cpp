@@ -237,7 +237,7 @@ LoadedProgram::Modes CorePrcs::modes() const
 void CorePrcs::noteChoice()
 {
     loaded.chosen = true;
-    keepUnheard("");
+    chunk.unheard = CoreAnsx();
     chunk.publishedFileNumber = chunk.fileNumber.load();
 }
 
@@ -246,6 +246,7 @@ void CorePrcs::noteChoice()
 bool CorePrcs::ldpdm(int slot, bool keepBypass, bool forcedRate, bool keepMixControls, bool tolerant)
 {
     const Detour detour(*this, keepBypass);
+    const Arrival arrival(*this, slot, keepMixControls);
     loaded.requestedSlot = slot;
     overload.happened = loaded.fallback = loaded.needsRate = false;
     const FirstError error;

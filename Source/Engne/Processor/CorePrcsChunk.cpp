@@ -5,8 +5,6 @@
 
 namespace {
 
-constexpr int savedControls = 10;
-
 CoreAnsx controlKey(int control)
 {
     return CoreAnsx("MIX") + (control + 1);
@@ -29,6 +27,11 @@ CoreAnsx CorePrcs::getck(bool lazy)
 
 CoreAnsx CorePrcs::lazyState()
 {
+    std::optional<ComingProgram::Slot> comes;
+    const auto hold = lockPresent(comes);
+    const int slot = comes ? comes->number : std::max(loaded.slot.load(), 0);
+    const CoreSptr<CoreXml_> patch = comes ? comes->addons : addons.document;
+
     CoreXml_ document;
     document.bldrt("SETUP");
     CoreNode& state = *document.getrt()->getcd();
@@ -36,29 +39,36 @@ CoreAnsx CorePrcs::lazyState()
         constexpr int withFile = 4, packedWithFile = 6;
         bool hasAlternative;
         if (chunk.type == withFile || chunk.type == packedWithFile)
-            CoreNode::stlf_(state, "ORIGINALFILENAME",
-                            sources.library->getfp(hasAlternative, loaded.slot, false));
-        CoreNode::stlf_(state, "SELECTEDPROGRAM", presentNumber(std::max(loaded.slot.load(), 0)));
+            CoreNode::stlf_(state, "ORIGINALFILENAME", sources.library->getfp(hasAlternative, slot, false));
+        CoreNode::stlf_(state, "SELECTEDPROGRAM", presentNumber(slot));
     }
 
     CoreNode& controls = state.addcd(CoreNode("PROGRAMLAZY"));
-    for (int i = 0; i < savedControls; ++i)
-        if (const CoreIfce& control = program->units.controls[i]; control.isval(true))
-            CoreNode::stlf_(controls, controlKey(i), presentNumber(control.getiv(true)));
+    const ControlValues values = comes ? comingValues(*comes) : controlValues();
+    for (int i = 0; i < ComingProgram::controls; ++i)
+        if (values[i])
+            CoreNode::stlf_(controls, controlKey(i), presentNumber(*values[i]));
     CoreNode::stlf_(controls, "FORCERATE", CoreAnsx(rate));
-
-    std::lock_guard hold(settingsLock);
-    if (addons.document)
-        state.addcd(CoreNode("PATCH")).getcn() = addons.document->getrt()->getcn();
+    if (patch)
+        state.addcd(CoreNode("PATCH")).getcn() = patch->getrt()->getcn();
     return document.settc();
 }
 
 // The library keeps the program with its values of now, and puts it into the text.
 CoreAnsx CorePrcs::wholeState()
 {
-    std::unique_lock hold(settingsLock);
-    if (!loaded.plugin && (boot.pending || loaded.fallback))
-        return chunk.unheard == "" ? sCemptyxml : chunk.unheard;
+    const auto unheard = [this] {
+        const CoreAnsx state = chunk.unheard.load();
+        return state == "" ? sCemptyxml : state;
+    };
+    if (boot.pending && !loaded.plugin)
+        return unheard();
+    std::optional<ComingProgram::Slot> comes;
+    auto hold = lockPresent(comes);
+    if (comes)
+        return comes->hasState ? comingState(*comes).settc() : sCemptyxml;
+    if (!loaded.plugin && loaded.fallback)
+        return unheard();
     fixcd();
     noticeEdits();
     const int slot = loaded.slot;
@@ -157,7 +167,7 @@ void CorePrcs::takeState(const CoreAnsx& text)
 
     chunk.restoring = true;
     if (fboot()) {
-        keepUnheard(text);
+        chunk.unheard = text;
     } else {
         loaded.chosen = true;
         finishAddon();
@@ -205,7 +215,7 @@ void CorePrcs::restoreProgram(int slot, const CoreAnsx& text)
     loadKept(slot, false, false);
     noteChoice();
     if (loaded.fallback)
-        keepUnheard(text);
+        chunk.unheard = text;
 }
 
 // The slot has the program's document. Its file for other rates would replace that.
@@ -243,7 +253,7 @@ void CorePrcs::reload()
     for (const int control : {0, 1})
         gains[control].setvl(positions[control], true);
     if (loaded.fallback && !failedBefore)
-        keepUnheard(library.dumpo(slot, false, patch));
+        chunk.unheard = library.dumpo(slot, false, patch);
 }
 
 void CorePrcs::restoreControls(const CoreNode& saved, int slot)
@@ -257,13 +267,7 @@ void CorePrcs::restoreControls(const CoreNode& saved, int slot)
     std::optional<Detour> detour;
     if (setup.lazyOptimization)    // the sound begins anew, also without another program
         detour.emplace(*this);
-    for (int i = 0; i < savedControls; ++i)
+    for (int i = 0; i < ComingProgram::controls; ++i)
         if (saved.getcd(controlKey(i)))
             program->units.controls[i].setiv(saved.getld(controlKey(i)), true, true, false);
-}
-
-void CorePrcs::keepUnheard(const CoreAnsx& text)
-{
-    std::lock_guard hold(settingsLock);
-    chunk.unheard = text;
 }

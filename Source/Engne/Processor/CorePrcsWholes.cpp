@@ -115,7 +115,7 @@ const CorePrcs::Properties::Table<int>& CorePrcs::Properties::ints()
         {Property::moreDataPaths, free, [](P& p) { return p.sources.moreDataPaths.all__().size(); }},
         {Property::consoleFirst, free, [](P& p) { return p.setup.tessilFirstChannel - 1; }},
         {Property::consoleLast, free, [](P& p) { return p.setup.tessilLastChannel - 1; }},
-        {Property::nextStateType, always, nullptr, [](P& p, int type) { p.chunk.type = type; }},
+        {Property::nextStateType, free, nullptr, [](P& p, int type) { p.chunk.type = type; }},
     };
     return table;
 }
@@ -211,6 +211,7 @@ const CorePrcs::Properties::Table<long>& CorePrcs::Properties::longs()
              constexpr long longestSeconds = 60;    // blocks wait meanwhile
              p.prcss(std::clamp(frames, 0L, longestSeconds * p.rate), 0);
          }},
+        {Property::programArrival, free, [](P& p) { return p.coming.number(); }},
         {Property::fileRate, booted, [](P& p) { return p.program->streamed.fileRate; }},
         {Property::convertedRate, booted, [](P& p) { return p.program->streamed.convertedRate; }},
         {Property::rateConversion, booted, [](P& p) { return p.setup.rateConversion; }},

@@ -13,6 +13,26 @@
 
 // What a processor remembers besides its sound, by the task that it is for. See CorePrcs.
 
+// Any thread reads and replaces it as a whole, without a wait for what takes long.
+template <class Value>
+class Shared {
+public:
+    Value load() const
+    {
+        std::lock_guard hold(lock);
+        return value;
+    }
+    void operator=(const Value& next)
+    {
+        std::lock_guard hold(lock);
+        value = next;
+    }
+
+private:
+    mutable CoreSmph lock;
+    Value value;
+};
+
 struct BootState {
     struct Step {
         int number = 0;
@@ -97,8 +117,8 @@ struct ProcessorNotices {
 struct ChunkState {
     CoreSmph lock;    // held for a whole restore
     CoreAnsx pending;
-    CoreAnsx unheard;      // restored, but its program doesn't load here: saved again as it came
-    CoreAnsx untouched;    // what "NOCHUNK" has stood for
+    Shared<CoreAnsx> unheard;    // restored, but its program doesn't load here: saved again as it came
+    CoreAnsx untouched;          // what "NOCHUNK" has stood for
     std::atomic<bool> restoring = false;
     std::atomic<int> type = 3;
     std::atomic<bool> namesProgram = true;
@@ -106,6 +126,60 @@ struct ChunkState {
 
     std::atomic<int> fileNumber = 0;    // of the host's state file, published by the next load
     std::atomic<int> publishedFileNumber = 0;
+};
+
+// A program on its way: a load may take seconds. Hosts save that program already, with the controls that they
+// have moved meanwhile, and it takes those up when it is there.
+class ComingProgram {
+public:
+    static constexpr int controls = 10;    // that are saved
+    struct Slot {
+        int number;
+        bool keepsMixControls;
+        bool hasState;    // to be saved
+        CoreSptr<CoreXml_> addons;
+    };
+
+    void begin(const Slot& next)
+    {
+        for (std::atomic<double>& position : positions)
+            position = none;
+        slot = next;
+        loads = true;
+    }
+    void end()
+    {
+        ++arrivals;
+        loads = false;
+        slot = std::nullopt;
+    }
+    std::optional<Slot> load() const { return slot.load(); }    // nothing while none comes
+
+    // Changes with every program that comes; -1 until it is there.
+    long number() const { return loads ? -1 : arrivals.load(); }
+    void changeTimes() { ++arrivals; }    // of the one that is there
+
+    // Of a control, by any thread. Whoever moves the control tells so first: taken is then never the older
+    // one.
+    void move(int control, double position)
+    {
+        if (loads && control >= 0 && control < controls)
+            positions[control] = position;
+    }
+    std::optional<double> moved(int control) const { return given(positions[control]); }
+    std::optional<double> takeMoved(int control) { return given(positions[control].exchange(none)); }
+
+private:
+    static constexpr double none = -1;
+    static std::optional<double> given(double position)
+    {
+        return position == none ? std::nullopt : std::optional(position);
+    }
+
+    Shared<std::optional<Slot>> slot;
+    std::atomic<bool> loads = false;
+    std::atomic<long> arrivals = 0;
+    std::array<std::atomic<double>, controls> positions{};
 };
 
 struct AddonState {
@@ -139,26 +213,6 @@ struct RoutingState {
     short column = -1;
     short position = noCell;    // of this chain's cell among those of the routing document
     bool present = false;       // there is such a document
-};
-
-// Any thread reads and replaces it as a whole, without a wait for what takes long.
-template <class Value>
-class Shared {
-public:
-    Value load() const
-    {
-        std::lock_guard hold(lock);
-        return value;
-    }
-    void operator=(const Value& next)
-    {
-        std::lock_guard hold(lock);
-        value = next;
-    }
-
-private:
-    mutable CoreSmph lock;
-    Value value;
 };
 
 // What clients keep here between their calls.

@@ -89,6 +89,7 @@ inline constexpr Whole program = 67, loadProgram = 88, programForPanel = 299;
 inline constexpr Text programName = 56, programDescription = 64, programVendor = 339, programState = 68;
 inline constexpr Text programCategory = 176;    // / which
 inline constexpr Text whyNotLoaded = 518;       // the first slot's program stands in; else empty
+inline constexpr Large programArrival = 519;    // changes when another one comes, or its rate; -1 until then
 inline constexpr Flag programLocked = 2, nameChanged = 58, programChanged = 63, refreshed = 60;
 inline constexpr Flag slotLoaded = 374, resetsSlot = 375, loaded = 407, restored = 410, packedFallback = 264;
 inline constexpr Flag otherRate = 31, needsRate = 337, hostRateIsOther = 326, ownProgramRate = 11;

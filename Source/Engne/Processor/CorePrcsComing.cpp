@@ -1,0 +1,92 @@
+#include "CorePrcs.h"
+#include "Levels.h"
+#include "SectionKeys.h"
+
+// While a program loads, a host may save. It gets that program as the library has it, with the controls that
+// it has moved meanwhile. The program takes those up when it is there, as reading it has set them otherwise.
+
+CorePrcs::Arrival::Arrival(CorePrcs& processor, int slot, bool keepsMixControls) : processor(processor)
+{
+    const LoadedProgram& loaded = processor.loaded;
+    processor.coming.begin({.number = slot,
+                            .keepsMixControls = keepsMixControls,
+                            .hasState = loaded.chosen || loaded.edited || slot != loaded.slot,
+                            .addons = processor.addons.document});
+}
+
+CorePrcs::Arrival::~Arrival()
+{
+    for (int i = 0; i < ComingProgram::controls; ++i)
+        while (const auto position = processor.coming.takeMoved(i))
+            processor.program->units.controls[i].setvl(*position, true);
+    processor.coming.end();
+}
+
+// Only a load keeps the settings for long.
+std::unique_lock<CoreSmph> CorePrcs::lockPresent(std::optional<ComingProgram::Slot>& comes)
+{
+    constexpr int shortly = 1;    // millisecond
+    while (!(comes = coming.load()))
+        if (settingsLock.locks(shortly))
+            return {settingsLock, std::adopt_lock};
+    return {};
+}
+
+// How programs name their controls. Two are gains, unless the setup says otherwise.
+CorePrcs::ControlKey CorePrcs::keyOf(int control) const
+{
+    if (control == 8 && !setup.ninthMix)
+        return {"GAININ", true};
+    if (control == 9 && !setup.tenthMix)
+        return {"GAINOUT", true};
+    return {CoreAnsx("MIX") + (control + 1)};
+}
+
+CorePrcs::ControlValues CorePrcs::controlValues() const
+{
+    ControlValues values;
+    for (int i = 0; i < ComingProgram::controls; ++i)
+        if (const CoreIfce& control = program->units.controls[i]; control.isval(true))
+            values[i] = control.getiv(true);
+    return values;
+}
+
+CoreXml_ CorePrcs::comingState(const ComingProgram::Slot& comes)
+{
+    CoreXml_ state;
+    state.getfc(sources.library->dumpo(comes.number, false, comes.addons));
+    CoreNode* const next = state.getrt()->find({"SETUP", "PROGRAM"});
+    if (!next)    // it is a plug-in
+        return state;
+
+    auto keys = SectionKeys::into(*next, rate);
+    for (int i = 0; i < ComingProgram::controls; ++i) {
+        const auto [name, isGain] = keyOf(i);
+        const auto position = comes.keepsMixControls && !isGain
+                                  ? std::optional(program->units.controls[i].getvl(true, false))
+                                  : coming.moved(i);
+        if (!position || (!isGain && !next->exslc(name)))    // the program has no use for it
+            continue;
+        double value = isGain ? 2 * *position : toBipolar(*position);
+        isGain ? keys.gain(name.c_str(), value, 0) : keys.number(name.c_str(), value, -1);
+    }
+    return state;
+}
+
+CorePrcs::ControlValues CorePrcs::comingValues(const ComingProgram::Slot& comes)
+{
+    CoreXml_ state = comingState(comes);
+    const CoreNode* const next = state.getrt()->find({"SETUP", "PROGRAM"});
+    auto keys = SectionKeys::from(next, rate);
+    ControlValues values = controlValues();
+    for (int i = 0; i < ComingProgram::controls; ++i) {
+        const auto [name, isGain] = keyOf(i);
+        double value = 0;
+        isGain ? keys.gain(name.c_str(), value) : keys.number(name.c_str(), value);
+        if (keys.has(name))
+            values[i] = isGain ? value / 2 : value;
+        else if (!isGain)    // a gain stays where it is
+            values[i] = std::nullopt;
+    }
+    return values;
+}

@@ -1,0 +1,53 @@
+#pragma once
+
+#include "EngineRig.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <thread>
+#include <unistd.h>
+
+// The last program loads until it is let go: its response is a pipe.
+struct Delayed : Gains {
+    explicit Delayed(const std::string& content = "")
+    {
+        program(name, content + section(1, "Slow.wav"));
+        mkfifo(pipe().c_str(), 0600);
+    }
+    std::string pipe() const { return folder / "Vectors/Slow.wav"; }
+    void hurry() const    // from now on it loads at once
+    {
+        std::filesystem::remove(pipe());
+        wave("Slow.wav", {1});
+    }
+
+    static constexpr const char* name = "Slow";
+    static constexpr int slot = 4;
+};
+
+// Work on a thread that waits for that program, and how it ends.
+class Loading {
+public:
+    Loading(const Delayed& data, const std::function<void()>& load)
+        : data(data), work([this, load] {
+              load();
+              ended = true;
+          })
+    {
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    }
+    ~Loading()
+    {
+        while (!ended) {
+            if (const int writer = ::open(data.pipe().c_str(), O_WRONLY | O_NONBLOCK); writer >= 0)
+                ::close(writer);
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+    }
+    bool goesOn() const { return !ended; }
+
+private:
+    const Delayed& data;
+    std::atomic<bool> ended = false;
+    std::jthread work;
+};
