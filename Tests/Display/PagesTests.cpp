@@ -273,8 +273,9 @@ TEST(TestPage, ItLoadsOneProgramAfterAnother)
     EXPECT_THAT(commandsOf(*page.engine), Contains("NEWPROGRAM=5"));
 }
 
-// Whatever a display can't show goes back as it was read.
-TEST(EditPages, UntouchedValuesGoBackExactly)
+// Only what the user has changed is written. Changed back, it is what it was, also where a display can't show
+// that.
+TEST(EditPages, UntouchedValuesStayExactly)
 {
     PageRig page(followerPage);
     page.engine->ints[44] = 44100;
@@ -283,22 +284,17 @@ TEST(EditPages, UntouchedValuesGoBackExactly)
     page.engine->texts[116] = "0.2500001";
     page.engine->doubles[113] = 1.0 / 3;
     page.open();
-    for (int pass = 0; pass < 20; ++pass)
-        page.idle();
-    const auto written = page.engine->takeWritten();
-    EXPECT_THAT(written, Contains("114(0) = 1001"));
-    EXPECT_THAT(written, Contains("115(0) = 900"));
-    EXPECT_THAT(written, Contains("116(0) = 0.2500001"));
-    EXPECT_THAT(written, Contains("120(0) = 0.333333"));
-    EXPECT_THAT(written, Contains("121(0)!"));
+    EXPECT_THAT(page.engine->takeWritten(), Not(Contains("121(0)!")));
     page.idle();
     EXPECT_THAT(page.engine->takeWritten(), IsEmpty());
 
-    page.selectors().gettx(2)->setrg(100);    // the longest attack
-    page.idle();
-    const auto edited = page.engine->takeWritten();
-    EXPECT_THAT(edited, Contains("115(0) = 4410"));
-    EXPECT_THAT(edited, Contains("114(0) = 1001"));
+    constexpr int longestAttack = 2;
+    const double before = page.selectors().gettx(longestAttack)->getvl();
+    for (const auto& [shown, written] : {std::pair{100.0, "115(0) = 4410"}, {before, "115(0) = 900"}}) {
+        page.selectors().gettx(longestAttack)->setrg(shown);
+        page.idle();
+        EXPECT_THAT(page.engine->takeWritten(), ElementsAre(written, "121(0)!"));
+    }
 }
 
 TEST(EditPages, AConstantStandsWhereSourcesAreListed)
@@ -316,8 +312,7 @@ TEST(EditPages, AConstantStandsWhereSourcesAreListed)
 
     page.selectors().gettx(5)->setel(7);
     page.idle();
-    EXPECT_THAT(page.engine->takeWritten(), ElementsAre("104(1) = 0.123456789", "105(1) = ",
-                                                        "103(1) = " + page.desk.functionKeys[7].str()));
+    EXPECT_THAT(page.engine->takeWritten(), ElementsAre("103(1) = " + page.desk.functionKeys[7].str()));
 }
 
 // A program may hold more than a page would let people choose.

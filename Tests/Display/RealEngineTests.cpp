@@ -131,6 +131,81 @@ TEST(RealEngine, NoPageWaitsForAProgramThatLoadsThreads)
     }
 }
 
+namespace {
+
+// A program whose units all say this.
+std::string unitsOf(const std::string& digit)
+{
+    return "<EVF1><EXP>" + digit + "</EXP><MINATTACK>" + digit + "0000</MINATTACK></EVF1><DNM1><RANGELIMIT>" +
+           digit + "</RANGELIMIT></DNM1><ENV1><ACTIVATIONSOURCE>MIX1</ACTIVATIONSOURCE><LEVELFACTOR>0." +
+           digit + "</LEVELFACTOR></ENV1><LFO1><SHAPE>sine</SHAPE><MINRATE>" + digit +
+           "</MINRATE></LFO1><GAINPADOUT>-" + digit + "</GAINPADOUT><FUN1><A>0." + digit +
+           "</A></FUN1><MIX1>0." + digit + "</MIX1><MIX2>0." + digit + "</MIX2>";
+}
+
+}
+
+// Where the panel doesn't select chains, it shows the first, and writes to all.
+TEST(RealEngine, LookingAtPagesLeavesOtherChainsAlone)
+{
+    const Gains data;
+    data.program("Other", "<A1><CONTROL><GAINPADFACTOR>0.0</GAINPADFACTOR></CONTROL></A1>" + unitsOf("3"));
+    const ProcessorSetup::Source setup{.folder = data.folder / "", .text = data.setup("<MODE>1</MODE>")};
+    RealPanel panel(setup);
+    panel.engine->set__({.pool = std::make_shared<CorePool>(), .blink = std::make_shared<CoreBlnk>()}, setup);
+    ASSERT_TRUE(panel.starts());
+    constexpr short second = 1;
+    panel.engine->setbi(88, 4, nullptr, second);
+    const auto text = [&] { return panel.engine->getbs(68, nullptr, second).str(); };
+    text();    // the first write-back orders the sections
+    const std::string before = text();
+    ASSERT_THAT(before, testing::HasSubstr("Other"));
+    for (PageMaker* const make : allPages) {
+        RealPage page(panel, make);
+        page.idle();
+        EXPECT_EQ(text(), before) << textOf(*page.desk.buffer, 1, 0, 0, 20);
+    }
+}
+
+// A server's client loads it, say, or a state file does.
+TEST(RealEngine, PagesLeaveAProgramAloneThatComesInTheirsPlaceThreads)
+{
+    constexpr int old = 5, load = 88;
+    const Delayed data(unitsOf("5"));
+    data.program("Old", "<A1><CONTROL><GAINPADFACTOR>0.0</GAINPADFACTOR></CONTROL></A1>" + unitsOf("3"));
+    std::string expected;
+    for (const char* page : {"KERN", "MEMO", "LFOS", "GLOB", "FUNS", "EVFS", "ENVS", "DYNS", "PRMS"})
+        for (const bool opensBefore : {true, false}) {
+            RealPanel panel({.folder = data.folder / "", .text = data.setup("<MODE>1</MODE>")});
+            ASSERT_TRUE(panel.starts());
+            const auto loadSlowly = [&] { panel.engine->setbi(load, Delayed::slot); };
+            const auto text = [&] {
+                panel.engine->getbs(68);    // the first write-back orders the sections
+                return panel.engine->getbs(68).str();
+            };
+            if (expected.empty()) {
+                {
+                    const Loading loading(data, loadSlowly);
+                }
+                expected = text();
+            }
+            panel.engine->setbi(load, old);
+            if (opensBefore)
+                panel.open(page);
+            {
+                const Loading loading(data, loadSlowly);
+                if (!opensBefore)
+                    panel.open(page);
+                panel.pass(5);
+                panel.engine->setbd(190, 0.9, At(1));    // the first value
+                panel.pass(5);
+                EXPECT_TRUE(loading.goesOn()) << page;
+            }
+            panel.pass(20);
+            EXPECT_EQ(text(), expected) << page << opensBefore;
+        }
+}
+
 TEST(RealEngine, ATypedControllerIsBound)
 {
     GainsPanel panel;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "../Front/EngineRig.h"
+#include "../Front/SlowProgram.h"
 #include "CoreDsif.h"
 #include "DeskRig.h"
 
@@ -35,6 +35,36 @@ struct RealPanel {
     bool starts()
     {
         return reaches([&] { return display->getState() == CoreDsif::program; });
+    }
+
+    void pass(int count = 1)
+    {
+        while (count-- > 0)
+            display->updte(true, false);
+    }
+    void click(int x, int y)
+    {
+        display->queue->addms({.kind = CoreDspc::CoreMslc::click, .value = x, .value2 = y});
+        pass(2);
+    }
+    // From the program page to the one with that name in a menu bar.
+    void open(const CoreAnsx& page)
+    {
+        constexpr int slotWidth = 10;
+        if (page != "KERN")
+            click(50, 3);    // "EDIT"
+        for (int slot = 0; slot < CoreMenu::iCvisibleitems; ++slot) {
+            CoreAnsx text;
+            bool isOther;
+            display->curmenu->getvl(slot, text, isOther);
+            if (text == page)
+                return isOther ? click(slot * slotWidth, display->dimY - 1) : void();
+            if (text == CoreMenu::sCrightscroll) {
+                click(slot * slotWidth, display->dimY - 1);
+                slot = -1;
+            }
+        }
+        ADD_FAILURE() << "no " << page.str();
     }
 
     ScriptedHost host;

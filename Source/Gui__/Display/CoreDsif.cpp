@@ -23,6 +23,13 @@ struct Rule {
 };
 using enum DisplayDesk::State;
 constexpr int any = CoreStte::fromAny;
+
+// These pages write into the program that they have read.
+constexpr bool editsProgram(int page)
+{
+    return page >= kernel && page <= parameter;
+}
+
 constexpr Rule rules[] = {
     {booting, "ERRR", failed},
     {booting, "BOOT", program},
@@ -131,6 +138,7 @@ void CoreDsif::runPass(bool viewed, bool nodraw)
     const bool takesInput = pageState < booting || pageState == requested;
     if (takesInput)
         readProgram(pass);
+    followProgram();
     if (entered || redrawAll)
         enterPage(pass);
 
@@ -156,6 +164,19 @@ void CoreDsif::readProgram(DisplayPass& pass)
     programSlot = pass.program % 100;
 }
 
+// The one that a page shows may give way to another at any time: a host or another panel loads it, say. The
+// page rests until that is there, and then begins anew.
+void CoreDsif::followProgram()
+{
+    programComes = false;
+    if (!editsProgram(pageState))
+        return;
+    const long arrival = parameterView->getbl(Property::programArrival);
+    programComes = arrival < 0;
+    if (!programComes && std::exchange(shownArrival, arrival) != arrival)
+        redrawAll = true;
+}
+
 void CoreDsif::enterPage(DisplayPass& pass)
 {
     CoreLog_::debug(CoreAnsx("CoreDsif update starts: ") + pageState, 7, 3);
@@ -168,7 +189,7 @@ void CoreDsif::enterPage(DisplayPass& pass)
     buffer->clear(0, 0, 0, dimX, dimY - 1);
     if (pageState >= batch)
         enterBatch(pass);
-    else if (pageState != booting)
+    else if (pageState != booting && !programComes)
         pages[pageState]->setUp(pass);
 }
 
@@ -182,7 +203,9 @@ void CoreDsif::runPage(DisplayPass& pass, bool entered, bool nodraw)
         return;
     }
     drawControls();
-    if (pageState != requested && !leaves)
+    if (programComes)
+        buffer->write(CoreButl::rpad_("  LOADING...", dimX, ' '), 0, 0, 1);
+    else if (pageState != requested && !leaves)
         pages[pageState]->cycle(pass);
 }
 

@@ -59,6 +59,7 @@ private:
     // A pass (CoreDsif.cpp)
     void runPass(bool viewed, bool nodraw);
     void readProgram(DisplayPass& pass);
+    void followProgram();
     void enterPage(DisplayPass& pass);
     void runPage(DisplayPass& pass, bool entered, bool nodraw);
     void leavePage(const DisplayPass& pass);
@@ -112,6 +113,8 @@ private:
     short pageState = booting;
     short requestedState = booting;
     bool batchDone = false;
+    long shownArrival = 0;        // of the program that the page shows
+    bool programComes = false;    // in its place
 
     bool skipStateMsg = true;    // of two messages of a pressed and released button, the second counts
     bool skipBypassMsg = true;

@@ -32,6 +32,7 @@ EditPage::Field::Shown EditPage::Field::shown() const
 void EditPage::Field::load()
 {
     read();
+    selector->setun();
     loaded = shown();
     touched = false;
 }
@@ -39,7 +40,8 @@ void EditPage::Field::load()
 void EditPage::Field::send()
 {
     touched = isTouched();
-    shown() != loaded ? sendNew() : sendBack();
+    if (touched)
+        shown() != loaded ? sendNew() : sendBack();
 }
 
 // Scales
@@ -127,12 +129,6 @@ bool EditPage::changed(std::span<Field> some)
     for (const Field& field : some)
         any = field->ischg() || any;
     return any;
-}
-
-void EditPage::settle()
-{
-    for (const Field& field : fields)
-        field->setun();
 }
 
 void EditPage::drawFields(const DisplayPass& pass)

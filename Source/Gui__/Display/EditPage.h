@@ -9,8 +9,9 @@
 
 // A page of value selectors, each of which shows a property of the engine's.
 //
-// A display shows less than a program holds, such as no time to the sample. So what shows as it did when it
-// was read goes back exactly as it was read.
+// Only what the user changes is written: what else there is may be another program's by now, or another
+// chain's. A display shows less than a program holds, such as no time to the sample. So what he changes back
+// goes back exactly as it was read.
 class EditPage : public DisplayPage {
 protected:
     using DisplayPage::DisplayPage;
@@ -50,7 +51,7 @@ protected:
         CoreDstx* operator->() const { return selector.get(); }
 
         void load();    // from the engine
-        void send();    // to the engine
+        void send();    // to the engine, if the user has touched it
         bool isTouched() const { return touched || shown() != loaded; }
 
     private:
@@ -86,9 +87,7 @@ protected:
     void add(int field, const Place& place, std::span<const CoreAnsx> texts, const Bound<Value>& property,
              std::function<void(CoreDstx&, const Value&)> show, std::function<Value(const CoreDstx&)> take);
 
-    // Has the user, or the set-up, changed any? Each reports only once.
-    static bool changed(std::span<Field> some);
-    void settle();    // the set-up hasn't
+    static bool changed(std::span<Field> some);    // has the user changed any? Each reports only once.
     std::span<Field> some(int first, int count) { return std::span(fields).subspan(first, count); }
 
     void drawFields(const DisplayPass& pass);

@@ -1,7 +1,5 @@
 #include "EditPage.h"
 
-#include <algorithm>
-
 namespace {
 
 // One of the program's envelope followers.
@@ -38,8 +36,7 @@ public:
     {
         drawTitle("  EditMode: EVFs");
         drawFields(pass);
-        // The first that has changed will do: the next passes find the others.
-        if (std::ranges::any_of(fields, [](const Field& field) { return field->ischg(); })) {
+        if (changed(fields)) {
             for (const int field :
                  {minAttack, maxAttack, attackSource, minRelease, maxRelease, releaseSource, balance, type,
                   dynamicAttack, dynamicRelease, highpass, order, highpassSource})

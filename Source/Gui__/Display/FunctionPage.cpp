@@ -1,8 +1,6 @@
 #include "EditPage.h"
 #include "Levels.h"
 
-#include <algorithm>
-
 namespace {
 
 // The program's functions of two inputs.
@@ -29,7 +27,6 @@ public:
                   Property::functionBIsConstant, Property::functionBConstant);
             function(first + functionField, {40, row, 15}, {Property::function, at});
         }
-        settle();
     }
 
     void cycle(DisplayPass& pass) override
@@ -38,7 +35,7 @@ public:
         drawFields(pass);
         for (int unit = 0; unit < units; ++unit) {
             const auto ofUnit = some(unit * fieldsOfUnit, fieldsOfUnit);
-            if (std::ranges::any_of(ofUnit, [](const Field& field) { return field->ischg(); }))
+            if (changed(ofUnit))
                 for (Field& field : ofUnit)
                     field.send();
             drawLevel(13, unit, Property::functionAIsConstant, Property::functionAConstant);

@@ -109,8 +109,6 @@ private:
         if (fields[rateInForce]->getel() != 0)
             fields[rate].send();
         fields[rate].load();
-        fields[rate]->setun();
-        fields[rateInForce]->setun();
     }
 
     // Reading the flag applies a curve. When it is false, that takes the program anew.

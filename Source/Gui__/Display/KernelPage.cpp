@@ -34,7 +34,6 @@ public:
             addTime(fades + row, {42, rowOf(row), 6}, Property::largestSectionOffset, Property::sectionOffset,
                     At(row, frequency));
         }
-        settle();
     }
 
     void cycle(DisplayPass& pass) override

@@ -31,12 +31,6 @@ protected:
         choice<short>(meters, metersPlace, DataLclz::sCmastmetertype, {Property::meterType});
         choice<short>(colour, colourPlace, desk.skin->getsk()->fontNames, {Property::font});
     }
-    // The mode isn't: in the first pass, too, it leads to the page that belongs to it.
-    void settleOthers()
-    {
-        for (Field& field : some(meters, static_cast<int>(fields.size()) - meters))
-            field->setun();
-    }
     void sendCommon()
     {
         if (fields[meters]->ischg())
@@ -65,7 +59,6 @@ public:
         writeLabel(DataLclz::sCmastfontcolourlabel, 0, 2);
         begin(3);
         addCommon({left, firstRow + 1, 16}, {left, firstRow + 2, 16});
-        settleOthers();
     }
 
     void cycle(DisplayPass& pass) override
@@ -73,8 +66,8 @@ public:
         drawTitle("  MasterMode", DisplayDesk::iCdimx);
         drawRateOfHost(48);
         drawFields(pass);
-        if (fields[mode]->ischg() && fields[mode]->getel() != 0) {
-            engine.setbb(Property::fullDisplay, true);
+        if (fields[mode]->getel() != 0) {
+            fields[mode].send();
             pass.event = "MAST";
         }
         sendCommon();
@@ -97,7 +90,6 @@ public:
         addStart();
         if (!desk.masterFlag)
             addSkin();
-        settleOthers();
     }
 
     void cycle(DisplayPass& pass) override
@@ -234,8 +226,8 @@ private:
 
     void sendChanges(DisplayPass& pass)
     {
-        if (fields[mode]->ischg() && fields[mode]->getel() == 0) {
-            engine.setbb(Property::fullDisplay, false);
+        if (fields[mode]->getel() == 0) {
+            fields[mode].send();
             pass.event = "MAS2";
         }
         sendCommon();

@@ -129,18 +129,16 @@ public:
               Property::parameterAConstant);
         input(inputB, {40, 5, 7}, {Property::parameterB, at}, Property::parameterBIsConstant,
               Property::parameterBConstant);
-        settle();
 
         editors.reset(fieldCount);
         define(label, 10, 2, 8, false, engine.getbs(Property::parameterLabel, at));
         define(unit, 40, 2, 3, false, engine.getbs(Property::parameterUnit, at));
         define(before, 10, 7, 3, true, orNone(engine.getbs(Property::parameterPrefix, at)));
         define(behind, 40, 7, 3, true, orNone(engine.getbs(Property::parameterSuffix, at)));
-        for (int i = 0; i < std::ssize(limits); ++i) {
+        for (int i = 0; i < limits; ++i) {
             const auto field = editors.gettx(numbers + i);
             field->defne(0, 1, i % 2 == 0 ? 10 : 40, 8 + i / 2, 15, false, CoreDsed::decimal);
-            limits[i] = engine.getbd(Property::parameterMinimum + i, at);
-            field->setvd(limits[i]);
+            field->setvd(engine.getbd(Property::parameterMinimum + i, at));
         }
     }
 
@@ -150,7 +148,7 @@ public:
         drawFields(pass);
         if (fields[assignment]->ischg())
             fields[assignment].send();
-        if (std::ranges::any_of(some(functionField, 3), [](const Field& field) { return field->ischg(); }))
+        if (changed(some(functionField, 3)))
             for (const int field : {inputA, inputB, functionField})
                 fields[field].send();
 
@@ -169,7 +167,8 @@ public:
 
 private:
     enum { assignment, functionField, inputA, inputB };
-    enum { label, unit, before, behind, numbers, fieldCount = numbers + 4 };
+    static constexpr int limits = 4;    // of the value and its bar
+    enum { label, unit, before, behind, numbers, fieldCount = numbers + limits };
     static inline const std::array<CoreAnsx, DataLclz::iCprm2prelabel> assignments{"",  "1", "2", "3", "4",
                                                                                    "5", "6", "7", "8"};
 
@@ -208,17 +207,10 @@ private:
 
     void takeNumbers()
     {
-        bool changes = false;
-        for (int i = 0; i < std::ssize(limits); ++i)
-            if (const auto field = editors.gettx(numbers + i); field->ischg()) {
-                limits[i] = field->getvd();
-                changes = true;
-            }
-        for (int i = 0; i < std::ssize(limits) && changes; ++i)
-            engine.setbd(Property::parameterMinimum + i, limits[i], At(desk.selIndex));
+        for (int i = 0; i < limits; ++i)
+            if (const auto field = editors.gettx(numbers + i); field->ischg())
+                engine.setbd(Property::parameterMinimum + i, field->getvd(), At(desk.selIndex));
     }
-
-    std::array<double, 4> limits{};    // of the value and its bar; the fields show fewer digits
 };
 
 }
