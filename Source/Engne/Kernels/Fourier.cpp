@@ -4,6 +4,7 @@
 #include "Fourier.h"
 #include "Lanes.h"
 
+#include <algorithm>
 #include <array>
 #include <atomic>
 #include <cmath>
@@ -17,11 +18,38 @@
 
 namespace {
 
-// The angle has to be more exact than its sine, or that is off by more than it is rounded.
-std::complex<double> root(double part, double whole)
-{
-    return std::complex<double>(std::polar(1.0L, -2 * std::numbers::pi_v<long double> * part / whole));
-}
+// The angles of one transform are steps of one circle, of which an eighth knows all sines that there are.
+class Circle {
+public:
+    explicit Circle(int atLeast) : steps(std::max(atLeast, 8)), eighth(steps / 8 + 1)
+    {
+        // An angle has to be more exact than its sine, or that is off by more than it is rounded.
+        for (int step = 0; step < std::ssize(eighth); ++step)
+            eighth[step] = std::polar(1.0L, -2 * std::numbers::pi_v<long double> * step / steps);
+    }
+
+    std::complex<double> root(long part, int whole) const    // both numbers of steps are powers of two
+    {
+        const long quarter = steps / 4, step = part * (steps / whole);
+        const long left = step % quarter;
+        const auto mirrored = [](std::complex<double> z) { return std::complex(-z.imag(), -z.real()); };
+        const std::complex<double> z = left <= quarter / 2 ? eighth[left] : mirrored(eighth[quarter - left]);
+        switch (step / quarter % 4) {
+        case 0:
+            return z;
+        case 1:
+            return {z.imag(), -z.real()};
+        case 2:
+            return -z;
+        default:
+            return {-z.imag(), z.real()};
+        }
+    }
+
+private:
+    const int steps;
+    std::vector<std::complex<double>> eighth;
+};
 
 struct Pass {
     int parts, groups, stride;
@@ -82,21 +110,23 @@ template <int W>
 struct Tables {
     explicit Tables(int points) : work(points)
     {
+        const Circle circle(2 * points);
         const int rows = points / W;
         for (int left = rows, stride = 1; left > 1;) {
             const int parts = left % 8 == 0 && left != 16 && W == 8 ? 8 : left % 4 == 0 ? 4 : 2;
             Pass pass{parts, left / parts, stride, {}};
             for (int group = 0; group < pass.groups; ++group)
                 for (int part = 1; part < parts; ++part)
-                    pass.turns.push_back(root(static_cast<double>(group) * part, left));
+                    pass.turns.push_back(circle.root(long{group} * part, left));
             passes.push_back(std::move(pass));
             left /= parts;
             stride *= parts;
         }
         for (int row = 0; row < rows; ++row)
-            joining.push_back(roots([&](int lane) { return root(static_cast<double>(row) * lane, points); }));
+            joining.push_back(roots([&](int lane) { return circle.root(long{row} * lane, points); }));
         for (int bin = 1; bin <= points / 2; bin += W)
-            folding.push_back(roots([&](int lane) { return root(bin + lane + points / 2.0, 2.0 * points); }));
+            folding.push_back(
+                roots([&](int lane) { return circle.root(long{bin} + lane + points / 2, 2 * points); }));
     }
 
     static std::shared_ptr<Tables> of(int points)

@@ -15,6 +15,8 @@ void CorePrcs::Export::svfs2(const CoreSptr<CoreFsys>& archive, long frameLimit,
     CoreArpl<double> spectrum, filter;
     for (CoreArpl<double>* values : {&spectrum, &filter})
         values->init_(pool, CorePool::doubles, size, "PRCS");
+    CoreFrtf fourier;    // before the fit, which makes transforms of that size, too: they share their tables
+    fourier.init_(size);
     {
         const StereoBuffer response(pool, frames);
         if (!sampleProgram(response))
@@ -38,8 +40,6 @@ void CorePrcs::Export::svfs2(const CoreSptr<CoreFsys>& archive, long frameLimit,
             throw CoreAnsx("NOTHING HEARD");
     }
 
-    CoreFrtf fourier;
-    fourier.init_(size);
     for (const CoreAnsx& name : WaveItem::namesIn(*archive)) {
         const auto used = loadedPart(name);
         const WaveItem wave(archive, name, used ? used->rate : rate);    // as it was heard
