@@ -250,3 +250,28 @@ TEST(Maker, exportsProgramsAsTheyAreWanted)
         EXPECT_EQ(wave.getdr(true), frames);
     }
 }
+
+TEST(Maker, saysWhatAModelLacks)
+{
+    const Workshop shop;
+    const std::string rom =
+        "<DLSETUP><DLFFTSIZE>50000</DLFFTSIZE><DLTIMEPX>4</DLTIMEPX><DLFREQPX>12</DLFREQPX>"
+        "<DLCHINPX>1</DLCHINPX><DLBASE>Code.bin</DLBASE><DLTEMPLATE>Controls.xml</DLTEMPLATE>"
+        "<SETUP><PROGRAM><ORIGINALFILENAME>Warm.dat</ORIGINALFILENAME></PROGRAM></SETUP>"
+        "</DLSETUP>";
+    replaceFile(shop.folder / "ROM.XML", rom);
+    EXPECT_THAT(shop.maker("features ROM.XML 1.v2k 1.raw").text, HasSubstr("DLFREQPX of 24"));
+
+    const std::vector<std::string> files = {"ROM.XML", "Codemacx64.bin", "Controls.xml", "Warm.dat"};
+    std::string packed;
+    for (const std::string& file : files) {
+        if (!packed.empty()) {
+            EXPECT_THAT(shop.maker("pack Models.v2k" + packed).text, HasSubstr("needs " + file));
+            replaceFile(shop.folder / file, "content");
+        }
+        packed += " " + file;
+    }
+    EXPECT_FALSE(shop.has("Models.v2k"));
+    EXPECT_EQ(shop.maker("pack Models.v2k" + packed).status, 0);
+    EXPECT_TRUE(shop.has("Models.v2k"));
+}

@@ -33,6 +33,9 @@ public:
     bool loadm(const CoreAnsx& model);    // by its name; false while nothing active has been heard
     CoreAnsx prdct();                     // the text of a program, or an empty one
 
+    static constexpr const char* sCromname = "ROM.XML";    // the archive's item that describes the others
+    static std::vector<CoreAnsx> itemsOf(const CoreNode& setup);    // all that its DLSETUP names
+
 private:
     using Overrides = std::multimap<CoreAnsx, double>;    // fixed values, by the control's name
     struct Model {

@@ -9,11 +9,30 @@
 
 namespace {
 
-constexpr const char* sCromname = "ROM.XML";
 constexpr const char* codeSuffix = "macx64";    // of the archives that there are
 constexpr const char* controlPrefix = "MIX";
 constexpr size_t outputsAtMost = 65'536;
 
+CoreAnsx codeOf(const CoreNode& setup)
+{
+    return CoreButl::rnfle(setup.getls("DLBASE"), codeSuffix, false);
+}
+
+}
+
+std::vector<CoreAnsx> CoreDlex::itemsOf(const CoreNode& setup)
+{
+    std::vector<CoreAnsx> items{codeOf(setup)};
+    const auto add = [&](const CoreNode& node, std::initializer_list<const char*> keys) {
+        for (const char* key : keys)
+            if (const CoreAnsx item = node.getls(key); item != "")
+                items.push_back(item);
+    };
+    add(setup, {"DLTEMPLATE", "DLTEMPLATEOVERRIDE", "DLTEMPLATEROUTING"});
+    if (const CoreNode* models = setup.getcd("SETUP"))
+        for (const CoreNode& model : models->getcn())
+            add(model, {"ORIGINALFILENAME", "DLTEMPLATEOVERRIDE"});
+    return items;
 }
 
 CoreDlex::CoreDlex(const CoreAnsx& path, int threshold, int periodMicroseconds, CoreSptr<CoreDlmg> manager)
@@ -44,7 +63,7 @@ void CoreDlex::read(const CoreAnsx& path, int thresholdDecibels, int periodMicro
         windowsPerPeriod = std::max(1, periodMicroseconds / analysisMicroseconds);
     features = FeatureImage::described(setup);
     workChannels = CoreNode::gtnli(&setup, "DLCHWKPX", 0);
-    codeImage = CoreButl::rnfle(setup.getls("DLBASE"), codeSuffix, false);
+    codeImage = codeOf(setup);
 
     const CoreNode* list = setup.getcd("SETUP");
     if (!list)

@@ -1,7 +1,7 @@
 #include "Checks.h"
+#include "CoreDlex.h"
 #include "CoreHdco.h"
 #include "CorePrcsExport.h"
-#include "FeatureImage.h"
 #include "Files.h"
 #include "ModelDocument.h"
 #include "Renderer.h"
@@ -127,8 +127,9 @@ void writeFeatures(const Arguments& names)
     CoreXml_ document;
     const CoreNode& setup = givenElement(document, names[0], "DLSETUP");
     const FeatureImage image = FeatureImage::described(setup);
-    if (!image.valid(CoreButl::iCdefaultrate))
-        throw names[0] + " needs a DLFFTSIZE, a DLTIMEPX, a DLFREQPX and a DLCHINPX";
+    constexpr int fewestBands = 24;    // fewer would all be one
+    if (!image.valid(CoreButl::iCdefaultrate) || image.rows < fewestBands)
+        throw names[0] + " needs a DLFFTSIZE, a DLTIMEPX, a DLCHINPX, and a DLFREQPX of 24 or more";
     const CoreAnsx picture = names.size() > 3 ? names[3] : CoreAnsx("0");
     if (!image.exportWave(names[1], picture, "0", names[2], 0))
         throw "NO FEATURES OF " + names[1];
@@ -139,6 +140,7 @@ void packFiles(const Arguments& names)
     if (CoreButl::getfx(names[0]) != CoreButl::sCextv2k)    // it may be the first of the files
         throw names[0] + " is no name of an archive: it has to be a .v2k file";
     CoreFsys archive(std::make_shared<CorePool>());
+    std::vector<CoreAnsx> needed{CoreDlex::sCromname};
     for (const CoreAnsx& file : std::span(names).subspan(1)) {
         const auto content = readFile(file.str());
         if (!content)
@@ -146,7 +148,14 @@ void packFiles(const Arguments& names)
         bool made;
         archive.setit(archive.crtit(made, CoreButl::getfn(file, false)), content->data(),
                       std::ssize(*content));
+        CoreXml_ document;
+        if (sameName(CoreButl::getfn(file, false), CoreDlex::sCromname))
+            std::ranges::copy(CoreDlex::itemsOf(givenElement(document, file, "DLSETUP")),
+                              std::back_inserter(needed));
     }
+    for (const CoreAnsx& item : needed)    // an engine would only be silent about it
+        if (archive.getit(item) < 0)
+            throw names[0] + " needs " + item + ", too";
     if (!archive.savea(names[0], ArchiveChecksum::crc32, CoreXmlm::plain))
         throw "NOT SAVED " + names[0];
 }
