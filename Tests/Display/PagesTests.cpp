@@ -26,13 +26,25 @@ TEST(KernelPage, AnArrowMovesEachKernelOfItsRow)
 {
     PageRig page(kernelPage);
     page.engine->shorts[75] = 6;
-    page.engine->bools[162] = true;
+    page.engine->bools.live[162] = [&](auto) { return !page.engine->getbb(165, At(1, 0)); };
     page.open();
     EXPECT_EQ(page.text(0, 8, 6, 3), "(3)");
     page.engine->takeWritten();
     page.press(23, 6);
     EXPECT_THAT(page.engine->takeWritten(),
                 ElementsAre("165(1, 0) = 1", "165(3, 0) = 1", "165(5, 0) = 1", "50 = -1"));
+}
+
+// An engine that only works in blocks leaves them there.
+TEST(KernelPage, AnArrowThatMovesNothingChangesNothing)
+{
+    PageRig page(kernelPage);
+    page.engine->shorts[75] = 4;
+    page.engine->bools(165, 1, 0) = true;
+    page.open();
+    page.press(23, 6);
+    EXPECT_TRUE(page.engine->getbb(165, At(1, 0)));
+    EXPECT_FALSE(page.engine->getbb(165, At(3, 0)));
 }
 
 TEST(KernelPage, ANumberThatMovesLeavesNothingBehind)

@@ -57,9 +57,16 @@ struct Button {
     const char* name;
 };
 constexpr Button buttons[] = {
-    {programPage, 50, 2, "BYPASS"}, {simpleProgramPage, 50, 1, "BYPASS"}, {programPage, 40, 2, "ECONO"},
-    {kernelPage, 50, 1, "ECONO"},   {kernelPage, 40, 1, "MONO-L"},        {kernelPage, 50, 2, "SPLITH"},
+    {programPage, 50, 2, "BYPASS"},
+    {simpleProgramPage, 50, 1, "BYPASS"},
+    {programPage, 40, 2, "ECONO"},
+    {kernelPage, 50, 1, "ECONO"},
+    {kernelPage, 40, 1, "MONO-L"},
+    {kernelPage, 50, 2, "SPLITH"},
     {midiPage, 32, 2, "learning"},
+    {kernelPage, 23, 5, "the clean kernel's arrow"},
+    {kernelPage, 23, 6, "the even kernels' arrow"},
+    {kernelPage, 23, 7, "the odd kernels' arrow"},
 };
 
 // Where the texts part; empty when they don't.

@@ -453,7 +453,7 @@ CoreAnsx CorePrcs::Batch::switchHybrid()
         state.whole = {before, textOf(*section)};
     } else if (whole && whole->split == textOf(before)) {
         *section = whole->section;
-        program.sections.front().changed = false;
+        program.takeAsRead(0);
     }
     return text("HYBRID");
 }

@@ -48,7 +48,8 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
         {Property::engineWorksInBlocks, always, [](P& p, const Context& at) { return p.isbev(at.index); }},
         {Property::stageIsUsed, always,
          ofStage([](P& p, short section, short stage) { return p.getoe(section, stage); })},
-        {Property::economyOfSection, always, nullptr,
+        {Property::economyOfSection, always,
+         [](P& p, const Context& at) { return p.program->getn3(at.index); },
          [](P& p, const Context& at, bool on) { p.program->setn3(at.index, on); }},
 
         // The program

@@ -72,10 +72,20 @@ public:
         double trainThreshold = 0;
         bool marker = false;    // its responses are single gains
         bool forceBlockStage = false;
-        bool changed = false;    // by the user, so the file gets its stages
+
+        // What the file keeps of it. Since the user's first change the section knows how it was read, so that
+        // the file gets nothing but what is different.
         struct Saved {
             int length = 0, fadeOut = 0;
+            bool operator==(const Saved&) const = default;
         };
+        struct Kept {
+            bool forceBlockStage = false;
+            std::array<Saved, 2> stages;
+            bool operator==(const Kept&) const = default;
+        };
+        std::optional<Kept> asRead;
+        std::optional<CoreNode> elementAsRead;
         std::optional<Saved> afterReload;    // of the second stage, when the file gets another one
     };
 
@@ -193,6 +203,8 @@ public:
     long getmo(short section) const;                               // the longest that it can be
     void setco(short section, long fadeOut);
     void setn3(short section, bool forceBlockStage);
+    bool getn3(short section) const;
+    void takeAsRead(short section);    // its element stands for what it is now
     // The first section can have two sets of kernels (see CoreVctr): the one that it mixes into from now on,
     // and whether it is heard
     void setsp(short set, bool heard = true);
@@ -246,6 +258,8 @@ private:
     void readProgram(const CoreNode* document, const Loading& how);
     void start(const Loading& how);    // loads the responses
     void starr();                      // and the measured data
+    CoreHloc::Kept kept(short section);
+    void rememberAsRead(short section);    // before a change
     static void cpyir(const CoreHloc& to, const CoreHloc& from);
     static void trsir(const CoreHloc& section, long count);    // silences the beginning of every response
 

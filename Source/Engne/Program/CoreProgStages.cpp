@@ -102,11 +102,38 @@ long CoreProg::getib(short index, short stage, bool longest) const
                    [&](const CoreHloc::Stage& stage) { return longest ? stage.longest : stage.shortest; });
 }
 
+CoreProg::CoreHloc::Kept CoreProg::kept(short index)
+{
+    const CoreHloc& section = sections[index];
+    const auto saved = [](const CoreHloc::Stage& stage) {
+        return CoreHloc::Saved{stage.length, stage.fadeOut};
+    };
+    const CoreHloc* hybrid = index == 0 ? hybridRest() : nullptr;
+    const bool waits = section.afterReload && !hybrid;
+    return {section.forceBlockStage,
+            {saved(section.stages[0]),
+             waits ? *section.afterReload : saved((hybrid ? *hybrid : section).stages[1])}};
+}
+
+void CoreProg::rememberAsRead(short index)
+{
+    const short inFile = index == restNumber() ? 0 : index;
+    if (CoreHloc& section = sections[inFile]; !section.asRead)
+        section.asRead = kept(inFile);
+}
+
+void CoreProg::takeAsRead(short index)
+{
+    sections[index].asRead.reset();
+    sections[index].elementAsRead.reset();
+}
+
 bool CoreProg::setod(short index, short stage, long length)
 {
     CoreHloc* section = presentAt(sections, index);
     if (!section)
         return false;
+    rememberAsRead(index);
     int wanted[2] = {};
     if (stage == 0 || stage == 1) {
         wanted[stage] = CoreButl::toint(length);
@@ -125,15 +152,10 @@ bool CoreProg::setod(short index, short stage, long length)
         throw;
     }
 
-    section->changed = true;
-    if (CoreHloc* hybrid = hybridRest()) {
-        if (section == hybrid)
-            sections[0].changed = true;
-        if (index == 0) {
-            cpyir(*hybrid, *section);
-            trsir(*hybrid, section->stages[0].length);
-            makeRoom(*hybrid);
-        }
+    if (CoreHloc* hybrid = hybridRest(); hybrid && index == 0) {
+        cpyir(*hybrid, *section);
+        trsir(*hybrid, section->stages[0].length);
+        makeRoom(*hybrid);
     }
     return true;
 }
@@ -155,10 +177,8 @@ void CoreProg::setco(short index, long length)
     const int fadeOut = CoreButl::toint(std::max(std::min(length, getmo(index)), 1L));
     if (!section || fadeOut == section->stages[1].fadeOut)
         return;
+    rememberAsRead(index);
     section->stages[1].fadeOut = fadeOut;
-    section->changed = true;
-    if (section == hybridRest())
-        sections[0].changed = true;
     if (section->stage == 1)
         setot(index, 1);
 }
@@ -166,9 +186,15 @@ void CoreProg::setco(short index, long length)
 void CoreProg::setn3(short index, bool force)
 {
     if (CoreHloc* section = presentAt(sections, index)) {
+        rememberAsRead(index);
         section->forceBlockStage = force;
-        section->changed = true;
     }
+}
+
+bool CoreProg::getn3(short index) const
+{
+    const CoreHloc* section = presentAt(sections, index);
+    return section && section->forceBlockStage;
 }
 
 void CoreProg::setsp(short set, bool heard)

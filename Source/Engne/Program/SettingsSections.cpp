@@ -119,42 +119,37 @@ void clearSyncSlots(const CoreNode& element, CoreVcsy& slots)
         slots.clear(static_cast<short>(slot));
 }
 
-CoreProg::CoreHloc::Saved secondStageToSave(CoreProg& program, size_t index)
+// What hasn't changed keeps its text: rounded to samples and back, it would be another time.
+void writeStages(CoreNode& section, const CoreProg::CoreHloc::Kept& before,
+                 const CoreProg::CoreHloc::Kept& now, int rate)
 {
-    const CoreProg::CoreHloc& section = program.sections[index];
-    const CoreProg::CoreHloc* hybrid = index == 0 ? program.hybridRest() : nullptr;
-    if (section.afterReload && !hybrid)
-        return *section.afterReload;
-    const CoreProg::CoreHloc::Stage& stage = (hybrid ? *hybrid : section).stages[1];
-    return {stage.length, stage.fadeOut};
-}
-
-void writeStages(CoreNode& section, const CoreProg::CoreHloc& record, const CoreProg::CoreHloc::Saved& second,
-                 int rate)
-{
-    section.delcn("FORCEOT2");
-    if (record.forceBlockStage)
-        section.addcd(CoreNode("FORCEOT2", "1"));
+    if (now.forceBlockStage != before.forceBlockStage) {
+        section.delcn("FORCEOT2");
+        if (now.forceBlockStage)
+            section.getcn().push_front(CoreNode("FORCEOT2", "1"));
+    }
 
     CoreNode* vector = section.find({"ELEMENT", "VECTOR"});
     if (!vector)    // it stands in a file of its own, which an empty one here would hide
         return;
     CoreNode& common = vector->make({"COMMON"});
-    common.delcn("FADEOUT");
-    common.delcn("LENGTH");
-
-    const auto write = [&](const char* name, int length, int fadeOut) {
-        const auto microseconds = [&](int samples) {    // whole ones, from which as many samples come back
-            return static_cast<long>(std::ceil(CoreButl::upftp(rate, samples)));
-        };
+    for (const int i : {0, 1}) {
+        const char* name = i == 0 ? "OT1" : "OT2";
+        const CoreNode read = common.getcd(name) ? *common.getcd(name) : CoreNode(name);
         CoreNode stage(name);
-        stage.addcd(CoreNode("LENGTH", microseconds(length)));
-        stage.addcd(CoreNode("FADEOUT", microseconds(fadeOut)));
+        const auto write = [&](const char* key, int samples, int samplesBefore) {
+            if (samples == samplesBefore && read.exslc(key))
+                stage.addcd(*read.getcd(key));
+            else    // whole microseconds, from which as many samples come back
+                stage.addcd(CoreNode(key, static_cast<long>(std::ceil(CoreButl::upftp(rate, samples)))));
+        };
+        write("LENGTH", now.stages[i].length, before.stages[i].length);
+        write("FADEOUT", now.stages[i].fadeOut, before.stages[i].fadeOut);
         common.delcn(name);
         common.addcd(std::move(stage));
-    };
-    write("OT1", record.stages[0].length, record.stages[0].fadeOut);
-    write("OT2", second.length, second.fadeOut);
+    }
+    common.delcn("FADEOUT");
+    common.delcn("LENGTH");
 }
 
 }
@@ -231,11 +226,11 @@ void CoreProg::setys(const CoreAnsx& source)
 void CoreProg::setfh(bool on)
 {
     CoreHloc& first = sections.front();
+    rememberAsRead(0);
     if (const CoreHloc* rest = hybridRest())
         first.afterReload = {rest->stages[1].length, rest->stages[1].fadeOut};
     else if (!settings.forceHybrid)
         first.afterReload = {static_cast<int>(first.stages[1].longest), first.stages[1].fadeOut};
-    first.changed = true;
     settings.forceHybrid = on;
 }
 
@@ -246,10 +241,19 @@ void CoreProg::chggl(CoreNode& document)
     headerKeys(keys, header);
     savedKeys(keys, settings, rate, true);
 
-    for (short i = 0; i < restNumber(); ++i)
-        if (sections[i].present && sections[i].changed)
-            writeStages(element.make({CoreAnsx("H") + static_cast<int>(i + 1)}), sections[i],
-                        secondStageToSave(*this, i), streamed.rate);
+    for (short i = 0; i < restNumber(); ++i) {
+        CoreHloc& section = sections[i];
+        if (!section.present || !section.asRead)
+            continue;
+        CoreNode& inFile = element.make({CoreAnsx("H") + static_cast<int>(i + 1)});
+        if (inFile.getcd("ELEMENT")) {    // it is the file's, and not made just now
+            if (!section.elementAsRead)
+                section.elementAsRead = inFile;
+            inFile = *section.elementAsRead;
+        }
+        if (const CoreHloc::Kept now = kept(i); now != *section.asRead)
+            writeStages(inFile, *section.asRead, now, streamed.rate);
+    }
 }
 
 void CoreProg::chgpr(CoreNode& document, bool ownRate, long microseconds) const

@@ -107,13 +107,27 @@ private:
             count = 2;
         const CoreAnsx text = CoreButl::rpad_(CoreAnsx("(") + count + ")", width, ' ');
         const bool isTimed = engine.getbb(Property::stageIsUsed, At(row, 0));
-        if (presses(pass, arrowColumn, y, isTimed ? ">" : "<")) {
-            forKernels(row,
-                       [&](int kernel) { engine.setbb(Property::economyOfSection, isTimed, At(kernel, 0)); });
-            engine.setbh(Property::directEngine, -1);
-        }
+        if (presses(pass, arrowColumn, y, isTimed ? ">" : "<"))
+            move(row, isTimed);
         screen.write(text, isTimed ? timedColumn : frequencyColumn, y, 0);
         screen.write(blank, isTimed ? frequencyColumn : timedColumn, y, 0);
+    }
+
+    // Where they can't run on the other side, the program stays as it is, too: some engines only work in
+    // blocks.
+    void move(int row, bool toBlocks)
+    {
+        std::vector<bool> before;
+        forKernels(row, [&](int kernel) {
+            before.push_back(engine.getbb(Property::economyOfSection, At(kernel, 0)));
+            engine.setbb(Property::economyOfSection, toBlocks, At(kernel, 0));
+        });
+        engine.setbh(Property::directEngine, -1);
+        if (engine.getbb(Property::stageIsUsed, At(row, 0)) != toBlocks)
+            return;
+        forKernels(row, [&, i = size_t{0}](int kernel) mutable {
+            engine.setbb(Property::economyOfSection, before[i++], At(kernel, 0));
+        });
     }
 
     void sendTimes(int row)
