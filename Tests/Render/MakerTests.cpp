@@ -1,6 +1,8 @@
 #include "BuiltCommand.h"
 #include "CoreWvfr.h"
 #include "Levels.h"
+#include "RecentErrors.h"
+#include "Renderer.h"
 #include "Sound.h"
 
 #include <cmath>
@@ -249,6 +251,23 @@ TEST(Maker, exportsProgramsAsTheyAreWanted)
         ASSERT_TRUE(wave.open_("Vectors/Loud.wav", false));
         EXPECT_EQ(wave.getdr(true), frames);
     }
+}
+
+// What comes from a maker is heard in place of the engine's own program of that name, and said to be.
+TEST(Maker, exportsProgramsThatOthersPlay)
+{
+    const Workshop shop;
+    const std::string setup = RESOURCES;
+    ASSERT_EQ(shop.maker("cut " + setup + " Plate Vorlan3 0.1").status, 0);
+    const std::string decay = shop.maker("decay " + setup + " Plate").text;
+    EXPECT_LE(std::stod(decay.substr(decay.find(" in ") + 4)), 100) << decay;
+
+    recentErrors();
+    Renderer renderer(setup, 48000);
+    std::string said;
+    for (const CoreAnsx& line : recentErrors())
+        said += line.str() + "\n";
+    EXPECT_THAT(said, HasSubstr("Plate.v2p plays in place of"));
 }
 
 TEST(Maker, saysWhatAModelLacks)

@@ -6,10 +6,13 @@
 #include "CoreLog_.h"
 #include "Files.h"
 
+#include <map>
+
 namespace {
 
-// Found programs by their names in upper case; those in archives have the archive as their folder.
-using Found = std::set<CoreAnsx>;
+// Found programs by their names in upper case, and whether each is a packed file; those in archives have the
+// archive as their folder.
+using Found = std::map<CoreAnsx, bool>;
 
 CoreArry<CoreAnsx> filesIn(const CoreAnsx& folder, const CoreAnsx& extension)
 {
@@ -28,16 +31,22 @@ CoreArry<CoreAnsx> loggedFilesIn(const CoreAnsx& folder, const CoreAnsx& extensi
     return names;
 }
 
-// A program can't be chosen when an earlier folder has one of its name.
+// Of several programs of one name a packed one counts, or else that of the earliest folder.
 void findPrograms(const CoreAnsx& folder, Found& found)
 {
     Found here;
-    for (const char* extension : {CoreButl::sCextxml, CoreButl::sCextv2p})
-        for (const CoreAnsx& name : filesIn(folder, extension)) {
+    for (const bool packed : {false, true})
+        for (const CoreAnsx& name : filesIn(folder, packed ? CoreButl::sCextv2p : CoreButl::sCextxml)) {
             const CoreAnsx key = CoreButl::setfx(name, "").UpperCase();
-            if (found.contains(key))
-                CoreLog_::loger(folder + name + " is hidden: another folder has a program of that name", 1);
-            here.insert(key);
+            if (const auto earlier = found.find(key); earlier != found.end()) {
+                const bool counts = packed && !earlier->second;
+                earlier->second = earlier->second || packed;
+                CoreLog_::loger(folder + name +
+                                    (counts ? " plays in place of another folder's program of that name"
+                                            : " is hidden: another folder has a program of that name"),
+                                1);
+            }
+            here[key] = packed;
         }
     found.merge(here);
 }
@@ -48,14 +57,14 @@ void findArchived(const CoreAnsx& folder, Found& found)
         std::vector<CoreAnsx> items;
         CoreFsys::getin(folder + archive, CoreButl::sCextv2p, items);
         for (const CoreAnsx& item : items)
-            found.insert((archive + "/" + item).UpperCase());
+            found.emplace((archive + "/" + item).UpperCase(), true);
     }
 }
 
 void findPlugins(const CoreAnsx& folder, Found& found)
 {
     for (const CoreAnsx& name : loggedFilesIn(folder, CoreButl::sCextxml, "VELTAPLUGINSUBPATH"))
-        found.insert(CoreButl::setfx(name.UpperCase(), pluginExtension));
+        found.emplace(CoreButl::setfx(name.UpperCase(), pluginExtension), false);
 }
 
 }
@@ -79,7 +88,7 @@ std::vector<ProgramEntry> scanPrograms(const LibrarySetup& setup, const std::set
 
     std::vector<ProgramEntry> programs;
     CoreAnsx previous;
-    for (const CoreAnsx& key : found) {
+    for (const auto& [key, packed] : found) {
         const CoreAnsx file = CoreButl::getfn(key, false);
         const CoreAnsx folder = CoreButl::getpt(key);
         if (file != previous && file != CoreButl::sCnull && !knownNames.contains(fileKey(programName(file))))
