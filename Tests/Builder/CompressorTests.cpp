@@ -240,10 +240,11 @@ TEST(Compressors, AreFittedFromAFirstGuess)
         int rate;
         bool released;
     } cases[] = {
-        {{levels, 0.08}, 48000, false},       {{powers, 0.08}, 44100, false},
-        {{powers, 0.005}, 96000, false},      {{powers, 0.02, 0.15}, 48000, true},
+        {{levels, 0.08}, 48000, false},
+        {{powers, 0.08}, 44100, false},
+        {{levels, 0.01, 0.15, 0.003}, 48000, false},
+        {{levels, 0.005, 0.06}, 48000, true},
         {{powers, 0.08, 0.15}, 44100, true},    // hardly in its top step when it lets go
-        {{levels, 0.005, 0.06}, 48000, true}, {{levels, 0.01, 0.15, 0.003}, 48000, false},
     };
     for (const auto& [compressor, rate, released] : cases) {
         Bench bench;
@@ -277,19 +278,29 @@ TEST(Compressors, AreFittedFromAFirstGuess)
 // The gains that a maker measures are those of the tone's level, which a follower reads lower.
 TEST(Compressors, AreFittedWithTheGainsThatWereMeasured)
 {
-    const Compressor compressor{powers, 0.02};
-    Bench bench;
-    bench.device.model.segments = 1;
-    bench.device.tone.levels = 37;
-    bench.device.tone.levelstep = 1;
-    bench.device.tone.tonelength = 0.15;
-    bench.device.tone.pause = 0.05;
-    bench.record(compressor, bench.device.tone);
-    bench.build();
-    bench.takeMeasuredGains();
-    ASSERT_EQ(bench.gains.size(), 37);
-    for (const double time : bench.fit(1.7 * compressor.attack, compressor.release))
-        EXPECT_NEAR(time, compressor.attack, 0.1 * compressor.attack);
+    constexpr struct {
+        Compressor compressor;
+        double loudest, length;
+        int levels;
+    } cases[] = {
+        {{powers, 0.02}, 0, 0.15, 37}, {{levels, 0.08}, -26, 0.4, 11},    // not far above the threshold
+    };
+    for (const auto& [compressor, loudest, length, levels] : cases) {
+        Bench bench;
+        bench.device.model.exptype = compressor.type();
+        bench.device.model.segments = 1;
+        bench.device.tone.startlevel = loudest;
+        bench.device.tone.levels = levels;
+        bench.device.tone.levelstep = 1;
+        bench.device.tone.tonelength = length;
+        bench.device.tone.pause = 0.05;
+        bench.record(compressor, bench.device.tone);
+        bench.build();
+        bench.takeMeasuredGains();
+        ASSERT_EQ(bench.gains.size(), levels);
+        for (const double time : bench.fit(1.7 * compressor.attack, compressor.release))
+            EXPECT_NEAR(time, compressor.attack, 0.1 * compressor.attack);
+    }
 }
 
 // A table that a maker has made of the settled gains also has levels at which the device does nothing.

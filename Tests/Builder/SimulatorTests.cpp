@@ -186,6 +186,17 @@ TEST(Alignment, FindsTheDelayOfARecording)
         EXPECT_EQ(simulator.delay(moved(signal, later), arrayOf(signal), 250), later);
     EXPECT_NE(simulator.delay(moved(signal, 251), arrayOf(signal), 250), 251);
     EXPECT_EQ(simulator.delay(CoreArry<double>(), arrayOf(signal), 250), 0);
+
+    // Some periods away a tone can fit the samples better, above all when a compressor has made its end
+    // quiet.
+    constexpr double period = 11.025;
+    const auto burst = [](double begin, double decay) {
+        Samples tone(3000);
+        for (int i = static_cast<int>(std::ceil(begin)); i < begin + 2000; ++i)
+            tone[i] = std::sin(2 * CoreButl::dCpi * (i - begin) / period) * std::exp(-decay * (i - begin));
+        return arrayOf(tone);
+    };
+    EXPECT_NEAR(simulator.delay(burst(540.37, 0.003), burst(500, 0), 250, period), 40.37, 1);
 }
 
 TEST(Alignment, MatchesPeaks)

@@ -1,27 +1,40 @@
 #include "BurstLevels.h"
 
 #include "CoreButl.h"
-#include "CoreDysm.h"
 #include "Levels.h"
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
+#include <span>
 
 namespace {
 
 constexpr double longestLookahead = 0.01;    // seconds
 
+// Not the peak, which may lie between two samples.
+double levelOf(std::span<const double> samples)
+{
+    const double power = std::inner_product(samples.begin(), samples.end(), samples.begin(), 0.0);
+    return decibelsOf(std::sqrt(power / samples.size()));
+}
+
+double mean(const double* from, const double* to)
+{
+    return std::accumulate(from, to, 0.0) / (to - from);
+}
+
 }
 
 BurstLevels::BurstLevels(const CoreArry<double>& sound, const CoreEnvu::CoreEnlc& tone)
-    : mostLead(tone.windows(longestLookahead))
+    : period(std::max(CoreButl::tpfud(tone.rate, tone.period), 1.0)), mostLead(tone.windows(longestLookahead))
 {
-    const double period = CoreButl::tpfud(tone.rate, tone.period);
+    const auto length = std::lround(period);    // one sample more would count a part of the tone twice
     for (const auto& [begin, end] : tone.bursts()) {
-        std::vector<double>& levels = bursts.emplace_back();
-        for (double at = begin; at + period <= std::min<double>(end, sound.size()); at += period)
-            levels.push_back(
-                decibelsOf(CoreDysm::getgn(sound, static_cast<int>(at), static_cast<int>(at + period))));
+        Burst& burst = bursts.emplace_back(begin);
+        for (double at = begin; at + length <= std::min<double>(end, sound.size()); at += period)
+            burst.levels.push_back(
+                levelOf({sound.begin() + static_cast<long>(at), static_cast<size_t>(length)}));
     }
 }
 
@@ -38,12 +51,14 @@ double BurstLevels::distance(const BurstLevels& model, int lead) const
 {
     double total = 0;
     int count = 0;
-    for (size_t i = 0; i < std::min(bursts.size(), model.bursts.size()); ++i) {
-        // The same for each lead
-        const int compared = static_cast<int>(std::min(bursts[i].size(), model.bursts[i].size())) - mostLead;
+    for (size_t i = 0; i < bursts.size(); ++i) {
+        const std::vector<double>& levels = bursts[i].levels;
+        const std::vector<double>& simulated = model.bursts[i].levels;
+        const int compared =    // the same for each lead
+            static_cast<int>(std::min(levels.size(), simulated.size())) - mostLead;
         double sum = 0, squares = 0;
         for (int j = 0; j < compared; ++j) {
-            const double difference = bursts[i][j] - model.bursts[i][j + lead];
+            const double difference = levels[j] - simulated[j + lead];
             sum += difference;
             squares += difference * difference;
         }
@@ -53,4 +68,33 @@ double BurstLevels::distance(const BurstLevels& model, int lead) const
         }
     }
     return count > 0 ? std::sqrt(std::max(total, 0.0) / count) : 0;
+}
+
+void BurstLevels::giveTo(CoreArry<double>& sound, const BurstLevels& model, int lead) const
+{
+    constexpr int reach = 2;    // periods to each side whose mean counts: less of the noise is left
+    for (size_t i = 0; i < bursts.size(); ++i) {
+        const std::vector<double>& levels = bursts[i].levels;
+        const std::vector<double>& simulated = model.bursts[i].levels;
+        const int count = static_cast<int>(std::min(levels.size(), simulated.size()));
+        if (count == 0)
+            continue;
+        std::vector<double> gains(count);
+        for (int j = 0; j < count; ++j)
+            gains[j] = levels[std::max(j - lead, 0)] - simulated[std::max(j, std::min(lead, count - 1))];
+        const double settled = mean(&gains[count - 1 - count / 10], gains.data() + count);
+
+        std::vector<double> smooth(count);
+        for (int j = 0; j < count; ++j) {
+            const int near = std::min({reach, j, count - 1 - j});
+            smooth[j] = mean(&gains[j - near], &gains[j + near] + 1) - settled;
+        }
+        for (int j = bursts[i].begin; j < std::min<double>(bursts[i].begin + count * period, sound.size());
+             ++j) {
+            const double place = std::clamp((j - bursts[i].begin) / period - 0.5, 0.0, count - 1.0);
+            const int before = static_cast<int>(place);
+            const int after = std::min(before + 1, count - 1);
+            sound[j] *= gainOf(std::lerp(smooth[before], smooth[after], place - before));
+        }
+    }
 }

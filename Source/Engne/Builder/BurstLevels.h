@@ -4,7 +4,8 @@
 
 #include <vector>
 
-// How loud a sound is in the bursts of a test signal that show its times, period by period.
+// How loud a sound is in the bursts of a test signal that show its times: a level for each period of the
+// tone.
 class BurstLevels {
 public:
     BurstLevels(const CoreArry<double>& sound, const CoreEnvu::CoreEnlc& tone);
@@ -17,9 +18,17 @@ public:
     };
     Distance distance(const BurstLevels& model) const;
 
+    // Makes of a model's sound what the device would have made of it. Each burst ends as loud as before.
+    void giveTo(CoreArry<double>& sound, const BurstLevels& model, int lead) const;
+
 private:
     double distance(const BurstLevels& model, int lead) const;
 
-    const int mostLead;                         // periods
-    std::vector<std::vector<double>> bursts;    // decibels
+    struct Burst {
+        int begin;                     // in the sound
+        std::vector<double> levels;    // decibels
+    };
+    const double period;    // samples
+    const int mostLead;     // periods
+    std::vector<Burst> bursts;
 };

@@ -146,7 +146,8 @@ int CoreDysm::offst(const CoreArry<double>& a, const CoreArry<double>& b, int st
     return 2 * static_cast<int>(first - b.begin()) - 2 - peak;
 }
 
-int CoreDysm::delay(const CoreArry<double>& response, const CoreArry<double>& signal, int furthest) const
+int CoreDysm::delay(const CoreArry<double>& response, const CoreArry<double>& signal, int furthest,
+                    double period) const
 {
     // Zeros keep what is moved past one end from coming in at the other.
     const long points = CoreButl::getp2(std::max(response.size(), signal.size()) + long{furthest} + 1);
@@ -165,12 +166,24 @@ int CoreDysm::delay(const CoreArry<double>& response, const CoreArry<double>& si
     ampfi(reversed.data(), sums.data(), static_cast<int>(points));
     afrri(sums.data(), transform.get(), nullptr);
 
-    int best = 0;
-    for (int distance = 1; distance <= furthest; ++distance)
-        for (const int candidate : {distance, -distance})
-            if (sums[(candidate + points) % points] > sums[(best + points) % points])
-                best = candidate;
-    return best;
+    const auto sumAt = [&](int distance) { return sums[(distance + points) % points]; };
+    const auto highest = [](int middle, int reach, auto heightAt) {
+        int best = middle;
+        for (int distance = 1; distance <= reach; ++distance)
+            for (const int candidate : {middle + distance, middle - distance})
+                if (heightAt(candidate) > heightAt(best))
+                    best = candidate;
+        return best;
+    };
+    if (period <= 2)
+        return highest(0, furthest, sumAt);
+
+    // The sums swing as the tone does. Their slope is what they are a quarter of a period away.
+    const double quadrature = 0.5 / std::sin(2 * CoreButl::dCpi / period);
+    const int bursts = highest(0, furthest, [&](int distance) {
+        return std::hypot(sumAt(distance), (sumAt(distance + 1) - sumAt(distance - 1)) * quadrature);
+    });
+    return highest(bursts, CoreButl::toint(period / 2), sumAt);
 }
 
 void CoreDysm::bsync(const CoreArry<double>& a, CoreArry<double>& b, int from, int to, int count,

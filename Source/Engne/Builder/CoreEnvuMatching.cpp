@@ -6,11 +6,14 @@
 #include "CoreFltr.h"
 #include "CoreWavs.h"
 #include "CoreWvfr.h"
+#include "Levels.h"
 #include "LowestPlace.h"
+#include "ModelPlayer.h"
 #include "Report.h"
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <vector>
 
 namespace {
@@ -24,7 +27,8 @@ constexpr int furthestPeak = 10;    // samples by which the last alignment may m
 // log why not.
 struct Match {
     Match(const CoreSptr<CorePool>& pool, CoreEnlc& setup, int type, const Comparison& with, CoreAnsx& log)
-        : setup(setup), type(type), with(with), log(log), model(pool, std::make_shared<CoreFsys>(pool))
+        : pool(pool), setup(setup), type(type), with(with), log(log),
+          model(pool, std::make_shared<CoreFsys>(pool))
     {
         if (with.plainattack)
             setup.release = setup.holdseries = false;
@@ -51,7 +55,9 @@ struct Match {
         const int pause = pauseSamples();
         CoreDysm::sync_(recording, -pause / 2);
         std::fill_n(recording.begin(), std::clamp<long>(pause, 0, recording.size()), 0.0);
-        CoreDysm::sync_(recording, model.delay(recording, signal, setup.stepSamples() / 2));
+        const bool tone = setup.tonetype == CoreEnvu::sine || setup.tonetype == CoreEnvu::square;
+        CoreDysm::sync_(recording, model.delay(recording, signal, setup.stepSamples() / 2,
+                                               tone ? CoreButl::tpfud(setup.rate, setup.period) : 0));
         return true;
     }
 
@@ -66,25 +72,24 @@ struct Match {
 
     bool fit()
     {
-        const bool near = bringNear();
+        const BurstLevels device(recording, setup);
+        const bool near = bringNear(device);
         const Steps together = steps();
-        simulation = played();
-        matchBursts();
-        restoreLows();
+        const CoreArry<double> slower = played(together, noticeable);
+        simulation = played(together);
+        recording = simulation;
+        device.giveTo(recording, BurstLevels(filtered(simulation), setup), lead);
         model.hntms(with.releasemarks, setup.rate, CoreDysm::iCrawtau2, log);
         model.hntms(with.attackmarks, setup.rate, CoreDysm::iCrawtau1, log);
         model.hntm2(times(), recording, setup.rate, setup.pause, setup.period, log, iterationLimit,
                     with.hinttolerance, with.attacksearch, with.releasesearch);
-        dropPoorHints();
+        dropPoorHints(slower);
 
         simulation = signal;
-        const bool eachFitted =
-            model.umtch(times(), setup.rate, with.levelref - with.leveldrop, with.levelref, simulation, type,
-                        setup.kscale, log, 1e-7, iterationLimit);
-        if (!eachFitted) {    // no step shows by itself, as when one covers the whole way
-            take(together);
-            simulation = played();
-        }
+        const bool eachFitted = model.umtch(times(), setup.rate, levelHeard(), with.levelref, simulation,
+                                            type, setup.kscale, log, 1e-7, iterationLimit);
+        if (!eachFitted)    // no step shows by itself, as when one covers the whole way
+            simulation = played(together);
         matchPeaks(recording, simulation);
         if (!save(with.fittedwav, simulation))
             return false;
@@ -104,6 +109,7 @@ struct Match {
 
 private:
     static constexpr int iterationLimit = 200;
+    static constexpr double noticeable = 1.25;    // by which times have to change what is heard
 
     using Steps = std::vector<CoreDysm::CoreStlc>;
 
@@ -141,51 +147,79 @@ private:
             step.csv *= factor;
         }
     }
+    double levelHeard() const { return with.levelref - with.leveldrop + readsLower; }
     CoreArry<double> played()
     {
         CoreArry<double> sound = signal;
-        model.simlt(setup.rate, with.levelref - with.leveldrop, with.levelref, sound, type, setup.kscale);
+        model.simlt(setup.rate, levelHeard(), with.levelref, sound, type, setup.kscale);
         return sound;
+    }
+    CoreArry<double> played(const Steps& steps, double factor = 1)
+    {
+        take(steps, factor);
+        return played();
+    }
+
+    // The recording was filtered, too. A tone that begins has frequencies below its own, and a quick attack
+    // is over by the time that they are.
+    CoreArry<double> filtered(CoreArry<double> sound) const
+    {
+        CoreEnvu::debgf(setup, sound);
+        return sound;
+    }
+
+    // How much lower than the tone's peak the follower has its level by a burst's end, in decibels.
+    double followerLoss() const
+    {
+        ModelPlayer player(pool, model, {.rate = setup.rate, .type = type, .timescale = setup.kscale});
+        const int end = std::min<int>(setup.stepSamples() - setup.samples(setup.pause), signal.size());
+        for (int i = 0; i < end; ++i) {
+            const double level = player.level();
+            player.attack.set(player.tables[0].valueOf(player.tables[0].at(level)));
+            player.release.set(player.tables[1].valueOf(player.tables[1].at(level)));
+            player.prcss(signal[i]);
+        }
+        const double peak = CoreDysm::getgn(signal, end - setup.samples(0.1 * setup.tonelength), end);
+        return std::clamp(decibelsOf(peak) - decibelsOf(player.level()), -6.0, 6.0);
     }
 
     // Moves all times together until the model takes as long as the device. Hints lie where the model has its
     // steps: with half or double the times, the device would be elsewhere by then, or have long ended.
-    bool bringNear()
+    bool bringNear(const BurstLevels& device)
     {
         const Steps guessed = steps();
-        const BurstLevels device(recording, setup);
-        const auto distanceAt = [&](double octaves) {
-            take(guessed, std::exp2(octaves));
-            CoreArry<double> simulated = played();
-            CoreEnvu::debgf(setup, simulated);
-            return device.distance(BurstLevels(simulated, setup));
-        };
-        const auto octaves =
-            lowestPlace([&](double octaves) { return distanceAt(octaves).decibels; }, 4, 0.02, 0.01);
-        if (octaves)
-            lead = CoreButl::toint(distanceAt(*octaves).lead * CoreButl::tpfud(setup.rate, setup.period));
-        const double factor = octaves ? std::exp2(*octaves) : 1;
-        take(guessed, factor);
-        log += formatted("ALL TIMES BY %G", factor) +
-               formatted(" - LEAD: %G s\n", static_cast<double>(lead) / setup.rate);
-        CoreDysm::sync_(recording, -lead);
-        return octaves.has_value();
-    }
-    // Each burst of the recording ends as loud as the model's.
-    void matchBursts()
-    {
-        const int measured = setup.samples(0.1 * setup.tonelength);
-        int begin = 0;
-        for (const auto& [_, end] : setup.bursts()) {
-            const double peak = CoreDysm::getgn(recording, end - measured, end);
-            const double gain = peak > 0 ? CoreDysm::getgn(simulation, end - measured, end) / peak : 1;
-            for (; begin < std::min<long>(end, recording.size()); ++begin)
-                recording[begin] *= gain;
+        struct Trial {
+            double factor = 1, readsLower = 0;
+            BurstLevels::Distance distance{std::numeric_limits<double>::infinity()};
+        } best;
+        // Gains stand at levels of the follower, or at those of the tone when they were measured.
+        for (const bool measured : {false, true}) {
+            const auto trial = [&](double octaves) {
+                take(guessed, std::exp2(octaves));
+                readsLower = measured ? followerLoss() : 0;
+                return Trial{std::exp2(octaves), readsLower,
+                             device.distance(BurstLevels(filtered(played()), setup))};
+            };
+            const auto octaves =
+                lowestPlace([&](double octaves) { return trial(octaves).distance.decibels; }, 4, 0.02, 0.01);
+            if (!octaves)
+                continue;
+            const Trial found = trial(*octaves);
+            if (found.distance.decibels < best.distance.decibels)
+                best = found;
         }
+        take(guessed, best.factor);
+        readsLower = best.readsLower;
+        lead = best.distance.lead;
+        log += formatted("ALL TIMES BY %G", best.factor) + formatted(" - READS LOWER: %G", readsLower) +
+               formatted(" - LEAD: %G s\n", lead * setup.period / CoreButl::dCu);
+        return std::isfinite(best.distance.decibels);
     }
-    // In a pause there is only noise, and a step that is left at once doesn't tell its time.
-    void dropPoorHints()
+    // In a pause there is only noise. A step that is left at once, or lies below the threshold, sounds the
+    // same whatever its time.
+    void dropPoorHints(const CoreArry<double>& slower)
     {
+        constexpr double audible = 0.1;    // decibels
         const std::vector<CoreEnlc::Burst> bursts = setup.bursts();
         const double samplesPerUnit = setup.rate * (setup.kscale ? 1000.0 : 1.0);
         const auto tells = [&](const CoreDysm::CoreHtlc& hint) {
@@ -193,25 +227,19 @@ private:
             if (step >= std::ssize(bursts))
                 return false;
             const auto& [begin, end] = bursts[step];
+            const auto levelIn = [&](const CoreArry<double>& sound) {
+                return decibelsOf(CoreDysm::getgn(sound, hint.perstart, hint.perend));
+            };
             const int length = hint.perend - std::max(hint.taustart, begin);
-            return hint.perstart >= begin + lead && hint.perend <= end &&
-                   length > 0.02 * samplesPerUnit * model.steps[times()][hint.index]->csv;
+            return hint.perend <= end &&
+                   length > 0.02 * samplesPerUnit * model.steps[times()][hint.index]->csv &&
+                   std::abs(levelIn(slower) - levelIn(simulation)) > audible;
         };
         CoreArrd<CoreDysm::CoreHtlc>& hints = model.hints[times()];
         for (unsigned i = 0; i < hints.size(); ++i)
             hints[i].valid = hints[i].valid && tells(hints[i]);
     }
 
-    // A tone that begins has frequencies below its own, too. Without them its first periods are bent, and a
-    // quick attack is over by then. The simulation knows them.
-    void restoreLows()
-    {
-        CoreArry<double> filtered = simulation;
-        CoreEnvu::debgf(setup, filtered);
-        matchPeaks(filtered, recording);
-        for (unsigned i = 0; i < std::min(recording.size(), simulation.size()); ++i)
-            recording[i] += simulation[i] - filtered[i];
-    }
     int pauseSamples() const { return CoreButl::toint(setup.rate * setup.pause); }
 
     // Compares the end of the last burst.
@@ -224,13 +252,15 @@ private:
                         static_cast<int>(std::clamp(end, 0L, last)), furthestPeak, log);
     }
 
+    const CoreSptr<CorePool> pool;
     CoreEnlc& setup;
     const int type;
     const Comparison& with;
     CoreAnsx& log;
     CoreDysm model;
     CoreArry<double> signal, simulation;
-    int lead = 0;    // samples by which the device is ahead of a model: it hears the sound early
+    double readsLower = 0;    // decibels by which the follower's level is below the one that gains stand at
+    int lead = 0;             // periods by which the device is ahead of its model
 };
 
 }
