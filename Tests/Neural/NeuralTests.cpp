@@ -1,12 +1,17 @@
+#include "CoreButl.h"
 #include "CoreDlex.h"
 #include "CoreDlts.h"
+#include "CoreWavs.h"
 #include "Files.h"
+#include "ReferenceSound.h"
 #include "TemporaryFolder.h"
 
 #include <cmath>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <gmock/gmock.h>
+#include <set>
 
 namespace {
 
@@ -115,6 +120,36 @@ TEST(Neural, FeaturesAreBandsOverTime)
     }
     EXPECT_THAT(image.of(std::vector<double>(4800), std::vector<double>(4800), 48000), testing::Each(1));
     EXPECT_FALSE((FeatureImage{.rows = 24, .columns = 3, .planes = 1, .frameSeconds = 0}.valid(48000)));
+}
+
+// Whoever trains a model shows it what an engine will, whichever planes it looks at.
+TEST(Neural, FeaturesOfACaptureAreThoseThatAnEngineSees)
+{
+    const TemporaryFolder folder;
+    std::vector<double> channels[2] = {noise(1, 14400), noise(2, 14400)};
+    for (auto& channel : channels)
+        for (size_t i = 0; i < channel.size(); ++i)
+            channel[i] = static_cast<float>(channel[i] / (1 + i * 0.01));
+    CoreWavs wave(2, 48000, std::ssize(channels[0]), false, false);
+    wave.setdt(std::ssize(channels[0]), channels[0].data(), channels[1].data());
+    std::string content(wave.getmd(), 0);
+    wave.wrtmm(content.data());
+    CoreFsys archive(std::make_shared<CorePool>());
+    bool made = false;
+    archive.setit(archive.crtit(made, CoreButl::sCextwav), content.data(), std::ssize(content));
+    ASSERT_TRUE(archive.savea(folder / "1.v2k", ArchiveChecksum::none, CoreXmlm::plain));
+
+    for (const int planes : {1, 2, 3}) {
+        const FeatureImage image{
+            .rows = 24, .columns = 3, .planes = planes, .frameSeconds = 0.02, .floor = -60};
+        const std::string file = folder / std::to_string(planes);
+        ASSERT_TRUE(image.exportWave(folder / "1.v2k", "0", "0", file, 0));
+        const std::vector<float> seen = image.of(channels[0], channels[1], 48000);
+        const std::string exported = readFile(file).value();
+        ASSERT_EQ(exported.size(), seen.size() * sizeof(float));
+        EXPECT_EQ(std::memcmp(exported.data(), seen.data(), exported.size()), 0) << planes;
+        EXPECT_GT(std::set(seen.begin(), seen.end()).size(), seen.size() / 2) << planes;
+    }
 }
 
 TEST(Neural, ControlsMoveToAnotherDevicesScales)

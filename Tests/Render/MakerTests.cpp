@@ -209,6 +209,27 @@ TEST(Maker, heedsEachKeyOfADevice)
     }
 }
 
+TEST(Maker, comparesAModelWithoutChangingIt)
+{
+    const Workshop shop;
+    shop.device(attackTone);
+    shop.record();
+    shop.modelDocuments();
+    const auto documents = [&] {
+        return readFile(shop.folder / "Attacks.xml").value() +
+               readFile(shop.folder / "Attacks0.25.csv").value();
+    };
+    const std::string before = documents();
+    const BuiltCommand compared =
+        shop.maker("compare Device.xml Device.wav Gains.xml Attacks.xml Releases.xml");
+    ASSERT_EQ(compared.status, 0) << compared.text;
+    EXPECT_EQ(documents(), before);
+    EXPECT_EQ(Sound::read(shop.folder / "Device simulated.wav").frames(),
+              Sound::read(shop.folder / "Tone.wav").frames());
+    EXPECT_TRUE(shop.has("Device aligned.wav"));
+    EXPECT_FALSE(shop.has("Device fitted.wav"));
+}
+
 TEST(Maker, exportsProgramsAsTheyAreWanted)
 {
     const Workshop shop;
