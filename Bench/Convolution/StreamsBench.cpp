@@ -5,6 +5,7 @@
 #include "HostCalls.h"
 #include "SimdInterface.h"
 
+#include <bit>
 #include <random>
 
 namespace {
@@ -71,7 +72,8 @@ void bareArithmetic(benchmark::State& state)
     std::vector<Size> sizes;
     for ([[maybe_unused]] int side : {0, 1})
         for (int size = static_cast<int>(state.range(0)), first = 0; size <= longest; first = 2) {
-            const int next = size == longest ? 2 * longest : std::min(4 * size, longest);
+            const int growth = std::countr_zero(static_cast<unsigned>(longest / size)) % 2 ? 8 : 4;
+            const int next = size == longest ? 2 * longest : growth * size;
             const int end = size == longest ? taps / size + 1 : 2 * next / size;
             sizes.push_back({size, end - first, {}, {}, {}, {}});
             size = next;

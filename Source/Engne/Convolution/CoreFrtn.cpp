@@ -8,17 +8,18 @@ namespace {
 constexpr int preparations = 3;
 }
 
-CoreFrtn::CoreFrtn(const CoreSptr<CorePool>& pool, int partitionSize, int first, int end, int phase,
-                   char kind)
-    : CoreFrts(partitionSize, kind), first(first), end(std::max(end, first + 1)), phase(phase),
-      later(first == 0 ? 2 : first + 1), responses(pool, size, partitions()), reading{.next = partitions()},
-      incoming{CoreFrto(pool, size)}, complete{CoreFrto(pool, size)}, line(makeBlocks(pool, size, this->end)),
-      output(pool, 2 * size), prepared(preparations), nextProduct(this->end), productsDone(this->end)
+CoreFrtn::CoreFrtn(CoreFrty& output, const CoreSptr<CorePool>& pool, int partitionSize, int first, int end,
+                   int phase, bool hasHelper)
+    : CoreFrts(output, partitionSize, hasHelper ? 'T' : 'N'), first(first), end(std::max(end, first + 1)),
+      phase(phase), later(first == 0 ? 2 : first + 1), responses(pool, size, partitions()),
+      reading{.next = partitions()}, incoming{CoreFrto(pool, size)}, complete{CoreFrto(pool, size)},
+      line(makeBlocks(pool, size, first == 0 ? this->end : this->end - 1)), prepared(preparations),
+      products(this->end, hasHelper)
 {
     transform.init_(2 * size);
 }
 
-void CoreFrtn::prcss(const double* input, double* out, int count, long done)
+void CoreFrtn::prcss(const double* input, int count, long done)
 {
     while (count > 0) {
         const int piece = std::min(count, size - filled);
@@ -26,11 +27,12 @@ void CoreFrtn::prcss(const double* input, double* out, int count, long done)
 
         if (begins) {
             incoming.response = responses.setbs();
-            incoming.place = place;
+            incoming.place = place = (place + 1) % static_cast<int>(line.size());
             incoming.block.clear();
         }
         incoming.block.settd(filled, input, piece);
         filled += piece;
+        time += piece;
         if (reading.age == 0)
             reading.first = piece;
         reading.age = std::min(reading.age + piece, size);
@@ -40,11 +42,9 @@ void CoreFrtn::prcss(const double* input, double* out, int count, long done)
 
         if (begins)
             beginOutput((done + size - 1) / size);
-        output.copy_(out, piece);
 
         filled %= size;
         input += piece;
-        out += piece;
         count -= piece;
         done += piece;
     }
@@ -61,7 +61,7 @@ void CoreFrtn::completeBlock(bool cameWhole)
     complete.block.td2fd(transform);
     for (int partition = cameWhole ? 0 : 1; partition < std::min(later, end); ++partition)
         multiply(partition, transform);
-    openProducts();
+    products.open(std::min(later, end));
 }
 
 void CoreFrtn::work(int ahead)
@@ -83,7 +83,7 @@ void CoreFrtn::work(int ahead)
     const int due = share(before + end - later, filled, 0, phase);
     for (; prepared < std::min(due, preparations); ++prepared)
         prepare(prepared);
-    while (nextProduct < later + due - before && pfunc(transform))
+    while (products.coming() < later + due - before && pfunc(transform))
         ;
 }
 
@@ -92,14 +92,14 @@ void CoreFrtn::prepare(int step)
     switch (step) {
     case 0:
         complete.block.td2fd(transform);
-        openProducts();
+        products.open(std::min(later, end));
         break;
     case 1:
         multiply(first, transform);
         break;
     case 2:
         if (!bank)
-            line[(complete.place + first) % end].fd2td(transform);
+            putOut(lineAt(complete.place + first), time - filled + size);
         break;
     }
 }
@@ -110,23 +110,16 @@ void CoreFrtn::multiply(int partition, const CoreFrtf& transform)
         return;
     CoreFrto& response = complete.response->partitions[partition - first];
     response.td2fd(transform);
-    line[(complete.place + partition) % end].addfd(complete.block, response);
-}
-
-void CoreFrtn::openProducts()
-{
-    productsDone = std::min(later, end);
-    nextProduct = std::min(later, end);    // from here on, other threads may help
+    lineAt(complete.place + partition).addfd(complete.block, response);
 }
 
 bool CoreFrtn::pfunc(const CoreFrtf& transform)
 {
-    const int partition = nextProduct++;
+    const int partition = products.take();
     if (partition >= end)
         return false;
     multiply(partition, transform);
-    ++productsDone;
-    productsDone.notify_one();
+    products.finish();
     return true;
 }
 
@@ -136,9 +129,7 @@ void CoreFrtn::finishBlock()
         prepare(prepared);
     while (pfunc(transform))
         ;
-    // A helper can only be late if it was interrupted within its product, a whole block ago.
-    for (int done = productsDone; done < end; done = productsDone)
-        productsDone.wait(done);
+    products.wait();    // a helper can only be late if it was interrupted within one, a whole block ago
     if (complete.response)
         responses.ustbs(std::exchange(complete.response, nullptr));
 }
@@ -146,8 +137,6 @@ void CoreFrtn::finishBlock()
 void CoreFrtn::beginOutput(long blockOfPiece)
 {
     CoreFrto& spectrum = line[place];
-    place = (place + 1) % end;
-
     if (bank) {
         CoreFrto& sum = (*bank)[blockOfPiece];
         if (link == ChainLink::first)
@@ -157,9 +146,14 @@ void CoreFrtn::beginOutput(long blockOfPiece)
         from.clear();
     }
 
+    putOut(spectrum, time - filled);
+}
+
+void CoreFrtn::putOut(CoreFrto& spectrum, long time)
+{
     spectrum.fd2td(transform);
     if (!spectrum.empty())
-        output.prcss(spectrum.getbf(), 2 * size);
+        output.prcss(time, spectrum.getbf(), 2 * size);
     spectrum.clear();
 }
 
@@ -174,7 +168,6 @@ void CoreFrtn::clear(bool responseToo)
     filled = start;
     for (auto& spectrum : line)
         spectrum.clear();
-    output.clear();
     if (!responseToo)
         return;
     responses.clear();

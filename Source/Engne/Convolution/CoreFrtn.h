@@ -2,9 +2,7 @@
 
 #include "CoreFrtm.h"
 #include "CoreFrts.h"
-#include "CoreFrty.h"
-
-#include <atomic>
+#include "OpenProducts.h"
 
 // The stream that works in the frequency domain. Each block of input is transformed once, and its products
 // with the partitions are added to the spectra of the blocks of output that they belong to.
@@ -17,10 +15,10 @@ public:
     // It covers the response's partitions from `first`, 0 or 2, up to, not including, `end`. Partition 0 is
     // heard at once and so needs a block that comes whole; a head stream stands in for it when blocks come in
     // pieces. The phase, of four, keeps streams from all doing a large step within the same call.
-    CoreFrtn(const CoreSptr<CorePool>& pool, int partitionSize, int first, int end, int phase,
-             char kind = 'N');
+    CoreFrtn(CoreFrty& output, const CoreSptr<CorePool>& pool, int partitionSize, int first, int end,
+             int phase, bool hasHelper = false);
 
-    void prcss(const double* input, double* output, int count, long done) override;
+    void prcss(const double* input, int count, long done) override;
     void ahead(int samples) override { work(samples); }
     void clear(bool responseToo) override;
     int untilBlock() const { return (size - filled) % size; }
@@ -43,7 +41,7 @@ protected:
     // Does the next open product of the last complete block; false when all are taken. Any thread may call
     // it, with a transform of its own.
     bool pfunc(const CoreFrtf& transform);
-    bool hasProducts() const { return nextProduct < end; }
+    bool hasProducts() const { return products.coming() < end; }
 
 private:
     struct CoreStel {
@@ -64,9 +62,10 @@ private:
     void work(int ahead);    // all that is due when so many more samples have come
     void prepare(int step);
     void multiply(int partition, const CoreFrtf& transform);
-    void openProducts();
     void finishBlock();
     void beginOutput(long blockOfPiece);
+    void putOut(CoreFrto& spectrum, long time);
+    CoreFrto& lineAt(int place) { return line[place % line.size()]; }
     void cut(const double* response, int length, int number, CoreFrto& partition) const;
 
     const int first, end, phase;
@@ -76,13 +75,12 @@ private:
     Source reading;
     CoreStel incoming, complete;
     CoreFrtb line;    // the spectra of the output to come, as a ring
-    CoreFrty output;
     ChainLink link = ChainLink::alone;
     CoreFrtb* bank = nullptr;    // none when it plays alone
 
-    int start = 0;                                 // of the first block after a clear
-    int filled = 0;                                // samples of the incoming block
-    int place = 0;                                 // in the line, of the output that begins next
-    int prepared;                                  // steps before the products that can wait
-    std::atomic<int> nextProduct, productsDone;    // of the complete block, up to `end`
+    int start = 0;            // of the first block after a clear
+    int filled = 0;           // samples of the incoming block
+    int place = 0;            // in the line, of the output that began last
+    int prepared;             // steps before the products that can wait
+    OpenProducts products;    // of the complete block
 };

@@ -37,14 +37,20 @@ void CoreFrtp::cnfig(const CoreFflc& section, const Setup& setup, int phase)
                         CoreAnsx(step),
                     0, 3);
 
-    // A size costs a transform, each partition a product: four times as large is about the best.
+    // A size costs transforms, each partition a product: four times as large is about the best. Where such
+    // steps miss the largest size, one of eight spares the last one, of two.
     const long smallest = block < CoreFrtz::iCminfftsize ? step : std::min(block, step);
     std::vector<long> partitionSizes = {smallest};
     for (long size = smallest; size < largestPartition; partitionSizes.push_back(size)) {
-        size = std::min(4 * size, largestPartition);
+        const bool misses = CoreButl::geto2(largestPartition / size) % 2 != 0;
+        const long growth = misses && section.secondLength >= 4 * 8 * size ? 8 : 4;
+        size = std::min(growth * size, largestPartition);
         if (section.secondLength < 4 * size)
             break;
     }
+
+    // A block's output begins at most a block later, and is twice as long. A call can be as long as a block.
+    output.init_(section.pool, 4 * partitionSizes.back());
 
     // Each size takes over at its own partition 2.
     for (size_t i = 0; i < partitionSizes.size(); ++i) {
@@ -55,10 +61,10 @@ void CoreFrtp::cnfig(const CoreFflc& section, const Setup& setup, int phase)
 
         std::unique_ptr<CoreFrtn> stream;
         if (last && setup.lastStream != noThread)
-            stream =
-                std::make_unique<CoreFrtt>(section.pool, size, first, end, phase, setup.lastStream == thread);
+            stream = std::make_unique<CoreFrtt>(output, section.pool, size, first, end, phase,
+                                                setup.lastStream == thread);
         else
-            stream = std::make_unique<CoreFrtn>(section.pool, size, first, end, phase);
+            stream = std::make_unique<CoreFrtn>(output, section.pool, size, first, end, phase);
         if (first > 0)
             stream->startAt(static_cast<int>(firstBlockOf(section.instance, smallest) % size));
         if (size <= step)
@@ -67,7 +73,7 @@ void CoreFrtp::cnfig(const CoreFflc& section, const Setup& setup, int phase)
         streams.push_back(std::move(stream));
         sizes |= size;
     }
-    streams.insert(streams.begin() + 1, std::make_unique<CoreFrtz>(section.pool, smallest));
+    streams.insert(streams.begin() + 1, std::make_unique<CoreFrtz>(output, section.pool, smallest));
 }
 
 void CoreFrtp::ahead(int count)
@@ -76,12 +82,15 @@ void CoreFrtp::ahead(int count)
         stream->ahead(count);
 }
 
-void CoreFrtp::prcss(const double* input, double* output, int count, long done)
+void CoreFrtp::prcss(const double* input, double* out, int count, long done)
 {
     worker.endir(count);
-    std::fill_n(output, count, 0.0);
-    for (auto& stream : streams)
-        stream->prcss(input, output, count, done);
+    for (int at = 0; at < count; at += longest->size) {
+        const int piece = std::min(count - at, longest->size);
+        for (auto& stream : streams)
+            stream->prcss(input + at, piece, done + at);
+        output.copy_(out + at, piece);
+    }
 }
 
 void CoreFrtp::clear(bool responseToo)
@@ -89,6 +98,7 @@ void CoreFrtp::clear(bool responseToo)
     worker.clear(responseToo);
     for (auto& stream : streams)
         stream->clear(responseToo);
+    output.clear();
 }
 
 CoreFrtp::Bank CoreFrtp::makeBank(const CoreSptr<CorePool>& pool, long longestPiece) const

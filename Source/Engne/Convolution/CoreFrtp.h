@@ -44,6 +44,7 @@ public:
 private:
     void cnfig(const CoreFflc& section, const Setup& setup, int phase);
 
+    CoreFrty output;
     std::vector<std::unique_ptr<CoreFrts>> streams;    // by size, the head behind its partition stream
     const CoreFrtn* longest = nullptr;
     long sizes = 0;     // of the partitions; each is a power of two, a bit here

@@ -2,20 +2,21 @@
 
 #include "CoreButl.h"
 #include "CoreFrto.h"
+#include "CoreFrty.h"
 #include "Kernel.h"
 
 // One part of a partitioned convolution: it convolves the input with its stretch of the impulse response, in
 // partitions of one size, and adds the result to the output.
 class CoreFrts {
 public:
-    CoreFrts(int partitionSize, char kind)
-        : size(partitionSize), name(CoreButl::lpad_(partitionSize, 8, '0') + CoreAnsx(kind))
+    CoreFrts(CoreFrty& output, int partitionSize, char kind)
+        : size(partitionSize), output(output), name(CoreButl::lpad_(partitionSize, 8, '0') + CoreAnsx(kind))
     {
     }
     virtual ~CoreFrts() = default;
 
     // `done`: what this piece of sound has brought before.
-    virtual void prcss(const double* input, double* output, int count, long done) = 0;
+    virtual void prcss(const double* input, int count, long done) = 0;
     // The next call will bring at least so many samples: it can do now what would come due with them.
     virtual void ahead(int /*samples*/) {}
     virtual void clear(bool responseToo) = 0;    // forgets what it has heard, and begins a new block
@@ -38,6 +39,10 @@ public:
     const CoreAnsx& getnm() const { return name; }
 
     const int size;    // samples of a partition, and of a block
+
+protected:
+    CoreFrty& output;
+    long time = 0;    // of the next sample that comes in, or goes out
 
 private:
     CoreAnsx name;    // the size in eight digits, and the kind

@@ -2,9 +2,9 @@
 
 #include "CoreDnrm.h"
 
-CoreFrtt::CoreFrtt(const CoreSptr<CorePool>& pool, int partitionSize, int first, int end, int phase,
-                   bool runThread)
-    : CoreFrtn(pool, partitionSize, first, end, phase, 'T'), CoreTthh(true)
+CoreFrtt::CoreFrtt(CoreFrty& output, const CoreSptr<CorePool>& pool, int partitionSize, int first, int end,
+                   int phase, bool runThread)
+    : CoreFrtn(output, pool, partitionSize, first, end, phase, true), CoreTthh(true)
 {
     threadsTransform.init_(2 * size);
     if (runThread)
@@ -18,9 +18,9 @@ CoreFrtt::~CoreFrtt()
     WaitFor();
 }
 
-void CoreFrtt::prcss(const double* input, double* output, int count, long done)
+void CoreFrtt::prcss(const double* input, int count, long done)
 {
-    CoreFrtn::prcss(input, output, count, done);
+    CoreFrtn::prcss(input, count, done);
     wake();
 }
 

@@ -1,41 +1,55 @@
 #pragma once
 
 #include "CoreArpl.h"
+#include "CoreButl.h"
+#include "FftInterface.h"
 
 #include <algorithm>
 
-// The output that a stream has computed but not played: results are longer than the blocks that caused them,
-// and add up with the tails of those before.
+// The output that the streams of a front have computed but not played, as a ring. Results are longer than the
+// blocks that caused them, and add up. Times are samples since the start, which the streams count as well.
 class CoreFrty {
 public:
-    CoreFrty(const CoreSptr<CorePool>& pool, int longestResult)
+    void init_(const CoreSptr<CorePool>& pool, long furthest)    // how far ahead a result can end
     {
-        buffer.init_(pool, CorePool::doubles, longestResult, "BUFR");
+        ring.init_(pool, CorePool::doubles, CoreButl::getp2(furthest), "BUFR");
     }
 
-    void prcss(const double* result, int count)    // its first sample is the next that is played
+    void prcss(long time, const double* result, int count)    // adds what begins then
     {
-        const int tail = end - next;
-        for (int i = 0; i < std::min(tail, count); ++i)
-            buffer[i] = buffer[next + i] + result[i];
-        if (count > tail)
-            std::copy(result + tail, result + count, buffer.begin() + tail);
+        end = std::max(end, time + count);
+        eachPart(time, count, [&](double* sums, int done, int part) { aafi_(result + done, sums, part); });
+    }
+    void copy_(double* output, int count)    // plays the next samples
+    {
+        if (now < end)
+            eachPart(now, count, [&](double* sums, int done, int part) {
+                std::copy_n(sums, part, output + done);
+                std::fill_n(sums, part, 0.0);
+            });
         else
-            std::copy(buffer.begin() + next + count, buffer.begin() + end, buffer.begin() + count);
-        next = 0;
-        end = std::max(tail, count);
+            std::fill_n(output, count, 0.0);
+        now += count;
     }
-    void copy_(double* output, int count)    // plays: adds the next samples to the output
+    void clear()
     {
-        const int sounding = std::min(count, end - next);
-        for (int i = 0; i < sounding; ++i)
-            output[i] += buffer[next + i];
-        next += sounding;
+        if (now < end)
+            eachPart(now, static_cast<int>(end - now),
+                     [](double* sums, int, int part) { std::fill_n(sums, part, 0.0); });
+        end = now;
     }
-    void clear() { next = end = 0; }
 
 private:
-    CoreArpl<double> buffer;
-    int next = 0;
-    int end = 0;
+    template <class Work>
+    void eachPart(long time, int count, Work work)    // one, or two around the ring's end
+    {
+        const int place = static_cast<int>(time % ring.size()), first = std::min(count, ring.size() - place);
+        work(&ring[place], 0, first);
+        if (first < count)
+            work(&ring[0], first, count - first);
+    }
+
+    CoreArpl<double> ring;
+    long now = 0;
+    long end = 0;    // from here on it is silent
 };

@@ -4,15 +4,14 @@
 
 #include <algorithm>
 
-CoreFrtz::CoreFrtz(const CoreSptr<CorePool>& pool, int partitionSize)
-    : CoreFrts(partitionSize, 'Z'), response(pool, size), stretch(pool, size), result(pool, size),
-      output(pool, 2 * size)
+CoreFrtz::CoreFrtz(CoreFrty& output, const CoreSptr<CorePool>& pool, int partitionSize)
+    : CoreFrts(output, partitionSize, 'Z'), response(pool, size), stretch(pool, size), result(pool, size)
 {
     transform.init_(2 * size);
     taps.init_(pool, CorePool::doubles, size, "BUFR");
 }
 
-void CoreFrtz::prcss(const double* input, double* out, int count, long)
+void CoreFrtz::prcss(const double* input, int count, long)
 {
     while (count > 0) {
         const bool wholeBlock = filled == 0 && count >= size;
@@ -22,11 +21,10 @@ void CoreFrtz::prcss(const double* input, double* out, int count, long)
 
         if (!wholeBlock)
             convolve(input, piece);
-        output.copy_(out, piece);
 
         filled = (filled + piece) % size;
+        time += piece;
         input += piece;
-        out += piece;
         count -= piece;
     }
 }
@@ -44,7 +42,7 @@ void CoreFrtz::convolve(const double* input, int count)
             double *to = sum + i, *toMiddle = to + size / 2;
             asmbridge_mixr2(size / 2, &to, &toMiddle, &from, &fromMiddle, input[i]);
         }
-        output.prcss(sum, length);
+        output.prcss(time, sum, length);
         return;
     }
 
@@ -55,7 +53,7 @@ void CoreFrtz::convolve(const double* input, int count)
     result.addfd(stretch, response);
     result.fd2td(transform);
     if (!result.empty())
-        output.prcss(result.getbf(), 2 * size);
+        output.prcss(time, result.getbf(), 2 * size);
 }
 
 void CoreFrtz::setir(const double* samples, int length)
@@ -69,7 +67,6 @@ void CoreFrtz::setir(const double* samples, int length)
 
 void CoreFrtz::clear(bool responseToo)
 {
-    output.clear();
     filled = 0;
     if (responseToo)
         response.clear();

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "CoreFrts.h"
-#include "CoreFrty.h"
 
 // The head of the response, for input that does not come in whole blocks: what a host plays must sound at
 // once, and the first partition stream has to wait until its block is complete. A whole block it leaves to
@@ -10,9 +9,9 @@ class CoreFrtz final : public CoreFrts {
 public:
     static constexpr int iCminfftsize = 32;    // up to here the direct sum is quicker than transforms
 
-    CoreFrtz(const CoreSptr<CorePool>& pool, int partitionSize);
+    CoreFrtz(CoreFrty& output, const CoreSptr<CorePool>& pool, int partitionSize);
 
-    void prcss(const double* input, double* output, int count, long done) override;
+    void prcss(const double* input, int count, long done) override;
     void clear(bool responseToo) override;
     void setir(const double* response, int length) override;
 
@@ -22,6 +21,5 @@ private:
     CoreFrtf transform;
     CoreArpl<double> taps;
     CoreFrto response, stretch, result;
-    CoreFrty output;
     int filled = 0;    // samples of the first partition stream's incoming block
 };
