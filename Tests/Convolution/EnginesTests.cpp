@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr double exact = 1e-9;
+constexpr double exact = 1e-14;    // a share of the loudest sample
 
 TEST(Engines, ConvolveLikeTheTextbook)
 {
@@ -24,7 +24,7 @@ TEST(Engines, ConvolveLikeTheTextbook)
         ASSERT_TRUE(rig.cnvl.plan_());
         rig.play(with.piece);
         for (int side : {0, 1})
-            EXPECT_LT(furthest(rig.output[side], convolution(rig.input[side], rig.response[side])), exact);
+            EXPECT_LT(deviation(rig.output[side], convolution(rig.input[side], rig.response[side])), exact);
     }
 }
 
@@ -34,9 +34,10 @@ TEST(Engines, KeepToTheDataThatAllBuildsShare)
     ASSERT_TRUE(rig.cnvl.plan_());
     rig.play(EngineRig::block);
     const Samples& y = rig.output[0];
-    EXPECT_NEAR(y[0], -0.026201442671, exact);
-    EXPECT_NEAR(y[5999], -15.275008336074, exact);
-    EXPECT_NEAR(y[19999], -5.872155973156, exact);
+    constexpr double digits = 1e-12;    // that the data has
+    EXPECT_NEAR(y[0], -0.026201442671, digits);
+    EXPECT_NEAR(y[5999], -15.275008336074, digits);
+    EXPECT_NEAR(y[19999], -5.872155973156, digits);
 }
 
 // What was played before a change ends with the old response.
@@ -67,7 +68,7 @@ TEST(Engines, TakeANewResponseForNewSoundOnly)
 
         const Samples rest = convolution(after, rig.response[0]);
         std::transform(expected.begin(), expected.end(), rest.begin(), expected.begin(), std::plus());
-        EXPECT_LT(furthest(rig.output[0], expected), exact) << engine;
+        EXPECT_LT(deviation(rig.output[0], expected), exact) << engine;
     }
 }
 
@@ -80,12 +81,12 @@ TEST(Engines, ClearForgetsTheSoundAndOnRequestTheResponse)
         const Samples first = rig.output[0];
         rig.cnvl.clear(false);
         rig.play(0, 4096, EngineRig::block);
-        EXPECT_LT(furthest(rig.output[0], first), exact) << engine;
+        EXPECT_LT(deviation(rig.output[0], first), exact) << engine;
 
         if (rig.cnvl.getbe()) {
             rig.cnvl.clear(true);
             rig.play(0, 4096, EngineRig::block);
-            EXPECT_LT(furthest(rig.output[0], Samples(20000)), exact) << engine;
+            EXPECT_EQ(rig.output[0], Samples(20000)) << engine;
         }
     }
 }
@@ -101,7 +102,7 @@ TEST(Engines, GainOnlyPlaysOneTapWithItsDelay)
         Samples oneTap(201);
         if (tap >= 0 && tap < 200)
             oneTap[tap] = rig.response[0][tap];
-        EXPECT_LT(furthest(rig.output[0], convolution(rig.input[0], oneTap)), exact) << tap;
+        EXPECT_EQ(rig.output[0], convolution(rig.input[0], oneTap)) << tap;
     }
 }
 
@@ -138,7 +139,7 @@ TEST(Engines, ConvolveTheResponseWithSyncSlots)
 
         Samples expected(20000);
         expected[offsetsCount ? 10 : 310] = 1.0;
-        EXPECT_LT(furthest(rig.output[0], expected), exact);
+        EXPECT_LT(deviation(rig.output[0], expected), exact);
     }
 }
 
@@ -186,7 +187,7 @@ void expectOneVoice(int engine, CoreCubr* bridge, double precision)
 
     EXPECT_EQ(rigs[0].output[0], Samples(20000)) << engine;
     EXPECT_EQ(rigs[1].output[0], Samples(20000)) << engine;
-    EXPECT_LT(furthest(rigs[2].output[0], expected), precision) << engine;
+    EXPECT_LT(deviation(rigs[2].output[0], expected), precision) << engine;
 }
 
 TEST(Engines, SumUpInACommonBank)
@@ -197,7 +198,7 @@ TEST(Engines, SumUpInACommonBank)
 // The bridge calculates in single precision.
 TEST(GpuEngines, ConvolveLikeTheTextbook)
 {
-    constexpr double single = 1e-4;
+    constexpr double single = 1e-6;
     CoreCubr bridge;
     ASSERT_TRUE(bridge.start());
     for (int engine : {12, 13, 14, 15}) {
@@ -208,7 +209,7 @@ TEST(GpuEngines, ConvolveLikeTheTextbook)
         rig.cnvl.clear(false);
         rig.play(2048);
         for (int side : {0, 1})
-            EXPECT_LT(furthest(rig.output[side], convolution(rig.input[side], rig.response[side])), single)
+            EXPECT_LT(deviation(rig.output[side], convolution(rig.input[side], rig.response[side])), single)
                 << engine;
     }
     expectOneVoice(14, &bridge, single);

@@ -13,6 +13,8 @@
 
 namespace {
 
+constexpr double exact = 1e-14;    // a share of the loudest sample
+
 using Maker = CoreKrn7::Made (*)();
 using Blocks = std::function<int()>;    // the frames of the next call
 
@@ -65,8 +67,8 @@ struct Player {
     }
     double distanceToTextbook() const
     {
-        return std::max(furthest(output[0], convolution(input[0], response[0])),
-                        furthest(output[1], convolution(input[1], response[mono ? 0 : 1])));
+        return std::max(deviation(output[0], convolution(input[0], response[0])),
+                        deviation(output[1], convolution(input[1], response[mono ? 0 : 1])));
     }
 
     CoreSptr<CorePool> pool = std::make_shared<CorePool>();
@@ -132,7 +134,7 @@ TEST(Streams, AreTheTextbookSumForAnyBlocks)
         player.section.instance = static_cast<int>(&c - cases);
         player.start();
         player.play(c.blocks);
-        EXPECT_LT(player.distanceToTextbook(), 1e-9) << "case " << &c - cases;
+        EXPECT_LT(player.distanceToTextbook(), exact) << "case " << &c - cases;
     }
 }
 
@@ -171,7 +173,7 @@ TEST(Streams, LetEachBlockFinishWithTheResponseItBeganWith)
         std::fill(late.begin(), late.begin() + change, 0.0);
         Samples expected = convolution(early, before);
         std::ranges::transform(expected, convolution(late, after), expected.begin(), std::plus());
-        EXPECT_LT(furthest(player.output[0], expected), 1e-9) << synchronised;
+        EXPECT_LT(deviation(player.output[0], expected), exact) << synchronised;
     }
 }
 
@@ -191,7 +193,7 @@ TEST(StreamThreads, KeepNoCallWaitingForASlot)
     player.changed = true;
     player.play(always(128));
     player.slots.end__(0);
-    EXPECT_LT(furthest(player.output[0], convolution(player.input[0], before)), 1e-9);
+    EXPECT_LT(deviation(player.output[0], convolution(player.input[0], before)), exact);
 }
 
 TEST(StreamThreads, EndUpWithTheLatestOfManyResponses)
@@ -216,14 +218,14 @@ TEST(StreamThreads, EndUpWithTheLatestOfManyResponses)
         std::ranges::fill(player.input[0], 0.0);
         player.input[0][10000] = 1;
         double distance = 1;
-        for (int attempt = 0; attempt < 5000 && distance > 1e-9; ++attempt) {
+        for (int attempt = 0; attempt < 5000 && distance > exact; ++attempt) {
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
             player.kernel->clear(false);
             player.position = 10000;
             player.play(always(100), 12000);
-            distance = furthest(last, Samples(&player.output[0][10000], &player.output[0][12000]));
+            distance = deviation(Samples(&player.output[0][10000], &player.output[0][12000]), last);
         }
-        EXPECT_LT(distance, 1e-9);
+        EXPECT_LT(distance, exact);
     }
 }
 
@@ -270,8 +272,8 @@ TEST(Streams, ConvolveTheResponseWithTheSyncSlots)
             player.input[side][0] = 1;
         }
         player.play(upTo(1024));
-        EXPECT_LT(furthest(player.output[0], expected), 1e-12);
-        EXPECT_LT(furthest(player.output[1], expected), 1e-12);
+        EXPECT_LT(deviation(player.output[0], expected), exact);
+        EXPECT_LT(deviation(player.output[1], expected), exact);
     }
 }
 
@@ -281,7 +283,7 @@ TEST(Streams, PlayTheLeftResponseOnBothSidesWhenMono)
     player.mono = true;
     player.start();
     player.play(upTo(1024));
-    EXPECT_LT(player.distanceToTextbook(), 1e-9);
+    EXPECT_LT(player.distanceToTextbook(), exact);
 }
 
 TEST(Streams, ForgetTheSoundAndOnRequestTheResponse)
@@ -296,7 +298,7 @@ TEST(Streams, ForgetTheSoundAndOnRequestTheResponse)
     player.play(upTo(300));
     for (int side : {0, 1})
         std::fill_n(player.output[side].begin(), 9000, 0.0);
-    EXPECT_LT(player.distanceToTextbook(), 1e-9);
+    EXPECT_LT(player.distanceToTextbook(), exact);
 
     player.kernel->clear(true);
     player.position = 0;
@@ -333,6 +335,6 @@ TEST(Streams, LinkedEnginesSumTheirOutput)
     }
     for (auto& player : players)
         std::ranges::transform(sum, player->output[0], sum.begin(), std::plus());
-    EXPECT_LT(furthest(sum, expected), 1e-9);
+    EXPECT_LT(deviation(sum, expected), exact);
 }
 }

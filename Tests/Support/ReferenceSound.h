@@ -26,13 +26,19 @@ inline Samples reverb(unsigned seed, int count)
     return samples;
 }
 
-// The textbook sum, as long as the input.
+// The textbook sum, as long as the input. One of sums rounds less than a single long one, which would be less
+// exact than what it judges.
 inline Samples convolution(const Samples& input, const Samples& response)
 {
     Samples output(input.size());
-    for (size_t tap = 0; tap < response.size(); ++tap)
-        for (size_t i = tap; i < output.size(); ++i)
-            output[i] += response[tap] * input[i - tap];
+    for (size_t first = 0; first < response.size(); first += 128) {
+        Samples sum(input.size());
+        for (size_t tap = first; tap < std::min(first + 128, response.size()); ++tap)
+            for (size_t i = tap; i < sum.size(); ++i)
+                sum[i] += response[tap] * input[i - tap];
+        for (size_t i = 0; i < sum.size(); ++i)
+            output[i] += sum[i];
+    }
     return output;
 }
 
@@ -42,4 +48,13 @@ inline double furthest(const Samples& a, const Samples& b)
     for (size_t i = 0; i < std::min(a.size(), b.size()); ++i)
         distance = std::max(distance, a[i] == a[i] && b[i] == b[i] ? std::abs(a[i] - b[i]) : 1e300);
     return distance;
+}
+
+// The same as a share of the largest sample that is expected: a sum is as exact as its largest terms.
+inline double deviation(const Samples& output, const Samples& expected)
+{
+    double largest = 0;
+    for (double sample : expected)
+        largest = std::max(largest, std::abs(sample));
+    return furthest(output, expected) / largest;
 }
