@@ -14,6 +14,7 @@
 namespace {
 
 using testing::HasSubstr;
+using testing::Not;
 
 struct Workshop {
     Workshop()
@@ -101,7 +102,9 @@ TEST(Maker, saysWhatIsWrongWithARecording)
          [](auto& samples, int rate) { samples.erase(samples.begin(), samples.begin() + rate / 10); });
     replaceFile(shop.folder / "Text.wav", "no sound");
 
-    ASSERT_EQ(shop.maker("build Device.xml Device.wav").status, 0);
+    const BuiltCommand built = shop.maker("build Device.xml Device.wav");
+    ASSERT_EQ(built.status, 0) << built.text;
+    EXPECT_THAT(built.text, Not(HasSubstr("still moves")));
     const std::string older = "an older model";
     for (const auto& [recording, reason] : std::map<std::string, std::string>{
              {"None", "is not there"},
@@ -124,6 +127,10 @@ TEST(Maker, saysWhatIsWrongWithARecording)
     const BuiltCommand unwritable = shop.maker("build Device.xml Device.wav");
     EXPECT_NE(unwritable.status, 0);
     EXPECT_THAT(unwritable.text, HasSubstr("NOT SAVED"));
+
+    shop.device("<LEVELS>3</LEVELS><LENGTH>0.02</LENGTH><PAUSE>0.2</PAUSE>");
+    shop.record();
+    EXPECT_THAT(shop.maker("build Device.xml Device.wav").text, HasSubstr("still moves"));
 }
 
 TEST(Maker, saysWhatIsWrongWithADocument)

@@ -2,10 +2,12 @@
 
 #include "CoreButl.h"
 #include "Files.h"
+#include "Levels.h"
 #include "Report.h"
 #include "Sound.h"
 
 #include <algorithm>
+#include <cstdio>
 
 void checkNumbers(const CoreAnsx& path, NumberRange levels, NumberRange numbers)
 {
@@ -59,4 +61,16 @@ void checkRecording(const CoreAnsx& path, CoreEnvu::CoreEnlc tone)
     const long wanted = tone.levels * std::max<long>(1, tone.holdtimes.size());
     if (bursts < wanted)
         throw path + " ends too early: it has " + bursts + " of " + wanted + " steps";
+
+    constexpr double settled = 0.1;    // decibels
+    const int tenth = tone.samples((tone.release ? tone.secondlength : tone.tonelength) / 10);
+    const int end =
+        start + tone.samples(tone.tonelength) + (tone.release ? tone.samples(tone.secondlength) : 0);
+    const auto levelBefore = [&](int place) {
+        return decibelsOf(CoreButl::getgn(recording.left.data(), place - tenth, tenth));
+    };
+    if (std::abs(levelBefore(end - tenth) - levelBefore(end - 2 * tenth)) > settled)
+        std::fprintf(stderr,
+                     "%s: the device still moves when the first burst ends. It should have a longer %s\n",
+                     path.c_str(), tone.release ? "SECONDLENGTH" : "LENGTH");
 }
