@@ -122,6 +122,10 @@ TEST(Maker, saysWhatIsWrongWithARecording)
         EXPECT_EQ(readFile(shop.folder / ("Device/" + recording + ".xml")), older);
     }
 
+    shop.modelDocuments();
+    const BuiltCommand fitted = shop.maker("fit Device.xml Late.wav Gains.xml Attacks.xml Releases.xml");
+    EXPECT_THAT(fitted.text, HasSubstr("1.00 s late"));
+
     std::filesystem::remove_all(shop.folder / "Device");
     replaceFile(shop.folder / "Device", "no folder");
     const BuiltCommand unwritable = shop.maker("build Device.xml Device.wav");

@@ -69,6 +69,7 @@ void buildModel(const Arguments& names)
 void compareModel(const Arguments& names, decltype(CoreEnvu::umtch) compare)
 {
     MeasuredDevice device(names[0]);
+    checkRecording(names[1], device.tone);
     checkNumbers(names[2], decibels, {0, 1000});
     for (const CoreAnsx& times : {names[3], names[4]})
         checkNumbers(times, {0, 10}, {0, 60});
