@@ -92,6 +92,27 @@ TEST(SessionThreads, AProgramThatStillLoadsIsSavedAlready)
     }
 }
 
+// Also of those that don't play when the session is saved.
+TEST(SessionThreads, EveryProgramKeepsWhatTheUserHasMadeOfIt)
+{
+    const Gains data;
+    std::string session;
+    for (int reopened = 0; reopened < 3; ++reopened) {
+        HostedInstance host(data);
+        ASSERT_TRUE(host.plays("Gain 1"));
+        if (reopened > 0)
+            host.open(session);
+        for (const uint8_t slot : {1, 2}) {
+            host.send({0xc0, slot});
+            ASSERT_TRUE(host.plays("Gain " + CoreAnsx(slot + 1)));
+            if (reopened == 0)
+                host.effect->setParameter(0, 0.25f * slot);
+            EXPECT_FLOAT_EQ(host.effect->getParameter(0), 0.25f * slot) << reopened;
+        }
+        session = host.save();
+    }
+}
+
 TEST(SessionThreads, UndoBringsAnUntouchedInstanceBack)
 {
     const Gains data;

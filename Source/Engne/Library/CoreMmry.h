@@ -8,6 +8,8 @@
 #include "ProgramReader.h"
 #include "SlotTable.h"
 
+#include <set>
+
 class ProgramCache;
 
 // The program library of a processor: a table of slots, each free or holding a program. It knows what every
@@ -105,12 +107,15 @@ public:
 
     // Programs as text, for a saved session
     struct Bank {
-        int slot = -1;          // to select; -1 for none
+        int slot = -1;    // to select; -1 for none
+        std::set<int> filled;
         bool ignored = true;    // the text is none, or says that it doesn't count
         bool lazy = false;      // it only names its program
     };
-    // A slot, with a patch if there is one. A setup in place of a program can come as it stands.
-    CoreAnsx dumpo(int slot, bool asItStands, const CoreSptr<CoreXml_>& patch);
+    // The slot to select, with a patch if there is one, and then the programs of others. A setup in place of
+    // a program can come as it stands.
+    CoreAnsx dumpo(int slot, bool asItStands, const CoreSptr<CoreXml_>& patch,
+                   const std::set<int>& others = {});
     // Programs go to the slot that holds one of the same name, or else of their `SEQUENCE`; or always to that
     // one, or all to a forced slot. Throws for malformed text, and then changes nothing.
     Bank dumpi(const CoreAnsx& text, bool bySequence, int forcedSlot = -1, bool findLazy = true);

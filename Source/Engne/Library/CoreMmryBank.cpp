@@ -81,7 +81,8 @@ CoreMelc pluginFrom(const CoreNode& element)
 
 }
 
-CoreAnsx CoreMmry::dumpo(int slot, bool asItStands, const CoreSptr<CoreXml_>& patch)
+CoreAnsx CoreMmry::dumpo(int slot, bool asItStands, const CoreSptr<CoreXml_>& patch,
+                         const std::set<int>& others)
 {
     std::lock_guard hold(lock);
     CoreMelc* program = slots.at(slot);
@@ -102,6 +103,10 @@ CoreAnsx CoreMmry::dumpo(int slot, bool asItStands, const CoreSptr<CoreXml_>& pa
     else if (program)
         if (auto element = programElement(slot, *program))
             bank.addcd(std::move(*element));
+    for (const int other : others)
+        if (const CoreMelc* more = other == slot ? nullptr : slots.at(other); more && !more->plugin)
+            if (auto element = programElement(other, *more))
+                bank.addcd(std::move(*element));
     return document.settc();
 }
 
@@ -126,8 +131,10 @@ CoreMmry::Bank CoreMmry::dumpi(const CoreAnsx& text, bool bySequence, int forced
         if (!isPlugin && !sameName(element->gettx(), "PROGRAM"))
             continue;
         const int slot = restore(*element, isPlugin, bySequence, forcedSlot);
-        if (slot >= 0)
-            bank.slot = slot;
+        if (slot < 0)
+            continue;
+        bank.slot = slot;
+        bank.filled.insert(slot);
     }
 
     if (bank.lazy && findLazy && content->exslc("ORIGINALFILENAME")) {

@@ -54,7 +54,8 @@ CoreAnsx CorePrcs::lazyState()
     return document.settc();
 }
 
-// The library keeps the program with its values of now, and puts it into the text.
+// The library keeps the program with its values of now, and puts it into the text, with all others that the
+// user has changed.
 CoreAnsx CorePrcs::wholeState()
 {
     const auto unheard = [this] {
@@ -77,11 +78,12 @@ CoreAnsx CorePrcs::wholeState()
     const bool hasState = loaded.chosen || loaded.edited;
     const CoreMelc record = loaded.record;
     const CoreSptr<CoreXml_> patch = addons.document;
+    const std::set<int> edited = sources.edited;
     hold.unlock();
 
     if (!isPlugin)
         keepInSlot(slot, record, text);
-    const CoreAnsx state = sources.library->dumpo(slot, false, patch);
+    const CoreAnsx state = sources.library->dumpo(slot, false, patch, edited);
     if (hasState)
         return state;
     hold.lock();
@@ -198,6 +200,10 @@ void CorePrcs::restore(const CoreAnsx& text)
         addon(addonDocument.settc(), true);
     }
     const CoreMmry::Bank bank = sources.library->dumpi(text, setup.keepSequence);
+    {
+        std::lock_guard hold(settingsLock);
+        sources.edited.insert(bank.filled.begin(), bank.filled.end());
+    }
     if (setup.chunkIgnore || (bank.lazy && setup.chunkIgnoreLazy))
         return;
     if (bank.lazy)
@@ -208,10 +214,6 @@ void CorePrcs::restore(const CoreAnsx& text)
 
 void CorePrcs::restoreProgram(int slot, const CoreAnsx& text)
 {
-    {
-        std::lock_guard hold(settingsLock);
-        sources.edited.insert(slot);
-    }
     loadKept(slot, false, false);
     noteChoice();
     if (loaded.fallback)

@@ -2,8 +2,22 @@
 #include "Levels.h"
 #include "SectionKeys.h"
 
+#include <algorithm>
+
 // While a program loads, a host may save. It gets that program as the library has it, with the controls that
 // it has moved meanwhile. The program takes those up when it is there, as reading it has set them otherwise.
+
+namespace {
+
+CoreNode* firstProgram(CoreXml_& state)    // the one to select
+{
+    auto& elements = state.getrt()->getcd()->getcn();
+    const auto found = std::ranges::find_if(
+        elements, [](const CoreNode& node) { return sameName(node.gettx(), "PROGRAM"); });
+    return found == elements.end() ? nullptr : &*found;
+}
+
+}
 
 CorePrcs::Arrival::Arrival(CorePrcs& processor, int slot, bool keepsMixControls) : processor(processor)
 {
@@ -11,7 +25,8 @@ CorePrcs::Arrival::Arrival(CorePrcs& processor, int slot, bool keepsMixControls)
     processor.coming.begin({.number = slot,
                             .keepsMixControls = keepsMixControls,
                             .hasState = loaded.chosen || loaded.edited || slot != loaded.slot,
-                            .addons = processor.addons.document});
+                            .addons = processor.addons.document,
+                            .edited = processor.sources.edited});
 }
 
 CorePrcs::Arrival::~Arrival()
@@ -54,8 +69,8 @@ CorePrcs::ControlValues CorePrcs::controlValues() const
 CoreXml_ CorePrcs::comingState(const ComingProgram::Slot& comes)
 {
     CoreXml_ state;
-    state.getfc(sources.library->dumpo(comes.number, false, comes.addons));
-    CoreNode* const next = state.getrt()->find({"SETUP", "PROGRAM"});
+    state.getfc(sources.library->dumpo(comes.number, false, comes.addons, comes.edited));
+    CoreNode* const next = firstProgram(state);
     if (!next)    // it is a plug-in
         return state;
 
@@ -76,7 +91,7 @@ CoreXml_ CorePrcs::comingState(const ComingProgram::Slot& comes)
 CorePrcs::ControlValues CorePrcs::comingValues(const ComingProgram::Slot& comes)
 {
     CoreXml_ state = comingState(comes);
-    const CoreNode* const next = state.getrt()->find({"SETUP", "PROGRAM"});
+    const CoreNode* const next = firstProgram(state);
     auto keys = SectionKeys::from(next, rate);
     ControlValues values = controlValues();
     for (int i = 0; i < ComingProgram::controls; ++i) {

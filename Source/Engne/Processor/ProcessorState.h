@@ -138,6 +138,7 @@ public:
         bool keepsMixControls;
         bool hasState;    // to be saved
         CoreSptr<CoreXml_> addons;
+        std::set<int> edited;    // slots
     };
 
     void begin(const Slot& next)
