@@ -207,6 +207,8 @@ private:
             const Trial found = trial(*octaves);
             if (found.distance.decibels < best.distance.decibels)
                 best = found;
+            if (best.distance.decibels < 0.02)    // nothing comes nearer
+                break;
         }
         take(guessed, best.factor);
         readsLower = best.readsLower;
