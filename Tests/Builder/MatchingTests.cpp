@@ -251,6 +251,17 @@ TEST_F(Matching, TellsWhatItCannotReadOrWrite)
     EXPECT_EQ(log, "NOT SAVED " + with.alignedwav + "\n");
 }
 
+TEST_F(Matching, FitsNothingToARecordingWithoutTheDevice)
+{
+    CoreArry<double> signal;
+    CoreEnvu::ctnmn(signal, setup);
+    CoreWvfw::debgf(with.measuredwav, signal, setup.rate);
+    const std::string before = text("attack.xml");
+    EXPECT_FALSE(match(CoreEnvu::umtch));
+    EXPECT_THAT(log.str(), HasSubstr("NOTHING FITTED " + with.attackdoc.str()));
+    EXPECT_EQ(text("attack.xml"), before);
+}
+
 // The filter is there to take out what lies far below the tone.
 TEST(MatchingFilter, FiltersBelowTheTone)
 {

@@ -10,7 +10,10 @@
 
 namespace {
 
-constexpr double longestLookahead = 0.01;    // seconds
+double longestLead(const CoreEnvu::CoreEnlc& tone)    // seconds
+{
+    return std::min(0.01, (tone.release ? tone.secondlength : tone.tonelength) / 4);
+}
 
 // Not the peak, which may lie between two samples.
 double levelOf(std::span<const double> samples)
@@ -27,7 +30,8 @@ double mean(const double* from, const double* to)
 }
 
 BurstLevels::BurstLevels(const CoreArry<double>& sound, const CoreEnvu::CoreEnlc& tone)
-    : period(std::max(CoreButl::tpfud(tone.rate, tone.period), 1.0)), mostLead(tone.windows(longestLookahead))
+    : period(std::max(CoreButl::tpfud(tone.rate, tone.period), 1.0)),
+      mostLead(tone.windows(longestLead(tone)))
 {
     const auto length = std::lround(period);    // one sample more would count a part of the tone twice
     for (const auto& [begin, end] : tone.bursts()) {

@@ -72,8 +72,10 @@ struct Match {
 
     bool fit()
     {
+        const CoreAnsx& document = setup.release ? with.releasedoc : with.attackdoc;
         const BurstLevels device(recording, setup);
-        const bool near = bringNear(device);
+        if (!bringNear(device))
+            return failed("NOTHING FITTED ", document);
         const Steps together = steps();
         const CoreArry<double> slower = played(together, noticeable);
         simulation = played(together);
@@ -94,9 +96,6 @@ struct Match {
         if (!save(with.fittedwav, simulation))
             return false;
 
-        const CoreAnsx& document = setup.release ? with.releasedoc : with.attackdoc;
-        if (!eachFitted && !near)
-            return failed("NOTHING FITTED ", document);
         return with.keepdocs || model.upraw(document, times(), false) || failed("NOT SAVED ", document);
     }
 
@@ -184,7 +183,8 @@ private:
     }
 
     // Moves all times together until the model takes as long as the device. Hints lie where the model has its
-    // steps: with half or double the times, the device would be elsewhere by then, or have long ended.
+    // steps: with half or double the times, the device would be elsewhere by then, or have long ended. False
+    // when no times do, as those of a recording without the device.
     bool bringNear(const BurstLevels& device)
     {
         const Steps guessed = steps();
