@@ -30,22 +30,30 @@ struct Workshop {
     {
         replaceFile(folder / "Device.xml", "<DEVICE><TONE>" + tone + "</TONE>" + others + "</DEVICE>");
     }
-    // Plays the tone through a compressor that follows the sound's power.
-    void record() const
+    // Plays the tone through a compressor that follows the sound's power, or its level in decibels.
+    void record(bool followsDecibels = false) const
     {
         ASSERT_EQ(maker("tone Device.xml Tone.wav").status, 0);
         Sound sound = Sound::read(folder / "Tone.wav");
         const auto part = [&](double seconds) { return 1 - std::exp(-1 / (seconds * sound.rate)); };
-        const double attack = part(0.01), release = part(0.05);
-        double power = 0;
+        const auto follow = [attack = part(attackTime), release = part(0.05)](double& value, double target,
+                                                                              bool attacks) {
+            value += (target - value) * (attacks ? attack : release);
+        };
+        const double fall = part(0.0005);
+        double power = 0, held = 0, gain = 0;
         for (double& sample : sound.left) {
             const double input = sample * sample;
-            power += (input - power) * (input > power ? attack : release);
-            sample *= gainOf(gainAt(decibelsOf(power) / 2));
+            follow(power, input, input > power);
+            held = std::max(std::abs(sample), held * (1 - fall));
+            const double target = gainAt(decibelsOf(held));
+            follow(gain, target, target < gain);
+            sample *= gainOf(followsDecibels ? gain : gainAt(decibelsOf(power) / 2));
         }
         sound.right = sound.left;
         sound.write(folder / "Device.wav");
     }
+    static constexpr double attackTime = 0.01;
     static double gainAt(double level) { return std::min(0.0, -0.5 * (level + 24)); }    // both in decibels
 
     // A document that names a file for each number.
@@ -168,6 +176,36 @@ TEST(Maker, saysWhatIsWrongWithADocument)
         EXPECT_THAT(answer.text, HasSubstr(reason));
     }
     EXPECT_THAT(shop.maker("build Device.xml Device.wav None.xml").text, HasSubstr("None.xml can't be read"));
+}
+
+// As the makers' page shows it, where several of the tone's levels are too soft for the device.
+TEST(Maker, findsTheTimesOfADecibelFollowerByATable)
+{
+    const std::string page =
+        readFile((std::filesystem::path(PROGRAMS_PAGE).parent_path() / "Makers.md").string()).value();
+    const auto shown = [&](const char* begin) {
+        const size_t place = page.find(begin);
+        return page.substr(place, page.find("```", place) - place);
+    };
+    std::string script = shown("list() {") + shown("awk '/^Gain/ && !known");
+    const std::string power = "10 ^ (level / 10)";
+    script.replace(script.find(power), power.size(), "level");
+
+    const Workshop shop;
+    shop.device("<LEVELS>16</LEVELS><LEVELSTEP>2</LEVELSTEP><LENGTH>0.1</LENGTH><PAUSE>0.15</PAUSE>",
+                "<MODEL><SEGMENTS>1</SEGMENTS></MODEL>");
+    shop.record(true);
+    std::filesystem::copy_file(shop.folder / "Device.xml", shop.folder / "Comp.xml");
+    std::filesystem::copy_file(shop.folder / "Device.wav", shop.folder / "Comp.wav");
+    replaceFile(shop.folder / "script", "set -e\nMaker build Comp.xml Comp.wav >Comp.txt\n" + script);
+    const BuiltCommand done(shop.folder, "bash script");
+    ASSERT_EQ(done.status, 0) << done.text;
+    for (int level = 0; level >= -18; level -= 2) {
+        const std::string file = "Comp/Comp (" + std::to_string(level) + ".00 dB).csv";
+        EXPECT_NEAR(CoreAnsx(readFile(shop.folder / file).value_or("")).ToDouble(), Workshop::attackTime,
+                    0.1 * Workshop::attackTime)
+            << level;
+    }
 }
 
 // Without their keys only the last hold time counts, and hints stay where the model has them.
