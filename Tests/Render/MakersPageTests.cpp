@@ -81,8 +81,10 @@ TEST(MakersPage, isRunAsItStands)
     std::filesystem::copy_file(built / "lib/libEcho.so", home / "Models/Codemacx64.bin");
 
     std::string script = scriptOf(readFile((pages / "Makers.md").string()).value());
-    const std::string compared = "Render \"$data\" Tone.wav Mine Mine.wav";    // it shows this twice
-    script.insert(script.find('\n', script.find(compared)), "\ncp Mine.wav First.wav");
+    const std::string compared = "Render \"$data\" Tone.wav Mine Mine.wav";    // it shows this several times
+    int recordings = 0;
+    for (size_t at = script.find(compared); at != std::string::npos; at = script.find(compared, at + 1))
+        script.insert(script.find('\n', at), "\ncp Mine.wav " + std::to_string(++recordings) + ".wav");
     // It says that times can also be split.
     script += R"sh(
 cd ~/Vorlan3/Vectors
@@ -104,9 +106,11 @@ if Maker pack ~/Models/Warm.dat ~/Models/ROM.XML; then exit 1; fi
     const auto sound = [&](const char* name) {
         return Sound::read(home / ("Vorlan3/Vectors/" + std::string(name)));
     };
+    ASSERT_EQ(recordings, 3);
     const Sound device = sound("Comp.wav");
-    EXPECT_LT(distance(device, sound("First.wav")), 3);
-    EXPECT_LT(distance(device, sound("Mine.wav")), 1);
+    EXPECT_LT(distance(device, sound("1.wav")), 3);
+    EXPECT_LT(distance(device, sound("2.wav")), 1);
+    EXPECT_LT(distance(sound("Release.wav"), sound("3.wav")), 1);
 
     // An engine hears the same sound: the first things that it sees move the controls.
     const auto key = ModuleSigner::read_(readFile(home / "Models/Key").value());
