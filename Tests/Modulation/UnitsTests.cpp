@@ -37,7 +37,7 @@ TEST_F(Units, functionUnitFollowsItsInputs)
     unit.setvl("0.5", "0.75", "a+b", true);
     EXPECT_EQ(result(), 1.25);
     unit.setfn("a-b");
-    EXPECT_EQ(result(), 1.25) << "until an input moves";
+    EXPECT_EQ(result(), -0.25);
     unit.setib("0.25");
     EXPECT_EQ(result(), 0.25);
 

@@ -103,10 +103,13 @@ CoreAnsx CoreMmry::dumpo(int slot, bool asItStands, const CoreSptr<CoreXml_>& pa
     else if (program)
         if (auto element = programElement(slot, *program))
             bank.addcd(std::move(*element));
-    for (const int other : others)
-        if (const CoreMelc* more = other == slot ? nullptr : slots.at(other); more && !more->plugin)
-            if (auto element = programElement(other, *more))
-                bank.addcd(std::move(*element));
+    for (const int other : others) {
+        const CoreMelc* more = other == slot ? nullptr : slots.at(other);
+        if (!more || more->plugin || (program && more->name == program->name))    // names lead to their slots
+            continue;
+        if (auto element = programElement(other, *more))
+            bank.addcd(std::move(*element));
+    }
     return document.settc();
 }
 

@@ -15,6 +15,11 @@ void CoreFun_::setvl(const CoreAnsx& sourceA, const CoreAnsx& sourceB, const Cor
     setib(sourceB);
     setfn(functionKey);
     unbounded = newUnbounded;
+}
+
+void CoreFun_::setfn(const CoreAnsx& key)
+{
+    function = DataGfun().getgf(1, key);
     lastA = lastB = std::numeric_limits<double>::quiet_NaN();
 }
 

@@ -10,10 +10,9 @@ public:
     CoreFun_(const CoreAnsx& name, const CoreSptr<DataSrce>& sources);
 
     void setvl(const CoreAnsx& a, const CoreAnsx& b, const CoreAnsx& functionKey, bool unbounded);
-    // These show only when an input has moved.
     void setia(const CoreAnsx& source) { a.setsr(source, -1, 1); }
     void setib(const CoreAnsx& source) { b.setsr(source, -1, 1); }
-    void setfn(const CoreAnsx& key) { function = DataGfun().getgf(1, key); }
+    void setfn(const CoreAnsx& key);    // heard at once, also when no input moves
 
     void updte();    // once a period
 
@@ -27,5 +26,5 @@ private:
     CoreSptr<CoreSrce> output;
     const CoreGfun* function = DataGfun().getgf(1, "");
     bool unbounded = false;
-    double lastA, lastB;    // NaN before the first update
+    double lastA, lastB;    // NaN before the first update with this function
 };
