@@ -343,13 +343,15 @@ TEST(Maker, exportsProgramsThatOthersPlay)
 TEST(Maker, saysWhatAModelLacks)
 {
     const Workshop shop;
-    const std::string rom =
-        "<DLSETUP><DLFFTSIZE>50000</DLFFTSIZE><DLTIMEPX>4</DLTIMEPX><DLFREQPX>12</DLFREQPX>"
-        "<DLCHINPX>1</DLCHINPX><DLBASE>Code.bin</DLBASE><DLTEMPLATE>Controls.xml</DLTEMPLATE>"
-        "<SETUP><PROGRAM><ORIGINALFILENAME>Warm.dat</ORIGINALFILENAME></PROGRAM></SETUP>"
-        "</DLSETUP>";
+    std::string rom = "<DLSETUP><DLFFTSIZE>50000</DLFFTSIZE><DLTIMEPX>4</DLTIMEPX><DLFREQPX>12</DLFREQPX>"
+                      "<DLCHINPX>1</DLCHINPX><DLBASE>Code.bin</DLBASE><DLTEMPLATE>Controls.xml</DLTEMPLATE>"
+                      "<SETUP><PROGRAM><ORIGINALFILENAME>Warm.dat</ORIGINALFILENAME></PROGRAM></SETUP>"
+                      "</DLSETUP>";
     replaceFile(shop.folder / "ROM.XML", rom);
     EXPECT_THAT(shop.maker("features ROM.XML 1.v2k 1.raw").text, HasSubstr("DLFREQPX of 24"));
+    rom.replace(rom.find("12"), 2, "24");
+    replaceFile(shop.folder / "ROM.XML", rom);
+    EXPECT_THAT(shop.maker("features ROM.XML 1.v2k 1.raw").text, HasSubstr("1.v2k can't be read"));
 
     const std::vector<std::string> files = {"ROM.XML", "Codemacx64.bin", "Controls.xml", "Warm.dat"};
     std::string packed;

@@ -131,6 +131,8 @@ void writeFeatures(const Arguments& names)
     constexpr int fewestBands = 24;    // fewer would all be one
     if (!image.valid(CoreButl::iCdefaultrate) || image.rows < fewestBands)
         throw names[0] + " needs a DLFFTSIZE, a DLTIMEPX, a DLCHINPX, and a DLFREQPX of 24 or more";
+    if (!isFile(names[1]))
+        throw names[1] + " can't be read";
     const CoreAnsx picture = names.size() > 3 ? names[3] : CoreAnsx("0");
     if (!image.exportWave(names[1], picture, "0", names[2], 0))
         throw "NO FEATURES OF " + names[1];
