@@ -151,10 +151,11 @@ void packFiles(const Arguments& names)
         bool made;
         archive.setit(archive.crtit(made, CoreButl::getfn(file, false)), content->data(),
                       std::ssize(*content));
-        CoreXml_ document;
-        if (sameName(CoreButl::getfn(file, false), CoreDlex::sCromname))
-            std::ranges::copy(CoreDlex::itemsOf(givenElement(document, file, "DLSETUP")),
-                              std::back_inserter(needed));
+        if (sameName(CoreButl::getfn(file, false), CoreDlex::sCromname)) {
+            CoreXml_ document;
+            for (const CoreAnsx& item : CoreDlex::itemsOf(givenElement(document, file, "DLSETUP")))
+                needed.push_back(item);
+        }
     }
     for (const CoreAnsx& item : needed)    // an engine would only be silent about it
         if (archive.getit(item) < 0)
