@@ -126,6 +126,18 @@ TEST(Switches, OnAndOffAgainLeaveEachProgramAsItWas)
                 expectNoChange(textOf(*page.desk.buffer, 1, 0, 0, 20) + std::to_string(i));
             }
         }
+        for (PageMaker* const make : {kernelPage, globalPage, envelopePage, dynamicsPage}) {
+            RealPage page(panel, make);
+            for (int i = 0; const auto selector = page.desk.selectors.gettx(i); ++i) {
+                const double before = selector->getvl();
+                for (const double chosen : {0.5 * before, before}) {
+                    if (selector->isrng())
+                        selector->setrg(chosen);
+                    page.idle(3);
+                }
+                expectNoChange(textOf(*page.desk.buffer, 1, 0, 0, 20) + std::to_string(i));
+            }
+        }
         EXPECT_THAT(panel.hear(), testing::Pointwise(testing::DoubleNear(1), sound)) << name;
     }
     EXPECT_GE(programs, 5);

@@ -218,11 +218,12 @@ void CorePrcs::setco(short section, double microseconds)
     program->setco(owner, sectionSamples(microseconds, program->getco(owner)));
 }
 
-// What was read and is written back stands for as many samples as before.
+// What was read stands for whole samples when it is written back, now or after other lengths. Mostly it has a
+// fraction.
 long CorePrcs::sectionSamples(double microseconds, long present) const
 {
     const int rateOfLengths = program->streamed.rate;
-    return std::round(microseconds * rateOfLengths / CoreButl::dCu) == static_cast<double>(present)
-               ? present
-               : CoreButl::tpfup(rateOfLengths, CoreButl::tolng(microseconds));
+    const long nearest = CoreButl::tolng(std::round(microseconds * rateOfLengths / CoreButl::dCu));
+    const bool wasRead = nearest == present || microseconds != std::floor(microseconds);
+    return wasRead ? nearest : CoreButl::tpfup(rateOfLengths, CoreButl::tolng(microseconds));
 }
