@@ -113,6 +113,32 @@ TEST(SessionThreads, EveryProgramKeepsWhatTheUserHasMadeOfIt)
     }
 }
 
+TEST(SessionThreads, AProgramThatCantBeLoadedCostsNoOther)
+{
+    const Gains data;
+    data.program("Broken", DataFolder::section(1, "Missing.wav"));
+    constexpr uint8_t edited = 1, broken = 4;
+    std::string session;
+    {
+        HostedInstance host(data);
+        ASSERT_TRUE(host.plays("Gain 1"));
+        host.send({0xc0, edited});
+        ASSERT_TRUE(host.plays("Gain 2"));
+        host.effect->setParameter(0, 0.25f);
+        host.send({0xc0, broken});
+        ASSERT_TRUE(host.plays("Gain 1"));    // it stands in
+        session = host.save();
+    }
+    HostedInstance host(data);
+    ASSERT_TRUE(host.plays("Gain 1"));
+    host.open(session);
+    EXPECT_EQ(host.engine().getbi(program), broken);
+    EXPECT_EQ(host.save(), session);
+    host.send({0xc0, edited});
+    ASSERT_TRUE(host.plays("Gain 2"));
+    EXPECT_FLOAT_EQ(host.effect->getParameter(0), 0.25f);
+}
+
 TEST(SessionThreads, UndoBringsAnUntouchedInstanceBack)
 {
     const Gains data;

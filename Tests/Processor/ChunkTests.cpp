@@ -119,8 +119,8 @@ TEST(Chunk, aStateOutlivesAProcessorThatLacksItsResponses)
     std::filesystem::rename(away, path);
     lacking.setck(lacking.getck(false), false);
     EXPECT_FALSE(lacking.loaded.fallback);
-    lacking.select(77);
-    EXPECT_EQ(lacking.getck(false), "NOCHUNK");
+    lacking.select(77);    // there is none
+    EXPECT_GT(lacking.getck(false).AnsiPos("dark.wav"), 0);
 }
 
 // Some hosts tell their rate only after the state.

@@ -68,8 +68,12 @@ CoreAnsx CorePrcs::wholeState()
     auto hold = lockPresent(comes);
     if (comes)
         return comes->hasState ? comingState(*comes).settc() : sCemptyxml;
-    if (!loaded.plugin && loaded.fallback)
-        return unheard();
+    if (!loaded.plugin && loaded.fallback) {
+        const CoreAnsx state = unheard();
+        return state != sCemptyxml || sources.edited.empty()
+                   ? state
+                   : sources.library->dumpo(loaded.slot, false, addons.document, sources.edited);
+    }
     fixcd();
     noticeEdits();
     const int slot = loaded.slot;
