@@ -162,6 +162,67 @@ TEST(VectorTrees, glideToANewMixAndRest)
     EXPECT_EQ(kernel(leaf)[1], 1);
 }
 
+// At rest a leaf has no mix of its own while that would only copy a response. It glides from there all the
+// same.
+TEST(VectorTrees, glideFromAResponseThatTheyStandFor)
+{
+    const auto services = ::services();
+    const auto control = services.sources->getsc("MIX1");
+    std::vector<CoreVctr::Element> elements(1);
+    elements[0].vector = std::make_unique<CoreVctr>(
+        services, CoreVctr::Settings{.range = {0, 1}, .liquidFactor = 0.5, .syncSlot = 1}, files({0, 1}));
+    CoreVctr& leaf = *elements[0].vector;
+    leaf.setvl({.source = "MIX1", .range = {{0, 1}}});
+    leaf.setip(0, response(services, {2}, {}));
+    leaf.setip(1, response(services, {6}, {}));
+    CoreVctr root(services, immediate(), std::move(elements));
+    root.chncp(length, length, length);
+
+    control->setvl(-1);
+    root.setGliding(false);
+    update(root);
+    EXPECT_TRUE(root.rests());
+    EXPECT_EQ(kernel(root)[0], 2);
+    root.chnsy();
+    Samples left(length), right(length);
+    services.syncSlots->get__(1, left.data(), right.data(), length);
+    EXPECT_EQ(left[0], 2);
+
+    root.setGliding(true);
+    control->setvl(1);
+    for (const double expected : {4, 5}) {
+        update(root);
+        EXPECT_EQ(kernel(root)[0], expected);
+    }
+    root.setGliding(false);
+    update(root);
+    EXPECT_EQ(kernel(root)[0], 6);
+}
+
+// The first change of a long one waits until there is room for it, however fast the sound is played.
+TEST(VectorTrees, haveRoomForTheirFirstChange)
+{
+    constexpr long taps = 16384, frames = 64, waits = 2 * taps / 64 / frames;
+    const auto services = ::services();
+    const auto control = services.sources->getsc("MIX1");
+    CoreVctr root(services, immediate({.range = {0, 1}}), files({0, 1}));
+    root.setvl({.source = "MIX1", .range = {{0, 1}}});
+    for (const int index : {0, 1})
+        root.setip(index, {.samples = std::make_shared<StereoBuffer>(services.pool, taps)});
+    root.chncp(taps, taps, taps);
+    root.setGliding(false);
+    update(root);
+    root.finish();
+    root.setGliding(true);
+
+    control->setvl(1);
+    for (int call = 0; call <= waits; ++call) {
+        update(root);
+        EXPECT_EQ(root.isMixing(), call == waits) << call;
+        root.mixOn(frames);
+    }
+}
+
 TEST(VectorTrees, fadeARestingMixOnlyOnce)
 {
     const auto services = ::services();
@@ -336,6 +397,7 @@ TEST(VectorTrees, takeTheirTimeToPublishALongKernelAgain)
     CoreVctr root(services, immediate({.syncSlot = 0}), files({0}));
     root.setip(0, {.samples = samples});
     root.chncp(taps, taps, taps);
+    root.setGliding(false);
     update(root);
     root.finish();
     root.chnsy();

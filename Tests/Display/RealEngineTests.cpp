@@ -97,8 +97,12 @@ TEST(RealEngine, NoPageWaitsForAProgramThatLoadsThreads)
     Gains data;
     constexpr int length = 20 * 44100;
     data.wave("Long.wav", std::vector<double>(length, 1e-6), std::vector<double>(length, 1e-6));
-    data.program("Long", DataFolder::section(1, "Long.wav", "<OT2><LENGTH>20000000</LENGTH></OT2>"));
-    const std::string keys = "<MODE>1</MODE><VECTORSUBPATH>Vectors/</VECTORSUBPATH><LFREQD>20000000</LFREQD>";
+    std::string sections;
+    for (int i = 1; i <= 8; ++i)
+        sections += DataFolder::section(i, "Long.wav", "<OT2><LENGTH>20000000</LENGTH></OT2>");
+    data.program("Long", sections);
+    const std::string keys =
+        "<MODE>1</MODE><HDIM>8</HDIM><VECTORSUBPATH>Vectors/</VECTORSUBPATH><LFREQD>20000000</LFREQD>";
 
     using Clock = std::chrono::steady_clock;
     for (PageMaker* const make : allPages) {

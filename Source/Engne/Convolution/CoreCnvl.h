@@ -36,7 +36,13 @@ public:
     CoreCnvl(CoreSptr<CorePool> pool, CoreAnsx name, CoreCubr* bridge, CoreVcsy* syncSlots,
              CoreKrx7* tailFade);
     ~CoreCnvl();
-    void setInstance(int number) { section.instance = number; }    // before it is planned: see CoreFflc
+    // Before it is planned: see CoreFflc.
+    void setInstance(int number) { section.instance = number; }
+    void setPools(CoreSptr<CorePool> pool, CoreSptr<CorePool> spare)
+    {
+        section.pool = std::move(pool);
+        section.spare = std::move(spare);
+    }
     CoreCnvl(const CoreCnvl&) = delete;
     CoreCnvl& operator=(const CoreCnvl&) = delete;
 

@@ -2,10 +2,11 @@
 
 #include <algorithm>
 
-CoreFrtm::CoreFrtm(const CoreSptr<CorePool>& pool, int partitionSize, int partitions)
+CoreFrtm::CoreFrtm(const CoreFflc& section, int partitionSize, int partitions)
 {
     for (auto& version : versions)
-        version.partitions = makeBlocks(pool, partitionSize, partitions);
+        version.partitions = makeBlocks(&version == current || !section.spare ? section.pool : section.spare,
+                                        partitionSize, partitions);
 }
 
 bool CoreFrtm::setnj()

@@ -1,9 +1,11 @@
 #pragma once
 
 #include "CoreFrto.h"
+#include "Kernel.h"
 
 // A stream's impulse response, cut into partitions. It has versions: a block of input keeps the one that was
-// current when it began until its last product is done, while the next response is written into another.
+// current when it began until its last product is done, while the next response is written into another. Most
+// responses never change, and never need the others.
 class CoreFrtm {
 public:
     struct CoreIrcl {
@@ -11,7 +13,7 @@ public:
         int users = 0;
     };
 
-    CoreFrtm(const CoreSptr<CorePool>& pool, int partitionSize, int partitions);
+    CoreFrtm(const CoreFflc& section, int partitionSize, int partitions);
 
     // Makes room for a new response; false while the last one still waits for its first block.
     bool setnj();

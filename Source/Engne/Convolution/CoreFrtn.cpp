@@ -8,12 +8,13 @@ namespace {
 constexpr int preparations = 3;
 }
 
-CoreFrtn::CoreFrtn(CoreFrty& output, const CoreSptr<CorePool>& pool, int partitionSize, int first, int end,
+CoreFrtn::CoreFrtn(CoreFrty& output, const CoreFflc& section, int partitionSize, int first, int end,
                    int phase, bool hasHelper)
     : CoreFrts(output, partitionSize, hasHelper ? 'T' : 'N'), first(first), end(std::max(end, first + 1)),
-      phase(phase), later(first == 0 ? 2 : first + 1), responses(pool, size, partitions()),
-      reading{.next = partitions()}, incoming{CoreFrto(pool, size)}, complete{CoreFrto(pool, size)},
-      line(makeBlocks(pool, size, first == 0 ? this->end : this->end - 1)), prepared(preparations),
+      phase(phase), later(first == 0 ? 2 : first + 1),
+      responses(section, size, partitions()), reading{.next = partitions()},
+      incoming{CoreFrto(section.pool, size)}, complete{CoreFrto(section.pool, size)},
+      line(makeBlocks(section.pool, size, first == 0 ? this->end : this->end - 1)), prepared(preparations),
       products(this->end, hasHelper)
 {
     transform.init_(2 * size);

@@ -15,8 +15,8 @@ public:
     // It covers the response's partitions from `first`, 0 or 2, up to, not including, `end`. Partition 0 is
     // heard at once and so needs a block that comes whole; a head stream stands in for it when blocks come in
     // pieces. The phase, of four, keeps streams from all doing a large step within the same call.
-    CoreFrtn(CoreFrty& output, const CoreSptr<CorePool>& pool, int partitionSize, int first, int end,
-             int phase, bool hasHelper = false);
+    CoreFrtn(CoreFrty& output, const CoreFflc& section, int partitionSize, int first, int end, int phase,
+             bool hasHelper = false);
 
     void prcss(const double* input, int count, long done) override;
     void ahead(int samples) override { work(samples); }

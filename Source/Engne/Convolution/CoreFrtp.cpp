@@ -61,10 +61,10 @@ void CoreFrtp::cnfig(const CoreFflc& section, const Setup& setup, int phase)
 
         std::unique_ptr<CoreFrtn> stream;
         if (last && setup.lastStream != noThread)
-            stream = std::make_unique<CoreFrtt>(output, section.pool, size, first, end, phase,
+            stream = std::make_unique<CoreFrtt>(output, section, size, first, end, phase,
                                                 setup.lastStream == thread);
         else
-            stream = std::make_unique<CoreFrtn>(output, section.pool, size, first, end, phase);
+            stream = std::make_unique<CoreFrtn>(output, section, size, first, end, phase);
         if (first > 0)
             stream->startAt(static_cast<int>(firstBlockOf(section.instance, smallest) % size));
         if (size <= step)

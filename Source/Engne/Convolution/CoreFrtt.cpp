@@ -2,9 +2,9 @@
 
 #include "CoreDnrm.h"
 
-CoreFrtt::CoreFrtt(CoreFrty& output, const CoreSptr<CorePool>& pool, int partitionSize, int first, int end,
+CoreFrtt::CoreFrtt(CoreFrty& output, const CoreFflc& section, int partitionSize, int first, int end,
                    int phase, bool runThread)
-    : CoreFrtn(output, pool, partitionSize, first, end, phase, true), CoreTthh(true)
+    : CoreFrtn(output, section, partitionSize, first, end, phase, true), CoreTthh(true)
 {
     threadsTransform.init_(2 * size);
     if (runThread)

@@ -8,8 +8,8 @@
 // The output is the same, however much the thread gets done.
 class CoreFrtt final : public CoreFrtn, private CoreTthh {
 public:
-    CoreFrtt(CoreFrty& output, const CoreSptr<CorePool>& pool, int partitionSize, int first, int end,
-             int phase, bool runThread);
+    CoreFrtt(CoreFrty& output, const CoreFflc& section, int partitionSize, int first, int end, int phase,
+             bool runThread);
     ~CoreFrtt() override;
 
     void prcss(const double* input, int count, long done) override;

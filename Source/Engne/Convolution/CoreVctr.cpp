@@ -108,10 +108,12 @@ void CoreVctr::chncp(long firstStage, long secondStage, long padded)
 {
     // All memory is taken before the first buffer is replaced: when there is too little, the engine can go on
     // with what it reads.
+    if (!spare)
+        spare = std::make_shared<SparePool>(services.pool);
     StereoBuffer sets[2];
     for (int set = 0; set < 2; ++set)
         if (set == 0 || output.sets[1].size() > 0)
-            sets[set] = StereoBuffer(services.pool, padded);
+            sets[set] = StereoBuffer(spare, padded);
     makeMixes(firstStage, secondStage);
     output.mixes = false;
     writeAgain();
@@ -125,26 +127,22 @@ void CoreVctr::chncp(long firstStage, long secondStage, long padded)
 
 void CoreVctr::makeMixes(long firstStage, long secondStage)
 {
+    const CoreSptr<CorePool> pool = spare ? spare : services.pool;
     std::vector<StereoBuffer> mixes;
     forAll([&](CoreVctr& node) {
-        mixes.emplace_back(services.pool, secondStage);
+        mixes.emplace_back(pool, secondStage);
         if (services.syncSlots)
             services.syncSlots->reserve(node.settings.syncSlot, secondStage);
     });
 
     forAll([&, next = mixes.begin()](CoreVctr& node) mutable {
+        node.spare = spare;
         node.mix = std::move(*next++);
+        node.copied = -1;
         node.lengths[0] = firstStage;
         node.lengths[1] = secondStage;
         node.lastMix.reset();
         node.nextParts.reset();
-        if (node.leaf)
-            return;
-        for (size_t i = 0; i < node.elements.size(); ++i) {
-            const Stereo child = node.elements[i].vector->mix;
-            node.lefts[i] = child.left;
-            node.rights[i] = child.right;
-        }
     });
 }
 
@@ -156,6 +154,11 @@ void CoreVctr::chncd(int newStage)
             node.lastMix.reset();    // the longer stage would go on with an old end
         node.stage = newStage;
     });
+}
+
+void CoreVctr::setGliding(bool newGlides)
+{
+    forAll([&](CoreVctr& node) { node.glides = newGlides; });
 }
 
 void CoreVctr::chnof(long newSyncPoint)
@@ -187,7 +190,7 @@ void CoreVctr::setfd(long slotChanges, long frames)
         output.upToDate[output.set] = false;
     if (output.mixes) {
         output.framesLeft -= frames;
-    } else if (!output.upToDate[output.set] && !output.inUse[output.set] && !syncWriting.left) {
+    } else if (!output.upToDate[output.set] && !output.inUse[output.set] && !syncWriting.left && !waits()) {
         output.mixes = true;
         output.mixed = 0;
         output.framesLeft = mixingFrames();
@@ -201,8 +204,18 @@ long CoreVctr::mixingFrames() const
     return length() <= tapsAtOnce ? 0 : length() / tapsAFrame;
 }
 
+// The first change does, for the room that it needs.
+bool CoreVctr::waits()
+{
+    if (!glides || !spare || spare->isReady())
+        return false;
+    spare->ask(2 * mixingFrames());
+    return true;
+}
+
 void CoreVctr::mixOn(long frames)
 {
+    spare->passed(frames);
     if (output.mixes)
         mixTo(std::min(length(), output.mixed + frames * tapsAFrame));
     else
@@ -232,7 +245,7 @@ void CoreVctr::mixTo(long to)
     const StereoBuffer& set = output.sets[output.set];
     const Stereo part = Stereo(set) + from;
     for (int channel : {0, 1})
-        std::copy_n(Stereo(mix)[channel] + from, count, part[channel]);
+        std::copy_n(mixed()[channel] + from, count, part[channel]);
     const long fadeIn = output.fadeIn.size(), fadeOut = output.fadeOut.size(), fadesOut = length() - fadeOut;
     CoreCnvl::fade1(count, part, std::clamp(fadeIn - from, 0L, count),
                     output.fadeIn.data() + std::min(from, fadeIn), std::clamp(to - fadesOut, 0L, count),
@@ -259,7 +272,7 @@ void CoreVctr::endMix()
 void CoreVctr::setsc()
 {
     writeAgain();
-    output.sets[1] = StereoBuffer(services.pool, output.sets[0].size());
+    output.sets[1] = StereoBuffer(spare, output.sets[0].size());
     output.upToDate[1] = false;
     output.changed[1] = true;
     output.set = 0;

@@ -4,6 +4,7 @@
 #include "CoreParm.h"
 #include "CorePlel.h"
 #include "CoreVcsy.h"
+#include "SparePool.h"
 #include "StereoBuffer.h"
 
 #include <optional>
@@ -119,8 +120,12 @@ public:
     void chncp(long firstStage, long secondStage, long padded);    // makes room for what it mixes
     void chncd(int stage);                                         // the stage that runs
     void chnof(long syncPoint);
+    void setGliding(bool glides);         // or a new mix takes over at once, while nothing plays
     void chnru(bool full, bool force);    // updates; when it isn't full, only the sources that nodes write
     void chnsy();                         // writes into the sync slots what they don't hold yet
+
+    // What a changing response needs besides, here and in the engines that take it.
+    const CoreSptr<SparePool>& room() const { return spare; }
 
     // What the engine reads. There can be two sets: while one still sounds, the next is written to the other.
     void setcr(long fadeIn, long fadeOut);
@@ -154,7 +159,7 @@ protected:
     void makeMixes(long firstStage, long secondStage);
     void chnup(bool mixes, bool force);
     void mixParts(long from, long to);    // of the whole tree, what the last chnup has settled
-    Stereo mixed() const { return mix; }
+    Stereo mixed() const { return copied < 0 ? Stereo(mix) : Stereo{lefts[copied], rights[copied]}; }
     long length() const { return lengths[stage]; }
 
     bool onlyFirstSample = false;    // is mixed
@@ -220,7 +225,10 @@ private:
     void follow(double value);
     VECTORMIXSTRUCT nextMix() const;
     bool inputsSettled() const;
-    void settleMix();
+    int onlyResponse() const;
+    bool waits();
+    void settleMix(bool mixes);
+    void mixPart(long from, long to);
     void mixTo(long end);
     void endMix();
     void writeOn(long taps);    // of what its sync slot gets
@@ -242,7 +250,10 @@ private:
     std::optional<double> lastValue;
     Choice choice;
 
+    CoreSptr<SparePool> spare;    // the tree's
     StereoBuffer mix;
+    bool glides = true;
+    int copied = -1;    // a response that a new mix would only copy: it stands in for the mix
     long lengths[2] = {};
     int stage = 0;
     std::optional<VECTORMIXSTRUCT> lastMix;      // none: it has to mix anew

@@ -25,8 +25,7 @@ void CoreVctr::chnup(bool mixes, bool force)
 
     if (controlled)
         follow(value.getvl());
-    if (mixes)
-        settleMix();
+    settleMix(mixes);
 }
 
 void CoreVctr::follow(double newValue)
@@ -79,24 +78,20 @@ CoreVctr::Choice CoreVctr::choose(double value, int switchMode) const
     return {lower.index, upper->index, lowWeight, highWeight};
 }
 
-void CoreVctr::settleMix()
+void CoreVctr::settleMix(bool mixes)
 {
     const VECTORMIXSTRUCT next = nextMix();
     if (!next.finite())
         return;    // or it would stay in the mix for good
-    if (lastMix == next && inputsSettled()) {
-        constexpr double nothing = 1e-20;
-        if (settled)
-            return;
-        oldShare = CoreButl::flush(oldShare * next.liquid);
-        settled = oldShare * next.liquid < nothing;
-        if (oldShare < nothing)
-            return;
-    } else {
-        lastMix = next;
-        oldShare = 1;
-        settled = false;
-    }
+    const bool rest = inputsSettled(), unchanged = lastMix == next && rest;
+    if ((unchanged && settled) || waits() || !mixes)
+        return;
+    constexpr double nothing = 1e-20;
+    lastMix = next;
+    oldShare = unchanged ? CoreButl::flush(oldShare * next.liquid) : 1;
+    settled = (rest && !glides) || (unchanged && oldShare * next.liquid < nothing);
+    if (glides && oldShare < nothing)
+        return;
 
     nextParts = next;
     if (settled) {    // the last mix keeps nothing: the same settings make the same response to the last bit
@@ -104,6 +99,10 @@ void CoreVctr::settleMix()
         for (double* share : {&nextParts->gain, &nextParts->lowWeight, &nextParts->highWeight})
             *share /= 1 - next.liquid;
     }
+    if (!glides)
+        copied = settled ? onlyResponse() : -1;
+    if (!glides && copied >= 0)
+        nextParts.reset();
     output.upToDate[0] = output.upToDate[1] = false;
     syncPending = true;
 }
@@ -113,13 +112,41 @@ void CoreVctr::mixParts(long from, long to)
     forAll([&](CoreVctr& node) {
         const long end = node.onlyFirstSample ? std::min(to, 1L) : to;
         if (node.nextParts && from < end)
-            CoreCnvl::vmix1(
-                node.control.source != "", node.control.panFactor > 0, *node.nextParts, end - from,
-                Stereo(node.mix) + from,
-                {node.lefts.data(), node.rights.data(), static_cast<int>(node.elements.size()), from});
-        if (to >= length())
+            node.mixPart(from, end);
+        if (to >= length() && node.nextParts) {
             node.nextParts.reset();
+            node.copied = -1;
+        }
     });
+}
+
+void CoreVctr::mixPart(long from, long to)
+{
+    if (!leaf)
+        for (size_t i = 0; i < elements.size(); ++i) {
+            const CoreVctr& child = *elements[i].vector;
+            const Stereo part = child.nextParts ? Stereo(child.mix) : child.mixed();
+            lefts[i] = part.left;
+            rights[i] = part.right;
+        }
+    if (copied >= 0)
+        for (int channel : {0, 1})
+            std::copy_n(mixed()[channel] + from, to - from, Stereo(mix)[channel] + from);
+    CoreCnvl::vmix1(control.source != "", control.panFactor > 0, *nextParts, to - from, Stereo(mix) + from,
+                    {lefts.data(), rights.data(), static_cast<int>(elements.size()), from});
+}
+
+// The response that the next mix would copy; −1 when it does anything else.
+int CoreVctr::onlyResponse() const
+{
+    const VECTORMIXSTRUCT& next = *nextParts;
+    if (!leaf || control.panFactor > 0)
+        return -1;
+    if (control.source == "")
+        return elements.size() == 1 && next.gain == 1 ? 0 : -1;
+    const double low = next.lowIndex < 0 ? 0 : next.lowWeight,
+                 high = next.highIndex < 0 ? 0 : next.highWeight;
+    return low == 1 && high == 0 ? next.lowIndex : low == 0 && high == 1 ? next.highIndex : -1;
 }
 
 VECTORMIXSTRUCT CoreVctr::nextMix() const

@@ -45,20 +45,30 @@ int CorePool::getdm(short units)
     return units < 0 || units > pointers ? 0 : sizes[units];
 }
 
-void* CorePool::mallc(short units, long count, const char* tag, const CoreAnsx&)
+long CorePool::bytesOf(short units, long count)
 {
-    long size = 0;
+    long size;
     const bool countable = !__builtin_mul_overflow(count, long{getdm(units)}, &size) && size >= 0 &&
                            size <= LONG_MAX - long{sizeof(BlockHead)};
-    void* memory = countable ? blockOf(size + sizeof(BlockHead)) : nullptr;
-    if (!memory) {
-        const CoreAnsx message = CoreAnsx("Memory request failed ") + CoreAnsx(size);
-        CoreLog_::loger(message, 0);
-        throw message;
-    }
+    return countable ? size : -1;
+}
+
+void CorePool::fail(long bytes)
+{
+    const CoreAnsx message = CoreAnsx("Memory request failed ") + CoreAnsx(bytes);
+    CoreLog_::loger(message, 0);
+    throw message;
+}
+
+void* CorePool::mallc(short units, long count, const char* tag, const CoreAnsx&)
+{
+    const long size = bytesOf(units, count);
+    void* memory = size < 0 ? nullptr : blockOf(size + sizeof(BlockHead));
+    if (!memory)
+        fail(size);
 
     raise(largestRequest, size);
-    raise(peak, allocated += size);
+    tally(size);
     auto* head = static_cast<BlockHead*>(memory);
     head->size = size;
     std::string_view(tag).copy(head->tag, sizeof head->tag);
@@ -70,8 +80,13 @@ void CorePool::free_(void* block)
     if (!block)
         return;
     auto* head = static_cast<BlockHead*>(block) - 1;
-    allocated -= head->size;
+    tally(-head->size);
     afr8u(head);
+}
+
+void CorePool::tally(long bytes)
+{
+    raise(peak, allocated += bytes);
 }
 
 void CorePool::logst() const

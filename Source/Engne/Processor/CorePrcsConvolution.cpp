@@ -55,6 +55,8 @@ short CorePrcs::engineFor(short section, short asked) const
 bool CorePrcs::engage(short section, short number, short part, int kernelSet, SyncRange sync)
 {
     const CoreProg::CoreHloc& of = program->sections[part];
+    const CoreSptr<CorePool> spare = of.root->room();
+    convolution.sections[section].engine->setPools(kernelSet == 1 ? spare : services.pool, spare);
     const int samplesPerCall =
         setcf(section, number, {of.block, of.stages[0].length, of.paddedLength, of.stages[1].length, sync});
 

@@ -136,18 +136,23 @@ void CoreProg::mixOn(long frames)
 
 void CoreProg::settle()
 {
-    constexpr int mostUpdates = 3 * 12;    // an ordinary mix forgets the last one in 12, level after level
-    for (int i = 0; i < mostUpdates; ++i) {
-        updte({.force = true});
-        bool rest = true;
+    const auto each = [&](auto act) {
         for (CoreHloc& section : sections)
-            if (section.present) {
-                section.root->finish();
-                rest = rest && section.root->rests();
-            }
-        if (rest)
-            return;
+            if (section.present)
+                act(*section.root);
+    };
+    each([](CoreVctr& root) { root.setGliding(false); });
+    constexpr int mostUpdates = 3 * 12;    // what is moved by its own mix may take a few
+    bool rest = false;
+    for (int i = 0; i < mostUpdates && !rest; ++i) {
+        updte({.force = true});
+        rest = true;
+        each([&](CoreVctr& root) {
+            root.finish();
+            rest = rest && root.rests();
+        });
     }
+    each([](CoreVctr& root) { root.setGliding(true); });
 }
 
 void CoreProg::setef(Stereo input, Stereo output, long count, bool sideChain)
