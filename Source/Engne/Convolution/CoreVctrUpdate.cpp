@@ -194,7 +194,7 @@ void CoreVctr::chnsy()
         return;
     if (slot >= 0 && (std::exchange(syncPending, false) || syncWritten != slots->changes(slot, channel))) {
         const bool isRoot = output.sets[0].size() > 0;
-        const Stereo samples = isRoot ? Stereo(output.sets[output.newest]) : Stereo(mix);
+        const Stereo samples = isRoot ? Stereo(output.sets[output.newest]) : mixed();
         if (isRoot && channel < 0 && length() > tapsAtOnce && syncWritten)    // it sounds already
             syncWriting = {samples.left, samples.right, length(), syncPoint, settings.syncForcePositive};
         else
