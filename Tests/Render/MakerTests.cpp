@@ -206,6 +206,14 @@ TEST(Maker, findsTheTimesOfADecibelFollowerByATable)
                     0.1 * Workshop::attackTime)
             << level;
     }
+
+    // The recording may lie elsewhere than its table.
+    std::filesystem::create_directory(shop.folder / "Recorded");
+    std::filesystem::copy_file(shop.folder / "Device.wav", shop.folder / "Recorded/Comp.wav");
+    const BuiltCommand elsewhere = shop.maker("build Comp.xml Recorded/Comp.wav Table.xml");
+    ASSERT_EQ(elsewhere.status, 0) << elsewhere.text;
+    const std::string loudest = "Comp/Comp (0.00 dB).csv";
+    EXPECT_EQ(readFile(shop.folder / ("Recorded/" + loudest)), readFile(shop.folder / loudest));
 }
 
 // Without their keys only the last hold time counts, and hints stay where the model has them.

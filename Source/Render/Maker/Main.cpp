@@ -55,7 +55,7 @@ void buildModel(const Arguments& names)
     const CoreEnvu builder = builderIn(folder);
     if (names.size() > 2) {
         checkNumbers(names[2], decibels, {-200, 200});
-        readPoints(table, names[2], builder.archive);
+        readPoints(table, names[2], builderIn("").archive);    // its path isn't seen from the recording
     }
     Report report;
     builder.bldmn({.measurement = CoreButl::getfn(names[1], false),
