@@ -174,6 +174,7 @@ struct Bench {
         std::vector<double> times;
         for (int i = 0; i < fitted.steps[list].size(); ++i)
             times.push_back(fitted.steps[list][i]->csv);
+        EXPECT_FALSE(times.empty());
         return times;
     }
 
@@ -228,11 +229,11 @@ TEST(Compressors, AreMeasuredByATableAndAFit)
             bench.device.tone.levels = 1;
             bench.record(compressor, bench.device.tone);
             for (const double time : bench.fit(built[0], compressor.release))
-                EXPECT_NEAR(time, attack, 0.1 * attack) << "from " << built[0];
+                EXPECT_NEAR(time, attack, 0.02 * attack) << "from " << built[0];
         }
 }
 
-// A first guess may be half or double the time, and right times stay.
+// A first guess may be far off, and right times stay.
 TEST(Compressors, AreFittedFromAFirstGuess)
 {
     constexpr struct {
@@ -261,16 +262,15 @@ TEST(Compressors, AreFittedFromAFirstGuess)
             tone.secondoffset = -6;
         }
         bench.record(compressor, tone, 7);
-        for (const double factor : {0.5, 1.0, 2.0}) {
+        for (const double factor : {0.25, 1.0, 4.0}) {
             SCOPED_TRACE(testing::Message()
                          << compressor.attack << " s, " << compressor.release << " s at " << rate
                          << " Hz, follower " << compressor.follows << ", guess " << factor);
             const double time = released ? compressor.release : compressor.attack;
             const std::vector<double> fitted = bench.fit(compressor.attack * (released ? 1 : factor),
                                                          compressor.release * (released ? factor : 1));
-            EXPECT_FALSE(fitted.empty());
             for (const double found : fitted)
-                EXPECT_NEAR(found, time, (factor == 1 ? 0.02 : 0.1) * time);
+                EXPECT_NEAR(found, time, 0.02 * time);
         }
     }
 }
@@ -299,7 +299,7 @@ TEST(Compressors, AreFittedWithTheGainsThatWereMeasured)
         bench.takeMeasuredGains();
         ASSERT_EQ(bench.gains.size(), levels);
         for (const double time : bench.fit(1.7 * compressor.attack, compressor.release))
-            EXPECT_NEAR(time, compressor.attack, 0.1 * compressor.attack);
+            EXPECT_NEAR(time, compressor.attack, 0.05 * compressor.attack);
     }
 }
 
