@@ -176,6 +176,14 @@ TEST(Maker, saysWhatIsWrongWithADocument)
         EXPECT_THAT(answer.text, HasSubstr(reason));
     }
     EXPECT_THAT(shop.maker("build Device.xml Device.wav None.xml").text, HasSubstr("None.xml can't be read"));
+
+    for (const char* type : {"1", "3"}) {
+        shop.device(std::string(attackTone) + "<TYPE>" + type + "</TYPE>");
+        shop.record();
+        const BuiltCommand answer = shop.maker("build Device.xml Device.wav");
+        EXPECT_NE(answer.status, 0) << type;
+        EXPECT_THAT(answer.text, HasSubstr("only a sine or a square shows times"));
+    }
 }
 
 // As the makers' page shows it, where several of the tone's levels are too soft for the device.

@@ -74,7 +74,7 @@ double BurstLevels::distance(const BurstLevels& model, int lead) const
     return count > 0 ? std::sqrt(std::max(total, 0.0) / count) : 0;
 }
 
-void BurstLevels::giveTo(CoreArry<double>& sound, const BurstLevels& model, int lead) const
+void BurstLevels::applyTo(CoreArry<double>& sound, const BurstLevels& model, int lead) const
 {
     constexpr int reach = 2;    // periods to each side whose mean counts: less of the noise is left
     for (size_t i = 0; i < bursts.size(); ++i) {

@@ -19,7 +19,7 @@ public:
     Distance distance(const BurstLevels& model) const;
 
     // Makes of a model's sound what the device would have made of it. Each burst ends as loud as before.
-    void giveTo(CoreArry<double>& sound, const BurstLevels& model, int lead) const;
+    void applyTo(CoreArry<double>& sound, const BurstLevels& model, int lead) const;
 
 private:
     double distance(const BurstLevels& model, int lead) const;

@@ -57,7 +57,7 @@ void CoreEnvu::posts(const CoreSptr<CorePool>& pool, const CoreAnsx& model, cons
 
     std::vector<double> levels(points.size() > 0 ? std::max(CoreButl::toint(enlc.secondlength * enlc.rate), 0)
                                                  : 0);
-    const double samplesPerUnit = enlc.kscale ? enlc.rate * 1000.0 : enlc.rate;
+    const double samplesPerUnit = DrivenFollower::samplesPerUnit(enlc.rate, enlc.kscale);
     double elapsed = 0, steady = 0, full = 0;
     for (size_t i = 0; i < levels.size(); ++i) {
         const double level = levels[i] = follower.getou();

@@ -80,7 +80,7 @@ struct Match {
         const CoreArry<double> slower = played(together, noticeable);
         simulation = played(together);
         recording = simulation;
-        device.giveTo(recording, BurstLevels(filtered(simulation), setup), lead);
+        device.applyTo(recording, BurstLevels(filtered(simulation), setup), lead);
         model.hntms(with.releasemarks, setup.rate, CoreDysm::iCrawtau2, log);
         model.hntms(with.attackmarks, setup.rate, CoreDysm::iCrawtau1, log);
         model.hntm2(times(), recording, setup.rate, setup.pause, setup.period, log, iterationLimit,
@@ -200,30 +200,36 @@ private:
                 return Trial{std::exp2(octaves), readsLower,
                              device.distance(BurstLevels(filtered(played()), setup))};
             };
-            const auto octaves =
-                lowestPlace([&](double octaves) { return trial(octaves).distance.decibels; }, 4, 0.02, 0.01);
-            if (!octaves)
+            constexpr double furthest = 4, precision = 0.02;    // octaves
+            constexpr double leastDepth = 0.01, near = 0.02;    // decibels
+            const auto nearest = lowestPlace([&](double octaves) { return trial(octaves).distance.decibels; },
+                                             furthest, precision, leastDepth);
+            if (!nearest)
                 continue;
-            const Trial found = trial(*octaves);
+            const Trial found = trial(*nearest);
             if (found.distance.decibels < best.distance.decibels)
                 best = found;
-            if (best.distance.decibels < 0.02)    // nothing comes nearer
+            if (best.distance.decibels < near)
                 break;
         }
+        if (!std::isfinite(best.distance.decibels))
+            return false;
+
         take(guessed, best.factor);
         readsLower = best.readsLower;
         lead = best.distance.lead;
         log += formatted("ALL TIMES BY %G", best.factor) + formatted(" - READS LOWER: %G", readsLower) +
                formatted(" - LEAD: %G s\n", lead * setup.period / CoreButl::dCu);
-        return std::isfinite(best.distance.decibels);
+        return true;
     }
+
     // In a pause there is only noise. A step that is left at once, or lies below the threshold, sounds the
     // same whatever its time.
     void dropPoorHints(const CoreArry<double>& slower)
     {
         constexpr double audible = 0.1;    // decibels
         const std::vector<CoreEnlc::Burst> bursts = setup.bursts();
-        const double samplesPerUnit = setup.rate * (setup.kscale ? 1000.0 : 1.0);
+        const double samplesPerUnit = DrivenFollower::samplesPerUnit(setup.rate, setup.kscale);
         const auto tells = [&](const CoreDysm::CoreHtlc& hint) {
             const int step = hint.taustart / setup.stepSamples();
             if (step >= std::ssize(bursts))

@@ -9,6 +9,8 @@ struct DrivenFollower {
 
     // Takes effect with the follower's next update. A time of 0 is an immediate response.
     static void settm(CoreSrce& source, double samples);
+    // Models count their times in seconds, or in thousands of them.
+    static double samplesPerUnit(int rate, bool thousands) { return thousands ? rate * 1000.0 : rate; }
 
     const CoreSptr<DataSrce> sources = std::make_shared<DataSrce>();
     const CoreSptr<CoreSrce> attack = sources->getsc("BUS1");

@@ -38,8 +38,8 @@ struct ModelPlayer {
     ModelPlayer(const CoreSptr<CorePool>& pool, const CoreDysm& model, const Setup& setup)
         : tables{StepTable(model.steps[0]), StepTable(model.steps[1]), StepTable(model.steps[2])},
           levelOffset(setup.levelOffset), driven(pool, setup.type, setup.rate),
-          attack(*driven.attack, setup.rate * (setup.timescale ? 1000.0 : 1.0)),
-          release(*driven.release, setup.rate * (setup.timescale ? 1000.0 : 1.0))
+          attack(*driven.attack, DrivenFollower::samplesPerUnit(setup.rate, setup.timescale)),
+          release(*driven.release, DrivenFollower::samplesPerUnit(setup.rate, setup.timescale))
     {
         driven.follower.chrge(false);
     }

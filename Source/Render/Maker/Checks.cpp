@@ -40,6 +40,9 @@ void checkNumbers(const CoreAnsx& path, NumberRange levels, NumberRange numbers)
 
 void checkRecording(const CoreAnsx& path, CoreEnvu::CoreEnlc tone)
 {
+    if (tone.tonetype != CoreEnvu::sine && tone.tonetype != CoreEnvu::square)
+        throw CoreAnsx("TYPE: only a sine or a square shows times");
+
     Sound recording = Sound::read(path);
     if (recording.channels > 1)
         std::ranges::transform(recording.left, recording.right, recording.left.begin(),
