@@ -78,9 +78,12 @@ struct Match {
             return failed("NOTHING FITTED ", document);
         const Steps together = steps();
         const CoreArry<double> slower = played(together, noticeable);
-        simulation = played(together);
+        simulation = played(together);    // the last to be played, as it leaves the model's hints
+
+        // The device's way with the model's sound has no noise, and isn't late by a part of a sample.
         recording = simulation;
         device.applyTo(recording, BurstLevels(filtered(simulation), setup), lead);
+
         model.hntms(with.releasemarks, setup.rate, CoreDysm::iCrawtau2, log);
         model.hntms(with.attackmarks, setup.rate, CoreDysm::iCrawtau1, log);
         model.hntm2(times(), recording, setup.rate, setup.pause, setup.period, log, iterationLimit,
@@ -184,7 +187,7 @@ private:
 
     // Moves all times together until the model takes as long as the device. Hints lie where the model has its
     // steps: with half or double the times, the device would be elsewhere by then, or have long ended. False
-    // when no times do, as those of a recording without the device.
+    // when no times do, as with a recording without the device.
     bool bringNear(const BurstLevels& device)
     {
         const Steps guessed = steps();

@@ -26,5 +26,5 @@ public:
 
 private:
     const CoreAnsx folder;
-    FileFinder files;    // a model has hundreds of them, and can be built again
+    FileFinder files;    // doesn't wait for the disk: a model has hundreds, and can be built again
 };

@@ -60,6 +60,7 @@ void checkRecording(const CoreAnsx& path, CoreEnvu::CoreEnlc tone)
     if (beginsLoud && late < -tone.tonelength / 10)
         throw path + formatted(" begins %.2f s early: it lacks some of the tone's first pause", -late);
 
+    // The last pause may be missing.
     const long bursts = (recording.frames() + tone.samples(tone.pause)) / tone.stepSamples();
     const long wanted = tone.levels * std::max<long>(1, tone.holdtimes.size());
     if (bursts < wanted)
