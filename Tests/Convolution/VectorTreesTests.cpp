@@ -199,6 +199,36 @@ TEST(VectorTrees, glideFromAResponseThatTheyStandFor)
     EXPECT_EQ(kernel(root)[0], 6);
 }
 
+// While nothing plays, one update is enough, whatever has moved: also what isn't heard has to be ready, which
+// otherwise is updated less often.
+TEST(VectorTrees, followEveryControlAtOnceWhileNothingPlays)
+{
+    const auto services = ::services();
+    const auto inner = services.sources->getsc("MIX1"), outer = services.sources->getsc("MIX2");
+    std::vector<CoreVctr::Element> elements(2);
+    for (const int index : {0, 1}) {
+        auto leaf = impulses(services, {.range = {0, 1}}, {0, 1});
+        leaf->setvl({.source = "MIX1"});
+        elements[index] = {.vector = std::move(leaf), .weight = static_cast<double>(index)};
+    }
+    CoreVctr root(services, {.range = {0, 1}, .childUpdateDivider = 100}, std::move(elements));
+    root.setvl({.source = "MIX2"});
+    root.chncp(length, length, length);
+
+    root.setGliding(false);
+    outer->setvl(-1);
+    for (const double place : {-1, 1, 0}) {
+        inner->setvl(place);
+        update(root);
+        EXPECT_TRUE(root.rests());
+        EXPECT_EQ(kernel(root), padded({(1 - place) / 2, (1 + place) / 2}));
+    }
+    root.setGliding(true);
+    outer->setvl(1);
+    update(root);
+    EXPECT_LT(furthest(kernel(root), padded({0.5, 0.5})), 1e-15);
+}
+
 // The first change of a long one waits until there is room for it, however fast the sound is played.
 TEST(VectorTrees, haveRoomForTheirFirstChange)
 {

@@ -6,7 +6,7 @@
 
 namespace {
 
-void addTree(CoreProg& program)
+void addTree(CoreProg& program, const CoreAnsx& control = "MIX1", long taps = 64)
 {
     std::vector<CoreVctr::Element> elements(2);
     for (int i = 0; i < 2; ++i) {
@@ -15,10 +15,10 @@ void addTree(CoreProg& program)
     }
     const CoreVctr::Settings settings{.range = {0, 1}, .syncSlot = 1};
     auto root = std::make_unique<CoreVctr>(program.treeServices(), settings, std::move(elements));
-    root->setvl({.source = "MIX1"});
+    root->setvl({.source = control});
     for (int i = 0; i < 2; ++i)
-        root->setip(i, {.samples = std::make_shared<StereoBuffer>(program.services.pool, 64)});
-    root->chncp(64, 64, 64);
+        root->setip(i, {.samples = std::make_shared<StereoBuffer>(program.services.pool, taps)});
+    root->chncp(taps, taps, taps);
     root->setcr(1, 1);
     program.sections[0] = {.present = true, .root = std::move(root)};
     program.sectionCount = 1;
@@ -129,6 +129,28 @@ TEST(Running, aSectionIsTakenUpOnceForEachChangeOfTheSyncSlotsThatItReads)
         slots->put__(static_cast<short>(slot), -1, &sample, &sample, 1, 0, 1, false);
         program.updte({.samples = 132});
         EXPECT_EQ(*program.sections[0].root->getuc(), isTakenUp) << slot;
+    }
+}
+
+// The first sound is the right one: nothing is left for the updates while it plays.
+TEST(Running, settlesWhateverItsResponseComesFrom)
+{
+    const auto slots = std::make_shared<CoreVcsy>(std::make_shared<CorePool>(), 8);
+    LoadedUnits units("<FUN1><A>FUN2</A></FUN1><FUN2><A>FUN3</A></FUN2><FUN3><A>MIX1</A></FUN3>", {}, slots);
+    CoreProg& program = units.program;
+    addTree(program, "FUN1", 16384);
+    CoreVctr& root = *program.sections[0].root;
+    Stereo(*root.getel()[1].response.samples).left[9] = 1;
+    for (const double position : {1.0, 0.5}) {
+        program.units.controls[0].setiv(position, true, true, false);
+        program.settle();
+        EXPECT_DOUBLE_EQ(root.getlc().left[9], (position + 1) / 2);
+        const long published = slots->changes(1);
+        double left[10], right[10];
+        slots->get__(1, left, right, 10);
+        EXPECT_DOUBLE_EQ(left[9], (position + 1) / 2);
+        program.updte({.samples = 132});
+        EXPECT_EQ(slots->changes(1), published);
     }
 }
 

@@ -120,7 +120,8 @@ public:
     void chncp(long firstStage, long secondStage, long padded);    // makes room for what it mixes
     void chncd(int stage);                                         // the stage that runs
     void chnof(long syncPoint);
-    void setGliding(bool glides);         // or a new mix takes over at once, while nothing plays
+    // Or a new mix takes over at once, while nothing plays. Then all nodes are updated, whatever is heard.
+    void setGliding(bool glides);
     void chnru(bool full, bool force);    // updates; when it isn't full, only the sources that nodes write
     void chnsy();                         // writes into the sync slots what they don't hold yet
 
@@ -157,7 +158,7 @@ public:
 
 protected:
     void makeMixes(long firstStage, long secondStage);
-    void chnup(bool mixes, bool force);
+    bool chnup(bool mixes, bool force);    // whether it mixes anew
     void mixParts(long from, long to);    // of the whole tree, what the last chnup has settled
     Stereo mixed() const { return copied < 0 ? Stereo(mix) : Stereo{lefts[copied], rights[copied]}; }
     long length() const { return lengths[stage]; }
@@ -227,7 +228,7 @@ private:
     bool inputsSettled() const;
     int onlyResponse() const;
     bool waits();
-    void settleMix(bool mixes);
+    bool settleMix(bool mixes);
     void mixPart(long from, long to);
     void mixTo(long end);
     void endMix();

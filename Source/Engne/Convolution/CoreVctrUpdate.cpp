@@ -10,22 +10,26 @@ void CoreVctr::chnru(bool full, bool force)
         output.changed[0] |= std::exchange(output.heldBack, false);
 }
 
-void CoreVctr::chnup(bool mixes, bool force)
+bool CoreVctr::chnup(bool mixes, bool force)
 {
+    force |= !glides;
     if (!force && !updates.due())
-        return;
+        return false;
     const bool controlled = control.source != "";
+    bool inputsChange = false;
     if (!leaf) {
         const bool all = force || !controlled || childUpdates.due();
         const Choice heard = choice;
         for (int i = 0; i < static_cast<int>(elements.size()); ++i)
             if (all || (i == heard.low && heard.lowWeight > 0) || (i == heard.high && heard.highWeight > 0))
-                elements[i].vector->chnup(mixes, false);
+                inputsChange |= elements[i].vector->chnup(mixes, false);
     }
 
     if (controlled)
         follow(value.getvl());
-    settleMix(mixes);
+    if (inputsChange && !glides)    // they are settled already
+        lastMix.reset();
+    return settleMix(mixes);
 }
 
 void CoreVctr::follow(double newValue)
@@ -78,20 +82,20 @@ CoreVctr::Choice CoreVctr::choose(double value, int switchMode) const
     return {lower.index, upper->index, lowWeight, highWeight};
 }
 
-void CoreVctr::settleMix(bool mixes)
+bool CoreVctr::settleMix(bool mixes)
 {
     const VECTORMIXSTRUCT next = nextMix();
     if (!next.finite())
-        return;    // or it would stay in the mix for good
+        return false;    // or it would stay in the mix for good
     const bool rest = inputsSettled(), unchanged = lastMix == next && rest;
     if ((unchanged && settled) || waits() || !mixes)
-        return;
+        return false;
     constexpr double nothing = 1e-20;
     lastMix = next;
     oldShare = unchanged ? CoreButl::flush(oldShare * next.liquid) : 1;
     settled = (rest && !glides) || (unchanged && oldShare * next.liquid < nothing);
     if (glides && oldShare < nothing)
-        return;
+        return false;
 
     nextParts = next;
     if (settled) {    // the last mix keeps nothing: the same settings make the same response to the last bit
@@ -104,7 +108,7 @@ void CoreVctr::settleMix(bool mixes)
     if (!glides && copied >= 0)
         nextParts.reset();
     output.upToDate[0] = output.upToDate[1] = false;
-    syncPending = true;
+    return syncPending = true;
 }
 
 void CoreVctr::mixParts(long from, long to)

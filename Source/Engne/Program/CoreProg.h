@@ -265,4 +265,5 @@ private:
 
     void updateUnits(const Step& step);
     void updateTrees(const Step& step);
+    long slotChanges(const CoreHloc& section) const;    // another number when one that it reads has changed
 };

@@ -106,11 +106,8 @@ void CoreProg::updateTrees(const Step& step)
         return;
     const long frames = CoreButl::toint(step.samples);
     each([&](CoreHloc& section) {
-        long slotChanges = 0;
-        for (short slot = section.sync.begin(); slot >= 0 && slot <= section.sync.end(); ++slot)
-            slotChanges += services.syncSlots ? services.syncSlots->changes(slot) : 0;
         if (&section != waits || section.root->isMixing())
-            section.root->setfd(slotChanges, frames);
+            section.root->setfd(slotChanges(section), frames);
     });
     each([](CoreHloc& section) { section.root->chnsy(); });
     if (CoreHloc* hybrid = hybridRest()) {
@@ -127,6 +124,14 @@ void CoreProg::updateTrees(const Step& step)
         each([](CoreHloc& section) { section.root->touch(); });
 }
 
+long CoreProg::slotChanges(const CoreHloc& section) const
+{
+    long changes = 0;
+    for (short slot = section.sync.begin(); slot >= 0 && slot <= section.sync.end(); ++slot)
+        changes += services.syncSlots ? services.syncSlots->changes(slot) : 0;
+    return changes;
+}
+
 void CoreProg::mixOn(long frames)
 {
     for (CoreHloc& section : sections)
@@ -139,20 +144,35 @@ void CoreProg::settle()
     const auto each = [&](auto act) {
         for (CoreHloc& section : sections)
             if (section.present)
-                act(*section.root);
+                act(section);
     };
-    each([](CoreVctr& root) { root.setGliding(false); });
-    constexpr int mostUpdates = 3 * 12;    // what is moved by its own mix may take a few
+    each([](CoreHloc& section) {
+        section.root->finish();
+        section.root->setGliding(false);
+    });
+    constexpr int longestWay = 12;    // from source to source: many read what another gave a period before
+    for (int i = 0; i < longestWay; ++i)
+        updte({.full = false, .force = true});
+
+    const auto heardSlots = [&] {
+        long changes = 0;
+        each([&](CoreHloc& section) { changes += slotChanges(section); });
+        return changes;
+    };
+    constexpr int mostUpdates = 3 * 12;    // one section may read what another writes into the sync slots
     bool rest = false;
     for (int i = 0; i < mostUpdates && !rest; ++i) {
+        const long before = heardSlots();
         updte({.force = true});
         rest = true;
-        each([&](CoreVctr& root) {
-            root.finish();
-            rest = rest && root.rests();
+        each([&](CoreHloc& section) {
+            section.root->finish();
+            section.root->chnsy();
+            rest = rest && section.root->rests();
         });
+        rest = rest && heardSlots() == before;
     }
-    each([](CoreVctr& root) { root.setGliding(true); });
+    each([](CoreHloc& section) { section.root->setGliding(true); });
 }
 
 void CoreProg::setef(Stereo input, Stereo output, long count, bool sideChain)
