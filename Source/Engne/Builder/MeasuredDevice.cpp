@@ -15,7 +15,7 @@ namespace {
 void visitKeys(MeasuredDevice& device, auto visit)
 {
     auto& [tone, model, fit] = device;
-    visit("TONE", "TYPE", tone.tonetype, 0, 3, "0 square, 1 noise, 2 sine, 3 constant");
+    visit("TONE", "TYPE", tone.tonetype, 0, 3, "0 square, 1 noise, 2 sine, 3 constant; 0 and 2 show times");
     visit("TONE", "RATE", tone.rate, 8000, 384'000, "of the file; a recording may have another");
     visit("TONE", "PERIOD", tone.period, 20, 100'000, "microseconds");
     visit("TONE", "LENGTH", tone.tonelength, 0.001, 60, "of a burst, in seconds");
