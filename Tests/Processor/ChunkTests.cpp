@@ -119,8 +119,33 @@ TEST(Chunk, aStateOutlivesAProcessorThatLacksItsResponses)
     std::filesystem::rename(away, path);
     lacking.setck(lacking.getck(false), false);
     EXPECT_FALSE(lacking.loaded.fallback);
-    lacking.select(77);    // there is none
-    EXPECT_GT(lacking.getck(false).AnsiPos("dark.wav"), 0);
+    lacking.select(77);    // there is none, so the first stands in
+    const CoreAnsx standIn = lacking.getck(false);
+    EXPECT_GT(standIn.AnsiPos("dark.wav"), 0);
+    complete.setck(standIn, false);
+    EXPECT_EQ(complete.program->header.name, "Init");
+}
+
+// The program that plays may fail later, too: a reload for another rate reads its responses again.
+TEST(Chunk, aReloadThatFailsCostsNoOtherProgram)
+{
+    const Studio data;
+    Session first(data);
+    first.select(1);
+    first.control(0).setvl(0.75, true);
+    first.getck(false);    // its slot keeps it
+    first.select(2);
+    std::filesystem::remove(data.folder / "Vectors/bright.wav");
+    first.dynrc(96000);
+    ASSERT_TRUE(first.loaded.fallback);
+    const CoreAnsx state = first.getck(false);
+
+    data.wave("bright.wav", Studio::response(900, 0.9));
+    Session second(data);
+    second.setck(state, false);
+    EXPECT_EQ(second.loaded.slot, 2);
+    second.select(1);
+    EXPECT_EQ(second.control(0).getvl(true, false), 0.75);
 }
 
 // Some hosts tell their rate only after the state.

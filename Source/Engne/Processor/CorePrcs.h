@@ -387,6 +387,7 @@ protected:
     CoreAnsx wholeState();
     void takeState(const CoreAnsx& text);
     void restore(const CoreAnsx& text);
+    int slotToSave(int slot) const;
     void restoreProgram(int slot, const CoreAnsx& text);
     void loadKept(int slot, bool keepBypass, bool keepMixControls);
     void reload();    // the caller keeps the bypass

@@ -72,7 +72,7 @@ CoreAnsx CorePrcs::wholeState()
         const CoreAnsx state = unheard();
         return state != sCemptyxml || sources.edited.empty()
                    ? state
-                   : sources.library->dumpo(loaded.slot, false, addons.document, sources.edited);
+                   : sources.library->dumpo(slotToSave(loaded.slot), false, addons.document, sources.edited);
     }
     fixcd();
     noticeEdits();
@@ -93,6 +93,13 @@ CoreAnsx CorePrcs::wholeState()
     hold.lock();
     chunk.untouched = state;
     return sCemptyxml;
+}
+
+// An empty slot has no entry in the text, and another program's would be taken for its own. So the first one
+// is saved, which stands in.
+int CorePrcs::slotToSave(int slot) const
+{
+    return sources.library->getel(slot).valid ? slot : 0;
 }
 
 CoreAnsx CorePrcs::getdt()
@@ -246,6 +253,7 @@ void CorePrcs::reload()
     keepProgram();
     const bool edited = loaded.edited || failedBefore;
     const CoreSptr<CoreXml_> patch = addons.document;
+    const std::set<int> others = sources.edited;
     pause = {};
     const auto gains = std::span(program->units.controls).subspan(8, 2);    // files round their decibels
     const double positions[] = {gains[0].getvl(true, false), gains[1].getvl(true, false)};
@@ -259,7 +267,7 @@ void CorePrcs::reload()
     for (const int control : {0, 1})
         gains[control].setvl(positions[control], true);
     if (loaded.fallback && !failedBefore)
-        chunk.unheard = library.dumpo(slot, false, patch);
+        chunk.unheard = library.dumpo(slot, false, patch, others);
 }
 
 void CorePrcs::restoreControls(const CoreNode& saved, int slot)

@@ -9,11 +9,12 @@
 
 namespace {
 
-CoreNode* firstProgram(CoreXml_& state)    // the one to select
+CoreNode* programIn(CoreXml_& state, int slot)    // none for a plug-in
 {
     auto& elements = state.getrt()->getcd()->getcn();
-    const auto found = std::ranges::find_if(
-        elements, [](const CoreNode& node) { return sameName(node.gettx(), "PROGRAM"); });
+    const auto found = std::ranges::find_if(elements, [=](const CoreNode& node) {
+        return sameName(node.gettx(), "PROGRAM") && node.getli("SEQUENCE") == slot;
+    });
     return found == elements.end() ? nullptr : &*found;
 }
 
@@ -68,10 +69,11 @@ CorePrcs::ControlValues CorePrcs::controlValues() const
 
 CoreXml_ CorePrcs::comingState(const ComingProgram::Slot& comes)
 {
+    const int slot = slotToSave(comes.number);
     CoreXml_ state;
-    state.getfc(sources.library->dumpo(comes.number, false, comes.addons, comes.edited));
-    CoreNode* const next = firstProgram(state);
-    if (!next)    // it is a plug-in
+    state.getfc(sources.library->dumpo(slot, false, comes.addons, comes.edited));
+    CoreNode* const next = programIn(state, slot);
+    if (!next)
         return state;
 
     auto keys = SectionKeys::into(*next, rate);
@@ -91,7 +93,7 @@ CoreXml_ CorePrcs::comingState(const ComingProgram::Slot& comes)
 CorePrcs::ControlValues CorePrcs::comingValues(const ComingProgram::Slot& comes)
 {
     CoreXml_ state = comingState(comes);
-    const CoreNode* const next = firstProgram(state);
+    const CoreNode* const next = programIn(state, slotToSave(comes.number));
     auto keys = SectionKeys::from(next, rate);
     ControlValues values = controlValues();
     for (int i = 0; i < ComingProgram::controls; ++i) {
