@@ -41,9 +41,9 @@ TEST(MeasuredDevice, isWhatItsDocumentSays)
     EXPECT_THROW(read("<PROGRAM></PROGRAM>"), CoreAnsx);
     EXPECT_THROW(read("<DEVICE><TUNE></TUNE></DEVICE>"), CoreAnsx);
     for (const char* keys :
-         {"<LENGTH>-1</LENGTH>", "<PAUSE>none</PAUSE>", "<HOLDTIME>9</HOLDTIME>",
+         {"<LENGTH>-1</LENGTH>", "<PAUSE>none</PAUSE>", "<PAUSE>0</PAUSE>", "<HOLDTIME>9</HOLDTIME>",
           "<LENGTH>60</LENGTH><LEVELS>1000</LEVELS>", "<LEVLES>3</LEVLES>", "<SPLIT>1</SPLIT>",
-          "<LEVELS>2.5</LEVELS>", "<PERIOD>30</PERIOD>", "<HOLDTIME>0.1</HOLDTIME>"})
+          "<LEVELS>2.5</LEVELS>", "<PERIOD>30</PERIOD>", "<RATE>8000</RATE>", "<HOLDTIME>0.1</HOLDTIME>"})
         EXPECT_THROW(read("<DEVICE><TONE>" + std::string(keys) + "</TONE></DEVICE>"), CoreAnsx) << keys;
     EXPECT_THROW(MeasuredDevice(folder / "none.xml"), CoreAnsx);
 }

@@ -19,7 +19,7 @@ void visitKeys(MeasuredDevice& device, auto visit)
     visit("TONE", "RATE", tone.rate, 8000, 384'000, "of the file; a recording may have another");
     visit("TONE", "PERIOD", tone.period, 20, 100'000, "microseconds");
     visit("TONE", "LENGTH", tone.tonelength, 0.001, 60, "of a burst, in seconds");
-    visit("TONE", "PAUSE", tone.pause, 0, 60, "seconds before and after each burst");
+    visit("TONE", "PAUSE", tone.pause, 0.05, 60, "seconds before and after each burst");
     visit("TONE", "LEVELS", tone.levels, 1, 1000, "how many bursts, each lower than the last");
     visit("TONE", "LEVELSTEP", tone.levelstep, -100, 100, "dB that each level is lower");
     visit("TONE", "STARTLEVEL", tone.startlevel, -100, 0, "dB, of the first");
@@ -100,7 +100,7 @@ MeasuredDevice::MeasuredDevice(const CoreAnsx& path)
     const double steps = tone.levels * std::max(1.0, static_cast<double>(tone.holdtimes.size()));
     if (steps * tone.stepSamples() > longest * tone.rate)
         throw path + ": the tone would last more than an hour";
-    if (CoreButl::tpfud(tone.rate, tone.period) < 2)
+    if (CoreButl::tpfud(tone.rate, tone.period) <= 2)    // with 2 samples a sine is silent
         throw path + ": RATE is too low for a tone of that PERIOD";
     if (model.perhold && model.lasthold > 0 && model.firsthold > model.lasthold)
         throw path + ": there is no HOLDTIME from FIRSTHOLD to LASTHOLD";
