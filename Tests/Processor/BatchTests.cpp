@@ -46,7 +46,7 @@ public:
             names.push_back(library().getnm(slot));
         return names;
     }
-    using CorePrcs::commands, CorePrcs::loaded, CorePrcs::sources;
+    using CorePrcs::commands, CorePrcs::loaded, CorePrcs::program, CorePrcs::sources;
 };
 
 struct Batch : testing::Test {
@@ -169,6 +169,27 @@ TEST_F(Batch, controlsStayWhereTheyAreOnlyIfTheCommandSaysSo)
         EXPECT_EQ(processor.getbd(position, &mix), c.mix);
         EXPECT_EQ(processor.getbd(position, &inputGain), c.gain);
     }
+}
+
+// A hand doesn't wait for a load.
+TEST_F(Batch, aKeptControlThatMovesWhileAProgramLoadsStaysThere)
+{
+    Commanded processor(data);
+    constexpr short inputGain = 8;
+    std::atomic<bool> moved = false, over = false;
+    std::jthread hand([&] {
+        while (!moved && !over)
+            if (processor.getbl(Property::programArrival) < 0) {
+                processor.setiv(inputGain, 0.25, true);
+                moved = true;
+            }
+    });
+    for (int i = 0; i < 1000 && !moved; ++i)    // loads are short here
+        processor.run("READPROGRAMNOMEMORY", {{"NEWPROGRAM", CoreAnsx(1 + i % 2)}});
+    over = true;
+    hand.join();
+    ASSERT_TRUE(moved);
+    EXPECT_EQ(processor.program->units.controls[inputGain].getvl(true, false), 0.25);
 }
 
 TEST_F(Batch, aBankChangesOnlyForASetupThatCanBeRead)

@@ -33,8 +33,12 @@ CorePrcs::Arrival::Arrival(CorePrcs& processor, int slot, bool keepsMixControls)
 CorePrcs::Arrival::~Arrival()
 {
     for (int i = 0; i < ComingProgram::controls; ++i)
-        while (const auto position = processor.coming.takeMoved(i))
-            processor.program->units.controls[i].setvl(*position, true);
+        while (const auto position = processor.coming.takeMoved(i)) {
+            CoreIfce& control = processor.program->units.controls[i];
+            control.setvl(*position, true);
+            if (!control.isalt())    // see setiv
+                control.bckup(false);
+        }
     processor.coming.end();
 }
 
