@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <thread>
 
 namespace {
@@ -174,22 +175,31 @@ TEST_F(Batch, controlsStayWhereTheyAreOnlyIfTheCommandSaysSo)
 // A hand doesn't wait for a load.
 TEST_F(Batch, aKeptControlThatMovesWhileAProgramLoadsStaysThere)
 {
-    Commanded processor(data);
     constexpr short inputGain = 8;
-    std::atomic<bool> moved = false, over = false;
-    std::jthread hand([&] {
-        while (!moved && !over)
-            if (processor.getbl(Property::programArrival) < 0) {
-                processor.setiv(inputGain, 0.25, true);
-                moved = true;
-            }
-    });
-    for (int i = 0; i < 1000 && !moved; ++i)    // loads are short here
-        processor.run("READPROGRAMNOMEMORY", {{"NEWPROGRAM", CoreAnsx(1 + i % 2)}});
-    over = true;
-    hand.join();
-    ASSERT_TRUE(moved);
-    EXPECT_EQ(processor.program->units.controls[inputGain].getvl(true, false), 0.25);
+    using Load = std::function<void(Commanded&, int)>;
+    for (const Load& load : {Load([](Commanded& processor, int i) {
+                                 processor.run("READPROGRAMNOMEMORY", {{"NEWPROGRAM", CoreAnsx(1 + i % 2)}});
+                             }),
+                             Load([](Commanded& processor, int i) {    // the same program for another rate
+                                 processor.dynrc(i % 2 ? 48000 : 96000);
+                             })}) {
+        Commanded processor(data);
+        processor.setpg(1, false, false, false, false);
+        std::atomic<bool> moved = false, over = false;
+        std::jthread hand([&] {
+            while (!moved && !over)
+                if (processor.getbl(Property::programArrival) < 0) {
+                    processor.setiv(inputGain, 0.25, true);
+                    moved = true;
+                }
+        });
+        for (int i = 0; i < 1000 && !moved; ++i)    // loads are short here
+            load(processor, i);
+        over = true;
+        hand.join();
+        ASSERT_TRUE(moved);
+        EXPECT_EQ(processor.program->units.controls[inputGain].getvl(true, false), 0.25);
+    }
 }
 
 TEST_F(Batch, aBankChangesOnlyForASetupThatCanBeRead)

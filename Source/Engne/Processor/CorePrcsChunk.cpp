@@ -256,7 +256,8 @@ void CorePrcs::reload()
     const std::set<int> others = sources.edited;
     pause = {};
     const auto gains = std::span(program->units.controls).subspan(8, 2);    // files round their decibels
-    const double positions[] = {gains[0].getvl(true, false), gains[1].getvl(true, false)};
+    for (CoreIfce& gain : gains)
+        gain.bckup(false);
 
     if (edited || !sources.bootCopy || sources.bootCopy->getnm(slot) != library.getnm(slot)) {
         loadKept(slot, true, true);
@@ -264,8 +265,8 @@ void CorePrcs::reload()
         library.getel(slot, slot, sources.bootCopy, false);
         ldpdm(slot, true, false, true, false);
     }
-    for (const int control : {0, 1})
-        gains[control].setvl(positions[control], true);
+    for (CoreIfce& gain : gains)
+        gain.rcall(false);
     if (loaded.fallback && !failedBefore)
         chunk.unheard = library.dumpo(slot, false, patch, others);
 }
