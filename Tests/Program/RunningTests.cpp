@@ -139,6 +139,9 @@ TEST(Running, settlesWhateverItsResponseComesFrom)
     LoadedUnits units("<FUN1><A>FUN2</A></FUN1><FUN2><A>FUN3</A></FUN2><FUN3><A>MIX1</A></FUN3>", {}, slots);
     CoreProg& program = units.program;
     addTree(program, "FUN1", 16384);
+    program.settings.forceHybrid = true;    // its rest has the same slot, and leaves it alone
+    program.sections[program.restNumber()] = std::move(program.sections[0]);
+    addTree(program, "FUN1", 16384);
     CoreVctr& root = *program.sections[0].root;
     Stereo(*root.getel()[1].response.samples).left[9] = 1;
     for (const double position : {1.0, 0.5}) {

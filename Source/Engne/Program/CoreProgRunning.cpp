@@ -167,7 +167,8 @@ void CoreProg::settle()
         rest = true;
         each([&](CoreHloc& section) {
             section.root->finish();
-            section.root->chnsy();
+            if (&section != hybridRest())
+                section.root->chnsy();
             rest = rest && section.root->rests();
         });
         rest = rest && heardSlots() == before;
