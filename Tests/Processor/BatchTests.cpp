@@ -173,7 +173,7 @@ TEST_F(Batch, controlsStayWhereTheyAreOnlyIfTheCommandSaysSo)
 }
 
 // A hand doesn't wait for a load.
-TEST_F(Batch, aKeptControlThatMovesWhileAProgramLoadsStaysThere)
+TEST_F(Batch, aKeptControlThatMovesWhileAProgramLoadsStaysThereThreads)
 {
     constexpr short inputGain = 8;
     using Load = std::function<void(Commanded&, int)>;
