@@ -162,41 +162,42 @@ TEST(VectorTrees, glideToANewMixAndRest)
     EXPECT_EQ(kernel(leaf)[1], 1);
 }
 
-// At rest a leaf has no mix of its own while that would only copy a response. It glides from there all the
-// same.
-TEST(VectorTrees, glideFromAResponseThatTheyStandFor)
+// At rest they give back what they have mixed. The next change glides from there all the same.
+TEST(VectorTrees, glideFromAMixThatTheyGaveBack)
 {
+    constexpr long taps = 1024;    // enough to be worth it
     const auto services = ::services();
     const auto control = services.sources->getsc("MIX1");
     std::vector<CoreVctr::Element> elements(1);
     elements[0].vector = std::make_unique<CoreVctr>(
-        services, CoreVctr::Settings{.range = {0, 1}, .liquidFactor = 0.5, .syncSlot = 1}, files({0, 1}));
+        services, CoreVctr::Settings{.range = {0, 1}, .liquidFactor = 0.5}, files({0, 1}));
     CoreVctr& leaf = *elements[0].vector;
     leaf.setvl({.source = "MIX1", .range = {{0, 1}}});
-    leaf.setip(0, response(services, {2}, {}));
-    leaf.setip(1, response(services, {6}, {}));
+    for (const int index : {0, 1}) {
+        const auto samples = std::make_shared<StereoBuffer>(services.pool, taps);
+        static_cast<Stereo>(*samples).left[taps - 1] = index == 0 ? 2 : 6;
+        leaf.setip(index, {.samples = samples});
+    }
     CoreVctr root(services, immediate(), std::move(elements));
-    root.chncp(length, length, length);
+    root.chncp(taps, taps, taps);
+    const auto mixed = [&] {
+        update(root);
+        return root.getlc().left[taps - 1];
+    };
 
     control->setvl(-1);
-    root.setGliding(false);
-    update(root);
-    EXPECT_TRUE(root.rests());
-    EXPECT_EQ(kernel(root)[0], 2);
-    root.chnsy();
-    Samples left(length), right(length);
-    services.syncSlots->get__(1, left.data(), right.data(), length);
-    EXPECT_EQ(left[0], 2);
-
-    root.setGliding(true);
-    control->setvl(1);
-    for (const double expected : {4, 5}) {
-        update(root);
-        EXPECT_EQ(kernel(root)[0], expected);
+    for (const double expected : {2, 6}) {
+        root.setGliding(false);
+        EXPECT_EQ(mixed(), expected);
+        EXPECT_TRUE(root.rests());
+        root.setGliding(true);
+        root.giveBack();
+        control->setvl(1);    // while it doesn't play, the second time
     }
-    root.setGliding(false);
-    update(root);
-    EXPECT_EQ(kernel(root)[0], 6);
+    control->setvl(-1);
+    EXPECT_EQ(mixed(), 6);    // until there is room
+    for (const double expected : {4, 3})
+        EXPECT_EQ(mixed(), expected);
 }
 
 // While nothing plays, one update is enough, whatever has moved: also what isn't heard has to be ready, which

@@ -38,14 +38,16 @@ void CoreFrtp::cnfig(const CoreFflc& section, const Setup& setup, int phase)
                     0, 3);
 
     // A size costs transforms, each partition a product: four times as large is about the best. Where such
-    // steps miss the largest size, one of eight spares the last one, of two.
+    // steps miss the largest size, one of eight spares the last one, of two. Short responses do without the
+    // large ones, whose blocks take more memory than the response.
+    constexpr long fewest = 8;    // partitions that a size is for
     const long smallest = block < CoreFrtz::iCminfftsize ? step : std::min(block, step);
     std::vector<long> partitionSizes = {smallest};
     for (long size = smallest; size < largestPartition; partitionSizes.push_back(size)) {
         const bool misses = CoreButl::geto2(largestPartition / size) % 2 != 0;
-        const long growth = misses && section.secondLength >= 4 * 8 * size ? 8 : 4;
+        const long growth = misses && section.secondLength >= fewest * 8 * size ? 8 : 4;
         size = std::min(growth * size, largestPartition);
-        if (section.secondLength < 4 * size)
+        if (section.secondLength < fewest * size)
             break;
     }
 

@@ -138,12 +138,19 @@ void CoreVctr::makeMixes(long firstStage, long secondStage)
     forAll([&, next = mixes.begin()](CoreVctr& node) mutable {
         node.spare = spare;
         node.mix = std::move(*next++);
-        node.copied = -1;
         node.lengths[0] = firstStage;
         node.lengths[1] = secondStage;
         node.lastMix.reset();
         node.nextParts.reset();
+        if (node.leaf)
+            return;
+        for (size_t i = 0; i < node.elements.size(); ++i) {
+            const Stereo child = node.elements[i].vector->mix;
+            node.lefts[i] = child.left;
+            node.rights[i] = child.right;
+        }
     });
+    gaveBack = false;
 }
 
 void CoreVctr::chncd(int newStage)
@@ -159,6 +166,23 @@ void CoreVctr::chncd(int newStage)
 void CoreVctr::setGliding(bool newGlides)
 {
     forAll([&](CoreVctr& node) { node.glides = newGlides; });
+}
+
+// Only while no change has asked for room: on the audio thread there must be some.
+void CoreVctr::giveBack()
+{
+    bool needed = gaveBack || !rests() || !spare->isUnused();
+    forAll([&](CoreVctr& node) {
+        needed |= !node.settled || !node.lastMix || (&node != this && node.settings.syncSlot >= 0);
+    });
+    if (needed)
+        return;
+    gaveBack = true;
+    forAll([&](CoreVctr& node) {
+        node.atRest = settledForm(*node.lastMix);
+        for (int channel : {0, 1})
+            spare->giveBack(Stereo(node.mix)[channel]);
+    });
 }
 
 void CoreVctr::chnof(long newSyncPoint)
@@ -245,7 +269,7 @@ void CoreVctr::mixTo(long to)
     const StereoBuffer& set = output.sets[output.set];
     const Stereo part = Stereo(set) + from;
     for (int channel : {0, 1})
-        std::copy_n(mixed()[channel] + from, count, part[channel]);
+        std::copy_n(Stereo(mix)[channel] + from, count, part[channel]);
     const long fadeIn = output.fadeIn.size(), fadeOut = output.fadeOut.size(), fadesOut = length() - fadeOut;
     CoreCnvl::fade1(count, part, std::clamp(fadeIn - from, 0L, count),
                     output.fadeIn.data() + std::min(from, fadeIn), std::clamp(to - fadesOut, 0L, count),

@@ -122,6 +122,7 @@ public:
     void chnof(long syncPoint);
     // Or a new mix takes over at once, while nothing plays. Then all nodes are updated, whatever is heard.
     void setGliding(bool glides);
+    void giveBack();                      // the memory that a tree at rest doesn't need, while nothing plays
     void chnru(bool full, bool force);    // updates; when it isn't full, only the sources that nodes write
     void chnsy();                         // writes into the sync slots what they don't hold yet
 
@@ -159,8 +160,8 @@ public:
 protected:
     void makeMixes(long firstStage, long secondStage);
     bool chnup(bool mixes, bool force);    // whether it mixes anew
-    void mixParts(long from, long to);    // of the whole tree, what the last chnup has settled
-    Stereo mixed() const { return copied < 0 ? Stereo(mix) : Stereo{lefts[copied], rights[copied]}; }
+    void mixParts(long from, long to);     // of the whole tree, what the last chnup has settled
+    Stereo mixed() const { return mix; }
     long length() const { return lengths[stage]; }
 
     bool onlyFirstSample = false;    // is mixed
@@ -225,11 +226,11 @@ private:
     Choice choose(double value, int switchMode) const;
     void follow(double value);
     VECTORMIXSTRUCT nextMix() const;
+    static VECTORMIXSTRUCT settledForm(VECTORMIXSTRUCT parts);
     bool inputsSettled() const;
-    int onlyResponse() const;
     bool waits();
     bool settleMix(bool mixes);
-    void mixPart(long from, long to);
+    void mixPart(const VECTORMIXSTRUCT& how, long from, long to);
     void mixTo(long end);
     void endMix();
     void writeOn(long taps);    // of what its sync slot gets
@@ -254,11 +255,12 @@ private:
     CoreSptr<SparePool> spare;    // the tree's
     StereoBuffer mix;
     bool glides = true;
-    int copied = -1;    // a response that a new mix would only copy: it stands in for the mix
+    bool gaveBack = false;    // what the nodes of this tree have mixed: it can be mixed again
     long lengths[2] = {};
     int stage = 0;
     std::optional<VECTORMIXSTRUCT> lastMix;      // none: it has to mix anew
     std::optional<VECTORMIXSTRUCT> nextParts;    // what is being mixed
+    std::optional<VECTORMIXSTRUCT> atRest;       // what consisted of this before it was given back
     double oldShare = 1;                         // what an unchanged mix still holds of those before
     bool settled = false;
 

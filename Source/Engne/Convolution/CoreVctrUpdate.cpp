@@ -82,6 +82,15 @@ CoreVctr::Choice CoreVctr::choose(double value, int switchMode) const
     return {lower.index, upper->index, lowWeight, highWeight};
 }
 
+// The last mix keeps nothing: the same settings make the same response to the last bit.
+VECTORMIXSTRUCT CoreVctr::settledForm(VECTORMIXSTRUCT parts)
+{
+    for (double* share : {&parts.gain, &parts.lowWeight, &parts.highWeight})
+        *share /= 1 - parts.liquid;
+    parts.liquid = 0;
+    return parts;
+}
+
 bool CoreVctr::settleMix(bool mixes)
 {
     const VECTORMIXSTRUCT next = nextMix();
@@ -97,60 +106,29 @@ bool CoreVctr::settleMix(bool mixes)
     if (glides && oldShare < nothing)
         return false;
 
-    nextParts = next;
-    if (settled) {    // the last mix keeps nothing: the same settings make the same response to the last bit
-        nextParts->liquid = 0;
-        for (double* share : {&nextParts->gain, &nextParts->lowWeight, &nextParts->highWeight})
-            *share /= 1 - next.liquid;
-    }
-    if (!glides)
-        copied = settled ? onlyResponse() : -1;
-    if (!glides && copied >= 0)
-        nextParts.reset();
+    nextParts = settled ? settledForm(next) : next;
     output.upToDate[0] = output.upToDate[1] = false;
     return syncPending = true;
 }
 
 void CoreVctr::mixParts(long from, long to)
 {
+    if (gaveBack)    // first all as it was
+        forAll([&](CoreVctr& node) { node.mixPart(*node.atRest, from, to); });
     forAll([&](CoreVctr& node) {
         const long end = node.onlyFirstSample ? std::min(to, 1L) : to;
         if (node.nextParts && from < end)
-            node.mixPart(from, end);
-        if (to >= length() && node.nextParts) {
+            node.mixPart(*node.nextParts, from, end);
+        if (to >= length())
             node.nextParts.reset();
-            node.copied = -1;
-        }
     });
+    gaveBack = gaveBack && to < length();
 }
 
-void CoreVctr::mixPart(long from, long to)
+void CoreVctr::mixPart(const VECTORMIXSTRUCT& how, long from, long to)
 {
-    if (!leaf)
-        for (size_t i = 0; i < elements.size(); ++i) {
-            const CoreVctr& child = *elements[i].vector;
-            const Stereo part = child.nextParts ? Stereo(child.mix) : child.mixed();
-            lefts[i] = part.left;
-            rights[i] = part.right;
-        }
-    if (copied >= 0)
-        for (int channel : {0, 1})
-            std::copy_n(mixed()[channel] + from, to - from, Stereo(mix)[channel] + from);
-    CoreCnvl::vmix1(control.source != "", control.panFactor > 0, *nextParts, to - from, Stereo(mix) + from,
+    CoreCnvl::vmix1(control.source != "", control.panFactor > 0, how, to - from, Stereo(mix) + from,
                     {lefts.data(), rights.data(), static_cast<int>(elements.size()), from});
-}
-
-// The response that the next mix would copy; −1 when it does anything else.
-int CoreVctr::onlyResponse() const
-{
-    const VECTORMIXSTRUCT& next = *nextParts;
-    if (!leaf || control.panFactor > 0)
-        return -1;
-    if (control.source == "")
-        return elements.size() == 1 && next.gain == 1 ? 0 : -1;
-    const double low = next.lowIndex < 0 ? 0 : next.lowWeight,
-                 high = next.highIndex < 0 ? 0 : next.highWeight;
-    return low == 1 && high == 0 ? next.lowIndex : low == 0 && high == 1 ? next.highIndex : -1;
 }
 
 VECTORMIXSTRUCT CoreVctr::nextMix() const
@@ -198,7 +176,7 @@ void CoreVctr::chnsy()
         return;
     if (slot >= 0 && (std::exchange(syncPending, false) || syncWritten != slots->changes(slot, channel))) {
         const bool isRoot = output.sets[0].size() > 0;
-        const Stereo samples = isRoot ? Stereo(output.sets[output.newest]) : mixed();
+        const Stereo samples = isRoot ? Stereo(output.sets[output.newest]) : Stereo(mix);
         if (isRoot && channel < 0 && length() > tapsAtOnce && syncWritten)    // it sounds already
             syncWriting = {samples.left, samples.right, length(), syncPoint, settings.syncForcePositive};
         else

@@ -117,6 +117,14 @@ void SparePool::free_(void* block)
     blocks.erase(spare);
 }
 
+void SparePool::giveBack(void* block)
+{
+    const std::lock_guard hold(lock);
+    const auto spare = std::ranges::find(blocks, block, &Block::memory);
+    if (spare != blocks.end())
+        madvise(block, spare->size, MADV_DONTNEED);
+}
+
 void SparePool::ask(long frames)
 {
     if (asked.exchange(true))

@@ -21,6 +21,9 @@ public:
     void* mallc(short units, long count, const char* tag, const CoreAnsx& requester = {}) override;
     void free_(void* block) override;
 
+    void giveBack(void* block);    // its contents are lost: it is zero again
+    bool isUnused() const { return spares && !asked; }
+
     // The audio thread's
     void ask(long frames);       // to use it so much later
     void passed(long frames);    // so many have been played

@@ -173,7 +173,10 @@ void CoreProg::settle()
         });
         rest = rest && heardSlots() == before;
     }
-    each([](CoreHloc& section) { section.root->setGliding(true); });
+    each([](CoreHloc& section) {
+        section.root->setGliding(true);
+        section.root->giveBack();
+    });
 }
 
 void CoreProg::setef(Stereo input, Stereo output, long count, bool sideChain)
