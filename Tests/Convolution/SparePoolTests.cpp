@@ -20,7 +20,7 @@ long residentBytes()
 
 TEST(SparePoolThreads, IsGivenOnlyToWhoAsks)
 {
-    constexpr long size = 64 << 20, few = size / 8;
+    constexpr long size = 64 << 20, few = size / 4;    // a sanitizer takes an eighth for itself
     const auto pool = std::make_shared<CorePool>();
     const auto spare = std::make_shared<SparePool>(pool);
     EXPECT_TRUE(spare->isReady());    // there is nothing to wait for
