@@ -45,7 +45,7 @@ private:
 // What a kernel knows of its H section when it is planned. Lengths are in samples.
 struct CoreFflc {
     CoreSptr<CorePool> pool;
-    CoreSptr<CorePool> spare;         // for what only a response that changes needs: see SparePool
+    CoreSptr<CorePool> spare;    // for what only a response that changes needs: see SparePool
     CoreCubr* bridge = nullptr;
     CoreVcsy* syncSlots = nullptr;    // may be none
     CoreKrx7* tailFade = nullptr;     // may be none
