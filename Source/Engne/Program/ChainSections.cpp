@@ -121,9 +121,10 @@ void readConnections(CoreProg& program, const CoreNode& element)
 {
     readFamily(program, element, "CON", program.units.connections, program.lastActive.connections,
                [](CoreConn& connection, SectionKeys& keys) {
-                   connection.setvl();
-                   if (!keys.exists())
+                   if (!keys.exists()) {
+                       connection.setvl();
                        return;
+                   }
                    CoreAnsx written, target;
                    short slot = 0;
                    keys.text("A", written, "0");
