@@ -41,8 +41,8 @@ public:
             const auto ofUnit = some(unit * fieldsOfUnit, fieldsOfUnit);
             if (!changed(ofUnit))
                 continue;
-            for (const int field : {type, threshold, input, ratio, curve, range, makeUp})
-                ofUnit[field].send();
+            for (Field& field : ofUnit)
+                field.send();
             engine.setbv(Property::takeUpDynamics, At(unit));
         }
         drawExit(pass);

@@ -35,12 +35,8 @@ public:
         drawTitle("  EditMode: ENVs");
         drawFields(pass);
         if (changed(fields)) {
-            for (int stage = 0; stage < stages; ++stage)
-                for (const int first : {levels, times, curves})
-                    fields[first + stage].send();
-            for (const int field :
-                 {activation, deactivation, levelAmount, levelSource, timeAmount, timeSource})
-                fields[field].send();
+            for (Field& field : fields)
+                field.send();
             engine.setbv(Property::takeUpEnvelope, At(envelope));
         }
         drawExit(pass);

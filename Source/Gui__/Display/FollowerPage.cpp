@@ -37,10 +37,8 @@ public:
         drawTitle("  EditMode: EVFs");
         drawFields(pass);
         if (changed(fields)) {
-            for (const int field :
-                 {minAttack, maxAttack, attackSource, minRelease, maxRelease, releaseSource, balance, type,
-                  dynamicAttack, dynamicRelease, highpass, order, highpassSource})
-                fields[field].send();
+            for (Field& field : fields)
+                field.send();
             engine.setbv(Property::takeUpFollower, At(follower));
             raise(minAttack, maxAttack);
             raise(minRelease, maxRelease);

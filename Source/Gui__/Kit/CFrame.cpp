@@ -174,6 +174,8 @@ void CFrame::handle(const CInput& input)
     case CInput::wheel:
         onWheel(input.where, input.axis, input.distance, input.buttons);
         break;
+    case CInput::escape:
+        break;
     }
 }
 
