@@ -8,6 +8,9 @@
 // several properties, each of another type; a name of the wrong type doesn't compile. Behind a "/" stands
 // what the context (CoreBnst) counts: its index, and after a comma its subindex. Without one, the property
 // has no context.
+//
+// A new property takes a number from 518 on: of those below that aren't here, servers (EngineLink.cpp) and
+// the C calls (CoreV4ex.cpp) answer many by themselves.
 
 class CoreAnsx;
 struct Trigger {};    // the value of a command: it is written, and carries nothing
