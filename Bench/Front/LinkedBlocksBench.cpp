@@ -52,7 +52,7 @@ void LinkedBlocks(benchmark::State& state)
     std::atomic<bool> done = false;
     std::thread readingProperties([&] {
         while (!done)
-            engine->getbd(155);
+            engine->getbd(Property::positionInUse);
     });
     Echo echo;
     Latencies blocks;

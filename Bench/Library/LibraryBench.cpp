@@ -53,8 +53,8 @@ struct Programs {
     LibrarySetup setup;
 };
 
-// Argument: 0 for a cache of XML, 1 for rows. The peer reads the setup and the cache's index, lists both folders, and
-// asks for each program's time and size.
+// Argument: 0 for a cache of XML, 1 for rows. The peer reads the setup and the cache's index, lists both
+// folders, and asks for each program's time and size.
 void StartFromTheCache(benchmark::State& state)
 {
     Programs programs(5000);

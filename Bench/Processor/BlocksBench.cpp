@@ -95,7 +95,7 @@ void AroundTheConvolution(benchmark::State& state)
         for (long done = 0; done < frames; done += host.block.frames)
             processor.prcss(host.block);
         if (state.range(0))
-            processor.getbd(219, &left);
+            processor.getbd(Property::level, &left);
     };
     for (int second = 0; second < 12; second += 3)    // then the meters rest
         play();

@@ -24,8 +24,7 @@ void SixtyResponses(benchmark::State& state)
     CoreAnsx elements;
     for (int i = 0; i < count; ++i) {
         const CoreAnsx name = CoreAnsx(i) + ".wav";
-        CoreWvfw::exprt(folder / name.str(), 2, rate, samples.size(), samples.data(), samples.data(),
-                        false);
+        CoreWvfw::exprt(folder / name.str(), 2, rate, samples.size(), samples.data(), samples.data(), false);
         elements +=
             CoreAnsx("<ELEMENT><FILENAME>") + name + "</FILENAME><WEIGHT>" + i + "</WEIGHT></ELEMENT>";
     }

@@ -77,7 +77,7 @@ void BlocksOfClients(benchmark::State& state)
         std::thread panel([&] {
             while (!done)
                 for (const auto& client : clients)
-                    benchmark::DoNotOptimize(client->getbi(166));
+                    benchmark::DoNotOptimize(client->getbi(Property::load));
         });
         {
             std::vector<std::jthread> hosts;

@@ -52,7 +52,7 @@ public:
     virtual float gtpar(int) { return 10; }
     virtual void stpar(int /*id*/, float /*value*/) {}
     virtual void holdParameter(int /*id*/, bool /*held*/) {}    // by the hand, in an editor
-    virtual float gtsrt() { return 0; }    // sample rate
+    virtual float gtsrt() { return 0; }                         // sample rate
 
     void prchg(int id, int scope, int element);       // tells everybody who registered for that property
     void stpri(int id, float value, void* sender);    // sets a parameter, then tells who registered for it

@@ -92,7 +92,7 @@ inline std::string textOf(const CoreDsbf& screen, int font, int column, int row,
 // One page by itself, as the display would run it.
 //
 //     PageRig page(kernelPage);
-//     page.engine->shorts[75] = 6;
+//     page.engine->shorts[Property::runningSections] = 6;
 //     page.open();
 //     EXPECT_EQ(page.press(50, 0).event, "PROG");
 struct PageRig : DisplayRig {
@@ -103,7 +103,7 @@ struct PageRig : DisplayRig {
 
     DisplayPass open()    // the set-up and the first cycle
     {
-        DisplayPass pass{.program = engine->getbi(67, nullptr)};
+        DisplayPass pass{.program = engine->getbi(Property::program, nullptr)};
         desk.redrawAll = false;
         desk.buffer->clear(0, 0, 0, desk.dimX, desk.dimY - 1);
         page->setUp(pass);
@@ -121,7 +121,7 @@ struct PageRig : DisplayRig {
     }
     DisplayPass idle(int x = 0, int y = 0)
     {
-        DisplayPass pass{.x = x, .y = y, .program = engine->getbi(67, nullptr)};
+        DisplayPass pass{.x = x, .y = y, .program = engine->getbi(Property::program, nullptr)};
         page->cycle(pass);
         return pass;
     }

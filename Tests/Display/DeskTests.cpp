@@ -48,12 +48,12 @@ TEST(Desk, ParametersAreNamedAndDrawn)
 {
     Desk rig;
     auto& engine = *rig.engine;
-    engine.bools(196, 4) = engine.bools(196, 6) = true;
-    engine.texts(198, 4) = "Drive";
-    engine.texts(197, 4) = "3";
-    engine.texts(203, 4) = "dB";
-    engine.doubles(200, 4) = engine.doubles(199, 4) = 0.5;
-    engine.texts(204, 6) = "Saturation";
+    engine.bools(Property::parameterIsShown, 4) = engine.bools(Property::parameterIsShown, 6) = true;
+    engine.texts(Property::parameterLabel, 4) = "Drive";
+    engine.texts(Property::parameterControl, 4) = "3";
+    engine.texts(Property::parameterUnit, 4) = "dB";
+    engine.doubles(Property::parameterValue, 4) = engine.doubles(Property::parameterBar, 4) = 0.5;
+    engine.texts(Property::parameterFunction, 6) = "Saturation";
 
     rig.desk.drprm(29, 2, 0, 1, false, false);
     EXPECT_EQ(rig.text(1, 29, 2, 1), "3");
@@ -88,12 +88,12 @@ TEST(Desk, ParametersKeepTheirDigits)
                                                        {20000, "", "", "20000 "},
                                                        {-123456, "~", "ms", "~-123456ms"}}) {
         Desk rig;
-        rig.engine->bools(196, 0) = true;
-        rig.engine->doubles(200, 0) = value;
-        rig.engine->texts(201, 0) = before;
-        rig.engine->texts(202, 0) = behind;
-        rig.engine->texts(198, 0) = "Gr\xf6\xdf"
-                                    "e";
+        rig.engine->bools(Property::parameterIsShown, 0) = true;
+        rig.engine->doubles(Property::parameterValue, 0) = value;
+        rig.engine->texts(Property::parameterPrefix, 0) = before;
+        rig.engine->texts(Property::parameterSuffix, 0) = behind;
+        rig.engine->texts(Property::parameterLabel, 0) = "Gr\xf6\xdf"
+                                                         "e";
         rig.desk.drprm(0, 0, 0, 1, false, false);
         EXPECT_EQ(rig.text(0, 0, 0, 6), "GR\xd6SE:");
         const std::string expected = shown;
@@ -126,16 +126,18 @@ TEST(Desk, TheProgramMenuHasTheLibrarysTree)
     Desk rig;
     auto& engine = *rig.engine;
     const auto depth = [&] {
-        return engine.getbi(245, At(0)) < 0 ? 0 : engine.getbi(245, At(1)) < 0 ? 1 : 2;
+        return engine.getbi(Property::menuIndex, At(0)) < 0   ? 0
+               : engine.getbi(Property::menuIndex, At(1)) < 0 ? 1
+                                                              : 2;
     };
-    engine.ints.live[246] = [&](auto) {
-        return depth() == 0 ? 2 : depth() == 1 && engine.getbi(245, At(0)) == 0 ? 1 : 0;
+    engine.ints.live[Property::menuCount] = [&](auto) {
+        return depth() == 0 ? 2 : depth() == 1 && engine.getbi(Property::menuIndex, At(0)) == 0 ? 1 : 0;
     };
-    engine.texts.live[247] = [&](auto) -> CoreAnsx {
-        engine.bools[248] = depth() == 2;
-        return depth() == 2 ? "7 - Plate" : engine.getbi(245, At(0)) == 0 ? "REV" : "EMP";
+    engine.texts.live[Property::menuEntry] = [&](auto) -> CoreAnsx {
+        engine.bools[Property::menuEntryIsLeaf] = depth() == 2;
+        return depth() == 2 ? "7 - Plate" : engine.getbi(Property::menuIndex, At(0)) == 0 ? "REV" : "EMP";
     };
-    engine.texts[249] = "Reverbs";
+    engine.texts[Property::menuLabel] = "Reverbs";
     const CoreDsmn& menu = *rig.desk.menuGroup.getmn(0);
     rig.desk.scanm(DisplayDesk::libraryIds, *rig.desk.menuGroup.getmn(0));
     CoreCnst::CorePmcd table;
@@ -144,7 +146,7 @@ TEST(Desk, TheProgramMenuHasTheLibrarysTree)
     EXPECT_STREQ(table.items[2].text, "7 - Plate");
     EXPECT_EQ(table.items[2].parent, 1);
 
-    engine.texts[262] =
+    engine.texts[Property::menuDocument] =
         "<SETUP><NODE><CATEGORY>Rooms</CATEGORY><NAME>x</NAME><NODE><NAME>1 - Hall</NAME></NODE>"
         "</NODE><NODE><NAME>0</NAME></NODE></SETUP>";
     rig.desk.menuGroup.getmn(0)->clear();
@@ -152,7 +154,7 @@ TEST(Desk, TheProgramMenuHasTheLibrarysTree)
     ASSERT_EQ(menu.pushd(&table, "", ""), 4);
     EXPECT_STREQ(table.items[1].text, "Rooms");
     EXPECT_EQ(table.items[2].parent, 1);
-    engine.texts[262] = "<SETUP><NODE>";
+    engine.texts[Property::menuDocument] = "<SETUP><NODE>";
     rig.desk.scnmf(262, *rig.desk.menuGroup.getmn(0));    // logged, and the rest stays
     EXPECT_EQ(menu.getnn(), 2);
 }

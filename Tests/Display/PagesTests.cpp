@@ -25,8 +25,10 @@ std::vector<std::string> commandsOf(ScriptedEngine& engine)
 TEST(KernelPage, AnArrowMovesEachKernelOfItsRow)
 {
     PageRig page(kernelPage);
-    page.engine->shorts[75] = 6;
-    page.engine->bools.live[162] = [&](auto) { return !page.engine->getbb(165, At(1, 0)); };
+    page.engine->shorts[Property::runningSections] = 6;
+    page.engine->bools.live[Property::stageIsUsed] = [&](auto) {
+        return !page.engine->getbb(Property::economyOfSection, At(1, 0));
+    };
     page.open();
     EXPECT_EQ(page.text(0, 8, 6, 3), "(3)");
     page.engine->takeWritten();
@@ -39,22 +41,22 @@ TEST(KernelPage, AnArrowMovesEachKernelOfItsRow)
 TEST(KernelPage, AnArrowThatMovesNothingChangesNothing)
 {
     PageRig page(kernelPage);
-    page.engine->shorts[75] = 4;
-    page.engine->bools(165, 1, 0) = true;
+    page.engine->shorts[Property::runningSections] = 4;
+    page.engine->bools(Property::economyOfSection, 1, 0) = true;
     page.open();
     page.press(23, 6);
-    EXPECT_TRUE(page.engine->getbb(165, At(1, 0)));
-    EXPECT_FALSE(page.engine->getbb(165, At(3, 0)));
+    EXPECT_TRUE(page.engine->getbb(Property::economyOfSection, At(1, 0)));
+    EXPECT_FALSE(page.engine->getbb(Property::economyOfSection, At(3, 0)));
 }
 
 TEST(KernelPage, ANumberThatMovesLeavesNothingBehind)
 {
     PageRig page(kernelPage);
-    page.engine->shorts[75] = 20;
-    page.engine->bools[162] = true;
+    page.engine->shorts[Property::runningSections] = 20;
+    page.engine->bools[Property::stageIsUsed] = true;
     page.open();
     EXPECT_EQ(page.text(0, 8, 6, 4), "(10)");
-    page.engine->bools[162] = false;
+    page.engine->bools[Property::stageIsUsed] = false;
     page.idle();
     EXPECT_EQ(page.text(0, 8, 6, 4), "    ");
 }
@@ -62,7 +64,7 @@ TEST(KernelPage, ANumberThatMovesLeavesNothingBehind)
 TEST(KernelPage, ItSplitsAProgram)
 {
     PageRig page(kernelPage);
-    page.engine->ints[67] = 5;
+    page.engine->ints[Property::program] = 5;
     page.open();
     page.engine->takeWritten();
     EXPECT_EQ(page.press(50, 2).event, "BTCH");
@@ -75,7 +77,7 @@ TEST(ParametersPage, AParameterMovesPastHiddenOnes)
 {
     PageRig page(parametersPage);
     for (const int slot : {1, 4, 7})
-        page.engine->bools(196, slot) = true;
+        page.engine->bools(Property::parameterIsShown, slot) = true;
     page.desk.selIndex = 4;
     page.open();
     page.engine->takeWritten();
@@ -89,28 +91,28 @@ TEST(ParametersPage, AParameterMovesPastHiddenOnes)
 TEST(ParametersPage, DraggingHidesAParameter)
 {
     PageRig page(parametersPage);
-    page.engine->bools(196, 3) = true;
+    page.engine->bools(Property::parameterIsShown, 3) = true;
     page.open();
     page.desk.pointerDown = true;
     page.idle(4, 2);
     page.desk.currentX = 10;
     page.idle();
-    EXPECT_TRUE(page.engine->bools(196, 3));
+    EXPECT_TRUE(page.engine->bools(Property::parameterIsShown, 3));
     page.desk.currentX = 20;
     page.idle();
-    EXPECT_FALSE(page.engine->bools(196, 3));
+    EXPECT_FALSE(page.engine->bools(Property::parameterIsShown, 3));
 }
 
 TEST(ProgramPage, ItTellsAtWhichRateResponsesAreRead)
 {
     PageRig page(simpleProgramPage);
-    page.engine->longs[28] = 44100;
-    page.engine->longs[29] = 48000;
-    page.engine->ints[44] = 44100;
+    page.engine->longs[Property::fileRate] = 44100;
+    page.engine->longs[Property::convertedRate] = 48000;
+    page.engine->ints[Property::rate] = 44100;
     page.open();
     EXPECT_EQ(page.text(0, 0, 6, 28), "FRT: 44100 Hz -> 48000 Hz <-");
     EXPECT_TRUE(page.desk.buffer->read_(0, 26, 6)->getbl());
-    page.engine->ints[44] = 48000;
+    page.engine->ints[Property::rate] = 48000;
     page.idle();
     EXPECT_EQ(page.text(0, 0, 6, 28), "FRT: 44100 Hz -> 48000 Hz   ");
 }
@@ -118,12 +120,12 @@ TEST(ProgramPage, ItTellsAtWhichRateResponsesAreRead)
 TEST(ProgramPage, ItTellsWhyAProgramDidntLoad)
 {
     PageRig page(simpleProgramPage);
-    page.engine->texts[518] = "H1: there is no sound file Vectors/A very large hall.wav";
+    page.engine->texts[Property::whyNotLoaded] = "H1: there is no sound file Vectors/A very large hall.wav";
     page.open();
     EXPECT_EQ(page.text(0, 0, 5, 58) + page.text(0, 0, 6, 10),
               "NOT LOADED: H1: there is no sound file Vectors/A very large hall.wav");
-    page.engine->texts[518] = "";
-    page.engine->texts[64] = "A room";
+    page.engine->texts[Property::whyNotLoaded] = "";
+    page.engine->texts[Property::programDescription] = "A room";
     page.idle();
     EXPECT_EQ(page.text(0, 0, 5, 58), "DSC: A room" + std::string(47, ' '));
 }
@@ -131,8 +133,8 @@ TEST(ProgramPage, ItTellsWhyAProgramDidntLoad)
 TEST(ProgramPage, ATypedNumberLoadsItsProgram)
 {
     PageRig page(programPage);
-    page.engine->ints[67] = 5;
-    page.engine->texts[56] = "PLATE";
+    page.engine->ints[Property::program] = 5;
+    page.engine->texts[Property::programName] = "PLATE";
     page.open();
     page.press(10, 2);
     page.engine->takeWritten();
@@ -145,14 +147,14 @@ TEST(ListPage, TheListEndsWhereItsProgramsDo)
 {
     PageRig page(listPage);
     const std::vector<int> programs{0, 3, 7};
-    page.engine->ints.live[169] = [&](CoreBnst at) {
+    page.engine->ints.live[Property::nextBank] = [&](CoreBnst at) {
         const auto next = std::ranges::lower_bound(programs, at.index);
         return next == programs.end() ? 0 : *next;
     };
-    page.engine->texts.live[167] = [](CoreBnst at) { return CoreAnsx("P") + at.index; };
-    page.engine->ints[172] = 1;
-    page.engine->texts(170, 0) = "FX";
-    page.engine->texts(175, 0, 0) = "FX";    // program 0 is in it
+    page.engine->texts.live[Property::slotName] = [](CoreBnst at) { return CoreAnsx("P") + at.index; };
+    page.engine->ints[Property::bankNames] = 1;
+    page.engine->texts(Property::category, 0) = "FX";
+    page.engine->texts(Property::slotCategoryLevel, 0, 0) = "FX";    // program 0 is in it
     page.open();
     EXPECT_EQ(page.text(0, 0, 1, 3) + page.text(0, 0, 2, 3) + page.text(0, 0, 3, 3) + page.text(0, 0, 4, 3),
               "~~~P3 P7    ");    // the loaded one is marked
@@ -165,7 +167,7 @@ TEST(ListPage, TheListEndsWhereItsProgramsDo)
 TEST(ListPage, PagingSkipsNoProgramOnALowerDisplay)
 {
     PageRig page(listPage, "<GLOBAL><DISPLAYMINICHARSY>12</DISPLAYMINICHARSY></GLOBAL>");
-    page.engine->ints.live[169] = [](CoreBnst at) { return at.index; };
+    page.engine->ints.live[Property::nextBank] = [](CoreBnst at) { return at.index; };
     page.open();
     page.press(44, 0);
     EXPECT_EQ(page.desk.loadedProgram, 18);    // two columns of 9
@@ -177,10 +179,10 @@ namespace {
 struct DiskRig : PageRig {
     explicit DiskRig(const std::vector<CoreAnsx>& libraries) : PageRig(diskPage)
     {
-        engine->ints[239] = static_cast<int>(libraries.size());
+        engine->ints[Property::fileCount] = static_cast<int>(libraries.size());
         for (size_t i = 0; i < libraries.size(); ++i)
-            engine->texts(239, static_cast<int>(i)) = libraries[i];
-        engine->texts[18] = libraries.empty() ? "0" : libraries.back();
+            engine->texts(Property::file, static_cast<int>(i)) = libraries[i];
+        engine->texts[Property::libraryName] = libraries.empty() ? "0" : libraries.back();
         open();
     }
     void chooseBank(int index)
@@ -222,14 +224,14 @@ TEST(DiskPage, NothingElseOverwritesIt)
 TEST(MemoryPage, TheLoadedProgramsPlaceIsDeleted)
 {
     PageRig page(memoryPage);
-    page.engine->ints[67] = 307;
+    page.engine->ints[Property::program] = 307;
     page.desk.setsp(307, false, false);
-    page.engine->ints(168, 308, 1) = 307;    // it is the only one
+    page.engine->ints(Property::nextSlot, 308, 1) = 307;    // it is the only one
     page.open();
     page.engine->takeWritten();
     EXPECT_EQ(page.press(50, 3).event, "");
 
-    page.engine->ints(168, 308, 1) = 412;
+    page.engine->ints(Property::nextSlot, 308, 1) = 412;
     EXPECT_EQ(page.press(50, 3).event, "BTCH");
     EXPECT_THAT(commandsOf(*page.engine),
                 ElementsAre("OLDPROGRAM=307", "DELETED=DELETED:", "LOADED=LOADED:", "LOADING=LOADING:",
@@ -239,7 +241,7 @@ TEST(MemoryPage, TheLoadedProgramsPlaceIsDeleted)
 TEST(MemoryPage, TypedTextsLoseTheirFilling)
 {
     PageRig page(memoryPage);
-    page.engine->ints[67] = 3;
+    page.engine->ints[Property::program] = 3;
     page.open();
     page.press(8, 6);
     page.engine->takeWritten();
@@ -264,19 +266,19 @@ TEST(MasterPages, TheModeLeadsToItsPage)
 {
     PageRig full(masterPage);
     EXPECT_EQ(full.open().event, "MAS2");
-    full.engine->bools[41] = true;
+    full.engine->bools[Property::fullDisplay] = true;
     EXPECT_EQ(full.open().event, "");
     PageRig simple(simpleMasterPage);
     EXPECT_EQ(simple.open().event, "");
-    simple.engine->bools[41] = true;
+    simple.engine->bools[Property::fullDisplay] = true;
     EXPECT_EQ(simple.open().event, "MAST");
 }
 
 TEST(TestPage, ItLoadsOneProgramAfterAnother)
 {
     PageRig page(testPage);
-    page.engine->ints.live[168] = [](CoreBnst at) { return at.index; };
-    page.engine->ints[67] = 4;
+    page.engine->ints.live[Property::nextSlot] = [](CoreBnst at) { return at.index; };
+    page.engine->ints[Property::program] = 4;
     EXPECT_EQ(page.open().event, "");
     for (int pass = 2; pass < 10; ++pass)
         EXPECT_EQ(page.idle().event, "");
@@ -290,11 +292,11 @@ TEST(TestPage, ItLoadsOneProgramAfterAnother)
 TEST(EditPages, UntouchedValuesStayExactly)
 {
     PageRig page(followerPage);
-    page.engine->ints[44] = 44100;
-    page.engine->longs[114] = 1001;
-    page.engine->longs[115] = 900;
-    page.engine->texts[116] = "0.2500001";
-    page.engine->doubles[113] = 1.0 / 3;
+    page.engine->ints[Property::rate] = 44100;
+    page.engine->longs[Property::minAttack] = 1001;
+    page.engine->longs[Property::maxAttack] = 900;
+    page.engine->texts[Property::attackSource] = "0.2500001";
+    page.engine->doubles[Property::followerBalance] = 1.0 / 3;
     page.open();
     EXPECT_THAT(page.engine->takeWritten(), Not(Contains("121(0)!")));
     page.idle();
@@ -312,10 +314,10 @@ TEST(EditPages, UntouchedValuesStayExactly)
 TEST(EditPages, AConstantStandsWhereSourcesAreListed)
 {
     PageRig page(functionPage);
-    page.engine->bools[108] = true;
-    page.engine->doubles[106] = 0.123456789;
-    page.engine->texts[110] = "0.123456789";
-    page.engine->texts[103] = page.desk.functionKeys[5];
+    page.engine->bools[Property::functionAIsConstant] = true;
+    page.engine->doubles[Property::functionAConstant] = 0.123456789;
+    page.engine->texts[Property::functionA] = "0.123456789";
+    page.engine->texts[Property::function] = page.desk.functionKeys[5];
     page.open();
     EXPECT_EQ(page.text(0, 13, 3, 6), "(-5.0)");
     page.engine->takeWritten();
@@ -331,16 +333,16 @@ TEST(EditPages, AConstantStandsWhereSourcesAreListed)
 TEST(EditPages, ARangeReachesTheValueThatItShows)
 {
     PageRig page(masterPage);
-    page.engine->bools[41] = true;
-    page.engine->doubles[36] = 740000;
-    page.engine->longs(158, 1) = 20000000;
+    page.engine->bools[Property::fullDisplay] = true;
+    page.engine->doubles[Property::longestBlockStage] = 740000;
+    page.engine->longs(Property::stageLimit, 1) = 20000000;
     page.open();
     constexpr int longestResponse = 7;
     page.selectors().focus(longestResponse);
     page.idle();
     page.engine->takeWritten();
     for (const auto& [turned, seconds] : std::map<double, double>{{1, 20}, {-1, 0.006}}) {
-        page.engine->doubles(188, 1) = turned;
+        page.engine->doubles(Property::storedInUse, 1) = turned;
         page.idle();
         EXPECT_DOUBLE_EQ(page.selectors().gettx(longestResponse)->getvl(), seconds);
     }
@@ -354,24 +356,24 @@ TEST(EditPages, SourcesShowConstants)
     for (const auto& [source, shown] : std::map<std::string, std::string>{
              {"", "ON"}, {"0.5", "0.5"}, {"0.2500000000", "0.25"}, {"OFF", "OFF"}, {"MIX2", "MIX2"}}) {
         PageRig page(globalPage);
-        page.engine->texts[13] = source;
+        page.engine->texts[Property::drySource] = source;
         page.open();
         EXPECT_EQ(page.text(0, 42, 5, 8), CoreButl::rpad_(shown, 8, ' ').str());
         const int before = page.selectors().gettx(dry)->getel();
         page.selectors().gettx(dry)->setel(3);
         page.idle();
-        EXPECT_NE(page.engine->getbs(13, nullptr), source);
+        EXPECT_NE(page.engine->getbs(Property::drySource, nullptr), source);
         page.selectors().gettx(dry)->setel(before);    // back again
         page.idle();
-        EXPECT_EQ(page.engine->getbs(13, nullptr), source);
+        EXPECT_EQ(page.engine->getbs(Property::drySource, nullptr), source);
     }
 }
 
 TEST(EditPages, TheSmoothingReloadsAProgramOnlyWhenItChanges)
 {
     PageRig page(globalPage);
-    page.engine->doubles[14] = 3;
-    page.engine->ints[67] = 8;
+    page.engine->doubles[Property::smoothing] = 3;
+    page.engine->ints[Property::program] = 8;
     EXPECT_EQ(page.open().event, "");
     page.selectors().gettx(4)->setel(31);
     page.engine->takeWritten();

@@ -89,13 +89,13 @@ struct RealPage {
     void open()
     {
         desk.redrawAll = false;
-        DisplayPass pass{.program = desk.parameterView->getbi(67)};
+        DisplayPass pass{.program = desk.parameterView->getbi(Property::program)};
         page->setUp(pass);
     }
     void press(int x, int y)
     {
         desk.pointerDown = x != 0;
-        DisplayPass pass{.x = x, .y = y, .program = desk.parameterView->getbi(67)};
+        DisplayPass pass{.x = x, .y = y, .program = desk.parameterView->getbi(Property::program)};
         page->cycle(pass);
         desk.pointerDown = false;
         desk.selectors.unarm();
@@ -111,7 +111,7 @@ struct RealPage {
     }
     void runBatch()
     {
-        while (!desk.parameterView->getbb(226))
+        while (!desk.parameterView->getbb(Property::runStep))
             ;
     }
 

@@ -43,7 +43,9 @@ TEST(Screen, GlyphsStandInTheirStripsOrder)
 TEST(Screen, LettersLoseTheirAccents)
 {
     CoreDsbf screen = makeScreen();
-    screen.write("Gr\xf6\xdf" "e, \xc9t\xe9, 5 \xb5s", 0, 0, 0);
+    screen.write("Gr\xf6\xdf"
+                 "e, \xc9t\xe9, 5 \xb5s",
+                 0, 0, 0);
     screen.write("Grose, Ete, 5 us", 0, 1, 0);
     for (int column = 0; column < 16; ++column)
         EXPECT_EQ(screen.readr(0, column, 0), screen.readr(0, column, 1)) << column;

@@ -8,9 +8,9 @@
 
 // An engine that answers what a test tells it, and notes what is written. What is written reads back.
 //
-//     engine.bools[41] = true;              for every context
-//     engine.texts(198, 3) = "Drive";       for the context (3, -1)
-//     engine.bools.live[226] = [] { … };    asked anew each time
+//     engine.bools[Property::fullDisplay] = true;              for every context
+//     engine.texts(Property::parameterLabel, 3) = "Drive";       for the context (3, -1)
+//     engine.bools.live[Property::runStep] = [] { … };    asked anew each time
 //     engine.written                        "41 = 1", "198(3) = Drive", "225!"
 class ScriptedEngine : public CoreVdsp {
 public:
@@ -53,7 +53,7 @@ public:
     {
         write(doubles, id, value, at);
         if (id == 190)    // a control reads as it was set
-            doubles(188, at ? at->index : 0) = value;
+            doubles(Property::storedInUse, at ? at->index : 0) = value;
     }
     void setbl(Property::Large id, long value, const Context* at) override { write(longs, id, value, at); }
     void setbh(Property::Small id, short value, const Context* at) override { write(shorts, id, value, at); }

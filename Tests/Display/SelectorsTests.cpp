@@ -8,7 +8,7 @@ namespace {
 struct SelectorRig : DisplayRig {
     explicit SelectorRig(int count) { group.reset(count, true, true, 1); }
     CoreDstx& operator[](int index) { return *group.gettx(index); }
-    double& control(int index) { return engine->doubles(188, index); }
+    double& control(int index) { return engine->doubles(Property::storedInUse, index); }
     std::string line(int row, int length) { return textOf(*screen, 1, 0, row, length); }
 
     CoreSptr<CoreDsbf> screen = std::make_shared<CoreDsbf>(blink, 58, 14, 49, 3);
@@ -70,10 +70,11 @@ TEST(Selectors, AValueStaysExactUntilItsControlMoves)
         rig[0].defne(0, 0, 0, 8, "", true, -1);
         rig[0].setrg(low, high, value);
         rig[0].setun();
-        rig.engine->doubles.live[188] = [&](CoreBnst at) {    // as an engine with floats and limits
-            const double set = rig.engine->getbd(190, At(at.index));
-            return static_cast<float>(std::clamp(set, -1.0, 1.0));
-        };
+        rig.engine->doubles.live[Property::storedInUse] =
+            [&](CoreBnst at) {    // as an engine with floats and limits
+                const double set = rig.engine->getbd(Property::validInUse, At(at.index));
+                return static_cast<float>(std::clamp(set, -1.0, 1.0));
+            };
         for (int pass = 0; pass < 3; ++pass)
             rig.group.draw_();
         rig.group.focus(0, 0, true);    // a click alone moves nothing either

@@ -10,10 +10,10 @@ struct ShippedPanel : RealPanel {
     ShippedPanel() : RealPanel({.folder = RESOURCES}) {}
 
     CoreVdsp& view() { return *display->parameterView; }
-    CoreAnsx text() { return view().getbs(68); }
+    CoreAnsx text() { return view().getbs(Property::programState); }
     void load(int program)
     {
-        view().setbi(88, program);
+        view().setbi(Property::loadProgram, program);
         text();    // the first write-back orders the sections
     }
 
@@ -92,10 +92,10 @@ TEST(Switches, OnAndOffAgainLeaveEachProgramAsItWas)
     ASSERT_TRUE(panel.starts());
     CoreVdsp& engine = panel.view();
     int programs = 0;
-    for (int program = engine.getbi(168, At(1, 1)); program > 0;
-         program = engine.getbi(168, At(program + 1, 1)), ++programs) {
+    for (int program = engine.getbi(Property::nextSlot, At(1, 1)); program > 0;
+         program = engine.getbi(Property::nextSlot, At(program + 1, 1)), ++programs) {
         panel.load(program);
-        const std::string name = engine.getbs(56).str();
+        const std::string name = engine.getbs(Property::programName).str();
         CoreAnsx text = panel.text();
         const auto sound = panel.hear();
 

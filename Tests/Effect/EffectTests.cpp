@@ -10,7 +10,7 @@ TEST(EffectThreads, ThereIsOneAutomationForOneMove)
     std::this_thread::sleep_for(std::chrono::milliseconds(100));
     host.takeAutomation();
     const CoreDdst::Context slot{1, -1};
-    host.engine().setbd(155, 0.25, &slot);
+    host.engine().setbd(Property::positionInUse, 0.25, &slot);
     std::this_thread::sleep_for(std::chrono::milliseconds(500));
     EXPECT_THAT(host.takeAutomation(), testing::ElementsAre(std::pair(1, 0.25f)));
 }
@@ -35,12 +35,12 @@ TEST(EffectThreads, MidiChoosesProgramsAndMovesControls)
     EXPECT_TRUE(host.plays("Gain 3"));
 
     const CoreDdst::Context learn{-1, -1};
-    host.engine().setbh(179, 1, &learn);
+    host.engine().setbh(Property::mapMidi, 1, &learn);
     host.send({0xb3, 20, 127});
     host.play(std::vector<double>(4096));
-    host.engine().setbh(180, 1);
-    EXPECT_EQ(host.engine().getbi(183), 20);
-    EXPECT_EQ(host.engine().getbi(185), 127);
+    host.engine().setbh(Property::lookUpMidi, 1);
+    EXPECT_EQ(host.engine().getbi(Property::midiNumber), 20);
+    EXPECT_EQ(host.engine().getbi(Property::midiValue), 127);
 }
 
 namespace {
@@ -111,9 +111,12 @@ TEST(EffectThreads, HostsReadWholeCharacters)
     Gains data(1);
     const std::string umlauts(15, '\xc4');
     data.program("Large", "<A1><CONTROL></CONTROL></A1><MIX1>0.5</MIX1><MIX2>0.5</MIX2><DISPLAY>"
-                          "<PRM1><VISIBLE>1</VISIBLE><PRELABEL>1</PRELABEL><LABEL>Gr\xf6\xdf" "e</LABEL></PRM1>"
-                          "<PRM2><VISIBLE>1</VISIBLE><PRELABEL>2</PRELABEL><LABEL>" + umlauts + "</LABEL></PRM2>"
-                          "</DISPLAY>");
+                          "<PRM1><VISIBLE>1</VISIBLE><PRELABEL>1</PRELABEL><LABEL>Gr\xf6\xdf"
+                          "e</LABEL></PRM1>"
+                          "<PRM2><VISIBLE>1</VISIBLE><PRELABEL>2</PRELABEL><LABEL>" +
+                              umlauts +
+                              "</LABEL></PRM2>"
+                              "</DISPLAY>");
     HostedInstance host(data);
     ASSERT_TRUE(host.plays("Gain 1"));
     host.send({0xc0, 1});

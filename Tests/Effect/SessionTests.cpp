@@ -204,7 +204,7 @@ struct ThreeChains : Gains {
 std::vector<int> programs(HostedInstance& host)
 {
     std::vector<int> programs;
-    for (short chain = 0; chain < host.engine().getbh(306); ++chain)
+    for (short chain = 0; chain < host.engine().getbh(Property::chainCount); ++chain)
         programs.push_back(host.engine().getbi(program, nullptr, chain));
     return programs;
 }
@@ -213,7 +213,7 @@ std::vector<double> firstControls(HostedInstance& host)
 {
     std::vector<double> positions;
     const CoreDdst::Context first{0, -1};
-    for (short chain = 0; chain < host.engine().getbh(306); ++chain)
+    for (short chain = 0; chain < host.engine().getbh(Property::chainCount); ++chain)
         positions.push_back(host.engine().getbd(position, &first, chain));
     return positions;
 }
@@ -306,7 +306,10 @@ TEST(SessionThreads, NobodyWaitsForAProgramThatLoads)
 
     host.send({0xc0, Delayed::slot});
     const Loading loading(data, [&] {
-        soon([&] { return host.engine().getbi(program) == Delayed::slot && !host.engine().getbb(53); });
+        soon([&] {
+            return host.engine().getbi(program) == Delayed::slot &&
+                   !host.engine().getbb(Property::bypassedNow);
+        });
     });
     const int before = host.snapshots;
     EXPECT_TRUE(soon([&] { return host.snapshots > before + 10; }));

@@ -1,5 +1,5 @@
-#include "Limiter.h"
 #include "CoreBesh.h"
+#include "Limiter.h"
 
 #include <cmath>
 #include <gtest/gtest.h>

@@ -19,15 +19,16 @@ TEST(Engine, aPropertyFindsItsChains)
     const Gains data;
     Engine engine(data, 3);
     for (const auto& [chain, number] : {std::pair(-1, 1), {0, 1}, {2, 3}, {7, 3}})
-        EXPECT_EQ(engine.getbh(278, nullptr, static_cast<short>(chain)), number);
-    EXPECT_EQ(engine.getbh(306), 3);
+        EXPECT_EQ(engine.getbh(Property::chainNumber, nullptr, static_cast<short>(chain)), number);
+    EXPECT_EQ(engine.getbh(Property::chainCount), 3);
 
     const auto names = [&] {
-        return std::array{engine.getbs(18, nullptr, 0), engine.getbs(18, nullptr, 1),
-                          engine.getbs(18, nullptr, 2)};
+        return std::array{engine.getbs(Property::libraryName, nullptr, 0),
+                          engine.getbs(Property::libraryName, nullptr, 1),
+                          engine.getbs(Property::libraryName, nullptr, 2)};
     };
-    engine.setbs(18, "all");
-    engine.setbs(18, "one", nullptr, 1);
+    engine.setbs(Property::libraryName, "all");
+    engine.setbs(Property::libraryName, "one", nullptr, 1);
     EXPECT_EQ(names(), (std::array<CoreAnsx, 3>{"all", "one", "all"}));
 }
 
@@ -35,8 +36,8 @@ TEST(Engine, theFirstChainSavesTheSettings)
 {
     const Gains data;
     Engine engine(data, 2, "<GUIRATE>9000</GUIRATE><SETUP2><GUIRATE>5000</GUIRATE></SETUP2>");
-    ASSERT_EQ(engine.getbl(65, nullptr, 1), 5000);
-    engine.setbv(79);
+    ASSERT_EQ(engine.getbl(Property::panelPeriod, nullptr, 1), 5000);
+    engine.setbv(Property::saveSettings);
     CoreXml_ saved;
     saved.getff(data.folder / "VORLAN2.XML");
     EXPECT_EQ(saved.getrt()->getcd("MASTER")->getls("GUIRATE").ToInt(), 9000);
@@ -46,16 +47,16 @@ TEST(Engine, itHasTextsOfItsOwn)
 {
     const Gains data;
     Engine engine(data);
-    engine.setbi(383, 4);
-    EXPECT_EQ(engine.getbi(383), 4);
+    engine.setbi(Property::element, 4);
+    EXPECT_EQ(engine.getbi(Property::element), 4);
     const Context third = at(3), outside = at(5);
-    EXPECT_EQ(engine.getbs(430, &third), "5");
+    EXPECT_EQ(engine.getbs(Property::metaText, &third), "5");
 
     const Context menu = at(1);
     for (const auto& [text, changes] : {std::pair("a", true), {"a", false}, {"b", true}}) {
-        engine.setbs(496, text, &menu);
-        EXPECT_EQ(engine.getbb(496), changes);
-        EXPECT_FALSE(engine.getbb(496));
+        engine.setbs(Property::menuChoice, text, &menu);
+        EXPECT_EQ(engine.getbb(Property::menuChoicesChanged), changes);
+        EXPECT_FALSE(engine.getbb(Property::menuChoicesChanged));
     }
 
     // A client that doesn't say which one
@@ -66,9 +67,9 @@ TEST(Engine, itHasTextsOfItsOwn)
         }
     for (const int id : {155, 219, 263})
         EXPECT_EQ(engine.getbd(id), 0);
-    engine.setbd(156, 1);
-    engine.setbi(186, 0x90);
-    EXPECT_EQ(engine.getbh(314), 0);
+    engine.setbd(Property::position, 1);
+    engine.setbi(Property::midiMessage, 0x90);
+    EXPECT_EQ(engine.getbh(Property::knobPicture), 0);
 }
 
 TEST(Engine, thePanelsControlsFindTheirChains)
@@ -90,13 +91,14 @@ TEST(Engine, thePanelsControlsFindTheirChains)
 
     const auto positions = [&](int control) {
         const Context there = at(control);
-        return std::array{engine.getbd(193, &there, 0), engine.getbd(193, &there, 1),
-                          engine.getbd(193, &there, 2)};
+        return std::array{engine.getbd(Property::livePosition, &there, 0),
+                          engine.getbd(Property::livePosition, &there, 1),
+                          engine.getbd(Property::livePosition, &there, 2)};
     };
     const auto move = [&](int slider) {
         const Context there = at(slider);
-        engine.setbd(193, 0.25, &there);
-        EXPECT_EQ(engine.getbd(193, &there), slider == nowhere ? 0 : 0.25);
+        engine.setbd(Property::livePosition, 0.25, &there);
+        EXPECT_EQ(engine.getbd(Property::livePosition, &there), slider == nowhere ? 0 : 0.25);
     };
     const auto before = positions(everywhere);
     move(displaced);
@@ -108,13 +110,13 @@ TEST(Engine, thePanelsControlsFindTheirChains)
     move(nowhere);
 
     const Context button = at(3);
-    engine.setbs(223, "VALUE", &button);
-    engine.setbs(224, "5", &button);
+    engine.setbs(Property::variable, "VALUE", &button);
+    engine.setbs(Property::variableValue, "5", &button);
     for (short chain = 0; chain < 3; ++chain)
-        EXPECT_EQ(engine.getbs(224, nullptr, chain), CoreAnsx(15 + 10 * chain));
+        EXPECT_EQ(engine.getbs(Property::variableValue, nullptr, chain), CoreAnsx(15 + 10 * chain));
 
     const Context meter = at(0);
-    EXPECT_EQ(engine.getbd(263, &meter), CoreButl::dCdbmin);
+    EXPECT_EQ(engine.getbd(Property::followerLevel, &meter), CoreButl::dCdbmin);
 
     CoreArrt<bool> moved;    // up to the first that leads nowhere
     moved.init_(3);
@@ -139,7 +141,7 @@ TEST(Engine, placingTheChainsAgainLeavesTheSoundAsItIs)
     engine.select(1, 2);
     EXPECT_EQ(engine.play(), 0);    // nobody has placed them yet
     for (int times = 0; times < 2; ++times) {
-        EXPECT_TRUE(engine.getbb(442));
+        EXPECT_TRUE(engine.getbb(Property::placeChains));
         EXPECT_NEAR(engine.play(), 0.6, 1e-4);
     }
 }
@@ -150,10 +152,10 @@ TEST(Engine, aProgramChangeEndsOnAllChains)
     Engine engine(data, 2, "<SETUP1><MIDICHANNEL>3</MIDICHANNEL></SETUP1>");
     for (const auto& [name, value] :
          {std::pair("MIDICHANNEL", "5"), {"NEWPROGRAM", "2"}, {"NEXTSTEP", "READPROGRAM"}}) {
-        engine.setbs(223, name);
-        engine.setbs(224, value);
+        engine.setbs(Property::variable, name);
+        engine.setbs(Property::variableValue, value);
     }
-    while (!engine.getbb(226))
+    while (!engine.getbb(Property::runStep))
         ;
     EXPECT_EQ(engine.slots(), (std::vector{0, 2}));
     EXPECT_NEAR(engine.play(), 0.3, 1e-4);
@@ -168,19 +170,19 @@ TEST(EngineChunk, itBringsEveryChainBack)
     for (short chain = 0; chain < 3; ++chain)
         first.select(chain, chain + 1);
     const Context second = at(1);
-    first.setbs(430, "A & B", &second);
-    first.setbs(496, "menu", &second);
+    first.setbs(Property::metaText, "A & B", &second);
+    first.setbs(Property::menuChoice, "menu", &second);
 
     for (const bool lazy : {false, true}) {
         const CoreAnsx state = first.getck(lazy, lazy);
         Engine other(data, 3);
-        other.setbs(430, "old", &second);
-        other.setbs(496, "old", &second);
+        other.setbs(Property::metaText, "old", &second);
+        other.setbs(Property::menuChoice, "old", &second);
         other.setck(state);
         EXPECT_EQ(other.slots(), (std::vector{1, 2, 3}));
         EXPECT_NEAR(other.play(), 2.4, 1e-3);
-        EXPECT_EQ(other.getbs(430, &second), "A & B");
-        EXPECT_EQ(other.getbs(496, &second), lazy ? "old" : "menu");
+        EXPECT_EQ(other.getbs(Property::metaText, &second), "A & B");
+        EXPECT_EQ(other.getbs(Property::menuChoice, &second), lazy ? "old" : "menu");
     }
 }
 

@@ -21,17 +21,17 @@ TEST_F(Facade, addressesTheSelectedChain)
         short wanted, selected;
     } cases[] = {{2, 2}, {-5, 0}, {99, 2}, {1, 1}};
     for (const auto& [wanted, selected] : cases) {
-        view.setbh(305, wanted);
-        EXPECT_EQ(view.getbh(305), selected);
-        EXPECT_EQ(view.getbh(278), selected + 1);    // the chain's own number
+        view.setbh(Property::selectedChain, wanted);
+        EXPECT_EQ(view.getbh(Property::selectedChain), selected);
+        EXPECT_EQ(view.getbh(Property::chainNumber), selected + 1);    // the chain's own number
     }
 
-    view.setbb(443, false);
-    EXPECT_EQ(view.getbh(305), -1);
-    view.setbh(305, 1);
-    EXPECT_EQ(view.getbh(305), -1);
-    view.setbb(443, true);
-    EXPECT_EQ(view.getbh(305), 0);
+    view.setbb(Property::canSelectChain, false);
+    EXPECT_EQ(view.getbh(Property::selectedChain), -1);
+    view.setbh(Property::selectedChain, 1);
+    EXPECT_EQ(view.getbh(Property::selectedChain), -1);
+    view.setbb(Property::canSelectChain, true);
+    EXPECT_EQ(view.getbh(Property::selectedChain), 0);
 }
 
 TEST_F(Facade, followsTheChainsThatABatchOrATriggerLeaves)
@@ -40,21 +40,21 @@ TEST_F(Facade, followsTheChainsThatABatchOrATriggerLeaves)
     for (const int trigger : {315, 352}) {    // the second keeps only the last chain
         whole.setbv(trigger);
         view.setbv(trigger);
-        EXPECT_EQ(whole.getbh(305), -1);
-        EXPECT_EQ(view.getbh(305), engine->getbh(306) - 1);
+        EXPECT_EQ(whole.getbh(Property::selectedChain), -1);
+        EXPECT_EQ(view.getbh(Property::selectedChain), engine->getbh(Property::chainCount) - 1);
     }
-    EXPECT_EQ(engine->getbh(306), 1);
+    EXPECT_EQ(engine->getbh(Property::chainCount), 1);
 }
 
 TEST(FacadeOfAPlugin, staysWithTheChainThatIncludesTheOthers)
 {
     const GainsWithPlugin data;
     const auto engine = proxyOn(data, 1, data.keys);
-    engine->setbi(88, data.plugin);
+    engine->setbi(Property::loadProgram, data.plugin);
     CoreVdsp view(engine, false);
-    view.setbv(352);
-    EXPECT_EQ(view.getbh(305), 3);
-    view.setbi(88, 1);
-    view.setbv(352);
-    EXPECT_EQ(view.getbh(305), -1);
+    view.setbv(Property::rebuild);
+    EXPECT_EQ(view.getbh(Property::selectedChain), 3);
+    view.setbi(Property::loadProgram, 1);
+    view.setbv(Property::rebuild);
+    EXPECT_EQ(view.getbh(Property::selectedChain), -1);
 }

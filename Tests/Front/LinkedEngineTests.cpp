@@ -7,7 +7,7 @@ namespace {
 
 // An engine behind a server.
 struct Served {
-    Served() { engine->setbi(88, 1); }    // the program that doubles
+    Served() { engine->setbi(Property::loadProgram, 1); }    // the program that doubles
 
     const Gains data;
     const CoreSptr<CoreDdst> engine = proxyOn(data);
@@ -89,17 +89,18 @@ TEST(LinkedEngineThreads, playsAndAnswersLikeOneThatIsHere)
     };
     std::jthread reading([&](const std::stop_token& end) {    // on a channel of its own
         while (!end.stop_requested())
-            client->getbs(56);
+            client->getbs(Property::programName);
     });
     for (int block = 0; block < 1000; ++block)
         ASSERT_TRUE(difference(0.f, true) == 0 && difference(0.0, true) == 0) << block;
     EXPECT_LT(difference(0.0, false), 1e-12);    // it is added in another order
 
     reading = {};
-    EXPECT_EQ(client->getbs(56), "Gain 2");
+    EXPECT_EQ(client->getbs(Property::programName), "Gain 2");
     const CorePrcs::CoreBnst first{0};
-    client->setbd(156, 0.25, &first, 0);
-    EXPECT_EQ(there.engine->getbd(156, &first, 0), client->getbd(156, &first, 0));
+    client->setbd(Property::position, 0.25, &first, 0);
+    EXPECT_EQ(there.engine->getbd(Property::position, &first, 0),
+              client->getbd(Property::position, &first, 0));
     client->getck(false, false);    // the first one settles it
     const CoreAnsx state = client->getck(false, false);
     EXPECT_EQ(state, there.engine->getck(false, false));
@@ -107,7 +108,7 @@ TEST(LinkedEngineThreads, playsAndAnswersLikeOneThatIsHere)
     EXPECT_NO_THROW(client->setck(state));
 
     client->stopc();
-    EXPECT_NE(client->getbs(56), "Gain 2");
+    EXPECT_NE(client->getbs(Property::programName), "Gain 2");
 }
 
 TEST(LinkedEngineThreads, givesAwayOnlyFilesThatItsSetupNames)
@@ -202,6 +203,6 @@ TEST(LinkedEngineThreads, livesOnAfterHostileRequests)
     peer.properties[CorePtlc::text].setvl(CorePtlc::PropertySlot::value, CoreAnsx("/etc/"));
     peer.asks(1012, peer.properties[CorePtlc::text]);
     EXPECT_EQ(peer.acknowledged(), 1313);
-    EXPECT_EQ(there.engine->getbi(343), 0);
+    EXPECT_EQ(there.engine->getbi(Property::moreDataPaths), 0);
     peer.expectsService();
 }

@@ -18,11 +18,11 @@ TEST(Rebuild, aPluginBringsItsChains)
     EXPECT_NEAR(engine.play(), 0.2, 1e-4);
     engine.select(1, data.plugin);
     engine.setbv(rebuild);
-    ASSERT_EQ(engine.getbh(306), 4);
+    ASSERT_EQ(engine.getbh(Property::chainCount), 4);
     const CoreAnsx libraries[] = {"rom.xml", "rom2.xml", "rom3.xml", "rom.xml"};
     for (short chain = 0; chain < 4; ++chain) {
-        EXPECT_EQ(engine.getbh(278, nullptr, chain), chain + 1);
-        EXPECT_EQ(engine.getbs(18, nullptr, chain).LowerCase(), libraries[chain]);
+        EXPECT_EQ(engine.getbh(Property::chainNumber, nullptr, chain), chain + 1);
+        EXPECT_EQ(engine.getbs(Property::libraryName, nullptr, chain).LowerCase(), libraries[chain]);
     }
     for (short chain = 0; chain < 3; ++chain)
         engine.select(chain, chain + 1);
@@ -34,7 +34,8 @@ TEST(Rebuild, aPluginBringsItsChains)
     other.setck(state);
     EXPECT_EQ(other.slots(), (std::vector{1, 2, 3, data.plugin}));
     EXPECT_NEAR(other.play(), 2.4, 1e-3);
-    EXPECT_EQ(other.getbs(167, At(0), 0), "Gain 1");    // which stands in for programs that fail
+    EXPECT_EQ(other.getbs(Property::slotName, At(0), 0),
+              "Gain 1");    // which stands in for programs that fail
 
     // Another program ends it.
     engine.select(3, 2);
@@ -94,15 +95,15 @@ TEST(RebuildThreads, theMusicPlaysOn)
             keep([&] { engine.play(1); }),
             keep([&] {
                 const CoreDdsp::Context control{.index = 0};
-                engine.setbd(156, 0.3, &control);
-                engine.getbl(49);
+                engine.setbd(Property::position, 0.3, &control);
+                engine.getbl(Property::latency);
             }),
             keep([&] { engine.getck(false, false); }),
-            keep([&] { engine.getbb(442); }),
+            keep([&] { engine.getbb(Property::placeChains); }),
         };
         for (int times = 0; times < 10; ++times)
             engine.setbv(rebuild);
         over = true;
     }
-    EXPECT_EQ(engine.getbh(306), 4);
+    EXPECT_EQ(engine.getbh(Property::chainCount), 4);
 }

@@ -120,10 +120,10 @@ TEST_F(Batch, commandsChangeProgramsAndSlots)
 TEST_F(Batch, aProgramChangeWaitsForItsNumberAndItsChannel)
 {
     Commanded processor(data);
-    processor.setbs(223, "NEXTSTEP");
-    processor.setbs(224, "READPROGRAM");
-    EXPECT_FALSE(processor.getbb(226));
-    EXPECT_FALSE(processor.getbb(226));
+    processor.setbs(Property::variable, "NEXTSTEP");
+    processor.setbs(Property::variableValue, "READPROGRAM");
+    EXPECT_FALSE(processor.getbb(Property::runStep));
+    EXPECT_FALSE(processor.getbb(Property::runStep));
     EXPECT_FALSE(processor.getby());
 
     struct Case {
@@ -177,10 +177,10 @@ TEST_F(Batch, aKeptControlThatMovesWhileAProgramLoadsStaysThereThreads)
 {
     constexpr short inputGain = 8;
     using Load = std::function<void(Commanded&, int)>;
-    for (const Load& load : {Load([](Commanded& processor, int i) {
+    for (const Load& load : {Load([](Commanded&processor, int i) {
                                  processor.run("READPROGRAMNOMEMORY", {{"NEWPROGRAM", CoreAnsx(1 + i % 2)}});
                              }),
-                             Load([](Commanded& processor, int i) {    // the same program for another rate
+                             Load([](Commanded&processor, int i) {    // the same program for another rate
                                  processor.dynrc(i % 2 ? 48000 : 96000);
                              })}) {
         Commanded processor(data);
@@ -285,7 +285,7 @@ TEST_F(Batch, packedDataStayAsTheyAreButGetNewVersions)
     EXPECT_EQ(processor.run("SAVEPROGRAM", {}), (Texts{"", "NOT SAVED One.v2p"}));
     EXPECT_EQ(processor.run("VERSIONING", {{"VERSIONINGNAME", "New"}}), (Texts{"", ""}));
     processor.setpg(processor.loaded.slot, false, false, false, false);
-    EXPECT_EQ(processor.getbs(56), "One");
+    EXPECT_EQ(processor.getbs(Property::programName), "One");
     EXPECT_FALSE(processor.loaded.fallback);
 }
 
@@ -319,7 +319,7 @@ TEST_F(Batch, aProgramIsReadAnewForAnotherSampleRateAndKeepsItsControls)
     processor.irate(48000);
     EXPECT_EQ(processor.run("DYNAMICRELOAD", {}), Texts{"DYNAMICRELOAD"});
     EXPECT_EQ(processor.loaded.rateAtLoad, 48000);
-    EXPECT_EQ(processor.getbs(56), "Two");
+    EXPECT_EQ(processor.getbs(Property::programName), "Two");
     EXPECT_EQ(processor.getbd(position, &inputGain), 0.25);
 }
 
@@ -368,7 +368,7 @@ TEST_F(Batch, commandsRunBesideTheSoundThreads)
     });
     for (const char* program : {"1", "2", "1"}) {
         processor.run("READPROGRAMNOMEMORY", {{"NEWPROGRAM", program}});
-        processor.setbs(56, "Mine");
+        processor.setbs(Property::programName, "Mine");
         EXPECT_EQ(processor.run("SAVEPROGRAM", {}), (Texts{"", ""}));
         EXPECT_EQ(processor.run("VERSIONING", {{"VERSIONINGNAME", "Next"}}), (Texts{"", ""}));
     }

@@ -104,7 +104,7 @@ TEST(Boot, aChainWithoutALibraryOfItsOwnHasThatOfTheFirst)
     data.program("Init", half);
     writeSetup(data);
     PoweredOn processor(data, 2);
-    processor.setbs(18, "Rom2.XML");    // as its engine names it
+    processor.setbs(Property::libraryName, "Rom2.XML");    // as its engine names it
     EXPECT_EQ(processor.boots(true).text, "STARTING...");
     EXPECT_NEAR(processor.gain(), 0.5, 1e-6);
 }

@@ -159,13 +159,13 @@ TEST(Chunk, timesOutliveFiftyReopeningsAtChangingRates)
                               DataFolder::section(1, "dark.wav"));
     const CorePrcs::CoreBnst first{0, 0}, release{0, 3}, blocks{0, 1};
     const auto values = [&](Session& session) {
-        return std::array{static_cast<double>(session.getbl(114, &first)),
-                          static_cast<double>(session.getbl(115, &first)),
-                          static_cast<double>(session.getbl(117, &first)),
-                          static_cast<double>(session.getbl(118, &first)),
-                          static_cast<double>(session.getbl(137, &first)),
-                          static_cast<double>(session.getbl(137, &release)),
-                          session.getbd(161, &blocks) * 0.0441};
+        return std::array{static_cast<double>(session.getbl(Property::minAttack, &first)),
+                          static_cast<double>(session.getbl(Property::maxAttack, &first)),
+                          static_cast<double>(session.getbl(Property::minRelease, &first)),
+                          static_cast<double>(session.getbl(Property::maxRelease, &first)),
+                          static_cast<double>(session.getbl(Property::envelopeTime, &first)),
+                          static_cast<double>(session.getbl(Property::envelopeTime, &release)),
+                          session.getbd(Property::stageLength, &blocks) * 0.0441};
     };
     CoreAnsx state;
     decltype(values(std::declval<Session&>())) before;
@@ -173,7 +173,7 @@ TEST(Chunk, timesOutliveFiftyReopeningsAtChangingRates)
         Session session(data);
         if (round == 0) {
             session.select(3);
-            session.setbd(161, 10'000, &blocks);
+            session.setbd(Property::stageLength, 10'000, &blocks);
             before = values(session);
         } else {
             session.setck(state, false);
@@ -199,35 +199,36 @@ TEST(Chunk, thereIsAStateOnceTheUserHasChangedSomething)
     const Studio data;
     for (const Case& c : {
              Case{"nothing", [](Session&) {}, false},
-             Case{"bypass", [](Session& s) { s.setbb(258, true); }},
-             Case{"a control's value, 188", [](Session& s) { s.setbd(188, 0.3, &first); }},
-             Case{"189", [](Session& s) { s.setbd(189, 0.3, &first); }},
-             Case{"190", [](Session& s) { s.setbd(190, 0.3, &first); }},
-             Case{"191", [](Session& s) { s.setbd(191, 0.3, &first); }},
+             Case{"bypass", [](Session& s) { s.setbb(Property::bypassed, true); }},
+             Case{"a control's value, 188", [](Session& s) { s.setbd(Property::storedInUse, 0.3, &first); }},
+             Case{"189", [](Session& s) { s.setbd(Property::stored, 0.3, &first); }},
+             Case{"190", [](Session& s) { s.setbd(Property::validInUse, 0.3, &first); }},
+             Case{"191", [](Session& s) { s.setbd(Property::valid, 0.3, &first); }},
              Case{"its position, 193",
                   [](Session& s) {
                       const Context inputGain{8};
-                      s.setbd(193, 0.3, &inputGain);
+                      s.setbd(Property::livePosition, 0.3, &inputGain);
                   }},
              Case{"292",
                   [](Session& s) {
                       const Context inputGain{8};
-                      s.setbd(292, 0.3, &inputGain);
+                      s.setbd(Property::forcedPosition, 0.3, &inputGain);
                   }},
-             Case{"program rate", [](Session& s) { s.setbl(52, 7000); }},
+             Case{"program rate", [](Session& s) { s.setbl(Property::setupProgramRate, 7000); }},
              Case{"the program's own rate",
                   [](Session& s) {
-                      s.setbb(11, true);
-                      s.setbl(10, 7000);
+                      s.setbb(Property::ownProgramRate, true);
+                      s.setbl(Property::programRate, 7000);
                   }},
-             Case{"element", [](Session& s) { s.setbi(383, 3); }},
-             Case{"name", [](Session& s) { s.setbs(56, "Mine"); }},
+             Case{"element", [](Session& s) { s.setbi(Property::element, 3); }},
+             Case{"name", [](Session& s) { s.setbs(Property::programName, "Mine"); }},
              Case{"another program", [](Session& s) { s.select(1); }},
              // What the controller writes by itself
-             Case{"rate", [](Session& s) { s.setbi(66, 96000); }, false},
-             Case{"host's block", [](Session& s) { s.setbi(294, 64); }, false},
-             Case{"side chain", [](Session& s) { s.setbb(254, true); }, false},
-             Case{"what a control showed", [](Session& s) { s.setbd(235, 0.3, &first); }, false},
+             Case{"rate", [](Session& s) { s.setbi(Property::rateWhenFree, 96000); }, false},
+             Case{"host's block", [](Session& s) { s.setbi(Property::hostBlockSize, 64); }, false},
+             Case{"side chain", [](Session& s) { s.setbb(Property::hasSideChain, true); }, false},
+             Case{"what a control showed", [](Session& s) { s.setbd(Property::reported, 0.3, &first); },
+                  false},
          }) {
         Session session(data, "<FORCEQUADRORUNNING>1</FORCEQUADRORUNNING>");
         session.smpby(false, false, false);
@@ -243,22 +244,22 @@ TEST(Chunk, aReloadForAnotherRateKeepsTheProgramAsItPlays)
     const CorePrcs::CoreBnst first{0};
     const Studio data;
     const auto changeRate = [](Session& session, int rate) {
-        session.setbi(78, rate);
-        session.setbs(223, "NEXTSTEP");
-        session.setbs(224, "DYNAMICRELOAD");
-        while (!session.getbb(226)) {
+        session.setbi(Property::modelRate, rate);
+        session.setbs(Property::variable, "NEXTSTEP");
+        session.setbs(Property::variableValue, "DYNAMICRELOAD");
+        while (!session.getbb(Property::runStep)) {
         }
         EXPECT_EQ(session.loaded.rateAtLoad, rate);
     };
     Session session(data, "<DYNAMICRATECONVERSION>1</DYNAMICRATECONVERSION>");
     session.select(1);
     session.setbs(description, "Edited");
-    session.setbs(90, "SAW", &first);
-    session.setbd(93, 90, &first);
+    session.setbs(Property::lfoShape, "SAW", &first);
+    session.setbd(Property::lfoPhase, 90, &first);
     session.control(0).setvl(0.7, true);
     changeRate(session, 96000);
     EXPECT_EQ(session.getbs(description), "Edited");
-    EXPECT_EQ(session.getbd(93, &first), 90);
+    EXPECT_EQ(session.getbd(Property::lfoPhase, &first), 90);
     EXPECT_DOUBLE_EQ(session.control(0).getvl(true, false), 0.7);
 
     Session restored(data, "<DYNAMICRATECONVERSION>1</DYNAMICRATECONVERSION>");
@@ -290,7 +291,7 @@ TEST(Chunk, aPackedProgramOutlivesItsSlot)
         Session reopened(data);
         reopened.setck(session.getck(false), false);
         EXPECT_FALSE(reopened.loaded.fallback);
-        EXPECT_EQ(reopened.getbs(56), "Pack");
+        EXPECT_EQ(reopened.getbs(Property::programName), "Pack");
     }
 }
 
@@ -305,12 +306,12 @@ TEST(Chunk, aLazyStateIsTheProgramsNumberAndItsControls)
                               "<FORCERATE> 44100 </FORCERATE></PROGRAMLAZY></SETUP>";
     const CoreAnsx state = session.getck(true);
     EXPECT_EQ(state, CoreAnsx("<SETUP><SELECTEDPROGRAM> 1 </SELECTEDPROGRAM>") + controls);
-    session.setbi(480, 4);
+    session.setbi(Property::nextStateType, 4);
     const CoreAnsx withFile = session.getck(true);
     EXPECT_EQ(withFile, CoreAnsx("<SETUP><ORIGINALFILENAME> Programs/Room.xml </ORIGINALFILENAME>"
                                  "<SELECTEDPROGRAM> 1 </SELECTEDPROGRAM>") +
                             controls);
-    session.setbb(499, false);
+    session.setbb(Property::stateNamesProgram, false);
     EXPECT_EQ(session.getck(true), CoreAnsx("<SETUP>") + controls);
 }
 

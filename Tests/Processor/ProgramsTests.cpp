@@ -137,7 +137,7 @@ TEST(Programs, fewerSectionsSoundByThemselves)
         processor.smpby(false, false, false);
         for (const auto& [sections, expected] :
              {std::pair(3, 0.875), {1, 0.5}, {2, 0.75}, {0, 0.0}, {3, 0.875}}) {
-            processor.setbh(54, static_cast<short>(sections));
+            processor.setbh(Property::sectionLimit, static_cast<short>(sections));
             EXPECT_NEAR(HostStream{processor}.play(Samples(20000, 0.5))[0].back(), expected, 1e-9)
                 << engine << " " << sections;
         }

@@ -43,15 +43,17 @@ TEST(UnitThreads, areEditedWhileTheSoundPlays)
         constexpr int takeUpFollower = 121, takeUpDynamics = 133, takeUpEnvelope = 143;
         for (; playing; ++edits) {
             const CorePrcs::CoreBnst unit{edits % 2, 0};
-            processor.setbh(112, static_cast<short>(edits * 7 % 58), &unit);    // the follower's type
-            processor.setbl(114, edits % 1000, &unit);                          // and its attack
+            processor.setbh(Property::followerType, static_cast<short>(edits * 7 % 58),
+                            &unit);                                       // the follower's type
+            processor.setbl(Property::minAttack, edits % 1000, &unit);    // and its attack
             processor.setbv(takeUpFollower, &unit);
-            processor.setbs(90, edits % 3 ? "Sine" : "Square", &unit);    // the LFO's shape
-            processor.setbs(103, edits % 3 ? "a+b" : "a*b", &unit);       // the function
-            processor.setbs(104, edits % 2 ? "LFO1" : "EVF1", &unit);     // and its first input
-            processor.setbs(126, edits % 2 ? "EVF2" : "EVF1", &unit);
+            processor.setbs(Property::lfoShape, edits % 3 ? "Sine" : "Square", &unit);    // the LFO's shape
+            processor.setbs(Property::function, edits % 3 ? "a+b" : "a*b", &unit);        // the function
+            processor.setbs(Property::setFunctionA, edits % 2 ? "LFO1" : "EVF1",
+                            &unit);    // and its first input
+            processor.setbs(Property::dynamicsInput, edits % 2 ? "EVF2" : "EVF1", &unit);
             processor.setbv(takeUpDynamics, &unit);
-            processor.setbs(139, edits % 2 ? "LFO1" : "MIX1", &unit);
+            processor.setbs(Property::activationSource, edits % 2 ? "LFO1" : "MIX1", &unit);
             processor.setbv(takeUpEnvelope, &unit);
         }
     });

@@ -55,15 +55,18 @@ TEST(WaitingThreads, nobodyWaitsForAProgramThatLoads)
                           "<ENV1><TIME><DECAY>100000</DECAY></TIME></ENV1>" +
                               DataFolder::section(1, "click"));
     Busy processor(data);
-    processor.setbi(88, 0);
+    processor.setbi(Property::loadProgram, 0);
     processor.setby(false);
     const auto read = [&] {
         const CorePrcs::CoreBnst first{0}, decay{0, 1};
-        processor.setbi(294, 512);
-        return std::tuple(processor.getbs(56), processor.getbs(64), processor.getbs(176, &first),
-                          processor.getbs(229, &first), processor.getbs(230, &first), processor.getbd(3),
-                          processor.getbl(10), processor.getbl(52), processor.getbl(61), processor.getbi(383),
-                          processor.getbb(337), processor.getbl(137, &decay));
+        processor.setbi(Property::hostBlockSize, 512);
+        return std::tuple(
+            processor.getbs(Property::programName), processor.getbs(Property::programDescription),
+            processor.getbs(Property::programCategory, &first), processor.getbs(Property::shownName, &first),
+            processor.getbs(Property::shownValue, &first), processor.getbd(Property::gainIn),
+            processor.getbl(Property::programRate), processor.getbl(Property::setupProgramRate),
+            processor.getbl(Property::tail), processor.getbi(Property::element),
+            processor.getbb(Property::needsRate), processor.getbl(Property::envelopeTime, &decay));
     };
     const auto before = read();
     EXPECT_EQ(std::get<0>(before), "Shown");
@@ -78,7 +81,7 @@ TEST(WaitingThreads, noBlockWaitsForAHostThatSaves)
     data.wave("click", {1, 0});
     data.program("First", DataFolder::section(1, "click"));
     Busy processor(data);
-    processor.setbi(88, 0);
+    processor.setbi(Property::loadProgram, 0);
     EXPECT_TRUE(processor.doesWhileProcessing([&] { processor.getck(false); }));
-    EXPECT_TRUE(processor.doesWhileProcessing([&] { processor.getbs(68); }));
+    EXPECT_TRUE(processor.doesWhileProcessing([&] { processor.getbs(Property::programState); }));
 }

@@ -25,8 +25,7 @@ struct ProgramFolder {
     void wave(const std::string& name, const Samples& left, const Samples& right = {}, int rate = 44100)
     {
         const long frames = static_cast<long>(left.size());
-        CoreWvfw::exprt(folder / name, right.empty() ? 1 : 2, rate, frames, left.data(), right.data(),
-                        true);
+        CoreWvfw::exprt(folder / name, right.empty() ? 1 : 2, rate, frames, left.data(), right.data(), true);
     }
     void text(const std::string& name, const std::string& text) { replaceFile(folder / name, text); }
 

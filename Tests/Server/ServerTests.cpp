@@ -94,7 +94,7 @@ template <class Sample>
 std::vector<Sample> play(CoreDdst& engine)
 {
     constexpr bool doubles = std::is_same_v<Sample, double>;
-    engine.setbi(88, 2);
+    engine.setbi(Property::loadProgram, 2);
     std::mt19937 random;
     std::uniform_real_distribution<Sample> loudness(-1, 1);
     std::vector<Sample> heard;
@@ -194,7 +194,7 @@ TEST(ServerThreads, HostileBytesHarmNobody)
         raw.says(peer.says + header(3));
         raw.hears(100'000);
         EXPECT_TRUE(raw.isCutOff()) << peer.name;
-        EXPECT_EQ(other.getbs(366), "1.4.440") << "after " << peer.name;
+        EXPECT_EQ(other.getbs(Property::serverVersion), "1.4.440") << "after " << peer.name;
         EXPECT_EQ(other.getbi(376), 1) << "after " << peer.name;
     }
 }

@@ -35,7 +35,7 @@ public:
     }
     long getdl() const { return delay; }    // the last one, in samples
     bool ndsco() const { return delay > 0; }
-    void clean();                               // silences the lines
+    void clean();    // silences the lines
 
 private:
     CoreSptr<CorePool> pool;

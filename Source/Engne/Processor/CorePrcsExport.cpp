@@ -1,5 +1,5 @@
-#include "CoreLutl.h"
 #include "CorePrcsExport.h"
+#include "CoreLutl.h"
 #include "Files.h"
 #include "SlotFiles.h"
 
@@ -120,5 +120,6 @@ void CorePrcs::Export::openFilesAnew(int slot)
 {
     std::lock_guard hold(processor.settingsLock);
     if (processor.loaded.slot == slot && !processor.loaded.fallback)
-        SlotFiles(processor.sources, processor.setup, processor.services.files, slot).open(processor.rate, true);
+        SlotFiles(processor.sources, processor.setup, processor.services.files, slot)
+            .open(processor.rate, true);
 }

@@ -39,8 +39,8 @@ double CorePrcs::Export::wavrt(const CoreSptr<CoreFsys>& archive, const CoreAnsx
 // Their level at a frequency
 
 // The response is convolved with the tone, so its delay doesn't count.
-double CorePrcs::Export::frqam(const CoreSptr<CorePool>& pool, std::span<const double> response, int frequency,
-                       int rate)
+double CorePrcs::Export::frqam(const CoreSptr<CorePool>& pool, std::span<const double> response,
+                               int frequency, int rate)
 {
     const long count = std::ssize(response);
     if (count < 2)
@@ -92,7 +92,8 @@ void CorePrcs::Export::svfwl(const CoreSptr<CoreFsys>& archive, int length, int 
 }
 
 // What the program uses is kept from its beginning; of other waves, what lies around the loudest sample.
-void CorePrcs::Export::cutwl(const CoreSptr<CoreFsys>& archive, const CoreAnsx& name, long length, int newRate)
+void CorePrcs::Export::cutwl(const CoreSptr<CoreFsys>& archive, const CoreAnsx& name, long length,
+                             int newRate)
 {
     const WaveItem wave(archive, name, newRate);
     const bool rewrites = newRate >= 0 && newRate != wave.fileRate;

@@ -42,7 +42,7 @@ private:
 
     std::vector<CoreEnvf> followers;
     std::optional<short> mode;    // none until somebody has chosen one
-    bool displayed = false;    // the last one also runs without a display
+    bool displayed = false;       // the last one also runs without a display
     std::array<std::atomic<double>, 4> levels{};
     std::atomic<bool> asked = false;
     std::array<bool, places> bound{};

@@ -212,7 +212,7 @@ public:
     bool isReady() const { return sections[0].root->isReady(); }
     long mixingFrames() const { return sections[0].root->mixingFrames(); }
     std::optional<CoreVctr::FilePart> getrz(const CoreAnsx& file) const;    // what is loaded of it
-    bool setnp(CoreHloc& section, int firstStage, int secondStage);    // its lengths as near as can be
+    bool setnp(CoreHloc& section, int firstStage, int secondStage);         // its lengths as near as can be
 
     // Writing back into the document that the program was loaded from, in this order
     void chgmx(CoreNode& document);
