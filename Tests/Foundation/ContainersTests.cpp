@@ -144,19 +144,20 @@ TEST(SharedElements, equalOnesOfOtherOwnersAreOneUntilTheLastLetsGo)
 {
     CorePlel registry;
     const int owners[2] = {};
-    const auto load = [&](const CoreAnsx& key, int owner) {
-        return registry.addel(std::make_shared<int>(owner), 100, key, &owners[owner]);
+    const auto load = [&](const CoreAnsx& key, int owner, int value = 0) {
+        return registry.addel(std::make_shared<int>(value), 100, key, &owners[owner]);
     };
     CoreSptr<int> first = load("a.wav", 0);
     CoreSptr<int> second = load("a.wav", 1);
     EXPECT_EQ(first, second);
     EXPECT_NE(load("a.wav", 0), first);    // an owner's elements stay apart
     EXPECT_NE(load("b.wav", 1), first);
-
+    EXPECT_EQ(*load("a.wav", 1, 7), 7);    // the file has been replaced meanwhile
     EXPECT_EQ(registry.getma(), 100);
 
     first.reset();
-    EXPECT_EQ(*load("a.wav", 1), 0);
+    EXPECT_EQ(load("a.wav", 1), second);
+    const std::weak_ptr<int> last = second;
     second.reset();
-    EXPECT_EQ(*load("a.wav", 1), 1);
+    EXPECT_TRUE(last.expired());
 }

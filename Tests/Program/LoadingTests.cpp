@@ -292,6 +292,11 @@ TEST(Loading, programsShareResponsesThatTheyLoadAlike)
     EXPECT_FALSE(sharedBy(section(1000), false));
     EXPECT_FALSE(sharedBy(section(1000, limited), true));
     EXPECT_FALSE(sharedBy(section(2000), true));
+    a.wave("a.wav", click(3000, 10, 0.5));    // replaced while the first program plays it
+    EXPECT_FALSE(sharedBy(section(1000), true));
+    EXPECT_EQ(Stereo(*b.response(0).samples).left[44], 0.5);
+    a.wave("a.wav", click(3000, 10));
+    EXPECT_FALSE(sharedBy(section(2000), true));
     EXPECT_EQ(Stereo(*a.response(0).samples).left[44], 1);
     EXPECT_EQ(Stereo(*b.response(0).samples).left[88], 1);
 }

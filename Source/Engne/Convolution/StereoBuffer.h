@@ -3,6 +3,8 @@
 #include "CoreArpl.h"
 #include "Kernel.h"
 
+#include <cstring>
+
 // An element: an impulse response, or what several are mixed into. It has n samples for each channel.
 class StereoBuffer {
 public:
@@ -13,6 +15,14 @@ public:
         right.init_(pool, CorePool::doubles, n, "CNVL");
     }
     long size() const { return left.size(); }
+    bool operator==(const StereoBuffer& other) const    // to the last bit
+    {
+        const auto equal = [](const CoreArpl<double>& one, const CoreArpl<double>& two) {
+            return one.size() == two.size() &&
+                   std::memcmp(one.data(), two.data(), one.size() * sizeof(double)) == 0;
+        };
+        return equal(left, other.left) && equal(right, other.right);
+    }
     operator Stereo() const { return {left.data(), right.data()}; }
 
 private:

@@ -2,7 +2,8 @@
 
 #include <mutex>
 
-CoreSptr<void> CorePlel::shared(CoreSptr<void> fresh, long bytes, const CoreAnsx& key, const void* owner)
+CoreSptr<void> CorePlel::shared(CoreSptr<void> fresh, long bytes, const CoreAnsx& key, const void* owner,
+                                Equals equal)
 {
     std::lock_guard hold(lock);
     if (elements.size() >= cleanAt) {
@@ -12,7 +13,7 @@ CoreSptr<void> CorePlel::shared(CoreSptr<void> fresh, long bytes, const CoreAnsx
 
     for (auto [entry, end] = elements.equal_range(key); entry != end; ++entry)
         if (entry->second.owner != owner)
-            if (CoreSptr<void> known = entry->second.element.lock())
+            if (CoreSptr<void> known = entry->second.element.lock(); known && equal(known.get(), fresh.get()))
                 return known;
 
     elements.emplace(key, Element{fresh, bytes, owner});

@@ -7,16 +7,18 @@
 #include <map>
 
 // Where several owners share what each of them would load for itself: whoever registers an element that
-// another owner registered alike gets that one. It lives as long as somebody holds it. Any thread may
-// register.
+// equals one of another owner gets that one. It lives as long as somebody holds it. Any thread may register.
 class CorePlel {
 public:
-    // Answers the element to use from now on; nobody may change it any more. The key names all that made it
-    // what it is.
+    // Answers the element to use from now on; nobody may change it any more. Only those of the same key are
+    // compared: it tells how the element was made.
     template <class T>
     CoreSptr<T> addel(CoreSptr<T> element, long bytes, const CoreAnsx& key, const void* owner)
     {
-        return std::static_pointer_cast<T>(shared(std::move(element), bytes, key, owner));
+        constexpr Equals equal = [](const void* one, const void* other) {
+            return *static_cast<const T*>(one) == *static_cast<const T*>(other);
+        };
+        return std::static_pointer_cast<T>(shared(std::move(element), bytes, key, owner, equal));
     }
     long getma() const;    // the bytes of all elements that somebody holds
 
@@ -26,7 +28,9 @@ private:
         long bytes;
         const void* owner;
     };
-    CoreSptr<void> shared(CoreSptr<void> fresh, long bytes, const CoreAnsx& key, const void* owner);
+    using Equals = bool (*)(const void* one, const void* other);
+    CoreSptr<void> shared(CoreSptr<void> fresh, long bytes, const CoreAnsx& key, const void* owner,
+                          Equals equal);
 
     mutable CoreSmph lock;
     std::multimap<CoreAnsx, Element> elements;
