@@ -272,6 +272,35 @@ TEST(VectorTrees, fadeARestingMixOnlyOnce)
     EXPECT_LT(furthest(kernel(leaf), Samples(length, 1)), 1e-15);
 }
 
+// A long one that is being mixed when its fade changes is neither left with a seam nor finished at once.
+TEST(VectorTrees, fadeEveryMixAsItBegan)
+{
+    constexpr long taps = 16384, half = taps / 2, inTheFade = taps - 1 - half / 2;
+    const auto services = ::services();
+    CoreVctr root(services, immediate(), files({0}));
+    const auto samples = std::make_shared<StereoBuffer>(services.pool, taps);
+    std::fill_n(Stereo(*samples).left, taps, 1.0);
+    root.setip(0, {.samples = samples});
+    root.chncp(taps, taps, taps);
+    root.setcr(0, half + 1);
+    root.setGliding(false);
+    const auto playHalf = [&] {
+        update(root);
+        EXPECT_TRUE(root.isMixing());
+        root.mixOn(half / 64);
+    };
+    const double* const mixed = root.getlc().left;
+
+    playHalf();
+    root.setcr(0, 1);
+    playHalf();
+    root.finish();
+    EXPECT_EQ(mixed[inTheFade], 0.5);
+    playHalf();
+    root.finish();
+    EXPECT_EQ(mixed[inTheFade], 1);
+}
+
 TEST(VectorTrees, followTheirChildren)
 {
     const auto services = ::services();

@@ -106,8 +106,7 @@ public:
     int chnfo(int stage) const;    // its fade-out, likewise
 
     // Loading a leaf: all its responses, then their gains. Given a registry, a response is shared with the
-    // programs that loaded it alike, and must not be changed any more; the key names all that made it what it
-    // is.
+    // programs that have an equal one by the same key, and must not be changed any more.
     struct Sharing {
         CorePlel& registry;
         CoreAnsx key;
@@ -198,6 +197,9 @@ private:
         int period;
         int callsLeft = 0;
     };
+    struct Fades {
+        CoreArpl<double> in, out;
+    };
     struct Output {
         StereoBuffer sets[2];
         bool upToDate[2] = {};    // holds the last mix, with the fades as they are
@@ -212,7 +214,9 @@ private:
         bool mixes = false;
         long mixed = 0;         // samples of it
         long framesLeft = 0;    // until it is taken for done, however soon it is
-        CoreArpl<double> fadeIn, fadeOut;
+        Fades fades;
+        Fades nextFades;    // for when the mix that runs has ended
+        bool fadesChange = false;
     };
 
     template <class Do>
