@@ -92,6 +92,28 @@ TEST(Running, givesTheSameValuesOnEveryThread)
     EXPECT_EQ(delay, 22050);
 }
 
+// Beside responses they keep what else they were loaded with.
+TEST(Running, clippersFollowTheControls)
+{
+    const CoreAnsx clipper =
+        "<MIX1>1</MIX1><MIX2>0.0</MIX2><FUN1><A>MIX2</A></FUN1>"
+        "<CLIPPER><THRESHOLD>MIX1</THRESHOLD><RANGE>FUN1</RANGE><FUN>tanh</FUN></CLIPPER>";
+    for (const auto& [sound, range] :
+         {std::pair("<A1><MUTE>0.0</MUTE></A1>", 0.25),
+          {"<H1><ELEMENT><VECTOR><COMMON><OFFSET>1000</OFFSET></COMMON></VECTOR></ELEMENT></H1>", 0.5}}) {
+        ProgramFolder files;
+        ASSERT_TRUE(files.load(clipper + sound));
+        CoreProg& program = files.program;
+        program.units.controls[0].setvl(0.5, true);
+        program.units.controls[1].setvl(0.25, true);
+        program.updte({});
+        double sample = 1;
+        program.units.clipper.prcss(sample);
+        const double span = 0.5 / range - 0.5;
+        EXPECT_NEAR(sample, 0.5 + span * std::tanh(0.5 / span), 1e-12) << sound;
+    }
+}
+
 TEST(Running, enginesTakeUpChangesOnceAKernelPeriod)
 {
     LoadedUnits units("<KERNELPROGRAMRATE>10000</KERNELPROGRAMRATE>");
@@ -181,7 +203,8 @@ TEST(Running, takesNoMemory)
 TEST(Running, aConnectionCarriesAValueToAnotherProgram)
 {
     const auto slots = std::make_shared<CoreVcsy>(std::make_shared<CorePool>(), 8);
-    LoadedUnits sender("<CON1><A>MIX1</A><SYNC>3</SYNC></CON1>", {}, slots);
+    LoadedUnits sender("<DISPLAY><PRM2><A>MIX1</A></PRM2></DISPLAY><CON1><A>PRM2</A><SYNC>3</SYNC></CON1>",
+                       {}, slots);
     LoadedUnits receiver("<CON1><B>PRM1</B><SYNC>3</SYNC></CON1><CON2><SYNC>3</SYNC></CON2>", {}, slots);
     receiver.save();    // parameters that aren't in use stay so, and leave their sources alone
     ASSERT_TRUE(receiver.reload());
@@ -193,6 +216,12 @@ TEST(Running, aConnectionCarriesAValueToAnotherProgram)
         parameter->updte();
     EXPECT_EQ(receiver.source("PRM1"), 0.25);
     EXPECT_EQ(receiver.source("OFF"), -1);
+
+    ASSERT_TRUE(receiver.load("<A1><MUTE>1</MUTE></A1>"));    // others may still listen
+    ASSERT_TRUE(sender.reload());
+    EXPECT_EQ(slots->get__(3), 0.25);
+    ASSERT_TRUE(sender.load("<A1><MUTE>1</MUTE></A1>"));
+    EXPECT_EQ(slots->get__(3), 0);
 }
 
 TEST(Running, aProgramCanStartWithEmptySyncSlots)

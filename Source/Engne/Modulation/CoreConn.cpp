@@ -18,7 +18,7 @@ void CoreConn::setvl(int newSlot, const CoreAnsx& written, const CoreAnsx& targe
 
 void CoreConn::setvl()
 {
-    if (connected)
+    if (connected && writes)
         slots->clear(slot);
     connected = false;
 }

@@ -14,7 +14,7 @@ public:
 
     // `written` is a source or a number; when it is "0", the slot is read into the target.
     void setvl(int slot, const CoreAnsx& written, const CoreAnsx& target);
-    void setvl();    // disconnects and clears the slot
+    void setvl();    // disconnects, and clears the slot where it has written
     void updte();    // once a period
 
 private:

@@ -130,8 +130,6 @@ void CorePrcs::updpm()
     if (!pause)
         return;
     updateForDisplay();
-    for (const CoreSptr<CorePrm_>& parameter : program->units.displayed)
-        parameter->updte();
 }
 
 void CorePrcs::updateForDisplay()
