@@ -226,7 +226,7 @@ TEST_F(Units, DelayerMovesAnImpulse)
 {
     constexpr int rate = 48000;
     CoreDlyx delayer(pool, sources, output);
-    const auto delays = [&] {
+    const auto delays = [&](bool behindLoop = false) {
         std::pair<int, int> found = {-1, -1};
         delayer.updte(rate, 120);
         for (int i = 0; i < 1000; ++i) {    // past the fade
@@ -236,6 +236,8 @@ TEST_F(Units, DelayerMovesAnImpulse)
         for (int i = 0; i < 1000; ++i) {
             double left = i == 0, right = i == 0;
             delayer.prcss(left, right);
+            if (behindLoop)
+                delayer.behindLoop(left, right);
             if (left == 1)
                 found.first = i;
             if (right == 1)
@@ -258,7 +260,10 @@ TEST_F(Units, DelayerMovesAnImpulse)
     EXPECT_EQ(delays(), std::pair(0, 240));
     delayer.setco(-100);
     EXPECT_EQ(delays(), std::pair(0, 140));
-    EXPECT_TRUE(delayer.ndsco());
+    EXPECT_EQ(delays(true), std::pair(0, 240));
+    delayer.setco(-300);    // longer than the delay
+    EXPECT_EQ(delays(), std::pair(0, 0));
+    EXPECT_EQ(delays(true), std::pair(0, 240));
 
     delayer.setvl({.delay = 10000}, rate);
     delayer.setfn("ON", "5000", "+a(1ms) range b");

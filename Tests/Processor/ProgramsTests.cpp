@@ -88,6 +88,7 @@ TEST(Programs, sectionsAddUpWhateverEnginesRunThem)
         {3, three + "<SMOOTH>1</SMOOTH>", "<OTIMED>11</OTIMED>", {11, 11, 11}},
         {2, three, "<OTIMED>11</OTIMED><HDIM>2</HDIM>", {11, 11, 11}},
         {1, one + "<FORCEHYBRID>1</FORCEHYBRID>", "", {3}},
+        {1, one + "<FORCEHYBRID>1</FORCEHYBRID>", "<OTIMED>20</OTIMED>", {3}},
         {1, one + "<SMOOTH>1</SMOOTH>", "<OTIMED>20</OTIMED>", {20}},
         {3, three, "<OTIMED>15</OTIMED><THREADS>1</THREADS>", {15, 15, 15}},    // in single precision
         {1, one, "<OTIMED>20</OTIMED><ZEROLATENCY>1</ZEROLATENCY>", {20}},
@@ -210,28 +211,70 @@ TEST(Programs, theDrySoundLiesUnderTheWetOne)
 TEST(Programs, echoesComeAtTheirTime)
 {
     DataFolder data;
+    const std::string delay = "<DELAYER><DELAY>10000</DELAY></DELAYER>";
     for (const int length : {20, 2}) {    // the short one is a single gain
         Samples click(length);
         click[0] = 1;
         const std::string name = std::to_string(length);
         data.wave(name, click);
         data.program(name, DataFolder::section(1, name, "<OFFSET>1000</OFFSET>") +
-                               "<FEEDBACKFACTOR>50</FEEDBACKFACTOR><DELAYER><DELAY>10000</DELAY></DELAYER>");
+                               "<FEEDBACKFACTOR>50</FEEDBACKFACTOR>" + delay);
     }
-    for (const auto& [engine, slot] : {std::pair("3", 0), {"20", 0}, {"3", 1}}) {
-        LoadedProcessor processor(data, std::string("<OTIMED>") + engine + "</OTIMED>");
-        ASSERT_TRUE(processor.load(slot));
+    data.program("Later", DataFolder::section(1, "20", "<OFFSET>1000</OFFSET>") + delay);
+
+    struct Case {
+        const char* setup;
+        int slot;
+        void (*change)(CorePrcs& processor);
+    };
+    const auto none = [](CorePrcs&) {};
+    for (const Case& c : {Case{"<OTIMED>3</OTIMED>", 0, none},
+                          {"<OTIMED>20</OTIMED>", 0, none},
+                          {"<OTIMED>3</OTIMED>", 1, none},
+                          {"<OTIMED>3</OTIMED>", 0, [](CorePrcs& p) { p.setop(20); }},
+                          {"", 2, [](CorePrcs& p) { p.setbd(Property::feedback, 0.5); }},
+                          {"<OTIMED>3</OTIMED><ZEROLATENCY>1</ZEROLATENCY>", 0, none},
+                          {"<OTIMED>20</OTIMED><ZEROLATENCY>1</ZEROLATENCY>", 0, none}}) {
+        LoadedProcessor processor(data, c.setup);
+        ASSERT_TRUE(processor.load(c.slot));
         processor.smpby(false, false, false);
+        c.change(processor);
         Samples input(50000);
         input[30000] = 1;
-        const auto output = HostStream{processor, 500}.play(input)[0];
+        const auto output = HostStream{processor, 333}.play(input)[0];
         std::vector<std::pair<long, double>> echoes;
         for (long i = 0; i < std::ssize(output); ++i)
             if (std::abs(output[i]) > 0.1)
                 echoes.emplace_back(i - 30000 - processor.delay(), std::round(output[i] * 1e6) / 1e6);
         EXPECT_EQ(echoes,
                   (std::vector<std::pair<long, double>>{{441, 1}, {882, -0.5}, {1323, 0.25}, {1764, -0.125}}))
-            << engine;
+            << c.setup << c.slot;
+    }
+}
+
+// Without latency a host's block may end anywhere. What is smoothed changes between two blocks of the engine.
+TEST(Programs, followTheirControlsWhereverBlocksEnd)
+{
+    DataFolder data;
+    Samples click(20000);
+    click[0] = 1;
+    data.wave("click", click);
+    const std::string section = DataFolder::section(1, "click");
+    const std::string gain = "<CONTROL><GAINSOURCE>MIX1</GAINSOURCE></CONTROL>";
+    data.program("Gain", "<MIX1>0.0</MIX1><SMOOTH>1</SMOOTH>" +
+                             std::string(section).insert(section.find("</ELEMENT></H1>"), gain));
+    for (const char* engine : {"3", "20"}) {
+        LoadedProcessor processor(data, std::string("<ZEROLATENCY>1</ZEROLATENCY><DSPBUFFER>64</DSPBUFFER>"
+                                                    "<OTIMED>") +
+                                            engine + "</OTIMED>");
+        ASSERT_TRUE(processor.load(0));
+        processor.smpby(false, false, false);
+        HostStream{processor, 77}.play(Samples(77));
+        for (const double position : {0.25, 1.0}) {
+            processor.setiv(0, position, true);
+            const double heard = HostStream{processor, 64}.play(Samples(64000, 0.5))[0].back();
+            EXPECT_NEAR(heard, position / 2, 1e-6) << engine;
+        }
     }
 }
 

@@ -14,6 +14,7 @@ void CoreDlyx::setvl()
 {
     settings = {};
     lines.clear();
+    linesBehind.clear();
     functions.clear();
     compensation = 0;
     delay = 0;
@@ -35,10 +36,20 @@ void CoreDlyx::setrt(int rate)
     lines.clear();
     longestSamples = std::max(CoreButl::tpfup(rate, settings.delay), 0L);
     shortestSamples = CoreButl::tpfup(rate, settings.mindelay);
-    const long fade = std::clamp(CoreButl::tpfup(rate, settings.fadein), 0L, longestSamples / 2);
+    fadeSamples = std::clamp(CoreButl::tpfup(rate, settings.fadein), 0L, longestSamples / 2);
     if (longestSamples > 0)
         for (int channel = 0; channel < 2; ++channel)
-            lines.emplace_back(pool, longestSamples, fade);
+            lines.emplace_back(pool, longestSamples, fadeSamples);
+    setco(compensation);
+}
+
+void CoreDlyx::setco(int samples)
+{
+    compensation = samples;
+    linesBehind.clear();
+    if (isact() && samples < 0)
+        for (int channel = 0; channel < 2; ++channel)
+            linesBehind.emplace_back(pool, -samples, fadeSamples);
 }
 
 void CoreDlyx::setfn(const CoreAnsx& a, const CoreAnsx& b, const CoreAnsx& curveKey)
@@ -67,14 +78,18 @@ void CoreDlyx::updte(int rate, double beatsPerMinute)
         output->setvl(toBipolar(microseconds / longest));
     }
 
-    samples += compensation;
     delay = samples;
-    lines[0].setrp(settings.muteleft ? 0 : samples);
-    lines[1].setrp(settings.muteright ? 0 : samples);
+    for (const int channel : {0, 1}) {
+        const bool mute = channel == 0 ? settings.muteleft : settings.muteright;
+        lines[channel].setrp(mute ? 0 : samples + compensation);
+        if (!linesBehind.empty())
+            linesBehind[channel].setrp(mute ? 0 : std::min<long>(samples, -compensation));
+    }
 }
 
 void CoreDlyx::clean()
 {
-    for (CoreDlbf& line : lines)
-        line.clean();
+    for (auto* all : {&lines, &linesBehind})
+        for (CoreDlbf& line : *all)
+            line.clean();
 }

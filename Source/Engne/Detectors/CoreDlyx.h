@@ -22,7 +22,9 @@ public:
     void setrt(int rate);    // another sample rate: its times stay, and what they hold is gone
     // Adds a time function, after `setvl`; the key "0" adds none.
     void setfn(const CoreAnsx& a, const CoreAnsx& b, const CoreAnsx& curveKey);
-    void setco(int samples) { compensation = samples; }    // is added to every delay
+    // Is added to every delay. What that takes away, because a sound that is fed back has waited by itself
+    // when it comes here again, is left for behindLoop: it is heard at its time. Not on the audio thread.
+    void setco(int samples);
     bool isact() const { return !lines.empty(); }
 
     void updte(int rate, double beatsPerMinute);    // once a period; without a tempo the delay stays
@@ -33,9 +35,15 @@ public:
         lines[0].prcss(left);
         lines[1].prcss(right);
     }
+    void behindLoop(double& left, double& right)
+    {
+        if (linesBehind.empty())
+            return;
+        linesBehind[0].prcss(left);
+        linesBehind[1].prcss(right);
+    }
     long getdl() const { return delay; }    // the last one, in samples
-    bool ndsco() const { return delay > 0; }
-    void clean();    // silences the lines
+    void clean();                           // silences the lines
 
 private:
     CoreSptr<CorePool> pool;
@@ -45,8 +53,9 @@ private:
     Settings settings;
     CoreParm position;
     std::vector<CoreDlfn> functions;
-    std::vector<CoreDlbf> lines;    // left and right; none while it is off
-    long longestSamples = 0, shortestSamples = 0;
+    std::vector<CoreDlbf> lines;          // left and right; none while it is off
+    std::vector<CoreDlbf> linesBehind;    // the loop
+    long longestSamples = 0, shortestSamples = 0, fadeSamples = 0;
     int compensation = 0;
     std::atomic<long> delay = 0;
 };

@@ -78,7 +78,7 @@ public:
     void irate(int newRate);
     void updgu(int newRate);    // the same, unless the processor is busy; it also updates the program
     void blksz(int hostFrames);
-    void updpm();    // updates the program and its displayed parameters, unless the processor is busy
+    void updpm();    // updates the program for whoever shows it, unless the processor is busy
     void setrc(long rateConversion);
     long getrc() const { return programRate.effective(); }
     void prcss(long frames, double tempo);    // time passes for the program, without audio
@@ -484,7 +484,7 @@ protected:
         double lastOutput = 0;
         bool clipping = false;
 
-        StereoRing feedback;      // the last piece
+        StereoRing feedback;      // what was put out last
         StereoBuffer response;    // what the program puts out
         StereoBuffer work, y;     // of the convolution
         StereoBuffer faded;       // the input of kernels that fade into each other
@@ -567,7 +567,6 @@ protected:
     std::optional<CoreCubr> gpu;
     Convolution convolution;
     KernelSwap swap;
-    std::optional<CoreDlys> feedbackDelay;    // where the feedback and the delayer are both on
 
     std::optional<LevelMeters> meters;
     std::array<CoreSptr<CoreSrce>, LevelMeters::places> meterSources;    // where programs read them

@@ -278,8 +278,6 @@ void CorePrcs::forgetSound()
         section.engine->clear(false);
     program->units.delayer.clean();
     processing.feedback.clear();
-    if (feedbackDelay)
-        feedbackDelay->clean();
 }
 
 void CorePrcs::cfdmg(bool immediate)

@@ -30,6 +30,8 @@ bool CorePrcs::adjoc(short engine)
         planned &= engage(work, convolution.sections[0].choice, 0, 1, program->sections[0].sync);
 
     setup.directEngine = engine;
+    // What is fed back has waited for a piece and for the response.
+    program->units.delayer.setco(-static_cast<int>(convolution.piece + convolution.offset));
     adjml();
     CoreLog_::debug(CoreAnsx("CONVOLUTION:") + convolution.piece, 0, 3);
     adjrt(programRate.requested());

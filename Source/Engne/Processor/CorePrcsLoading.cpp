@@ -37,7 +37,6 @@ void CorePrcs::letGo()
     convolution.hybrid = false;
     road = {};
     swap = {};
-    feedbackDelay.reset();
     processing.feedbackHeld = false;
     program->uload();
 }
@@ -150,12 +149,6 @@ void CorePrcs::takeTimes()
 
     loaded.ownRate = program->settings.programRate >= 1;
     adjrt(loaded.ownRate ? program->settings.programRate : setup.programRate);
-
-    if (road.feedback && road.delayer) {    // what is fed back has already waited for a piece
-        const long waited = convolution.piece + convolution.offset;
-        program->units.delayer.setco(-static_cast<int>(waited));
-        feedbackDelay.emplace(services.pool, 2).setvl(waited);
-    }
 }
 
 // The first eight controls belong to the displayed parameters that bear their numbers.
