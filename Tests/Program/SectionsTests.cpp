@@ -2,6 +2,7 @@
 
 #include <functional>
 #include <gtest/gtest.h>
+#include <random>
 
 namespace {
 
@@ -190,6 +191,47 @@ TEST(Sections, aMovedParameterKeepsItsNumber)
     ASSERT_TRUE(units.load("<A1><MUTE>0.0</MUTE></A1><DISPLAY><PRM1><LABEL>Next</LABEL></PRM1></DISPLAY>"));
     EXPECT_EQ(displayed[0]->getlb(), "Next");
     EXPECT_EQ(displayed[0]->number, 1);
+}
+
+// Whatever a user does to a parameter, in whatever order: it looks and works as it will when the program is
+// opened again, and hiding it takes nothing away.
+TEST(Sections, anEditedParameterIsWhatASaveKeeps)
+{
+    LoadedUnits units("<DISPLAY><PRM2><LABEL>Two</LABEL></PRM2></DISPLAY>");
+    const auto& displayed = units.program.units.displayed;
+    const std::function<void(CorePrm_&, bool)> edits[] = {
+        [](CorePrm_& unit, bool on) { unit.setds(on); },
+        [](CorePrm_& unit, bool on) { unit.setds(on); },
+        [](CorePrm_& unit, bool on) { unit.setsa(on ? "0.5" : ""); },
+        [](CorePrm_& unit, bool on) { unit.setfn(on ? "a+b" : "a"); },
+        [](CorePrm_& unit, bool on) { unit.setlb(on ? "Drive" : ""); },
+        [](CorePrm_& unit, bool on) { unit.setun(on ? "dB" : ""); },
+        [](CorePrm_& unit, bool on) { unit.setmx(on ? 12 : 0); },
+    };
+    const auto look = [&] {
+        std::string look;
+        for (const CoreSptr<CorePrm_>& unit : displayed) {
+            units.program.units.sources->getsc(CoreAnsx("PRM") + unit->number)->setvl(0.25);    // by others
+            unit->updte();
+            look += (unit->isdis() ? " shown " : " ") + unit->getlb().str() + "," + unit->getun().str() +
+                    "," + unit->getfa().getsa().str() + "," + unit->getfn().str() + "," +
+                    std::to_string(unit->getvl()) + "," +
+                    std::to_string(units.source(CoreAnsx("PRM") + unit->number));
+        }
+        return look;
+    };
+    std::mt19937 random(1);
+    std::string done;
+    for (int i = 0; i < 300; ++i) {
+        const size_t unit = random() % 3, edit = random() % std::size(edits);
+        const bool on = random() % 2;
+        edits[edit](*displayed[unit], on);
+        done += " " + std::to_string(unit) + ":" + std::to_string(edit) + (on ? "+" : "-");
+        const std::string before = look();
+        units.save();
+        ASSERT_TRUE(units.reload());
+        ASSERT_EQ(look(), before) << done;
+    }
 }
 
 TEST(Sections, decideWhichUnitsRun)

@@ -7,12 +7,7 @@ namespace {
 struct Displayed {
     CorePrm_::Display display;
     JoinedInputs inputs;
-
-    bool operator==(const Displayed&) const = default;
 };
-
-// How a save writes a parameter that the program doesn't use. Others may drive its source, so it stays off.
-const Displayed unused{.display = {.visible = false}, .inputs = {.functionKey = "a"}};
 
 void displayKeys(SectionKeys& keys, Displayed& parameter)
 {
@@ -40,10 +35,7 @@ void read(CorePrm_& unit, SectionKeys& keys, bool visible, bool kernii)
 {
     Displayed parameter{.display = {.visible = visible, .kernii = kernii}};
     displayKeys(keys, parameter);
-    if (parameter == unused)
-        unit.setvl(false);
-    else
-        unit.setvl(parameter.inputs.a, parameter.inputs.b, parameter.inputs.functionKey, parameter.display);
+    unit.setvl(parameter.inputs.a, parameter.inputs.b, parameter.inputs.functionKey, parameter.display);
 }
 
 CoreAnsx nameOf(bool kernii, int number)

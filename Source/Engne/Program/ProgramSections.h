@@ -30,8 +30,6 @@ void readRaws(CoreProg& program, const CoreNode& element);    // the trees of th
 // What many units have: two inputs and the function that joins them.
 struct JoinedInputs {
     CoreAnsx a, b, functionKey;
-
-    bool operator==(const JoinedInputs&) const = default;
     void list(SectionKeys& keys)
     {
         keys.source("A", a);
