@@ -30,7 +30,17 @@ public:
         }
         return answered;
     }
-    // The same while a block is processed.
+    // While a program is read, and when that has ended but others still read the one before.
+    template <class Read>
+    auto duringArrival(Read read)
+    {
+        const Detour detour(*this);
+        std::optional<Arrival> arrival(std::in_place, *this, 0, false);
+        const auto first = read();
+        arrival.reset();
+        return std::array{first, read()};
+    }
+    // Does somebody get something done while a block is processed?
     template <class Act>
     bool doesWhileProcessing(Act act)
     {
@@ -84,4 +94,22 @@ TEST(WaitingThreads, noBlockWaitsForAHostThatSaves)
     processor.setbi(Property::loadProgram, 0);
     EXPECT_TRUE(processor.doesWhileProcessing([&] { processor.getck(false); }));
     EXPECT_TRUE(processor.doesWhileProcessing([&] { processor.getbs(Property::programState); }));
+}
+
+// A panel writes into the program that it has read: it has to know when that is another one.
+TEST(Waiting, aProgramIsThereWhenItCanBeRead)
+{
+    DataFolder data;
+    data.program("Any", "<A1><MUTE>0.0</MUTE></A1>");
+    Busy processor(data);
+    const auto arrival = [&] { return processor.getbl(Property::programArrival); };
+    const long first = arrival();
+    EXPECT_EQ(processor.duringArrival(arrival), (std::array{-1L, -1L}));
+    const long second = arrival();
+    EXPECT_GT(second, first);
+    processor.setbi(Property::loadProgram, 0);    // the same
+    const long third = arrival();
+    EXPECT_GT(third, second);
+    processor.irate(48000);    // other times
+    EXPECT_GT(arrival(), third);
 }

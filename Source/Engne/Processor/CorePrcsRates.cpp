@@ -75,7 +75,7 @@ void CorePrcs::changeRate(int newRate, Pause pause)
     meters->setrt(rate);
     if (!boot.pending)
         adjrt(programRate.requested());
-    coming.changeTimes();
+    coming.change();
     setdr();
 }
 
