@@ -49,6 +49,11 @@ TEST(Selectors, DraggingAddsUp)
     rig[0].defne(0, 0, 0, 8, "", false, -1);
     rig[0].setrg(0, 10, 5);
     rig.group.draw_();
+    rig.host.pointer = {.x = -50, .y = 10};
+    rig.group.draw_();
+    EXPECT_EQ(rig[0].getvl(), 5) << "without a press";
+    rig.host.pointer = {};
+    rig.group.focus(0, 0, true);
     rig.host.pointer = {.x = 50, .y = -10};
     rig.group.draw_();
     EXPECT_NEAR(rig[0].getvl(), 6.8, 1e-9);

@@ -127,3 +127,39 @@ TEST(EffectThreads, HostsReadWholeCharacters)
     host.effect->getParameterName(1, name);
     EXPECT_STREQ(name, "\u00c4\u00c4\u00c4\u00c4\u00c4\u00c4\u00c4\u00c4\u00c4\u00c4\u00c4");
 }
+
+// On a page that edits, the first knob picks a value and the second moves it. The others rest in their
+// middle, as all do that the program has no use for. Neither the program nor the host hears of any of that.
+TEST(EffectThreads, KnobsWithoutAUseRestInTheirMiddle)
+{
+    const Gains data;
+    data.program("Plain", "<A1><CONTROL><GAINPADFACTOR>0.0</GAINPADFACTOR></CONTROL></A1>");
+    HostedInstance host(data, "<MODE>1</MODE>");
+    ASSERT_TRUE(host.plays("Gain 1"));
+    const uint8_t opened = 1;
+    host.effect->stprp(PanelProperty::clients, 0, 0, &opened, 1);
+    const auto show = [&](std::initializer_list<float> knobs) {
+        return soon([&] {
+            PanelSnapshot snapshot;
+            unsigned size = sizeof snapshot;
+            host.effect->wgprp(PanelProperty::snapshot, 0, 0, &snapshot, &size);
+            return std::ranges::equal(std::span(snapshot.parameters).first(8), knobs);
+        });
+    };
+    const auto click = [&](int x, int y) {
+        const CoreDspc::CoreMslc message{.kind = CoreDspc::CoreMslc::click, .value = x, .value2 = y};
+        host.effect->stprp(PanelProperty::message, 0, 0, &message, sizeof message);
+    };
+    EXPECT_TRUE(show({0.75, 0.75, 0.5, 0.5, 0.5, 0.5, 0.5, 0.5}));
+    host.engine().setbi(Property::loadProgram, 4);
+    EXPECT_TRUE(show({0.5, 0.5, 0.5, 0.5, 0.5, 0.5, 0.5, 0.5}));
+
+    const std::string before = host.save();
+    host.takeAutomation();
+    click(50, 3);    // "EDIT": the bank and the slot 4
+    EXPECT_TRUE(show({0, 0.045f, 0.5, 0.5, 0.5, 0.5, 0.5, 0.5}));
+    click(50, 0);    // "EXIT"
+    EXPECT_TRUE(show({0.5, 0.5, 0.5, 0.5, 0.5, 0.5, 0.5, 0.5}));
+    EXPECT_EQ(host.save(), before);
+    EXPECT_THAT(host.takeAutomation(), testing::IsEmpty());
+}

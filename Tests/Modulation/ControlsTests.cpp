@@ -89,7 +89,7 @@ TEST_F(Controls, haveAScratchBank)
     control.setiv(0, true, true, false);
     control.mode_(true);
     control.setvl(0.9, false);
-    EXPECT_EQ(control.getvl(false, false), 0) << "not yet valid";
+    EXPECT_EQ(control.getvl(false, false), 0.5) << "not yet valid";
     control.setiv(1, true, false, false);
     control.setvl(0.75, false);
     EXPECT_EQ(source->getvl(), 0);

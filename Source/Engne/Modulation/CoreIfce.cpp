@@ -110,7 +110,8 @@ void CoreIfce::mode_(bool alternate)
     current = alternate;
     if (!alternate)
         return;
-    banks[1] = {.value = settings.minimum, .reference = settings.minimum, .movement = equal};
+    const double middle = valueAt(0.5);    // where a knob without a use rests
+    banks[1] = {.value = middle, .reference = middle, .movement = equal};
     blinks = false;
 }
 

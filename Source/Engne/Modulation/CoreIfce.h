@@ -48,7 +48,7 @@ public:
     Movement getml();          // what to show now: steady for 3 seconds, then blinking
     Movement getll() const;    // what it answered last
 
-    void mode_(bool alternate);    // switches the bank; the alternate one starts anew
+    void mode_(bool alternate);    // switches the bank; the alternate one starts anew, in its middle
     void bckup(bool respectHold);
     void rcall(bool respectHold);    // into the normal bank
 

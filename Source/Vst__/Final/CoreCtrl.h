@@ -87,6 +87,7 @@ private:
 
     // CoreCtrlSnapshot.cpp
     void readSnapshot();
+    void restUnused();
     void readSetupItems();
     bool showsSelected(int item, int program) const;
 
