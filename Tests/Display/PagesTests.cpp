@@ -311,6 +311,37 @@ TEST(EditPages, UntouchedValuesStayExactly)
     }
 }
 
+// Each that there is, also a new one: what a page forgets to send is lost without a word.
+TEST(EditPages, EveryFieldIsSentOnceWhenItHasChanged)
+{
+    const auto sent = [](PageRig& page) {
+        page.idle();
+        auto written = page.engine->takeWritten();
+        std::erase_if(written, [](const std::string& line) { return line.starts_with("190("); });    // knobs
+        return written;
+    };
+    int pages = 0;
+    for (PageMaker* const make :
+         {lfoPage, globalPage, functionPage, followerPage, envelopePage, dynamicsPage, parameterPage}) {
+        PageRig page(make);
+        page.engine->bools[Property::ownProgramRate] = true;
+        page.engine->longs[Property::maxAttack] = page.engine->longs[Property::maxRelease] = 1000;
+        page.open();
+        int field = 0;
+        for (; const auto selector = page.selectors().gettx(field); ++field) {
+            sent(page);
+            if (selector->isrng())
+                selector->setrg(selector->getvl() + 1);
+            else
+                selector->setel(selector->getel() == 0 ? 1 : 0);
+            EXPECT_THAT(sent(page), Not(IsEmpty())) << pages << "/" << field;
+            EXPECT_THAT(sent(page), IsEmpty()) << pages << "/" << field;
+        }
+        EXPECT_GE(field, 4);
+        ++pages;
+    }
+}
+
 TEST(EditPages, AConstantStandsWhereSourcesAreListed)
 {
     PageRig page(functionPage);

@@ -37,14 +37,9 @@ public:
     {
         drawTitle("  EditMode: DYNs");
         drawFields(pass);
-        for (int unit = 0; unit < units; ++unit) {
-            const auto ofUnit = some(unit * fieldsOfUnit, fieldsOfUnit);
-            if (!changed(ofUnit))
-                continue;
-            for (Field& field : ofUnit)
-                field.send();
-            engine.setbv(Property::takeUpDynamics, At(unit));
-        }
+        for (int unit = 0; unit < units; ++unit)
+            if (send(some(unit * fieldsOfUnit, fieldsOfUnit)))
+                engine.setbv(Property::takeUpDynamics, At(unit));
         drawExit(pass);
     }
 

@@ -33,15 +33,16 @@ void EditPage::Field::load()
 {
     read();
     selector->setun();
-    loaded = shown();
-    touched = false;
+    loaded = sent = shown();
 }
 
-void EditPage::Field::send()
+bool EditPage::Field::send()
 {
-    touched = isTouched();
-    if (touched)
-        shown() != loaded ? sendNew() : sendBack();
+    const Shown now = shown();
+    if (std::exchange(sent, now) == now)
+        return false;
+    now == loaded ? sendBack() : sendNew();
+    return true;
 }
 
 // Scales
@@ -123,11 +124,11 @@ void EditPage::input(int field, const Place& place, const Bound<CoreAnsx>& prope
 
 // The page
 
-bool EditPage::changed(std::span<Field> some)
+bool EditPage::send(std::span<Field> some)
 {
     bool any = false;
-    for (const Field& field : some)
-        any = field->ischg() || any;
+    for (Field& field : some)
+        any = field.send() || any;
     return any;
 }
 

@@ -51,8 +51,8 @@ protected:
         CoreDstx* operator->() const { return selector.get(); }
 
         void load();    // from the engine
-        void send();    // to the engine, if the user has touched it
-        bool isTouched() const { return touched || shown() != loaded; }
+        bool send();    // to the engine, when it shows something else than that has; did it?
+        bool isEdited() const { return shown() != loaded; }
 
     private:
         friend EditPage;
@@ -61,8 +61,7 @@ protected:
 
         CoreSptr<CoreDstx> selector;
         std::function<void()> read, sendBack, sendNew;
-        Shown loaded;
-        bool touched = false;
+        Shown loaded, sent;
     };
     std::vector<Field> fields;
 
@@ -87,7 +86,7 @@ protected:
     void add(int field, const Place& place, std::span<const CoreAnsx> texts, const Bound<Value>& property,
              std::function<void(CoreDstx&, const Value&)> show, std::function<Value(const CoreDstx&)> take);
 
-    static bool changed(std::span<Field> some);    // has the user changed any? Each reports only once.
+    static bool send(std::span<Field> some);    // what the user has changed of them; was there anything?
     std::span<Field> some(int first, int count) { return std::span(fields).subspan(first, count); }
 
     void drawFields(const DisplayPass& pass);

@@ -34,11 +34,8 @@ public:
     {
         drawTitle("  EditMode: ENVs");
         drawFields(pass);
-        if (changed(fields)) {
-            for (Field& field : fields)
-                field.send();
+        if (send(fields))
             engine.setbv(Property::takeUpEnvelope, At(envelope));
-        }
         drawExit(pass);
         drawUnits(pass, envelope, 1);
     }

@@ -36,9 +36,7 @@ public:
     {
         drawTitle("  EditMode: EVFs");
         drawFields(pass);
-        if (changed(fields)) {
-            for (Field& field : fields)
-                field.send();
+        if (send(fields)) {
             engine.setbv(Property::takeUpFollower, At(follower));
             raise(minAttack, maxAttack);
             raise(minRelease, maxRelease);
@@ -87,7 +85,7 @@ private:
     {
         const Field& least = fields[shortest];
         const Field& most = fields[longest];
-        if ((least.isTouched() || most.isTouched()) && least->getvl() > most->getvl())
+        if ((least.isEdited() || most.isEdited()) && least->getvl() > most->getvl())
             most->setrg(least->getvl());
     }
 

@@ -33,11 +33,8 @@ public:
     {
         drawTitle("  EditMode: FUNs");
         drawFields(pass);
+        send(fields);
         for (int unit = 0; unit < units; ++unit) {
-            const auto ofUnit = some(unit * fieldsOfUnit, fieldsOfUnit);
-            if (changed(ofUnit))
-                for (Field& field : ofUnit)
-                    field.send();
             drawLevel(13, unit, Property::functionAIsConstant, Property::functionAConstant);
             drawLevel(31, unit, Property::functionBIsConstant, Property::functionBConstant);
         }

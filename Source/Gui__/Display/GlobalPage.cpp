@@ -42,15 +42,14 @@ public:
     {
         drawTitle("  EditMode: Global");
         drawFields(pass);
-        sendChanged(padIn, padOut);
-        if (changed(some(rate, 2)))
-            sendRate();
+        send(some(padIn, 2));
+        sendRate();
         if (fields[smoothing]->ischg())
             setSmoothing(pass);
-        sendChanged(feedback, drySource);
+        send(some(feedback, drySource - feedback + 1));
         for (int control = 0; control < controls; ++control)
             sendControl(control);
-        sendChanged(aheadSource, aheadSource);
+        fields[aheadSource].send();
         drawExit(pass);
     }
 
@@ -95,16 +94,12 @@ private:
                      {DataLclz::sCgloblookaheadsourcelabel, 0, 11}});
     }
 
-    void sendChanged(int first, int last)
-    {
-        for (Field& field : some(first, last - first + 1))
-            if (field->ischg())
-                field.send();
-    }
-
     // The engine rounds the rate, and holds it within limits.
     void sendRate()
     {
+        const bool turned = fields[rate]->ischg(), switched = fields[rateInForce]->ischg();
+        if (!turned && !switched)
+            return;
         fields[rateInForce].send();
         if (fields[rateInForce]->getel() != 0)
             fields[rate].send();

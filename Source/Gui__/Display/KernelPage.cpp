@@ -42,8 +42,7 @@ public:
         drawRate(16);
         drawLoad(48);
         drawFields(pass);
-        if (fields[limit]->ischg())
-            fields[limit].send();
+        fields[limit].send();
 
         kernels = engine.getbh(Property::runningSections);
         for (int row = 0; row < rows; ++row)

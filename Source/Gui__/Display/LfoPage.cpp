@@ -26,14 +26,10 @@ public:
     {
         drawTitle("  EditMode: LFOs");
         drawFields(pass);
-        for (int unit = 0; unit < units; ++unit) {
-            const auto ofUnit = some(unit * fieldsOfUnit, fieldsOfUnit);
-            for (Field& field : ofUnit)
-                if (field->ischg())
-                    field.send();
-            for (Field& rate : ofUnit.first(2))    // the engine may have settled for another
+        send(fields);
+        for (int unit = 0; unit < units; ++unit)
+            for (Field& rate : some(unit * fieldsOfUnit, 2))    // the engine may have settled for another
                 rate.load();
-        }
         drawExit(pass);
     }
 

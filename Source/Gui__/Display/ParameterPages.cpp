@@ -146,11 +146,7 @@ public:
     {
         drawTitle(CoreAnsx("  EditMode: PARM ") + (desk.selIndexAux + 1), 48);
         drawFields(pass);
-        if (fields[assignment]->ischg())
-            fields[assignment].send();
-        if (changed(some(functionField, 3)))
-            for (const int field : {inputA, inputB, functionField})
-                fields[field].send();
+        send(fields);
 
         editors.focus(pass.x, pass.y, desk.pointerDown);
         editors.draw_();
