@@ -134,6 +134,42 @@ TEST(Display, ItsPagesFollowTheMenuBarAPassLater)
     EXPECT_EQ(simple.stateAfter(2), 19);
 }
 
+// It has no item of its own there.
+TEST(Display, AListThatAProgramWasChosenFromLeadsBackToThat)
+{
+    Panel panel;
+    panel.start();
+    panel.scriptBatch({}, "LIST");
+    panel.display->loadp(2, -1);
+    panel.pass(2);
+    ASSERT_TRUE(panel.endsBatch());
+    EXPECT_EQ(panel.display->getState(), CoreDsif::list);
+    panel.click(2, 13);    // "PROG"
+    EXPECT_EQ(panel.stateAfter(2), CoreDsif::program);
+}
+
+// Where one page has "EDIT", the next has "DELETE".
+TEST(Display, ADoubleClickPressesNothingOnTheNextPage)
+{
+    Panel panel;
+    panel.engine->ints[Property::program] = 3;
+    panel.scriptBatch({}, "MEMO");
+    panel.start();
+    const auto pressAt = [&](double seconds) {
+        secondsOfTest = seconds;
+        panel.click(50, 3);
+        return panel.stateAfter(2);
+    };
+    EXPECT_EQ(pressAt(10), CoreDsif::memory);
+    EXPECT_EQ(pressAt(10.2), CoreDsif::memory);
+    EXPECT_EQ(pressAt(10.4), CoreDsif::memory);
+    EXPECT_EQ(pressAt(12), CoreDsif::batch);
+    panel.click(50, 3);    // while it deletes
+    EXPECT_TRUE(panel.endsBatch());
+    EXPECT_EQ(panel.stateAfter(2), CoreDsif::memory);
+    secondsOfTest = 0.5;
+}
+
 // There are five characters for each: one digit less would be another number.
 TEST(Display, ControlsShowWhatTheyAreAt)
 {

@@ -92,6 +92,42 @@ TEST(RealEngine, LookingAtPagesChangesNothing)
     }
 }
 
+// The hand that presses shakes, and is still on the button when the page is there.
+TEST(RealEngine, ThePressThatOpensAPageMovesNothing)
+{
+    GainsPanel panel;
+    ASSERT_TRUE(panel.starts());
+    panel.engine->setbs(Property::parameterControl, "1", At(0));    // the program page has one to move, too
+    panel.engine->setbb(Property::parameterIsShown, true, At(0));
+    const auto program = [&] { return panel.engine->getbs(Property::programState).str(); };
+    program();    // the first write-back orders the sections
+    const std::string before = program();
+    const auto expectUntouched = [&](const CoreAnsx& what) {
+        const std::string after = program();
+        const auto difference = std::ranges::mismatch(before, after).in2;
+        EXPECT_TRUE(after == before) << what.str() << " changed "
+                                     << std::string(difference, after.end()).substr(0, 60);
+    };
+
+    panel.shaking = 3;
+    std::vector<CoreAnsx> pages = panel.pagesInBar();
+    panel.click(" EDIT   ");
+    std::ranges::copy(panel.pagesInBar(), std::back_inserter(pages));
+    EXPECT_GT(pages.size(), 10u);
+    for (const CoreAnsx& page : pages) {
+        panel.display->setdp();    // home
+        panel.pass(2);
+        panel.open(page);
+        expectUntouched(page);
+        if (page == "PRMS")
+            panel.click(40, 2);    // selects one
+        for (const char* button : {">>", "  EDIT  ", "  PRMs  ", "  EXIT  "})
+            if (panel.click(button))
+                expectUntouched(page + button);
+    }
+    EXPECT_EQ(panel.host.gestures, "");
+}
+
 // A host restores a session, say. The panel goes on meanwhile, whatever page it shows.
 TEST(RealEngine, NoPageWaitsForAProgramThatLoadsThreads)
 {
@@ -209,6 +245,63 @@ TEST(RealEngine, PagesLeaveAProgramAloneThatComesInTheirsPlaceThreads)
             panel.pass(20);
             EXPECT_EQ(text(), expected) << page << opensBefore;
         }
+}
+
+// Another panel has loaded it. It may bear the same name, or be the same at another rate.
+TEST(RealEngine, AnOpenPageFollowsTheProgram)
+{
+    constexpr int first = 4, second = 5;
+    const Gains data;
+    for (const char* digit : {"3", "5"})
+        data.program(digit,
+                     "<A1><CONTROL><GAINPADFACTOR>0.0</GAINPADFACTOR></CONTROL></A1><NAME>Same</NAME>" +
+                         unitsOf(digit));
+    RealPanel panel({.folder = data.folder / "", .text = data.setup("<MODE>1</MODE>")});
+    ASSERT_TRUE(panel.starts());
+    panel.engine->setbi(Property::loadProgram, first);
+    panel.open("EVFS");
+    const auto shortestAttack = [&] { return panel.display->selectors.gettx(1); };
+    EXPECT_EQ(shortestAttack()->getvl(), 30);
+    panel.engine->setbi(Property::loadProgram, second);
+    panel.pass();
+    EXPECT_EQ(shortestAttack()->getvl(), 50);
+
+    panel.engine->setbi(Property::rate, 96000);
+    panel.pass();
+    for (const double milliseconds : {70, 50}) {
+        shortestAttack()->setrg(milliseconds);
+        panel.pass();
+        EXPECT_EQ(panel.engine->getbl(Property::minAttack, At(0)), milliseconds * 96);
+    }
+}
+
+// Whoever has chosen it, and whatever it is called.
+TEST(RealEngine, TheProgramMenuTicksWhatPlays)
+{
+    const Gains data;
+    for (const char* file : {"Twin", "Other twin"})
+        data.program(file, "<A1><CONTROL><GAINPADFACTOR>0.0</GAINPADFACTOR></CONTROL></A1><NAME>Twin</NAME>"
+                           "<CATEGORY>FX</CATEGORY>");
+    RealPanel panel({.folder = data.folder / "", .text = data.setup("<MODE>1</MODE>")});
+    CoreCnst::CorePmcd menu;
+    panel.display->setpd(&menu, 0);
+    ASSERT_TRUE(panel.starts());
+    const auto ticks = [&](const std::string& entry) {
+        return panel.reaches([&] {
+            const auto isEntry = [&](const PopupItem& item) { return item.text == entry; };
+            return std::ranges::count_if(menu.items, isEntry) == 2 && isEntry(menu.items.back());
+        });
+    };
+    EXPECT_TRUE(ticks("0 - Gain 1"));
+    panel.engine->setbi(Property::loadProgram, 2);    // by another panel
+    EXPECT_TRUE(ticks("2 - Gain 3"));
+    panel.display->loadp(4, -1);    // by the host
+    EXPECT_TRUE(ticks("4 - Twin"));
+    panel.engine->setbi(Property::loadProgram, 5);
+    EXPECT_TRUE(ticks("5 - Twin"));
+    panel.engine->setbs(Property::slotName, "Renamed", At(1));
+    panel.engine->setbi(Property::loadProgram, 1);
+    EXPECT_TRUE(ticks("1 - Gain 2")) << "as it stands in the menu";
 }
 
 TEST(RealEngine, ATypedControllerIsBound)

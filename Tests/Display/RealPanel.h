@@ -18,7 +18,7 @@ struct RealPanel {
         const PanelParts parts{.engine = engine,
                                .skin = makeSkin(),
                                .queue = std::make_shared<CoreDspc>(),
-                               .blink = std::make_shared<CoreBlnk>(),
+                               .blink = std::make_shared<CoreBlnk>(slowHand),
                                .properties = &host};
         display = std::make_unique<CoreDsif>(parts, nullptr, true);
     }
@@ -42,31 +42,78 @@ struct RealPanel {
         while (count-- > 0)
             display->updte(true, false);
     }
-    void click(int x, int y)
+    void click(int x, int y)    // by a hand that shakes
     {
-        display->queue->addms({.kind = CoreDspc::CoreMslc::click, .value = x, .value2 = y});
+        host.pointer.leftButton = 1;
+        display->queue->addms({.kind = CoreDspc::CoreMslc::click,
+                               .value = x,
+                               .value2 = y,
+                               .value3 = host.pointer.x,
+                               .y = host.pointer.y});
         pass(2);
+        host.pointer.y -= shaking;
+        pass(2);
+        host.pointer.leftButton = 0;
+        pass();
+    }
+    bool click(const std::string& button)    // wherever it stands; false when it doesn't
+    {
+        for (int row = 0; row < display->dimY; ++row)
+            for (int column = 0; column < display->dimX; ++column)
+                if (textOf(*display->buffer, 1, column, row, static_cast<int>(button.size())) == button) {
+                    click(column, row);
+                    return true;
+                }
+        return false;
     }
     // From the program page to the one with that name in a menu bar.
     void open(const CoreAnsx& page)
     {
+        if (!openInBar(page) && !(click(" EDIT   ") && openInBar(page)))
+            ADD_FAILURE() << "no " << page.str();
+    }
+    bool openInBar(const CoreAnsx& page)
+    {
         constexpr int slotWidth = 10;
-        if (page != "KERN")
-            click(50, 3);    // "EDIT"
         for (int slot = 0; slot < CoreMenu::iCvisibleitems; ++slot) {
             CoreAnsx text;
             bool isOther;
             display->curmenu->getvl(slot, text, isOther);
-            if (text == page)
-                return isOther ? click(slot * slotWidth, display->dimY - 1) : void();
-            if (text == CoreMenu::sCrightscroll) {
+            const bool scrolls = text == CoreMenu::sCrightscroll;
+            if (text != page && !scrolls)
+                continue;
+            if (isOther)
                 click(slot * slotWidth, display->dimY - 1);
-                slot = -1;
-            }
+            if (!scrolls)
+                return true;
+            slot = -1;
         }
-        ADD_FAILURE() << "no " << page.str();
+        return false;
+    }
+    std::vector<CoreAnsx> pagesInBar() const
+    {
+        std::vector<CoreAnsx> pages;
+        CoreMenu bar = *display->curmenu;
+        for (int scrolled = 0; scrolled < 10; ++scrolled, bar.scroll(true))
+            for (int slot = 0; slot < CoreMenu::iCvisibleitems; ++slot) {
+                CoreAnsx text;
+                bool isOther;
+                bar.getvl(slot, text, isOther);
+                if (text != text.UpperCase() || text.Trim() == "")    // a marker, or nothing
+                    continue;
+                if (std::ranges::find(pages, text) == pages.end())
+                    pages.push_back(text);
+            }
+        return pages;
     }
 
+    static double slowHand()    // for each click there is a second
+    {
+        static std::atomic<int> seconds = 0;
+        return ++seconds;
+    }
+
+    int shaking = 0;    // pixels
     ScriptedHost host;
     CoreSptr<CoreDdst> engine;
     std::unique_ptr<CoreDsif> display;

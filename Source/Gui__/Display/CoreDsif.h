@@ -80,7 +80,8 @@ private:
     Choice getst();
     bool wasbp();                     // is the bypass to be toggled?
     bool getmp(DisplayPass& pass);    // was the display clicked?
-    void getmw();                     // the wheel turns a control
+    bool isMeantForPage(int x, int y);
+    void getmw();    // the wheel turns a control
 
     // Start, batches, and commands from outside (CoreDsifBatch.cpp)
     struct Command {
@@ -116,6 +117,13 @@ private:
     bool batchDone = false;
     long shownArrival = 0;        // of the program that the page shows
     bool programComes = false;    // in its place
+
+    int visits = 0;    // of pages
+    struct Press {
+        int x = -1, y = -1, visit = 0;
+        double seconds = 0;    // of the blink clock
+    } lastPress;
+    const CoreSptr<CoreBlnk> blink;
 
     bool skipStateMsg = true;    // of two messages of a pressed and released button, the second counts
     bool skipBypassMsg = true;

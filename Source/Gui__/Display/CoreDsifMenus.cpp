@@ -21,19 +21,18 @@ void CoreDsif::setmr(const CoreAnsx& choice, int menu)
         chooseAddon(choice, menu);
 }
 
-// "12 - Plate"
 void CoreDsif::chooseProgram(const CoreAnsx& choice)
 {
     if (!menuFlag)
         return;
-    const int dash = choice.AnsiPos("-");
-    int program = choice.SubString(1, dash).ToInt();
     if (!presetsMenu) {
-        if (dash > 0)
-            loadp(program, -1);
+        if (const auto program = programOf(choice))
+            loadp(*program, -1);
         return;
     }
 
+    const int dash = choice.AnsiPos("-");
+    int program = choice.SubString(1, dash).ToInt();
     CoreAnsx name = choice.SubString(dash + 2, choice.Length());
     if (presetsMenuType == 2) {
         parameterView->setbs(Property::presetToFind, choice);

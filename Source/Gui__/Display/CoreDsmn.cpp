@@ -3,6 +3,7 @@
 #include "CoreButl.h"
 #include "CoreXml_.h"
 
+#include <charconv>
 #include <cstring>
 #include <mutex>
 
@@ -11,7 +12,26 @@ CoreAnsx menuText(const CoreAnsx& text)
     return CoreButl::sbstr(text, 0, sizeof PopupItem::text - 1);
 }
 
+std::optional<int> programOf(const CoreAnsx& entry)
+{
+    const std::string& text = entry.str();
+    int program = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), program);
+    const bool isProgram = error == std::errc() && std::string_view(end).starts_with(" - ");
+    return isProgram ? std::optional(program) : std::nullopt;
+}
+
 namespace {
+
+const CoreNode* find(const CoreNode& node, int program)
+{
+    if (node.leaf_())
+        return programOf(node.gettx()) == program ? &node : nullptr;
+    for (const CoreNode& entry : node.getcn())
+        if (const CoreNode* found = find(entry, program))
+            return found;
+    return nullptr;
+}
 
 PopupItem itemOf(const CoreAnsx& text, int parent = -1)
 {
@@ -42,6 +62,12 @@ CoreAnsx CoreDsmn::gettx() const
     top.addcd(root);
     document.setrt(std::move(top));
     return document.settc(true, true);
+}
+
+CoreAnsx CoreDsmn::entryOf(int program) const
+{
+    const CoreNode* entry = find(root, program);
+    return entry ? entry->gettx() : CoreAnsx();
 }
 
 int CoreDsmn::countBelow(const CoreNode& node)

@@ -3,6 +3,8 @@
 #include "CoreNode.h"
 #include "PanelRecords.h"
 
+#include <optional>
+
 // A pop-up menu: a tree whose nodes are named by the entries' texts, and its place on the display.
 class CoreDsmn {
 public:
@@ -10,6 +12,7 @@ public:
     CoreNode* adden(const CoreAnsx& text, CoreNode* parent = nullptr);    // null: at the top
     CoreAnsx gettx() const;                                               // as XML
     int getnn() const { return countBelow(root); }
+    CoreAnsx entryOf(int program) const;    // empty without one
 
     void defne(int x, int y, int width, int height);
     void getdf(int& x, int& y, int& width, int& height) const;
@@ -30,3 +33,6 @@ private:
 
 // A text as a menu's table holds it.
 CoreAnsx menuText(const CoreAnsx& text);
+
+// Which program an entry stands for, as the library writes it: "12 - Plate".
+std::optional<int> programOf(const CoreAnsx& entry);
