@@ -178,25 +178,58 @@ TEST(Alignment, EstimatesALagFromTheSpectra)
     EXPECT_EQ(simulator.offst(impulse(0), impulse(5), 12), 8) << "nothing to compare";
 }
 
-TEST(Alignment, FindsTheDelayOfARecording)
+TEST(Alignment, FindsTheSignalInARecording)
 {
     const Simulator simulator;
     const Samples signal = noise(1, 1000);
     for (const int later : {0, 1, 250, -250})
-        EXPECT_EQ(simulator.delay(moved(signal, later), arrayOf(signal), 250), later);
-    EXPECT_NE(simulator.delay(moved(signal, 251), arrayOf(signal), 250), 251);
-    EXPECT_EQ(simulator.delay(CoreArry<double>(), arrayOf(signal), 250), 0);
+        for (const double gain : {1, -1}) {
+            CoreArry<double> recording = moved(signal, later);
+            CoreDysm::setgn(recording, gain);
+            const CoreDysm::Place place = simulator.find(recording, arrayOf(signal), 250);
+            EXPECT_EQ(place.delay, later);
+            EXPECT_EQ(place.inverted, gain < 0);
+        }
+    EXPECT_NE(simulator.find(moved(signal, 251), arrayOf(signal), 250).delay, 251);
+    EXPECT_EQ(simulator.find(CoreArry<double>(), arrayOf(signal), 250).delay, 0);
+}
 
-    // Some periods away a tone can fit the samples better, above all when a compressor has made its end
-    // quiet.
-    constexpr double period = 11.025;
-    const auto burst = [](double begin, double decay) {
-        Samples tone(3000);
-        for (int i = static_cast<int>(std::ceil(begin)); i < begin + 2000; ++i)
-            tone[i] = std::sin(2 * CoreButl::dCpi * (i - begin) / period) * std::exp(-decay * (i - begin));
-        return arrayOf(tone);
+// Some periods away a tone can fit the samples better, above all when a compressor has made its end quiet,
+// and half a period away always when the device turns it upside down.
+TEST(Alignment, FindsAToneByItsBursts)
+{
+    struct Device {
+        double latency = 0, gain = 1, decay = 0, hiss = 0, phase = 0;
     };
-    EXPECT_NEAR(simulator.delay(burst(540.37, 0.003), burst(500, 0), 250, period), 40.37, 1);
+    const Simulator simulator;
+    const Samples hiss = noise(1, 3000);
+    for (const double period : {11.025, 12.0, 24.0}) {
+        const auto burst = [&](const Device& device) {
+            const double begin = 500 + device.latency;
+            Samples tone(3000);
+            for (int i = 0; i < 3000; ++i) {
+                const double time = i - begin;
+                tone[i] = device.hiss * hiss[i];
+                if (time >= 0 && time < 2000)
+                    tone[i] += device.gain * std::exp(-device.decay * time) *
+                               std::sin(2 * CoreButl::dCpi * time / period + device.phase);
+            }
+            return arrayOf(tone);
+        };
+        for (Device device : {
+                 Device{.latency = 40},
+                 {.latency = 40.37, .decay = 0.003},
+                 {.latency = -200.5, .gain = 0.2, .hiss = 0.02},
+                 {.latency = 0.8, .decay = 0.001, .hiss = 0.05, .phase = 0.5},
+             })
+            for (const int sign : {1, -1}) {
+                device.gain *= sign;
+                const CoreDysm::Place place = simulator.find(burst(device), burst({}), 250, period);
+                EXPECT_NEAR(place.delay, device.latency, 1 + device.phase / (2 * CoreButl::dCpi) * period)
+                    << period;
+                EXPECT_EQ(place.inverted, device.gain < 0) << period << " " << device.latency;
+            }
+    }
 }
 
 TEST(Alignment, MatchesPeaks)

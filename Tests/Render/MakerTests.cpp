@@ -145,6 +145,41 @@ TEST(Maker, saysWhatIsWrongWithARecording)
     EXPECT_THAT(shop.maker("build Device.xml Device.wav").text, HasSubstr("still moves"));
 }
 
+// Wherever the loudest moments lie, and also when the file was made softer behind the clipping. A device that
+// only bends its sound isn't to blame.
+TEST(Maker, saysWhenARecordingIsClipped)
+{
+    const Workshop shop;
+    shop.device(attackTone);
+    shop.record();    // each burst begins 12 dB louder than it ends
+    struct Case {
+        const char* name;
+        double gain, limit;
+        bool clipped;
+    };
+    for (const auto& [name, gain, limit, clipped] : {
+             Case{"at full scale", 1, 1, false},
+             {"above it", 2, 2, false},
+             {"a little too loud", 1.5, 1, true},
+             {"far too loud", 8, 1, true},
+             {"made softer", 1, 0.5, true},
+         }) {
+        changeSound(shop.folder / "Device.wav", shop.folder / "Loud.wav", [&](auto& samples, int) {
+            const double peak = *std::ranges::max_element(samples);
+            for (double& sample : samples)
+                sample = std::clamp(sample * gain / peak, -limit, limit);
+        });
+        const BuiltCommand answer = shop.maker("build Device.xml Loud.wav");
+        EXPECT_EQ(answer.status, 0) << name << answer.text;
+        EXPECT_EQ(answer.text.find("is clipped at") != std::string::npos, clipped) << name << answer.text;
+    }
+    changeSound(shop.folder / "Device.wav", shop.folder / "Warm.wav", [](auto& samples, int) {
+        for (double& sample : samples)
+            sample = std::tanh(1.5 * sample) / std::tanh(1.5);
+    });
+    EXPECT_THAT(shop.maker("build Device.xml Warm.wav").text, Not(HasSubstr("clipped")));
+}
+
 TEST(Maker, saysWhatIsWrongWithADocument)
 {
     const Workshop shop;

@@ -73,11 +73,15 @@ public:
     // Alignment
     static void sync_(CoreArry<double>& a, int shift);    // earlier; with a negative shift later
     int offst(const CoreArry<double>& a, const CoreArry<double>& b, int start) const;
-    // How many samples later the response has what the signal has. The furthest is less than the signal's
-    // length. A tone, with its period in samples, is found by its bursts: a whole number of periods away it
-    // can fit better when the response is late by a part of a sample.
-    int delay(const CoreArry<double>& response, const CoreArry<double>& signal, int furthest,
-              double period = 0) const;
+    struct Place {
+        int delay = 0;            // samples by which the response is later
+        bool inverted = false;    // it has the signal upside down
+    };
+    // Where the response has the signal, at most so many samples away, which are fewer than the signal has. A
+    // tone, with its period in samples, is found by its bursts: elsewhere it can fit better when the response
+    // is late by a part of a sample.
+    Place find(const CoreArry<double>& response, const CoreArry<double>& signal, int furthest,
+               double period = 0) const;
     // Gives b the gain and place of a, as they are between two samples.
     static void bsync(const CoreArry<double>& a, CoreArry<double>& b, int from, int to, int count,
                       CoreAnsx& log);

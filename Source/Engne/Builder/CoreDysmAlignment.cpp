@@ -146,8 +146,8 @@ int CoreDysm::offst(const CoreArry<double>& a, const CoreArry<double>& b, int st
     return 2 * static_cast<int>(first - b.begin()) - 2 - peak;
 }
 
-int CoreDysm::delay(const CoreArry<double>& response, const CoreArry<double>& signal, int furthest,
-                    double period) const
+CoreDysm::Place CoreDysm::find(const CoreArry<double>& response, const CoreArry<double>& signal, int furthest,
+                               double period) const
 {
     // Zeros keep what is moved past one end from coming in at the other.
     const long points = CoreButl::getp2(std::max(response.size(), signal.size()) + long{furthest} + 1);
@@ -175,15 +175,18 @@ int CoreDysm::delay(const CoreArry<double>& response, const CoreArry<double>& si
                     best = candidate;
         return best;
     };
-    if (period <= 2)
-        return highest(0, furthest, sumAt);
-
-    // The sums swing as the tone does. Their slope is what they are a quarter of a period away.
-    const double quadrature = 0.5 / std::sin(2 * CoreButl::dCpi / period);
-    const int bursts = highest(0, furthest, [&](int distance) {
-        return std::hypot(sumAt(distance), (sumAt(distance + 1) - sumAt(distance - 1)) * quadrature);
-    });
-    return highest(bursts, CoreButl::toint(period / 2), sumAt);
+    int middle = 0, reach = furthest;
+    if (period > 2) {
+        // The sums swing as the tone does. Their slope is what they are a quarter of a period away.
+        const double quadrature = 0.5 / std::sin(2 * CoreButl::dCpi / period);
+        middle = highest(0, furthest, [&](int distance) {
+            return std::hypot(sumAt(distance), (sumAt(distance + 1) - sumAt(distance - 1)) * quadrature);
+        });
+        reach =
+            static_cast<int>(std::lround(period / 4));    // to the next place where it fits, either way up
+    }
+    const int best = highest(middle, reach, [&](int distance) { return std::abs(sumAt(distance)); });
+    return {best, sumAt(best) < 0};
 }
 
 void CoreDysm::bsync(const CoreArry<double>& a, CoreArry<double>& b, int from, int to, int count,

@@ -11,6 +11,6 @@ struct NumberRange {
 };
 void checkNumbers(const CoreAnsx& document, NumberRange levels, NumberRange numbers);
 
-// Has the recording each level of the tone, where the tone has it? Says also when the bursts are too short,
-// which is no reason to stop.
+// Has the recording each level of the tone, where the tone has it? Says also when it is clipped, or the
+// bursts are too short, which is no reason to stop.
 void checkRecording(const CoreAnsx& path, CoreEnvu::CoreEnlc tone);
