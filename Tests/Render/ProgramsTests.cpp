@@ -1,3 +1,4 @@
+#include "ReferenceSound.h"
 #include "Renderer.h"
 
 #include <ebur128.h>
@@ -11,7 +12,6 @@
 namespace {
 
 constexpr int rate = 44100;
-using Samples = std::vector<double>;
 
 Sound click(double second = 0)
 {
@@ -185,26 +185,95 @@ TEST_F(ShippedPrograms, areAboutAsLoudAsWhatTheyHear)
     }
 }
 
+// Slowly, and from one end to the other at once.
 TEST_F(ShippedPrograms, allControlsMoveWithoutAClick)
 {
-    const std::pair<const char*, int> controls[] = {
-        {"Room", 2}, {"Plate", 4}, {"Tube", 1}, {"Leveler", 5}, {"Echo", 3}};
-    for (const auto& [program, count] : controls) {
+    struct Case {
+        const char* program;
+        int controls;
+        bool mayJump = true;
+    };
+    for (const auto& [program, controls, mayJump] :
+         {Case{"Room", 2}, {"Plate", 4}, {"Tube", 1, false}, {"Leveler", 5}, {"Echo", 3}}) {
         renderer.choose(program);
-        EXPECT_FALSE(has(count)) << program;
+        EXPECT_FALSE(has(controls)) << program;
         Hum hum(renderer.engine());
-        for (int control = 0; control < count; ++control) {
+        for (int control = 0; control < controls; ++control) {
             ASSERT_TRUE(has(control)) << program << control;
-            turn(control, 0);
-            hum.crackle(2);    // echoes of what was done before
-            double worst = -1000;
-            for (int step = 1; step <= 50; ++step) {
-                turn(control, step / 50.0);
-                worst = std::max(worst, hum.crackle(0.01));
+            for (const int steps : {50, 1}) {
+                if (steps == 1 && !mayJump)
+                    continue;
+                turn(control, 0);
+                hum.crackle(2);    // echoes of what was done before
+                double worst = -1000;
+                for (int step = 1; step <= 2 * steps; ++step) {
+                    turn(control, 1 - std::abs(1 - static_cast<double>(step) / steps));
+                    worst = std::max(worst, hum.crackle(0.5 / steps));
+                }
+                EXPECT_LT(worst, -68) << program << control << " in " << steps;
             }
-            EXPECT_LT(worst, -60) << program << control;
             turn(control, 0.5);
         }
+    }
+}
+
+TEST_F(ShippedPrograms, hearASoundWhereverItIs)
+{
+    struct Case {
+        const char* program;
+        double aside, opposite;    // how much softer than in the middle, in decibels
+    };
+    for (const double loudness : {0.5, 2.0})
+        for (const auto& [program, aside, opposite] : {Case{"Room", 2.5, 6},
+                                                       {"Plate", -1.5, -2.5},
+                                                       {"Tube", 0, 0},
+                                                       {"Leveler", 0, 0},
+                                                       {"Echo", 0, 0}}) {
+            const auto hear = [&](double right) {
+                Sound input = sine(440, loudness);
+                input.channels = 2;
+                for (const double sample : input.left)
+                    input.right.push_back(right * sample);
+                return play(program, input).left;
+            };
+            const double middle = partial(hear(1), 440);
+            for (const auto& [right, softer] : {std::pair(0, aside), {-1, opposite}}) {
+                const Samples output = hear(right);
+                const double first = partial(output, 440);
+                EXPECT_NEAR(middle - first, softer, 1) << program << right;
+                for (const int harmonic : {2, 3, 4, 5})
+                    EXPECT_LT(partial(output, harmonic * 440) - first, -12) << program << right;
+            }
+        }
+}
+
+TEST(FreshPrograms, beginAsTheyGoOn)
+{
+    constexpr int wholePeriods = 48000;    // a program changes each millisecond
+    Sound hit{.rate = wholePeriods, .channels = 1, .left = Samples(wholePeriods / 4)};
+    for (int i = 0; i < hit.frames(); ++i)
+        hit.left[i] =
+            0.5 * std::exp(-20.0 * i / hit.rate) * std::sin(2 * CoreButl::dCpi * 220 * i / hit.rate);
+
+    for (const CoreAnsx& program : Renderer(RESOURCES, hit.rate).programs()) {
+        Renderer renderer(RESOURCES, hit.rate);
+        const auto load = [&] {
+            renderer.choose(program);
+            const CorePrcs::CoreBnst wobble{.index = 2};    // a tape runs on
+            if (program == "Echo")
+                renderer.engine().setbd(Property::position, 0, &wobble);
+        };
+        const auto play = [&] {
+            Samples output = renderer.play(hit, 3).left;
+            output.resize(3 * hit.rate);    // it ends when nothing is heard
+            return output;
+        };
+        load();
+        const Samples first = play(), later = play();
+        EXPECT_LT(decibels(furthest(first, later)), -50) << program.c_str();
+        renderer.choose("Through");
+        load();
+        EXPECT_LT(decibels(furthest(play(), later)), -50) << program.c_str() << " after another one";
     }
 }
 
@@ -274,7 +343,7 @@ TEST_F(ShippedPrograms, theLevelerKeepsToItsRatio)
     };
     const double quiet = gain(-30);
     EXPECT_NEAR(gain(-40), quiet, 0.1);
-    for (const double input : {-10, 0})
+    for (const double input : {-10, 0, 15})
         EXPECT_NEAR(quiet - gain(input), (input + 20) * 0.75, 1) << input;
 }
 

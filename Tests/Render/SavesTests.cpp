@@ -1,3 +1,4 @@
+#include "Files.h"
 #include "ReferenceSound.h"
 #include "Renderer.h"
 
@@ -84,4 +85,11 @@ TEST_F(SavedPrograms, soundNoLongerThanTheyTell)
         EXPECT_GE(told, end - rate / 4);
         EXPECT_LE(told, 2 * std::max<long>(end - rate / 4, rate));
     });
+}
+
+// Older programs had them, and sessions were saved with those.
+TEST(SavedSessions, findResponsesThatNoProgramHasNow)
+{
+    for (const char* name : {"Plate", "Room near dead", "Room middle dead", "Room far dead"})
+        EXPECT_TRUE(isFile(std::string(RESOURCES) + "Vectors/" + name + ".wav")) << name;
 }
