@@ -1,9 +1,9 @@
 #include "BuiltCommand.h"
 #include "CoreWvfr.h"
 #include "Levels.h"
+#include "MakersPage.h"
 #include "RecentErrors.h"
 #include "Renderer.h"
-#include "Sound.h"
 
 #include <cmath>
 #include <fstream>
@@ -53,7 +53,7 @@ struct Workshop {
         sound.right = sound.left;
         sound.write(folder / "Device.wav");
     }
-    static constexpr double attackTime = 0.01;
+    double attackTime = 0.01;
     static double gainAt(double level) { return std::min(0.0, -0.5 * (level + 24)); }    // both in decibels
 
     // A document that names a file for each number.
@@ -221,41 +221,65 @@ TEST(Maker, saysWhatIsWrongWithADocument)
     }
 }
 
-// As the makers' page shows it, where several of the tone's levels are too soft for the device.
-TEST(Maker, findsTheTimesOfADecibelFollowerByATable)
+// As the makers' page goes about it, with the threshold and the ratio of this one.
+TEST(Maker, makesAProgramOfADeviceInDecibels)
 {
-    const std::string page =
-        readFile((std::filesystem::path(PROGRAMS_PAGE).parent_path() / "Makers.md").string()).value();
-    const auto shown = [&](const char* begin) {
-        const size_t place = page.find(begin);
-        return page.substr(place, page.find("```", place) - place);
+    std::string page = makersPage();
+    const auto replace = [&](const std::string& old, const std::string& with) {
+        for (size_t at = page.find(old); at != page.npos; at = page.find(old, at + with.size()))
+            page.replace(at, old.size(), with);
     };
-    std::string script = shown("list() {") + shown("awk '/^Gain/ && !known");
-    const std::string power = "10 ^ (level / 10)";
-    script.replace(script.find(power), power.size(), "level");
+    const auto between = [&](const std::string& begin, const std::string& end) {
+        const size_t place = page.find(begin) + begin.size();
+        return page.substr(place, page.find(end, place) - place);
+    };
+    replace("<LEVELS>25<", "<LEVELS>30<");    // down to where it does nothing
+    replace("<MIX1>-0.2<", "<MIX1>-0.04<");
+    replace("<RATIOCOMSOURCE>0.25<", "<RATIOCOMSOURCE>0.5<");
 
-    const Workshop shop;
-    shop.device("<LEVELS>16</LEVELS><LEVELSTEP>2</LEVELSTEP><LENGTH>0.1</LENGTH><PAUSE>0.15</PAUSE>",
-                "<MODEL><SEGMENTS>1</SEGMENTS></MODEL>");
-    shop.record(true);
-    std::filesystem::copy_file(shop.folder / "Device.xml", shop.folder / "Comp.xml");
-    std::filesystem::copy_file(shop.folder / "Device.wav", shop.folder / "Comp.wav");
-    replaceFile(shop.folder / "script", "set -e\nMaker build Comp.xml Comp.wav >Comp.txt\n" + script);
-    const BuiltCommand done(shop.folder, "bash script");
-    ASSERT_EQ(done.status, 0) << done.text;
-    for (int level = 0; level >= -18; level -= 2) {
-        const std::string file = "Comp/Comp (" + std::to_string(level) + ".00 dB).csv";
-        EXPECT_NEAR(CoreAnsx(readFile(shop.folder / file).value_or("")).ToDouble(), Workshop::attackTime,
-                    0.1 * Workshop::attackTime)
-            << level;
+    for (const auto& [attack, furthest] : {std::pair(0.01, 1.0), {0.002, 1.5}}) {
+        Workshop shop;
+        shop.attackTime = attack;
+        const std::string here = "Vorlan3/Vectors/";
+        for (const std::string recording : {"Comp", "Release"}) {
+            const std::string device = between("cat >" + recording + ".xml <<END\n", "END\n");
+            replaceFile(shop.folder / "Device.xml", device);
+            shop.record(true);
+            replaceFile(shop.folder / (here + recording + ".xml"), device);
+            std::filesystem::rename(shop.folder / "Device.wav", shop.folder / (here + recording + ".wav"));
+        }
+        std::filesystem::rename(shop.folder / "Tone.wav", shop.folder / (here + "Tone.wav"));
+        replaceFile(shop.folder / "script",
+                    "cd ~/Vorlan3/Vectors\ndata=" RESOURCES "\ncp $data/Vectors/Leveler.wav .\n"
+                    "Maker build Comp.xml Comp.wav >Comp.txt\nlist() {" +
+                        between("list() {", "```") +
+                        scriptOf(between("## Devices that work in decibels", "\n## ")));
+        const BuiltCommand done(shop.folder, "bash script");
+        ASSERT_EQ(done.status, 0) << done.text;
+
+        const auto built = [&](const std::string& file) { return shop.folder / (here + file); };
+        for (int level = 0; level >= -18; level -= 2) {
+            const std::string file = "DbComp/Comp (" + std::to_string(level) + ".00 dB).csv";
+            EXPECT_NEAR(CoreAnsx(readFile(built(file)).value_or("")).ToDouble(), attack, 0.001) << level;
+        }
+        EXPECT_LT(distance(Sound::read(built("Release.wav")), Sound::read(built("Decibels.wav"))), furthest);
     }
+}
 
-    // The recording may lie elsewhere than its table.
+// The recording may lie elsewhere than its table.
+TEST(Maker, findsATableBesideTheDocument)
+{
+    const Workshop shop;
+    shop.device(attackTone);
+    shop.record();
+    shop.numbers("Table", {{-12, 1}, {0, 0}});
     std::filesystem::create_directory(shop.folder / "Recorded");
-    std::filesystem::copy_file(shop.folder / "Device.wav", shop.folder / "Recorded/Comp.wav");
-    const BuiltCommand elsewhere = shop.maker("build Comp.xml Recorded/Comp.wav Table.xml");
-    ASSERT_EQ(elsewhere.status, 0) << elsewhere.text;
-    const std::string loudest = "Comp/Comp (0.00 dB).csv";
+    std::filesystem::copy_file(shop.folder / "Device.wav", shop.folder / "Recorded/Device.wav");
+    for (const char* recording : {"Device.wav", "Recorded/Device.wav"}) {
+        const BuiltCommand built = shop.maker("build Device.xml " + std::string(recording) + " Table.xml");
+        ASSERT_EQ(built.status, 0) << built.text;
+    }
+    const std::string loudest = "Device/Device (0.00 dB).csv";
     EXPECT_EQ(readFile(shop.folder / ("Recorded/" + loudest)), readFile(shop.folder / loudest));
 }
 

@@ -77,9 +77,9 @@ public:
         int delay = 0;            // samples by which the response is later
         bool inverted = false;    // it has the signal upside down
     };
-    // Where the response has the signal, at most so many samples away, which are fewer than the signal has. A
-    // tone, with its period in samples, is found by its bursts: elsewhere it can fit better when the response
-    // is late by a part of a sample.
+    // Where the response has the signal. `furthest` is less than the signal's length. A tone, with its period
+    // in samples, is found by its bursts: elsewhere it can fit better when the response is late by a part of
+    // a sample.
     Place find(const CoreArry<double>& response, const CoreArry<double>& signal, int furthest,
                double period = 0) const;
     // Gives b the gain and place of a, as they are between two samples.

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "Files.h"
+#include "Sound.h"
+
+#include <cmath>
+#include <filesystem>
+#include <regex>
+
+inline std::string makersPage()
+{
+    return readFile((std::filesystem::path(PROGRAMS_PAGE).parent_path() / "Makers.md").string()).value();
+}
+
+// All that the page shows, as somebody would type it. A document goes into the file that the text before it
+// names.
+inline std::string scriptOf(const std::string& page)
+{
+    const std::regex block("(?:`([^`]*)`:\n\n)?```(bash|xml)\n([^`]*)```");
+    std::string script = "set -euo pipefail\ncmake() { :; }    # it has built all that\n";
+    for (std::sregex_iterator found(page.begin(), page.end(), block), end; found != end; ++found) {
+        const std::string file = (*found)[1], text = (*found)[3];
+        script += (*found)[2] == "xml"
+                      ? "cat >" + file + " <<'END OF DOCUMENT'\n" + text + "END OF DOCUMENT\n"
+                      : text;
+    }
+    return script;
+}
+
+// The furthest that a recording is from another, in decibels, over all moments in which both sound.
+inline double distance(const Sound& a, const Sound& b)
+{
+    constexpr long moment = 96;
+    const auto levelAt = [](const Sound& sound, long from) {
+        double peak = 0;
+        for (long i = from; i < from + moment; ++i)
+            peak = std::max(peak, std::abs(sound.left[i]));
+        return 20 * std::log10(peak);
+    };
+    double furthest = 0;
+    for (long i = 0; i + moment < std::min(a.frames(), b.frames()); i += moment)
+        if (levelAt(a, i) > -60)
+            furthest = std::max(furthest, std::abs(levelAt(a, i) - levelAt(b, i)));
+    return furthest;
+}
