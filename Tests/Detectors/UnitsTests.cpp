@@ -237,7 +237,7 @@ TEST_F(Units, DelayerMovesAnImpulse)
             double left = i == 0, right = i == 0;
             delayer.prcss(left, right);
             if (behindLoop)
-                delayer.behindLoop(left, right);
+                delayer.makeUp(left, right);
             if (left == 1)
                 found.first = i;
             if (right == 1)

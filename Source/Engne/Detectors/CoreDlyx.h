@@ -22,8 +22,8 @@ public:
     void setrt(int rate);    // another sample rate: its times stay, and what they hold is gone
     // Adds a time function, after `setvl`; the key "0" adds none.
     void setfn(const CoreAnsx& a, const CoreAnsx& b, const CoreAnsx& curveKey);
-    // Is added to every delay. What that takes away, because a sound that is fed back has waited by itself
-    // when it comes here again, is left for behindLoop: it is heard at its time. Not on the audio thread.
+    // Is added to every delay. A sound that is fed back has waited by itself when it comes here again, so
+    // this is below 0. What it takes away is made up for behind the loop. Not on the audio thread.
     void setco(int samples);
     bool isact() const { return !lines.empty(); }
 
@@ -35,7 +35,7 @@ public:
         lines[0].prcss(left);
         lines[1].prcss(right);
     }
-    void behindLoop(double& left, double& right)
+    void makeUp(double& left, double& right)
     {
         if (linesBehind.empty())
             return;
@@ -54,7 +54,7 @@ private:
     CoreParm position;
     std::vector<CoreDlfn> functions;
     std::vector<CoreDlbf> lines;          // left and right; none while it is off
-    std::vector<CoreDlbf> linesBehind;    // the loop
+    std::vector<CoreDlbf> linesBehind;    // a feedback's loop
     long longestSamples = 0, shortestSamples = 0, fadeSamples = 0;
     int compensation = 0;
     std::atomic<long> delay = 0;

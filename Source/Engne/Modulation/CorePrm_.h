@@ -4,8 +4,8 @@
 #include "CoreParm.h"
 
 // A displayed parameter of a program ("PRM1" to "PRM16"): a function of two inputs, written into the source
-// that bears its name and shown as a value with texts around it, and as a bar. It moves only when somebody
-// asks for it. It takes no lock.
+// that bears its name and shown as a value with texts around it, and as a bar. It moves with the program, and
+// takes no lock.
 //
 // A program has all of them, and may have no use for some. Until such a one is given something, others can
 // drive its source.

@@ -178,9 +178,9 @@ long CorePrcs::untilUpdate(long at, long end) const
                 count = std::min(count, change);
     }
 
-    // What hears samples that this very step changes needs every piece by itself, and so do levels that wait.
     const long row = rings.input.size() - at % rings.input.size();
     long most = std::min<long>({end - at, row, processing.work.size()});
+    // What hears samples that this very step changes needs every piece by itself, and so do levels that wait.
     const bool inputChanges = road.inputBlenders || road.inputClipper || setup.gainPadInTrimSync;
     const bool levelsWait = setup.gainPadInTrimSync && at == handOver.begin;
     if (road.feedback || levelsWait || (inputChanges && processing.lookAhead > 0))
@@ -192,7 +192,7 @@ long CorePrcs::untilUpdate(long at, long end) const
 
 // The stages
 
-// What was put out a piece before
+// The output of a piece ago
 void CorePrcs::addFeedback(long at, long count)
 {
     const Stereo work = processing.work;
@@ -312,7 +312,7 @@ void CorePrcs::shapeOutput(long at, long count)
         });
     if (road.delayer)
         for (long i = 0; i < count; ++i)
-            program->units.delayer.behindLoop(out.left[i], out.right[i]);
+            program->units.delayer.makeUp(out.left[i], out.right[i]);
     processing.lastOutput = out.left[count - 1];
 }
 
