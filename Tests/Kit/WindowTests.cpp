@@ -4,7 +4,10 @@
 #include "Controls.h"
 #include "VirtualScreen.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
 
 namespace {
 
@@ -182,7 +185,7 @@ TEST(WindowThreads, KeysAreTheHostsUntilSomebodyCapturesThem)
     screen.focusHost();
     screen.point(30, 40);
     screen.key(a);
-    EXPECT_EQ(screen.keysOfHost(), 1);
+    EXPECT_THAT(screen.keysOfHost(), ElementsAre(a, -a));
 
     const uint32_t before = screen.focus();
     std::atomic<int> keys = 0, last = 0;
@@ -197,12 +200,123 @@ TEST(WindowThreads, KeysAreTheHostsUntilSomebodyCapturesThem)
     screen.key(enter);
     EXPECT_TRUE(soon([&] { return last == 13; }));
     EXPECT_EQ(keys, 2);
-    EXPECT_EQ(screen.keysOfHost(), 0);
+    EXPECT_THAT(screen.keysOfHost(), IsEmpty());
 
     editor.content->captureKeys({});
     EXPECT_TRUE(soon([&] { return screen.focus() == before; }));
     screen.key(a);
-    EXPECT_EQ(screen.keysOfHost(), 1);
+    EXPECT_THAT(screen.keysOfHost(), ElementsAre(a, -a));
+}
+
+namespace {
+
+constexpr int escape = 9, space = 65;
+
+// An editor in a host that has the focus.
+struct MenuKeys : testing::Test {
+    void SetUp() override
+    {
+        ASSERT_TRUE(screen.works());
+        screen.focusHost();
+        editor.open(screen.hostWindow());
+        ASSERT_TRUE(soon([&] { return screen.pixel(250, 60) == colourOfPanel(250, 60); }));
+    }
+    bool opensMenu()
+    {
+        screen.click(160, 30);
+        return soon([&] { return screen.pixel(160, 30) != colourOfPanel(160, 30); });
+    }
+    bool closesMenu()
+    {
+        return soon([&] { return !editor.content->menuIsUp; });
+    }
+
+    VirtualScreen screen;
+    SmallEditor editor;
+};
+using MenuKeysThreads = MenuKeys;
+
+}
+
+TEST_F(MenuKeysThreads, areTheMenusUntilItIsGone)
+{
+    const struct {
+        const char* end;
+        std::function<void()> hand;
+    } cases[] = {
+        {"Escape", [&] { screen.pressKey(escape); }},
+        {"a choice", [&] { screen.click(170, 45); }},
+        {"a click beside it", [&] { screen.click(600, 300); }},
+    };
+    for (const auto& [end, hand] : cases) {
+        SCOPED_TRACE(end);
+        ASSERT_TRUE(opensMenu());
+        ASSERT_TRUE(soon([&] { return !screen.keyboardIsFree(); }));
+        screen.key(space);
+        hand();
+        ASSERT_TRUE(closesMenu());
+        screen.releaseKey(escape);
+        ASSERT_TRUE(soon([&] { return screen.keyboardIsFree(); }));
+        screen.key(space);
+        EXPECT_THAT(screen.keysOfHost(), ElementsAre(space, -space));
+    }
+    EXPECT_EQ(editor.choices, 1);
+}
+
+TEST_F(MenuKeysThreads, goBackToWhoeverWasTyping)
+{
+    std::atomic<int> typed = 0;
+    editor.content->captureKeys([&](int) { ++typed; });
+    ASSERT_TRUE(soon([&] {
+        screen.key(space);
+        return typed > 0;
+    }));
+    SmallEditor other;    // on top of it
+    other.open(screen.hostWindow());
+    ASSERT_TRUE(soon([&] { return other.idles > 2; }));
+    ASSERT_TRUE(opensMenu());
+    ASSERT_TRUE(soon([&] { return !screen.keyboardIsFree(); }));
+    const int before = typed;
+    screen.key(space);
+    screen.key(escape);
+    ASSERT_TRUE(soon([&] { return screen.keyboardIsFree(); }));
+    EXPECT_EQ(typed, before);
+    screen.key(space);
+    EXPECT_TRUE(soon([&] { return typed == before + 1; }));
+}
+
+TEST_F(MenuKeysThreads, comeAsSoonAsNobodyElseHoldsThem)
+{
+    ASSERT_TRUE(screen.holdKeyboard());
+    ASSERT_TRUE(opensMenu());
+    screen.key(escape);
+    EXPECT_THAT(screen.keysOfHost(), ElementsAre(escape, -escape));
+    screen.releaseKeyboard();
+    ASSERT_TRUE(soon([&] { return !screen.keyboardIsFree(); }));
+    screen.key(escape);
+    EXPECT_TRUE(closesMenu());
+}
+
+// On a busy machine the hand is elsewhere by then.
+TEST_F(MenuKeysThreads, theClickThatOpensAMenuChoosesNothing)
+{
+    {
+        const auto busy = editor.enterUi();
+        screen.click(160, 30);
+        screen.point(250, 150);
+    }
+    ASSERT_TRUE(soon([&] { return !screen.keyboardIsFree(); }));
+    screen.key(escape);
+    ASSERT_TRUE(closesMenu());
+    EXPECT_EQ(editor.choices, 0);
+}
+
+TEST_F(MenuKeysThreads, aMenuGoesWithItsWindow)
+{
+    ASSERT_TRUE(opensMenu());
+    screen.hideHost();
+    EXPECT_TRUE(closesMenu());
+    EXPECT_TRUE(soon([&] { return screen.keyboardIsFree(); }));
 }
 
 TEST(WindowThreads, SurvivesAHostThatDestroysItsWindowFirst)

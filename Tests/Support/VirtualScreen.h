@@ -12,6 +12,7 @@
 #include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
+#include <vector>
 #include <xcb/xcb.h>
 #include <xcb/xtest.h>
 
@@ -69,6 +70,11 @@ public:
         xcb_destroy_window(connection, host);
         sync();
     }
+    void hideHost()
+    {
+        xcb_unmap_window(connection, host);
+        sync();
+    }
 
     // Pixels of the host's window, 0xRRGGBB.
     uint32_t pixel(int x, int y) const
@@ -92,20 +98,49 @@ public:
         press(button);
         release(button);
     }
+    void pressKey(int code) { act(XCB_KEY_PRESS, code); }
+    void releaseKey(int code) { act(XCB_KEY_RELEASE, code); }
     void key(int code)
     {
-        act(XCB_KEY_PRESS, code);
-        act(XCB_KEY_RELEASE, code);
+        pressKey(code);
+        releaseKey(code);
     }
 
     void focusHost() { xcb_set_input_focus(connection, XCB_INPUT_FOCUS_PARENT, host, XCB_CURRENT_TIME); }
-    int keysOfHost()    // since the last question
+    // What the host has heard since the last question: keys that were pressed, and negative ones that came
+    // up.
+    std::vector<int> keysOfHost()
     {
         sync();
-        int keys = 0;
-        for (; xcb_generic_event_t* event = xcb_poll_for_event(connection); std::free(event))
-            keys += event->response_type == XCB_KEY_PRESS;
+        std::vector<int> keys;
+        for (; xcb_generic_event_t* event = xcb_poll_for_event(connection); std::free(event)) {
+            const int key = reinterpret_cast<xcb_key_press_event_t*>(event)->detail;
+            if (event->response_type == XCB_KEY_PRESS || event->response_type == XCB_KEY_RELEASE)
+                keys.push_back(event->response_type == XCB_KEY_PRESS ? key : -key);
+        }
         return keys;
+    }
+    // The host holds it, whoever has the focus. False when somebody else does.
+    bool holdKeyboard()
+    {
+        std::unique_ptr<xcb_grab_keyboard_reply_t, void (*)(void*)> answer(
+            xcb_grab_keyboard_reply(connection,
+                                    xcb_grab_keyboard(connection, 1, root(), XCB_CURRENT_TIME,
+                                                      XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC),
+                                    nullptr),
+            std::free);
+        return answer && answer->status == XCB_GRAB_STATUS_SUCCESS;
+    }
+    void releaseKeyboard()
+    {
+        xcb_ungrab_keyboard(connection, XCB_CURRENT_TIME);
+        sync();
+    }
+    bool keyboardIsFree()
+    {
+        const bool isFree = holdKeyboard();
+        releaseKeyboard();
+        return isFree;
     }
 
     uint32_t focus() const
@@ -131,7 +166,7 @@ private:
         uint32_t colours = xcb_generate_id(connection);
         xcb_create_colormap(connection, XCB_COLORMAP_ALLOC_NONE, colours, root(), visual);
         host = xcb_generate_id(connection);
-        const uint32_t values[] = {0, 0, XCB_EVENT_MASK_KEY_PRESS, colours};
+        const uint32_t values[] = {0, 0, XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEASE, colours};
         xcb_create_window(connection, uint8_t(depth), host, root(), left, top, uint16_t(1000 * density),
                           uint16_t(400 * density), 0, XCB_WINDOW_CLASS_INPUT_OUTPUT, visual,
                           XCB_CW_BACK_PIXEL | XCB_CW_BORDER_PIXEL | XCB_CW_EVENT_MASK | XCB_CW_COLORMAP,

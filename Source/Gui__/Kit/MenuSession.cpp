@@ -64,7 +64,7 @@ MenuSession::MenuSession(CFrame& frame, COptionMenu& menu)
     const CRect place = menu.getViewSize();
     if (menu.getNbEntries() > 0)
         open(layOut(menu, {place.left, place.top, place.left, place.top}));
-    waitForHand(frame.getCurrentMouseLocation());
+    waitForHand(frame.pointer);    // where it was pressed: it may be elsewhere by now
     frame.menu = this;
 }
 
@@ -80,7 +80,7 @@ void MenuSession::run()
 {
     auto receive = [this](const CInput& input) { handle(input); };
     if (Window* window = frame.window.get()) {
-        while (!done && !frame.getEditor()->othersWait() && !window->isEnding())
+        while (!done && !frame.getEditor()->othersWait() && !window->isEnding() && window->isSeen())
             window->serve(receive);
         return;
     }
@@ -280,6 +280,8 @@ void MenuSession::waitForHand(const CPoint& where)
 
 void MenuSession::handle(const CInput& input)
 {
+    if (done)    // what came in the same round as its end
+        return;
     constexpr auto doubleClick = std::chrono::milliseconds(400);
     const CPoint& where = input.where;
     moved = moved || std::hypot(where.x - pointer.x, where.y - pointer.y) >= 3;
