@@ -272,3 +272,45 @@ TEST_F(Editor, ThreadsPicturesOfLightsAreReplacedWhileItIsOpen)
     instance.prchg(PanelProperty::pictures, 0, 0);
     EXPECT_TRUE(shows(4, 4, 2));
 }
+
+// Each picture of a skin may be damaged. What has none isn't seen, but there is a panel.
+TEST_F(Editor, ThreadsDamagedPicturesLeaveAPanel)
+{
+    const std::string whole = *readFile(RESOURCES "Skins/Graphite/Knob.png");
+    std::string huge = whole;
+    huge.replace(16, 8, std::string("\x7F\xFF\xFF\xFF\x7F\xFF\xFF\xFF", 8));
+    for (const std::string& damaged :
+         {std::string(), whole.substr(0, 30), whole.substr(0, whole.size() / 2), huge}) {
+        SCOPED_TRACE(damaged.size());
+        const TemporaryFolder folder;
+        std::filesystem::copy(RESOURCES "Skins/Graphite", folder.path,
+                              std::filesystem::copy_options::recursive);
+        for (const auto& file : std::filesystem::directory_iterator(folder.path))
+            if (file.path().extension() == ".png")
+                replaceFile(file.path().string(), damaged);
+        make(std::make_shared<CoreSkin>(pool, folder.path.string()), {});
+        ERect* size = nullptr;
+        editor->getRect(&size);
+        EXPECT_EQ(size->right, 900);
+        EXPECT_EQ(size->bottom, 300);
+
+        ASSERT_TRUE(editor->open(nullptr));
+        PanelSnapshot now;
+        now.parameters.fill(0.7f);
+        now.levels.fill(-5);
+        now.overload = now.bypassed = now.freshLevels = now.indicator = 1;
+        instance.publish(now);
+        EXPECT_EQ(frame().picture().pixel(540, 20), Picture::builtIn(100)->pixel(540, 20));
+        press(540, 90);
+        drag(540, 40);
+        release(540, 40);
+    }
+}
+
+TEST_F(Editor, APadWithoutAnAreaIsNotThere)
+{
+    open("<SLIDERS><PADXY2><SLIDER>Handle.png</SLIDER><CONTROLX>MIX1</CONTROLX></PADXY2></SLIDERS>");
+    EXPECT_EQ(frame().picture().pixel(3, 3), Picture::builtIn(100)->pixel(3, 3));
+    press(3, 3);
+    EXPECT_THAT(instance.hostCalls(), IsEmpty());
+}

@@ -170,8 +170,7 @@ void PanelViews::addExtraButtons()
 void PanelViews::addPads()
 {
     for (size_t i = 0; i < pads.size(); ++i)
-        if (const CorePdlc& skin = panel.pads[i];
-            skin.present && skin.area.right > skin.area.left && skin.area.bottom > skin.area.top) {
+        if (const CorePdlc& skin = panel.pads[i]; skin.present && !skin.area.isEmpty()) {
             pads[i] = std::make_unique<CorePdxy>(skin, listener, pictures.named(skin.graphic, padHandle),
                                                  pictures.background());
             frame->addView(pads[i].get());

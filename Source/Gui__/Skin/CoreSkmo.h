@@ -20,6 +20,7 @@ struct SkinPoint {
 };
 struct SkinArea {
     int left = 0, top = 0, right = 0, bottom = 0;
+    bool isEmpty() const { return right <= left || bottom <= top; }
 };
 
 // The panel's controls, as the skin describes them, and the pictures that may be replaced while it plays.
