@@ -121,17 +121,19 @@ TEST(WorkerThreads, ControlGoesByItsOwnStepsAlsoWhenItLeadsToAnotherSlot)
                 ElementsAre(Pair(10, 0.25f)));
 }
 
-TEST(WorkerThreads, EngineAloneHearsOfDirectSlots)
+TEST(WorkerThreads, EngineAloneHearsOfDirectSlotsAndOfUnusedOnes)
 {
-    Rig rig;
-    rig.instance.set(6, {.direct = 1});
-    EXPECT_THAT(rig.sent([&] { rig.worker.changed(6, 0.5f); }), IsEmpty());
-    EXPECT_THAT(rig.sent([&] { rig.worker.resend(6); }), IsEmpty());
-    const auto written = rig.instance.records<ParameterRecord>(PanelProperty::anyParameter + 6);
-    ASSERT_EQ(written.size(), 1u);
-    EXPECT_EQ(written[0].position, 0.5);
-    EXPECT_TRUE(written[0].writePosition);
-    EXPECT_FALSE(written[0].writeReported || written[0].touch);
+    for (const ParameterRecord& record : {ParameterRecord{.direct = 1}, ParameterRecord{.unused = 1}}) {
+        Rig rig;
+        rig.instance.set(6, record);
+        EXPECT_THAT(rig.sent([&] { rig.worker.changed(6, 0.5f); }), IsEmpty());
+        EXPECT_THAT(rig.sent([&] { rig.worker.resend(6); }), IsEmpty());
+        const auto written = rig.instance.records<ParameterRecord>(PanelProperty::anyParameter + 6);
+        ASSERT_EQ(written.size(), 1u);
+        EXPECT_EQ(written[0].position, 0.5);
+        EXPECT_TRUE(written[0].writePosition);
+        EXPECT_FALSE(written[0].writeReported || written[0].touch);
+    }
 }
 
 TEST(WorkerThreads, ResentSlotKeepsTheEnginesValueAndTheUsersChange)
@@ -162,6 +164,19 @@ TEST(WorkerThreads, DisplayHearsOfTheNearestSetupItemFromTheSecondStepOn)
     ASSERT_EQ(messages.size(), 1u);
     EXPECT_EQ(messages[0].value, 15);
     EXPECT_EQ(messages[0].value2, 115);
+}
+
+// Where a program has no use for it the control stands at 0, which nobody has chosen.
+TEST(WorkerThreads, UnusedControlSelectsProgramsByTheHandAlone)
+{
+    Rig rig(panelWith(4, 3, false, 1));
+    const auto messages = [&] { return rig.instance.records<CoreDspc::CoreMslc>(PanelProperty::message); };
+    rig.instance.set(4, {.unused = 1});
+    rig.worker.exchangePosition(4, 0.5);    // what the panel shows
+    EXPECT_THAT(rig.sent([&] { rig.worker.resend(4); }), IsEmpty());
+    EXPECT_THAT(messages(), IsEmpty());
+    EXPECT_THAT(rig.sent([&] { rig.worker.changed(4, 0); }), ElementsAre(Pair(4, 0.0f)));
+    EXPECT_THAT(messages(), ElementsAre(testing::Field(&CoreDspc::CoreMslc::value, 1)));
 }
 
 TEST(WorkerThreads, ClosedInstanceHearsNothing)

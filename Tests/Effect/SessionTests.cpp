@@ -292,7 +292,7 @@ TEST(SessionThreads, AControlWithoutAUseIsLeftToTheHost)
     ParameterRecord record;
     unsigned size = sizeof record;
     host.effect->wgprp(PanelProperty::anyParameter + unused, 0, 0, &record, &size);
-    EXPECT_TRUE(record.direct);
+    EXPECT_TRUE(record.unused);
 }
 
 // While a program loads, which may take seconds, the panel's meters go on and hosts are answered.

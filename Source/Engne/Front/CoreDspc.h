@@ -20,9 +20,9 @@ public:
         int32_t value2 = -1;    // click: row; state: what is posted as the next state, or -1
         int32_t value3 = 0;     // click: x in pixels
         union {
-            int32_t y = 0;      // click: pixels
-            struct {            // state
-                int16_t tag;    // program tag of a selector, 0 for none
+            int32_t y = 0;         // click: pixels
+            struct {               // state
+                int16_t preset;    // above 0: save to that one; below: load the negated one
                 uint8_t loadmemory;
                 uint8_t latched;    // of two such messages, only the second counts
             };

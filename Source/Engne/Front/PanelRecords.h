@@ -31,10 +31,11 @@ struct PanelProperty {
 
 // Property `parameter` + index.
 struct ParameterRecord {
-    uint8_t direct = 0;           // read: the engine serves the slot without host automation
+    uint8_t direct = 0;           // read: it moves something else for now, of which no host hears
     uint8_t touch = 0;            // written, bit 0: the wheel moves this one
     uint8_t writeReported = 0;    // written, bit 0: the host counts as told
-    uint8_t reserved[5] = {};
+    uint8_t unused = 0;           // read: the program has no use for it
+    uint8_t reserved[4] = {};
     double reported = 0;          // what the host was told last
     uint8_t writePosition = 0;    // written, bit 0: the engine moves there
     uint8_t reservedToo[7] = {};

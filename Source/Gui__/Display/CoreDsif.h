@@ -72,7 +72,7 @@ private:
         bool loadmemory = false;
         bool loadgain = false;
         int slot = 0;
-        short tag = 0;
+        short preset = 0;    // as in the message
     };
     void takeInput(DisplayPass& pass);
     void takeProgramChoice(DisplayPass& pass);

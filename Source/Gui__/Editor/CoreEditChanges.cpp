@@ -47,7 +47,7 @@ void CoreEdit::vchse(const CoreStlc& item)
     const int key = worker.selectionKey;
     if (buttonsToDisplay || item.mixSlaveAlternative < 0) {
         Message message = stateMessage(model, item, item.sequence, key);
-        message.tag = item.userPreset;
+        message.preset = item.userPreset;
         message.latched = true;
         writeProperty(instance, PanelProperty::message, message);
         return;

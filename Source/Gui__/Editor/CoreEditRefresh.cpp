@@ -75,11 +75,12 @@ void CoreEdit::cchif(int control, const PanelSnapshot& now)
                                              .coalesce = true});
     }
 
-    if (!opened->informed)    // the display hears of the steps from this one on
+    const bool isHeld = Clock::now() < heldUntil[control].load();
+    if (!opened->informed || (settings.tellsDisplay && !isHeld))    // the hand's next step begins here
         worker.exchangePosition(slot, cnvsl(slider, value, false));
 
     const float position = static_cast<float>(cnvsl(slider, value));
-    if (shown.view->getValue() != position && Clock::now() >= heldUntil[control].load())
+    if (!isHeld && shown.view->getValue() != position)
         shown.view->setValue(position);
 }
 

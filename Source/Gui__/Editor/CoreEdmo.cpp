@@ -105,26 +105,28 @@ void CoreEdmo::mchif(const CoreQmcl& change)
     ParameterRecord record;
     if (!readProperty(instance, PanelProperty::anyParameter + slot, record))
         return;
+    // A control that selects programs does so also in one that has no use for it.
+    const bool hostHears = !record.direct && (!record.unused || slider.sequence >= 0);
     if (change.type == held) {
-        if (!record.direct)
+        if (hostHears)
             tellHold(slot, true);
         return;
     }
     if (change.type == again) {
-        if (record.direct)    // the host doesn't know of it
+        if (record.direct || record.unused)    // it stands nowhere
             return;
         tellDisplay(slider, slot, record.position, true);
         return tellHost(slot, record.position);
     }
 
     const float unstepped = slider.reversed ? 1 - change.value : change.value;
-    if (record.direct) {
+    if (!hostHears) {
         writeProperty(instance, PanelProperty::anyParameter + slot,
                       ParameterRecord{.writePosition = 1, .position = unstepped});
         return;
     }
     // The first moves of a stepped control lead to no new step, but tell where the next one comes from.
-    if (unstepped == static_cast<float>(record.reported))
+    if (!record.unused && unstepped == static_cast<float>(record.reported))
         return;
     const double value = cnvsl(slider, change.value);
     tellDisplay(slider, slot, value, false);

@@ -30,6 +30,7 @@ void CoreCtrl::readSnapshot()
 
     snapshot.program = engine->getbi(Property::program);
     readSetupItems();
+    placeSelectors();
 
     const int followers = std::min<int>(view->getbh(Property::auxiliaries) + 4, snapshot.moreLevels.size());
     for (int i = 0; i < followers; ++i) {
@@ -81,4 +82,23 @@ bool CoreCtrl::showsSelected(int item, int program) const
         return program == entry.sequence;
     const int bits = static_cast<short>(program) - entry.postOffset;
     return ((bits >> entry.shift % 32) & 1) == ((entry.sequence + entry.preOffset) & 1);
+}
+
+// A control whose steps select programs stands at the one that plays, if that has no use of its own for it.
+void CoreCtrl::placeSelectors()
+{
+    const auto isSelected = [this](int item) {
+        const bool listed = setupItems->entries[item - 1].sequence > 0;
+        return listed ? snapshot.selected[item - 1] != 0 : snapshot.program == item;
+    };
+    for (int i = 0; i < parameters.size(); ++i) {
+        const CoreSkmd::CorePrlc& slider = model->sliders[i];
+        if (slider.sequence < 1 || parametersUsed[i].value || parametersAside[i].value)
+            continue;
+        const int steps = slider.steps();
+        for (int step = 0; step < steps; ++step)
+            if (isSelected(slider.sequence + step))
+                snapshot.parameters[i] =
+                    static_cast<float>(step) / static_cast<float>(std::max(steps - 1, 1));
+    }
 }
