@@ -367,6 +367,22 @@ TEST(Display, AChoiceInTheProgramMenuLoads)
     EXPECT_THAT(batchVariables(*panel.engine), IsSupersetOf({"NEWPROGRAM=12", "MIDICHANNEL=-1"}));
 }
 
+// Hosts list the same presets.
+TEST(Display, ThePresetsMenuTicksWhatTheHostHasChosen)
+{
+    Panel panel(true, "<GLOBAL><PRESETSMENUMINX>3</PRESETSMENUMINX></GLOBAL>");
+    panel.engine->texts.live[Property::menuChoice] = [&](CoreBnst at) {
+        return panel.whole->getbs(Property::menuChoice, &at);
+    };
+    CoreCnst::CorePmcd menu;
+    panel.display->setpd(&menu, 0);
+    panel.start();
+    panel.display->menuGroup.getmn(0)->adden("12 - Plate");
+    panel.display->showPreset(12);
+    panel.pass();
+    EXPECT_STREQ(menu.items.back().text, "12 - Plate");
+}
+
 // With a presets menu a neural model may know the controls. If not, the program's own text is loaded.
 TEST(Display, APresetIsPredictedOrRecalled)
 {

@@ -30,6 +30,7 @@ public:
     // Pop-up menus: 0 lists programs, the others add-ons.
     virtual void setmr(const CoreAnsx& choice, int menu) = 0;
     virtual void setmr(bool announcePictures) = 0;    // puts back the add-ons that the engine remembers
+    virtual void showPreset(int) {}                   // that the host has chosen; its number there
     virtual int getpm() = 0;                          // how many menus there are
     virtual void setpd(CoreCnst::CorePmcd* items,
                        int menu) = 0;                   // where to put a menu's entries; not owned

@@ -33,6 +33,7 @@ public:
 
     void setmr(const CoreAnsx& choice, int menu) override;
     void setmr(bool announcePictures) override;
+    void showPreset(int preset) override;
     int getpm() override { return menuGroup.getnb(); }
     void setpd(CoreCnst::CorePmcd* items, int menu) override { menuGroup.setpd(items, menu); }
     CoreAnsx admit(int addon, int item) override;

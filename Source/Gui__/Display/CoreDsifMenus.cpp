@@ -52,6 +52,17 @@ void CoreDsif::chooseProgram(const CoreAnsx& choice)
     setdr("DELAYEDCHUNK");
 }
 
+void CoreDsif::showPreset(int preset)
+{
+    if (!presetsMenu)
+        return;
+    std::lock_guard hold(passing);
+    const CoreAnsx entry = presetsMenuType == 2 ? parameterView->getbs(Property::presetName, At(preset))
+                                                : menuGroup.getmn(0)->entryOf(preset);
+    engine->setbs(Property::menuChoice, entry, At(0));
+    redrawAll = true;
+}
+
 // From a program's text: <PROGRAM><MIX1>0.5</MIX1>…
 void CoreDsif::setControls(const CoreAnsx& text)
 {

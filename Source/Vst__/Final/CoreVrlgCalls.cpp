@@ -367,6 +367,7 @@ void CoreVrlg::playProgram(int libraryProgram)
 {
     CoreAnsx state = ofEngine.proxy->getbs(Property::presetState, At(libraryProgram));
     setChunk(const_cast<char*>(state.c_str()), state.Length(), true);
+    root->getds()->showPreset(libraryProgram);
 }
 
 bool CoreVrlg::getProgramNameIndexed(int, int index, char* text)
