@@ -23,14 +23,17 @@ struct Neighbourhood {
     const int port = freePort();
 };
 
-std::vector<CoreDrnv::CoreRdlc> directory(GainServer& server)
+std::vector<CoreDrnv::CoreRdlc> directory(CoreDrnv& ring)
 {
     CoreXml_ document;
     std::vector<CoreDrnv::CoreRdlc> records;
-    for (const CoreNode& node :
-         document.getfc(server.registry().getdr().getdr(false))->getcd("ROOT")->getcn())
+    for (const CoreNode& node : document.getfc(ring.getdr(false))->getcd("ROOT")->getcn())
         records.push_back(CoreDdsc::readx(node));
     return records;
+}
+std::vector<CoreDrnv::CoreRdlc> directory(GainServer& server)
+{
+    return directory(server.registry().getdr());
 }
 
 std::vector<int> ports(GainServer& server)
@@ -99,10 +102,56 @@ TEST(DiscoveryThreads, ASilentNeighbourDoesNotKeepAServerFromEnding)
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(3));
 }
 
+// Its record as it was before the machine had its present address; neighbours may still tell of it.
+TEST(DiscoveryThreads, AServerThatMovesIsKnownByItsNewAddressAlone)
+{
+    Doorkeeper door;
+    const int port = freePort();
+    const auto serverAt = [&](const char* name, const char* address, bool everywhere) {
+        return std::make_unique<CoreDrng>(std::make_shared<CoreDsga>(std::make_shared<CorePool>(), ""),
+                                          CoreDrng::Setup{.hostAddress = address,
+                                                          .everywhere = everywhere,
+                                                          .serverPort = 1,
+                                                          .broadcastAddress = "127.255.255.255",
+                                                          .discoveryPort = port,
+                                                          .name = name,
+                                                          .suffix = "1",
+                                                          .periodMilliseconds = 5},
+                                          door);
+    };
+    const CoreDrnv::CoreRdlc before{
+        .name = "Moves", .suffix = "1", .address = "127.0.0.8", .payload = "127.0.0.8:1", .port = 1};
+    const auto stays = serverAt("Stays", "127.0.0.9", false);
+    stays->setrl(before);
+    const auto moves = serverAt("Moves", "127.0.0.8", true);
+    const CoreAnsx own = CoreSckl::gethi("0");
+    const auto isKnownTo = [&](CoreDrng& ring) {
+        const auto records = directory(ring);
+        const auto named = [](const auto& record) { return record.name == "Moves"; };
+        const auto known = std::ranges::find_if(records, named);
+        return std::ranges::count_if(records, named) == 1 && known->suffix == "1" && known->address == own;
+    };
+    EXPECT_TRUE(soon([&] { return isKnownTo(*moves) && isKnownTo(*stays); }));
+    moves->setrl(before);
+    EXPECT_TRUE(isKnownTo(*moves)) << "it takes itself for another server";
+}
+
+// To everybody 127.0.0.1 is himself.
+TEST(Discovery, LoopbackCountsOnlyWhereThereIsNoOtherAddress)
+{
+    Doorkeeper door;
+    for (const auto& [own, counts] : {std::pair("127.0.0.1", true), {"192.0.2.1", false}}) {
+        CoreDrng ring(std::make_shared<CoreDsga>(std::make_shared<CorePool>(), ""),
+                      {.hostAddress = own, .replication = -1}, door);
+        ring.setrl({.name = "Early", .address = "127.0.0.1", .payload = "127.0.0.1:1", .port = 1});
+        EXPECT_EQ(directory(ring).size(), counts) << own;
+    }
+}
+
 // Without a port of its own, the next one is the neighbour in the order of the names.
 TEST(Discovery, TheNextServerFollowsInTheRing)
 {
-    const PeerList peers;
+    Doorkeeper door;
     const struct {
         const char* own;
         int replication, next;
@@ -122,7 +171,7 @@ TEST(Discovery, TheNextServerFollowsInTheRing)
                        .replication = expected.replication,
                        .nextAddress = "configured",
                        .nextPort = expected.next},
-                      peers);
+                      door);
         for (int port = 1; port <= 4; ++port) {
             const CoreAnsx address = "127.0.0." + CoreAnsx(port);
             ring.setrl({.name = std::string(1, static_cast<char>('@' + port)),

@@ -1,5 +1,6 @@
 #include "../Documents/Modules/Image.h"
 #include "../Transport/RawPeer.h"
+#include "RecentErrors.h"
 #include "ServerRig.h"
 #include "Soon.h"
 
@@ -56,6 +57,24 @@ TEST(PeerList, HoldsAddressesAndNetworks)
     EXPECT_TRUE(peers.trusts("127.0.0.1"));
     EXPECT_TRUE(peers.trusts(CoreSckl::gethi("0")));
     EXPECT_FALSE(peers.trusts("192.0.2.8"));
+}
+
+TEST(Doorkeeper, NamesEachStrangerOnce)
+{
+    Doorkeeper door;
+    door.peers = PeerList("192.0.2.7");
+    recentErrors();
+    const auto named = [&](const CoreAnsx& address) {
+        EXPECT_EQ(door.admits(address), address == "192.0.2.7");
+        return recentErrors().size();
+    };
+    EXPECT_EQ(named("192.0.2.7"), 0);
+    EXPECT_EQ(named("192.0.2.8"), 1);
+    EXPECT_EQ(named("192.0.2.8"), 0);
+    size_t all = 0;
+    for (int i = 0; i < 1000; ++i)    // anyone can send from any address
+        all += named("10.0." + CoreAnsx(i / 100) + "." + CoreAnsx(i % 100));
+    EXPECT_LE(all, 100);
 }
 
 TEST(ServerThreads, AnswersOnTheWireAsItAlwaysDid)

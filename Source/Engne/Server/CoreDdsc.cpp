@@ -16,8 +16,8 @@ constexpr size_t datagramBytes = 1024;
 
 CoreDdsc::CoreDdsc(const CoreAnsx& broadcastAddress, int broadcastPort, int periodMilliseconds,
                    const Record& own, CoreDrnv& ring)
-    : CoreTthh(true), broadcastAddress(broadcastAddress), broadcastPort(broadcastPort),
-      period(periodMilliseconds), ring(ring), record(own), packed(wrtem(own))
+    : CoreTthh(true), broadcastPort(broadcastPort), period(periodMilliseconds), ring(ring),
+      broadcastAddress(broadcastAddress), record(own), packed(wrtem(own))
 {
     Resume();
 }
@@ -25,7 +25,7 @@ CoreDdsc::CoreDdsc(const CoreAnsx& broadcastAddress, int broadcastPort, int peri
 CoreDdsc::~CoreDdsc()
 {
     Terminate();
-    stopping.SetEvent();
+    wake.SetEvent();
     WaitFor();
 }
 
@@ -34,6 +34,17 @@ void CoreDdsc::setns(const CoreAnsx& suffix)
     std::lock_guard hold(lock);
     record.suffix = suffix;
     packed = wrtem(record);
+}
+
+void CoreDdsc::moves(const CoreAnsx& newBroadcastAddress, const Record& own)
+{
+    {
+        std::lock_guard hold(lock);
+        broadcastAddress = newBroadcastAddress;
+        record = own;
+        packed = wrtem(record);
+    }
+    wake.SetEvent();
 }
 
 void CoreDdsc::wrtex(CoreNode& parent, const Record& record)
@@ -98,18 +109,20 @@ void CoreDdsc::Execute()
             broadcast();
         if (linked >= 1)
             ring.brddr();
-        stopping.WaitFor(period);
+        wake.WaitFor(period);
     }
 }
 
 void CoreDdsc::broadcast()
 {
+    CoreAnsx address;
     std::string datagram;
     {
         std::lock_guard hold(lock);
+        address = broadcastAddress;
         datagram = packed;
     }
     CoreSckt socket(CoreSckt::broadcast);
     if (!datagram.empty() && socket.open_(0))
-        socket.cnnct(broadcastPort, broadcastAddress, datagram.data(), static_cast<int>(datagram.size()));
+        socket.cnnct(broadcastPort, address, datagram.data(), static_cast<int>(datagram.size()));
 }

@@ -17,6 +17,7 @@ public:
     ~CoreDdsc() override;
 
     void setns(const CoreAnsx& suffix);
+    void moves(const CoreAnsx& broadcastAddress, const Record& own);    // and says so at once
 
     // Records as elements of a document, and packed: as an archive that fits in one datagram.
     static void wrtex(CoreNode& parent, const Record& record);
@@ -28,12 +29,13 @@ private:
     static std::string wrtem(const Record& record);
     void broadcast();
 
-    const CoreAnsx broadcastAddress;
     const int broadcastPort;
     const int period;
     CoreDrnv& ring;
-    CoreTevn stopping;
-    CoreSmph lock;
+    CoreTevn wake;
+
+    CoreSmph lock;    // guards what follows
+    CoreAnsx broadcastAddress;
     Record record;
     std::string packed;
 };

@@ -28,7 +28,7 @@ private:
     const CoreSptr<CorePool> pool = std::make_shared<CorePool>();
     ProcessorSetup settings;
     ServedSetup served;
-    PeerList peers;
+    Doorkeeper door;
     CoreSptr<CoreDsga> registry;
     std::unique_ptr<CoreSckt> socket;    // that it listens on
     CoreAnsx hostAddress;                // as others reach it

@@ -6,6 +6,7 @@
 #include <arpa/inet.h>
 #include <ifaddrs.h>
 #include <memory>
+#include <mutex>
 #include <optional>
 #include <sstream>
 
@@ -41,14 +42,20 @@ PeerList::PeerList(const CoreAnsx& text)
     }
 }
 
+bool PeerList::isLoopback(const CoreAnsx& dotted)
+{
+    const auto address = addressOf(dotted.str());
+    return address && *address >> 24 == IN_LOOPBACKNET;
+}
+
 // A machine gets its addresses after its daemons have started, and can change them.
 bool PeerList::isHere(const CoreAnsx& dotted)
 {
+    if (isLoopback(dotted))
+        return true;
     const auto address = addressOf(dotted.str());
     if (!address)
         return false;
-    if (*address >> 24 == IN_LOOPBACKNET)
-        return true;
     ifaddrs* interfaces = nullptr;
     if (getifaddrs(&interfaces) != 0)
         return false;
@@ -66,4 +73,15 @@ bool PeerList::holds(const CoreAnsx& dotted) const
     return address && std::ranges::any_of(networks, [&](const Network& network) {
                return (*address & network.mask) == network.address;
            });
+}
+
+bool Doorkeeper::admits(const CoreAnsx& address)
+{
+    if (peers.trusts(address))
+        return true;
+    constexpr size_t most = 100;    // anyone can send from any address
+    std::lock_guard hold(lock);
+    if (refused.size() < most && refused.insert(address).second)
+        CoreLog_::loger("Not served: " + address + " isn't among the V4SERVERPEERS", 1);
+    return false;
 }

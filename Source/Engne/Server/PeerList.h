@@ -1,8 +1,10 @@
 #pragma once
 
 #include "CoreAnsx.h"
+#include "CoreSmph.h"
 
 #include <cstdint>
+#include <set>
 #include <vector>
 
 // Machines that a deployment trusts: IPv4 addresses and networks ("192.0.2.0/24"), separated by blanks.
@@ -12,6 +14,7 @@ public:
 
     bool holds(const CoreAnsx& address) const;
     static bool isHere(const CoreAnsx& address);    // does this machine have it now?
+    static bool isLoopback(const CoreAnsx& address);
     bool trusts(const CoreAnsx& address) const { return holds(address) || isHere(address); }
 
 private:
@@ -20,4 +23,16 @@ private:
         uint32_t mask;
     };
     std::vector<Network> networks;
+};
+
+// Lets in whom a server trusts. The log names each of the others, once.
+class Doorkeeper {
+public:
+    PeerList peers;
+
+    bool admits(const CoreAnsx& address);
+
+private:
+    CoreSmph lock;
+    std::set<CoreAnsx> refused;
 };
