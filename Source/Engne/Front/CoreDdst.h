@@ -22,9 +22,9 @@ public:
     CoreAnsx getsd() const { return link->getsd(); }
     bool strtc(const CoreAnsx& address, int port) { return link->strtc(address, port); }
     bool strte(const CoreAnsx& address, int port, const CoreAnsx& setupFolder, const CoreAnsx& setupName,
-               bool withConsole)
+               bool withConsole, bool opening = false)
     {
-        return link->strte(address, port, setupFolder, setupName, withConsole);
+        return link->strte(address, port, setupFolder, setupName, withConsole, opening);
     }
     void stopc() { link->stopc(); }
     void abort() { link->abort(); }

@@ -37,7 +37,7 @@ std::unique_ptr<CoreDlex> CoreDsp_::makeModels() const
     CoreSptr<EngineLink> link;
     if (const CoreAnsx address = first.getbs(Property::moduleServer); hasValue(address)) {
         link = std::make_shared<EngineLink>(pool);
-        if (!link->strtc(address, first.getbs(Property::moduleServerPort).ToInt()))
+        if (!link->strtc(address, first.getbs(Property::moduleServerPort).ToInt(), true))
             link.reset();
     }
     return std::make_unique<CoreDlex>(

@@ -2,6 +2,7 @@
 
 #include "Exchange.h"
 #include "NoValue.h"
+#include "SilentServers.h"
 #include "TableColumn.h"
 
 #include <algorithm>
@@ -93,7 +94,19 @@ EngineLink::Server EngineLink::serverAt(const CoreAnsx& address, int port)
     if (kind == CoreSckt::local)
         return {kind, name, port};
     const bool here = !hasValue(name) || name == "0.0.0.0";
-    return {kind, here ? CoreAnsx("127.0.0.1") : CoreSckl::gethi(name), port};
+    return {kind, here ? CoreAnsx("127.0.0.1") : name, port};
+}
+
+bool EngineLink::reach(const Server& to, bool opening)
+{
+    SilentServers& silent = SilentServers::ofProcess();
+    const CoreAnsx place = to.address + ":" + CoreAnsx(to.port);
+    if (opening)
+        return silent.opens(place, [&] { return connect(to); });
+    const bool reached = connect(to);
+    if (reached)
+        silent.answered(place);
+    return reached;
 }
 
 std::unique_ptr<CoreSckt> EngineLink::connection(const Server& to, int messageLimit) const
@@ -109,8 +122,10 @@ std::unique_ptr<CoreSckt> EngineLink::connection(const Server& to, int messageLi
     return greeted ? std::move(socket) : nullptr;
 }
 
-bool EngineLink::connect(const Server& to)
+bool EngineLink::connect(Server to)
 {
+    if (to.kind == CoreSckt::tcp)
+        to.address = CoreSckl::gethi(to.address);    // a name can take as long to fail as a connection
     const AllChannels hold(channels);
     server = to;
     late.clear();
@@ -138,26 +153,26 @@ CoreAnsx EngineLink::getsd() const
     return linked ? started : "0";
 }
 
-bool EngineLink::strtc(const CoreAnsx& address, int port)
+bool EngineLink::strtc(const CoreAnsx& address, int port, bool opening)
 {
     linked = false;
     setName(address, port);
-    return linked = connect(serverAt(address, port));
+    return linked = reach(serverAt(address, port), opening);
 }
 
 bool EngineLink::strte(const CoreAnsx& address, int port, const CoreAnsx& setupFolder,
-                       const CoreAnsx& setupName, bool withConsole)
+                       const CoreAnsx& setupName, bool withConsole, bool opening)
 {
     linked = false;
     setName(address, port);
     const Server first = serverAt(address, port);
     const auto serves = [&] { return enlist(setupFolder, setupName, withConsole); };
-    if (!connect(first) || !serves())
+    if (!reach(first, opening) || !serves())
         return false;
 
     if (const auto other = otherServer()) {
         stopn();
-        if (!(connect(*other) || connect(first)) || !serves())
+        if (!(reach(*other, opening) || reach(first, opening)) || !serves())
             return false;
     }
     return linked = true;
@@ -202,7 +217,7 @@ std::optional<EngineLink::Server> EngineLink::otherServer()
             const int port = getbi(Property::nextServerPortOfRing);
             if (port <= 0)
                 return {};
-            return Server{CoreSckt::tcp, CoreSckl::gethi(getbs(Property::nextServerOfRing)), port};
+            return Server{CoreSckt::tcp, getbs(Property::nextServerOfRing), port};
         },
         std::nullopt);
 }

@@ -26,11 +26,13 @@ public:
     ~EngineLink() override;
 
     // Each start makes new connections. The address is a name or a dotted one; "." is this machine, and so
-    // are none and 0.0.0.0, as servers understand them.
-    bool strtc(const CoreAnsx& address, int port);    // for what needs no instance there
+    // are none and 0.0.0.0, as servers understand them. Who opens many instances doesn't wait for a silent
+    // server with each (SilentServers).
+    bool strtc(const CoreAnsx& address, int port,
+               bool opening = false);    // for what needs no instance there
     // With an instance of its own, made with the named setup. The server may send it on to another one.
     bool strte(const CoreAnsx& address, int port, const CoreAnsx& setupFolder, const CoreAnsx& setupName,
-               bool withConsole);
+               bool withConsole, bool opening = false);
     void stopc();
     void abort() { linked = false; }    // the server isn't told
     void hangUp();                      // once started, from any thread: calls that wait for an answer return
@@ -116,7 +118,8 @@ private:
     static Server serverAt(const CoreAnsx& address, int port);
     std::unique_ptr<CoreSckt> connection(const Server& to, int messageLimit) const;
     void setName(const CoreAnsx& address, int port);
-    bool connect(const Server& to);
+    bool reach(const Server& to, bool opening);
+    bool connect(Server to);
     bool enlist(const CoreAnsx& setupFolder, const CoreAnsx& setupName, bool withConsole);
     void bind(int instance);
     std::optional<Server> otherServer();
