@@ -261,35 +261,28 @@ TEST(AudioThreads, theSoundGoesOnWhileTheWayChanges)
                                  "<DSPBUFFER>256</DSPBUFFER><FADEOUTBYPASS>20000</FADEOUTBYPASS>"
                                  "<FADEINBYPASS>20000</FADEINBYPASS>")
                                     .c_str());
-        std::atomic<bool> playing = true;
+        const long delay = processor.delay();
         std::atomic<int> switches = 0;
-        const auto use = [&] {
-            for (int round = 0; playing; ++round, ++switches) {
+        const auto use = [&](const std::stop_token& end) {
+            for (int round = 0; !end.stop_requested(); ++round, ++switches) {
                 processor.smpby(round % 2 == 1, round % 3 > 0, false);
                 processor.change();
                 processor.blksz(round % 5 * 100);
             }
         };
-        std::thread users[] = {std::thread(use), std::thread(use)};
+        const std::jthread users[] = {std::jthread(use), std::jthread(use)};
 
         HostStream host{processor, 100};
         HostStream::Samples signal(5000);
-        long position = 0;
-        std::vector<double> heard, sent;
+        const auto sampleAt = [](long position) { return std::sin(static_cast<double>(position) * 0.01); };
         const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(300);
-        while (std::chrono::steady_clock::now() < end) {
-            for (double& sample : signal)
-                sample = std::sin(++position * 0.01);
-            sent.insert(sent.end(), signal.begin(), signal.end());
-            const auto [left, right] = host.play(signal);
-            heard.insert(heard.end(), left.begin(), left.end());
+        for (long begin = 0; switches < 10 || std::chrono::steady_clock::now() < end;
+             begin += std::ssize(signal)) {
+            for (int i = 0; i < std::ssize(signal); ++i)
+                signal[i] = sampleAt(begin + i);
+            const HostStream::Samples heard = host.play(signal)[0];
+            for (long i = std::max(delay - begin, 0L); i < std::ssize(signal); ++i)
+                ASSERT_NEAR(heard[i], sampleAt(begin + i - delay), 1e-9) << begin + i;
         }
-        playing = false;
-        for (std::thread& user : users)
-            user.join();
-
-        EXPECT_GT(switches, 10);
-        for (size_t i = processor.delay(); i < heard.size(); ++i)
-            ASSERT_NEAR(heard[i], sent[i - processor.delay()], 1e-9) << i;
     }
 }
