@@ -37,13 +37,14 @@ void sigHandler(int signal)
 }
 
 // Setup, engine and data: in the bundle's resources, or else in the folder that the bundle lies in, or that
-// the program lies in when it has no bundle.
+// the program lies in when it has no bundle. Without a setup in either they belong into the resources.
 fs::path findFolder()
 {
     const fs::path program = fs::read_symlink("/proc/self/exe");
     const std::string path = program.string();
+    fs::path resources;
     if (const size_t code = path.find("/MacOS"); code != std::string::npos) {
-        const fs::path resources = path.substr(0, code) + "/Resources/";
+        resources = path.substr(0, code) + "/Resources/";
         if (fs::exists(resources / setupName)) {
             report("Daemon is sandboxed");
             return resources;
@@ -51,7 +52,9 @@ fs::path findFolder()
     }
     report("Daemon is not sandboxed");
     const size_t bundle = path.find("Marquill ");
-    return bundle != std::string::npos ? fs::path(path.substr(0, bundle)) : program.parent_path() / "";
+    const fs::path outside =
+        bundle != std::string::npos ? fs::path(path.substr(0, bundle)) : program.parent_path() / "";
+    return fs::exists(outside / setupName) || resources.empty() ? outside : resources;
 }
 
 void reportVersion()
@@ -115,6 +118,10 @@ void Engines::load(const Options& options)
     if (!master)
         return;
     master->becomeMaster();
+    if (const std::string fault = master->text(Property::setupFault); !fault.empty()) {
+        report("ERROR: The setup can't be read: %s", fault.c_str());
+        return;
+    }
 
     const bool given = !options.port.empty();
     report(given ? "Using parameters from plist file" : "Using parameters from xml file");

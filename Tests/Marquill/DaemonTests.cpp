@@ -53,6 +53,27 @@ TEST(DaemonThreads, ServesUntilItIsToldToEnd)
     EXPECT_THAT(daemon.heard, testing::HasSubstr("SIGTERM detected (15)\nServer stopped\nEngine unloaded\n"));
 }
 
+TEST(DaemonThreads, SaysWhichSetupItCantRead)
+{
+    const Deployment place;
+    const auto setup = place.daemon / "Contents/Resources/Marquill.xml";
+    const auto fault = [&](const char* why) {
+        Daemon daemon(place);
+        EXPECT_TRUE(daemon.says("ERROR: The setup can't be read: " + setup.string() + ": " + why))
+            << daemon.heard;
+    };
+    std::ofstream(setup) << "<MASTER>\n<V4SERVERPORT>5440</V4SERVERPRT>\n</MASTER>";
+    fault("Malformed XML in line 2: ");
+    std::ofstream(setup) << "<MASTR></MASTR>";
+    fault("it has no MASTER");
+    std::ofstream(setup, std::ios::trunc);
+    fault("it has no MASTER");
+    std::filesystem::remove(setup);
+    fault("there is no such file");
+    std::filesystem::create_directory(setup);
+    fault("there is no such file");
+}
+
 // Its server listens where its setup says; an option only tells where the master looks for it.
 TEST(DaemonThreads, EndsWhenItTakesTooMuch)
 {

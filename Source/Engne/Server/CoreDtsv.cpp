@@ -20,9 +20,10 @@ CoreDtsv::CoreDtsv(const CoreAnsx& folder, const CoreAnsx& setupName, MakeInstan
     socket = std::make_unique<CoreSckt>(CoreSckt::trsla(settings.engineServerAddress));
     listening = listen();
     if (!listening) {
-        CoreLog_::loger("The server doesn't listen at " + settings.engineServerAddress + ":" +
-                            settings.engineServerPort,
-                        1);
+        if (settings.loaded)
+            CoreLog_::loger("The server doesn't listen at " + settings.engineServerAddress + ":" +
+                                settings.engineServerPort,
+                            1);
         return;
     }
     startDiscovery();
@@ -46,6 +47,8 @@ void CoreDtsv::readSetup(const CoreAnsx& folder, const CoreAnsx& setupName)
         CoreLog_::loger("The server's setup can't be read: " + settings.path + ": " + error, 1);
         return;
     }
+    if (!settings.loaded)
+        CoreLog_::loger("The server's setup can't be read: " + settings.path, 1);
     served.file = settings.path;
     served.modulePeers = PeerList(settings.serverModulePeers);
     door.peers = PeerList(settings.serverPeers);

@@ -38,6 +38,7 @@ private:
     bool closeEditorSide();
     short chooseSkin(short wanted);
     CoreAnsx textOf(int id, Context context);
+    CoreAnsx setupFault() const;
 
     Descriptor& descriptor;
 };
