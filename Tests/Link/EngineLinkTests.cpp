@@ -70,6 +70,99 @@ TEST(EngineLink, messagesHaveTheirShapeOnTheWire)
     EXPECT_EQ(heard.substr(0, 8), std::string("\4\0\0\0\x40\0\0\0", 8));
 }
 
+// Other builds of client and server know by these numbers what a server answers itself. Where there is none,
+// it asks an engine.
+TEST(EngineLink, asksByTheNumbersThatServersKnow)
+{
+    CorePtlc::Value type = CorePtlc::flag;
+    bool reads = true;
+    int asked = 0;
+    TestServer server([&](short code, CorePtlc& channel) {
+        asked = code;
+        ASSERT_TRUE(channel.receives(type));
+        reads ? channel.answers(channel.properties[type]) : channel.acknowledges();
+    });
+    EngineLink link(pool);
+    ASSERT_TRUE(link.strtc("", server.port));
+
+    struct Numbers {
+        int property, toRead = 0, toWrite = 0;
+    };
+    const auto expect = [&](CorePtlc::Value value, auto read, auto write, int engineReads, int engineWrites,
+                            const std::vector<Numbers>& properties) {
+        type = value;
+        for (const auto& [property, toRead, toWrite] : properties) {
+            reads = true;
+            read(property);
+            EXPECT_EQ(asked, toRead ? toRead : engineReads) << property;
+            reads = false;
+            write(property);
+            EXPECT_EQ(asked, toWrite ? toWrite : engineWrites) << property;
+        }
+    };
+    expect(
+        CorePtlc::flag, [&](int id) { link.getbb(id); }, [&](int id) { link.setbb(id, true); }, 1001, 1002,
+        {{46},        {367, 7},    {385, 16},   {386, 17},         {387, 18},   {388, 19},   {389, 20},
+         {390, 21},   {402, 24},   {406, 29},   {411, 32},         {435, 34},   {436, 35},   {437, 36},
+         {448, 5002}, {456, 5013}, {472, 5043}, {474, 5046, 5047}, {492, 6006}, {500, 7001}, {501, 7002}});
+    expect(
+        CorePtlc::integer, [&](int id) { link.getbi(id); }, [&](int id) { link.setbi(id, 1); }, 1007, 1008,
+        {{67},
+         {362, 4},
+         {363, 5},
+         {364, 6},
+         {365, 9},
+         {376, 10},
+         {377, 11},
+         {380, 13},
+         {381, 14},
+         {382, 15},
+         {395, 23},
+         {404, 25},
+         {405, 0, 28},
+         {447, 5001},
+         {449, 5004, 5003},
+         {451, 5008, 5007},
+         {452, 0, 5009},
+         {453, 0, 5010},
+         {454, 5011},
+         {455, 5012},
+         {457, 5015, 5014},
+         {458, 5017, 5016},
+         {459, 5019, 5018},
+         {460, 5022},
+         {464, 5027, 5028},
+         {465, 5029, 5030},
+         {467, 5033, 5034},
+         {468, 5039, 5037},
+         {469, 5038},
+         {470, 5040},
+         {473, 5044, 5045},
+         {475, 5048},
+         {476, 5050, 5049},
+         {489, 6003, 6005},
+         {504, 7008}});
+    expect(
+        CorePtlc::text, [&](int id) { link.getbs(id); }, [&](int id) { link.setbs(id, "1"); }, 1011, 1012,
+        {{56},
+         {366, 8},
+         {378, 12},
+         {393, 22},
+         {404, 26, 27},
+         {409, 30, 31},
+         {446, 5000},
+         {450, 5006, 5005},
+         {466, 5031, 5032},
+         {467, 5035, 5036},
+         {471, 5042, 5041},
+         {477, 5051},
+         {487, 6000, 6001},
+         {488, 6002, 6004}});
+    expect(
+        CorePtlc::number, [&](int id) { link.getbd(id); }, [&](int id) { link.setbd(id, 1); }, 1003, 1004,
+        {{34}, {413, 33}, {461, 5021, 5020}, {462, 5023, 5024}, {463, 5025, 5026}});
+}
+
 TEST(EngineLink, carriesEveryTypeOfPropertyThereAndBack)
 {
     // Keeps what is written and answers it.

@@ -89,24 +89,74 @@ TEST(ServerThreads, AnswersOnTheWireAsItAlwaysDid)
     EXPECT_EQ(peer.hears(answer.size()), answer);
 }
 
-TEST(ServerThreads, ChannelsOfAConsole)
+TEST(ServerThreads, InstancesStandInChannels)
 {
     GainServer gains;
     auto first = std::make_unique<Client>(gains.place);
     Client second(gains.place);
     ASSERT_TRUE(first->connected && second.connected);
-    EXPECT_EQ(second.getbi(376), 2);    // positions
-    EXPECT_EQ(second.whole(377, 1), 1);
+    EXPECT_EQ(second.getbi(Property::channelCount), 2);
+    EXPECT_EQ(second.whole(Property::instanceInChannel, 1), 1);
 
-    EXPECT_TRUE(second.flag(387, 0));    // solo for the first
-    EXPECT_TRUE(second.flag(386, 1)) << "the other is muted in effect";
-    EXPECT_FALSE(second.flag(386, 0));
+    const struct {
+        Property::Flag state, begin, end;
+    } switches[] = {{Property::channelIsSoloed, Property::soloChannel, Property::unsoloChannel},
+                    {Property::channelIsMuted, Property::muteChannel, Property::unmuteChannel},
+                    {Property::channelIsBypassed, Property::bypassChannel, Property::unbypassChannel}};
+    for (const auto& each : switches) {
+        EXPECT_TRUE(second.flag(each.begin, 0));
+        for (const auto& other : switches)
+            EXPECT_EQ(second.flag(other.state, 0), other.state == each.state) << other.state;
+        EXPECT_TRUE(second.flag(each.end, 0));
+        EXPECT_FALSE(second.flag(each.state, 0)) << each.state;
+    }
 
+    second.setbi(Property::moveInstance, 0, At(1));    // they change places
+    EXPECT_EQ(second.whole(Property::instanceInChannel, 0), 1);
+    second.setbi(Property::moveInstance, 0, At(0));
+
+    EXPECT_TRUE(second.flag(Property::soloChannel, 0));
+    EXPECT_TRUE(second.flag(Property::channelIsMuted, 1)) << "in effect";
     first.reset();
-    EXPECT_TRUE(soon([&] { return !second.flag(386, 1); })) << "who soloed has left";
+    EXPECT_TRUE(soon([&] { return !second.flag(Property::channelIsMuted, 1); })) << "who soloed has left";
     Client third(gains.place);
-    EXPECT_EQ(third.getbi(376), 2);
-    EXPECT_EQ(third.whole(377, 0), 2) << "it takes the free position";
+    EXPECT_EQ(third.getbi(Property::channelCount), 2);
+    EXPECT_EQ(third.whole(Property::instanceInChannel, 0), 2) << "it takes the free channel";
+}
+
+// A console's fields have no names, but places in its records.
+TEST(ServerThreads, ReachesTheFieldsOfAConsole)
+{
+    struct Console : CoreOriv {
+        bool o3gv_(CoreVclc& place) override { return place = value, true; }
+        bool o3sv_(const CoreVclc& place) override { return value = place, true; }
+        bool o3gc_(CoreColc& place) override { return place.attached = &column, true; }
+        bool o3sc_(const CoreColc& place) override { return column = place, true; }
+        CoreVclc value;
+        CoreColc column;
+    } console;
+    GainServer gains;
+    gains.registry().setog(&console);
+    Client client(gains.place);
+    int number = 10;
+    const auto isAt = [&](int id, const int& field) {
+        client.setbi(id, ++number, At(0));
+        EXPECT_EQ(field, number) << id;
+        EXPECT_EQ(client.whole(id, 0), number) << id;
+    };
+    isAt(449, console.value.value);
+    isAt(476, console.value.value2);
+    isAt(451, console.value.value3);
+    isAt(464, console.value.value4);
+    isAt(465, console.value.value5);
+    isAt(457, console.column.value);
+    isAt(458, console.column.value2);
+    client.setbs(450, "text", At(0));
+    EXPECT_EQ(console.value.text, "text");
+    client.setbs(471, "third", At(0));
+    EXPECT_EQ(console.value.text3, "third");
+    client.setbd(463, 0.5, At(0));
+    EXPECT_EQ(console.value.double2, 0.5);
 }
 
 template <class Sample>
@@ -214,7 +264,7 @@ TEST(ServerThreads, HostileBytesHarmNobody)
         raw.hears(100'000);
         EXPECT_TRUE(raw.isCutOff()) << peer.name;
         EXPECT_EQ(other.getbs(Property::serverVersion), "1.4.440") << "after " << peer.name;
-        EXPECT_EQ(other.getbi(376), 1) << "after " << peer.name;
+        EXPECT_EQ(other.getbi(Property::channelCount), 1) << "after " << peer.name;
     }
 }
 

@@ -18,17 +18,40 @@
 // A request is a header with its code, then a body. A read is answered by the same body with the value in it
 // and an acknowledgement, a write by the acknowledgement alone.
 struct CorePtlc {
-    // What requests ask for. Each property call has a code of its own, in the tables of EngineLink.cpp.
+    // What requests ask for. A property that the server answers itself has a code of its own (ServerCodes.h).
     enum Code : short {
         bind = 0,
         enlist = 1,
         enlistWithConsole = 2,
         leave = 3,
-        processBlock = 1000,
+
+        processBlock = 1000,    // of an engine
+        readFlag = 1001,
+        writeFlag = 1002,
+        readNumber = 1003,
+        writeNumber = 1004,
+        readLarge = 1005,
+        writeLarge = 1006,
+        readInteger = 1007,
+        writeInteger = 1008,
+        readSmall = 1009,
+        writeSmall = 1010,
+        readText = 1011,
+        writeText = 1012,
+        command = 1013,
         writeChunk = 1014,
         readChunk = 1015,
         fetchFile = 1016,
-        sendImage = 7000,
+        readIntegers = 1017,    // tables
+        readFlags = 1018,
+        readNumbers = 1019,
+        readSmalls = 1020,
+        readWide = 1021,
+        writeWide = 1022,
+
+        sendImage = 7000,    // of code modules
+        makeInstance = 7009,
+        deleteInstance = 7010,
         loadModel = 7011,
         predict = 7012
     };

@@ -2,6 +2,7 @@
 
 #include "Exchange.h"
 #include "NoValue.h"
+#include "ServerCodes.h"
 #include "SilentServers.h"
 #include "TableColumn.h"
 
@@ -17,37 +18,6 @@ constexpr int blockPatience = 1000;    // milliseconds: the host's audio thread 
 // From this version on a server knows of others that may serve a client better.
 constexpr const char* sCversionbroadcasting = "1.4.379";
 
-// Properties that the server itself serves, each under a code of its own.
-struct Service {
-    int id;
-    short code;
-};
-constexpr Service boolReads[] = {
-    {367, 7},    {385, 16},   {386, 17},   {387, 18},   {388, 19},   {389, 20},   {390, 21},
-    {402, 24},   {406, 29},   {411, 32},   {435, 34},   {436, 35},   {437, 36},   {448, 5002},
-    {456, 5013}, {472, 5043}, {474, 5046}, {492, 6006}, {500, 7001}, {501, 7002},
-};
-constexpr Service boolWrites[] = {{474, 5047}};
-constexpr Service intReads[] = {
-    {362, 4},    {363, 5},    {364, 6},    {365, 9},    {376, 10},   {377, 11},   {380, 13},   {381, 14},
-    {382, 15},   {395, 23},   {404, 25},   {447, 5001}, {449, 5004}, {451, 5008}, {454, 5011}, {455, 5012},
-    {457, 5015}, {458, 5017}, {459, 5019}, {460, 5022}, {464, 5027}, {465, 5029}, {467, 5033}, {468, 5039},
-    {469, 5038}, {470, 5040}, {473, 5044}, {475, 5048}, {476, 5050}, {489, 6003}, {504, 7008},
-};
-constexpr Service intWrites[] = {
-    {405, 28},   {449, 5003}, {451, 5007}, {452, 5009}, {453, 5010}, {457, 5014}, {458, 5016}, {459, 5018},
-    {464, 5028}, {465, 5030}, {467, 5034}, {468, 5037}, {473, 5045}, {476, 5049}, {489, 6005},
-};
-constexpr Service textReads[] = {
-    {366, 8},    {378, 12},   {393, 22},   {404, 26},   {409, 30},   {446, 5000}, {450, 5006},
-    {466, 5031}, {467, 5035}, {471, 5042}, {477, 5051}, {487, 6000}, {488, 6002},
-};
-constexpr Service textWrites[] = {
-    {404, 27}, {409, 31}, {450, 5005}, {466, 5032}, {467, 5036}, {471, 5041}, {487, 6001}, {488, 6004},
-};
-constexpr Service doubleReads[] = {{413, 33}, {461, 5021}, {462, 5023}, {463, 5025}};
-constexpr Service doubleWrites[] = {{461, 5020}, {462, 5024}, {463, 5026}};
-
 template <class Sample>
 void add(const char* answer, int count, void* output)
 {
@@ -60,16 +30,9 @@ void add(const char* answer, int count, void* output)
 
 // How calls of one type travel, and the error when they aren't acknowledged.
 struct EngineLink::Call {
-    short code;    // for an engine
+    CorePtlc::Code code;    // for an engine
     CorePtlc::Value type;
     const char* name;
-    std::span<const Service> services = {};
-
-    short codeOf(int id) const
-    {
-        const auto service = std::ranges::find(services, id, &Service::id);
-        return service == services.end() ? code : service->code;
-    }
 };
 
 EngineLink::EngineLink(const CoreSptr<CorePool>& pool, int limitMilliseconds)
@@ -277,72 +240,73 @@ CoreTrsp& EngineLink::address(CorePtlc& channel, CorePtlc::Value type, int id, c
 }
 
 template <class T>
-T EngineLink::read(const Call& call, int id, const CoreBnst* context, short chain, T value)
+T EngineLink::read(const Call& call, PropertyOf<T> id, const CoreBnst* context, short chain, T value)
 {
     Exchange exchange(*this, getps(id));
     CoreTrsp& body = address(exchange.channel, call.type, id, context, chain);
-    if (exchange.owed() || !exchange.asks(call.codeOf(id), body) || !exchange.hears(body))
+    if (exchange.owed() || !exchange.asks(codeToRead(id, call.code), body) || !exchange.hears(body))
         return value;
     body.getvl(CorePtlc::PropertySlot::value, value);
     exchange.confirms(call.name);
     return value;
 }
 
-template <class T>
-void EngineLink::write(const Call& call, int id, const T& value, const CoreBnst* context, short chain)
+template <class T, class Value>
+void EngineLink::write(const Call& call, PropertyOf<T> id, const Value& value, const CoreBnst* context,
+                       short chain)
 {
     Exchange exchange(*this, getps(id));
     CoreTrsp& body = address(exchange.channel, call.type, id, context, chain);
     body.setvl(CorePtlc::PropertySlot::value, value);
-    exchange.asks(call.codeOf(id), body);
+    exchange.asks(codeToWrite(id, call.code), body);
     exchange.confirms(call.name);
 }
 
 bool EngineLink::getbb(Property::Flag id, const CoreBnst* context, short chain)
 {
-    static constexpr Call call{1001, CorePtlc::flag, "getbb", boolReads};
+    static constexpr Call call{CorePtlc::readFlag, CorePtlc::flag, "getbb"};
     return id == Property::isLinked || read(call, id, context, chain, false);
 }
 
 void EngineLink::setbb(Property::Flag id, bool value, const CoreBnst* context, short chain)
 {
-    static constexpr Call call{1002, CorePtlc::flag, "setbb", boolWrites};
+    static constexpr Call call{CorePtlc::writeFlag, CorePtlc::flag, "setbb"};
     write(call, id, value, context, chain);
 }
 
 double EngineLink::getbd(Property::Number id, const CoreBnst* context, short chain, double unanswered)
 {
-    static constexpr Call call{1003, CorePtlc::number, "getbd", doubleReads};
+    static constexpr Call call{CorePtlc::readNumber, CorePtlc::number, "getbd"};
     return read(call, id, context, chain, unanswered);
 }
 
 void EngineLink::setbd(Property::Number id, double value, const CoreBnst* context, short chain)
 {
-    static constexpr Call call{1004, CorePtlc::number, "setbd", doubleWrites};
+    static constexpr Call call{CorePtlc::writeNumber, CorePtlc::number, "setbd"};
     write(call, id, value, context, chain);
 }
 
 long EngineLink::getbl(Property::Large id, const CoreBnst* context, short chain)
 {
-    static constexpr Call call{1005, CorePtlc::large, "getbl"};
+    static constexpr Call call{CorePtlc::readLarge, CorePtlc::large, "getbl"};
     return read(call, id, context, chain, 0L);
 }
 
 void EngineLink::setbl(Property::Large id, long value, const CoreBnst* context, short chain)
 {
-    static constexpr Call call{1006, CorePtlc::large, "setbl"};
+    static constexpr Call call{CorePtlc::writeLarge, CorePtlc::large, "setbl"};
     write(call, id, value, context, chain);
 }
 
 int EngineLink::getbi(Property::Whole id, const CoreBnst* context, short chain)
 {
-    static constexpr Call call{1007, CorePtlc::integer, "getbi", intReads};
+    static constexpr Call call{CorePtlc::readInteger, CorePtlc::integer, "getbi"};
     return read(call, id, context, chain, 0);
 }
 
 void EngineLink::setbi(Property::Whole id, int value, const CoreBnst* context, short chain)
 {
-    static constexpr Call call{1008, CorePtlc::integer, "setbi", intWrites};
+    static constexpr Call call{CorePtlc::writeInteger, CorePtlc::integer, "setbi"};
     if (id == Property::bindInstance)
         bind(value);
     else
@@ -351,43 +315,43 @@ void EngineLink::setbi(Property::Whole id, int value, const CoreBnst* context, s
 
 short EngineLink::getbh(Property::Small id, const CoreBnst* context, short chain)
 {
-    static constexpr Call call{1009, CorePtlc::small, "getbh"};
+    static constexpr Call call{CorePtlc::readSmall, CorePtlc::small, "getbh"};
     return read(call, id, context, chain, short{0});
 }
 
 void EngineLink::setbh(Property::Small id, short value, const CoreBnst* context, short chain)
 {
-    static constexpr Call call{1010, CorePtlc::small, "setbh"};
+    static constexpr Call call{CorePtlc::writeSmall, CorePtlc::small, "setbh"};
     write(call, id, value, context, chain);
 }
 
 CoreAnsx EngineLink::getbs(Property::Text id, const CoreBnst* context, short chain)
 {
-    static constexpr Call call{1011, CorePtlc::text, "getbs", textReads};
+    static constexpr Call call{CorePtlc::readText, CorePtlc::text, "getbs"};
     return read(call, id, context, chain, CoreAnsx("0"));
 }
 
 void EngineLink::setbs(Property::Text id, const CoreAnsx& value, const CoreBnst* context, short chain)
 {
-    static constexpr Call call{1012, CorePtlc::text, "setbs", textWrites};
+    static constexpr Call call{CorePtlc::writeText, CorePtlc::text, "setbs"};
     write(call, id, value, context, chain);
 }
 
 void EngineLink::setbv(Property::Command id, const CoreBnst* context, short chain)
 {
-    static constexpr Call call{1013, CorePtlc::trigger, "setbv"};
+    static constexpr Call call{CorePtlc::command, CorePtlc::trigger, "setbv"};
     write(call, id, false, context, chain);
 }
 
 long EngineLink::getba(Property::Large id, const CoreBnst& context)
 {
-    static constexpr Call call{7009, CorePtlc::wide, "getba"};
+    static constexpr Call call{CorePtlc::makeInstance, CorePtlc::wide, "getba"};
     return read(call, id, &context, wholeEngine, 0L);
 }
 
 void EngineLink::setba(Property::Large id, long value, const CoreBnst& context)
 {
-    static constexpr Call call{7010, CorePtlc::wide, "setba"};
+    static constexpr Call call{CorePtlc::deleteInstance, CorePtlc::wide, "setba"};
     write(call, id, value, &context, wholeEngine);
 }
 
@@ -414,22 +378,22 @@ void EngineLink::readTable(const Call& call, CorePtlc::Table type, int id, CoreA
 
 void EngineLink::getai(Property::Whole id, CoreArrt<int>& table, short chain)
 {
-    readTable({1017, CorePtlc::integer, "getai"}, CorePtlc::integers, id, table, chain);
+    readTable({CorePtlc::readIntegers, CorePtlc::integer, "getai"}, CorePtlc::integers, id, table, chain);
 }
 
 void EngineLink::getab(Property::Flag id, CoreArrt<bool>& table, short chain)
 {
-    readTable({1018, CorePtlc::flag, "getab"}, CorePtlc::flags, id, table, chain);
+    readTable({CorePtlc::readFlags, CorePtlc::flag, "getab"}, CorePtlc::flags, id, table, chain);
 }
 
 void EngineLink::getad(Property::Number id, CoreArrt<double>& table, short chain)
 {
-    readTable({1019, CorePtlc::number, "getad"}, CorePtlc::numbers, id, table, chain);
+    readTable({CorePtlc::readNumbers, CorePtlc::number, "getad"}, CorePtlc::numbers, id, table, chain);
 }
 
 void EngineLink::getah(Property::Small id, CoreArrt<short>& table, short chain)
 {
-    readTable({1020, CorePtlc::small, "getah"}, CorePtlc::smalls, id, table, chain);
+    readTable({CorePtlc::readSmalls, CorePtlc::small, "getah"}, CorePtlc::smalls, id, table, chain);
 }
 
 // Blocks

@@ -132,9 +132,9 @@ private:
     static CoreTrsp& address(CorePtlc& channel, CorePtlc::Value type, int id, const CoreBnst* context,
                              short chain);
     template <class T>
-    T read(const Call& call, int id, const CoreBnst* context, short chain, T value);
-    template <class T>
-    void write(const Call& call, int id, const T& value, const CoreBnst* context, short chain);
+    T read(const Call& call, PropertyOf<T> id, const CoreBnst* context, short chain, T value);
+    template <class T, class Value>
+    void write(const Call& call, PropertyOf<T> id, const Value& value, const CoreBnst* context, short chain);
     template <class T>
     void readTable(const Call& call, CorePtlc::Table type, int id, CoreArrt<T>& table, short chain);
 

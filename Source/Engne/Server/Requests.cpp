@@ -1,6 +1,7 @@
 #include "CoreDdst.h"
 #include "CoreDsrv.h"
 #include "CoreLog_.h"
+#include "ServerCodes.h"
 
 #include <unistd.h>
 
@@ -58,8 +59,8 @@ struct ServerRequests {
     {
         return self.channel.call(type).pair.value_or(CoreBnst{-1, -1});
     }
-    template <auto read>
-    static constexpr Request reads(short code, bool ofModules = false)
+    template <short code, auto read>
+    static constexpr Request answersTo(bool ofModules = false)
     {
         using Value = std::invoke_result_t<decltype(read), S&, Pair>;
         constexpr Channel::Value type = typeOf<Value>;
@@ -67,8 +68,8 @@ struct ServerRequests {
                 [](S& self) { self.channel.answers(type, read(self, pair<type>(self))); },
                 [](Channel& channel, bool served) { channel.answers(type, Value(), served); }, ofModules};
     }
-    template <class Value, auto write>
-    static constexpr Request writes(short code, bool ofModules = false)
+    template <class Value, short code, auto write>
+    static constexpr Request takes(bool ofModules = false)
     {
         constexpr Channel::Value type = typeOf<Value>;
         return {code, property<type>,
@@ -77,6 +78,22 @@ struct ServerRequests {
                     self.channel.acknowledges();
                 },
                 [](Channel& channel, bool served) { channel.acknowledges(served); }, ofModules};
+    }
+
+    // The same for properties: their codes are those by which clients ask.
+    template <auto id, auto read>
+    static constexpr Request reads(bool ofModules = false)
+    {
+        constexpr short code = codeToRead<std::invoke_result_t<decltype(read), S&, Pair>>(id);
+        static_assert(code != noCode);
+        return answersTo<code, read>(ofModules);
+    }
+    template <class Value, auto id, auto write>
+    static constexpr Request writes()
+    {
+        constexpr short code = codeToWrite<Value>(id);
+        static_assert(code != noCode);
+        return takes<Value, code, write>();
     }
 
     static CoreDsga& registry(S& self) { return *self.registry; }
@@ -162,194 +179,215 @@ const std::vector<CoreDsrv::Request>& ServerRequests::table()
     using R = ServerRequests;
     static const std::vector<Request> requests{
         // The registry
-        reads<[](S& s, Pair) { return registry(s).getic(); }>(4),
-        reads<[](S& s, Pair) { return registry(s).getpf(0); }>(5),
-        reads<[](S& s, Pair) { return registry(s).getpf(1); }>(6),
-        reads<[](S& s, Pair) { return raise(s); }>(7),
-        reads<[](S& s, Pair) { return version(s); }>(8),
-        reads<[](S& s, Pair) { return registry(s).getma(); }>(9),
-        reads<[](S& s, Pair) { return registry(s).getcs(); }>(10),
-        reads<[](S& s, Pair p) { return registry(s).getel(p.index).slot; }>(11),
-        reads<[](S& s, Pair p) { return registry(s).getel(p.index).name; }>(12),
-        reads<[](S& s, Pair p) { return registry(s).getel(p.index).type; }>(13),
-        reads<[](S& s, Pair) { return registry(s).getts(); }>(14),
-        reads<[](S& s, Pair p) { return registry(s).getel(p.index).slot; }>(15),
-        reads<[](S& s, Pair p) { return registry(s).getel(p.index).solo; }>(16),
-        reads<[](S& s, Pair p) { return registry(s).getel(p.index).muted; }>(17),
-        reads<[](S& s, Pair p) { return registry(s).setso(p.index, true); }>(18),
-        reads<[](S& s, Pair p) { return registry(s).setso(p.index, false); }>(19),
-        reads<[](S& s, Pair p) { return registry(s).setmu(p.index, true); }>(20),
-        reads<[](S& s, Pair p) { return registry(s).setmu(p.index, false); }>(21),
-        reads<[](S& s, Pair p) { return handle(s, p.index); }>(22),
-        reads<[](S&, Pair) { return static_cast<int>(getpid()); }>(23),
-        reads<[](S& s, Pair) { return bound(s); }>(24),
-        reads<[](S& s, Pair p) { return registry(s).getme(p.index); }>(25),
-        reads<[](S& s, Pair p) { return registry(s).getmn(p.index); }>(26),
-        writes<CoreAnsx, [](S& s, Pair p, const CoreAnsx& name) { registry(s).setmn(p.index, name); }>(27),
-        writes<int, [](S& s, Pair p, int position) { registry(s).setel(p.index, position, true); }>(28),
-        reads<[](S& s, Pair p) { return registry(s).getbo(p.index, true); }>(29),
-        reads<[](S& s, Pair p) { return registry(s).getmg(p.index); }>(30),
-        writes<CoreAnsx, [](S& s, Pair p, const CoreAnsx& group) { registry(s).setmg(p.index, group); }>(31),
-        reads<[](S& s, Pair p) { return registry(s).getbo(p.index, false); }>(32),
-        reads<[](S& s, Pair p) { return registry(s).getlf(p.index); }>(33),
-        reads<[](S& s, Pair p) { return registry(s).getel(p.index).bypass; }>(34),
-        reads<[](S& s, Pair p) { return registry(s).setby(p.index, true); }>(35),
-        reads<[](S& s, Pair p) { return registry(s).setby(p.index, false); }>(36),
+        reads<Property::instanceCount, [](S& s, Pair) { return registry(s).getic(); }>(),
+        reads<Property::serverLoad, [](S& s, Pair) { return registry(s).getpf(0); }>(),
+        reads<Property::serverGpuLoad, [](S& s, Pair) { return registry(s).getpf(1); }>(),
+        reads<Property::hurryConnection, [](S& s, Pair) { return raise(s); }>(),
+        reads<Property::serverVersion, [](S& s, Pair) { return version(s); }>(),
+        reads<Property::serverMemory, [](S& s, Pair) { return registry(s).getma(); }>(),
+        reads<Property::channelCount, [](S& s, Pair) { return registry(s).getcs(); }>(),
+        reads<Property::instanceInChannel, [](S& s, Pair p) { return registry(s).getel(p.index).slot; }>(),
+        reads<Property::channelName, [](S& s, Pair p) { return registry(s).getel(p.index).name; }>(),
+        reads<Property::channelType, [](S& s, Pair p) { return registry(s).getel(p.index).type; }>(),
+        reads<Property::channelChanges, [](S& s, Pair) { return registry(s).getts(); }>(),
+        reads<Property::channelNumber, [](S& s, Pair p) { return registry(s).getel(p.index).slot; }>(),
+        reads<Property::channelIsSoloed, [](S& s, Pair p) { return registry(s).getel(p.index).solo; }>(),
+        reads<Property::channelIsMuted, [](S& s, Pair p) { return registry(s).getel(p.index).muted; }>(),
+        reads<Property::soloChannel, [](S& s, Pair p) { return registry(s).setso(p.index, true); }>(),
+        reads<Property::unsoloChannel, [](S& s, Pair p) { return registry(s).setso(p.index, false); }>(),
+        reads<Property::muteChannel, [](S& s, Pair p) { return registry(s).setmu(p.index, true); }>(),
+        reads<Property::unmuteChannel, [](S& s, Pair p) { return registry(s).setmu(p.index, false); }>(),
+        reads<Property::instanceAddress, [](S& s, Pair p) { return handle(s, p.index); }>(),
+        reads<Property::serverProcess, [](S&, Pair) { return static_cast<int>(getpid()); }>(),
+        reads<Property::isBound, [](S& s, Pair) { return bound(s); }>(),
+        reads<Property::elementOfInstance, [](S& s, Pair p) { return registry(s).getme(p.index); }>(),
+        reads<Property::elementNameOfInstance, [](S& s, Pair p) { return registry(s).getmn(p.index); }>(),
+        writes<CoreAnsx, Property::elementNameOfInstance,
+               [](S& s, Pair p, const CoreAnsx& name) { registry(s).setmn(p.index, name); }>(),
+        writes<int, Property::moveInstance,
+               [](S& s, Pair p, int position) { registry(s).setel(p.index, position, true); }>(),
+        reads<Property::channelIsLoaded, [](S& s, Pair p) { return registry(s).getbo(p.index, true); }>(),
+        reads<Property::groupOfInstance, [](S& s, Pair p) { return registry(s).getmg(p.index); }>(),
+        writes<CoreAnsx, Property::groupOfInstance,
+               [](S& s, Pair p, const CoreAnsx& group) { registry(s).setmg(p.index, group); }>(),
+        reads<Property::channelIsRestored, [](S& s, Pair p) { return registry(s).getbo(p.index, false); }>(),
+        reads<Property::channelAge, [](S& s, Pair p) { return registry(s).getlf(p.index); }>(),
+        reads<Property::channelIsBypassed, [](S& s, Pair p) { return registry(s).getel(p.index).bypass; }>(),
+        reads<Property::bypassChannel, [](S& s, Pair p) { return registry(s).setby(p.index, true); }>(),
+        reads<Property::unbypassChannel, [](S& s, Pair p) { return registry(s).setby(p.index, false); }>(),
 
         // A console
-        reads<[](S& s, Pair p) { return console(s).o3gmp(p.index); }>(5000),
-        reads<[](S& s, Pair) {
-            const CoreAnsx number = console(s).o3gne();
-            return number == "" ? -1 : number.ToInt();
-        }>(5001),
-        reads<[](S& s, Pair p) {
-            V place = at(p.index);
-            place.subindex = p.subindex;
-            return console(s).o3sv_(place);
-        }>(5002),
-        writes<int, R::setValueAt<&V::value>>(5003),
-        reads<R::valueAt<&V::value>>(5004),
-        writes<CoreAnsx, R::setValueAt<&V::text>>(5005),
-        reads<R::valueAt<&V::text>>(5006),
-        writes<int, R::setValueAt<&V::value3>>(5007),
-        reads<R::valueAt<&V::value3>>(5008),
-        writes<int, [](S& s, Pair p, int to) { console(s).o3svd(at(p.index), at(to), false, p.subindex); }>(
-            5009),
-        writes<int, [](S& s, Pair p, int to) { console(s).o3svd(at(p.index), at(to), true, 0); }>(5010),
-        reads<[](S& s, Pair p) {
-            V place;
-            place.subindex = p.index;
-            return console(s).o3gvt(place, p.subindex) ? place.index : -1;
-        }>(5011),
-        reads<[](S& s, Pair p) {
-            C record;
-            record.locator1.index = p.index;
-            record.locator2.index = p.subindex;
-            return console(s).o3gc_(record) ? record.index : -1;
-        }>(5012),
-        reads<R::ofColumn<&C::flag>>(5013),
-        writes<int, R::setColumn<&C::value>>(5014),
-        reads<R::ofColumn<&C::value>>(5015),
-        writes<int, R::setColumn<&C::value2>>(5016),
-        reads<R::ofColumn<&C::value2>>(5017),
-        writes<int,
+        reads<446, [](S& s, Pair p) { return console(s).o3gmp(p.index); }>(),
+        reads<447,
+              [](S& s, Pair) {
+                  const CoreAnsx number = console(s).o3gne();
+                  return number == "" ? -1 : number.ToInt();
+              }>(),
+        reads<448,
+              [](S& s, Pair p) {
+                  V place = at(p.index);
+                  place.subindex = p.subindex;
+                  return console(s).o3sv_(place);
+              }>(),
+        writes<int, 449, R::setValueAt<&V::value>>(),
+        reads<449, R::valueAt<&V::value>>(),
+        writes<CoreAnsx, 450, R::setValueAt<&V::text>>(),
+        reads<450, R::valueAt<&V::text>>(),
+        writes<int, 451, R::setValueAt<&V::value3>>(),
+        reads<451, R::valueAt<&V::value3>>(),
+        writes<int, 452,
+               [](S& s, Pair p, int to) { console(s).o3svd(at(p.index), at(to), false, p.subindex); }>(),
+        writes<int, 453, [](S& s, Pair p, int to) { console(s).o3svd(at(p.index), at(to), true, 0); }>(),
+        reads<454,
+              [](S& s, Pair p) {
+                  V place;
+                  place.subindex = p.index;
+                  return console(s).o3gvt(place, p.subindex) ? place.index : -1;
+              }>(),
+        reads<455,
+              [](S& s, Pair p) {
+                  C record;
+                  record.locator1.index = p.index;
+                  record.locator2.index = p.subindex;
+                  return console(s).o3gc_(record) ? record.index : -1;
+              }>(),
+        reads<456, R::ofColumn<&C::flag>>(),
+        writes<int, 457, R::setColumn<&C::value>>(),
+        reads<457, R::ofColumn<&C::value>>(),
+        writes<int, 458, R::setColumn<&C::value2>>(),
+        reads<458, R::ofColumn<&C::value2>>(),
+        writes<int, 459,
                [](S& s, Pair p, int value) {
                    C record = column(p.index);
                    record.value3 = value;
                    record.value4 = p.subindex;
                    console(s).o3sc_(record);
-               }>(5018),
-        reads<[](S& s, Pair p) {
-            C record = column(p.index);
-            const auto state = attached(s, record);
-            return !state ? -1 : p.subindex == 0 ? state->value3 : state->value4;
-        }>(5019),
-        writes<double, R::setColumn<&C::level>>(5020),
-        reads<R::ofColumn<&C::gain>>(5021),
-        reads<[](S& s, Pair p) { return console(s).o3gcs(p.index); }>(5022),
-        reads<R::valueAt<&V::double1>>(5023),
-        writes<double, R::setValueAt<&V::double1>>(5024),
-        reads<R::valueAt<&V::double2>>(5025),
-        writes<double, R::setValueAt<&V::double2>>(5026),
-        reads<R::valueAt<&V::value4>>(5027),
-        writes<int, R::setValueAt<&V::value4>>(5028),
-        reads<R::valueAt<&V::value5>>(5029),
-        writes<int, R::setValueAt<&V::value5>>(5030),
-        reads<[](S& s, Pair) { return console(s).o3gdc(true, false); }>(5031),
-        writes<CoreAnsx, [](S& s, Pair, const CoreAnsx& text) { console(s).o3sdc(text); }>(5032),
-        reads<[](S& s, Pair p) { return registry(s).o3gvk(at(p.index), p.subindex); }>(5033),
-        writes<int, [](S& s, Pair p, int value) { console(s).o3svk(at(p.index), p.subindex, value); }>(5034),
-        reads<[](S& s, Pair p) { return console(s).o3gvs(at(p.index), p.subindex); }>(5035),
-        writes<CoreAnsx, [](S& s, Pair p,
-                            const CoreAnsx& text) { console(s).o3svs(at(p.index), p.subindex, text); }>(5036),
-        writes<int,
+               }>(),
+        reads<459,
+              [](S& s, Pair p) {
+                  C record = column(p.index);
+                  const auto state = attached(s, record);
+                  return !state ? -1 : p.subindex == 0 ? state->value3 : state->value4;
+              }>(),
+        reads<460, [](S& s, Pair p) { return console(s).o3gcs(p.index); }>(),
+        writes<double, 461, R::setColumn<&C::level>>(),
+        reads<461, R::ofColumn<&C::gain>>(),
+        reads<462, R::valueAt<&V::double1>>(),
+        writes<double, 462, R::setValueAt<&V::double1>>(),
+        reads<463, R::valueAt<&V::double2>>(),
+        writes<double, 463, R::setValueAt<&V::double2>>(),
+        reads<464, R::valueAt<&V::value4>>(),
+        writes<int, 464, R::setValueAt<&V::value4>>(),
+        reads<465, R::valueAt<&V::value5>>(),
+        writes<int, 465, R::setValueAt<&V::value5>>(),
+        reads<466, [](S& s, Pair) { return console(s).o3gdc(true, false); }>(),
+        writes<CoreAnsx, 466, [](S& s, Pair, const CoreAnsx& text) { console(s).o3sdc(text); }>(),
+        reads<467, [](S& s, Pair p) { return registry(s).o3gvk(at(p.index), p.subindex); }>(),
+        writes<int, 467, [](S& s, Pair p, int value) { console(s).o3svk(at(p.index), p.subindex, value); }>(),
+        reads<467, [](S& s, Pair p) { return console(s).o3gvs(at(p.index), p.subindex); }>(),
+        writes<CoreAnsx, 467,
+               [](S& s, Pair p, const CoreAnsx& text) { console(s).o3svs(at(p.index), p.subindex, text); }>(),
+        writes<int, 468,
                [](S& s, Pair, int value) {
                    B bus;
                    bus.value = value;
                    console(s).o3svb(bus);
-               }>(5037),
-        reads<[](S& s, Pair p) {
-            V place;
-            B bus;
-            bus.value3 = p.index;
-            bus.value2 = p.subindex;
-            return console(s).o3gvb(place, bus) ? bus.value : -1;
-        }>(5038),
-        reads<[](S& s, Pair p) {
-            V place = at(p.index);
-            B bus;
-            bus.value = p.subindex;
-            return console(s).o3gvb(place, bus) ? bus.value : -1;
-        }>(5039),
-        reads<[](S& s, Pair p) {
-            V place;
-            B bus;
-            bus.value = p.index;
-            return console(s).o3gvb(place, bus, p.subindex) ? place.index : -1;
-        }>(5040),
-        writes<CoreAnsx,
+               }>(),
+        reads<468,
+              [](S& s, Pair p) {
+                  V place = at(p.index);
+                  B bus;
+                  bus.value = p.subindex;
+                  return console(s).o3gvb(place, bus) ? bus.value : -1;
+              }>(),
+        reads<469,
+              [](S& s, Pair p) {
+                  V place;
+                  B bus;
+                  bus.value3 = p.index;
+                  bus.value2 = p.subindex;
+                  return console(s).o3gvb(place, bus) ? bus.value : -1;
+              }>(),
+        reads<470,
+              [](S& s, Pair p) {
+                  V place;
+                  B bus;
+                  bus.value = p.index;
+                  return console(s).o3gvb(place, bus, p.subindex) ? place.index : -1;
+              }>(),
+        writes<CoreAnsx, 471,
                [](S& s, Pair p, const CoreAnsx& text) {
                    V place = at(p.index);
                    place.text3 = text;
                    place.selector = p.subindex == -1 ? 0 : p.subindex;
                    console(s).o3sv_(place);
-               }>(5041),
-        reads<R::valueAt<&V::text3>>(5042),
-        reads<[](S& s, Pair p) { return registry(s).o3dps(p.index, p.subindex); }>(5043),
-        reads<[](S& s, Pair p) {
-            M entry = mix(p.subindex);
-            return console(s).o3gvm(at(p.index), entry) ? entry.value : -1;
-        }>(5044),
-        writes<int,
+               }>(),
+        reads<471, R::valueAt<&V::text3>>(),
+        reads<472, [](S& s, Pair p) { return registry(s).o3dps(p.index, p.subindex); }>(),
+        reads<473,
+              [](S& s, Pair p) {
+                  M entry = mix(p.subindex);
+                  return console(s).o3gvm(at(p.index), entry) ? entry.value : -1;
+              }>(),
+        writes<int, 473,
                [](S& s, Pair p, int value) {
                    M entry = mix(p.subindex);
                    entry.value = value;
                    console(s).o3svm(at(p.index), entry);
-               }>(5045),
-        reads<[](S& s, Pair p) {
-            M entry = mix(p.subindex);
-            return console(s).o3gvm(at(p.index), entry) && entry.flag;
-        }>(5046),
-        writes<bool,
+               }>(),
+        reads<474,
+              [](S& s, Pair p) {
+                  M entry = mix(p.subindex);
+                  return console(s).o3gvm(at(p.index), entry) && entry.flag;
+              }>(),
+        writes<bool, 474,
                [](S& s, Pair p, bool flag) {
                    M entry = mix(p.subindex);
                    entry.flag = flag;
                    console(s).o3svm(at(p.index), entry);
-               }>(5047),
-        reads<[](S& s, Pair p) {
-            V place;
-            place.selector = p.index;
-            return console(s).o3gvc(place) ? place.index : -1;
-        }>(5048),
-        writes<int, R::setValueAt<&V::value2>>(5049),
-        reads<R::valueAt<&V::value2>>(5050),
-        reads<[](S& s, Pair p) { return registry(s).getoa().o3gad(p.index); }>(5051),
+               }>(),
+        reads<475,
+              [](S& s, Pair p) {
+                  V place;
+                  place.selector = p.index;
+                  return console(s).o3gvc(place) ? place.index : -1;
+              }>(),
+        writes<int, 476, R::setValueAt<&V::value2>>(),
+        reads<476, R::valueAt<&V::value2>>(),
+        reads<477, [](S& s, Pair p) { return registry(s).getoa().o3gad(p.index); }>(),
 
         // Other servers
-        reads<[](S& s, Pair) { return registry(s).getdr().getdr(false); }>(6000),
-        writes<CoreAnsx, [](S& s, Pair, const CoreAnsx& text) { registry(s).getdr().setdr(text); }>(6001),
-        reads<[](S& s, Pair) {
-            CoreAnsx address;
-            int port = -1;
-            registry(s).getdr().getdn(address, port);
-            return address;
-        }>(6002),
-        reads<[](S& s, Pair) {
-            CoreAnsx address;
-            int port = -1;
-            registry(s).getdr().getdn(address, port);
-            return port;
-        }>(6003),
-        writes<CoreAnsx, [](S& s, Pair, const CoreAnsx& next) { registry(s).getdr().setdn(next); }>(6004),
-        writes<int, [](S& s, Pair, int port) { registry(s).getdr().setdn(port); }>(6005),
-        reads<[](S& s, Pair) { return registry(s).isadn(); }>(6006),
+        reads<Property::serverDirectory, [](S& s, Pair) { return registry(s).getdr().getdr(false); }>(),
+        writes<CoreAnsx, Property::serverDirectory,
+               [](S& s, Pair, const CoreAnsx& text) { registry(s).getdr().setdr(text); }>(),
+        reads<Property::nextServerOfRing,
+              [](S& s, Pair) {
+                  CoreAnsx address;
+                  int port = -1;
+                  registry(s).getdr().getdn(address, port);
+                  return address;
+              }>(),
+        reads<Property::nextServerPortOfRing,
+              [](S& s, Pair) {
+                  CoreAnsx address;
+                  int port = -1;
+                  registry(s).getdr().getdn(address, port);
+                  return port;
+              }>(),
+        writes<CoreAnsx, Property::nextServerOfRing,
+               [](S& s, Pair, const CoreAnsx& next) { registry(s).getdr().setdn(next); }>(),
+        writes<int, Property::nextServerPortOfRing,
+               [](S& s, Pair, int port) { registry(s).getdr().setdn(port); }>(),
+        reads<Property::nextServerAnswers, [](S& s, Pair) { return registry(s).isadn(); }>(),
 
         // Code modules
-        reads<[](S& s, Pair p) { return modules(s).sdust(p.index); }>(7001, true),
-        reads<[](S& s, Pair p) { return modules(s).sdcnn(p.index, p.subindex); }>(7002, true),
-        reads<[](S& s, Pair p) { return modules(s).sdivs(p.index); }>(7008, true),
-        reads<[](S& s, Pair p) { return modules(s).sdin4(p.index); }>(7009, true),
-        writes<long, [](S& s, Pair p, long instance) { modules(s).sdid4(p.index, instance); }>(7010, true),
+        reads<Property::releaseModule, [](S& s, Pair p) { return modules(s).sdust(p.index); }>(true),
+        reads<Property::moduleHasEntry, [](S& s, Pair p) { return modules(s).sdcnn(p.index, p.subindex); }>(
+            true),
+        reads<Property::moduleVersion, [](S& s, Pair p) { return modules(s).sdivs(p.index); }>(true),
+        answersTo<Channel::makeInstance, [](S& s, Pair p) { return modules(s).sdin4(p.index); }>(true),
+        takes<long, Channel::deleteInstance,
+              [](S& s, Pair p, long instance) { modules(s).sdid4(p.index, instance); }>(true),
         {Channel::sendImage, [](Channel& c) -> CoreTrsp& { return c.image; },
          [](S& s) { s.channel.answers(Channel::integer, modules(s).sdset(fitting(s.channel.setsd()))); },
          [](Channel& c, bool served) { c.answers(Channel::integer, -1, served); }, true},

@@ -9,25 +9,6 @@
 
 namespace {
 
-// The properties that aren't the engine's
-enum {
-    skinDocument = 300,
-    skinChoice = 303,
-    loadProgram = 311,
-    linkToServer = 414,
-    addReference = 415,
-    dropReference = 416,
-    servedEffect = 417,
-    endLink = 421,
-    startController = 422,
-    applyText = 510,
-    openInstance = 511,
-    closeInstance = 512,
-    instanceBlockSize = 513,
-    applyTextToo = 514,
-    addonItem = 517,
-};
-
 // Callers have C interfaces: a call that fails changes nothing and answers the default.
 template <class Call>
 auto guarded(Call call) -> decltype(call())
@@ -122,9 +103,9 @@ short CoreV4ex::chooseSkin(short wanted)
 bool CoreV4ex::getbb(Property::Flag id, Context context)
 {
     return guarded([&] {
-        if (id == openInstance)
+        if (id == Property::openEditorSide)
             return openEditorSide();
-        if (id == closeInstance)
+        if (id == Property::closeEditorSide)
             return closeEditorSide();
         return descriptor.engine && descriptor.engine->getbb(id, &context);
     });
@@ -147,12 +128,13 @@ CoreAnsx CoreV4ex::textOf(int id, Context context)
 {
     if (id == Property::setupFault)
         return setupFault();
-    if (id == addonItem || id == skinDocument) {
+    if (id == Property::addonItem || id == Property::skinOfHandle) {
         const auto controller = descriptor.controller.lock();
         if (!controller)
             return {};
         const CoreMstr& root = *controller->getms();
-        return id == addonItem ? root.getds()->admit(context.index, context.subindex) : root.getsk()->getdc();
+        return id == Property::addonItem ? root.getds()->admit(context.index, context.subindex)
+                                         : root.getsk()->getdc();
     }
     return descriptor.engine ? descriptor.engine->getbs(id, &context) : CoreAnsx();
 }
@@ -188,15 +170,15 @@ short CoreV4ex::getbh(Property::Small id, Context context)
     return guarded([&]() -> short {
         if (!descriptor.engine)
             return 0;
-        return id == skinChoice ? chooseSkin(static_cast<short>(context.index))
-                                : descriptor.engine->getbh(id, &context);
+        return id == Property::chooseSkin ? chooseSkin(static_cast<short>(context.index))
+                                          : descriptor.engine->getbh(id, &context);
     });
 }
 
-void* CoreV4ex::getbp(int id, Context context)
+void* CoreV4ex::getbp(Property::Pointer id, Context context)
 {
     return guarded([&]() -> void* {
-        if (id != servedEffect || !descriptor.server)
+        if (id != Property::effectOfInstance || !descriptor.server)
             return nullptr;
         const auto instance = descriptor.server->getnb(context.index);
         return instance ? instance->effect() : nullptr;
@@ -218,17 +200,17 @@ void CoreV4ex::setbs(Property::Text id, const CoreAnsx& value, Context context)
     guarded([&] {
         const auto controller = descriptor.controller.lock();
         switch (id) {
-        case skinDocument:
+        case Property::skinOfHandle:
             descriptor.skinName = value;
             break;
-        case linkToServer:
+        case Property::linkToServer:
             if (descriptor.engine && controller) {
                 descriptor.engine->strtc(value, context.index);
                 controller->setcl();
             }
             break;
-        case applyText:
-        case applyTextToo:
+        case Property::chooseInMenu:
+        case Property::chooseInMenuToo:
             if (controller)
                 controller->getms()->getds()->setmr(value, context.index);
             break;
@@ -243,21 +225,21 @@ void CoreV4ex::setbi(Property::Whole id, int value, Context context)
 {
     guarded([&] {
         switch (id) {
-        case loadProgram:
+        case Property::chooseProgram:
             if (const auto controller = descriptor.controller.lock(); controller && descriptor.engine) {
                 descriptor.engine->setbv(Property::keepStateForRebuild);
                 controller->setdl(value, notFromMidi);
             }
             break;
-        case addReference:
+        case Property::holdInstance:
             if (descriptor.server)
                 descriptor.server->addrf(value);
             break;
-        case dropReference:
+        case Property::letGoOfInstance:
             if (descriptor.server)
                 descriptor.server->subrf(value);
             break;
-        case instanceBlockSize:
+        case Property::blockSizeOfEditorSide:
             descriptor.blockSize = value;
             break;
         default:
@@ -294,11 +276,11 @@ void CoreV4ex::setbh(Property::Small id, short value, Context context)
 void CoreV4ex::setbv(Property::Command id, Context context)
 {
     guarded([&] {
-        if (id == startController) {
+        if (id == Property::startController) {
             if (const auto controller = descriptor.controller.lock())
                 controller->resme();
         } else if (descriptor.engine) {
-            id == endLink ? descriptor.engine->stopc() : descriptor.engine->setbv(id, &context);
+            id == Property::endLink ? descriptor.engine->stopc() : descriptor.engine->setbv(id, &context);
         }
     });
 }

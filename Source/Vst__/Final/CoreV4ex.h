@@ -24,7 +24,7 @@ public:
     double getbd(Property::Number id, Context context);
     long getbl(Property::Large id, Context context);
     short getbh(Property::Small id, Context context);
-    void* getbp(int id, Context context);
+    void* getbp(Property::Pointer id, Context context);
     void setbb(Property::Flag id, bool value, Context context);
     void setbs(Property::Text id, const CoreAnsx& value, Context context);
     void setbi(Property::Whole id, int value, Context context);
