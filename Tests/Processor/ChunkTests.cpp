@@ -107,6 +107,7 @@ TEST(Chunk, aStateOutlivesAProcessorThatLacksItsResponses)
     const Studio data;
     Session complete(data);
     complete.select(1);
+    complete.control(0).setvl(0.75, true);
     const CoreAnsx state = complete.getck(false);
 
     const auto path = std::filesystem::path(data.folder / "Vectors/dark.wav");
@@ -293,6 +294,71 @@ TEST(Chunk, aPackedProgramOutlivesItsSlot)
         EXPECT_FALSE(reopened.loaded.fallback);
         EXPECT_EQ(reopened.getbs(Property::programName), "Pack");
     }
+}
+
+namespace {
+
+// A program of one name in each of two folders of the user's own, which the setup names in this order.
+struct OwnFolders : Studio {
+    OwnFolders()
+    {
+        for (const auto& [name, level] : {std::pair("Zebra", 0.5), {"Ant", 0.25}}) {
+            for (const char* part : {"/Programs", "/Vectors"})
+                std::filesystem::create_directories(folder / (name + std::string(part)));
+            wave(std::string("../") + name + "/Vectors/level", {level});
+            replaceFile(program(name), "<PROGRAM><NAME>Mine</NAME><MIX1>0.0</MIX1><HDIM>2</HDIM>" +
+                                           section(1, "level") + section(2, "dark.wav") + "</PROGRAM>");
+            keys += "<ALTERNATIVEDATAPATH>" + (folder / name) + "/</ALTERNATIVEDATAPATH>";
+        }
+    }
+    std::string program(const std::string& name) const { return folder / (name + "/Programs/Mine.xml"); }
+    std::string keys = "<HDIM>2</HDIM>";
+};
+
+int slotOfMine(Session& session)
+{
+    return session.sources.library->srcpf("mine.xml");
+}
+
+}
+
+TEST(Chunk, aProgramComesFromTheFirstFolderThatHasItAndIsSavedThere)
+{
+    const OwnFolders data;
+    const auto before = readFile(data.program("Ant"));
+    Session session(data, data.keys);
+    session.select(slotOfMine(session));
+    EXPECT_NEAR(session.play(Samples(60000, 0.001))[0].back(), 0.0005, 1e-5);
+    session.setbs(Property::programDescription, "Changed");
+    session.svprf();
+    EXPECT_NE(readFile(data.program("Zebra"))->find("Changed"), std::string::npos);
+    EXPECT_EQ(readFile(data.program("Ant")), before);
+}
+
+// Its responses are still there, each in a folder of its own.
+TEST(Chunk, aSessionSoundsWithoutItsProgramsFile)
+{
+    const OwnFolders data;
+    CoreAnsx state;
+    const auto sound = [](Session& session) {
+        session.play(Samples(60000));
+        return session.play(noise(20000));
+    };
+    Session before(data, data.keys);
+    before.select(slotOfMine(before));
+    before.control(0).setvl(0.75, true);
+    state = before.getck(false);
+
+    for (const char* folder : {"Zebra", "Ant"})
+        std::filesystem::remove(data.program(folder));
+    Session after(data, data.keys);
+    after.setck(state, false);
+    ASSERT_FALSE(after.loaded.fallback);
+    EXPECT_LT(difference(sound(before), sound(after)), 1e-13);
+    after.select(1);
+    after.select(slotOfMine(after));
+    EXPECT_FALSE(after.loaded.fallback);
+    EXPECT_EQ(after.control(0).getvl(true, false), 0.75);
 }
 
 TEST(Chunk, aLazyStateIsTheProgramsNumberAndItsControls)

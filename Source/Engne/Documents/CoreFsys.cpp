@@ -32,14 +32,14 @@ bool hasExtension(const CoreAnsx& key, const CoreAnsx& extension)
 }
 
 CoreFsys::CoreFsys(CoreSptr<CorePool> pool, CoreAnsx dataFolder)
-    : pool(std::move(pool)), dataFolder(std::move(dataFolder))
+    : pool(std::move(pool)), dataFolders{std::move(dataFolder)}
 {
 }
 
 CoreFsys::CoreFsys(const CoreFsys& other) : pool(other.pool)
 {
     std::lock_guard hold(other.table);
-    dataFolder = other.dataFolder;
+    dataFolders = other.dataFolders;
     items = other.items;
     numbers = other.numbers;
     lastLoaded = other.lastLoaded;
@@ -408,8 +408,15 @@ void CoreFsys::rload(const CoreAnsx& extension)
 
 CoreAnsx CoreFsys::plainPath(const CoreAnsx& name) const
 {
-    const CoreAnsx folder = getdt();
-    return folder == "" ? name : pathBelow(folder, name).value_or("");
+    std::unique_lock hold(table);
+    const std::vector<CoreAnsx> folders = dataFolders;
+    hold.unlock();
+    const auto in = [&](const CoreAnsx& folder) {
+        return folder == "" ? name : pathBelow(folder, name).value_or("");
+    };
+    const auto has = [&](const CoreAnsx& folder) { return isFile(in(folder)); };
+    const auto found = folders.size() > 1 ? std::ranges::find_if(folders, has) : folders.begin();
+    return in(found == folders.end() ? folders.front() : *found);
 }
 
 CoreSptr<CoreVfle> CoreFsys::open_(const CoreAnsx& name)
@@ -482,14 +489,14 @@ bool CoreFsys::getbu(CoreVfle& memory, const CoreAnsx& path)
     return content.has_value();
 }
 
-void CoreFsys::setdt(const CoreAnsx& folder)
+void CoreFsys::setdt(std::vector<CoreAnsx> folders)
 {
     std::lock_guard hold(table);
-    dataFolder = folder;
+    dataFolders = std::move(folders);
 }
 
 CoreAnsx CoreFsys::getdt() const
 {
     std::lock_guard hold(table);
-    return dataFolder;
+    return dataFolders.front();
 }

@@ -12,8 +12,8 @@ class ArchiveFile;
 
 // The archive file system: named items from any number of archives, from plain files, or made here. Names
 // match regardless of case. An item's content is read when it is first asked for; it remembers the archive it
-// came from. A name that is no item is a plain file of the data folder, or a path when there is no data
-// folder.
+// came from. A name that is no item is a plain file of the first data folder that has it, or a path when
+// there is no data folder.
 //
 // Every operation may be called from any thread. Items stay readable while others are added. Item numbers
 // last until init_. No operation throws for a bad archive: it answers false and nothing changes.
@@ -89,8 +89,10 @@ public:
     // read.
     static bool getbu(CoreVfle& memory, const CoreAnsx& path);
 
-    void setdt(const CoreAnsx& folder);
-    CoreAnsx getdt() const;
+    void setdt(const CoreAnsx& folder) { setdt(std::vector{folder}); }
+    void setdt(std::vector<CoreAnsx> folders);
+    CoreAnsx getdt() const;    // the first data folder
+    CoreAnsx plainPath(const CoreAnsx& name) const;
     CoreSptr<CorePool> getpl() const { return pool; }
 
     CoreSmph lock;    // for callers that need several operations in one go; no operation takes it
@@ -121,11 +123,10 @@ private:
                                         CoreXmlm::iCserializertypes serializer);
     static bool grow(const CoreAnsx& path, const Item& added, std::string_view bytes,
                      ArchiveChecksum checksum);
-    CoreAnsx plainPath(const CoreAnsx& name) const;
 
     const CoreSptr<CorePool> pool;
-    mutable CoreSmph table;    // guards what follows; never held while a file is read
-    CoreAnsx dataFolder;
+    mutable CoreSmph table;               // guards what follows; never held while a file is read
+    std::vector<CoreAnsx> dataFolders;    // none is the empty name
     std::vector<Item> items;
     std::unordered_map<std::string, int> numbers;
     CoreSptr<ArchiveFile> lastLoaded;

@@ -110,6 +110,11 @@ bool CoreMmry::getwp(int slot)
     return read(slot, &CoreMelc::packed, false);
 }
 
+bool CoreMmry::isEdited(int slot)
+{
+    return read(slot, &CoreMelc::edited, false);
+}
+
 void CoreMmry::setnm(int slot, const CoreAnsx& text)
 {
     write(slot, &CoreMelc::name, text);
@@ -263,6 +268,12 @@ int CoreMmry::srcnm(const CoreAnsx& name, bool exact)
     return slots.find([&](const CoreMelc& program) {
         return exact ? program.name == name : sameName(program.name == "0" ? "" : program.name, name);
     });
+}
+
+int CoreMmry::srcpf(const CoreAnsx& programFile)
+{
+    std::lock_guard hold(lock);
+    return slots.find([&](const CoreMelc& program) { return sameName(program.programFile, programFile); });
 }
 
 int CoreMmry::getcf(int from)

@@ -75,7 +75,6 @@ private:
     CoreAnsx loadedText() const;
     bool isForUs() const;
     int chosenSlot() const;
-    void keepProgram();
     void load(int slot, bool keepMixControls = false, bool again = false);
     void loadNext();
     void backUp(const Controls& controls);
@@ -215,12 +214,6 @@ int CorePrcs::Batch::chosenSlot() const
     return state.programs.nexte(processor.loaded.slot, number("NEWPROGRAM"));
 }
 
-void CorePrcs::Batch::keepProgram()
-{
-    const Pause pause = processor.lockp();
-    processor.keepProgram();
-}
-
 // The program of that slot, or the next one that there is; again: also when it plays already.
 void CorePrcs::Batch::load(int slot, bool keepMixControls, bool again)
 {
@@ -273,7 +266,7 @@ CoreAnsx CorePrcs::Batch::startProgramChange()
 
 CoreAnsx CorePrcs::Batch::leaveProgram()
 {
-    keepProgram();
+    processor.leaveProgram();
     return loadingText();
 }
 
@@ -292,7 +285,7 @@ CoreAnsx CorePrcs::Batch::loadNewProgram()
 
 CoreAnsx CorePrcs::Batch::loadNextProgram()
 {
-    keepProgram();
+    processor.leaveProgram();
     loadNext();
     return {};
 }
@@ -306,7 +299,7 @@ CoreAnsx CorePrcs::Batch::leaveProgramKeepingControls()
     const bool programSaysSo = processor.program->settings.forceNoMemory;
     hold.unlock();
     if (!setup.forceNoMemory && (!setup.noMemory || programSaysSo)) {
-        keepProgram();
+        processor.leaveProgram();
         backUp(allControls);
     }
     return loadingText();
@@ -324,7 +317,7 @@ CoreAnsx CorePrcs::Batch::changeProgramKeepingControls()
 
 CoreAnsx CorePrcs::Batch::loadNextProgramKeepingControls()
 {
-    keepProgram();
+    processor.leaveProgram();
     backUp(allControls);
     loadNext();
     recall(allControls);
@@ -333,7 +326,7 @@ CoreAnsx CorePrcs::Batch::loadNextProgramKeepingControls()
 
 CoreAnsx CorePrcs::Batch::leaveProgramKeepingGains()
 {
-    keepProgram();
+    processor.leaveProgram();
     backUp(gains);
     return loadingText();
 }
@@ -351,7 +344,7 @@ CoreAnsx CorePrcs::Batch::changeProgramKeepingGains()
 CoreAnsx CorePrcs::Batch::leaveBank()
 {
     numberAbove0("BANK");
-    keepProgram();
+    processor.leaveProgram();
     return text("BANKCLEARED");
 }
 
@@ -412,7 +405,7 @@ CoreAnsx CorePrcs::Batch::moveSlot()
 
 CoreAnsx CorePrcs::Batch::startSaving()
 {
-    keepProgram();
+    processor.leaveProgram();
     return text("SAVING");
 }
 

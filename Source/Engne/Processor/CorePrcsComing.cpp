@@ -23,10 +23,11 @@ CoreNode* programIn(CoreXml_& state, int slot)    // none for a plug-in
 CorePrcs::Arrival::Arrival(CorePrcs& processor, int slot, bool keepsMixControls) : processor(processor)
 {
     const LoadedProgram& loaded = processor.loaded;
-    processor.coming.begin({.number = slot,
-                            .keepsMixControls = keepsMixControls,
-                            .hasState = loaded.chosen || loaded.edited || slot != loaded.slot,
-                            .addons = processor.addons.document});
+    processor.coming.begin(
+        {.number = slot,
+         .keepsMixControls = keepsMixControls,
+         .hasState = loaded.chosen || slot != loaded.slot || processor.sources.library->isEdited(slot),
+         .addons = processor.addons.document});
 }
 
 CorePrcs::Arrival::~Arrival()
@@ -99,16 +100,44 @@ CorePrcs::ControlValues CorePrcs::comingValues(const ComingProgram::Slot& comes)
 {
     CoreXml_ state = comingState(comes);
     const CoreNode* const next = programIn(state, slotToSave(comes.number));
-    auto keys = SectionKeys::from(next, rate);
     ControlValues values = controlValues();
-    for (int i = 0; i < ComingProgram::controls; ++i) {
-        const auto [name, isGain] = keyOf(i);
-        double value = 0;
-        isGain ? keys.gain(name.c_str(), value) : keys.number(name.c_str(), value);
-        if (keys.has(name))
-            values[i] = isGain ? value / 2 : value;
-        else if (!isGain)    // a gain stays where it is
-            values[i] = std::nullopt;
-    }
+    for (int i = 0; i < ComingProgram::controls; ++i)
+        if (const auto value = valueIn(next, i); value || !keyOf(i).isGain)    // a gain stays where it is
+            values[i] = value;
     return values;
+}
+
+// What a program says of a control, if it does.
+std::optional<double> CorePrcs::valueIn(const CoreNode* element, int control) const
+{
+    const auto [name, isGain] = keyOf(control);
+    auto keys = SectionKeys::from(element, rate);
+    double value = 0;
+    isGain ? keys.gain(name.c_str(), value) : keys.number(name.c_str(), value);
+    return keys.has(name) ? std::optional(isGain ? value / 2 : value) : std::nullopt;
+}
+
+// What the library knows of the program that has just come. Controls that it leaves where they were belong to
+// it from now on, but that is no edit.
+CoreMelc CorePrcs::arrivedRecord(int slot) const
+{
+    CoreMelc record = sources.library->getel(slot);
+    if (loaded.fallback || !program->loaded || !record.document)
+        return record;
+    const auto document = std::make_shared<CoreXml_>(*record.document);
+    const CoreNode* const read = loaded.document.getrt()->getcd("PROGRAM");
+    CoreNode* const element = document->getrt()->getcd("PROGRAM");
+    auto keys = SectionKeys::into(*element, rate);
+    const ControlValues values = controlValues();
+    constexpr double digits = 1e-6;    // that files have
+    for (int i = 0; i < ComingProgram::controls; ++i) {
+        const auto said = valueIn(read, i);
+        if (!values[i] || (said && std::abs(*said - *values[i]) < digits))
+            continue;
+        const auto [name, isGain] = keyOf(i);
+        double value = isGain ? 2 * *values[i] : *values[i];
+        isGain ? keys.gain(name.c_str(), value, 0) : keys.number(name.c_str(), value, -1);
+    }
+    record.document = document;
+    return record;
 }

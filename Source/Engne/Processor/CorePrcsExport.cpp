@@ -16,8 +16,7 @@ void CorePrcs::Export::svprf(const ProgramExport& how)
     CoreMmry& library = *processor.sources.library;
     const LoadedProgram& loaded = processor.loaded;
     const int slot = loaded.slot;
-    if (!loaded.fallback)
-        processor.takeSlotBack(slot, processor.read(loaded.record));
+    processor.leaveProgram();    // others may have emptied its slot
     bool hasAlternative;
     const CoreAnsx program = library.getfp(hasAlternative, slot, false);
     const CoreAnsx vectors = library.getfv(slot, false);
@@ -69,17 +68,16 @@ void CorePrcs::Export::svprf(const ProgramExport& how)
     openFilesAnew(slot);
 }
 
-// What a plain program names lies in its data folder; a packed one brings it.
+// What a plain program names lies in the data folders; a packed one brings it.
 CoreSptr<CoreFsys> CorePrcs::Export::copyFiles()
 {
     std::unique_lock hold(processor.settingsLock);
     const auto files = std::make_shared<CoreFsys>(*processor.sources.programFiles);
     const std::vector<CoreAnsx> names = processor.program->fileNames;
-    const CoreAnsx folder = processor.loaded.folder;
     hold.unlock();
 
     for (const CoreAnsx& name : names) {
-        files->addit(name, folder + name, true);
+        files->addit(name, files->plainPath(name), true);
         if (!files->exstf(name))
             throw "NOT THERE " + name;
     }
