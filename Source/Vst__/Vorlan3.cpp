@@ -8,6 +8,13 @@
 
 #define EXPORTED extern "C" __attribute__((visibility("default")))
 
+// A host may end with instances open, whose threads go on to the last moment: what they read has to be there.
+// So nothing of ours is destroyed at the end. The linker takes this function in place of the system's.
+extern "C" __attribute__((visibility("hidden"))) int __cxa_atexit(void (*)(void*), void*, void*)
+{
+    return 0;
+}
+
 // For callers from outside: 1 once an instance could not open.
 EXPORTED int _oome;
 int _oome = 0;

@@ -127,6 +127,20 @@ TEST(Plugin, ABrokenSetupKeepsTheSession)
     EXPECT_EQ(sound[0][0], 0.5f);
 }
 
+// Qtractor scans so.
+TEST(Plugin, AHostMayEndWithAnInstanceThatItNeverOpened)
+{
+    GTEST_FLAG_SET(death_test_style, "threadsafe");
+    const auto scan = [] {
+        bundle().create([](AEffect*, int32_t call, int32_t, intptr_t, void*, float) -> intptr_t {
+            return call == HostCall::version ? 2 : 0;
+        });
+        std::exit(0);
+    };
+    for (int i = 0; i < 20; ++i)
+        EXPECT_EXIT(scan(), testing::ExitedWithCode(0), "");
+}
+
 TEST(PluginThreads, AProgramWithoutAWindowDrivesAnEngine)
 {
     const EngineCalls& engine = bundle().calls;
