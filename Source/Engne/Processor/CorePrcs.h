@@ -266,6 +266,7 @@ protected:
     void switchSoftware(bool on);
     void switchOn(bool fading, bool mute);    // without a Pause, as it waits
     void switchOff(bool fading);
+    bool fadesSlowly() const;
     bool enterBypass(bool fading, bool mute = false);    // answers whether somebody can wait for its fade
     void leaveBypass(bool fading);
     template <class Change>

@@ -124,12 +124,24 @@ void CorePrcs::setby(bool on)
 //                                       (ProgramRings::raise)
 //     the dry sound ↔ the program       a crossfade; to the program it begins when that sounds (BypassFade)
 
+// Somebody waits for the long fade, and silence needs none. Nor can a render go on meanwhile.
+bool CorePrcs::fadesSlowly() const
+{
+    const auto isAudible = [](double sample) { return std::abs(sample) > 1e-5; };    // −100 dB
+    bool sounds = bypass.sounds();
+    rings.output.forRows(rings.next, rings.delay, [&](Stereo row, long, long count) {
+        for (const int channel : {0, 1})
+            sounds = sounds || std::any_of(row[channel], row[channel] + count, isAudible);
+    });
+    return sounds && !handOver.offline;
+}
+
 bool CorePrcs::enterBypass(bool fading, bool mute)
 {
     std::lock_guard hold(bypass.lock);
     fadeEnded.SetEvent();    // of the fade before: somebody may wait for it
     bypassed = true;
-    if (fading && fade.startToBypass()) {
+    if (fading && fadesSlowly() && fade.startToBypass()) {
         cleby();
         return true;
     }
@@ -166,7 +178,7 @@ void CorePrcs::leaveBypass(bool fading)
         if (bypassed || (!fading && !bypass.sounds()))
             fade.stop(bypassed ? 0 : 1);
         else
-            fade.startToProgram(rings.beginning + rings.rise - rings.next, fading);
+            fade.startToProgram(rings.beginning + rings.rise - rings.next, fading && !handOver.offline);
     });
 }
 

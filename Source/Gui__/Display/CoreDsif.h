@@ -131,6 +131,7 @@ private:
 
     CorePmsg messages;    // of the batch that runs
     CoreTevn batchEvent;
+    std::atomic<bool> reads = false;    // somebody, why it has failed
 
     // A command that finds the display busy waits here for the end of a pass: nobody sleeps.
     CoreSmph waitingLock;    // taken last
