@@ -50,6 +50,8 @@ intptr_t HostedEffect::answer(AEffect* effect, int32_t what, int32_t index, intp
         return host ? host->rate : 0;
     case HostCall::blockSize:
         return host ? host->blockSize : 0;
+    case HostCall::processLevel:
+        return host ? host->processLevel : 0;
     case HostCall::timeInfo:
         if (!host)
             return 0;
@@ -87,6 +89,14 @@ void HostedEffect::setBlockSize(int frames)
 {
     blockSize = frames;
     call(EffectCall::setBlockSize, 0, frames);
+}
+
+void HostedEffect::send(std::initializer_list<uint8_t> midiMessage)
+{
+    HostEvent event;
+    std::ranges::copy(midiMessage, event.data);
+    HostEvents events{.count = 1, .events = {&event}};
+    call(EffectCall::events, 0, 0, &events);
 }
 
 void HostedEffect::play(std::vector<std::vector<float>>& sound)

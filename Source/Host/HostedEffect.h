@@ -2,6 +2,7 @@
 
 #include "PluginBundle.h"
 
+#include <initializer_list>
 #include <mutex>
 #include <string>
 #include <utility>
@@ -24,6 +25,8 @@ public:
     void setRate(int rate);
     void setBlockSize(int frames);
 
+    void send(std::initializer_list<uint8_t> midiMessage);
+
     // In place, a row of equal length for each channel.
     void play(std::vector<std::vector<float>>& sound);
     void play(std::vector<std::vector<double>>& sound);
@@ -41,6 +44,7 @@ public:
     std::vector<Told> takeTold();
 
     double tempo = 120;
+    int processLevel = 0;    // 4: it renders, and isn't heard meanwhile
 
 private:
     static intptr_t answer(AEffect*, int32_t call, int32_t index, intptr_t value, void* pointer,

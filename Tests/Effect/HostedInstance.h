@@ -96,6 +96,7 @@ public:
     }
 
     std::atomic<int> snapshots = 0;    // that the panel was given
+    std::atomic<int> level = 0;        // HostBlock::offline for a render
     std::unique_ptr<CoreVrlg> effect;
 
 private:
@@ -126,7 +127,15 @@ private:
             std::lock_guard hold(current->hearing);
             current->automation.emplace_back(index, value);
         }
-        return call == HostCall::version ? 2400 : call == HostCall::sampleRate ? current->rate.load() : 0;
+        switch (call) {
+        case HostCall::version:
+            return 2400;
+        case HostCall::sampleRate:
+            return current->rate;
+        case HostCall::processLevel:
+            return current->level;
+        }
+        return 0;
     }
     static inline HostedInstance* current;
     std::atomic<int> rate;

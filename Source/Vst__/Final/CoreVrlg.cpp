@@ -83,7 +83,6 @@ void CoreVrlg::copen(CoreMstr::CoreV4ms* descriptor, const InstanceFlags& flags)
 
 void CoreVrlg::build(CoreMstr::CoreV4ms* descriptor, const InstanceFlags& flags)
 {
-    started = false;
     askHostForRates();
     CoreMstr::Setup setup{.rate = static_cast<int>(sampleRate)};
     if (setupFile != "0") {

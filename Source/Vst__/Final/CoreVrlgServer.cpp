@@ -30,8 +30,7 @@ void CoreVrlg::replaceLostServer()
         hold.unlock();
         restore(state.data(), static_cast<int>(state.size()));
         for (int index = 0; index < hostParameters; ++index)
-            for (float moved = -1; known[index].chosen && known[index].value != moved;)    // also meanwhile
-                moveControl(index, moved = known[index].value);
+            handOver(index);
     }
     announceDelay();
 }

@@ -1,0 +1,209 @@
+#include "CoreVrlg.h"
+
+#include <cmath>
+
+// What moves controls: the host by its parameters and by MIDI, and the engine, of which the host hears.
+
+namespace {
+
+constexpr int noteOn = 0x90, controlChange = 0xb0, programChange = 0xc0;
+
+// Two lists that a host shares with the engine's library: banks of programs, as MIDI chooses them.
+constexpr int banks = 100;
+constexpr int programsPerBank = 100;
+
+// Some hosts set every parameter again after they have restored the state, from texts of six digits. Those
+// would move what the state has set exactly.
+bool isSame(double one, double other)
+{
+    constexpr double sixDigits = 1e-6;
+    return std::abs(one - other) <= sixDigits;
+}
+
+}
+
+CoreVrlg::Context CoreVrlg::placeOf(int index) const
+{
+    return {hostOrder->present ? hostOrder->sliderOf(index) : index, -1};
+}
+
+void CoreVrlg::setParameter(int index, float value)
+{
+    if (!reaches(index))
+        return;
+    const auto before = parameters[index];
+    if (!before.isHeard() && value == before.value)    // it writes back what it has read
+        return;
+    parameters.set(index, value, controller->asked().last());
+    handOver(index);
+}
+
+void CoreVrlg::handOver(int index)
+{
+    try {
+        parameters.handOver(index, controller->presentProgram(),
+                            [=, this](float value) { moveControl(index, value); });
+    } catch (...) {    // its server has gone, and the audio thread can't log
+    }
+}
+
+void CoreVrlg::takeUpValues()
+{
+    for (int index = 0; index < hostParameters; ++index)
+        if (parameters[index].waits())
+            handOver(index);
+    for (int number = 0; number < ProgramRequests::midiChannels * midiNumbers; ++number)
+        if (controllers[number].waits())
+            handOverController(number, 0);
+}
+
+void CoreVrlg::moveControl(int index, float value)
+{
+    const Context place = placeOf(index);
+    CoreVdsp& view = *ofEngine.view;
+    if (isSame(value, view.getbd(Property::position, &place)))
+        return;
+
+    view.setbd(Property::position, value, &place);
+    if (!controller->servesClient())
+        view.setbd(Property::reported, value, &place);
+    controller->setpr(index, value);
+}
+
+float CoreVrlg::getParameter(int index)
+{
+    if (!reaches(index))
+        return 0;
+    const auto last = parameters[index];
+    if (last.waits() || controller->presentProgram() == 0)    // the engine doesn't know it yet
+        return last.value;
+    try {
+        return static_cast<float>(ofEngine.view->positionOf(placeOf(index), last.value));
+    } catch (...) {    // as above
+        return last.value;
+    }
+}
+
+void CoreVrlg::getParameterName(int index, char* text)
+{
+    if (!reaches(index))
+        return;
+    const Context place = placeOf(index);
+    const CoreIflc& named = hostOrder->byPosition[index];
+    describe(hostOrder->present && named.named() ? named.name
+                                                 : ofEngine.view->getbs(Property::shownName, &place),
+             text, TextRoom::parameter);
+}
+
+void CoreVrlg::getParameterDisplay(int index, char* text)
+{
+    if (!reaches(index))
+        return;
+    const Context place = placeOf(index);
+    describe(ofEngine.view->getbs(Property::shownValue, &place), text, TextRoom::parameter);
+}
+
+void CoreVrlg::getParameterLabel(int index, char* text)
+{
+    if (!reaches(index))
+        return;
+    const Context place = placeOf(index);
+    describe(ofEngine.view->getbs(Property::shownUnit, &place), text, TextRoom::parameter);
+}
+
+// The host hears what it doesn't know. What it sets at this moment has the last word.
+void CoreVrlg::findMoves()
+{
+    if (failed)
+        return;
+    CoreVdsp& view = *ofEngine.view;
+    view.getab(Property::usesOtherBank, excluded);
+    for (int slot = 0; slot < hostParameters; ++slot) {
+        moved[slot].requested = !excluded[slot].value;
+        moved[slot].value = false;
+    }
+    view.getab(Property::movedSinceReport, moved);
+
+    for (int slot = 0; slot < hostParameters; ++slot) {
+        if (!moved[slot].requested || !moved[slot].value)
+            continue;
+        const At place(slot);
+        const int parameter = hostOrder->present ? hostOrder->hostParameterOf(slot) : slot;
+        const bool isOfHost = parameter >= 0 && parameter < getAeffect()->parameters;
+        const auto before = isOfHost ? parameters[parameter] : decltype(parameters)::Entry();
+        if (before.waits())
+            continue;
+
+        const double value = view.getbd(Property::positionInUse, place);
+        const bool isNews =
+            isOfHost && !isSame(before.value, value) &&
+            view.getbb(Property::controlIsUsed, place);    // others would fight its automation
+        if (isNews && parameters.hear(parameter, before, static_cast<float>(value)))
+            moves.push_back({parameter, static_cast<float>(value)});
+        view.setbd(Property::reported, value, place);    // exactly, or it would count as moved for ever
+    }
+}
+
+void CoreVrlg::fixpr()
+{
+    for (const auto& [parameter, value] : moves)
+        if (parameters[parameter].value == value)    // still
+            askHost(HostCall::automate, parameter, 0, nullptr, value);
+    moves.clear();
+}
+
+void CoreVrlg::holdParameter(int index, bool held)
+{
+    if (tellsOfHand && index >= 0 && index < getAeffect()->parameters)
+        askHost(held ? HostCall::beginEdit : HostCall::endEdit, index);
+}
+
+// MIDI. This may be the audio thread: a program change is only noted.
+
+int CoreVrlg::processEvents(HostEvents* events)
+{
+    constexpr int bankSelect = 32;
+    if (failed || !events)
+        return 1;
+
+    for (int i = 0; i < events->count; ++i) {
+        const HostEvent& event = *events->events[i];
+        if (event.type != HostEvent::midi)
+            continue;
+        const int status = event.data[0] & 0xf0, channel = event.data[0] & 0x0f;
+        const int first = event.data[1] & 0x7f, second = event.data[2] & 0x7f;
+
+        if (status == controlChange && first == bankSelect) {
+            midiBank = second < banks ? second : 0;
+        } else if (status == noteOn) {
+            sendMidi(status, channel, first, second, event.deltaFrames);
+        } else if (status == controlChange) {
+            const int number = channel * midiNumbers + first;
+            controllers.set(number, static_cast<float>(second), controller->asked().last());
+            handOverController(number, event.deltaFrames);
+        } else if (status == programChange) {
+            const int program = midiBank * programsPerBank + first % programsPerBank;
+            if (const uint32_t skipped = controller->setdl(program, static_cast<short>(channel))) {
+                parameters.drop(skipped);
+                controllers.drop(skipped);
+            }
+        }
+    }
+    return 1;
+}
+
+void CoreVrlg::handOverController(int number, int frame)
+{
+    controllers.handOver(number, controller->presentProgram(), [=, this](float value) {
+        sendMidi(controlChange, number / midiNumbers, number % midiNumbers, static_cast<int>(value), frame);
+    });
+}
+
+void CoreVrlg::sendMidi(int status, int channel, int first, int second, int frame)
+{
+    const int message = status << 8 | channel | first << 16 | second << 24;
+    try {
+        ofEngine.proxy->setbi(Property::midiMessage, message, At(frame, channel));
+    } catch (...) {    // its server has gone, and this thread can't log
+    }
+}

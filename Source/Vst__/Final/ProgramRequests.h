@@ -1,0 +1,43 @@
+#pragma once
+
+#include <array>
+#include <atomic>
+#include <cstdint>
+#include <optional>
+
+// Programs that were asked for, until they are there. They are counted, and come one after the other. The
+// first is the one that the engine starts with.
+//
+// Anybody may ask, on the audio thread, too. Those who serve the requests take turns.
+class ProgramRequests {
+public:
+    static constexpr int midiChannels = 16;
+    static constexpr int client = 16, otherRate = 17;    // who asks, if it is no MIDI channel
+    struct Request {
+        int from;
+        int program;
+        uint32_t number;
+    };
+
+    // Takes the place of what the same one has asked for, unless that has begun. Answers that one's number,
+    // or 0.
+    uint32_t ask(int from, int program = 0);
+
+    uint32_t last() const { return asked; }
+    uint32_t present() const { return ended; }    // up to this one they have come, or never will
+    bool awaited() const { return ended != asked; }
+
+    void end();                       // what was taken has come
+    std::optional<Request> take();    // the oldest, which begins to load
+
+private:
+    struct Wanted {
+        int32_t program = 0;
+        uint32_t number = 0;    // 0: nothing
+    };
+    std::optional<Request> oldest() const;
+
+    std::array<std::atomic<Wanted>, 18> wanted;
+    std::atomic<uint32_t> asked = 1, ended = 0;
+    static_assert(std::atomic<Wanted>::is_always_lock_free);
+};

@@ -1,0 +1,144 @@
+#include "HostedInstance.h"
+#include "ReferenceSound.h"
+
+#include <gmock/gmock.h>
+
+// Renders have no later: whatever a host has asked for counts from their first sample on.
+
+namespace {
+
+constexpr int gainOut = 9, mix = 0;
+constexpr float halfAsLoud = 0.25f;
+
+// A second program's response lasts 10 ms, at any rate.
+struct ShortRoom : Gains {
+    ShortRoom()
+    {
+        wave("Room.wav", reverb(1, 480), reverb(2, 480), 48000);
+        program("Room",
+                "<H1><FORCEOT2>1</FORCEOT2><ELEMENT><VECTOR><COMMON><OT2><LENGTH>10000000</LENGTH></OT2>"
+                "</COMMON><ELEMENT><FILENAME>Room.wav</FILENAME></ELEMENT></VECTOR></ELEMENT></H1>");
+    }
+    static constexpr int room = 4;
+    static constexpr const char* keys = "<DYNAMICRATECONVERSION>1</DYNAMICRATECONVERSION>";
+};
+
+// As hosts take it: without the delay that they are told.
+std::vector<double> render(HostedInstance& host, std::vector<double> sound)
+{
+    const int delay = host.effect->getAeffect()->initialDelay;
+    sound = host.play(sound);
+    sound.erase(sound.begin(), sound.begin() + delay);
+    return sound;
+}
+
+}
+
+TEST(RenderThreads, WhatHostsSetBeforeTheStartIsKept)
+{
+    const Gains data;
+    for (const std::string startedBy : {"on", "the panel", "a save"}) {
+        SCOPED_TRACE(startedBy);
+        std::string session;
+        {
+            HostedInstance host(data, "", 48000, false);
+            host.effect->setParameter(gainOut, halfAsLoud);
+            EXPECT_EQ(host.effect->getParameter(gainOut), halfAsLoud);
+            if (startedBy == "the panel") {
+                const uint8_t opened = 1;
+                host.effect->stprp(PanelProperty::clients, 0, 0, &opened, 1);
+                EXPECT_TRUE(soon([&] { return !host.boots(); }));
+            }
+            if (startedBy == "a save")
+                session = host.save();
+            host.effect->resume();
+            EXPECT_THAT(render(host, std::vector(25600, 0.1)),
+                        testing::Each(testing::DoubleNear(0.05, 1e-6)));
+            session = host.save();
+        }
+        HostedInstance host(data);
+        host.open(session);
+        EXPECT_EQ(host.effect->getParameter(gainOut), halfAsLoud);
+    }
+}
+
+// Told while the effect is on, or off.
+TEST(RenderThreads, AnotherRateIsHeardFromTheFirstSampleOn)
+{
+    const ShortRoom data;
+    const std::vector<double> clip = noise(3, 12800);
+    std::string session;
+    {
+        HostedInstance host(data, data.keys);
+        host.engine().setbi(Property::loadProgram, data.room);
+        session = host.save();
+    }
+    const auto fresh = [&](int rate) {
+        HostedInstance host(data, data.keys, rate);
+        host.open(session);
+        return render(host, clip);
+    };
+    const std::map<int, std::vector<double>> expected{
+        {44100, fresh(44100)}, {48000, fresh(48000)}, {96000, fresh(96000)}};
+
+    HostedInstance host(data, data.keys);
+    host.open(session);
+    for (const bool on : {true, false})
+        for (const int rate : {96000, 44100, 44100, 48000}) {
+            host.effect->suspend();
+            if (on)
+                host.effect->resume();
+            host.setRate(rate);
+            if (!on)
+                host.effect->resume();
+            EXPECT_LT(furthest(render(host, clip), expected.at(rate)), 1e-9) << rate << (on ? " on" : " off");
+        }
+}
+
+TEST(RenderThreads, ProgramsThatMidiChoosesAreThereAtOnce)
+{
+    const Gains data;
+    data.program("Broken", DataFolder::section(1, "Missing.wav"));
+    constexpr uint8_t broken = 4, missing = 77;
+    HostedInstance host(data);
+    host.level = HostBlock::offline;
+    const auto lastSample = [&] { return host.play(std::vector(2560, 0.1)).back(); };
+    lastSample();
+
+    for (const uint8_t program : {1, 3, 2}) {
+        host.send({0xc0, program});
+        host.effect->setParameter(gainOut, halfAsLoud);
+        EXPECT_NEAR(lastSample(), 0.05 * (program + 1), 1e-6) << int{program};
+    }
+    host.send({0xc0, broken});
+    host.effect->setParameter(gainOut, halfAsLoud);
+    EXPECT_NEAR(lastSample(), 0.05, 1e-6) << "the first program stands in";
+    host.send({0xc0, missing});
+    EXPECT_NEAR(lastSample(), 0.1, 1e-6) << "the next one";
+}
+
+// Live, the program that still plays keeps its own.
+TEST(RenderThreads, ControlsBehindAProgramChangeAreForTheNewProgram)
+{
+    const Gains data;
+    HostedInstance host(data);
+    ASSERT_TRUE(host.plays("Gain 1"));
+    host.engine().setbh(Property::mapMidi, 1, At(-1, -1));
+    host.send({0xb0, 20, 64});    // learned
+    host.play(std::vector<double>(512));
+
+    const double before = host.engine().getbd(Property::position, At(mix));
+    host.send({0xc0, 1});
+    host.effect->setParameter(mix, 0.25f);
+    host.send({0xb0, 20, 127});
+    EXPECT_EQ(host.effect->getParameter(mix), 0.25f);
+    ASSERT_TRUE(host.plays("Gain 2"));
+    EXPECT_TRUE(soon([&] {
+        return host.engine().getbd(Property::position, At(mix)) == 0.25 &&
+               host.engine().getbd(Property::position, At(1)) == 1;
+    }));
+
+    host.send({0xc0, 0});
+    ASSERT_TRUE(host.plays("Gain 1"));
+    EXPECT_EQ(host.engine().getbd(Property::position, At(mix)), before);
+}

@@ -1,0 +1,58 @@
+#include "BuiltCommand.h"
+#include "HostedEffect.h"
+#include "ReferenceSound.h"
+#include "Sound.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+int programCalled(HostedEffect& host, const std::string& name)
+{
+    for (int i = 0; i < host.effect().programs; ++i)
+        if (host.text(EffectCall::programNameIndexed, i).find(name) != std::string::npos)
+            return i;
+    return -1;
+}
+
+}
+
+// Some hosts apply an effect like this: they switch it on at 44.1 kHz, tell the clip's rate while it is on,
+// read the delay, and render at once. They have read all parameters before, and write them back.
+TEST(PluginThreads, AClipThatAHostRendersEqualsTheCommands)
+{
+    const PluginBundle bundle{BUNDLE};
+    const TemporaryFolder folder;
+    for (const int rate : {44100, 48000, 96000}) {
+        Sound clip{.rate = rate, .left = reverb(1, rate), .right = reverb(2, rate)};
+        for (auto* channel : {&clip.left, &clip.right})
+            for (double& sample : *channel)
+                sample = static_cast<float>(sample / 4);
+        clip.write(folder / "Clip.wav");
+        const BuiltCommand command(folder, "Render " BUNDLE " Clip.wav Room Room.wav");
+        ASSERT_EQ(command.status, 0) << command.text;
+        const Sound expected = Sound::read(folder / "Room.wav");
+
+        HostedEffect host(bundle, 44100, 512);
+        AEffect& effect = host.effect();
+        host.call(EffectCall::setProgram, 0, programCalled(host, "Room"));
+        for (int i = 0; i < effect.parameters; ++i)
+            effect.setParameter(&effect, i, effect.getParameter(&effect, i));
+        host.switchOn(true);
+        host.setRate(rate);
+        const int delay = effect.initialDelay;
+
+        std::vector<std::vector<float>> sound;
+        for (const auto* channel : {&clip.left, &clip.right}) {
+            sound.emplace_back(channel->begin(), channel->end());
+            sound.back().resize(rate + delay);
+        }
+        host.play(sound);
+        for (const int channel : {0, 1}) {
+            const std::vector<double>& right = channel == 0 ? expected.left : expected.right;
+            const Samples played(sound[channel].begin() + delay, sound[channel].end());
+            EXPECT_LT(furthest(played, Samples(right.begin(), right.begin() + rate)), 1e-7)
+                << rate;    // the last bit
+        }
+    }
+}
