@@ -3,6 +3,8 @@
 
 #include <gmock/gmock.h>
 
+#include <random>
+
 // Renders have no later: whatever a host has asked for counts from their first sample on.
 
 namespace {
@@ -26,7 +28,7 @@ struct ShortRoom : Gains {
 // As hosts take it: without the delay that they are told.
 std::vector<double> render(HostedInstance& host, std::vector<double> sound)
 {
-    const int delay = host.effect->getAeffect()->initialDelay;
+    const int delay = std::atomic_ref(host.effect->getAeffect()->initialDelay);
     sound = host.play(sound);
     sound.erase(sound.begin(), sound.begin() + delay);
     return sound;
@@ -141,4 +143,25 @@ TEST(RenderThreads, ControlsBehindAProgramChangeAreForTheNewProgram)
     host.send({0xc0, 0});
     ASSERT_TRUE(host.plays("Gain 1"));
     EXPECT_EQ(host.engine().getbd(Property::position, At(mix)), before);
+}
+
+// Its values, while programs come all the time, and the instance looks for what its engine has moved.
+TEST(RenderThreads, TheHostHasTheLastWord)
+{
+    const Gains data;
+    HostedInstance host(data);
+    ASSERT_TRUE(host.plays("Gain 1"));
+    std::mt19937 random;
+    float last = 0;
+    for (int change = 0; change < 100; ++change) {
+        host.send({0xc0, static_cast<uint8_t>(change % 4)});
+        for (int moves = random() % 200; moves >= 0; --moves)
+            host.effect->setParameter(mix, last = static_cast<float>(random() % 1000) / 1000);
+        if (change % 10 == 0) {
+            EXPECT_EQ(host.effect->getParameter(mix), last);
+            EXPECT_TRUE(soon([&] {
+                return std::abs(host.engine().getbd(Property::position, At(mix)) - last) < 1e-6;
+            })) << change;
+        }
+    }
 }

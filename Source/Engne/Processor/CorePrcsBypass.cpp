@@ -282,6 +282,7 @@ void CorePrcs::clean()
     settleGains();
     rings.input.clear();
     rings.output.clear();
+    rings.beginning = rings.handedOn - rings.rise;
 }
 
 void CorePrcs::forgetSound()
