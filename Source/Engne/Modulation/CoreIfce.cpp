@@ -57,8 +57,11 @@ void CoreIfce::move(Bank& bank, double position)
         steadyUntil = settings.blink->seconds() + 3;
         blinks = false;
     }
-    if (&bank == banks)
-        settings.source->setvl(bank.value);
+    if (&bank != banks)
+        return;
+    settings.source->setvl(bank.value);
+    if (current == 0)
+        backup = positionOf(bank);
 }
 
 double CoreIfce::getvl(bool normal, bool respectHold) const

@@ -48,8 +48,8 @@ public:
     Movement getml();          // what to show now: steady for 3 seconds, then blinking
     Movement getll() const;    // what it answered last
 
-    void mode_(bool alternate);    // switches the bank; the alternate one starts anew, in its middle
-    void bckup(bool respectHold);
+    void mode_(bool alternate);      // switches the bank; the alternate one starts anew, in its middle
+    void bckup(bool respectHold);    // until it is moved again: then that counts
     void rcall(bool respectHold);    // into the normal bank
 
     void setcp(short index);    // of the host parameter that it belongs to; -1: none

@@ -133,8 +133,6 @@ void CorePrcs::setiv(short index, double position, bool normal)
     if (normal || !control->isalt())
         coming.move(index, position);
     control->setvl(position, normal);
-    if (!control->isalt())    // a command that keeps the controls gives back the latest
-        control->bckup(false);
     if (before != position)
         overload.happened = false;
 }

@@ -100,9 +100,7 @@ const CorePrcs::Properties::Table<double>& CorePrcs::Properties::doubles()
         // Controls
         {Property::positionInUse, booted | free, position(false), move(false)},
         {Property::position, booted | free, position(true), move(true)},
-        {Property::livePosition, booted | free, position(true)},
-        {Property::livePosition, free, nullptr,
-         to(controls, [](CoreIfce& control, double position) { control.setvl(position, true); })},
+        {Property::livePosition, booted | free, position(true), move(true)},
         {Property::forcedPosition, free, nullptr,
          to(controls, [](CoreIfce& control, double position) { control.frcvl(position, true); })},
         {Property::storedInUse, free, stored(false), store(false, false)},

@@ -46,8 +46,11 @@ const CorePrcs::Properties::Table<int>& CorePrcs::Properties::ints()
         // Controls and MIDI
         {Property::wheel, free, nullptr,
          [](P& p, int notches) {
-             if (CoreIfce* control = unitAt(p.program->units.controls, p.clients.wheelControl))
+             const int index = p.clients.wheelControl;
+             if (CoreIfce* control = unitAt(p.program->units.controls, index)) {
                  control->mswhl(notches);
+                 p.setiv(static_cast<short>(index), control->getvl(false, false), false);
+             }
          }},
         {Property::wheelSteps, free, nullptr, to(controls, &CoreIfce::settf)},
         {Property::midiType, free, [](P& p) { return p.clients.slider.load().type; }},
