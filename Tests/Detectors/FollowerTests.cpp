@@ -150,6 +150,29 @@ TEST_F(ProgramFollower, MixesInputAndOutput)
     EXPECT_NEAR(follower.getou(), gainOf(6), 1e-12);    // limited to 1 before it is adjusted
 }
 
+TEST_F(ProgramFollower, SettlesWhereItsSourceLeads)
+{
+    for (int type = 0; type < 38; ++type) {
+        follower.setvl({.exponent = type,
+                        .rate = rate,
+                        .tminattack = 480,
+                        .tminrelease = 4800,
+                        .sourcename = "MIX1",
+                        .smooth = 0.01,
+                        .overshoot = 0.1,
+                        .order = 3,
+                        .tminchargerelease = 480});
+        for (const double position : {0.2, -0.6}) {
+            sources->getsc("MIX1")->setvl(position);
+            follower.settle();
+            follower.updte(false);
+            const double settled = follower.getou();
+            hold(0, 200);
+            EXPECT_NEAR(settled, follower.getou(), 0.002) << type << " " << position;
+        }
+    }
+}
+
 TEST_F(ProgramFollower, KeepsEverySettingWhenOneIsEdited)
 {
     sources->getsc("MIX1")->setvl(0);

@@ -97,7 +97,7 @@ bool CoreVctr::settleMix(bool mixes)
     if (!next.finite())
         return false;    // or it would stay in the mix for good
     const bool rest = inputsSettled(), unchanged = lastMix == next && rest;
-    if ((unchanged && settled) || waits() || !mixes)
+    if ((unchanged && settled) || !mixes || waits())
         return false;
     constexpr double nothing = 1e-20;
     lastMix = next;

@@ -125,6 +125,19 @@ void SparePool::giveBack(void* block)
         madvise(block, spare->size, MADV_DONTNEED);
 }
 
+bool SparePool::isUnused()
+{
+    const std::lock_guard hold(lock);
+    return spares && !asked && !made;
+}
+
+void SparePool::take()
+{
+    framesLeft = 0;
+    asked = true;
+    makeIfAsked();
+}
+
 void SparePool::ask(long frames)
 {
     if (asked.exchange(true))

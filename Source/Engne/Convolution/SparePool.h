@@ -21,8 +21,10 @@ public:
     void* mallc(short units, long count, const char* tag, const CoreAnsx& requester = {}) override;
     void free_(void* block) override;
 
-    void giveBack(void* block);    // its contents are lost: it is zero again
-    bool isUnused() const { return spares && !asked; }
+    void giveBack(void* block);          // its contents are lost: it is zero again
+    bool isUnused();                     // nobody has ever asked for it
+    void take();                         // without a while, where nothing plays
+    void restart() { asked = false; }    // whoever asks next waits as if he were the first
 
     // The audio thread's
     void ask(long frames);       // to use it so much later

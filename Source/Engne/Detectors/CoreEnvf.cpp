@@ -223,6 +223,22 @@ void CoreEnvf::updte(bool force)
         publish();
 }
 
+// It takes the source's value in no time; only a window has to be filled. A detector object is made for sound,
+// and keeps its own time.
+void CoreEnvf::settle()
+{
+    if (!running || !bound.input || own.detector)
+        return;
+    constexpr double noTime = 1e-9;
+    tracker.attack = type->attackCoefficient(noTime);
+    tracker.release = 0;
+    tracker.heldPeak.holdFor(1);
+    lastAttack = lastRelease = 0;    // the next update goes back to its own times
+
+    for (long i = 0; i < std::ssize(tracker.window) + batchSize; ++i)
+        setsi(0, 0, 0, 0, true);
+}
+
 void CoreEnvf::setCoefficients()
 {
     if (!bound.attackCoefficient || !bound.releaseCoefficient)

@@ -90,6 +90,7 @@ public:
     void setfi(double sample);
     void prcsn();              // works off the queue; runs by itself when that is full
     void updte(bool force);    // once a period; `force` converts the level with direct routing, too
+    void settle();             // one that follows a source is where that leads it, from the next update on
     void chrgv(double level);
     void chrge(bool full) { chrgv(full ? 1 : 0); }
 

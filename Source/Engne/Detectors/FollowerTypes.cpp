@@ -102,7 +102,7 @@ void followInEqualSteps(LevelTracker& tracker, Samples samples)
 
 void averageWindow(LevelTracker& tracker, Samples samples)
 {
-    if (tracker.window.empty())
+    if (tracker.window.size() == 0)
         return;
     for (const double sample : samples) {
         double& level = tracker.stages[0];

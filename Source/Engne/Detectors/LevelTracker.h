@@ -35,7 +35,7 @@ public:
     void reserve(double length);
     void grow(double length);
     void clear() { std::fill(shares.begin(), shares.end(), 0.0); }
-    bool empty() const { return shares.empty(); }
+    size_t size() const { return shares.size(); }
     double change(double value);    // takes a value and answers how that moves the mean
 
 private:

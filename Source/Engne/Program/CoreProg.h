@@ -155,7 +155,10 @@ public:
     void updte(const Step& step);    // once a period, on the audio thread
     void
     mixOn(long frames);    // long responses take their time: so many frames have come since the last call
-    void settle();         // updates until all responses are as they are to be; not on the audio thread
+    // Not on the audio thread: updates until further ones change nothing, with the controls where they are.
+    void settleUnits();
+    void settle();     // and the responses
+    void restart();    // as if no time had passed since it was loaded
     // Lets the followers hear a row of samples. While there is a side chain, those that listen to it get that
     // from `setes` in place of the input.
     void setef(Stereo input, Stereo output, long count, bool sideChain);
