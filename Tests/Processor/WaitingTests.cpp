@@ -40,6 +40,13 @@ public:
         arrival.reset();
         return std::array{first, read()};
     }
+    bool letsBlocksPass()    // also one that has just looked for the way through the program
+    {
+        const bool passes = blockLock.locka();
+        if (passes)
+            blockLock.relse();
+        return passes;
+    }
     // Does somebody get something done while a block is processed?
     template <class Act>
     bool doesWhileProcessing(Act act)
@@ -83,6 +90,29 @@ TEST(WaitingThreads, nobodyWaitsForAProgramThatLoads)
     EXPECT_EQ(std::get<4>(before), "75.000");
     EXPECT_EQ(processor.whileLoading(read), before);
     EXPECT_EQ(read() == before, false);    // by now there is none
+}
+
+// Engines without latency are planned anew for each block size. The controller, which also feeds the panel,
+// tells it again and again.
+TEST(WaitingThreads, aBlockSizeCountsWhenItIsToldAfterALoad)
+{
+    DataFolder data;
+    data.wave("click", {1, 0});
+    data.program("First", DataFolder::section(1, "click"));
+    Busy processor(data, "<ZEROLATENCY>1</ZEROLATENCY>");
+    for (const int frames : {64, 100}) {
+        processor.setbi(Property::loadProgram, 0);
+        processor.setby(false);
+        const auto tell = [&] {
+            processor.setbi(Property::hostBlockSize, frames);
+            return processor.letsBlocksPass();
+        };
+        EXPECT_EQ(processor.whileLoading(tell), true);
+        EXPECT_NE(processor.getbi(Property::hostBlockSize), frames);
+        processor.setbi(Property::loadProgram, 0);
+        tell();
+        EXPECT_EQ(processor.getbi(Property::hostBlockSize), frames);
+    }
 }
 
 TEST(WaitingThreads, noBlockWaitsForAHostThatSaves)

@@ -248,7 +248,8 @@ void CorePrcs::noteChoice()
 // other.
 bool CorePrcs::ldpdm(int slot, bool keepBypass, bool forcedRate, bool keepMixControls, bool tolerant)
 {
-    const Detour detour(*this, keepBypass);
+    Detour detour(*this, keepBypass);
+    const bool wasBypassed = softwareBypass() && !keepBypass && !boot.pending;
     const Arrival arrival(*this, slot, keepMixControls);
     loaded.requestedSlot = slot;
     overload.happened = loaded.fallback = loaded.needsRate = false;
@@ -263,8 +264,13 @@ bool CorePrcs::ldpdm(int slot, bool keepBypass, bool forcedRate, bool keepMixCon
         loaded.packedFallback = loaded.packedFallback || setup.dataArchive;
     }
     loaded.slot = slot;
-    if (softwareBypass())
-        stayPast();
+    if (softwareBypass()) {
+        levelBypass();
+        settledBypass = true;
+    } else if (wasBypassed) {
+        detour.leadBack(false);
+        settledBypass = false;
+    }
     adjif();
     loaded.original.record = arrivedRecord(slot);
     loaded.original.values = presentValues();

@@ -16,10 +16,10 @@ void CorePrcs::publishSnapshot()
     published = snapshot;
 }
 
-void CorePrcs::withdrawSnapshot()
+CoreSptr<const CorePrcs::Snapshot> CorePrcs::withdrawSnapshot()
 {
     std::lock_guard hold(snapshotLock);
-    published.reset();
+    return std::exchange(published, nullptr);
 }
 
 // Without the lock there is a snapshot: what holds up the settings for longer publishes one.

@@ -1,6 +1,5 @@
 #include "CoreHutl.h"
 #include "CorePrcsProperties.h"
-#include "CoreXutl.h"
 
 // The properties without a value: writing one runs a command.
 
@@ -28,17 +27,10 @@ const CorePrcs::Properties::Table<Trigger>& CorePrcs::Properties::triggers()
                  (*parameter)->updte();
          }},
         {Property::updateParameters, booted | free, nullptr,
-         [](P& p, Trigger) {    // panels ask in each pass: while a program loads there is nothing to wait for
-             for (;; CoreXutl::sleep(1)) {
-                 if (const Pause pause = p.lockp(std::try_to_lock)) {
-                     for (const CoreSptr<CorePrm_>& parameter : p.program->units.displayed)
-                         parameter->updte();
-                     return;
-                 }
-                 std::lock_guard hold(p.snapshotLock);
-                 if (p.published)
-                     return;
-             }
+         [](P& p, Trigger) {    // panels ask in each pass
+             if (const Pause pause = p.lockUnlessLoading())
+                 for (const CoreSptr<CorePrm_>& parameter : p.program->units.displayed)
+                     parameter->updte();
          }},
         {Property::swapParameters, always, nullptr,
          [](P& p, const Context& at, Trigger) {

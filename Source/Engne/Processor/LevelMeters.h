@@ -22,6 +22,11 @@ public:
         if (mode)
             setmt(*mode, rate);
     }
+    void restart()    // from silence
+    {
+        for (CoreEnvf& follower : followers)
+            follower.rfrvl();
+    }
     bool running() const { return displayed; }
     void ask() { asked = true; }                                        // somebody reads them
     void bind(Place place, bool isBound) { bound[place] = isBound; }    // a program does

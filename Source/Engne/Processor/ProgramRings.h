@@ -25,6 +25,14 @@ struct ProgramRings {
     long beginning = -rise;
 
     long newest() const { return next + delay + ahead; }
+    void restart()    // pieces end where they did the first time
+    {
+        for (const StereoRing* ring : {&input, &output, &sideChain})
+            ring->clear();
+        next = 0;
+        handedOn = delay;
+        beginning = -rise;
+    }
     void raise(long from, long count) const    // samples that have just come in
     {
         for (long at = from; at < std::min(from + count, beginning + rise); ++at)

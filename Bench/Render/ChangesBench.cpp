@@ -1,0 +1,97 @@
+#include "Renderer.h"
+
+#include <algorithm>
+#include <benchmark/benchmark.h>
+#include <sys/resource.h>
+#include <thread>
+
+// How long blocks wait for whoever changes the program: none longer than a quarter of its own time.
+
+namespace {
+
+double secondsOf(clockid_t clock)
+{
+    timespec time;
+    clock_gettime(clock, &time);
+    return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
+}
+
+// What this thread waits for another. The machine may do other things besides: only time in which this thread
+// sleeps counts, as it does for a lock, and no more of it than the other one has worked.
+class Waiting {
+public:
+    explicit Waiting(std::thread& other) { pthread_getcpuclockid(other.native_handle(), &work); }
+
+    double during(auto call) const
+    {
+        const long sleeps = sleepsSoFar();
+        const double away = awaySoFar(), worked = secondsOf(work);
+        call();
+        return sleepsSoFar() == sleeps ? 0 : std::min(awaySoFar() - away, secondsOf(work) - worked);
+    }
+
+private:
+    static long sleepsSoFar()
+    {
+        rusage usage;
+        getrusage(RUSAGE_THREAD, &usage);
+        return usage.ru_nvcsw;
+    }
+    static double awaySoFar() { return secondsOf(CLOCK_MONOTONIC) - secondsOf(CLOCK_THREAD_CPUTIME_ID); }
+
+    clockid_t work;
+};
+
+// All the time somebody chooses the next program, by its slot or as a host's preset, and moves a control of
+// it. Blocks follow each other at once, so that each change meets one. In microseconds.
+void WhileProgramsChange(benchmark::State& state)
+{
+    constexpr long frames = 64, rate = 48000;
+    const bool byPreset = state.range(0);
+    Renderer renderer(RESOURCES, rate);
+    CorePrcs& engine = renderer.engine();
+    const int programs = static_cast<int>(renderer.programs().size());
+
+    std::atomic<int> changes = 0;
+    std::atomic<bool> over = false;
+    std::thread changer([&] {
+        for (; !over; ++changes) {
+            const int next = changes % programs + 1;
+            if (byPreset)
+                engine.setck(engine.getbs(Property::presetState, At(next)), false);
+            else
+                engine.setbi(Property::loadProgram, next);
+            engine.setiv(0, changes % 10 / 10.0, true);
+            std::this_thread::sleep_for(std::chrono::milliseconds(changes % 7 * 5));    // it may still fade
+        }
+    });
+
+    constexpr sched_param asHostsDo{.sched_priority = 10};    // where that is allowed
+    pthread_setschedparam(pthread_self(), SCHED_FIFO, &asHostsDo);
+    const Waiting waiting(changer);
+    std::vector<double> in(frames, 0.1), left(frames), right(frames);
+    std::vector<double> waits;    // the longest of each change
+    for (auto _ : state) {
+        double longest = 0;
+        for (const int before = changes; changes == before;) {
+            longest = std::max(longest, waiting.during([&] {
+                engine.prcss({.inputs = {.rows = {in.data(), in.data()}, .doubles = true},
+                              .outputs = {.rows = {left.data(), right.data()}, .doubles = true},
+                              .frames = frames});
+            }));
+            std::this_thread::sleep_for(std::chrono::microseconds(20));
+        }
+        waits.push_back(longest);
+    }
+    constexpr sched_param asBefore{};
+    pthread_setschedparam(pthread_self(), SCHED_OTHER, &asBefore);
+    over = true;
+    changer.join();
+    std::ranges::sort(waits);
+    state.counters["longest_us"] = waits.back() * 1e6;
+    state.counters["usual_us"] = waits[waits.size() / 2] * 1e6;
+    state.counters["blockQuarter_us"] = 1e6 * frames / rate / 4;
+}
+BENCHMARK(WhileProgramsChange)->ArgName("byPreset")->Arg(0)->Arg(1)->Iterations(300);
+
+}

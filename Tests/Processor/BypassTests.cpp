@@ -1,0 +1,91 @@
+#include "ProgramRig.h"
+
+#include <gtest/gtest.h>
+
+// The user's switch, which a session keeps with its program.
+namespace {
+
+using Samples = HostStream::Samples;
+
+struct Gains : DataFolder {
+    Gains()
+    {
+        program("Init", "<A1><CONTROL><GAINPADFACTOR>-6.0206</GAINPADFACTOR></CONTROL></A1>");
+        program("Other", "<A1><CONTROL><GAINPADFACTOR>-12.0412</GAINPADFACTOR></CONTROL></A1>");
+    }
+};
+
+class Effect : public LoadedProcessor {
+public:
+    explicit Effect(const DataFolder& data) : LoadedProcessor(data, "<FADEINBYPASS>1000</FADEINBYPASS>")
+    {
+        setpg(0, false, false, false, false);
+        smpby(false, false, false);
+    }
+    double level() { return HostStream{*this}.play(Samples(60000, 0.1))[0].back() / 0.1; }    // in the end
+};
+
+}
+
+// A host's undo brings a state, and a musician chooses presets.
+TEST(Bypass, comesAndGoesWithTheState)
+{
+    const Gains data;
+    Effect other(data);
+    std::array<CoreAnsx, 2> states;    // playing and bypassed
+    for (const bool bypassed : {false, true}) {
+        other.setpg(1, false, false, false, false);
+        other.setbb(Property::bypassed, bypassed);
+        states[bypassed] = other.getck(false);
+    }
+    for (const bool before : {false, true})
+        for (const bool after : {false, true}) {
+            SCOPED_TRACE(testing::Message() << before << after);
+            Effect effect(data);
+            effect.setbb(Property::bypassed, before);
+            effect.setck(states[after], false);
+            EXPECT_NEAR(effect.level(), after ? 1 : 0.25, 1e-3);
+            EXPECT_EQ(effect.getbb(Property::bypassed), after);
+            EXPECT_EQ(effect.getck(false), states[after]);
+        }
+}
+
+// A load that only wants the sound out of the way brings nobody's switch back.
+TEST(Bypass, outlivesWhatElseLeadsPastTheProgram)
+{
+    const Gains data;
+    Effect effect(data);
+    effect.setby(true);
+    effect.setpg(1, false, false, false, false);
+    EXPECT_TRUE(effect.getby());
+    EXPECT_FALSE(effect.getbp());
+    effect.setby(false);
+    EXPECT_NEAR(effect.level(), 0.25, 1e-3);
+
+    effect.setbb(Property::bypassed, true);
+    effect.setby(false);
+    effect.smpby(false, true, false);
+    EXPECT_NEAR(effect.level(), 1, 1e-3);
+}
+
+TEST(Bypass, isAsLoudAsBeforeWhenTheSessionIsReopened)
+{
+    constexpr short gainOut = 9;
+    const Gains data;
+    Effect effect(data);
+    effect.setpg(1, false, false, false, false);
+    effect.setiv(gainOut, 0.25, true);
+    effect.level();
+    effect.setbb(Property::bypassed, true);
+    EXPECT_NEAR(effect.level(), 0.5, 1e-3);
+    const CoreAnsx session = effect.getck(false);
+    Effect reopened(data);
+    reopened.setck(session, false);
+    EXPECT_NEAR(reopened.level(), 0.5, 1e-3);
+
+    // What is turned meanwhile is heard at the next start, as it would be after a reopening.
+    effect.setiv(gainOut, 0.5, true);
+    effect.clean();
+    EXPECT_NEAR(effect.level(), 1, 1e-3);
+    EXPECT_TRUE(effect.getbp());
+}
