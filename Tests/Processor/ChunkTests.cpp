@@ -361,6 +361,21 @@ TEST(Chunk, aSessionSoundsWithoutItsProgramsFile)
     EXPECT_EQ(after.control(0).getvl(true, false), 0.75);
 }
 
+TEST(Chunk, theHostsMenuBringsWhatAnotherInstanceHasSaved)
+{
+    const Studio data;
+    const char* const keys = "<PRESETSUBPATH>./</PRESETSUBPATH>";
+    Session first(data, keys), second(data, keys);
+    const auto chooseRoom = [&] { second.setck(second.getbs(Property::presetState, At(1)), false); };
+    chooseRoom();
+    EXPECT_EQ(second.control(0).getvl(true, false), 0.625);
+    first.select(1);
+    first.control(0).setvl(0.75, true);
+    first.svprf();
+    chooseRoom();
+    EXPECT_EQ(second.control(0).getvl(true, false), 0.75);
+}
+
 TEST(Chunk, aLazyStateIsTheProgramsNumberAndItsControls)
 {
     const Studio data;

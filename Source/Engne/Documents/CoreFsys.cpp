@@ -408,15 +408,14 @@ void CoreFsys::rload(const CoreAnsx& extension)
 
 CoreAnsx CoreFsys::plainPath(const CoreAnsx& name) const
 {
-    std::unique_lock hold(table);
-    const std::vector<CoreAnsx> folders = dataFolders;
-    hold.unlock();
-    const auto in = [&](const CoreAnsx& folder) {
-        return folder == "" ? name : pathBelow(folder, name).value_or("");
-    };
-    const auto has = [&](const CoreAnsx& folder) { return isFile(in(folder)); };
-    const auto found = folders.size() > 1 ? std::ranges::find_if(folders, has) : folders.begin();
-    return in(found == folders.end() ? folders.front() : *found);
+    std::vector<CoreAnsx> paths;
+    {
+        std::lock_guard hold(table);
+        for (const CoreAnsx& folder : dataFolders)
+            paths.push_back(folder == "" ? name : pathBelow(folder, name).value_or(""));
+    }
+    const auto found = paths.size() > 1 ? std::ranges::find_if(paths, isFile) : paths.begin();
+    return found == paths.end() ? paths.front() : *found;
 }
 
 CoreSptr<CoreVfle> CoreFsys::open_(const CoreAnsx& name)

@@ -390,7 +390,8 @@ protected:
     bool isEdited();             // has he changed something?
     void changeByItself(const std::function<void()>& change);    // that is no edit
     void keepProgram();                                          // in its slot, with its values of now
-    void leaveProgram();    // the same without that lock, before another one comes
+
+    void leaveProgram();    // keeps it before another one may come
     CoreAnsx lazyState();
     CoreAnsx wholeState();
     CoreAnsx presetState(int preset);    // for the host's menu

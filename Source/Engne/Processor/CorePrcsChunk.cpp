@@ -208,12 +208,12 @@ void CorePrcs::restore(const CoreAnsx& text)
         return;
 
     // The programs of the state come after those of its add-on: they have the last word on their slots.
+    leaveProgram();
     if (const CoreNode* patch = state->getcd("PATCH")) {
         CoreXml_ addonDocument;
         addonDocument.setrt(*patch);
         addon(addonDocument.settc(), true);
     }
-    leaveProgram();    // it may be another one that comes
     const CoreMmry::Bank bank = sources.library->dumpi(text, setup.keepSequence);
     if (setup.chunkIgnore || (bank.lazy && setup.chunkIgnoreLazy))
         return;

@@ -112,22 +112,21 @@ std::optional<double> CorePrcs::valueIn(const CoreNode* element, int control) co
     return keys.has(name) ? std::optional(isGain ? value / 2 : value) : std::nullopt;
 }
 
-// What the library knows of the program that has just come. Controls that it leaves where they were belong to
-// it from now on, but that is no edit.
+// What the library knows of the program that has just come. A control that it has left where it was belongs
+// to it from now on, but that is no edit.
 CoreMelc CorePrcs::arrivedRecord(int slot) const
 {
+    constexpr double precision = 1e-6;    // of what files say
     CoreMelc record = sources.library->getel(slot);
     if (loaded.fallback || !program->loaded || !record.document)
         return record;
     const auto document = std::make_shared<CoreXml_>(*record.document);
+    auto keys = SectionKeys::into(document->getrt()->make({"PROGRAM"}), rate);
     const CoreNode* const read = loaded.document.getrt()->getcd("PROGRAM");
-    CoreNode* const element = document->getrt()->getcd("PROGRAM");
-    auto keys = SectionKeys::into(*element, rate);
     const ControlValues values = controlValues();
-    constexpr double digits = 1e-6;    // that files have
     for (int i = 0; i < ComingProgram::controls; ++i) {
         const auto said = valueIn(read, i);
-        if (!values[i] || (said && std::abs(*said - *values[i]) < digits))
+        if (!values[i] || (said && std::abs(*said - *values[i]) < precision))
             continue;
         const auto [name, isGain] = keyOf(i);
         double value = isGain ? 2 * *values[i] : *values[i];
