@@ -233,3 +233,46 @@ TEST(PluginThreads, HostsHearOfTheHandAloneAndWhenItLetsGo)
         host.call(EffectCall::editorClose);
     }
 }
+
+TEST(PluginThreads, EscapeLeavesAMenuThatTicksWhatTheHostHasChosen)
+{
+    VirtualScreen screen;
+    ASSERT_TRUE(screen.works());
+    screen.focusHost();
+    HostedEffect host(bundle(), 48000, 256);
+    host.switchOn(true);
+    host.call(EffectCall::editorOpen, 0, 0, screen.hostWindow());
+
+    // Opens the menu, and the list of the programs beside the one that plays: -1 for none with a tick.
+    constexpr int nameX = 140, nameY = 95, escape = 9, space = 65;
+    const auto tickedRow = [&] {
+        constexpr int tickLeft = 284, tickRight = 298, rows = 2, firstRow = 102, rowHeight = 18;
+        constexpr uint32_t amber = 0xF4A340;
+        const auto hasTick = [&](int row) {
+            for (int x = tickLeft; x < tickRight; ++x)
+                if (screen.pixel(x, firstRow + row * rowHeight) == amber)
+                    return true;
+            return false;
+        };
+        screen.point(nameX + 30, nameY + 10);
+        for (int looks = 0; looks < 20; ++looks)
+            for (int row = 0; row < rows; ++row)
+                if (hasTick(row))
+                    return row;
+        return -1;
+    };
+    for (const auto& [program, row] : {std::pair("Plate", 1), std::pair("Room", 0)}) {
+        host.call(EffectCall::setProgram, 0, programCalled(host, program));
+        EXPECT_TRUE(soon([&] {
+            screen.click(nameX, nameY);
+            const bool isTicked = !screen.keyboardIsFree() && tickedRow() == row;
+            screen.key(escape);
+            return isTicked;
+        })) << program;
+        ASSERT_TRUE(soon([&] { return screen.keyboardIsFree(); }));
+        screen.keysOfHost();
+        screen.key(space);
+        EXPECT_THAT(screen.keysOfHost(), testing::ElementsAre(space, -space));
+    }
+    host.call(EffectCall::editorClose);
+}
