@@ -106,8 +106,9 @@ public:
         const CoreAnsx look =
             getbs(Property::programName) + shown(": control ", getbd(Property::position, At(0))) +
             shown(", gain ", getbd(Property::position, At(9))) +
-            shown(", LFO ", getbd(Property::lfoFastest, At(0))) + shown(", dry ", getbd(Property::dry));
-        const double level = HostStream{*this}.play(HostStream::Samples(4096, 0.5))[0].back();
+            shown(", LFO ", getbd(Property::lfoFastest, At(0))) + shown(", dry ", getbd(Property::dry)) +
+            shown(", feedback ", getbd(Property::feedback));
+        const double level = HostStream{*this}.play(HostStream::Samples(4096, 0.1))[0].back();
         if (getbb(Property::bypassed))
             return {look + ", bypassed"};
         return {look + ", level ", level};
@@ -206,8 +207,10 @@ const std::pair<const char*, void (*)(Musician&, unsigned)> Musician::deeds[] = 
      }},
     {"goes on to the next one",
      [](Musician& he, unsigned) {
+         const std::string before = he.effect->place().program;
          he.effect->run("READPROGRAMSKIPINIT", {{"NEWPROGRAM", "next"}});
-         he.hears(he.effect->place().program);
+         if (const std::string program = he.effect->place().program; program != before)
+             he.hears(program);
      }},
     {"moves a control",
      [](Musician& he, unsigned number) {
