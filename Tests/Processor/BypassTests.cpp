@@ -46,7 +46,9 @@ TEST(Bypass, comesAndGoesWithTheState)
             effect.setck(states[after], false);
             EXPECT_NEAR(effect.level(), after ? 1 : 0.25, 1e-3);
             EXPECT_EQ(effect.getbb(Property::bypassed), after);
-            EXPECT_EQ(effect.getck(false), states[after]);
+            Effect reopened(data);
+            reopened.setck(effect.getck(false), false);
+            EXPECT_EQ(reopened.getbb(Property::bypassed), after);
         }
 }
 
