@@ -173,6 +173,19 @@ TEST(WindowThreads, DenseScreensShowItLargerByWholeNumbers)
     }
 }
 
+TEST(Window, IsNeverLargerThanHostsCanHear)
+{
+    const VirtualScreen screen(24, 192);
+    ASSERT_TRUE(screen.works());
+    struct HugeEditor : SmallEditor {
+        HugeEditor() { rect.right = 20000; }
+    } editor;
+    ERect* size;
+    editor.getRect(&size);
+    EXPECT_EQ(size->right, 32767);
+    EXPECT_EQ(size->bottom, 400);
+}
+
 TEST(WindowThreads, KeysAreTheHostsUntilSomebodyCapturesThem)
 {
     VirtualScreen screen;

@@ -4,6 +4,9 @@
 #include "CFrame.h"
 #include "Window.h"
 
+#include <algorithm>
+#include <limits>
+
 AEffGUIEditor::AEffGUIEditor(AudioEffect* effect) : effect(effect)
 {
     if (effect)
@@ -32,8 +35,9 @@ int AEffGUIEditor::getMagnification()
 
 bool AEffGUIEditor::getRect(ERect** rectangle)
 {
-    const auto onScreen = [times = getMagnification()](int16_t place) {
-        return static_cast<int16_t>(place * times);
+    const auto onScreen = [times = getMagnification()](int place) {
+        constexpr int farthest = std::numeric_limits<int16_t>::max();
+        return static_cast<int16_t>(std::min(place * times, farthest));
     };
     shownRect = {onScreen(rect.top), onScreen(rect.left), onScreen(rect.bottom), onScreen(rect.right)};
     *rectangle = &shownRect;
