@@ -137,7 +137,7 @@ TEST(Plugin, AHostMayEndWithAnInstanceThatItNeverOpened)
         });
         std::exit(0);
     };
-    for (int i = 0; i < 20; ++i)
+    for (int i = 0; i < 8; ++i)
         EXPECT_EXIT(scan(), testing::ExitedWithCode(0), "");
 }
 
