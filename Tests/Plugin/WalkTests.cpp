@@ -70,7 +70,7 @@ public:
     }
 
 private:
-    static constexpr int programs = 3;
+    static constexpr int programs = 6;
 
     void open(const std::string& session)
     {
