@@ -361,6 +361,27 @@ TEST(Chunk, aSessionSoundsWithoutItsProgramsFile)
     EXPECT_EQ(after.control(0).getvl(true, false), 0.75);
 }
 
+TEST(Chunk, aPatchOfTheSetupLeavesWhatTheUserHasMade)
+{
+    const Studio data;
+    data.program("Patched", "<MIX1>0.5</MIX1><MIX2>0.5</MIX2>" + DataFolder::section(1, "dark.wav"),
+                 "<FILENAME>Patched</FILENAME><PATCH><PROGRAM><MIX1>0.0</MIX1></PROGRAM></PATCH>");
+    Session session(data);
+    const auto controls = [&] {
+        return std::pair(session.control(0).getvl(true, false), session.control(1).getvl(true, false));
+    };
+    session.select(3);
+    EXPECT_EQ(controls(), std::pair(0.5, 0.75));
+    session.control(0).setvl(0.25, true);
+    for (const bool saved : {false, true}) {
+        if (saved)
+            session.svprf();
+        session.setbi(Property::loadProgram, 1);
+        session.setbi(Property::loadProgram, 3);
+        EXPECT_EQ(controls(), std::pair(0.25, 0.75));
+    }
+}
+
 TEST(Chunk, theHostsMenuBringsWhatAnotherInstanceHasSaved)
 {
     const Studio data;

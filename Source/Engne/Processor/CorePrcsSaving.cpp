@@ -48,7 +48,7 @@ void CorePrcs::saveProgram(bool asItStands)
         throw "NOT SAVED " + program.programFile;
     loaded.file = *file;
     loaded.chosen = true;
-    if (program.alternativeFile == "0")    // or else its files for other rates lack what is new
+    if (program.alternativeFile == "0" && program.patch == "0")    // they would hide what is new
         sources.library->fix_l(loaded.slot, true);
     loaded.original = {sources.library->getel(loaded.slot), presentValues()};
 }

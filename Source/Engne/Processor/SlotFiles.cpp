@@ -33,10 +33,12 @@ bool SlotFiles::open(int rate, bool tolerant)
 CoreAnsx SlotFiles::document() const
 {
     CoreAnsx text = library.getvl(slot, false);
-    if (text != "0" && sources.patches)
+    if (text == "0" || library.isEdited(slot))    // that was made of the patched program
+        return text;
+    if (sources.patches)
         sources.patches->patch(text, programFile);
     const CoreAnsx patch = library.getpc(slot);
-    return text == "0" || patch == "0" ? text : CorePtcx::ptchr(text, patch);
+    return patch == "0" ? text : CorePtcx::ptchr(text, patch);
 }
 
 // A program that depends on the rate has a file for each; without the right one it takes that of the slot.
