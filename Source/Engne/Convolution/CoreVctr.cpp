@@ -172,7 +172,7 @@ void CoreVctr::setGliding(bool newGlides)
 // Only while no change has asked for room: on the audio thread there must be some.
 void CoreVctr::giveBack()
 {
-    bool needed = gaveBack || !rests() || !spare->isUnused();
+    bool needed = gaveBack || mixedAgain || !rests() || !spare->isUnused();
     forAll([&](CoreVctr& node) {
         needed |= !node.settled || !node.lastMix || (&node != this && node.settings.syncSlot >= 0);
     });

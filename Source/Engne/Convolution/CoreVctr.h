@@ -259,7 +259,8 @@ private:
     CoreSptr<SparePool> spare;    // the tree's
     StereoBuffer mix;
     bool glides = true;
-    bool gaveBack = false;    // what the nodes of this tree have mixed: it can be mixed again
+    bool gaveBack = false;      // what the nodes of this tree have mixed: it can be mixed again
+    bool mixedAgain = false;    // so that has happened: it isn't given back any more
     long lengths[2] = {};
     int stage = 0;
     std::optional<VECTORMIXSTRUCT> lastMix;      // none: it has to mix anew

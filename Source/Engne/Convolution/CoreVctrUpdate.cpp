@@ -113,8 +113,12 @@ bool CoreVctr::settleMix(bool mixes)
 
 void CoreVctr::mixParts(long from, long to)
 {
-    if (gaveBack)    // first all as it was
-        forAll([&](CoreVctr& node) { node.mixPart(*node.atRest, from, to); });
+    if (gaveBack)    // first all as it was, unless it is replaced as a whole
+        forAll([&](CoreVctr& node) {
+            if (node.glides || !node.nextParts)
+                node.mixPart(*node.atRest, from, to);
+        });
+    mixedAgain |= gaveBack;
     forAll([&](CoreVctr& node) {
         const long end = node.onlyFirstSample ? std::min(to, 1L) : to;
         if (node.nextParts && from < end)
