@@ -2,6 +2,7 @@
 
 #include "PluginBundle.h"
 
+#include <atomic>
 #include <initializer_list>
 #include <mutex>
 #include <string>
@@ -19,6 +20,7 @@ public:
     HostedEffect& operator=(const HostedEffect&) = delete;
 
     AEffect& effect() { return *plugin; }
+    int delay() { return std::atomic_ref(plugin->initialDelay); }    // in samples; it may change at any time
     intptr_t call(int what, int index = 0, intptr_t value = 0, void* pointer = nullptr, float number = 0);
     std::string text(int what, int index = 0);
     void switchOn(bool on) { call(EffectCall::switchOn, 0, on); }
@@ -55,7 +57,7 @@ private:
     static thread_local HostedEffect* opening;    // until the effect has a record that names its host
 
     const std::string name;
-    int rate, blockSize;
+    std::atomic<int> rate, blockSize;    // the effect asks on any thread
     AEffect* plugin = nullptr;
     TimeInfo time;
     std::mutex telling;    // on any thread

@@ -95,8 +95,9 @@ public:
         return std::exchange(automation, {});
     }
 
-    std::atomic<int> snapshots = 0;    // that the panel was given
-    std::atomic<int> level = 0;        // HostBlock::offline for a render
+    std::atomic<int> snapshots = 0;       // that the panel was given
+    std::atomic<int> level = 0;           // HostBlock::offline for a render
+    std::atomic<bool> repeats = false;    // some hosts set what they have just been told
     std::unique_ptr<CoreVrlg> effect;
 
 private:
@@ -124,6 +125,8 @@ private:
     static intptr_t answer(AEffect*, int32_t call, int32_t index, intptr_t, void*, float value)
     {
         if (call == HostCall::automate) {
+            if (current->repeats)
+                current->effect->setParameter(index, value);
             std::lock_guard hold(current->hearing);
             current->automation.emplace_back(index, value);
         }

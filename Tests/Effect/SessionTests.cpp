@@ -139,6 +139,27 @@ TEST(SessionThreads, AProgramThatCantBeLoadedCostsNoOther)
     EXPECT_FLOAT_EQ(host.effect->getParameter(0), 0.25f);
 }
 
+// What it is told of one program isn't meant for the next.
+TEST(SessionThreads, AHostMayRepeatWhatItIsTold)
+{
+    const Gains data(1);
+    const std::string plain = "<A1><CONTROL><GAINPADFACTOR>0.0</GAINPADFACTOR></CONTROL></A1>";
+    data.program("Low", plain + "<MIX1>-0.5</MIX1>");
+    data.program("High", plain + "<MIX1>0.8</MIX1>");
+    HostedInstance host(data);
+    ASSERT_TRUE(host.plays("Gain 1"));
+    host.repeats = true;
+    for (int milliseconds = 0; milliseconds <= 20; milliseconds += 2) {
+        host.send({0xc0, 1});
+        std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+        host.send({0xc0, 2});
+        ASSERT_TRUE(host.plays("High"));
+        ASSERT_TRUE(soon([&] { return !host.effect->getct()->asked().awaited(); }));
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        EXPECT_FLOAT_EQ(host.effect->getParameter(0), 0.9f) << milliseconds;
+    }
+}
+
 TEST(SessionThreads, UndoBringsAnUntouchedInstanceBack)
 {
     const Gains data;

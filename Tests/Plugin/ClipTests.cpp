@@ -40,7 +40,7 @@ TEST(PluginThreads, AClipThatAHostRendersEqualsTheCommands)
             effect.setParameter(&effect, i, effect.getParameter(&effect, i));
         host.switchOn(true);
         host.setRate(rate);
-        const int delay = effect.initialDelay;
+        const int delay = host.delay();
 
         std::vector<std::vector<float>> sound;
         for (const auto* channel : {&clip.left, &clip.right}) {

@@ -223,8 +223,8 @@ void CoreEnvf::updte(bool force)
         publish();
 }
 
-// It takes the source's value in no time; only a window has to be filled. A detector object is made for sound,
-// and keeps its own time.
+// It takes the source's value in no time; only a window has to be filled. A detector object is made for
+// sound, and keeps its own time.
 void CoreEnvf::settle()
 {
     if (!running || !bound.input || own.detector)

@@ -10,7 +10,7 @@ public:
     ~HostedPlayer() override;
 
     void choose(int program);    // by its place in the library
-    long latency() override { return host.effect().initialDelay; }
+    long latency() override { return host.delay(); }
 
 private:
     void process(const Block& input, short channels, const Block& output) override;

@@ -169,7 +169,8 @@ private:
         int parameter;
         float value;
     };
-    std::vector<Move> moves;    // that the host has to hear of
+    std::vector<Move> moves;                // that the host has to hear of
+    std::atomic<std::thread::id> teller;    // while it hears of them
 
     // Panel
     struct Menu {

@@ -29,7 +29,7 @@ CoreVrlg::Context CoreVrlg::placeOf(int index) const
 
 void CoreVrlg::setParameter(int index, float value)
 {
-    if (!reaches(index))
+    if (!reaches(index) || teller == std::this_thread::get_id())    // it repeats what it is told
         return;
     const auto before = parameters[index];
     if (!before.isHeard() && value == before.value)    // it writes back what it has read
@@ -146,10 +146,12 @@ void CoreVrlg::findMoves()
 
 void CoreVrlg::fixpr()
 {
+    teller = std::this_thread::get_id();
     for (const auto& [parameter, value] : moves)
         if (parameters[parameter].value == value)    // still
             askHost(HostCall::automate, parameter, 0, nullptr, value);
     moves.clear();
+    teller = std::thread::id();
 }
 
 void CoreVrlg::holdParameter(int index, bool held)

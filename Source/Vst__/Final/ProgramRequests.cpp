@@ -5,7 +5,7 @@
 // Counted after it was noted: who has seen the count finds the request.
 uint32_t ProgramRequests::ask(int from, int program)
 {
-    const uint32_t number = asked + 1;
+    const uint32_t number = ++numbers;
     const uint32_t replaced = wanted[from].exchange({program, number}).number;
     for (uint32_t last = asked; last < number && !asked.compare_exchange_weak(last, number);) {
     }

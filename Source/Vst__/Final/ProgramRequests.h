@@ -25,7 +25,7 @@ public:
 
     uint32_t last() const { return asked; }
     uint32_t present() const { return ended; }    // up to this one they have come, or never will
-    bool awaited() const { return ended != asked; }
+    bool awaited() const { return ended != asked || oldest(); }
 
     void end();                       // what was taken has come
     std::optional<Request> take();    // the oldest, which begins to load
@@ -38,6 +38,6 @@ private:
     std::optional<Request> oldest() const;
 
     std::array<std::atomic<Wanted>, 18> wanted;
-    std::atomic<uint32_t> asked = 1, ended = 0;
+    std::atomic<uint32_t> numbers = 1, asked = 1, ended = 0;
     static_assert(std::atomic<Wanted>::is_always_lock_free);
 };
