@@ -109,6 +109,27 @@ TEST(Boot, aChainWithoutALibraryOfItsOwnHasThatOfTheFirst)
     EXPECT_NEAR(processor.gain(), 0.5, 1e-6);
 }
 
+// Hosts save an effect as soon as it is there. Their undo comes back to that.
+TEST(Boot, isWhereAStateFromBeforeItLeadsBack)
+{
+    constexpr short gainOut = 9;
+    const DataFolder data;
+    data.program("Init", half);
+    data.program("Other", quarter);
+    writeSetup(data);
+    for (const int chosen : {0, 1}) {
+        PoweredOn processor(data);
+        const CoreAnsx saved = processor.getck(false);
+        ASSERT_TRUE(processor.boots(true).succeeded);
+        processor.setpg(chosen, false, false, false, false);
+        processor.setiv(gainOut, 0.25, true);
+        EXPECT_NEAR(processor.gain(), chosen == 0 ? 0.25 : 0.125, 1e-6);
+        processor.setck(saved, false);
+        EXPECT_EQ(processor.loaded.slot, 0);
+        EXPECT_NEAR(processor.gain(), 0.5, 1e-6);
+    }
+}
+
 TEST(Boot, waitsForNoBlocks)
 {
     DataFolder data;

@@ -77,11 +77,11 @@ void CorePrcs::smpby(bool on, bool fading, bool mute)
     if (broken || (!on && staysBypassed()))
         return;
     CoreLog_::debug(CoreAnsx("smpby starts: ") + (on ? "true" : "false"), 0, 2);
-    if (bypassed == on)
+    if (bypassed == on) {
         settledBypass = on;
-    else if (on)
+    } else if (on) {
         switchOn(fading, mute);
-    else {
+    } else {
         Detour(*this).leadBack(fading);
         settledBypass = bypassed.load();
     }
@@ -121,7 +121,7 @@ void CorePrcs::switchOn(bool fading, bool mute)
 
 void CorePrcs::setby(bool on)
 {
-    if (bypassed == on || (!on && staysBypassed()))
+    if (broken || bypassed == on || (!on && staysBypassed()))
         return;
     if (!on) {
         Detour(*this).leadBack(false);
@@ -136,9 +136,8 @@ void CorePrcs::setby(bool on)
 // goes on without a gap. Three seams would click, and each has its own remedy:
 //
 //     what was heard → the dry sound    after a sudden change, their difference fades out (changeSoftly)
-//     silence → the program             it hears its first sound rise, as every echo of a step would be one,
-//     too
-//                                       (ProgramRings::raise)
+//     silence → the program             it hears its first sound rise (ProgramRings::raise): every echo of a
+//                                       step would be one, too
 //     the dry sound ↔ the program       a crossfade; to the program it begins when that sounds (BypassFade)
 
 // Somebody waits for the long fade, and silence needs none. Nor can a render go on meanwhile.
