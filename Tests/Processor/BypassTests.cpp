@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 // The user's switch, which a session keeps with its program.
 namespace {
 
@@ -68,6 +70,25 @@ TEST(Bypass, outlivesWhatElseLeadsPastTheProgram)
     effect.setby(false);
     effect.smpby(false, true, false);
     EXPECT_NEAR(effect.level(), 1, 1e-3);
+}
+
+TEST(BypassThreads, whoAsksForItDuringALoadGetsIt)
+{
+    const Gains data;
+    Effect effect(data);
+    for (int load = 0; load < 20; ++load) {
+        effect.setby(false);
+        std::atomic<bool> loaded = false;
+        std::thread loads([&] {
+            effect.ldpdm(load % 2, false, false, false, false);
+            loaded = true;
+        });
+        while (!loaded && !effect.getby())
+            std::this_thread::yield();
+        effect.setby(true);
+        loads.join();
+        EXPECT_TRUE(effect.getby()) << load;
+    }
 }
 
 TEST(Bypass, isAsLoudAsBeforeWhenTheSessionIsReopened)

@@ -121,15 +121,15 @@ void CorePrcs::switchOn(bool fading, bool mute)
 
 void CorePrcs::setby(bool on)
 {
-    if (broken || bypassed == on || (!on && staysBypassed()))
+    if (broken)
         return;
-    if (!on) {
+    if (on) {
+        const Pause pause = lockp();    // while a program loads it is bypassed already, but not for good
+        if (!bypassed)
+            enterBypass(false);
+    } else if (bypassed && !staysBypassed()) {
         Detour(*this).leadBack(false);
-        return;
     }
-    const Pause pause = lockp();
-    if (!bypassed)
-        enterBypass(false);
 }
 
 // The sound moves from one way to the other. Both keep their samples in rings with the same clock, so that it
