@@ -47,9 +47,9 @@ intptr_t HostedEffect::answer(AEffect* effect, int32_t what, int32_t index, intp
             host->name.copy(static_cast<char*>(pointer), TextRoom::product - 1);
         return host != nullptr;
     case HostCall::sampleRate:
-        return host ? host->rate : 0;
+        return host ? host->rate.load() : 0;
     case HostCall::blockSize:
-        return host ? host->blockSize : 0;
+        return host ? host->blockSize.load() : 0;
     case HostCall::processLevel:
         return host ? host->processLevel : 0;
     case HostCall::timeInfo:
@@ -121,7 +121,7 @@ void HostedEffect::playBlocks(std::vector<std::vector<Sample>>& sound)
         while (static_cast<int>(rows.size()) < std::max(plugin->inputs, plugin->outputs))
             rows.push_back(silence.data());
 
-        const int count = std::min(blockSize, frames - begin);
+        const int count = std::min(blockSize.load(), frames - begin);
         if constexpr (std::is_same_v<Sample, float>)
             plugin->processReplacing(plugin, rows.data(), rows.data(), count);
         else
