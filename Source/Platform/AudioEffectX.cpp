@@ -167,14 +167,16 @@ bool AudioEffectX::getSpeakerArrangement(SpeakerArrangement** input, SpeakerArra
 
 void AudioEffectX::updateSampleRate()
 {
+    float known = sampleRate;
     if (const auto rate = askHost(HostCall::sampleRate); rate > 0)
-        sampleRate = static_cast<float>(rate);
+        sampleRate.compare_exchange_strong(known, static_cast<float>(rate));
 }
 
 void AudioEffectX::updateBlockSize()
 {
+    int known = blockSize;
     if (const auto frames = askHost(HostCall::blockSize); frames > 0)
-        blockSize = static_cast<int>(frames);
+        blockSize.compare_exchange_strong(known, static_cast<int>(frames));
 }
 
 std::string AudioEffectX::hostName()

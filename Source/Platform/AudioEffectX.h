@@ -111,8 +111,8 @@ public:
     virtual int getPlugCategory() { return 0; }
 
 protected:
-    // The host's rate and block size replace those that are known here only when it answers with one.
-    // A host may answer by calling setSampleRate or setBlockSize from inside the question.
+    // The host's rate and block size replace those that are known here only when it answers with one. What it
+    // tells by setSampleRate or setBlockSize meanwhile is newer: on another thread, or as its way to answer.
     void updateSampleRate();
     void updateBlockSize();
     void wantEvents() { askHost(HostCall::wantEvents, 0, 1); }

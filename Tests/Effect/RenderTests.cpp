@@ -165,3 +165,23 @@ TEST(RenderThreads, TheHostHasTheLastWord)
         }
     }
 }
+
+namespace {
+
+// Its host tells another rate while it is asked, as another thread may, and then answers with the old one.
+struct Asking : AudioEffectX {
+    Asking() : AudioEffectX(answer, 1, 0) { updateSampleRate(); }
+    void processReplacing(float**, float**, int) override {}
+    static intptr_t answer(AEffect* effect, int32_t, int32_t, intptr_t, void*, float)
+    {
+        effect->dispatcher(effect, EffectCall::setSampleRate, 0, 0, nullptr, 96000);
+        return 48000;
+    }
+};
+
+}
+
+TEST(Render, TheRateThatAHostHasToldLastCounts)
+{
+    EXPECT_EQ(Asking().getSampleRate(), 96000);
+}

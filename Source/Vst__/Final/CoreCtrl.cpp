@@ -373,7 +373,10 @@ void CoreCtrl::tellEngineOfHost()
     engine->setbi(Property::hostBlockSize, engine->getbb(Property::sizesBlocksByHost)
                                                ? engine->getbi(Property::largestShortBlock)
                                                : effect->getBlockSize());
-    engine->setbi(Property::rateWhenFree, static_cast<int>(effect->gtsrt()));
+    for (float told = 0; told != effect->gtsrt();) {    // the host may change it at this moment
+        told = effect->gtsrt();
+        engine->setbi(Property::rateWhenFree, static_cast<int>(told));
+    }
     if (engine->getbb(Property::needsRate))
         setdr();
     if (root->isv4c())
