@@ -46,6 +46,7 @@ TEST(RenderThreads, WhatHostsSetBeforeTheStartIsKept)
             HostedInstance host(data, "", 48000, false);
             host.effect->setParameter(gainOut, halfAsLoud);
             EXPECT_EQ(host.effect->getParameter(gainOut), halfAsLoud);
+            host.effect->setParameter(mix, host.effect->getParameter(mix));    // as some hosts do
             if (startedBy == "the panel") {
                 const uint8_t opened = 1;
                 host.effect->stprp(PanelProperty::clients, 0, 0, &opened, 1);
@@ -56,6 +57,10 @@ TEST(RenderThreads, WhatHostsSetBeforeTheStartIsKept)
             host.effect->resume();
             EXPECT_THAT(render(host, std::vector(25600, 0.1)),
                         testing::Each(testing::DoubleNear(0.05, 1e-6)));
+            EXPECT_EQ(host.effect->getParameter(mix), 0.75f);
+            std::vector<std::pair<int, float>> told;
+            EXPECT_TRUE(soon([&] { return !(told = host.takeAutomation()).empty(); }));
+            EXPECT_THAT(told, testing::Each(testing::Pair(testing::Lt(gainOut), 0.75f)));
             session = host.save();
         }
         HostedInstance host(data);
