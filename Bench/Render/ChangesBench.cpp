@@ -43,7 +43,8 @@ private:
 };
 
 // All the time somebody chooses the next program, by its slot or as a host's preset, and moves a control of
-// it. Blocks follow each other at once, so that each change meets one. In microseconds.
+// it. Blocks follow each other closely, so that most changes meet one. In microseconds; the longest wait
+// counts on a quiet machine.
 void WhileProgramsChange(benchmark::State& state)
 {
     constexpr long frames = 64, rate = 48000;

@@ -72,22 +72,29 @@ TEST(Bypass, outlivesWhatElseLeadsPastTheProgram)
     EXPECT_NEAR(effect.level(), 1, 1e-3);
 }
 
-TEST(BypassThreads, whoAsksForItDuringALoadGetsIt)
+// While a program loads the sound goes past it, but that is nobody's wish.
+TEST(BypassThreads, aLoadHidesNobodysSwitch)
 {
     const Gains data;
     Effect effect(data);
-    for (int load = 0; load < 20; ++load) {
-        effect.setby(false);
+    effect.setpg(1, false, false, false, false);
+    const auto duringALoad = [&](auto act) {
         std::atomic<bool> loaded = false;
         std::thread loads([&] {
-            effect.ldpdm(load % 2, false, false, false, false);
+            effect.ldpdm(1, false, false, false, false);
             loaded = true;
         });
         while (!loaded && !effect.getby())
             std::this_thread::yield();
-        effect.setby(true);
+        act();
         loads.join();
+    };
+    for (int load = 0; load < 20; ++load) {
+        duringALoad([&] { load % 2 ? effect.setby(true) : effect.smpby(true, false, false); });
         EXPECT_TRUE(effect.getby()) << load;
+        effect.smpby(false, false, false);
+        duringALoad([&] { effect.dynrc(load % 2 ? 48000 : 96000); });    // which bypasses it for a moment
+        EXPECT_FALSE(effect.getby()) << load;
     }
 }
 

@@ -269,6 +269,7 @@ protected:
     bool staysBypassed();    // the same, without a Pause
     void switchSoftware(bool on);
     void switchOn(bool fading, bool mute);    // without a Pause, as it waits
+    void leadBack(bool fading);               // likewise, unless the program is bypassed itself
     bool fadesSlowly() const;
     bool enterBypass(bool fading, bool mute = false);    // answers whether somebody can wait for its fade
     void leaveBypass(bool fading);

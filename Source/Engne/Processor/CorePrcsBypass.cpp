@@ -64,7 +64,7 @@ CorePrcs::Detour::~Detour()
     processor.coming.canBeRead();
 }
 
-// The switch
+// The switch. While a program loads, the sound goes past it, but not for good: who asks then waits.
 
 bool CorePrcs::staysBypassed()
 {
@@ -77,12 +77,10 @@ void CorePrcs::smpby(bool on, bool fading, bool mute)
     if (broken || (!on && staysBypassed()))
         return;
     CoreLog_::debug(CoreAnsx("smpby starts: ") + (on ? "true" : "false"), 0, 2);
-    if (bypassed == on) {
-        settledBypass = on;
-    } else if (on) {
+    if (on) {
         switchOn(fading, mute);
     } else {
-        Detour(*this).leadBack(fading);
+        leadBack(fading);
         settledBypass = bypassed.load();
     }
     CoreLog_::debug("smpby ends", 0, 2);
@@ -104,8 +102,12 @@ void CorePrcs::switchOn(bool fading, bool mute)
     constexpr int longestBlock = 200;    // milliseconds
     {
         const Pause pause = lockp();
+        if (bypassed) {
+            settledBypass = true;
+            return;
+        }
         bypassRan.ResetEvent();
-        fading = !bypassed && enterBypass(fading, mute);    // unless somebody was faster
+        fading = enterBypass(fading, mute);
         fadeEnded.ResetEvent();
     }
     if (mute)
@@ -123,13 +125,20 @@ void CorePrcs::setby(bool on)
 {
     if (broken)
         return;
-    if (on) {
-        const Pause pause = lockp();    // while a program loads it is bypassed already, but not for good
-        if (!bypassed)
-            enterBypass(false);
-    } else if (bypassed && !staysBypassed()) {
-        Detour(*this).leadBack(false);
+    if (!on) {
+        leadBack(false);
+        return;
     }
+    const Pause pause = lockp();
+    if (!bypassed)
+        enterBypass(false);
+}
+
+void CorePrcs::leadBack(bool fading)
+{
+    Pause pause = lockp();
+    if (bypassed && !softwareBypass())
+        Detour(*this, std::move(pause)).leadBack(fading);
 }
 
 // The sound moves from one way to the other. Both keep their samples in rings with the same clock, so that it

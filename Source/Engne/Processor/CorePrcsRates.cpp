@@ -92,7 +92,9 @@ void CorePrcs::dynrc(int newRate)
     if (broken || slot == 0 || newRate == loaded.rateAtLoad || !DataRtcv::isspp(newRate))
         return;
 
+    Pause pause = lockp();    // another program may load still, and so be bypassed for a moment
     const bool sounds = !bypassed;
+    pause = {};
     smpby(true, true, false);
     irate(newRate);
     reload();
