@@ -88,13 +88,14 @@ void CorePrcs::setdr()
 // The responses are read anew.
 void CorePrcs::dynrc(int newRate)
 {
-    const int slot = loaded.slot;
-    if (broken || slot == 0 || newRate == loaded.rateAtLoad || !DataRtcv::isspp(newRate))
+    if (broken || !DataRtcv::isspp(newRate))
+        return;
+    Pause pause = lockp();    // another program may load still, and so be bypassed for a moment
+    const bool isDue = loaded.slot != 0 && newRate != loaded.rateAtLoad, sounds = !bypassed;
+    pause = {};
+    if (!isDue)
         return;
 
-    Pause pause = lockp();    // another program may load still, and so be bypassed for a moment
-    const bool sounds = !bypassed;
-    pause = {};
     smpby(true, true, false);
     irate(newRate);
     reload();

@@ -145,14 +145,14 @@ public:
     {
         for (std::atomic<double>& position : positions)
             position = none;
+        loads = true;    // who finds the slot finds its moves
         slot = next;
-        loads = true;
         change();
     }
     void end()
     {
-        loads = false;
         slot = std::nullopt;
+        loads = false;
     }
     std::optional<Slot> load() const { return slot.load(); }    // nothing while none comes
 
