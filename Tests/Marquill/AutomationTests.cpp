@@ -18,9 +18,12 @@ TEST(DaemonThreads, AutomationReachesTheServerAndIsNoNewsToTheHost)
     host.switchOn(true);
     constexpr int program = 2, parameter = 0;
     host.call(EffectCall::setProgram, 0, program);
+    bool tells = false;
     ASSERT_TRUE(soon([&] {    // it has told where the program has its controls
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
-        return host.takeTold().empty();
+        const bool more = !host.takeTold().empty();
+        tells = tells || more;
+        return tells && !more;
     }));
 
     std::mt19937 random;
