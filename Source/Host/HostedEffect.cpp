@@ -73,6 +73,14 @@ std::string HostedEffect::text(int what, int index)
     return text;
 }
 
+int HostedEffect::programCalled(const std::string& name)
+{
+    for (int i = 0; i < plugin->programs; ++i)
+        if (text(EffectCall::programNameIndexed, i).find(name) != std::string::npos)
+            return i;
+    return -1;
+}
+
 std::vector<HostedEffect::Told> HostedEffect::takeTold()
 {
     std::lock_guard hold(telling);

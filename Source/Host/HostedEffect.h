@@ -23,6 +23,7 @@ public:
     int delay() { return std::atomic_ref(plugin->initialDelay); }    // in samples; it may change at any time
     intptr_t call(int what, int index = 0, intptr_t value = 0, void* pointer = nullptr, float number = 0);
     std::string text(int what, int index = 0);
+    int programCalled(const std::string& name);    // the first whose name has that in it, or -1
     void switchOn(bool on) { call(EffectCall::switchOn, 0, on); }
     void setRate(int rate);
     void setBlockSize(int frames);

@@ -13,10 +13,10 @@ constexpr int rate = 48000;
 
 bool choose(HostedEffect& host, const std::string& program)
 {
-    for (int i = 0; i < host.effect().programs; ++i)
-        if (host.text(EffectCall::programNameIndexed, i).find(program) != std::string::npos)
-            return host.call(EffectCall::setProgram, 0, i), true;
-    return false;
+    const int number = host.programCalled(program);
+    if (number >= 0)
+        host.call(EffectCall::setProgram, 0, number);
+    return number >= 0;
 }
 
 // What becomes of a burst after a pause.

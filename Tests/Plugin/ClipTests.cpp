@@ -5,18 +5,6 @@
 
 #include <gtest/gtest.h>
 
-namespace {
-
-int programCalled(HostedEffect& host, const std::string& name)
-{
-    for (int i = 0; i < host.effect().programs; ++i)
-        if (host.text(EffectCall::programNameIndexed, i).find(name) != std::string::npos)
-            return i;
-    return -1;
-}
-
-}
-
 // Some hosts apply an effect like this: they switch it on at 44.1 kHz, tell the clip's rate while it is on,
 // read the delay, and render at once. They have read all parameters before, and write them back.
 TEST(PluginThreads, AClipThatAHostRendersEqualsTheCommands)
@@ -35,7 +23,7 @@ TEST(PluginThreads, AClipThatAHostRendersEqualsTheCommands)
 
         HostedEffect host(bundle, 44100, 512);
         AEffect& effect = host.effect();
-        host.call(EffectCall::setProgram, 0, programCalled(host, "Room"));
+        host.call(EffectCall::setProgram, 0, host.programCalled("Room"));
         for (int i = 0; i < effect.parameters; ++i)
             effect.setParameter(&effect, i, effect.getParameter(&effect, i));
         host.switchOn(true);

@@ -43,14 +43,6 @@ bool playsProgram(HostedEffect& host)
     });
 }
 
-int programCalled(HostedEffect& host, const std::string& name)
-{
-    for (int i = 0; i < host.effect().programs; ++i)
-        if (host.text(EffectCall::programNameIndexed, i).find(name) != std::string::npos)
-            return i;
-    return -1;
-}
-
 }
 
 TEST(Plugin, TellsHostsWhatItIs)
@@ -71,7 +63,7 @@ TEST(Plugin, TellsHostsWhatItIs)
     EXPECT_EQ(host.text(EffectCall::effectName), "Vorlan3");
     EXPECT_EQ(host.text(EffectCall::vendorName), "Tolvane Audio");
     EXPECT_EQ(host.text(EffectCall::programNameIndexed, 0), "UVelta");
-    EXPECT_GE(programCalled(host, "Room"), 1);
+    EXPECT_GE(host.programCalled("Room"), 1);
     EXPECT_EQ(host.call(EffectCall::category), 1);
 
     char question[] = "receiveVstMidiEvent", other[] = "sendVstEvents";
@@ -91,7 +83,7 @@ TEST(PluginThreads, PlaysWithoutAnEditorAndKeepsItsStateInASession)
             return sounding(sound) > 0;
         })) << "the dry sound passes until it has booted";
 
-        host.call(EffectCall::setProgram, 0, programCalled(host, "Room"));
+        host.call(EffectCall::setProgram, 0, host.programCalled("Room"));
         ASSERT_TRUE(playsProgram(host));
         host.effect().setParameter(&host.effect(), 0, 0.123456789f);
         session = host.state();
@@ -115,7 +107,7 @@ TEST(Plugin, ABrokenSetupKeepsTheSession)
     {
         const PluginBundle other(copy);
         HostedEffect host(other, 44100, 512);
-        EXPECT_GE(programCalled(host, "Room"), 1) << "a copied bundle has its data along";
+        EXPECT_GE(host.programCalled("Room"), 1) << "a copied bundle has its data along";
     }
     std::ofstream(folder.path / "Other.xml") << "<MASTER><DATAPATH>";
     const PluginBundle other(copy);
@@ -204,7 +196,7 @@ TEST(PluginThreads, HostsHearOfTheHandAloneAndWhenItLetsGo)
         ASSERT_TRUE(screen.works());
         HostedEffect host(bundle(), 48000, 256, name);
         host.switchOn(true);
-        host.call(EffectCall::setProgram, 0, programCalled(host, "Plate"));
+        host.call(EffectCall::setProgram, 0, host.programCalled("Plate"));
         ASSERT_TRUE(playsProgram(host));
         std::this_thread::sleep_for(std::chrono::milliseconds(200));
         host.takeTold();
@@ -262,7 +254,7 @@ TEST(PluginThreads, EscapeLeavesAMenuThatTicksWhatTheHostHasChosen)
         return -1;
     };
     for (const auto& [program, row] : {std::pair("Plate", 1), std::pair("Room", 0)}) {
-        host.call(EffectCall::setProgram, 0, programCalled(host, program));
+        host.call(EffectCall::setProgram, 0, host.programCalled(program));
         EXPECT_TRUE(soon([&] {
             screen.click(nameX, nameY);
             const bool isTicked = !screen.keyboardIsFree() && tickedRow() == row;
