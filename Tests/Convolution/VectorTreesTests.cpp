@@ -251,6 +251,7 @@ TEST(VectorTrees, haveRoomForTheirFirstChange)
         update(root);
         EXPECT_EQ(root.isMixing(), call == waits) << call;
         root.mixOn(frames);
+        root.room()->passed(frames);
     }
 }
 

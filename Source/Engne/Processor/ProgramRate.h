@@ -16,7 +16,6 @@ class ProgramRate {
 public:
     void set(long microseconds, int rate, int piece, const ProcessorSetup& setup);    // ten seconds at most
     void choose(bool nowOffline);
-    bool isOffline() const { return offline; }
     bool takeChange() { return std::exchange(changed, false); }    // has that changed the periods?
 
     long requested() const { return microseconds; }
