@@ -60,7 +60,7 @@ public:
     {
         blksz(frames);
         boots(true);
-        setpg(slot, false, false, false, false);
+        setpg(slot);
         smpby(false, false, false);
     }
     void play(const std::vector<float>& input, std::vector<float>& output)

@@ -21,7 +21,7 @@ class Effect : public LoadedProcessor {
 public:
     explicit Effect(const DataFolder& data) : LoadedProcessor(data, "<FADEINBYPASS>1000</FADEINBYPASS>")
     {
-        setpg(0, false, false, false, false);
+        setpg(0);
         smpby(false, false, false);
     }
     double level() { return HostStream{*this}.play(Samples(60000, 0.1))[0].back() / 0.1; }    // in the end
@@ -36,7 +36,7 @@ TEST(Bypass, comesAndGoesWithTheState)
     Effect other(data);
     std::array<CoreAnsx, 2> states;    // playing and bypassed
     for (const bool bypassed : {false, true}) {
-        other.setpg(1, false, false, false, false);
+        other.setpg(1);
         other.setbb(Property::bypassed, bypassed);
         states[bypassed] = other.getck(false);
     }
@@ -60,7 +60,7 @@ TEST(Bypass, outlivesWhatElseLeadsPastTheProgram)
     const Gains data;
     Effect effect(data);
     effect.setby(true);
-    effect.setpg(1, false, false, false, false);
+    effect.setpg(1);
     EXPECT_TRUE(effect.getby());
     EXPECT_FALSE(effect.getbp());
     effect.setby(false);
@@ -77,11 +77,11 @@ TEST(BypassThreads, aLoadHidesNobodysSwitch)
 {
     const Gains data;
     Effect effect(data);
-    effect.setpg(1, false, false, false, false);
+    effect.setpg(1);
     const auto duringALoad = [&](auto act) {
         std::atomic<bool> loaded = false;
         std::thread loads([&] {
-            effect.ldpdm(1, false, false, false, false);
+            effect.ldpdm(1);
             loaded = true;
         });
         while (!loaded && !effect.getby())
@@ -103,7 +103,7 @@ TEST(Bypass, isAsLoudAsBeforeWhenTheSessionIsReopened)
     constexpr short gainOut = 9;
     const Gains data;
     Effect effect(data);
-    effect.setpg(1, false, false, false, false);
+    effect.setpg(1);
     effect.setiv(gainOut, 0.25, true);
     effect.level();
     effect.setbb(Property::bypassed, true);

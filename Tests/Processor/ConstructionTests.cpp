@@ -41,7 +41,7 @@ TEST(Construction, aBrokenSetupLeavesAProcessorThatDoesNothing)
     EXPECT_FALSE(processor.boots(true).succeeded);
     EXPECT_FALSE(processor.savem());    // over a file that may need only one character
     processor.unbts();
-    processor.setpg(1, false, false, false, false);
+    processor.setpg(1);
     processor.setmt(2, true);
     processor.setck("<SETUP/>", false);
     EXPECT_EQ(processor.getck(false), "");

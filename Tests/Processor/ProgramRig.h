@@ -82,7 +82,7 @@ public:
     bool load(int slot)
     {
         const Detour detour(*this);
-        return ldpsm(slot, false, false, false);
+        return ldpsm(slot);
     }
     CoreAnsx playing() const { return program->loaded ? program->header.name : CoreAnsx(); }
     long delay() const { return rings.delay + rings.ahead + convolution.offset; }

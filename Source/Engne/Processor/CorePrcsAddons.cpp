@@ -55,7 +55,7 @@ void CorePrcs::finishAddon()
     if (keeps)
         for (CoreIfce& control : controls)
             control.bckup(false);
-    loadSlot(loaded.slot, false, false, false, false);
+    loadSlot(loaded.slot);
     if (keeps && !loaded.fallback)
         for (CoreIfce& control : controls)
             control.rcall(false);
