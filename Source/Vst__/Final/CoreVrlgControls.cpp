@@ -78,7 +78,7 @@ float CoreVrlg::getParameter(int index)
     if (last.waits() || controller->presentProgram() == 0)    // the engine doesn't know it yet
         return last.value;
     try {
-        return static_cast<float>(ofEngine.view->positionOf(placeOf(index), last.value));
+        return static_cast<float>(ofEngine.view->valueOf(Property::position, placeOf(index), last.value));
     } catch (...) {    // as above
         return last.value;
     }
