@@ -72,7 +72,6 @@ TEST(SkinPanel, hostParametersFollowTheOrderOfTheSkin)
         "<IFACE2><ORDER>10</ORDER><IFACENAME>Drive</IFACENAME><DEFAULTVALUE>0.25</DEFAULTVALUE></IFACE2>"
         "<IFACE3><ORDER>1</ORDER></IFACE3></IFACES>");
     const CoreIfmp& map = *read.skin.getif();
-    EXPECT_TRUE(map.present);
     const int first[] = {2, 4, 1, 0, 3, 5};
     for (int i = 0; i < 6; ++i)
         EXPECT_EQ(map.sliderOf(i), first[i]);

@@ -26,7 +26,6 @@ struct CoreIfmp {
     int sliderOf(int hostParameter) const;    // numbers outside the map stay as they are
     int hostParameterOf(int slider) const;
 
-    bool present = false;                // the skin has an order of its own
     CoreArrb<CoreIflc> byPosition;       // by host parameter
     std::array<int, count> positions;    // by slider: its host parameter
 };

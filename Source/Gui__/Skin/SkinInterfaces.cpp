@@ -22,7 +22,6 @@ void readInterfaces(SkinElement skin, CoreSkel& panel)
     }
 
     CoreIfmp& map = *panel.interfaces;
-    map.present = true;
     int position = 0;
     for (auto& [key, parameter] : sorted) {
         map.positions[parameter.index] = position;

@@ -7,6 +7,7 @@ using Context = CoreDdst::Context;
 void CoreCtrl::readSnapshot()
 {
     const bool slave = view->getbb(Property::isSlave);
+    snapshot.lost = false;
     snapshot.displayFont = display->getfc();
     snapshot.overload = view->getbb(Property::overload);
     snapshot.bypassed = view->getbb(Property::bypassed);
