@@ -105,7 +105,7 @@ CoreAnsx CorePrcs::Export::exportedText(int slot, const ProgramExport& how)
         if (processor.loaded.slot != slot || processor.loaded.fallback)
             throw "NOT SAVED " + library.getpf(slot);    // another one plays by now
         if (!how.xmlAsIs)
-            processor.fixcd();
+            processor.edits->document();
         document.setrt(*processor.loaded.document.getrt());
     }
     constexpr const char* key = "VECTORFILENAME";

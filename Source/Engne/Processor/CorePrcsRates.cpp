@@ -67,7 +67,7 @@ void CorePrcs::updgu(int newRate)
 void CorePrcs::changeRate(int newRate, Pause pause)
 {
     const Detour detour(*this, std::move(pause));
-    changeByItself([&] {
+    edits->byItself([&] {
         rate = newRate;
         program->setrt(newRate);
     });
