@@ -1,12 +1,11 @@
 #include "ProgramRig.h"
-
-#include <gtest/gtest.h>
+#include "Walk.h"
 
 #include <map>
-#include <random>
 
-// A musician at work. Whatever he does, in whatever order: what he hears after reopening is what he heard
-// before, each program has what he has made of it, and no file changes but the one that he saves.
+// A musician at work, with two tracks that share his programs. Whatever he does, in whatever order: what he
+// hears after reopening is what he heard before, each program has what he has made of it in that track, or
+// else what was saved last, and no file changes but the one that he saves.
 
 namespace {
 
@@ -19,6 +18,13 @@ struct Studio : DataFolder {
         add("Hall from last year", "Hall", 0.5);
         add("Plate", "Plate", 0.6);
         add("Cabinet", "Cabinet", 0.7);
+        replaceFile(folder / "VORLAN2.XML",
+                    "<MASTER><DATAPATH></DATAPATH><PROGRAMSUBPATH>Programs/</"
+                    "PROGRAMSUBPATH><VECTORSUBPATH>Vectors/</VECTORSUBPATH>"
+                    "<SETUPROMNAME>rom.xml</SETUPROMNAME><PRESETSUBPATH>./</PRESETSUBPATH>"
+                    "<DYNAMICRATECONVERSION>1</DYNAMICRATECONVERSION><FASTBOOT>1</FASTBOOT><OTIMED>3</OTIMED>"
+                    "<DSPBUFFER>64</DSPBUFFER><WORKBUFFER>1024</WORKBUFFER><FORCEOFFSET>0.0</FORCEOFFSET>"
+                    "<FADEINBYPASS>1000</FADEINBYPASS><FADEOUTBYPASS>1000</FADEOUTBYPASS></MASTER>");
     }
     void add(const std::string& file, const std::string& name, double level) const
     {
@@ -42,16 +48,8 @@ std::string programOf(const CoreAnsx& file)
 class Effect : public CorePrcs {
 public:
     Effect(const TemporaryFolder& folder, int rate)
-        : CorePrcs(
-              {.pool = std::make_shared<CorePool>(), .blink = std::make_shared<CoreBlnk>()},
-              {.folder = folder / "",
-               .text = "<MASTER><DATAPATH>" + (folder / "") +
-                       "</DATAPATH><PROGRAMSUBPATH>Programs/</PROGRAMSUBPATH><VECTORSUBPATH>Vectors/"
-                       "</VECTORSUBPATH><SETUPROMNAME>rom.xml</SETUPROMNAME><PRESETSUBPATH>./"
-                       "</PRESETSUBPATH><DYNAMICRATECONVERSION>1</DYNAMICRATECONVERSION><FASTBOOT>1"
-                       "</FASTBOOT><OTIMED>3</OTIMED><DSPBUFFER>64</DSPBUFFER><WORKBUFFER>1024</WORKBUFFER>"
-                       "<FORCEOFFSET>0.0</FORCEOFFSET><FADEINBYPASS>1000</FADEINBYPASS><FADEOUTBYPASS>1000"
-                       "</FADEOUTBYPASS></MASTER>"})
+        : CorePrcs({.pool = std::make_shared<CorePool>(), .blink = std::make_shared<CoreBlnk>()},
+                   {.folder = folder / ""})
     {
         irate(rate);
         EXPECT_TRUE(boots(true).succeeded);
@@ -127,112 +125,114 @@ std::string shown(const Impression& impression)
 
 class Musician {
 public:
-    struct Deed {
-        size_t what;
-        unsigned number;    // of all that he could choose there
-    };
-    using Day = std::vector<Deed>;
-
-    static Day someDay(unsigned seed, int length);
-    static std::string surprise(const Day& day);    // the first that isn't as he expects; empty without one
-    static std::string story(Day day);              // the shortest way to a surprise
-
-private:
-    static const std::pair<const char*, void (*)(Musician& he, unsigned number)> deeds[];
+    static const std::vector<Walk<Musician>::Deed> deeds;
 
     Musician();
+    std::string surprise();    // the first that isn't as he expects
+
+private:
+    // What he remembers of a program in a track. One that he hasn't touched is as its file says, whenever it
+    // comes. One that he has brought back to that by hand may be, too.
+    enum Touched { no, andBack, yes };
+    struct Program {
+        Impression made;    // as he has left it there
+        Touched touched = no;
+    };
+    struct Track {
+        std::unique_ptr<Effect> effect;
+        int rate = 44100;
+        std::map<std::string, Program> programs;
+        Program arrived;    // the one that plays, as it was when it came
+    };
+    struct State {
+        CoreAnsx text;
+        std::string plays;
+        std::map<std::string, Impression> held;
+    };
+    struct File {
+        std::string content;
+        Impression sounds;
+    };
+
     template <class Value>
     void expect(const std::string& what, const Value& found, const Value& expected);
     void hears(const std::string& program);
     template <class Change>
     void changes(Change change);
 
+    void chooses(const std::string& program);
     void save();
     void saveAs();
     void overwrite(int slot);
     void remove(int slot);
-    void saveSession();
-    void undo(unsigned number);
-
-    // What he remembers of a program
-    struct Program {
-        Impression made;         // as he has left it
-        Impression inFile;       // as he has saved it, or found it at first
-        bool touched = false;    // or only listened to
-    };
-    using Programs = std::map<std::string, Program>;
-    struct State {
-        CoreAnsx text;
-        std::string plays;
-        Programs programs;
-    };
-
+    State saveSession();
+    void restore(const State& state);
+    void reopen();
+    void isSaved(const std::string& program);
     std::map<std::string, std::string> readFiles() const;
 
     TemporaryFolder folder;
-    int rate = 44100;
-    std::optional<Effect> effect;
-    Programs programs;
-    Impression arrived;    // as the program was when it came
+    Track track, other;
+    std::map<std::string, File> files;
     std::vector<State> states;
-    std::map<std::string, std::string> files;
     std::string surprised;
 };
 
-const std::pair<const char*, void (*)(Musician&, unsigned)> Musician::deeds[] = {
-    {"chooses a program",
+const std::vector<Walk<Musician>::Deed> Musician::deeds = {
+    {"He chooses a program",
      [](Musician& he, unsigned number) {
-         const auto [slot, program] = he.effect->place(number);
-         he.effect->run("READPROGRAM", {{"NEWPROGRAM", slot}});
-         he.hears(program);
+         const auto [slot, program] = he.track.effect->place(number);
+         he.track.effect->run("READPROGRAM", {{"NEWPROGRAM", slot}});
+         he.chooses(program);
      }},
-    {"chooses one by MIDI",
+    {"He chooses one by MIDI",
      [](Musician& he, unsigned number) {
-         const auto [slot, program] = he.effect->place(number);
-         he.effect->run("READPROGRAM", {{"NEWPROGRAM", slot}, {"MIDICHANNEL", 1}});
-         he.hears(program);
+         const auto [slot, program] = he.track.effect->place(number);
+         he.track.effect->run("READPROGRAM", {{"NEWPROGRAM", slot}, {"MIDICHANNEL", 1}});
+         he.chooses(program);
      }},
-    {"chooses one in the host's menu",
+    {"He chooses one in the host's menu",
      [](Musician& he, unsigned number) {
-         const int preset = static_cast<int>(number) % he.effect->presets();
-         const std::string program = he.effect->presetFile(preset);
-         he.effect->setck(he.effect->getbs(Property::presetState, At(preset)), false);
-         he.hears(program);
+         Effect& effect = *he.track.effect;
+         const int preset = static_cast<int>(number) % effect.presets();
+         const std::string program = effect.presetFile(preset);
+         effect.setck(effect.getbs(Property::presetState, At(preset)), false);
+         he.chooses(program);
      }},
-    {"has another client choose one",
+    {"He has another client choose one",
      [](Musician& he, unsigned number) {
-         const auto [slot, program] = he.effect->place(number);
-         he.effect->setbi(Property::loadProgram, slot);
-         he.hears(program);
+         const auto [slot, program] = he.track.effect->place(number);
+         he.track.effect->setbi(Property::loadProgram, slot);
+         he.chooses(program);
      }},
-    {"goes on to the next one",
+    {"He goes on to the next one",
      [](Musician& he, unsigned) {
-         const std::string before = he.effect->place().program;
-         he.effect->run("READPROGRAMSKIPINIT", {{"NEWPROGRAM", "next"}});
-         if (const std::string program = he.effect->place().program; program != before)
-             he.hears(program);
+         const std::string before = he.track.effect->place().program;
+         he.track.effect->run("READPROGRAMSKIPINIT", {{"NEWPROGRAM", "next"}});
+         if (const std::string program = he.track.effect->place().program; program != before)
+             he.chooses(program);
      }},
-    {"moves a control",
+    {"He moves a control",
      [](Musician& he, unsigned number) {
          he.changes([=](Effect& effect) { effect.setbd(Property::position, number % 100 / 100.0, At(0)); });
      }},
-    {"moves the gain",
+    {"He moves the gain",
      [](Musician& he, unsigned number) {
          he.changes([=](Effect& effect) { effect.setbd(Property::position, number % 100 / 100.0, At(9)); });
      }},
-    {"sets an LFO",
+    {"He sets an LFO",
      [](Musician& he, unsigned number) {
          he.changes([=](Effect& effect) { effect.setbd(Property::setLfoFastest, number % 20 + 1, At(0)); });
      }},
-    {"adds the dry sound",
+    {"He adds the dry sound",
      [](Musician& he, unsigned number) {
          he.changes([=](Effect& effect) { effect.setbd(Property::dry, number % 10 / 10.0); });
      }},
-    {"feeds it back",
+    {"He feeds it back",
      [](Musician& he, unsigned number) {
          he.changes([=](Effect& effect) { effect.setbd(Property::feedback, number % 5 / 10.0); });
      }},
-    {"renames the program",
+    {"He renames the program",
      [](Musician& he, unsigned number) {
          const char* names[] = {"Hall", "Plate", "Mine", "Cabinet"};
          he.changes([name = names[number % 4]](Effect& effect) {
@@ -240,48 +240,52 @@ const std::pair<const char*, void (*)(Musician&, unsigned)> Musician::deeds[] = 
              effect.setbs(Property::slotName, name, At(effect.place().slot));
          });
      }},
-    {"presses BYPASS",
+    {"He presses BYPASS",
      [](Musician& he, unsigned) {
          he.changes(
              [](Effect& effect) { effect.setbb(Property::bypassed, !effect.getbb(Property::bypassed)); });
      }},
-    {"presses SAVE", [](Musician& he, unsigned) { he.save(); }},
-    {"presses SAVEAS", [](Musician& he, unsigned) { he.saveAs(); }},
-    {"presses OVWRTE", [](Musician& he, unsigned number) { he.overwrite(static_cast<int>(number) % 8 + 1); }},
-    {"presses DELETE", [](Musician& he, unsigned number) { he.remove(he.effect->place(number).slot); }},
-    {"saves the session", [](Musician& he, unsigned) { he.saveSession(); }},
-    {"undoes", [](Musician& he, unsigned number) { he.undo(number); }},
-    {"changes the rate",
+    {"He presses SAVE", [](Musician& he, unsigned) { he.save(); }},
+    {"He presses SAVEAS", [](Musician& he, unsigned) { he.saveAs(); }},
+    {"He presses OVWRTE",
+     [](Musician& he, unsigned number) { he.overwrite(static_cast<int>(number) % 8 + 1); }},
+    {"He presses DELETE",
+     [](Musician& he, unsigned number) { he.remove(he.track.effect->place(number).slot); }},
+    {"He saves the session", [](Musician& he, unsigned) { he.saveSession(); }},
+    {"He undoes, or brings what another track had",
+     [](Musician& he, unsigned number) {
+         if (!he.states.empty())
+             he.restore(he.states[number % he.states.size()]);
+     }},
+    {"He changes the rate",
      [](Musician& he, unsigned number) {
          constexpr int rates[] = {44100, 48000, 96000};
-         he.effect->setbi(Property::modelRate, he.rate = rates[number % 3]);
-         if (he.effect->getbb(Property::needsRate))
-             he.effect->run("DYNAMICRELOAD");
-         const std::string program = he.effect->place().program;
-         he.expect(program, he.effect->impression(), he.programs[program].made);
+         Effect& effect = *he.track.effect;
+         effect.setbi(Property::modelRate, he.track.rate = rates[number % 3]);
+         if (effect.getbb(Property::needsRate))
+             effect.run("DYNAMICRELOAD");
+         const std::string program = effect.place().program;
+         he.expect(program, effect.impression(), he.track.programs[program].made);
      }},
-    {"reopens the session",
-     [](Musician& he, unsigned) {
-         he.states.clear();
-         he.saveSession();
-         he.effect.emplace(he.folder, he.rate);
-         he.effect->setck(he.states.back().text, false);
-         he.hears(he.states.back().plays);
-     }},
+    {"He reopens the session", [](Musician& he, unsigned) { he.reopen(); }},
+    {"He turns to the other track", [](Musician& he, unsigned) { std::swap(he.track, he.other); }},
 };
 
 Musician::Musician()
 {
     static const Studio studio;
     std::filesystem::copy(studio.folder.path, folder.path, std::filesystem::copy_options::recursive);
-    effect.emplace(folder, rate);
-    for (unsigned number = 0; number < 5; ++number) {
-        const auto [slot, program] = effect->place(number);
-        effect->setbi(Property::loadProgram, slot);
-        programs[program].made = programs[program].inFile = effect->impression();
+    const auto contents = readFiles();
+    Effect first(folder, track.rate);
+    for (unsigned number = 0; number < contents.size(); ++number) {
+        const auto [slot, program] = first.place(number);
+        first.setbi(Property::loadProgram, slot);
+        files[program] = {contents.at(program), first.impression()};
     }
-    effect.emplace(folder, rate);
-    files = readFiles();
+    for (Track* each : {&other, &track}) {
+        each->effect = std::make_unique<Effect>(folder, each->rate);
+        each->arrived.made = each->programs["INIT"].made = files["INIT"].sounds;
+    }
     hears("INIT");
 }
 
@@ -300,151 +304,130 @@ void Musician::expect(const std::string& what, const Value& found, const Value& 
         surprised = what + " is\n  " + shown(found) + "\nand not\n  " + shown(expected);
 }
 
-// It has come as he has left it.
+std::string Musician::surprise()
+{
+    for (const auto& [program, content] : readFiles())
+        expect("The file of " + program, content, files[program].content);
+    return surprised;
+}
+
+// It has come as he has left it in this track.
 void Musician::hears(const std::string& program)
 {
-    expect("What plays", effect->place().program, program);
-    arrived = effect->impression();
-    expect(program, arrived, programs[program].made);
+    expect("What plays", track.effect->place().program, program);
+    track.arrived = track.programs[program];
+    expect(program, track.effect->impression(), track.arrived.made);
+}
+
+void Musician::chooses(const std::string& program)
+{
+    const Impression& inFile = files[program].sounds;
+    Program& known = track.programs[program];
+    if (known.touched == no || (known.touched == andBack && track.effect->impression() == inFile))
+        known.made = inFile;
+    hears(program);
 }
 
 template <class Change>
 void Musician::changes(Change change)
 {
-    change(*effect);
-    Program& program = programs[effect->place().program];
-    program.made = effect->impression();
-    program.touched = true;
+    change(*track.effect);
+    const std::string program = track.effect->place().program;
+    const Impression made = track.effect->impression();
+    track.programs[program] = {made, made == files[program].sounds ? andBack : yes};
+}
+
+void Musician::isSaved(const std::string& program)
+{
+    track.programs[program].touched = no;
+    track.arrived = track.programs[program];
+    files[program] = {readFiles()[program], track.arrived.made};
 }
 
 void Musician::save()
 {
-    const std::string program = effect->place().program;
-    effect->run("SAVEPROGRAM");
-    arrived = programs[program].inFile = programs[program].made;
-    files[program] = readFiles()[program];
+    track.effect->run("SAVEPROGRAM");
+    isSaved(track.effect->place().program);
 }
 
 // The program of before is as it was when it came.
 void Musician::saveAs()
 {
-    const std::string before = effect->place().program;
-    effect->run("VERSIONING", {{"VERSIONINGNAME", effect->getbs(Property::newProgramFile)}});
-    const std::string program = effect->place().program;
+    const std::string before = track.effect->place().program;
+    track.effect->run("VERSIONING", {{"VERSIONINGNAME", track.effect->getbs(Property::newProgramFile)}});
+    const std::string program = track.effect->place().program;
     expect<std::string>("The file", files.contains(program) ? "an old one" : "a new one", "a new one");
-    const Impression made = std::exchange(programs[before].made, arrived);
-    arrived = programs[program].made = programs[program].inFile = made;
-    files[program] = readFiles()[program];
+    track.programs[program] = std::exchange(track.programs[before], track.arrived);
+    isSaved(program);
 }
 
 // Puts the program into another place. What was there comes back with the next start, as its file says.
 void Musician::overwrite(int slot)
 {
-    const auto [from, program] = effect->place();
+    Effect& effect = *track.effect;
+    const auto [from, program] = effect.place();
     if (from == 0 || from == slot)
         return;
-    if (const std::string there = effect->programIn(slot); there != "")
-        programs[there].made = programs[there].inFile;
-    effect->setbi(Property::program, slot);
-    effect->run("OVERWRITEMEMORYLOC", {{"OLDPROGRAM", from}, {"NEWPROGRAM", slot}});
-    expect("What plays", effect->place().program, program);
+    track.programs.erase(effect.programIn(slot));
+    effect.setbi(Property::program, slot);
+    effect.run("OVERWRITEMEMORYLOC", {{"OLDPROGRAM", from}, {"NEWPROGRAM", slot}});
+    expect("What plays", effect.place().program, program);
 }
 
 void Musician::remove(int slot)
 {
-    const std::string program = effect->programIn(slot);
-    const int next = effect->getbi(Property::nextSlot, At(slot + 1, 1));
+    Effect& effect = *track.effect;
+    const int next = effect.getbi(Property::nextSlot, At(slot + 1, 1));
     if (slot == 0 || next == slot)
         return;
-    programs[program].made = programs[program].inFile;
-    if (slot != effect->place().slot) {
-        effect->run("DELETEMEMORYLOC", {{"PROG", slot}});
+    track.programs.erase(effect.programIn(slot));
+    if (slot != effect.place().slot) {
+        effect.run("DELETEMEMORYLOC", {{"PROG", slot}});
     } else {
-        effect->run("REPLACEMEMORYLOC", {{"OLDPROGRAM", slot}, {"NEWPROGRAM", next}});
-        hears(effect->place().program);
+        effect.run("REPLACEMEMORYLOC", {{"OLDPROGRAM", slot}, {"NEWPROGRAM", next}});
+        chooses(effect.place().program);
     }
 }
 
 // It holds the program that plays and what he has made of others, but none that he has only listened to.
-void Musician::saveSession()
+Musician::State Musician::saveSession()
 {
-    const std::string plays = effect->place().program;
-    states.push_back({effect->getck(false), plays, programs});
-    const CoreAnsx session = states.back().text.UpperCase();
-    for (const auto& [program, known] : programs) {
+    State state = {track.effect->getck(false), track.effect->place().program, {}};
+    const CoreAnsx session = state.text.UpperCase();
+    for (const auto& [program, known] : track.programs) {
         const bool held = session.AnsiPos("<ORIGINALFILENAME> " + program + ".XML") > 0;
-        if (program != plays && (held ? !known.touched : known.made != known.inFile))
+        if (program != state.plays && known.touched == (held ? no : yes))
             expect<std::string>("The session", (held ? "with " : "without ") + program,
                                 (held ? "without " : "with ") + program);
+        if (held || program == state.plays)
+            state.held[program] = known.made;
     }
+    if (state.text == CorePrcs::sCemptyxml)    // nobody has made anything of it: it is as its file says
+        state.held = {{state.plays, files[state.plays].sounds}};
+    else
+        states.push_back(state);
+    return state;
 }
 
-// An older state comes back, with all that it holds.
-void Musician::undo(unsigned number)
+void Musician::restore(const State& state)
 {
-    if (states.empty())
-        return;
-    const State& state = states[number % states.size()];
-    effect->setck(state.text, false);
-    for (const auto& [program, then] : state.programs)
-        if (program == state.plays || then.made != then.inFile)
-            programs[program].made = then.made;
+    track.effect->setck(state.text, false);
+    for (const auto& [program, then] : state.held)
+        track.programs[program] = {then, then == files[program].sounds ? andBack : yes};
     hears(state.plays);
 }
 
-Musician::Day Musician::someDay(unsigned seed, int length)
+void Musician::reopen()
 {
-    std::mt19937 random(seed);
-    Day day;
-    for (int i = 0; i < length; ++i) {
-        const size_t what = random() % std::size(deeds);
-        day.push_back({what, static_cast<unsigned>(random() % 1000)});
-    }
-    return day;
+    const State state = saveSession();
+    track.effect = std::make_unique<Effect>(folder, track.rate);
+    track.programs.clear();
+    restore(state);
 }
 
-std::string Musician::surprise(const Day& day)
-{
-    Musician he;
-    for (const auto& [what, number] : day) {
-        if (he.surprised != "")
-            break;
-        deeds[what].second(he, number);
-        for (const auto& [program, content] : he.readFiles())
-            he.expect("The file of " + program, content, he.files[program]);
-    }
-    return he.surprised;
 }
 
-std::string Musician::story(Day day)
-{
-    for (size_t i = 0; i < day.size();) {
-        Day shorter = day;
-        shorter.erase(shorter.begin() + static_cast<long>(i));
-        if (surprise(shorter) == "") {
-            ++i;
-        } else {
-            day.swap(shorter);
-            i = 0;
-        }
-    }
-    std::string text;
-    for (const auto& [what, number] : day)
-        text += std::string("He ") + deeds[what].first + " (" + std::to_string(number) + ").\n";
-    return text + surprise(day);
-}
-}
-
-// Other days: --gtest_shuffle --gtest_repeat=100
 TEST(Musician, findsEverythingAsHeHasLeftIt)
 {
-    const unsigned first =
-        GTEST_FLAG_GET(shuffle) ? testing::UnitTest::GetInstance()->random_seed() * 100 : 0;
-    for (unsigned seed = first; seed < first + 30; ++seed) {
-        const Musician::Day day = Musician::someDay(seed, 30);
-        if (Musician::surprise(day) != "") {
-            ADD_FAILURE() << "Seed " << seed << "\n" << Musician::story(day);
-            break;
-        }
-    }
+    Walk<Musician>(Musician::deeds).go(30, 30);
 }

@@ -1,0 +1,108 @@
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <cstdlib>
+#include <random>
+#include <span>
+#include <string>
+#include <vector>
+
+// A walk at random through what users do, beside a small model of what must hold. A Walker does it, and says
+// after each deed what surprises him. The shortest way there is told.
+//
+// Longer walks, in other orders: WALK_SEED=1000 WALK_LENGTH=50 WALK_MINUTES=60, before a test program.
+template <class Walker>
+class Walk {
+public:
+    struct Deed {
+        const char* words;
+        void (*act)(Walker& walker, unsigned number);    // of all that can be chosen there
+    };
+
+    explicit Walk(std::span<const Deed> deeds) : deeds(deeds) {}
+
+    // Each walk begins with a new Walker. They end with the first surprise.
+    void go(int walks, int length) const
+    {
+        const unsigned first = given("WALK_SEED", 0);
+        const auto end = Clock::now() + std::chrono::minutes(given("WALK_MINUTES", 0));
+        unsigned seed = first;
+        for (; seed < first + walks || Clock::now() < end; ++seed) {
+            const Way way = someWay(seed, given("WALK_LENGTH", length));
+            if (const std::string surprise = surpriseOn(way); surprise != "") {
+                ADD_FAILURE() << "Seed " << seed << ": " << surprise << "\n\n" << shortest(way);
+                return;
+            }
+        }
+        if (std::getenv("WALK_MINUTES"))
+            std::printf("No surprise with the seeds %u to %u\n", first, seed - 1);
+    }
+
+private:
+    using Clock = std::chrono::steady_clock;
+    struct Step {
+        const Deed* deed;
+        unsigned number;
+    };
+    using Way = std::vector<Step>;
+
+    static unsigned given(const char* name, unsigned otherwise)
+    {
+        const char* const text = std::getenv(name);
+        return text ? static_cast<unsigned>(std::strtoul(text, nullptr, 10)) : otherwise;
+    }
+
+    Way someWay(unsigned seed, unsigned length) const
+    {
+        std::mt19937 random(seed);
+        Way way(length);
+        for (auto& [deed, number] : way) {
+            deed = &deeds[random() % deeds.size()];
+            number = static_cast<unsigned>(random() % 1000);
+        }
+        return way;
+    }
+
+    std::string surpriseOn(const Way& way, int tries = 1) const
+    {
+        std::string surprise;
+        for (; tries > 0 && surprise == ""; --tries) {
+            Walker walker;
+            for (auto step = way.begin(); step != way.end() && surprise == ""; ++step) {
+                step->deed->act(walker, step->number);
+                surprise = walker.surprise();
+            }
+        }
+        return surprise;
+    }
+
+    // Where threads meet, not every try surprises.
+    std::string shortest(Way way) const
+    {
+        const auto end = Clock::now() + std::chrono::minutes(5);
+        int tries = 1;
+        std::string surprise;
+        while ((surprise = surpriseOn(way, tries)) == "" && Clock::now() < end)
+            tries *= 3;
+        for (size_t count = way.size(); count > 0; count /= 2)
+            for (size_t at = 0; at + count <= way.size() && Clock::now() < end;) {
+                Way shorter = way;
+                const auto from = shorter.begin() + static_cast<long>(at);
+                shorter.erase(from, from + static_cast<long>(count));
+                if (const std::string found = surpriseOn(shorter, tries); found != "") {
+                    surprise = found;
+                    way = std::move(shorter);
+                } else {
+                    at += count;
+                }
+            }
+        std::string text;
+        for (const auto& [deed, number] : way)
+            text += std::string(deed->words) + " (" + std::to_string(number) + ")\n";
+        return text + surprise;
+    }
+
+    const std::span<const Deed> deeds;
+};
