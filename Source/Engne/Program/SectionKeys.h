@@ -2,6 +2,7 @@
 
 #include "CoreButl.h"
 #include "CoreNode.h"
+#include "KeysLookedFor.h"
 #include "UnitTime.h"
 
 #include <concepts>
@@ -27,7 +28,7 @@ public:
 
     bool reads() const { return !target; }
     bool exists() const { return element; }    // does the file have the element?
-    bool has(const CoreAnsx& name) const { return element && element->exslc(name); }    // while reading
+    bool has(const CoreAnsx& name) const;      // while reading
     SectionKeys inner(const char* name) const;
 
     void text(const char* name, CoreAnsx& value, const CoreAnsx& absent = {}, Writing writing = always);
@@ -71,5 +72,6 @@ private:
 // The element, or null when the parent has none that holds something.
 inline const CoreNode* sectionOf(const CoreNode& parent, const CoreAnsx& name)
 {
+    KeysLookedFor::add(name);
     return parent.exslc(name) ? parent.getcd(name) : nullptr;
 }
