@@ -376,6 +376,7 @@ TEST(Maker, exportsProgramsAsTheyAreWanted)
              Case{"flatten " + setup + " Silent Out 1000 48000", "NOTHING HEARD"},
              Case{"flatten " + setup + " Loud Out 1000 0", "0 is no number"},
              Case{"flatten " + setup + " Loud Out 30000 48000", "30000 is no number"},
+             Case{"flatten " + setup + " Loud Out 1000 48000 gain", "gain isn't \"gains\""},
              Case{"cut " + setup + " Loud Out -1", "-1 is no number"},
              Case{"cut " + setup + " Loud Out half", "half is no number"},
              Case{"cut " + setup + " None Out 1", "no program None"},
@@ -386,6 +387,11 @@ TEST(Maker, exportsProgramsAsTheyAreWanted)
         EXPECT_THAT(answer.text, HasSubstr(reason));
         EXPECT_FALSE(shop.has("Out")) << arguments;
     }
+
+    const std::string flatten = "flatten " + setup + " Loud Flat 1000 48000", result = "Loud is in Flat\n";
+    EXPECT_EQ(shop.maker(flatten).text, result);
+    const std::string listed = shop.maker(flatten + " gains").text;
+    EXPECT_TRUE(listed.starts_with("A(0) FREQ(0)") && listed.ends_with("\n" + result)) << listed;
 
     for (const auto& [rate, frames] : {std::pair("", 2400), std::pair(" 24000", 1200)}) {
         const BuiltCommand answer = shop.maker("cut " + setup + " Loud Out 0.05" + rate);

@@ -259,7 +259,8 @@ bool CoreEleq::eqcal(std::span<double> spectrum, std::span<double> filter, std::
         gains = pointsOf(*fit.levels, fit.rate, bins);
     gains.pop_back();    // it has closed the list
     shape(gains, fit);
-    print(gains);
+    if (fit.listed)
+        print(gains);
     fillFilter(gainOfEachBin(gains, fit.degree + 1, curvePoints, bins), filter, fourier);
     return true;
 }

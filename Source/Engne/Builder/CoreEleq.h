@@ -37,9 +37,10 @@ public:
         double crossingLimit = 0;    // of one that passes 5 kHz
 
         int rampStart = 0,
-            rampEnd = 0;     // between them the correction ends, or at the start when it is alone
-        short degree = 3;    // of the curve through the bands
-        int density = 1;     // how many of its points are used
+            rampEnd = 0;       // between them the correction ends, or at the start when it is alone
+        short degree = 3;      // of the curve through the bands
+        int density = 1;       // how many of its points are used
+        bool listed = true;    // on the standard output
     };
 
     static int eqgts(int a, int b);    // the size of the transform for signals of two lengths

@@ -88,7 +88,7 @@ void CorePrcs::Export::renderWaves(const CoreSptr<CoreFsys>& archive, const Prog
 {
     const long frames = CoreButl::tpfup(processor.rate, how.length);
     if (how.refFreq > 0 && how.equalise)
-        svfs2(archive, frames, how.refFreq, how.eqMode);
+        svfs2(archive, frames, how);
     else if (how.refFreq > 0)
         svfdr(archive, frames >= 2 ? CoreButl::toint(frames) : 100, how.refFreq);
     else if (how.length > 0)

@@ -30,7 +30,7 @@ private:
 
     // CorePrcsSampling.cpp: equalises the responses, so that the whole program becomes flat (mode 1) or fades
     // to its level at the reference frequency at both ends (the part that does)
-    void svfs2(const CoreSptr<CoreFsys>& archive, long frameLimit, int refFreq, double mode);
+    void svfs2(const CoreSptr<CoreFsys>& archive, long frameLimit, const ProgramExport& how);
     long samplingFrames();
     bool sampleProgram(const StereoBuffer& response);
 

@@ -5,7 +5,7 @@
 #include "WaveItem.h"
 
 // The program as it is heard, of which an equalisation is made for its responses.
-void CorePrcs::Export::svfs2(const CoreSptr<CoreFsys>& archive, long frameLimit, int refFreq, double mode)
+void CorePrcs::Export::svfs2(const CoreSptr<CoreFsys>& archive, long frameLimit, const ProgramExport& how)
 {
     constexpr double flat = 1;
     const int rate = processor.rate;
@@ -25,13 +25,14 @@ void CorePrcs::Export::svfs2(const CoreSptr<CoreFsys>& archive, long frameLimit,
         std::span<const double> target = measured;
         CoreEleq::Fit fit{.rate = rate,
                           .bandFraction = 0.005,
-                          .edgeFraction = mode,
-                          .edgeReference = refFreq,
-                          .density = 2};
+                          .edgeFraction = how.eqMode,
+                          .edgeReference = how.refFreq,
+                          .density = 2,
+                          .listed = how.eqListed};
         std::vector<double> impulse;
-        if (mode == flat) {
+        if (how.eqMode == flat) {
             impulse.resize(frames);
-            impulse[frames / 2] = frqam(pool, measured, refFreq, rate);
+            impulse[frames / 2] = frqam(pool, measured, how.refFreq, rate);
             target = impulse;
             fit.edgeFraction = 0;
         }

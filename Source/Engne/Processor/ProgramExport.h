@@ -20,6 +20,7 @@ struct ProgramExport {
     int refFreq = -1;         // Hz; below 1 they aren't rendered by frequency
     bool equalise = false;    // the whole program, or each becomes an impulse of its level
     double eqMode = 1;        // 1 makes the response flat, another value fades that part of it at both ends
+    bool eqListed = true;     // its gains, on the standard output
     long length = -1;         // microseconds; below 1 they stay as long as they are
     int cutRate = -1;         // of what is cut, in Hz; below 1 its own, and 0 also writes what is shorter
 };

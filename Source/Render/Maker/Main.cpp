@@ -104,7 +104,13 @@ void exportProgram(const Arguments& names, ProgramExport how, int rate = CoreBut
 void flattenProgram(const Arguments& names)
 {
     const int rate = rateOf(names[4]);
-    exportProgram(names, {.refFreq = static_cast<int>(givenNumber(names[3], 1, rate / 2)), .equalise = true},
+    const bool listed = names.size() > 5;
+    if (listed && names[5] != "gains")
+        throw names[5] + " isn't \"gains\"";
+    exportProgram(names,
+                  {.refFreq = static_cast<int>(givenNumber(names[3], 1, rate / 2)),
+                   .equalise = true,
+                   .eqListed = listed},
                   rate);
 }
 
@@ -182,8 +188,8 @@ const struct Task {
      [](const Arguments& names) { compareModel(names, CoreEnvu::umtch); }},
     {"export", 3, 3, "SETUPFOLDER PROGRAM FOLDER", "the program with all its files, packed",
      [](const Arguments& names) { exportProgram(names, {}); }},
-    {"flatten", 5, 5, "SETUPFOLDER PROGRAM FOLDER HERTZ RATE",
-     "the same, as loud everywhere as at that frequency", flattenProgram},
+    {"flatten", 5, 6, "SETUPFOLDER PROGRAM FOLDER HERTZ RATE [gains]",
+     "the same, as loud everywhere as at that frequency; lists the gains that this took", flattenProgram},
     {"cut", 4, 5, "SETUPFOLDER PROGRAM FOLDER SECONDS [RATE]",
      "the same with shorter responses, and at another rate", cutProgram},
     {"decay", 2, 2, "SETUPFOLDER PROGRAM", "how long its slowest response sounds", tellDecay},
