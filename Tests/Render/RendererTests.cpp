@@ -7,6 +7,7 @@
 #include <gtest/gtest.h>
 
 #include <complex>
+#include <regex>
 
 namespace {
 
@@ -91,17 +92,25 @@ double decibelsAt(double hertz, const std::vector<double>& samples)
 
 TEST_F(UsersPrograms, playAsTheirPageShowsThem)
 {
-    const Sound near = cabinet(0.1, 0.9);
-    near.write(home / "Vorlan3/Vectors/My cabinet.wav");
-    cabinet(2, 0.45).write(home / "Vorlan3/Vectors/My cabinet far.wav");
-    near.write(home / "Vorlan3/Vectors/My amplifier soft.wav");
-    cabinet(0.1, 0.45).write(home / "Vorlan3/Vectors/My amplifier loud.wav");
+    Sound near = cabinet(0.1, 0.9), far = cabinet(2, 0.45);
+    const std::string vectors = home / "Vorlan3/Vectors/My ";
+    for (const char* name : {"cabinet.wav", "amplifier soft.wav"})
+        near.write(vectors + name);
+    cabinet(0.1, 0.45).write(vectors + "amplifier loud.wav");
+    for (const auto& [name, room] : {std::pair("room near.wav", &near), {"room far.wav", &far}}) {
+        room->left.resize(2 * room->rate);
+        room->write(vectors + name);
+    }
 
     const std::string page = readFile(PROGRAMS_PAGE).value();
     const std::string begin = "```xml\n", end = "```";
     for (size_t at = 0; (at = page.find(begin, at)) != page.npos; at = page.find(end, at) + end.size()) {
         at += begin.size();
-        program("Shown " + std::to_string(at), page.substr(at, page.find(end, at) - at));
+        const std::string text = page.substr(at, page.find(end, at) - at);
+        program("Shown " + std::to_string(at), text);
+        if (text.find("<NAME>My room<") != text.npos)
+            program("Far", std::regex_replace(std::regex_replace(text, std::regex("<MIX1>-1"), "<MIX1>1"),
+                                              std::regex("<NAME>My room<"), "<NAME>Far<"));
     }
 
     Renderer renderer(RESOURCES, 44100);
@@ -112,9 +121,9 @@ TEST_F(UsersPrograms, playAsTheirPageShowsThem)
     };
     std::vector<double> click(4410);
     click[1000] = 1;
-    for (const auto& [name, gain] : {std::pair("My cabinet", -8.0), {"My microphones", -8 - 2.5}})
+    for (const auto& [name, response] : {std::pair("My cabinet", &near), {"My room", &near}, {"Far", &far}})
         for (const double hertz : {100, 300, 1000, 3000, 8000})
-            EXPECT_NEAR(decibelsAt(hertz, play(name, click)), decibelsAt(hertz, near.left) + gain, 0.1)
+            EXPECT_NEAR(decibelsAt(hertz, play(name, click)), decibelsAt(hertz, response->left) - 8, 0.1)
                 << name << hertz;
 
     std::vector<double> tone(44100);
