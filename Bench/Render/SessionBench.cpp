@@ -10,6 +10,7 @@
 #include <malloc.h>
 #include <numeric>
 #include <random>
+#include <thread>
 #include <time.h>
 #include <unistd.h>
 #include <zita-convolver.h>
@@ -186,6 +187,38 @@ void session(benchmark::State& state, int first, int count)
     peerLoad.report(state, "peer", frames, peerMemory);
 }
 BENCHMARK_CAPTURE(session, all, 1, 5)->ArgName("frames")->Arg(64)->Arg(256)->Iterations(5);
+
+// What an instance of Plate takes at rest, while a hand moves one of its controls, and a while after that.
+// Hosts wait between their blocks, and so does this one: there is a thread that makes memory ready.
+void memory(benchmark::State& state)
+{
+    constexpr int plate = 2, frames = 256, decay = 2;
+    const auto count = static_cast<double>(state.range(0));
+    const Shared shared;
+    const std::vector<float> input(frames, 0.1f);
+    std::vector<float> output(frames);
+    for (auto _ : state) {
+        const double before = megabytes();
+        std::vector<std::unique_ptr<Instance>> ours;
+        for (int i = 0; i < state.range(0); ++i)
+            ours.push_back(std::make_unique<Instance>(shared, plate, frames));
+        const auto play = [&](int seconds, bool turns) {
+            for (int block = 0; block < seconds * hostRate / frames; ++block) {
+                for (auto& instance : ours) {
+                    if (turns)
+                        instance->setiv(decay, 0.5 + 0.4 * std::sin(block * 0.05), true);
+                    instance->play(input, output);
+                }
+                std::this_thread::sleep_for(std::chrono::microseconds(500));
+            }
+            return (megabytes() - before) / count;
+        };
+        state.counters["atRest"] = play(2, false);
+        state.counters["turned"] = play(4, true);
+        state.counters["restedAgain"] = play(15, false);
+    }
+}
+BENCHMARK(memory)->ArgName("instances")->Arg(1)->Arg(50)->Iterations(1);
 
 // One program alone, by its place in the library
 BENCHMARK_CAPTURE(session, 1, 1, 1)->ArgName("frames")->Arg(64)->Arg(256)->Iterations(3);

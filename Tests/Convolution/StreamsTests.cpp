@@ -177,6 +177,39 @@ TEST(Streams, LetEachBlockFinishWithTheResponseItBeganWith)
     }
 }
 
+// Smoothed programs change it no sooner. Then a response needs no more memory than one that stays.
+TEST(Streams, ReplaceTheirOnlyResponseBetweenBlocks)
+{
+    constexpr int length = 5000;
+    long memory[2];
+    for (const bool between : {false, true}) {
+        Player player(CoreKrn7::ls_zb, length, 64, 256);
+        player.section.changesBetweenBlocks = between;
+        player.section.instance = 1;
+        player.start();
+        memory[between] = player.pool->getma();
+
+        Samples expected(20000);
+        for (int change = 0; player.position < 20000; ++change) {
+            player.response[0] = reverb(change, length);
+            player.changed = true;
+            const int begin = player.position;
+            do {
+                const long left = player.kernel->untilBlock();
+                player.call(std::min({40, left > 0 ? int(left) : 40, 20000 - player.position}));
+            } while (player.kernel->untilBlock() > 0 && player.position < 20000);
+
+            Samples heard(&player.input[0][begin], &player.input[0][player.position]);
+            heard.resize(std::min(heard.size() + length, expected.size() - begin));
+            const Samples sound = convolution(heard, player.response[0]);
+            std::transform(sound.begin(), sound.end(), expected.begin() + begin, expected.begin() + begin,
+                           std::plus());
+        }
+        EXPECT_LT(deviation(player.output[0], expected), exact) << between;
+    }
+    EXPECT_LT(memory[true], memory[false] * 2 / 3);
+}
+
 // Another chain may hold the slot for as long as it takes to write a response.
 TEST(StreamThreads, KeepNoCallWaitingForASlot)
 {

@@ -43,6 +43,7 @@ public:
         section.pool = std::move(pool);
         section.spare = std::move(spare);
     }
+    void setChanges(bool betweenBlocks) { section.changesBetweenBlocks = betweenBlocks; }
     CoreCnvl(const CoreCnvl&) = delete;
     CoreCnvl& operator=(const CoreCnvl&) = delete;
 

@@ -2,7 +2,8 @@
 
 #include <algorithm>
 
-CoreFrtm::CoreFrtm(const CoreFflc& section, int partitionSize, int partitions)
+CoreFrtm::CoreFrtm(const CoreFflc& section, int partitionSize, int partitions, int count)
+    : versions(count), current(versions.data())
 {
     for (auto& version : versions)
         version.partitions = makeBlocks(&version == current || !section.spare ? section.pool : section.spare,
@@ -13,8 +14,8 @@ bool CoreFrtm::setnj()
 {
     if (waiting)
         return false;
-    if (current->users > 0)
-        current = std::ranges::find(versions, 0, &CoreIrcl::users);
+    if (current->users > 0 && !hasOne())
+        current = &*std::ranges::find(versions, 0, &CoreIrcl::users);
     return waiting = true;
 }
 

@@ -6,18 +6,27 @@
 namespace {
 // The block's spectrum, its first product, and the output that this completes.
 constexpr int preparations = 3;
+
+// One for the block that comes in, one for the block before it, and one to write. Between two blocks a
+// response can be replaced where it lies, each partition after its last product. A helper may be late with
+// that.
+int versionsNeeded(const CoreFflc& section, int first, bool hasHelper)
+{
+    return section.changesBetweenBlocks && first > 0 && !hasHelper ? 1 : 3;
+}
 }
 
 CoreFrtn::CoreFrtn(CoreFrty& output, const CoreFflc& section, int partitionSize, int first, int end,
                    int phase, bool hasHelper)
     : CoreFrts(output, partitionSize, hasHelper ? 'T' : 'N'), first(first), end(std::max(end, first + 1)),
       phase(phase), later(first == 0 ? 2 : first + 1),
-      responses(section, size, partitions()), reading{.next = partitions()},
+      responses(section, size, partitions(), versionsNeeded(section, first, hasHelper)),
       incoming{CoreFrto(section.pool, size)}, complete{CoreFrto(section.pool, size)},
       line(makeBlocks(section.pool, size, first == 0 ? this->end : this->end - 1)), prepared(preparations),
       products(this->end, hasHelper)
 {
     transform.init_(2 * size);
+    reading.next = partitions();
 }
 
 void CoreFrtn::prcss(const double* input, int count, long done)
@@ -73,8 +82,10 @@ void CoreFrtn::work(int ahead)
         return position == size ? steps
                                 : static_cast<int>((long{steps} * (position - begin) + rounding) / length);
     };
-    for (const int due = share(partitions(), reading.age, reading.first, phase + 1); reading.next < due;
-         ++reading.next) {
+    // It stays behind the products, which may need what it replaces.
+    const int read = share(partitions() + preparations, reading.age, reading.first, phase + 1) - preparations;
+    for (; reading.next < read; ++reading.next) {
+        finishWith(first + reading.next);
         CoreFrto& partition = responses.getnj()[reading.next];
         cut(reading.samples, reading.length, reading.next, partition);
         partition.td2fd(transform);
@@ -112,6 +123,16 @@ void CoreFrtn::multiply(int partition, const CoreFrtf& transform)
     CoreFrto& response = complete.response->partitions[partition - first];
     response.td2fd(transform);
     lineAt(complete.place + partition).addfd(complete.block, response);
+}
+
+void CoreFrtn::finishWith(int partition)
+{
+    if (!complete.response || !responses.isLatest(complete.response))
+        return;
+    for (; prepared < preparations; ++prepared)
+        prepare(prepared);
+    while (products.coming() <= partition && pfunc(transform))
+        ;
 }
 
 bool CoreFrtn::pfunc(const CoreFrtf& transform)

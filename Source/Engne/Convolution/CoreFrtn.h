@@ -24,7 +24,8 @@ public:
     int untilBlock() const { return (size - filled) % size; }
     void startAt(int sample) { filled = start = sample; }    // of its first block, which so ends earlier
 
-    bool setnj() { return responses.setnj(); }    // whether it can take a new response now
+    // Whether it can take a new response now. The only version belongs to the block that comes in.
+    bool setnj() { return !(responses.hasOne() && incoming.response) && responses.setnj(); }
     void setir(const double* response, int length) override;
     bool reads() const override { return reading.next < partitions(); }
     CoreFrtb initp(const CoreSptr<CorePool>& pool) const override;
@@ -52,7 +53,7 @@ private:
     struct Source {    // a new response, of which a part of the partitions is still to be read
         const double* samples = nullptr;
         int length = 0;
-        int next;
+        int next = 0;
         int age = 0;      // samples that have come in since
         int first = 0;    // with the call that brought it: they are for other work
     };
@@ -62,6 +63,7 @@ private:
     void work(int ahead);    // all that is due when so many more samples have come
     void prepare(int step);
     void multiply(int partition, const CoreFrtf& transform);
+    void finishWith(int partition);    // before it is replaced
     void finishBlock();
     void beginOutput(long blockOfPiece);
     void putOut(CoreFrto& spectrum, long time);

@@ -69,7 +69,7 @@ void CoreFrtp::cnfig(const CoreFflc& section, const Setup& setup, int phase)
             stream = std::make_unique<CoreFrtn>(output, section, size, first, end, phase);
         if (first > 0)
             stream->startAt(static_cast<int>(firstBlockOf(section.instance, smallest) % size));
-        if (size <= step)
+        if (size <= step || section.changesBetweenBlocks)
             worker.setgt(*stream);
         longest = stream.get();
         streams.push_back(std::move(stream));

@@ -57,6 +57,7 @@ struct CoreFflc {
     SyncRange sync;
     long hostBlock = 0;    // the smallest block that zero latency has to serve
     bool zeroLatencyAllowed = false;
+    bool changesBetweenBlocks = false;    // a new response only comes when the longest block has ended
     int instance = 0;    // of those in this process: it has the same number in all sections of a processor
 };
 

@@ -70,6 +70,7 @@ bool CorePrcs::engage(short section, short number, short part, int kernelSet, Sy
     const CoreProg::CoreHloc& of = program->sections[part];
     const CoreSptr<CorePool> spare = of.root->room();
     convolution.sections[section].engine->setPools(kernelSet == 1 ? spare : services.pool, spare);
+    convolution.sections[section].engine->setChanges(part == 0 && swap.active() && sync.empty());
     const int samplesPerCall =
         setcf(section, number, {of.block, of.stages[0].length, of.paddedLength, of.stages[1].length, sync});
 
@@ -177,7 +178,7 @@ bool CorePrcs::setst(short curve)
     }
     const Detour detour(*this);    // the second set of kernels has to hear the sound from its beginning
     adjhc();
-    adjrt(programRate.requested());
+    adjoc(setup.directEngine);
     return true;
 }
 
