@@ -135,7 +135,7 @@ TEST_P(SimdLibraries, ConvolveTwoSamplesAtATime)
 TEST_P(SimdLibraries, ConvolvePieceByPiece)
 {
     const decltype(&::asmbridge_cnvmp) step = simd.library["asmbridge_cnvmp"];
-    for (const auto& [taps, frames] : {std::pair(1, 1), {1, 50}, {480, 48}, {449, 64}, {70, 7}}) {
+    for (const auto& [taps, frames] : {std::pair(1, 1), {1, 50}, {480, 48}, {449, 64}, {70, 7}, {90, 150}}) {
         const auto kernel = noise(1, taps), signal = noise(2, frames), before = noise(3, taps + frames - 1);
         std::vector<double> padded(frames - 1), sums = before, expected = signal;
         padded.insert(padded.end(), kernel.begin(), kernel.end());
