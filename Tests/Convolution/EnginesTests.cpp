@@ -72,6 +72,36 @@ TEST(Engines, TakeANewResponseForNewSoundOnly)
     }
 }
 
+// Silence in a response, and sides that are alike, save time and change nothing.
+TEST(Engines, ConvolveWithResponsesThatAreAlikeOrPartlySilent)
+{
+    constexpr int length = 480, part = 5000;
+    const Samples full = reverb(9, length), silent(length);
+    Samples late = full;
+    std::fill_n(late.begin(), 100, 0.0);
+    std::fill_n(late.end() - 150, 150, 0.0);
+    const Samples played[][2] = {{late, late}, {late, full}, {silent, late}, {full, full}};
+
+    for (int piece : {5, 48, 1000}) {
+        EngineRig rig(3, length);
+        ASSERT_TRUE(rig.cnvl.plan_());
+        Samples expected[2] = {Samples(20000), Samples(20000)};
+        for (int from = 0; const auto& responses : played) {
+            for (int side : {0, 1}) {
+                rig.setResponse(side, responses[side]);
+                Samples heard(20000);
+                std::copy_n(rig.input[side].begin() + from, part, heard.begin() + from);
+                const Samples sound = convolution(heard, responses[side]);
+                std::ranges::transform(expected[side], sound, expected[side].begin(), std::plus());
+            }
+            rig.play(from, from + part, piece);
+            from += part;
+        }
+        for (int side : {0, 1})
+            EXPECT_LT(deviation(rig.output[side], expected[side]), exact) << piece;
+    }
+}
+
 TEST(Engines, ClearForgetsTheSoundAndOnRequestTheResponse)
 {
     for (int engine : {0, 2, 9, 10, 11, 17}) {

@@ -5,6 +5,7 @@
 #include "SimdInterface.h"
 
 #include <algorithm>
+#include <cstring>
 #include <utility>
 
 namespace {
@@ -120,11 +121,12 @@ public:
         transform.init_(points);
         longestPiece = points - taps + 1;
         const long sums = taps + std::max(longestPiece, longestDirect) + margin;
-        for (Channel& channel : channels) {
-            channel.response.init_(section.pool, CorePool::doubles, longestDirect + sums, "CNV0");
-            channel.spectrum.init_(section.pool, CorePool::doubles, points, "CNV0");
-            channel.sums.init_(section.pool, CorePool::doubles, taps + sums, "CNV0");
+        for (Response& response : responses) {
+            response.samples.init_(section.pool, CorePool::doubles, longestDirect + sums, "CNV0");
+            response.spectrum.init_(section.pool, CorePool::doubles, points, "CNV0");
         }
+        for (Channel& channel : channels)
+            channel.sums.init_(section.pool, CorePool::doubles, taps + sums, "CNV0");
         work.init_(section.pool, CorePool::doubles, points, "CNV0");
         return taps;
     }
@@ -158,21 +160,41 @@ private:
     static constexpr long margin = 64;              // see asmbridge_cnvmp
     static constexpr long fewest = 8, most = 16;    // frames of a piece, and of those that are collected
 
+    struct Response {
+        CoreArpl<double> samples;    // behind zeros
+        CoreArpl<double> spectrum;
+        long first = 0, last = 0;    // of the taps that aren't zero: most devices answer late
+
+        double* taps() const { return samples.begin() + longestDirect; }
+        void take(const double* from, long count)
+        {
+            std::copy_n(from, count, taps());
+            for (first = 0; first < count && from[first] == 0;)
+                ++first;
+            for (last = count; last > first && from[last - 1] == 0;)
+                --last;
+        }
+        void add(const double* in, long count, double* sums) const
+        {
+            if (first < last)
+                asmbridge_cnvmp(last - first, count, in, taps() + first, sums + first);
+        }
+    };
     struct Channel {
-        CoreArpl<double> response;    // behind zeros
-        CoreArpl<double> spectrum;    // of the response
-        CoreArpl<double> sums;        // of what was heard, as a line that is moved back now and then
+        CoreArpl<double> sums;    // of what was heard, as a line that is moved back now and then
         double collected[most] = {};
     };
 
     void take(Stereo response)
     {
         settle();
-        for (int channel : {0, 1})
-            std::copy_n(response[channel], taps, taken(channels[channel]));
+        alike = std::memcmp(response.left, response.right, taps * sizeof(double)) == 0;
+        for (int channel = 0; channel < different(); ++channel)
+            responses[channel].take(response[channel], taps);
         hasSpectra = false;
     }
-    static double* taken(Channel& channel) { return channel.response.begin() + longestDirect; }
+    int different() const { return alike ? 1 : 2; }
+    const Response& responseOf(int channel) const { return responses[alike ? 0 : channel]; }
 
     void silence(Stereo out, long count)
     {
@@ -186,16 +208,16 @@ private:
         makeRoom();
         const bool direct = isDirect(count);
         if (!direct && !std::exchange(hasSpectra, true))
-            for (Channel& channel : channels)
-                analyse(taken(channel), taps, channel.spectrum.data());
+            for (int channel = 0; channel < different(); ++channel)
+                analyse(responses[channel].taps(), taps, responses[channel].spectrum.data());
         for (int side : {0, 1}) {
             Channel& channel = channels[side];
             double* const sums = &channel.sums[next];
             if (!std::all_of(in[side], in[side] + count, [](double sample) { return sample == 0; })) {
                 if (direct)
-                    asmbridge_cnvmp(taps, count, in[side], taken(channel), sums);
+                    responseOf(side).add(in[side], count, sums);
                 else
-                    addSpectra(in[side], count, channel.spectrum.data(), sums);
+                    addSpectra(in[side], count, responseOf(side).spectrum.data(), sums);
             }
             std::copy_n(sums, count, out[side]);
         }
@@ -231,7 +253,7 @@ private:
                 makeRoom();
             for (int side : {0, 1}) {
                 Channel& channel = channels[side];
-                const double* const response = taken(channel) + collected;
+                const double* const response = responseOf(side).taps() + collected;
                 channel.collected[collected] = in[side][frame];
                 double sum = channel.sums[next + collected];
                 for (long i = 0; i <= collected; ++i)
@@ -246,8 +268,8 @@ private:
     {
         if (collected == 0)
             return;
-        for (Channel& channel : channels)
-            asmbridge_cnvmp(taps, collected, channel.collected, taken(channel), &channel.sums[next]);
+        for (int side : {0, 1})
+            responseOf(side).add(channels[side].collected, collected, &channels[side].sums[next]);
         next += std::exchange(collected, 0);
     }
 
@@ -255,9 +277,8 @@ private:
     {
         if (next <= taps)
             return;
-        for (Channel& channel : channels)
-            std::fill(std::copy(channel.sums.begin() + next, channel.sums.end(), channel.sums.begin()),
-                      channel.sums.end(), 0.0);
+        for (Channel& channel : channels)    // the rest of it is silent
+            std::fill_n(std::copy_n(channel.sums.begin() + next, taps, channel.sums.begin()), next, 0.0);
         next = 0;
     }
 
@@ -265,6 +286,8 @@ private:
     long points = 0;          // of the transforms
     long longestPiece = 0;    // that they can take
     CoreFrtf transform;
+    Response responses[2];
+    bool alike = false;    // the first serves both channels
     Channel channels[2];
     CoreArpl<double> work;
     long next = 0;              // the place in the sums that is heard next, but for what is collected
