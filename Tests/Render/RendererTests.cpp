@@ -63,7 +63,11 @@ TEST_F(UsersPrograms, areFoundInTheHomeFolder)
 {
     program("Half", "<PROGRAM><GAININ>0.0</GAININ><GAINOUT>0.0</GAINOUT><A1><CONTROL>"
                     "<GAINPADFACTOR>-6.0206</GAINPADFACTOR></CONTROL></A1></PROGRAM>");
+    program("Cafe", "<?xml version=\"1.0\" "
+                    "encoding=\"utf-8\"?><PROGRAM><NAME>Café</NAME><A1><MUTE>1</MUTE></A1></PROGRAM>");
     Renderer renderer(RESOURCES, 44100);
+    renderer.choose("Café");
+    EXPECT_EQ(renderer.play({.channels = 1, .left = {0.5}}).left[0], 0);
     renderer.choose("Half");    // without a NAME it bears its file's
     EXPECT_NEAR(renderer.play({.channels = 1, .left = {0.5}}).left[0], 0.25, 1e-6);
 }
