@@ -226,7 +226,7 @@ TEST(RealEngine, PagesLeaveAProgramAloneThatComesInTheirsPlaceThreads)
             };
             if (expected.empty()) {
                 {
-                    const Loading loading(data, loadSlowly);
+                    const Loading loading(data, *panel.engine, loadSlowly);
                 }
                 expected = text();
             }
@@ -234,7 +234,7 @@ TEST(RealEngine, PagesLeaveAProgramAloneThatComesInTheirsPlaceThreads)
             if (opensBefore)
                 panel.open(page);
             {
-                const Loading loading(data, loadSlowly);
+                const Loading loading(data, *panel.engine, loadSlowly);
                 if (!opensBefore)
                     panel.open(page);
                 panel.pass(5);

@@ -62,7 +62,7 @@ TEST(SessionThreads, ASessionThatStillLoadsIsSavedAsItCame)
     ASSERT_TRUE(host.plays("Gain 1"));
     const std::string session = "<SETUP><PROGRAM><SEQUENCE>4</SEQUENCE><NAME>Slow</NAME>" +
                                 data.section(1, "Slow.wav") + "</PROGRAM></SETUP>";
-    const Loading loading(data, [&] { host.open(session); });
+    const Loading loading(data, host.engine(), [&] { host.open(session); });
     EXPECT_EQ(host.save(), session);
     EXPECT_TRUE(loading.goesOn());
 }
@@ -77,7 +77,8 @@ TEST(SessionThreads, AProgramThatStillLoadsIsSavedAlready)
         {
             HostedInstance host(data, keys);
             ASSERT_TRUE(host.plays("Gain 1"));
-            const Loading loading(data, [&] { host.engine().setbi(loadProgram, Delayed::slot); });
+            const Loading loading(data, host.engine(),
+                                  [&] { host.engine().setbi(loadProgram, Delayed::slot); });
             host.effect->setParameter(1, 0.125f);
             session = host.save();
             EXPECT_TRUE(loading.goesOn());
@@ -400,7 +401,7 @@ TEST(SessionThreads, NobodyWaitsForAProgramThatLoads)
     host.effect->stprp(PanelProperty::clients, 0, 0, &opened, 1);
 
     host.send({0xc0, Delayed::slot});
-    const Loading loading(data, [&] {
+    const Loading loading(data, host.engine(), [&] {
         soon([&] {
             return host.engine().getbi(program) == Delayed::slot &&
                    !host.engine().getbb(Property::bypassedNow);

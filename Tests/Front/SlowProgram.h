@@ -1,5 +1,6 @@
 #pragma once
 
+#include "CoreDdst.h"
 #include "EngineRig.h"
 
 #include <fcntl.h>
@@ -25,16 +26,17 @@ struct Delayed : Gains {
     static constexpr int slot = 4;
 };
 
-// Work on a thread that waits for that program, and how it ends.
+// Work on a thread that waits for that program, and how it ends. From the beginning on, the program loads.
 class Loading {
 public:
-    Loading(const Delayed& data, const std::function<void()>& load)
+    Loading(const Delayed& data, CoreDdst& engine, const std::function<void()>& load)
         : data(data), work([this, load] {
               load();
               ended = true;
           })
     {
-        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        while (!ended && engine.getbl(Property::programArrival) >= 0)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
     ~Loading()
     {
