@@ -214,7 +214,7 @@ TEST(EngineChunk, chainsAreFewerOrMoreThanItsParts)
         std::vector<int> slots;
     };
     for (const Case& c : {Case{two.getck(false, false), {1, 2, 3}}, Case{"", {3, 3, 3}},
-                          Case{"NOCHUNK", {3, 3, 3}}, Case{"<SETUP>", {3, 3, 3}}}) {
+                          Case{"NOCHUNK", {0, 0, 0}}, Case{"<SETUP>", {3, 3, 3}}}) {
         for (int chains = 1; chains <= 3; ++chains) {
             Engine engine(data, chains);
             for (short chain = 0; chain < chains; ++chain)

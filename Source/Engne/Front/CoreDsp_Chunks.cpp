@@ -140,13 +140,14 @@ void CoreDsp_::setc2(const Chunk& chunk, int most, int firstPart, int firstChain
             states[firstChain + i] = disclosed(*inside);
     }
 
+    const bool isPart = chunk.text.Trim() != CorePrcs::sCemptyxml;
     if (turnsWanted() < 2) {
         auto state = states.begin();
-        together([&](CoreTprc& commands) { commands.setck(*state++, later); });
+        together([&](CoreTprc& commands) { commands.setck(*state++, later, isPart); });
     } else {
         for (int i = 0; i < count(); ++i)
             if (states[i] != "")
-                chainAt(i).setck(states[i], later);
+                chainAt(i).setck(states[i], later, isPart);
     }
     for (int i = count(); i-- > 0;)
         chainAt(i).setbv(Property::updateProgram);

@@ -50,11 +50,11 @@ void CoreTprc::setbb(Property::Flag id, bool newValue, const CorePrcs::CoreBnst*
     });
 }
 
-void CoreTprc::setck(const CoreAnsx& text, bool later)
+void CoreTprc::setck(const CoreAnsx& text, bool later, bool isPart)
 {
-    give([this, text, later] {
+    give([this, text, later, isPart] {
         if (text != "")
-            processor.setck(text, later);
+            processor.setck(text, later, isPart);
     });
 }
 

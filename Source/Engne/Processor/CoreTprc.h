@@ -20,7 +20,7 @@ public:
     // The commands. They return at once.
     void getbb(Property::Flag id, const CorePrcs::CoreBnst* context = nullptr);
     void setbb(Property::Flag id, bool newValue, const CorePrcs::CoreBnst* context = nullptr);
-    void setck(const CoreAnsx& text, bool later);
+    void setck(const CoreAnsx& text, bool later, bool isPart);
 
     bool value = false;    // that getbb has read; false when that failed
 
