@@ -93,6 +93,33 @@ TEST(SessionThreads, AProgramThatStillLoadsIsSavedAlready)
     }
 }
 
+// Nobody waits for it: it can't come before the state is there. Nor does one that loads hide the next.
+TEST(SessionThreads, AProgramIsSavedFromTheMomentOnInWhichItIsAskedFor)
+{
+    for (const std::string type : {"1", "3"}) {
+        const Delayed data;
+        HostedInstance host(data, "<CHUNKTYPE>" + type + "</CHUNKTYPE><FADEINBYPASS>200000</FADEINBYPASS>");
+        ASSERT_TRUE(host.plays("Gain 1"));
+        host.play(std::vector<double>(4800, 0.1));
+        host.send({0xc0, 2});
+        const std::string third = host.save();
+        ASSERT_TRUE(host.plays("Gain 3"));
+        std::string second;
+        {
+            const Loading loading(data, host.engine(),
+                                  [&] { host.engine().setbi(loadProgram, Delayed::slot); });
+            host.send({0xc1, 1});
+            second = host.save();
+            EXPECT_TRUE(loading.goesOn());
+        }
+        data.hurry();
+        host.open(third);
+        EXPECT_EQ(host.engine().getbi(program), 2) << type;
+        host.open(second);
+        EXPECT_EQ(host.engine().getbi(program), 1) << type;
+    }
+}
+
 // Also of those that don't play when the session is saved.
 TEST(SessionThreads, EveryProgramKeepsWhatTheUserHasMadeOfIt)
 {

@@ -26,6 +26,7 @@ CoreAnsx CorePrcs::Session::save(bool lazy)
     } catch (...) {    // there is no memory for it
     }
     CoreLog_::debug(CoreAnsx("getck:") + text, 0, 7);
+    expected = -1;
     saidUntouched = saidUntouched || text == sCemptyxml;
     return text;
 }

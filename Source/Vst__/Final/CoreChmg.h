@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CoreDdst.h"
+#include "ProgramRequests.h"
 
 #include <string>
 
@@ -12,7 +13,8 @@ class CoreChmg {
 public:
     CoreChmg(CoreSptr<CoreDdst> engine, int type);
 
-    std::string getck(bool forStateFile);    // empty: the engine had no answer
+    // Empty: the engine had no answer. It saves programs already that have still to come.
+    std::string getck(bool forStateFile, const std::vector<ProgramRequests::Request>& toCome = {});
     void setck(const char* bytes, long size);
 
     // Numbered state files, which the engine asks to save or to load.
@@ -33,5 +35,5 @@ private:
     const CoreSptr<CoreDdst> engine;
     const int type;
     const CoreAnsx stateFiles;    // their path, without a number
-    CoreSmph asking;    // one state at a time is read or restored; the engine is told its type before
+    CoreSmph asking;    // one state at a time is read or restored; the engine is told before what to save
 };

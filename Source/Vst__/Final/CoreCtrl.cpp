@@ -188,6 +188,18 @@ uint32_t CoreCtrl::presentProgram() const
     return requests.present();
 }
 
+std::vector<ProgramRequests::Request> CoreCtrl::programsToCome()
+{
+    std::unique_lock hold(noting);
+    auto requests = this->requests.waiting();
+    requests.insert(requests.begin(), beginning);
+    hold.unlock();
+    std::erase_if(requests, [present = presentProgram()](const auto& request) {
+        return request.number <= present || !request.isForProgram();
+    });
+    return requests;
+}
+
 void CoreCtrl::finishRequests()
 {
     using Clock = std::chrono::steady_clock;
@@ -376,20 +388,24 @@ void CoreCtrl::serveRequests(bool withDisplay)
         requests.end();
     effect->takeUpValues();
     if (free)
-        if (const auto next = requests.take())
-            begin(*next);
+        beginNext();
     if (withDisplay)
         display->updte(cnncl(), root->getdd() || !cnncl());
 }
 
-void CoreCtrl::begin(const ProgramRequests::Request& request)
+void CoreCtrl::beginNext()
 {
+    std::unique_lock hold(noting);
+    const auto next = requests.take();
+    if (!next)
+        return;
+    beginning = *next;
+    hold.unlock();
+
     arrivalBefore = engine->getbl(Property::programArrival);
-    begun = request.number;
-    if (request.from < ProgramRequests::midiChannels)
-        display->loadp(request.program, static_cast<short>(request.from));
-    else if (request.from == ProgramRequests::client)
-        display->loadp(request.program, notFromMidi);
+    begun = next->number;
+    if (next->isForProgram())
+        display->loadp(next->program, next->midiChannel());
     else if (engine->getbb(Property::needsRate))    // otherwise it has come already
         display->setdr("DYNAMICRELOAD");
 }

@@ -269,7 +269,11 @@ bool CoreVrlg::getProgramNameIndexed(int, int index, char* text)
 
 int CoreVrlg::getChunk(void** data, bool)
 {
-    if (!failed && parameters.anyWaits())    // they would be lost
+    const auto lacksMuch = [this] {    // that the engine can't tell yet
+        return parameters.anyWaits() ||
+               (controller->presentProgram() == 0 && !controller->programsToCome().empty());
+    };
+    if (!failed && lacksMuch())
         finishRequests();
     keepState();
     std::lock_guard hold(session.lock);
@@ -302,7 +306,7 @@ std::string CoreVrlg::readState()
     const auto read = [&] {
         if (capture)
             capture->getck();
-        state = chunks->getck(false);
+        state = chunks->getck(false, controller->programsToCome());
         if (ofEngine.proxy->lost())
             state.clear();
     };
