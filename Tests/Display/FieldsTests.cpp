@@ -15,6 +15,7 @@ struct FieldRig : DisplayRig {
         for (const char key : keys)
             queue->addms({.kind = CoreDspc::CoreMslc::key, .value = key});
         editors.draw_();
+        editors.endPass();
     }
     std::string typed(int column, const std::string& keys)
     {
@@ -107,5 +108,8 @@ TEST(Fields, AnArmedFieldShowsItsCursorAndHoldsTheKeyboard)
 
     rig.typed(0, "7");
     rig.editors.release();    // another page comes
+    EXPECT_TRUE(waits("8"));
+    for (int pass = 0; pass < 40; ++pass)
+        rig.type("");
     EXPECT_FALSE(rig.host.capturesKeys());
 }

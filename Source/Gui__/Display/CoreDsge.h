@@ -14,12 +14,14 @@ public:
     CoreSptr<CoreDsed> gettx(int index) const;    // empty outside
     void clear() { fields.clear(); }
 
-    void draw_();                                     // each pass: hands out the keys, then draws
+    void draw_();                                     // hands out the keys, then draws
     void focus(int column, int row, bool pressed);    // (0, 0) is no place
     void release();                                   // disarms all: another page comes
-    bool captures() const { return capture; }         // do keys come?
+    void endPass();    // whatever was shown: who types no longer gives the host its keys back
+    bool captures() const { return capture; }    // do keys come?
 
 private:
+    std::string takeKeys();
     void setCapture(bool on);
 
     const CoreSptr<CoreDsbf> buffer;
