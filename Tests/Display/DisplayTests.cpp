@@ -306,13 +306,13 @@ TEST(Display, ABatchSaysAllOfWhyItFailed)
     Panel panel;
     panel.start();
     const std::string reason =
-        "NOT LOADED Plate: Error in file \"Vectors/Plate wide short dark.wav\", which is not there";
+        "NOT LOADED Plate: Error in file \"Vectors/Plate very wide short dark.wav\", which is not there";
     panel.scriptBatch({reason}, "PROG");
     panel.display->loadp(2, -1);
-    const int width = panel.display->dimX, rest = static_cast<int>(reason.size()) - width;
+    const int first = static_cast<int>(reason.find("short")), rest = static_cast<int>(reason.size()) - first;
     EXPECT_TRUE(soon([&] {
         panel.pass();
-        return panel.text(0, 0, 2, width) + panel.text(0, 0, 3, rest) == reason;
+        return panel.text(0, 0, 2, first) + panel.text(0, 0, 3, rest) == reason;
     }));
 }
 

@@ -2,6 +2,7 @@
 #include "CoreDsif.h"
 #include "CoreLog_.h"
 #include "CoreXutl.h"
+#include "DisplayTexts.h"
 #include "RecentErrors.h"
 
 #include <algorithm>
@@ -118,9 +119,8 @@ void CoreDsif::runSteps()
     bool failed = false;
     for (int step = 0; step < stepsAtMost && !parameterView->getbb(Property::runStep); ++step) {
         const CoreAnsx line = parameterView->getbs(Property::stepOutput);
-        // In rows: of a long one only the end would stay.
-        for (int begin = 1; begin == 1 || begin <= line.Length(); begin += dimX)
-            messages.addrw(line.SubString(begin, dimX));
+        for (const CoreAnsx& row : linesOf(line, dimX))    // of a longer one only the end would stay
+            messages.addrw(row);
         failed |= std::ranges::any_of(std::array{"NOT SAVED", "NOT LOADED", "INVALID"},
                                       [&](const char* failure) { return line.str().starts_with(failure); });
     }

@@ -2,11 +2,26 @@
 
 #include "CoreAnsx.h"
 
+#include <vector>
+
 // A number in that many characters. Only decimals are cut, and the point with the last of them.
 inline CoreAnsx shortNumber(const CoreAnsx& number, int width)
 {
     const int point = number.AnsiPos(".") - 1;
     return point < 0 ? number : number.SubString(1, width > point + 1 ? width : point);
+}
+
+// Its lines, of at most that many characters. They break between words, where there are any.
+inline std::vector<CoreAnsx> linesOf(const CoreAnsx& text, size_t width)
+{
+    std::vector<CoreAnsx> lines;
+    for (std::string rest = text.str() + ' '; !rest.empty();) {
+        const size_t blank = rest.rfind(' ', width);
+        const bool hasWord = blank != std::string::npos;
+        lines.push_back(rest.substr(0, hasWord ? blank : width));
+        rest.erase(0, hasWord ? blank + 1 : width);
+    }
+    return lines;
 }
 
 // A value where nothing may be wider: a large one is told in thousands or millions.
