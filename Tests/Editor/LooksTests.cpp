@@ -74,7 +74,7 @@ TEST_F(Looks, ThreadsShippedSkin)
         now.parameters[control] = float(control + 1) / 9;
     now.levels = {-14, -11, -5, -1};
     EXPECT_TRUE(shines(29, 220, 300)) << "a meter";
-    EXPECT_TRUE(shines(527, 67, 300)) << "the ring of a turned knob";
+    EXPECT_TRUE(shines(520, 67, 300)) << "the ring of a turned knob";
     keep("playing");
 
     now.bypassed = now.overload = 1;
