@@ -28,6 +28,7 @@ struct Simd {
     decltype(&::asmbridge_mixr1) mixr1 = library["asmbridge_mixr1"];
     decltype(&::asmbridge_mixr2) mixr2 = library["asmbridge_mixr2"];
     decltype(&::asmbridge_mixr3) mixr3 = library["asmbridge_mixr3"];
+    decltype(&::asmbridge_mixr4) mixr4 = library["asmbridge_mixr4"];
     decltype(&::asmbridge_mkefo) mkefo = library["asmbridge_mkefo"];
     decltype(&::asmbridge_kllad) kllad = library["asmbridge_kllad"];
 };
@@ -189,6 +190,11 @@ TEST_P(SimdLibraries, MixAndFadeKernels)
     simd.mixr3(4, &a, &b, &c, &d, 1, 100, 1000, 10);    // c to a, c to b, d to b, d to a
     EXPECT_THAT(arrays[0], ElementsAre(33, 35, 37, 39, 5));
     EXPECT_THAT(arrays[1], ElementsAre(2140, 2160, 2180, 2200, 50));
+
+    double sum[]{4, 1e-310, 1};
+    const double first[]{1, 0, 2}, second[]{2, 0, 8};
+    simd.mixr4(3, sum, 0.5, first, 2, second, -0.5);
+    EXPECT_THAT(sum, ElementsAre(3, 0, 0.5));
 
     const double gains[]{0.5, 0};
     simd.mkefo(5, 2, c, d, gains);

@@ -70,9 +70,16 @@ void CoreCnvl::vmix1(bool controlled, bool panned, const VECTORMIXSTRUCT& mix, l
 {
     // In pieces that stay in the cache, so that memory is read and written once, whatever is mixed.
     constexpr long piece = 512;
+    const bool blendsTwo = controlled && !panned && mix.lowIndex >= 0 && mix.highIndex >= 0;
     for (long at = 0; at < n; at += piece) {
         Stereo part = target + at;
         const long count = std::min(piece, n - at);
+        if (blendsTwo) {    // as most do
+            for (const auto& [sum, from] : {std::pair(part.left, inputs.left), {part.right, inputs.right}})
+                asmbridge_mixr4(count, sum, mix.liquid, from[mix.lowIndex] + inputs.from + at, mix.lowWeight,
+                                from[mix.highIndex] + inputs.from + at, mix.highWeight);
+            continue;
+        }
         asmbridge_mixr1(count, &part.left, &part.right, mix.liquid);
         forEachInput(controlled, mix, inputs.count, [&](int index, double weight) {
             double* left = inputs.left[index] + inputs.from + at;

@@ -22,6 +22,7 @@ Entry<decltype(asmbridge_maacf)> lmacf(dispatcher, "asmbridge_maacf", maacf);
 Entry<decltype(asmbridge_mixr1)> lmxr1(dispatcher, "asmbridge_mixr1", mixr1);
 Entry<decltype(asmbridge_mixr2)> lmxr2(dispatcher, "asmbridge_mixr2", mixr2);
 Entry<decltype(asmbridge_mixr3)> lmxr3(dispatcher, "asmbridge_mixr3", mixr3);
+Entry<decltype(asmbridge_mixr4)> lmxr4(dispatcher, "asmbridge_mixr4", mixr4);
 Entry<decltype(asmbridge_mkefo)> lmkfo(dispatcher, "asmbridge_mkefo", mkefo);
 Entry<decltype(asmbridge_kllad)> lklad(dispatcher, "asmbridge_kllad", kllad);
 
@@ -72,6 +73,10 @@ void asmbridge_mixr3(ptrdiff_t n, double** a, double** b, double** c, double** d
                      double db, double da)
 {
     lmxr3(n, a, b, c, d, ca, cb, db, da);
+}
+void asmbridge_mixr4(ptrdiff_t n, double* y, double share, const double* a, double ga, const double* b, double gb)
+{
+    lmxr4(n, y, share, a, ga, b, gb);
 }
 void asmbridge_mkefo(ptrdiff_t length, ptrdiff_t n, double* a, double* b, const double* gains)
 {

@@ -54,6 +54,11 @@ void asmbridge_mixr3(ptrdiff_t count, double** a, double** b, double** c, double
                      double cToB, double dToB, double dToA);
 void asmbridge_kllad(ptrdiff_t count, double** values);    // zero and subnormal values become +0
 
+// What most mixes need, at once: keeps a share of the sum, adds a and b with their gains, and turns zero and
+// subnormal results to +0.
+void asmbridge_mixr4(ptrdiff_t count, double* sum, double share, const double* a, double gainA,
+                     const double* b, double gainB);
+
 // Multiplies the last values of both arrays by the gains.
 void asmbridge_mkefo(ptrdiff_t length, ptrdiff_t gainCount, double* a, double* b, const double* gains);
 

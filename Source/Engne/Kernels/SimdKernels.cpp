@@ -1,7 +1,9 @@
 #include "SimdKernels.h"
 
+#include <cmath>
 #include <cstdint>
 #include <initializer_list>
+#include <limits>
 
 void cnvs1(const double* inputLeft, const double* inputRight, double* outputLeft, double* outputRight,
            const double* kernelLeft, const double* kernelRight, double* ringLeft, double* ringRight,
@@ -79,6 +81,16 @@ void mixr3(ptrdiff_t count, double** a, double** b, double** c, double** d, doub
     }
 }
 
+void mixr4(ptrdiff_t count, double* __restrict sum, double share, const double* a, double gainA,
+           const double* b, double gainB)
+{
+    constexpr double smallest = std::numeric_limits<double>::min();
+    for (ptrdiff_t i = 0; i < count; ++i) {
+        const double mixed = (share * sum[i] + gainA * a[i]) + gainB * b[i];
+        sum[i] = std::abs(mixed) < smallest ? 0 : mixed;
+    }
+}
+
 void mkefo(ptrdiff_t length, ptrdiff_t gainCount, double* a, double* b, const double* gains)
 {
     for (double* tail : {a + length - gainCount, b + length - gainCount})
@@ -120,6 +132,7 @@ decltype(maaca) asmbridge_maaca [[gnu::weak, gnu::alias("maaca")]];
 decltype(mixr1) asmbridge_mixr1 [[gnu::weak, gnu::alias("mixr1")]];
 decltype(mixr2) asmbridge_mixr2 [[gnu::weak, gnu::alias("mixr2")]];
 decltype(mixr3) asmbridge_mixr3 [[gnu::weak, gnu::alias("mixr3")]];
+decltype(mixr4) asmbridge_mixr4 [[gnu::weak, gnu::alias("mixr4")]];
 decltype(mkefo) asmbridge_mkefo [[gnu::weak, gnu::alias("mkefo")]];
 decltype(kllad) asmbridge_kllad [[gnu::weak, gnu::alias("kllad")]];
 decltype(issm2) asmbridge_issm2 [[gnu::weak, gnu::alias("issm2")]];

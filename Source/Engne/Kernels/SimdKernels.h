@@ -15,6 +15,7 @@ decltype(asmbridge_maaca) maaca;
 decltype(asmbridge_mixr1) mixr1;
 decltype(asmbridge_mixr2) mixr2;
 decltype(asmbridge_mixr3) mixr3;
+decltype(asmbridge_mixr4) mixr4;
 decltype(asmbridge_mkefo) mkefo;
 decltype(asmbridge_kllad) kllad;
 decltype(asmbridge_issm2) issm2;
