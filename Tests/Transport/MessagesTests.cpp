@@ -109,6 +109,19 @@ TEST_P(MessagesOverStreams, CutOffAPeerThatAnnouncesImpossibleLengths)
     EXPECT_THROW(message.setvl(0, CoreAnsx(std::string(100, 'x'))), CoreAnsx);    // and its zero
 }
 
+// There can be many such peers.
+TEST(Messages, TakeRoomAsTheirBytesCome)
+{
+    Conversation ends(CoreSckt::tcp);
+    const auto pool = std::make_shared<CorePool>();
+    CoreTrsp message(pool);
+    message.addty(CoreTrsp::bytes);
+    ends.peer.says(fromHex("00001000") + std::string(1000, 'x'));
+    ends.peer.leave();
+    EXPECT_FALSE(message.recve(*ends.socket));
+    EXPECT_LT(pool->getxa(), 100'000);
+}
+
 TEST(Messages, ReadersTakeSlotsOfAnyLength)
 {
     Conversation ends(CoreSckt::tcp);
