@@ -1,5 +1,8 @@
 #include "EngineLink.h"
 
+#include "CoreLog_.h"
+#include "CoreXutl.h"
+#include "Deadline.h"
 #include "Exchange.h"
 #include "NoValue.h"
 #include "ServerCodes.h"
@@ -207,6 +210,15 @@ void EngineLink::hangUp()
 {
     for (CorePtlc& channel : channels)
         channel.socket->close();
+}
+
+bool EngineLink::answersStill()
+{
+    if (!fixedLimit && connection(server, patience))
+        return true;
+    CoreLog_::loger("The engine's server doesn't answer any more", 1);
+    hangUp();
+    return false;
 }
 
 // Properties
@@ -457,9 +469,24 @@ bool EngineLink::exchangeBlock(const Block& host)
 
 // The state
 
+bool EngineLink::owes()
+{
+    const Exchange exchange(*this, blocks);
+    return exchange.owed() && exchange.channel.socket->ready();
+}
+
+void EngineLink::catchUp()
+{
+    const Exchange hold(*this, general);    // so that the link doesn't start anew meanwhile
+    for (const Deadline end(patience); owes(); CoreXutl::sleep(1))
+        if (end.remaining() == 0)
+            return void(answersStill());
+}
+
 CoreAnsx EngineLink::getck(bool option)
 {
     using Slot = CorePtlc::ChunkSlot;
+    catchUp();
     Exchange exchange(*this, general);
     CoreTrsp& chunk = exchange.channel.chunk;
     chunk.resze(Slot::bytes, 0);
@@ -476,6 +503,7 @@ CoreAnsx EngineLink::getck(bool option)
 void EngineLink::setck(const CoreAnsx& text, bool option)
 {
     using Slot = CorePtlc::ChunkSlot;
+    catchUp();
     Exchange exchange(*this, general);
     CoreTrsp& chunk = exchange.channel.chunk;
     chunk.setvl(Slot::bytes, text);

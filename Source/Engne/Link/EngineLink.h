@@ -82,7 +82,11 @@ public:
     };
     void prcss(const Block& block);
 
-    // The state. It is text.
+    // Moves and notes go beside the blocks, and a server that was late there takes them up by and by. This
+    // waits for that, no longer than for any answer.
+    void catchUp();
+
+    // The state. It is text. It comes after all that was sent before.
     CoreAnsx getck(bool option);
     void setck(const CoreAnsx& text, bool option);
 
@@ -125,6 +129,9 @@ private:
     void bind(int instance);
     std::optional<Server> otherServer();
     void stopn();    // tells the server; no request may be on its way
+
+    bool answersStill();    // otherwise the link is lost
+    bool owes();
 
     long getba(Property::Large id, const CoreBnst& context);    // 64 bits
     void setba(Property::Large id, long value, const CoreBnst& context);

@@ -1,7 +1,5 @@
 #include "Exchange.h"
 
-#include "CoreLog_.h"
-
 EngineLink::Exchange::Exchange(EngineLink& link, Channel which)
     : channel(link.channels[which]), link(link), which(which), hold(channel.lock)
 {
@@ -51,11 +49,8 @@ bool EngineLink::Exchange::awaits()
     while (!socket().awaits()) {
         if (!socket().ready() || (which == blocks && !link.fixedLimit))
             return false;
-        if (link.fixedLimit || !link.connection(link.server, patience)) {
-            CoreLog_::loger("The engine's server doesn't answer any more", 1);
-            link.hangUp();
+        if (!link.answersStill())
             return false;
-        }
     }
     return true;
 }
