@@ -3,12 +3,12 @@
 #include <chrono>
 #include <thread>
 
-// Waits until it is so; false after half a minute.
+// Waits until it is so; false after half a minute, or after another limit.
 template <class Condition>
-bool soon(Condition isSo)
+bool soon(Condition isSo, std::chrono::seconds limit = std::chrono::seconds(30))
 {
     using namespace std::chrono_literals;
-    for (auto end = std::chrono::steady_clock::now() + 30s; std::chrono::steady_clock::now() < end;) {
+    for (auto end = std::chrono::steady_clock::now() + limit; std::chrono::steady_clock::now() < end;) {
         if (isSo())
             return true;
         std::this_thread::sleep_for(5ms);

@@ -24,6 +24,7 @@ public:
     {
         return link->strte(address, port, setupFolder, setupName, withConsole, opening);
     }
+    void catchUp() { link->catchUp(); }
     void stopc() { link->stopc(); }
     void abort() { link->abort(); }
 

@@ -25,6 +25,12 @@ void ProgramRequests::end()
     ended = next ? std::min(seen, next->number - 1) : seen;
 }
 
+void ProgramRequests::putBack(const Request& taken)
+{
+    Wanted nothing;    // unless the same one asks for another
+    wanted[taken.from].compare_exchange_strong(nothing, {taken.program, taken.number});
+}
+
 std::optional<ProgramRequests::Request> ProgramRequests::take()
 {
     const auto next = oldest();

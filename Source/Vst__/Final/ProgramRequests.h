@@ -15,13 +15,14 @@
 class ProgramRequests {
 public:
     static constexpr int midiChannels = 16;
-    static constexpr int client = 16, otherRate = 17;    // who asks, if it is no MIDI channel
+    // Who asks, if it is no MIDI channel
+    static constexpr int client = 16, hostMenu = 17, otherRate = 18;
     struct Request {
         int from;
         int program;
         uint32_t number;
 
-        bool isForProgram() const { return from != otherRate; }
+        bool isForProgram() const { return from < hostMenu; }
         short midiChannel() const { return from < midiChannels ? static_cast<short>(from) : notFromMidi; }
     };
 
@@ -36,6 +37,7 @@ public:
     void drop();                             // programs that haven't begun: something newer replaces them
     void end();                              // what was taken has come
     std::optional<Request> take();           // the oldest, which begins to load
+    void putBack(const Request& taken);      // its engine has gone
     std::vector<Request> waiting() const;    // those that haven't begun, in their order
 
 private:
@@ -45,7 +47,7 @@ private:
     };
     std::optional<Request> oldest() const;
 
-    std::array<std::atomic<Wanted>, 18> wanted;
+    std::array<std::atomic<Wanted>, otherRate + 1> wanted;
     std::atomic<uint32_t> numbers = 1, asked = 1, ended = 0;
     static_assert(std::atomic<Wanted>::is_always_lock_free);
 };
