@@ -100,6 +100,9 @@ public:
     std::atomic<bool> repeats = false;    // some hosts set what they have just been told
     std::unique_ptr<CoreVrlg> effect;
 
+    // Of a thread that calls the effect: set when that has begun, and asks its host in turn.
+    static inline thread_local std::atomic<bool>* hasBegun = nullptr;
+
 private:
     struct Watched : CoreVrlg {
         Watched(HostedInstance& host, const CoreAnsx& setup)
@@ -130,6 +133,8 @@ private:
             std::lock_guard hold(current->hearing);
             current->automation.emplace_back(index, value);
         }
+        if (hasBegun)
+            *hasBegun = true;
         switch (call) {
         case HostCall::version:
             return 2400;

@@ -334,7 +334,8 @@ void Musician::changes(Change change)
     change(*track.effect);
     const std::string program = track.effect->place().program;
     const Impression made = track.effect->impression();
-    track.programs[program] = {made, made == files[program].sounds ? andBack : yes};
+    const bool isBack = made == track.arrived.made && track.arrived.touched != yes;
+    track.programs[program] = {made, isBack ? andBack : yes};
 }
 
 void Musician::isSaved(const std::string& program)
@@ -404,8 +405,7 @@ Musician::State Musician::saveSession()
     }
     if (state.text == CorePrcs::sCemptyxml)    // nobody has made anything of it: it is as its file says
         state.held = {{state.plays, files[state.plays].sounds}};
-    else
-        states.push_back(state);
+    states.push_back(state);
     return state;
 }
 

@@ -64,15 +64,20 @@ public:
     uint32_t setdl(int program, short midiChannel);    // answers which one never comes now; 0: none
     uint32_t choosePreset(int preset);    // the same, for a host whose engine has gone: the next one plays it
     void setdr();                         // the one that plays has to come anew, for another rate
-    void dropPrograms();                  // something newer replaces them
     const ProgramRequests& asked() const { return requests; }
     uint32_t presentProgram() const;                           // by its number there
     std::vector<ProgramRequests::Request> programsToCome();    // in their order, with the one that loads
     // Returns when they are there, or after ten seconds. Not for threads that must not wait.
-    void finishRequests();
+    void finishRequests() { finishRequests(requests.last()); }    // others may ask for more meanwhile
+    void finishRequests(uint32_t last);
 
-    // To restore a session. Both wait for a pass to end. While a hold lives, none touches the engine, and no
-    // batch of the display begins or ends.
+    // To restore a session. It has the last word on what was asked for and set before, and what comes later
+    // waits for its end.
+    uint32_t beginState();    // answers its number
+    void endState(uint32_t number);
+
+    // Both wait for a pass to end. While a hold lives, none touches the engine, and no batch of the display
+    // begins or ends.
     struct Hold {
         std::unique_lock<CoreSmph> passes, display;
     };
