@@ -59,10 +59,10 @@ TEST(Functions, boundedOnesWrapTheirInputsAndLimitTheirResults)
 TEST(Functions, randomWaveformsHoldTheirStep)
 {
     const CoreGfun* random = DataGfun().getgf(0, "3 Rand");
-    const CoreGfun::FUNEXTENSION last{.phase = 0.1, .value = 0.25};
+    CoreGfun::FUNEXTENSION last{.phase = 0.1, .value = 0.25};
     EXPECT_EQ(random->xtfun(0.12, 0, &last, false), 0.25);
     double sum = 0;
-    for (int i = 0; i < 10000; ++i) {
+    for (; last.number < 10000; ++last.number) {
         const double drawn = random->xtfun(0.2, 0, &last, true);
         EXPECT_LE(std::fabs(drawn), 1);
         sum += drawn * drawn;

@@ -4,10 +4,20 @@
 
 #include <algorithm>
 
+namespace {
+
+uint64_t numbersOfTheNext()
+{
+    static std::atomic<uint64_t> made = 0;
+    return made++ << 32;
+}
+
+}
+
 CoreLfo_::CoreLfo_(const CoreSptr<DataSrce>& sources, CoreSptr<CoreSrce> output,
                    CoreSptr<CoreSrce> rateOutput)
-    : rate(0, 24, sources), phaseShift(-1, 1, sources), output(std::move(output)),
-      rateOutput(std::move(rateOutput))
+    : rate(0, 24, sources), phaseShift(-1, 1, sources), firstNumber(numbersOfTheNext()),
+      output(std::move(output)), rateOutput(std::move(rateOutput))
 {
     start();
 }
@@ -38,7 +48,13 @@ void CoreLfo_::start()
     rate.setsr(current.ratename, current.minrate, current.maxrate);
     phaseShift.setsr(current.phasename, 0, current.phasefactor / 180);
     waveform = DataGfun().getgf(0, current.shape);
+    restart();
+}
+
+void CoreLfo_::restart()
+{
     phase = lastShift = current.phasefactor / 180;
+    last = {.number = firstNumber};
 }
 
 void CoreLfo_::updte(double seconds, double beatsPerMinute)
@@ -60,7 +76,7 @@ void CoreLfo_::updte(double seconds, double beatsPerMinute)
         phase = CoreGfun::wrapped(phase);
     }
 
-    last = {CoreGfun::wrapped(phase), waveform->xtfun(phase, 0, &last, false)};
+    last = {CoreGfun::wrapped(phase), waveform->xtfun(phase, 0, &last, false), last.number + 1};
     output->setvl(last.value);
     rateOutput->setvl(toBipolar(hertz / 24));
 }

@@ -22,7 +22,8 @@ public:
     Settings& settings() { return current; }    // what is changed here is heard after `start`
     void setmn(double rate);                    // the minimum; raises the maximum where needed, and starts
     void setmx(double rate);
-    void start();    // from the phase factor
+    void start();      // takes the settings, and begins anew
+    void restart();    // from the phase factor
 
     void updte(double seconds, double beatsPerMinute);    // once a period
 
@@ -32,6 +33,7 @@ private:
     Settings current;
     CoreParm rate, phaseShift;
     const CoreGfun* waveform;
+    const uint64_t firstNumber;    // of its own: two of them aren't random in step
     CoreGfun::FUNEXTENSION last;
     double phase = 0;    // one cycle is 2; wrapped only where it is read
     double lastShift = 0;

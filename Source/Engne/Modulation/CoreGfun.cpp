@@ -2,9 +2,6 @@
 
 #include "Levels.h"
 
-#include <atomic>
-#include <chrono>
-
 namespace {
 
 using Last = const CoreGfun::FUNEXTENSION*;
@@ -45,12 +42,9 @@ double positiveSteps(double phase, double, Last)
     return std::floor(phase * (count / 2.0)) * (1.0 / count) + 0.5;
 }
 
-// The audio thread draws from it: no lock, and no system call on first use.
-double randomValue()
+double randomValue(uint64_t number)
 {
-    static std::atomic<uint64_t> state = std::chrono::system_clock::now().time_since_epoch().count();
-
-    uint64_t bits = state.fetch_add(0x9e3779b97f4a7c15, std::memory_order_relaxed);
+    uint64_t bits = (number + 1) * 0x9e3779b97f4a7c15;
     bits = (bits ^ (bits >> 30)) * 0xbf58476d1ce4e5b9;
     bits = (bits ^ (bits >> 27)) * 0x94d049bb133111eb;
     return static_cast<double>((bits ^ (bits >> 31)) >> 33) * (2.0 / 2147483647) - 1;
@@ -60,8 +54,9 @@ template <int count>
 double randomSteps(double phase, double, Last last)
 {
     constexpr int stepsInCycle = 2 * count;
-    return std::floor(stepsInCycle * phase) == std::floor(stepsInCycle * last->phase) ? last->value
-                                                                                      : randomValue();
+    return std::floor(stepsInCycle * phase) == std::floor(stepsInCycle * last->phase)
+               ? last->value
+               : randomValue(last->number);
 }
 
 // Functions of two inputs

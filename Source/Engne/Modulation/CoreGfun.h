@@ -5,10 +5,11 @@
 // A function that makes one modulation value of others: a waveform at a phase, or a function of two inputs.
 class CoreGfun : public KeyedRow {
 public:
-    // What a waveform needs of its last evaluation. Its owner writes both after each one.
+    // What a waveform needs of its last evaluation. Its owner writes all of it after each one.
     struct FUNEXTENSION {
         double phase = 0;    // as wrapped into -1 to 1
         double value = 0;
+        uint64_t number = 0;    // random steps draw by it: who counts from the same one again gets the same
     };
     using Function = double (*)(double a, double b, const FUNEXTENSION* last);
 
