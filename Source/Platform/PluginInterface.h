@@ -148,8 +148,16 @@ struct TimeInfo {
     double nanoSeconds = 0;
     double quarterNotes = 0;
     double tempo = 0;    // beats a minute
-    // More follows, which nobody here reads.
+    double barPosition = 0;
+    double cycle[2] = {};
+    int32_t meter[2] = {};
+    int32_t frameOffset = 0, frameRate = 0;
+    int32_t samplesToClock = 0;
+
+    static constexpr int32_t playing = 2;
+    int32_t flags = 0;
 };
+static_assert(sizeof(TimeInfo) == 88);
 
 struct SpeakerArrangement {
     static constexpr int32_t userDefined = -2;

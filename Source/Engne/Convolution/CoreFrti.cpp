@@ -149,25 +149,20 @@ void CoreFrti::endir(int frames)
         copy(frames * tapsAFrame);
     if (progress != prepared)
         return;
-    if (!outdated) {
-        if (!gate->setnj())
-            return;
-        for (auto& target : targets)
-            if (target.partitions.empty())
-                target.stream->setir(result(), length);
-            else
-                target.stream->setir(target.partitions);
-    }
-    outdated = false;
+    if (!gate->setnj())
+        return;
+    for (auto& target : targets)
+        if (target.partitions.empty())
+            target.stream->setir(result(), length);
+        else
+            target.stream->setir(target.partitions);
     progress = none;
 }
 
-void CoreFrti::clear(bool responseToo)
+void CoreFrti::clear()
 {
-    if (progress == copying)
-        copy(length);
-    if (!responseToo)
-        return;
+    if (progress != copying)
+        progress.wait(waiting);
+    progress = none;
     first = true;
-    outdated = progress != none;
 }

@@ -28,9 +28,9 @@ public:
     // prepared within the call, and so is an `immediate` one. The streams may go on reading it for a while.
     bool reads() const;
     bool setir(const double* response, short syncChannel, bool immediate);
-    void endir(int frames);          // goes on by so much, and hands over what the thread has prepared
-    void finish();                   // waits for the thread: only offline
-    void clear(bool responseToo);    // then the next response is a first one again
+    void endir(int frames);    // goes on by so much, and hands over what the thread has prepared
+    void finish();             // waits for the thread: only offline
+    void clear();              // waits for the thread: the next response is a first one again
 
 private:
     enum Progress { none, copying, waiting, prepared };    // the thread has it while it is `waiting`
@@ -65,6 +65,5 @@ private:
 
     std::atomic<Progress> progress = none;
     CoreTevn responseWaits;
-    bool first = true;        // no response has been prepared since the last clear
-    bool outdated = false;    // there was a clear since the thread got its response
+    bool first = true;    // no response has been prepared since the last clear
 };

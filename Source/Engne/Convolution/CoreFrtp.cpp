@@ -97,7 +97,7 @@ void CoreFrtp::prcss(const double* input, double* out, int count, long done)
 
 void CoreFrtp::clear(bool responseToo)
 {
-    worker.clear(responseToo);
+    worker.clear();
     for (auto& stream : streams)
         stream->clear(responseToo);
     output.clear();

@@ -166,7 +166,11 @@ void CoreVctr::chncd(int newStage)
 
 void CoreVctr::setGliding(bool newGlides)
 {
-    forAll([&](CoreVctr& node) { node.glides = newGlides; });
+    forAll([&](CoreVctr& node) {
+        node.glides = newGlides;
+        node.updates.restart();
+        node.childUpdates.restart();
+    });
 }
 
 // Only while no change has asked for room: on the audio thread there must be some.

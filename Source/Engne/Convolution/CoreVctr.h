@@ -192,6 +192,7 @@ private:
             callsLeft = period;
             return true;
         }
+        void restart() { callsLeft = 0; }
 
     private:
         int period;

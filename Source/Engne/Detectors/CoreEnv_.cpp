@@ -23,10 +23,7 @@ void CoreEnv_::setvl(const Settings& settings)
     timeScale.setsr(settings.timename, 0, 1);
 
     enabled = enabled || activation.actve();
-    wasActivated = wasDeactivated = releaseRequested = false;
-    stage = idle;
-    position = 0;
-    level = 0;
+    restart();
 }
 
 void CoreEnv_::setrt(int newRate, int oldRate)

@@ -5,10 +5,25 @@
 
 #include <array>
 
+// Where an envelope is in its stages.
+struct EnvelopeCourse {
+    enum Stage { attack, decay, slope, sustain, release, idle };
+
+    bool wasActivated = false, wasDeactivated = false;
+    bool releaseRequested = false;
+
+    Stage stage = idle;
+    long position = 0;    // samples since the start
+    long stageStart = 0, stageEnd = 0;
+    double startLevel = 0, targetLevel = 0;
+    int curve = 1;
+    double level = 0;
+};
+
 // A five-stage envelope of a program. A source that rises to 0 starts it: attack, decay and slope lead to
 // three levels in turn, and the last one lasts until another source releases it. It takes no lock: whoever
 // applies settings keeps that apart from updating.
-class CoreEnv_ {
+class CoreEnv_ : private EnvelopeCourse {
 public:
     struct Settings {
         CoreAnsx activationname{}, deactivationname{};
@@ -26,12 +41,11 @@ public:
     Settings& settings() { return edited; }    // what is changed here counts after `rfrvl`
     void rfrvl() { setvl(Settings(edited)); }
     void setrt(int newRate, int oldRate);    // another sample rate: its times stay
+    void restart() { static_cast<EnvelopeCourse&>(*this) = {}; }
 
     void updte(double samples);    // once a period
 
 private:
-    enum Stage { attack, decay, slope, sustain, release, idle };
-
     void start();
     void advance(int samples);
     void beginNextStage();
@@ -43,13 +57,4 @@ private:
     CoreSptr<CoreSrce> output;
 
     bool enabled = false;
-    bool wasActivated = false, wasDeactivated = false;
-    bool releaseRequested = false;
-
-    Stage stage = idle;
-    long position = 0;    // samples since the start
-    long stageStart = 0, stageEnd = 0;
-    double startLevel = 0, targetLevel = 0;
-    int curve = 1;
-    double level = 0;
 };

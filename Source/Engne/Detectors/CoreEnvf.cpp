@@ -91,6 +91,19 @@ void CoreEnvf::setrt(int rate)
     setvl(changed);
 }
 
+void CoreEnvf::restart(bool detectorToo)
+{
+    if (!running)
+        return;
+    if (detectorToo)
+        makeDetector();
+    setUpTracker();
+    sideFilter.clear();
+    if (own.sideDelay)
+        own.sideDelay->clean();
+    updte(false);
+}
+
 CoreEnvf::TimeRange::TimeRange(double from, double to)
     : shortest(from > 0 ? from : 1), longest(std::max(to, shortest))
 {

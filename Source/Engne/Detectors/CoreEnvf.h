@@ -79,7 +79,8 @@ public:
     void setvl(long minAttack, long maxAttack, long minRelease, long maxRelease, bool timesOnly);
     Settings& settings() { return current; }
     void rfrvl() { setvl(Settings(current)); }
-    void setrt(int rate);                                             // another sample rate: its times stay
+    void restart(bool detectorToo);    // from silence; a detector object is made anew, or goes on measuring
+    void setrt(int rate);              // another sample rate: its times stay
     const CoreSptr<CoreParm>& getat() const { return attackTime; }    // only a program's follower has them
     const CoreSptr<CoreParm>& getrl() const { return releaseTime; }
 

@@ -2,6 +2,8 @@
 
 #include "NoValue.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr std::nullopt_t kept = std::nullopt;
@@ -91,6 +93,17 @@ void DataSrce::zero_()
     for (const Slot& slot : sources)
         if (slot.afterLoad)
             slot.source->setvl(*slot.afterLoad);
+}
+
+void DataSrce::read(std::vector<double>& values) const
+{
+    values.resize(sources.size());
+    std::ranges::transform(sources, values.begin(), [](const Slot& slot) { return slot.source->getvl(); });
+}
+
+bool DataSrce::standAt(const std::vector<double>& values) const
+{
+    return std::ranges::equal(sources, values, {}, [](const Slot& slot) { return slot.source->getvl(); });
 }
 
 int DataSrce::indexOf(const CoreAnsx& key) const

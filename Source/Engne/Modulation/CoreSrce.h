@@ -47,6 +47,9 @@ public:
     bool isils(const CoreAnsx& key) const;    // names a source, or is empty: otherwise it is a number
     void zero_();    // at the start of each program load; some sources keep what the last program left
 
+    void read(std::vector<double>& values) const;             // of all, in order
+    bool standAt(const std::vector<double>& values) const;    // nobody has written others since
+
 private:
     struct Slot {
         CoreSptr<CoreSrce> source;

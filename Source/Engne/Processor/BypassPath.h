@@ -16,6 +16,11 @@ struct BypassPath {
     double leaving(int channel, long frame) const;    // the same with the difference below
 
     bool sounds() const;    // is anything on its way?
+    void forget()
+    {
+        ring.clear();
+        differs = 0;
+    }
 
     CoreSmph lock;    // held while a block passes, and shortly while the sound moves to or from this way
     StereoRing ring;

@@ -11,6 +11,8 @@ void CorePrcs::prcss(const HostBlock& block)
         tempo = block.tempo;
     if (setup.autoHostBuffer && block.frames < setup.dspBuffer && block.frames > largestShortBlock)
         largestShortBlock = block.frames;
+    if (const bool before = std::exchange(renders, block.level == HostBlock::offline); renders && !before)
+        clean();
 
     long done = 0;
     do
@@ -23,6 +25,8 @@ long CorePrcs::render(const HostBlock& block)
 {
     if (prcby(block))
         return block.frames;
+    if (const long silent = waitForSound(block))
+        return silent;
 
     constexpr int shortly = 1;    // millisecond
     if (!blockLock.locks(shortly))
@@ -48,6 +52,31 @@ bool CorePrcs::prcby(const HostBlock& block)
     return true;
 }
 
+// A program at its start answers silence with silence.
+long CorePrcs::waitForSound(const HostBlock& block)
+{
+    if (!standing.atStart || block.plays || renders)
+        return 0;
+    const long frames = block.silentFrames();
+    if (frames == 0)
+        return 0;
+    mdupd(midi.updte(static_cast<int>(frames)));
+    updpm();
+    block.outputs.silence(frames);
+    for (std::atomic<double>& reading : load)
+        reading = 0;
+    notices.processed = notices.programChanged = true;
+    return frames;
+}
+
+// Its time begins, with what has been set since.
+void CorePrcs::leaveStart()
+{
+    if (!program->stands(tempo))
+        restart();
+    standing.atStart = false;
+}
+
 long CorePrcs::crossfade(const HostBlock& block)
 {
     // The way past the program hears all of it first: the other one must still find it in the ring.
@@ -71,6 +100,13 @@ long CorePrcs::crossfade(const HostBlock& block)
 void CorePrcs::prcpr(const HostBlock& block, bool fading)
 {
     const CoreDnrm quiet;
+    if (standing.atStart && block.frames > 0)
+        leaveStart();
+    standing.blockCame = true;
+    if (block.plays)
+        standing.silence = 0;
+    else if (standing.silence >= 0)
+        standing.silence = block.silentFrames() == block.frames ? standing.silence + block.frames : 0;
     readLoads();
     programRate.choose((block.level | setup.fixedQuality) == HostBlock::offline);
 

@@ -1,3 +1,5 @@
+#include "Clock.h"
+#include "CoreDnrm.h"
 #include "CorePrcs.h"
 
 #include <cmath>
@@ -166,6 +168,7 @@ bool CorePrcs::enterBypass(bool fading, bool mute)
     std::lock_guard hold(bypass.lock);
     fadeEnded.SetEvent();    // of the fade before: somebody may wait for it
     bypassed = true;
+    standing.atStart = false;
     if (fading && fadesSlowly() && fade.startToBypass()) {
         cleby();
         return true;
@@ -179,11 +182,23 @@ bool CorePrcs::enterBypass(bool fading, bool mute)
     return false;
 }
 
-// The program without its sound so far, and with all controls where they are.
+// The program without its sound so far, and with all controls where they are. In silence it begins as if no
+// time had passed at all: whatever was before, it sounds the same again.
 void CorePrcs::beginAnew()
 {
+    const CoreDnrm quiet;
+    {
+        std::lock_guard hold(bypass.lock);
+        if (!bypass.sounds()) {
+            program->restart(false);
+            meters->restart(false);
+        }
+    }
     for (const CoreHloc& section : convolution.sections)
         section.engine->clear(false);
+    processing.restart();
+    if (tempo > 0)
+        program->lastTempo = tempo;
     hearPast();
     program->setsp(swap.set = 0);
     program->settle();
@@ -192,16 +207,15 @@ void CorePrcs::beginAnew()
     swap.left = 0;
 
     program->units.delayer.clean();    // it begins with the delay of now, and doesn't fade there
-    processing.feedback.clear();
-    processing.left = {0, 0, 0};
-    processing.lastOutput = 0;
 }
 
 // What its followers would know by now: the first sound after a load is to be as loud as those that come
 // later.
 void CorePrcs::hearPast()
 {
+    tellLevels();
     program->settleUnits();
+    processing.lookAhead = program->lookAhead();
     gains.follow(*program, road, setup);
     const double input = gains.inputPad * gains.inputControl;
     long frames;
@@ -221,14 +235,20 @@ void CorePrcs::leaveBypass(bool fading)
     std::lock_guard hold(bypass.lock);
     fadeEnded.SetEvent();
     bypassed = false;
+    const bool starts = !fading && !bypass.sounds();
+    if (starts) {
+        bypass.forget();
+        bypass.next = 0;
+    }
     changeSoftly([&] {
         clepr();
         bypass.level = setup.bypassGain;
-        if (!fading && !bypass.sounds())
+        if (starts)
             fade.stop(1);
         else
             fade.startToProgram(rings.beginning + rings.rise - rings.next, fading && !handOver.offline);
     });
+    standing.atStart = starts;
 }
 
 // The ways can differ by as much as the sound is loud. After a sudden change to the one past the program, the
@@ -322,21 +342,16 @@ void CorePrcs::clean()
     if (broken)
         return;
     Pause pause = lockUnlessLoading();
-    {
+    if (!pause) {
         std::lock_guard hold(bypass.lock);
-        bypass.ring.clear();
-        bypass.differs = 0;
-        if (!pause)
-            return;
-        rings.restart();
-        bypass.next = rings.next;
-        fade.stop(bypassed ? 0 : 1);
-        fadeEnded.SetEvent();
+        bypass.forget();
+        return;
     }
+    forgetSound();
     if (boot.pending)
         return;
-    program->restart();
-    meters->restart();
+    program->restart(true);
+    meters->restart(true);
     if (bypassed) {
         levelBypass();
         return;
@@ -348,6 +363,33 @@ void CorePrcs::clean()
     beginAnew();
     pause.block.lock();
     leaveBypass(false);
+}
+
+void CorePrcs::forgetSound()
+{
+    std::lock_guard hold(bypass.lock);
+    bypass.forget();
+    rings.restart();
+    bypass.next = rings.next;
+    fade.stop(bypassed ? 0 : 1);
+    fadeEnded.SetEvent();
+}
+
+// The same while nothing is heard. What detectors have measured over a long time can still be read.
+void CorePrcs::restart()
+{
+    standing.atStart = true;    // silent blocks needn't wait
+    forgetSound();
+    beginAnew();
+    leaveBypass(false);
+}
+
+// The host has stopped: it sends silence, and the last echo has gone, or it sends nothing. A machine that was
+// only late for a moment must not lose its echoes.
+bool CorePrcs::isOver()
+{
+    constexpr double moment = 1;    // second
+    return standing.silence > tail() + latency || steadySeconds() - standing.lastBlock > moment;
 }
 
 void CorePrcs::cfdmg(bool immediate)

@@ -56,6 +56,21 @@ void HostBlock::Outputs::silence(long count) const
             write(channel, done, std::min<long>(count - done, zeros.size()), zeros.data());
 }
 
+long HostBlock::silentFrames() const
+{
+    const auto silence = [this](const auto* row) {
+        const auto* const begin = row + inputs.first;
+        return std::find_if(begin, begin + frames, [](auto sample) { return sample != 0; }) - begin;
+    };
+    long least = frames;
+    for (int channel = 0; channel < inputs.channels; ++channel) {
+        const void* const row = inputs.rows[channel];
+        least = std::min(least, inputs.doubles ? silence(static_cast<const double*>(row))
+                                               : silence(static_cast<const float*>(row)));
+    }
+    return least;
+}
+
 HostBlock HostBlock::part(long begin, long count) const
 {
     HostBlock part = *this;

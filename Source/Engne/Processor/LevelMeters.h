@@ -22,10 +22,10 @@ public:
         if (mode)
             setmt(*mode, rate);
     }
-    void restart()    // from silence
+    void restart(bool detectorsToo)    // from silence
     {
         for (CoreEnvf& follower : followers)
-            follower.rfrvl();
+            follower.restart(detectorsToo);
     }
     bool running() const { return displayed; }
     void ask() { asked = true; }                                        // somebody reads them

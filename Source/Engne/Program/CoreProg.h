@@ -157,8 +157,9 @@ public:
     mixOn(long frames);    // long responses take their time: so many frames have come since the last call
     // Not on the audio thread: updates until further ones change nothing, with the controls where they are.
     void settleUnits();
-    void settle();     // and the responses
-    void restart();    // as if no time had passed since it was loaded
+    void settle();                               // and the responses
+    bool stands(double beatsPerMinute) const;    // where that has left it: what it follows has not moved
+    void restart(bool detectorsToo);             // as if no time had passed since it was loaded: see CoreEnvf
     // Lets the followers hear a row of samples. While there is a side chain, those that listen to it get that
     // from `setes` in place of the input.
     void setef(Stereo input, Stereo output, long count, bool sideChain);
@@ -254,6 +255,7 @@ public:
     long kernelPeriod = -1;     // samples between the updates that engines take up; −1: all
     long kernelPeriodLeft = 1;
     double lastTempo = 120;
+    std::vector<double> settledSources;
 
     CoreVctr::Services treeServices() const { return {services.pool, units.sources, services.syncSlots}; }
 

@@ -196,16 +196,22 @@ void CoreProg::settle()
         else
             section.root->giveBack();
     });
+    units.sources->read(settledSources);
 }
 
-void CoreProg::restart()
+bool CoreProg::stands(double beatsPerMinute) const
+{
+    return (beatsPerMinute == lastTempo || !(beatsPerMinute > 0)) && units.sources->standAt(settledSources);
+}
+
+void CoreProg::restart(bool detectorsToo)
 {
     for (CoreEnvf& follower : running(units.followers, lastActive.followers))
-        follower.rfrvl();
+        follower.restart(detectorsToo);
     for (CoreLfo_& lfo : running(units.lfos, lastActive.lfos))
-        lfo.start();
+        lfo.restart();
     for (CoreEnv_& envelope : running(units.envelopes, lastActive.envelopes))
-        envelope.rfrvl();
+        envelope.restart();
     for (CoreHloc& section : sections)
         if (section.present)
             section.root->room()->restart();

@@ -108,7 +108,6 @@ private:
     template <class Sample>
     void play(Sample** inputs, Sample** outputs, int frames, bool replacing);
     void playPiece(const HostBlock& block, short hostChannels);
-    double tempo();
     bool reaches(int index) const { return !failed && index >= 0 && index < hostParameters; }
     Context placeOf(int index) const;    // of the engine's slot for a host parameter
     bool tellRate();
