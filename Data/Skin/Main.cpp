@@ -15,7 +15,7 @@ namespace {
 constexpr int width = 900, height = 276;
 constexpr double displayLeft = 132, displayTop = 66, displayWidth = 348, displayHeight = 168;
 
-// Set letter by letter on whole pixels.
+// Set letter by letter, each between two pixels.
 struct Lettering {
     std::string text;
     double x, baseline;
@@ -40,9 +40,10 @@ struct Lettering {
         double length = -spacing;
         for (char letter : text)
             length += advance(letter);
-        double place = x - std::round(length * align);
+        const Painter painter(context);
+        double place = x - painter.sharp(length * align);
         for (char letter : text) {
-            cairo_move_to(context, std::round(place), baseline);
+            cairo_move_to(context, painter.sharp(place), baseline);
             cairo_show_text(context, std::string(1, letter).c_str());
             place += advance(letter);
         }
@@ -187,13 +188,15 @@ int main(int count, char** arguments)
     };
     const std::filesystem::path folder = arguments[1];
     std::filesystem::create_directories(folder);
-    for (const auto& [name, width, height, paint] : pictures) {
-        Picture picture(width, height);
-        CDrawContext context(picture);
-        paint(context.cairo());
-        if (!picture.writePng(folder / name)) {
-            std::fprintf(stderr, "can't write %s\n", (folder / name).c_str());
-            return 1;
+    for (const double density : Picture::densities)
+        for (const auto& [name, width, height, paint] : pictures) {
+            Picture picture(width, height, density);
+            CDrawContext context(picture);
+            paint(context.cairo());
+            const std::filesystem::path file = folder / Picture::fileOf(name, density);
+            if (!picture.writePng(file)) {
+                std::fprintf(stderr, "can't write %s\n", file.c_str());
+                return 1;
+            }
         }
-    }
 }

@@ -55,7 +55,8 @@ struct Looks : Editor {
     {
         return soon([&] {
             instance.publish(now);
-            const uint32_t pixel = frame().picture().pixel(x, y);
+            const Picture& picture = frame().picture();
+            const uint32_t pixel = picture.pixel(int(x * picture.density), int(y * picture.density));
             return int((pixel >> 16 & 255) + (pixel >> 8 & 255) + (pixel & 255)) >= least;
         });
     }

@@ -277,6 +277,24 @@ TEST_F(Editor, ThreadsPicturesOfLightsAreReplacedWhileItIsOpen)
     EXPECT_TRUE(shows(4, 4, 2));
 }
 
+TEST_F(Editor, APanelOnADenseScreenIsAsLargeAsItsPicturesAllow)
+{
+    const VirtualScreen screen(24, 144);
+    ASSERT_TRUE(screen.works());
+    const TemporaryFolder folder;
+    std::filesystem::copy(RESOURCES "Skins/Graphite", folder.path);
+    const auto isAsLarge = [&](int width, int height) {
+        make(std::make_shared<CoreSkin>(pool, folder.path.string()), {});
+        ERect* size = nullptr;
+        editor->getRect(&size);
+        EXPECT_EQ(size->right, width);
+        EXPECT_EQ(size->bottom, height);
+    };
+    isAsLarge(1350, 414);
+    std::filesystem::remove(folder / "Panel@1.5x.png");
+    isAsLarge(900, 276);
+}
+
 // Each picture of a skin may be damaged. What has none isn't seen, but there is a panel.
 TEST_F(Editor, ThreadsDamagedPicturesLeaveAPanel)
 {

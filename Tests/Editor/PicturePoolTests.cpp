@@ -26,6 +26,17 @@ TEST(PicturePool, sharesWhatTheSkinHasAndElseWhatIsBuiltIn)
     EXPECT_EQ(pictures.stabm(files, "Torn.png", 98)->getWidth(), 0);
     EXPECT_EQ(pictures.stabm(files, "", 0)->getWidth(), 0);
 
+    for (const double density : {1.5, 2.0}) {    // "Knob@1.5x.png" is the only one for dense screens
+        plain(3, 15, 15)->getPlatformBitmap()->writePng(folder / "Knob@1.5x.png");
+        CoreBitm dense;
+        dense.density = density;
+        const auto& picture = dense.stabm(files, "Knob.png", 0)->getPlatformBitmap();
+        EXPECT_EQ(colourAt(*picture, 5, 5), density == 1.5 ? 3u : 1u);
+        EXPECT_EQ(dense.stabm(files, "Knob.png", 0)->getWidth(), 10);
+        EXPECT_EQ(dense.stabm(files, "", 98)->getPlatformBitmap()->width(), 18 * density);
+    }
+
     CoreBitm replaced;
+    replaced.density = 1.5;    // which the replacement doesn't have
     EXPECT_EQ(colourAt(*replaced.stabm(files, "Knob.png", 0, &replacements)->getPlatformBitmap(), 5, 5), 2u);
 }

@@ -9,6 +9,12 @@
 using testing::ElementsAre;
 using testing::IsEmpty;
 
+// The library that finds the menus' typeface keeps some memory to the end.
+extern "C" const char* __lsan_default_suppressions()
+{
+    return "leak:libfontconfig";
+}
+
 namespace {
 
 // An editor with a knob at the left and a menu that a click on the right opens.
@@ -25,6 +31,7 @@ public:
     {
         UiLock lock = enterUi();
         AEffGUIEditor::open(parent);
+        panel.setPlatformBitmap(Picture::builtIn(100, getDensity()));
         content = std::make_unique<Content>(parent, this);
         frame = content.get();
         knob = std::make_unique<CAnimKnob>(CRect{10, 10, 66, 66}, this, 5, nullptr);
@@ -77,7 +84,9 @@ public:
         std::atomic<bool> menuIsUp = false;
     };
 
-    CBitmap panel{100};
+    bool hasPictures(double density) override { return density <= mostDensity; }
+    double mostDensity = 1;
+    CBitmap panel;
     std::unique_ptr<Content> content;
     std::unique_ptr<CAnimKnob> knob;
     std::atomic<float> value = 0;
@@ -136,41 +145,80 @@ TEST(WindowThreads, MenusReachBeyondTheFrameAndGiveWayWhenTheHostCloses)
 }
 
 // Pictures, drags and menus at each density. All positions here are those of the frame.
-TEST(WindowThreads, DenseScreensShowItLargerByWholeNumbers)
+TEST(WindowThreads, DenseScreensShowItLargerAsItsPicturesAllow)
 {
     const struct {
-        int dpi, factor;
-    } cases[] = {{96, 1}, {191, 1}, {192, 2}, {288, 3}};
-    for (const auto& [dpi, factor] : cases) {
-        SCOPED_TRACE(dpi);
+        int dpi;
+        double mostDensity, factor;
+        int copies;    // of each pixel that is painted
+    } cases[] = {{96, 1, 1, 1},    {191, 1, 1, 1}, {192, 1, 2, 2},   {288, 1, 3, 3}, {143, 2, 1, 1},
+                 {144, 2, 1.5, 1}, {192, 2, 2, 1}, {192, 1.5, 2, 2}, {240, 2, 2, 1}, {288, 2, 3, 2}};
+    for (const auto& [dpi, mostDensity, factor, copies] : cases) {
+        SCOPED_TRACE(testing::Message() << dpi << " dpi, " << mostDensity);
         VirtualScreen screen(24, dpi);
         ASSERT_TRUE(screen.works());
         SmallEditor editor;
+        editor.mostDensity = mostDensity;
         ERect* size;
         editor.getRect(&size);    // hosts ask before they open it
         EXPECT_EQ(size->right, 300 * factor);
         EXPECT_EQ(size->bottom, 200 * factor);
 
         editor.open(screen.hostWindow());
-        const auto pixel = [&](int x, int y) { return screen.pixel(x * factor, y * factor); };
+        const auto pixel = [&](int x, int y) { return screen.pixel(int(x * factor), int(y * factor)); };
         ASSERT_TRUE(soon([&] { return pixel(250, 60) == colourOfPanel(250, 60); }));
-        for (int x = 190 * factor; x < 200 * factor; ++x)    // the edge of the display
-            for (int y = 52 * factor; y < 60 * factor; ++y)
-                ASSERT_EQ(screen.pixel(x, y), colourOfPanel(x / factor, y / factor)) << x << ' ' << y;
+        const auto painted = editor.panel.getPlatformBitmap();
+        for (int x = int(190 * factor); x < 200 * factor; ++x)    // the edge of the display
+            for (int y = int(52 * factor); y < 60 * factor; ++y)
+                ASSERT_EQ(screen.pixel(x, y), painted->pixel(x / copies, y / copies) & 0xFFFFFF)
+                    << x << ' ' << y;
 
-        screen.point(30 * factor, 60 * factor);
+        const auto onScreen = [&](int place) { return int(place * factor); };
+        screen.point(onScreen(30), onScreen(60));
         screen.press();
-        screen.point(30 * factor, -40 * factor);
+        screen.point(onScreen(30), onScreen(-40));
         screen.release();
         EXPECT_TRUE(soon([&] { return editor.value == 0.5f; })) << editor.value;
 
         const uint32_t panel = pixel(160, 30);
-        screen.click(160 * factor, 30 * factor);
+        screen.click(onScreen(160), onScreen(30));
         ASSERT_TRUE(soon([&] { return pixel(160, 30) != panel; }));
-        screen.click(170 * factor, 62 * factor);    // the third entry
+        screen.click(onScreen(170), onScreen(62));    // the third entry
         EXPECT_TRUE(soon([&] { return editor.choices == 1; }));
         EXPECT_EQ(editor.content->menu.getLastResult(), 2);
     }
+}
+
+// At a density of one and a half, a view may begin and end within a pixel.
+TEST(Window, WhatIsPaintedAnewFitsIntoTheRest)
+{
+    const VirtualScreen screen(24, 144);
+    ASSERT_TRUE(screen.works());
+    SmallEditor editor;
+    editor.mostDensity = 2;
+    editor.open(nullptr);
+    CBitmap light(98, editor.getDensity());
+    CView view({205, 61, 223, 79});
+    view.setBackground(&light);
+    CFrame& frame = *editor.content;
+    frame.addView(&view);
+    frame.picture();
+    for (const CPoint& place : {CPoint{200, 60}, {207, 63}, {212, 65}})
+        view.setViewSize({place.x, place.y, place.x + 18, place.y + 18});
+
+    const auto pixels = [&] {
+        std::vector<uint32_t> all;
+        const Picture& picture = frame.picture();
+        for (int y = 0; y < picture.height(); ++y)
+            for (int x = 0; x < picture.width(); ++x)
+                all.push_back(picture.pixel(x, y));
+        return all;
+    };
+    const auto inPart = pixels();
+    EXPECT_EQ(inPart.size(), 450u * 300);
+    frame.setDirty();
+    EXPECT_TRUE(inPart == pixels());
+    frame.removeView(&view, false);
 }
 
 TEST(Window, IsNeverLargerThanHostsCanHear)

@@ -20,7 +20,7 @@
 class VirtualScreen {
 public:
     // With a `dpi` it says how dense it is, as desktops do, and has the more pixels.
-    explicit VirtualScreen(int hostDepth = 24, int dpi = 0) : density(std::max(1, dpi / 96))
+    explicit VirtualScreen(int hostDepth = 24, int dpi = 0) : density(std::max(1.0, dpi / 96.0))
     {
         int numbers[2];
         if (pipe(numbers) != 0)
@@ -32,7 +32,7 @@ public:
             freopen("/dev/null", "w", stderr);
             const std::string to = std::to_string(numbers[1]);
             const std::string size =
-                std::to_string(1280 * density) + "x" + std::to_string(800 * density) + "x24";
+                std::to_string(int(1280 * density)) + "x" + std::to_string(int(800 * density)) + "x24";
             execlp("Xvfb", "Xvfb", "-displayfd", to.c_str(), "-screen", "0", size.c_str(), "-nolisten", "tcp",
                    static_cast<char*>(nullptr));
             _exit(127);
@@ -182,7 +182,7 @@ private:
         sync();
     }
 
-    const int density;
+    const double density;
     xcb_connection_t* connection = nullptr;
     pid_t server = -1;
     uint32_t host = 0;

@@ -2,17 +2,21 @@
 
 #include "CoreSkmo.h"
 
-namespace {
-
-std::shared_ptr<const Picture> load(CoreFsys& files, const CoreAnsx& name)
+bool CoreBitm::has(CoreFsys& files, const CoreAnsx& name, double density)
 {
-    const CoreSptr<CoreVfle> file = files.open_(name);
+    const CoreAnsx file = Picture::fileOf(name.str(), density);
+    const auto isItem = [&](const CoreAnsx& each) { return files.getit(each) >= 0; };
+    return isItem(name) == isItem(file) && files.exstf(file);
+}
+
+std::shared_ptr<const Picture> CoreBitm::load(CoreFsys& files, const CoreAnsx& name) const
+{
+    const double found = has(files, name, density) ? density : 1;
+    const CoreSptr<CoreVfle> file = files.open_(Picture::fileOf(name.str(), found));
     if (!file)
         return nullptr;
     const std::string bytes = file->rest();
-    return Picture::decode(bytes.data(), bytes.size());
-}
-
+    return Picture::decode(bytes.data(), bytes.size(), found);
 }
 
 CBitmap* CoreBitm::stabm(CoreFsys& files, const CoreAnsx& name, int number, CoreFsys* replacements)
@@ -27,6 +31,6 @@ CBitmap* CoreBitm::stabm(CoreFsys& files, const CoreAnsx& name, int number, Core
         bitmap = std::make_unique<CBitmap>();
         bitmap->setPlatformBitmap(picture ? picture : load(files, name));
     } else if (!bitmap)
-        bitmap = std::make_unique<CBitmap>(number);
+        bitmap = std::make_unique<CBitmap>(number, density);
     return bitmap.get();
 }

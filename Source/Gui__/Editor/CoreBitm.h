@@ -15,7 +15,14 @@ public:
     // none, or none that can be read.
     CBitmap* stabm(CoreFsys& files, const CoreAnsx& name, int number, CoreFsys* replacements = nullptr);
 
+    // Is the picture there in that density, too? Only what comes from the same place is the same picture: an
+    // archive or the folder.
+    static bool has(CoreFsys& files, const CoreAnsx& name, double density);
+    double density = 1;    // wanted; where the files lack it, a picture is enlarged
+
 private:
+    std::shared_ptr<const Picture> load(CoreFsys& files, const CoreAnsx& name) const;
+
     std::map<std::tuple<CoreAnsx, CoreAnsx, int>, std::unique_ptr<CBitmap>>
         pictures;    // folder, name, number
 };

@@ -9,6 +9,8 @@ public:
     // The background comes from the alternative skin, an archive, if that has one.
     PanelPictures(const CoreSkin& skin, const CoreAnsx& alternativeSkin);
 
+    // The background tells it for all. An alternative one is the work of somebody else.
+    bool exist(double density) const;
     CBitmap* background();
     // Never null, but without a picture where there is none.
     CBitmap* named(const CoreAnsx& name, int builtIn = 0);

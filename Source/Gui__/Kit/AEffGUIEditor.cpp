@@ -5,6 +5,7 @@
 #include "Window.h"
 
 #include <algorithm>
+#include <cmath>
 #include <limits>
 
 AEffGUIEditor::AEffGUIEditor(AudioEffect* effect) : effect(effect)
@@ -26,18 +27,38 @@ AEffGUIEditor::UiLock AEffGUIEditor::tryEnterUi()
     return {userInterface, std::try_to_lock};
 }
 
-// It stays the same from the first question on, or the window wouldn't fit into the host's.
-int AEffGUIEditor::getMagnification()
+// As large as the screen wants it, but never more, and then from the pictures that have the most pixels. It
+// stays the same from the first question on, or the window wouldn't fit into the host's.
+void AEffGUIEditor::askScreen()
 {
-    std::call_once(magnificationRead, [this] { magnification = XServer::magnificationOfScreen(); });
+    std::call_once(screenAsked, [this] {
+        const double wanted = XServer::magnificationOfScreen();
+        for (const double each : Picture::densities)
+            if (const double reached = std::floor(wanted / each) * each;
+                reached >= magnification && hasPictures(each)) {
+                magnification = reached;
+                density = each;
+            }
+    });
+}
+
+double AEffGUIEditor::getMagnification()
+{
+    askScreen();
     return magnification;
+}
+
+double AEffGUIEditor::getDensity()
+{
+    askScreen();
+    return density;
 }
 
 bool AEffGUIEditor::getRect(ERect** rectangle)
 {
     const auto onScreen = [times = getMagnification()](int place) {
-        constexpr int farthest = std::numeric_limits<int16_t>::max();
-        return static_cast<int16_t>(std::min(place * times, farthest));
+        constexpr double farthest = std::numeric_limits<int16_t>::max();
+        return static_cast<int16_t>(std::min(std::round(place * times), farthest));
     };
     shownRect = {onScreen(rect.top), onScreen(rect.left), onScreen(rect.bottom), onScreen(rect.right)};
     *rectangle = &shownRect;

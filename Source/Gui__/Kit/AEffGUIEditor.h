@@ -24,8 +24,9 @@ public:
     bool othersWait() const { return waiting > 0; }    // a menu asks this
 
     bool getRect(ERect** rectangle) override;    // in pixels of the screen; also before `open`
-    int getMagnification();                      // how many of them are a pixel of the frame
-    bool open(void* parentWindow) override;      // keeps the parent; null: off-screen
+    double getMagnification();    // how many of them a pixel of the frame takes, in width as in height
+    double getDensity();          // how many of those are painted: the others are copies
+    bool open(void* parentWindow) override;    // keeps the parent; null: off-screen
     void close() override {}
     void idle() override;    // the frame's, when there is one
 
@@ -37,16 +38,20 @@ public:
     AudioEffect* getEffect() const { return effect; }
 
 protected:
+    virtual bool hasPictures(double density) { return density == 1; }    // the frame's
+
     AudioEffect* effect;
     std::atomic<CFrame*> frame = nullptr;
     ERect rect;    // of the frame
     void* systemWindow = nullptr;
 
 private:
+    void askScreen();
+
     std::recursive_mutex userInterface;
     std::atomic<int> waiting = 0;
     std::atomic<int> knobMode = linear;
-    std::once_flag magnificationRead;
-    int magnification = 1;
+    std::once_flag screenAsked;
+    double magnification = 1, density = 1;
     ERect shownRect;
 };

@@ -50,11 +50,11 @@ constexpr BuiltIn all[] = {
 
 }
 
-std::shared_ptr<const Picture> Picture::builtIn(int number)
+std::shared_ptr<const Picture> Picture::builtIn(int number, double density)
 {
     for (const BuiltIn& each : all)
         if (each.number == number) {
-            auto picture = std::make_shared<Picture>(each.width, each.height);
+            auto picture = std::make_shared<Picture>(each.width, each.height, density);
             CDrawContext context(*picture);
             Painter painter(context.cairo());
             each.paint(painter);

@@ -4,8 +4,10 @@
 #include <cmath>
 
 CDrawContext::CDrawContext(Picture& target)
-    : context(cairo_create(target.surface())), part(CRect(0, 0, target.width(), target.height()))
+    : density(target.density), context(cairo_create(target.surface())),
+      part(CRect(0, 0, target.width() / density, target.height() / density))
 {
+    cairo_scale(context, density, density);
 }
 
 CDrawContext::~CDrawContext()
@@ -27,14 +29,20 @@ void CBitmap::draw(CDrawContext* target, const CRect& rectangle, const CPoint& o
     if (!picture || rectangle.isEmpty())
         return;
     cairo_t* context = target->cairo();
-    double left = std::round(rectangle.left), top = std::round(rectangle.top);    // pixels stay sharp
+    const auto inTarget = [&](double place) { return std::round(place * target->density); };
+    const auto inPicture = [&](double place) { return std::round(place * picture->density); };
+    const double left = inTarget(rectangle.left), top = inTarget(rectangle.top);    // pixels stay sharp
+    const double enlarged = target->density / picture->density;
 
     cairo_save(context);
-    cairo_rectangle(context, left, top, std::round(rectangle.getWidth()), std::round(rectangle.getHeight()));
+    cairo_identity_matrix(context);
+    cairo_rectangle(context, left, top, inTarget(rectangle.right) - left, inTarget(rectangle.bottom) - top);
     cairo_clip(context);
-    cairo_set_source_surface(context, picture->surface(), left - std::round(offset.x),
-                             top - std::round(offset.y));
-    cairo_pattern_set_filter(cairo_get_source(context), CAIRO_FILTER_NEAREST);
+    cairo_translate(context, left, top);
+    cairo_scale(context, enlarged, enlarged);
+    cairo_set_source_surface(context, picture->surface(), -inPicture(offset.x), -inPicture(offset.y));
+    const bool isWhole = enlarged == std::floor(enlarged);
+    cairo_pattern_set_filter(cairo_get_source(context), isWhole ? CAIRO_FILTER_NEAREST : CAIRO_FILTER_GOOD);
     cairo_paint_with_alpha(context, opaque);
     cairo_restore(context);
 }

@@ -5,9 +5,12 @@
 #include "Picture.h"
 #include "Region.h"
 
+#include <cmath>
+
 typedef struct _cairo cairo_t;
 
-// Where a view draws: a picture, and the part of it that is being painted.
+// Where a view draws: a picture, and the part of it that is being painted. Places are pixels of the frame,
+// whatever the picture's density.
 class CDrawContext {
 public:
     explicit CDrawContext(Picture& target);
@@ -20,6 +23,8 @@ public:
 
     cairo_t* cairo() const { return context; }
 
+    const double density;
+
 private:
     cairo_t* context;
     Region part;
@@ -29,13 +34,13 @@ private:
 class CBitmap : public CBaseObject {
 public:
     CBitmap() = default;
-    explicit CBitmap(int number) : picture(Picture::builtIn(number)) {}
+    explicit CBitmap(int number, double density = 1) : picture(Picture::builtIn(number, density)) {}
 
     void setPlatformBitmap(std::shared_ptr<const Picture> replacement) { picture = std::move(replacement); }
     const std::shared_ptr<const Picture>& getPlatformBitmap() const { return picture; }
 
-    double getWidth() const { return picture ? picture->width() : 0; }
-    double getHeight() const { return picture ? picture->height() : 0; }
+    double getWidth() const { return picture ? std::floor(picture->width() / picture->density) : 0; }
+    double getHeight() const { return picture ? std::floor(picture->height() / picture->density) : 0; }
 
     // Fills the rectangle with the part of the picture that begins at `offset`.
     void draw(CDrawContext* context, const CRect& rectangle, const CPoint& offset = {},

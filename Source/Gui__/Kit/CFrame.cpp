@@ -1,19 +1,22 @@
 #include "CFrame.h"
 
+#include "AEffGUIEditor.h"
 #include "MenuSession.h"
 #include "Window.h"
 
 #include <algorithm>
 #include <cairo/cairo.h>
+#include <cmath>
 #include <mutex>
 
 using Hold = std::lock_guard<CoreSmph>;
 
 CFrame::CFrame(const CRect& size, void* parentWindow, AEffGUIEditor* editor)
     : CView(size), editor(editor),
-      canvas(static_cast<int>(size.getWidth()), static_cast<int>(size.getHeight())), marks(size)
+      canvas(size.getWidth(), size.getHeight(), editor ? editor->getDensity() : 1)
 {
     frame = this;    // what changes the frame itself is painted, too
+    setDirty();
     if (parentWindow && editor)
         window = Window::inside(parentWindow, *this);
 }
@@ -100,8 +103,13 @@ std::vector<CView*> CFrame::viewsAt(const CPoint& where) const
 
 void CFrame::invalidRect(const CRect& area)
 {
+    if (area.isEmpty())
+        return;
+    // At a density of one and a half, only every second edge lies between two pixels of the picture.
+    const auto before = [](double place) { return 2 * std::floor(place / 2); };
+    const auto behind = [](double place) { return 2 * std::ceil(place / 2); };
     Hold hold(marksLock);
-    marks.add(area);
+    marks.add({before(area.left), before(area.top), behind(area.right), behind(area.bottom)});
 }
 
 Region CFrame::paint()

@@ -140,11 +140,11 @@ MenuSession::Panel MenuSession::layOut(COptionMenu& menu, const CRect& beside) c
 void MenuSession::open(Panel panel)
 {
     // Its place may be between pixels of the frame.
-    const long width = std::lround(panel.area.getWidth()), height = std::lround(panel.area.getHeight());
-    panel.picture = std::make_shared<Picture>(width, height);
+    panel.picture = std::make_shared<Picture>(std::round(panel.area.getWidth()),
+                                              std::round(panel.area.getHeight()), frame.canvas.density);
     if (Window* window = frame.window.get()) {
         const ShownPicture::Place place{panel.area.left - bounds.left, panel.area.top - bounds.top};
-        panel.window = std::make_unique<ShownPicture>(window->getServer(), place, width, height);
+        panel.window = std::make_unique<ShownPicture>(window->getServer(), place, *panel.picture);
     } else {
         panel.content = std::make_unique<CBitmap>();
         panel.content->setPlatformBitmap(panel.picture);
@@ -202,7 +202,8 @@ void MenuSession::paint(Panel& panel)
     Painter painter(context.cairo());
     const CRect whole{0, 0, panel.area.getWidth(), panel.area.getHeight()};
     painter.box(whole, Colours::edge);
-    painter.box({1, 1, whole.right - 1, whole.bottom - 1}, Colours::panelBottom);
+    const double line = painter.sharp(1);
+    painter.box({line, line, whole.right - line, whole.bottom - line}, Colours::panelBottom);
 
     const auto sideArrow = [&](double left, char glyph) {
         painter.box({left, border, left + sideArrowWidth, whole.bottom - border}, Colours::capBottom);

@@ -11,6 +11,13 @@ using std::numbers::pi;
 
 namespace {
 
+double densityOf(cairo_t* context)
+{
+    double right = 1, down = 0;
+    cairo_user_to_device_distance(context, &right, &down);
+    return right;
+}
+
 void setColour(cairo_t* context, uint32_t colour, double alpha)
 {
     cairo_set_source_rgba(context, (colour >> 16 & 255) / 255.0, (colour >> 8 & 255) / 255.0,
@@ -30,14 +37,33 @@ void fillWith(cairo_t* context, cairo_pattern_t* gradient)
     cairo_pattern_destroy(gradient);
 }
 
+bool isLetter(unsigned char code)    // and no symbol of our own
+{
+    return (code >= ' ' && code <= '~') || code > 0xA0;
 }
+
+void drawLetter(cairo_t* context, double x, double y, unsigned char code)
+{
+    constexpr double size = 9.9, baseline = 9.3;    // in a cell of 6 by 12
+    const char utf8[] = {static_cast<char>(0xC0 | code >> 6), static_cast<char>(0x80 | (code & 0x3F)), 0};
+    const char ascii[] = {static_cast<char>(code), 0};
+    cairo_select_font_face(context, "DejaVu Sans Mono", CAIRO_FONT_SLANT_NORMAL, CAIRO_FONT_WEIGHT_NORMAL);
+    cairo_set_font_size(context, size);
+    cairo_move_to(context, x, y + baseline);
+    cairo_show_text(context, code < 0x80 ? ascii : utf8);
+}
+
+}
+
+Painter::Painter(cairo_t* context) : context(context), density(densityOf(context)) {}
 
 // Shapes
 
 void Painter::outline(const CRect& area, double radius)
 {
     if (radius == 0) {
-        cairo_rectangle(context, area.left, area.top, area.getWidth(), area.getHeight());
+        cairo_rectangle(context, sharp(area.left), sharp(area.top), sharp(area.getWidth()),
+                        sharp(area.getHeight()));
         return;
     }
     cairo_new_sub_path(context);
@@ -177,8 +203,9 @@ void Painter::meter(double x, double y, int litSteps)
         uint32_t colour = step < meterSteps - 6   ? Colours::green
                           : step < meterSteps - 1 ? Colours::amber
                                                   : Colours::red;
-        double top = y + (meterSteps - 1 - step) * meterStep;
-        box({x, top, x + meterWidth, top + meterStep - 1}, colour, step < litSteps ? 1 : 0.14);
+        const double top = y + (meterSteps - 1 - step) * meterStep;
+        const double bottom = sharp(top + meterStep) - sharp(1);    // all gaps are alike
+        box({x, sharp(top), x + meterWidth, bottom}, colour, step < litSteps ? 1 : 0.14);
     }
 }
 
@@ -207,14 +234,17 @@ void Painter::button(const CRect& area, bool pressed)
 
 void Painter::cells(double x, double y, std::string_view text, uint32_t colour)
 {
+    setColour(context, colour, 1);
     for (unsigned char code : text) {
-        for (int row = 0; row < Glyphs::height; ++row)
-            for (int column = 0; column < Glyphs::width; ++column)
-                if (Glyphs::lit(code, column, row))
-                    cairo_rectangle(context, x + column, y + row, 1, 1);
+        if (density > 1 && isLetter(code))
+            drawLetter(context, x, y, code);
+        else
+            for (int row = 0; row < Glyphs::height; ++row)
+                for (int column = 0; column < Glyphs::width; ++column)
+                    if (Glyphs::lit(code, column, row))
+                        cairo_rectangle(context, x + column, y + row, 1, 1);
         x += Glyphs::width;
     }
-    setColour(context, colour, 1);
     cairo_fill(context);
 }
 

@@ -2,6 +2,7 @@
 
 #include "Geometry.h"
 
+#include <cmath>
 #include <cstdint>
 #include <string_view>
 
@@ -27,7 +28,10 @@ inline constexpr uint32_t white = 0xFFFFFF, black = 0x000000;
 // a short soft shadow, what is cut in is dark at its upper edge.
 class Painter {
 public:
-    explicit Painter(cairo_t* context) : context(context) {}
+    explicit Painter(cairo_t* context);
+
+    // The nearest place, or length, that ends between two pixels of the picture: there edges are sharp.
+    double sharp(double place) const { return std::round(place * density) / density; }
 
     void box(const CRect& area, uint32_t colour, double alpha = 1, double radius = 0);
     void fadingBox(const CRect& area, uint32_t top, uint32_t bottom, double radius = 0);
@@ -53,7 +57,8 @@ public:
 
     void button(const CRect& area, bool pressed);    // with 2 pixels of shadow below it
 
-    // Cells of 6 by 12 in hard pixels, or of 12 by 24, bold and smooth. Latin-1.
+    // Cells of 6 by 12 in hard pixels, or of 12 by 24, bold and smooth. Latin-1. Where the screen is dense,
+    // the letters of the small ones are a typeface's.
     void cells(double x, double y, std::string_view text, uint32_t colour);
     void largeCells(double x, double y, std::string_view text, uint32_t colour);
 
@@ -67,4 +72,5 @@ private:
     void glow(double x, double y, double inner, double outer, uint32_t colour, double alpha);
 
     cairo_t* context;
+    const double density;    // of the picture
 };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cairo/cairo.h>
+#include <cmath>
 #include <cstring>
 
 namespace {
@@ -38,10 +39,23 @@ cairo_status_t readOn(void* reading, unsigned char* target, unsigned length)
     return CAIRO_STATUS_SUCCESS;
 }
 
+int wholePixels(double length)
+{
+    constexpr double most = 1 << 20;
+    return static_cast<int>(std::lround(std::clamp(length, 0.0, most)));
 }
 
-Picture::Picture(int width, int height)
-    : columns(std::max(width, 0)), rows(std::max(height, 0)),
+}
+
+std::string Picture::fileOf(std::string name, double density)
+{
+    if (density == 1)
+        return name;
+    return name.insert(std::min(name.rfind('.'), name.size()), density == 2 ? "@2x" : "@1.5x");
+}
+
+Picture::Picture(double width, double height, double density)
+    : density(density), columns(wholePixels(width * density)), rows(wholePixels(height * density)),
       pixels(cairo_image_surface_create(CAIRO_FORMAT_ARGB32, columns, rows))
 {
     if (cairo_surface_status(pixels) != CAIRO_STATUS_SUCCESS)    // too large
@@ -53,7 +67,7 @@ Picture::~Picture()
     cairo_surface_destroy(pixels);
 }
 
-std::shared_ptr<const Picture> Picture::decode(const void* bytes, size_t size)
+std::shared_ptr<const Picture> Picture::decode(const void* bytes, size_t size, double density)
 {
     auto start = static_cast<const unsigned char*>(bytes);
     if (!hasSensibleSize(start, size))
@@ -63,8 +77,8 @@ std::shared_ptr<const Picture> Picture::decode(const void* bytes, size_t size)
     std::shared_ptr<Picture> picture;
     cairo_surface_t* decoded = cairo_image_surface_create_from_png_stream(readOn, &reading);
     if (cairo_surface_status(decoded) == CAIRO_STATUS_SUCCESS) {
-        picture = std::make_shared<Picture>(cairo_image_surface_get_width(decoded),
-                                            cairo_image_surface_get_height(decoded));
+        picture = std::make_shared<Picture>(cairo_image_surface_get_width(decoded) / density,
+                                            cairo_image_surface_get_height(decoded) / density, density);
         cairo_t* context = cairo_create(picture->pixels);    // whatever its format was
         cairo_set_source_surface(context, decoded, 0, 0);
         cairo_paint(context);

@@ -57,7 +57,7 @@ constexpr long buttons[] = {0, kLButton, kMButton, kRButton, 0, 0, 0, 0, kButton
 
 // The server
 
-std::unique_ptr<XServer> XServer::reach(int magnification)
+std::unique_ptr<XServer> XServer::reach(double magnification)
 {
     int number = 0;
     xcb_connection_t* connection = xcb_connect(nullptr, &number);
@@ -77,10 +77,10 @@ XServer::~XServer()
 }
 
 // "Xft.dpi:" and the number, in a line of the resources that every desktop gives the first screen.
-int XServer::magnificationOfScreen()
+double XServer::magnificationOfScreen()
 {
     constexpr std::string_view key = "\nXft.dpi:";
-    constexpr int usualDensity = 96, most = 8;
+    constexpr double usualDensity = 96, most = 8;
 
     std::string resources = "\n";
     xcb_connection_t* connection = xcb_connect(nullptr, nullptr);
@@ -95,13 +95,13 @@ int XServer::magnificationOfScreen()
     }
     xcb_disconnect(connection);
 
-    int density = usualDensity;
+    double density = usualDensity;
     if (const size_t line = resources.find(key); line != std::string::npos) {
         const size_t number = resources.find_first_not_of(" \t", line + key.size());
         if (number != std::string::npos)
             std::from_chars(&resources[number], resources.data() + resources.size(), density);
     }
-    return std::clamp(density / usualDensity, 1, most);
+    return std::clamp(density / usualDensity, 1.0, most);
 }
 
 bool XServer::findVisual()
@@ -133,13 +133,13 @@ bool XServer::findVisual()
 
 // What it shows
 
-ShownPicture::ShownPicture(const XServer& server, const Place& place, int width, int height)
+ShownPicture::ShownPicture(const XServer& server, const Place& place, const Picture& picture)
     : window(xcb_generate_id(server.connection)), server(server), pixels(xcb_generate_id(server.connection)),
       painter(xcb_generate_id(server.connection))
 {
-    const int magnification = server.magnification;
-    const int w = std::clamp(width * magnification, 1, 32767),
-              h = std::clamp(height * magnification, 1, 32767);
+    const int times = server.copies(picture);
+    const int w = std::clamp(picture.width() * times, 1, 32767),
+              h = std::clamp(picture.height() * times, 1, 32767);
     xcb_connection_t* connection = server.connection;
     xcb_create_pixmap(connection, server.depth, pixels, server.screen->root, w, h);
     xcb_create_gc(connection, painter, pixels, 0, nullptr);
@@ -148,8 +148,9 @@ ShownPicture::ShownPicture(const XServer& server, const Place& place, int width,
     const bool popup = place.parent == 0;
     const uint32_t values[] = {pixels, 0, popup, popup ? 0 : mouseEvents, server.colours};
     xcb_create_window(connection, server.depth, window, popup ? server.screen->root : place.parent,
-                      std::lround(place.x * magnification), std::lround(place.y * magnification), w, h, 0,
-                      XCB_WINDOW_CLASS_INPUT_OUTPUT, server.visual,
+                      std::lround(place.x * server.magnification),
+                      std::lround(place.y * server.magnification), w, h, 0, XCB_WINDOW_CLASS_INPUT_OUTPUT,
+                      server.visual,
                       XCB_CW_BACK_PIXMAP | XCB_CW_BORDER_PIXEL | XCB_CW_OVERRIDE_REDIRECT |
                           XCB_CW_EVENT_MASK | XCB_CW_COLORMAP,
                       values);
@@ -172,13 +173,13 @@ void ShownPicture::show(const Picture& picture, const Region& changed)
     const size_t mostBytes =
         std::min<size_t>(xcb_get_maximum_request_length(connection) * size_t{4} - 64, 1 << 20);
 
-    const int times = server.magnification;
+    const auto first = [&](double place) { return static_cast<int>(std::floor(place * picture.density)); };
+    const auto end = [&](double place) { return static_cast<int>(std::ceil(place * picture.density)); };
+    const int times = server.copies(picture);
     std::vector<uint32_t> sent;
     for (const CRect& area : changed.areas()) {
-        const int left = std::max(0, static_cast<int>(area.left)),
-                  right = std::min(picture.width(), static_cast<int>(area.right));
-        const int top = std::max(0, static_cast<int>(area.top)),
-                  bottom = std::min(picture.height(), static_cast<int>(area.bottom));
+        const int left = std::max(0, first(area.left)), right = std::min(picture.width(), end(area.right));
+        const int top = std::max(0, first(area.top)), bottom = std::min(picture.height(), end(area.bottom));
         if (left >= right || top >= bottom)
             continue;
         const size_t width = static_cast<size_t>(right - left) * times,
@@ -220,8 +221,7 @@ std::unique_ptr<Window> Window::inside(void* parentWindow, CFrame& frame)
 
 Window::Window(std::unique_ptr<XServer> reached, void* parentWindow, CFrame& frame)
     : CoreTthh(true), frame(frame), server(std::move(reached)),
-      content(*server, {0, 0, static_cast<uint32_t>(reinterpret_cast<uintptr_t>(parentWindow))},
-              frame.canvas.width(), frame.canvas.height())
+      content(*server, {0, 0, static_cast<uint32_t>(reinterpret_cast<uintptr_t>(parentWindow))}, frame.canvas)
 {
 }
 

@@ -6,19 +6,20 @@
 
 #include <bitset>
 #include <chrono>
+#include <cmath>
 
 struct xcb_connection_t;
 struct xcb_screen_t;
 
 // What the X server shows of a picture: a window whose background is a copy of it, so that the server
-// paints by itself whatever comes to light. Sizes and places are in pixels of the picture.
+// paints by itself whatever comes to light. Places are in pixels of the frame.
 class ShownPicture {
 public:
     struct Place {
         double x = 0, y = 0;
         uint32_t parent = 0;    // 0: on the screen, above all windows
     };
-    ShownPicture(const class XServer& server, const Place& place, int width, int height);
+    ShownPicture(const class XServer& server, const Place& place, const Picture& picture);    // as large
     ~ShownPicture();
     ShownPicture(const ShownPicture&) = delete;
     ShownPicture& operator=(const ShownPicture&) = delete;
@@ -34,27 +35,28 @@ private:
 };
 
 // A connection to the X server, and the kind of pixels that our pictures have. The server enlarges nothing:
-// where the screen is dense, each of our pixels is shown as a square of several.
+// where the screen is denser than a picture, each of its pixels is shown as a square of several.
 class XServer {
 public:
-    static std::unique_ptr<XServer> reach(int magnification);    // none where no such pixels are taken
+    static std::unique_ptr<XServer> reach(double magnification);    // none where no such pixels are taken
     ~XServer();
 
-    static int magnificationOfScreen();    // as the desktop has set it; a question of its own
+    static double magnificationOfScreen();    // as the desktop has set it; a question of its own
 
-    CPoint inFrame(int16_t x, int16_t y) const
+    CPoint inFrame(int16_t x, int16_t y) const { return {x / magnification, y / magnification}; }
+    int copies(const Picture& picture) const    // of each of its pixels, in width as in height
     {
-        return {static_cast<double>(x) / magnification, static_cast<double>(y) / magnification};
+        return static_cast<int>(std::lround(magnification / picture.density));
     }
 
     xcb_connection_t* const connection;
     const xcb_screen_t* const screen;
     uint32_t visual = 0, colours = 0;
     uint8_t depth = 0;
-    const int magnification;
+    const double magnification;
 
 private:
-    XServer(xcb_connection_t* connection, const xcb_screen_t* screen, int magnification)
+    XServer(xcb_connection_t* connection, const xcb_screen_t* screen, double magnification)
         : connection(connection), screen(screen), magnification(magnification)
     {
     }
