@@ -53,7 +53,7 @@ void CorePrcs::Properties::addSetupTexts(Table<CoreAnsx>& table)
         {Property::convolutionEngine, booted, [](P& p) { return p.convolution.work().engine->getbv(); }},
         {Property::version, free, [](P&) { return CoreLog_::sCversion_; }},
         {Property::identifier, always, [](P& p) { return p.setup.magic; }},
-        {Property::bootStepText, always, [](P& p) { return p.boot.shown.text; }},
+        {Property::bootStepText, free, [](P& p) { return p.boot.shown.load().text; }},
         {Property::readBytesText, always, [](P& p) { return CoreButl::getby(p.program->streamed.bytes); }},
         {Property::memoryText, free,
          [](P& p) { return CoreButl::getby(static_cast<double>(p.services.pool->getma())); }},

@@ -117,7 +117,7 @@ const CorePrcs::Properties::Table<int>& CorePrcs::Properties::ints()
         {Property::process, free, [](P&) { return CoreXutl::getpi(); }},
 
         // Lists, and what else there is to count
-        {Property::bootStep, always, [](P& p) { return p.boot.shown.number; }},
+        {Property::bootStep, free, [](P& p) { return p.boot.shown.load().number; }},
         {Property::fileCount, always, [](P& p) { return p.clients.files.size(); }},
         {Property::mergedSkins, free, [](P& p) { return p.mergeSkins.size(); }},
         {Property::moreDataPaths, free, [](P& p) { return p.sources.moreDataPaths.all__().size(); }},

@@ -46,7 +46,7 @@ struct BootState {
     std::atomic<bool> pending = true;
     short next = 0;    // the step
     bool failed = false;
-    Step shown;    // the last one that a client ran
+    Shared<Step> shown;    // the last one that a client ran
 };
 
 // Where programs come from.
