@@ -178,9 +178,9 @@ public:
     class Export;    // for makers of programs (CorePrcsExport.h)
 
     // Texts of its documents and files
-    static constexpr const char* sCmstrfilenme = "VORLAN2.XML";
+    static constexpr const char* sCmstrfilenme = ProcessorSetup::usualName;
     static constexpr const char* sCemptyxml = "NOCHUNK";
-    static constexpr const char* sCinstallerxml = "_installer";
+    static constexpr const char* sCinstallerxml = ProcessorSetup::installerSuffix;
     static constexpr const char* sCalternateskinsuffix = "_SKIN";
     static constexpr const char* sCmergeskinsuffix = "_MERGESKIN";
     static constexpr const char* sCpresetsuffix = "_PRESETS";
@@ -261,8 +261,6 @@ protected:
     void buildSections();
     void buildProgram();
     void nameCompanions(const CoreAnsx& folder);
-    static std::vector<CoreAnsx> companions(const CoreAnsx& folder, const CoreAnsx& rootName,
-                                            bool foldersToo);
     void openLibraries(bool withoutCache);
     void openPresets();
 
@@ -398,7 +396,6 @@ protected:
     long tail() const;     // CorePrcsMeters.cpp: getts, without its lock
 
     // CorePrcsDoubles.cpp
-    double unitLevel(const CoreBnst& at);
     double valueOf(const CoreSptr<CoreSrce>& source);
     long sectionSamples(double microseconds, long present) const;
     short stageOwner(short section, short stage) const;    // the section that the program keeps a stage in
@@ -411,7 +408,6 @@ protected:
     void nameFile(const CoreAnsx& programFile);
     CoreAnsx freeFileName(const CoreAnsx& dataFolder, const CoreAnsx& wanted) const;
 
-    void listFiles();                             // CorePrcsTriggers.cpp: that clients have asked for
     void logPresets(const CoreAnsx& headline);    // CorePrcsLibraryTexts.cpp
 
     // CorePrcsBatch.cpp

@@ -25,6 +25,18 @@ const CorePrcs::Properties::Table<double>& CorePrcs::Properties::doubles()
             return {};
         return p.meters->decibels(LevelMeters::Place(at.index));
     };
+    // Of a follower or an auxiliary input. While a block is processed it is the last one that somebody could
+    // read.
+    const auto unitLevel = [](P& p, const Context& at) -> double {
+        const bool ofFollower = at.subindex >= 0;
+        std::atomic<double>* level =
+            ofFollower ? unitAt(p.followerLevels, at.subindex) : unitAt(p.auxiliaryLevels, at.index);
+        if (!level)
+            return 0;
+        if (const Pause pause = p.lockp(std::try_to_lock))
+            *level = ofFollower ? p.program->getde(at.subindex, nullptr) : p.program->getax(at.index);
+        return *level;
+    };
     const auto balance = unit(followers, &CoreEnvf::Settings::balance);
     const auto slowest = unit(
         lfos, [](const CoreLfo_& lfo) { return lfo.getrt().getsl(); }, &CoreLfo_::setmn);
@@ -124,7 +136,7 @@ const CorePrcs::Properties::Table<double>& CorePrcs::Properties::doubles()
         // Levels
         {Property::level, free, decibels},
         {Property::levelOfSlave, free, decibels},
-        {Property::followerLevel, booted | free, [](P& p, const Context& at) { return p.unitLevel(at); }},
+        {Property::followerLevel, booted | free, unitLevel},
         {Property::sourceValue, free,
          [](P& p, const Context& at) -> std::optional<double> {
              const DataSrce& sources = *p.program->units.sources;
@@ -150,20 +162,6 @@ void CorePrcs::setbd(Property::Number id, double value, const CoreBnst* context)
 void CorePrcs::getad(Property::Number id, CoreArrt<double>& table)
 {
     Properties::doubles().read(*this, id, table);
-}
-
-// Of a follower or an auxiliary input. While a block is processed it is the last one that somebody could
-// read.
-double CorePrcs::unitLevel(const CoreBnst& at)
-{
-    const bool ofFollower = at.subindex >= 0;
-    std::atomic<double>* level =
-        ofFollower ? unitAt(followerLevels, at.subindex) : unitAt(auxiliaryLevels, at.index);
-    if (!level)
-        return 0;
-    if (const Pause pause = lockp(std::try_to_lock))
-        *level = ofFollower ? program->getde(at.subindex, nullptr) : program->getax(at.index);
-    return *level;
 }
 
 double CorePrcs::valueOf(const CoreSptr<CoreSrce>& source)

@@ -5,6 +5,24 @@
 
 #include <filesystem>
 
+namespace {
+
+// The paths in a folder that begin like a name.
+std::vector<CoreAnsx> companions(const CoreAnsx& folder, const CoreAnsx& rootName, bool foldersToo)
+{
+    const CoreAnsx path = CoreButl::ffpen(folder);
+    const CoreAnsx pattern = CoreButl::getfn(rootName, true) + "*";
+    CoreArry<CoreAnsx> names;
+    int count = 0;
+    CoreHutl::readr(path, pattern, names, count, foldersToo ? pattern : CoreAnsx("0"));
+    std::vector<CoreAnsx> paths;
+    for (int i = 0; i < count; ++i)
+        paths.push_back(path + names[i]);
+    return paths;
+}
+
+}
+
 // The skins, add-ons and presets that lie beside the data.
 void CorePrcs::nameCompanions(const CoreAnsx& folder)
 {
@@ -27,20 +45,6 @@ void CorePrcs::nameCompanions(const CoreAnsx& folder)
     addons.setupName = chain == 1 ? setup.setupRomName
                                   : CoreButl::getfn(setup.setupRomName, true) + CoreAnsx(chain) +
                                         CoreButl::getfx(setup.setupRomName);
-}
-
-// The paths in a folder that begin like a name.
-std::vector<CoreAnsx> CorePrcs::companions(const CoreAnsx& folder, const CoreAnsx& rootName, bool foldersToo)
-{
-    const CoreAnsx path = CoreButl::ffpen(folder);
-    const CoreAnsx pattern = CoreButl::getfn(rootName, true) + "*";
-    CoreArry<CoreAnsx> names;
-    int count = 0;
-    CoreHutl::readr(path, pattern, names, count, foldersToo ? pattern : CoreAnsx("0"));
-    std::vector<CoreAnsx> paths;
-    for (int i = 0; i < count; ++i)
-        paths.push_back(path + names[i]);
-    return paths;
 }
 
 void CorePrcs::openLibraries(bool withoutCache)

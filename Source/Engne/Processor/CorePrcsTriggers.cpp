@@ -12,6 +12,18 @@ const CorePrcs::Properties::Table<Trigger>& CorePrcs::Properties::triggers()
                 takeUp(p, *unit);
         };
     };
+    const auto listFiles = [](P& p, Trigger) {
+        std::unique_lock hold(p.settingsLock);
+        const auto [folder, pattern] = std::pair(p.clients.fileFolder, p.clients.filePattern);
+        hold.unlock();
+
+        CoreArry<CoreAnsx> names;
+        int count = 0;
+        CoreHutl::readr(folder, pattern, names, count, "0");
+
+        hold.lock();
+        p.clients.files.assign(names.begin(), names.begin() + count);
+    };
     const auto buildMenu = [](CoreMmry& library, bool keepCase, PresetMenu::Type type) {
         library.updtt(keepCase, type);
         library.ordrt();
@@ -56,7 +68,7 @@ const CorePrcs::Properties::Table<Trigger>& CorePrcs::Properties::triggers()
         {Property::clearMessages, free, nullptr, [](P& p, Trigger) { p.messages->clear(); }},
         {Property::clearVariables, free, nullptr, [](P& p, Trigger) { p.commands.variables.free_(); }},
         {Property::mapItems, free, nullptr, [](P& p, Trigger) { p.commands.programs.map__(); }},
-        {Property::listFiles, free, nullptr, [](P& p, Trigger) { p.listFiles(); }},
+        {Property::listFiles, free, nullptr, listFiles},
 
         // The libraries
         {Property::keepBrowsing, free, nullptr, [](P& p, Trigger) { p.sources.library->pushb(); }},
@@ -77,20 +89,4 @@ const CorePrcs::Properties::Table<Trigger>& CorePrcs::Properties::triggers()
 void CorePrcs::setbv(Property::Command id, const CoreBnst* context)
 {
     Properties::triggers().write(*this, id, {}, context);
-}
-
-// What stands behind them
-
-void CorePrcs::listFiles()
-{
-    std::unique_lock hold(settingsLock);
-    const auto [folder, pattern] = std::pair(clients.fileFolder, clients.filePattern);
-    hold.unlock();
-
-    CoreArry<CoreAnsx> names;
-    int count = 0;
-    CoreHutl::readr(folder, pattern, names, count, "0");
-
-    hold.lock();
-    clients.files.assign(names.begin(), names.begin() + count);
 }

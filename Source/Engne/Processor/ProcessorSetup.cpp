@@ -356,7 +356,7 @@ void ProcessorSetup::read_(const Source& source, const CoreSptr<CoreFsys>& files
 
 const CoreNode* ProcessorSetup::readDocument(const Source& source)
 {
-    name = source.name == "0" ? CoreAnsx("VORLAN2.XML") : CoreButl::setfx(source.name, CoreButl::sCextxml);
+    name = source.name == "0" ? CoreAnsx(usualName) : CoreButl::setfx(source.name, CoreButl::sCextxml);
     path = folder + name;
     const CoreNode* root = source.text == "0" ? document.getff(path) : document.getfc(source.text);
     if (!root || !root->exslc("MASTER"))
@@ -369,7 +369,7 @@ const CoreNode* ProcessorSetup::readDocument(const Source& source)
 
 void ProcessorSetup::mergeInstaller()
 {
-    const CoreAnsx installer = CoreButl::rnfle(path, "_installer", false);
+    const CoreAnsx installer = CoreButl::rnfle(path, installerSuffix, false);
     installerPresent = isFile(installer);
     try {
         CoreXml_ companion;

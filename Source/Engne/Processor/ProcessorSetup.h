@@ -42,7 +42,7 @@ struct ProcessorSetup : StartSetup,
                         CaptureSetup {
     struct Source {
         CoreAnsx folder;        // with its last separator
-        CoreAnsx name = "0";    // of the document; "0": VORLAN2.XML
+        CoreAnsx name = "0";    // of the document; "0": the usual one
         CoreAnsx text = "0";    // used in place of the file, unless it is "0"
         int hostRate = CoreButl::iCdefaultrate;
         int chain = 1;
@@ -61,6 +61,8 @@ struct ProcessorSetup : StartSetup,
     using Value = std::variant<bool, short, int, long, double, CoreAnsx>;
     std::optional<Value> property(const AnyProperty& id) const;
 
+    static constexpr const char* usualName = "VORLAN2.XML";
+    static constexpr const char* installerSuffix = "_installer";    // of another file that is merged into it
     static constexpr const char* userVariable = "$USER";
     static constexpr const char* homeVariable = "$HOME";
     static CoreAnsx ofUser(const CoreAnsx& text);    // with the user's name and home folder in their places
@@ -70,7 +72,7 @@ struct ProcessorSetup : StartSetup,
     CoreAnsx path;
     CoreAnsx folder, name;
     bool loaded = false;              // it has a `MASTER`
-    bool installerPresent = false;    // another file, "…_installer", was merged into it
+    bool installerPresent = false;    // and was merged with the installer's
     CoreAnsx magic = "0";             // the unique identifier, four characters
     CoreAnsx dataPath = "C:\\VorlanTempRepository\\";
     struct DataPath {
