@@ -115,7 +115,6 @@ TEST(Routing, aChainFindsItsCellInTheDocument)
     EXPECT_EQ(found.routing.position, 2);
     EXPECT_TRUE(found.routing.present);
     EXPECT_EQ(found.setup.row, 2);
-    EXPECT_EQ(found.routing.column, 0);
     const RoutingSection& section = found.setup.routing;
     EXPECT_EQ(section.input, 4);
     EXPECT_EQ(section.output, 0);

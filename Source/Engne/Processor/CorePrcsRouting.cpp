@@ -56,7 +56,6 @@ short CorePrcs::loadr(const CoreAnsx& path)
                 continue;
             if (CoreNode::gtnli(cell, "SETUP", -1) == chain) {
                 setup.row = static_cast<short>(row);
-                routing.column = static_cast<short>(column);
                 setup.routing.loarn(*cell);
                 return position;
             }

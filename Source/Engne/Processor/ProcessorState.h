@@ -202,7 +202,6 @@ struct BatchState {
 struct RoutingState {
     static constexpr short noCell = -1, noDocument = -2;
 
-    short column = -1;
     short position = noCell;    // of this chain's cell among those of the routing document
     bool present = false;       // there is such a document
 };
