@@ -404,9 +404,7 @@ protected:
     void leaveProgram();    // keeps it before another one may come
     // The callers hold a Pause
     void saveProgram(bool asItStands = false);
-    bool savePacked(const CoreAnsx& file, const CoreAnsx& text);
     void nameFile(const CoreAnsx& programFile);
-    CoreAnsx freeFileName(const CoreAnsx& dataFolder, const CoreAnsx& wanted) const;
 
     void logPresets(const CoreAnsx& headline);    // CorePrcsLibraryTexts.cpp
 
