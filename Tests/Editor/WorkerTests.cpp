@@ -159,11 +159,14 @@ TEST(WorkerThreads, EngineAloneHearsOfDirectSlotsAndOfUnusedOnes)
 TEST(WorkerThreads, ResentSlotKeepsTheEnginesValueAndTheUsersChange)
 {
     Rig rig(panelWith(4, 3, true));
+    rig.withHolds = true;
     rig.instance.set(4, {.reported = 0.6, .position = 0.2});    // the host's last, and what a program has set
+    rig.instance.set(6, {.position = -1});                      // its server has gone
     const auto sent = rig.sent([&] {
         rig.worker.resend(4);
         rig.worker.changed(5, 0.3f);
         rig.worker.resend(5);
+        rig.worker.resend(6);
     });
     EXPECT_THAT(sent, ElementsAre(Pair(4, 0.2f), Pair(5, 0.3f), Pair(5, 0.3f)));
 }

@@ -173,7 +173,7 @@ TEST(DaemonThreads, AKnobOfThePanelStaysWhereItIsPutWhileTheServerIsGone)
                     return true;
         return false;
     };
-    ASSERT_TRUE(soon([&] { return isNamed() && drive() == 0.5f; }));
+    ASSERT_TRUE(soon(isNamed));
 
     daemon.reset();
     ASSERT_TRUE(soon([&] { return !isNamed(); }));
@@ -183,7 +183,7 @@ TEST(DaemonThreads, AKnobOfThePanelStaysWhereItIsPutWhileTheServerIsGone)
     const float put = drive();
     host.switchOn(false);
     host.switchOn(true);
-    EXPECT_TRUE(soon(isNamed));
+    EXPECT_TRUE(soon([&] { return isNamed() && peak(burstThrough(host)) > 0; }));
     EXPECT_NEAR(drive(), put, 1e-5);
     host.call(EffectCall::editorClose);
 }

@@ -39,7 +39,7 @@ struct ParameterRecord {
     double reported = 0;          // what the host was told last
     uint8_t writePosition = 0;    // written, bit 0: the engine moves there
     uint8_t reservedToo[7] = {};
-    double position = 0;    // in the engine
+    double position = 0;    // in the engine; below 0: its server has gone
 };
 static_assert(sizeof(ParameterRecord) == 32);
 

@@ -114,7 +114,7 @@ void CoreEdmo::mchif(const CoreQmcl& change)
     if (change.type == held)
         return;
     if (change.type == again) {
-        if (record.direct || record.unused)    // it stands nowhere
+        if (record.direct || record.unused || record.position < 0)    // it stands nowhere
             return;
         tellDisplay(slider, slot, record.position, true);
         return tellHost(slot, record.position);
