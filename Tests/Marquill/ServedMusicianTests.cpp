@@ -82,6 +82,7 @@ private:
 
     void startServer();
     void resumes();
+    void losesServer();
     void opens();
     bool isServed() const { return daemon && !lost; }
     void chooses(const Program& program, bool byMidi);
@@ -129,8 +130,6 @@ const std::vector<Walk<ServedMusician>::Deed> ServedMusician::deeds = {
      }},
     {"He reopens the session",
      [](auto& he, unsigned) {
-         if (he.lost)
-             return;    // what he has done since isn't in the state
          he.hears();
          const std::string state = he.host->state();
          he.opens();
@@ -150,12 +149,12 @@ const std::vector<Walk<ServedMusician>::Deed> ServedMusician::deeds = {
              he.stopped = false;
          });
      }},
-    {"The server ends",
-     [](auto& he, unsigned) {
-         he.resumes();
-         std::this_thread::sleep_for(300ms);    // the effect notes what has come by MIDI
-         he.lost = he.lost || he.daemon;
-         he.daemon.reset();
+    {"The server ends", [](auto& he, unsigned) { he.losesServer(); }},
+    {"It ends as he chooses a program by MIDI",
+     [](auto& he, unsigned number) {
+         he.chooses(programs[number % std::size(programs)], true);
+         std::this_thread::sleep_for(std::chrono::milliseconds(number % 100));
+         he.losesServer();
      }},
     {"The server starts",
      [](auto& he, unsigned) {
@@ -199,6 +198,13 @@ void ServedMusician::resumes()
         pause.join();
 }
 
+void ServedMusician::losesServer()
+{
+    resumes();
+    lost = lost || daemon;
+    daemon.reset();
+}
+
 void ServedMusician::opens()
 {
     host.reset();
@@ -229,12 +235,12 @@ void ServedMusician::moves(int control, float value)
 
 void ServedMusician::hears()
 {
-    EXPECT_TRUE(soon([&] { return settingOf(*host).program == plays; }));
+    EXPECT_TRUE(lost || soon([&] { return settingOf(*host).program == plays; }));
 }
 
 void ServedMusician::saves()
 {
-    if (lost)
+    if (lost && passedOver.contains(plays))
         return;
     hears();
     states.push_back({host->state(), plays, made});

@@ -214,6 +214,38 @@ std::vector<ProgramRequests::Request> CoreCtrl::programsToCome()
     return requests;
 }
 
+uint32_t CoreCtrl::programOfState()
+{
+    if (const auto toCome = programsToCome(); !toCome.empty())
+        return toCome.back().number;
+    std::lock_guard hold(noting);
+    return beginning.number <= requests.present() ? beginning.number : 0;
+}
+
+bool CoreCtrl::awaitsPreset()
+{
+    std::lock_guard hold(noting);
+    const auto comes = [this](const auto& request) {
+        return request.from == ProgramRequests::hostMenu && request.number > requests.present();
+    };
+    return comes(beginning) || std::ranges::any_of(requests.waiting(), comes);
+}
+
+void CoreCtrl::comeAgain(uint32_t programOfState)
+{
+    std::lock_guard hold(noting);
+    if (beginning.number > programOfState)
+        requests.putBack(beginning);
+    begun = requests.present();
+}
+
+void CoreCtrl::takeRequests(CoreCtrl& other)
+{
+    const std::scoped_lock hold(noting, other.noting);
+    requests = other.requests;
+    beginning = other.beginning;
+}
+
 void CoreCtrl::finishRequests(uint32_t last)
 {
     const Deadline end(10'000);
@@ -341,11 +373,6 @@ void CoreCtrl::replaceLostServer()
 {
     if (!root->isv4c() || !booting)
         return;
-    {
-        std::lock_guard hold(noting);
-        if (beginning.number > requests.present())
-            requests.putBack(beginning);
-    }
     try {
         effect->replaceLostServer();
     } catch (...) {    // the next one has gone, too
@@ -418,11 +445,11 @@ void CoreCtrl::serveRequests(bool withDisplay)
 {
     const bool started = requests.present() > 0 || !engine->getbb(Property::booting);
     const bool free = started && !display->hasCommands() && !engine->lost();
-    const uint32_t before = requests.present();
     if (free)
         requests.end();
-    if (requests.present() != before)
+    if (free && !wasFree)
         passesToHost = 0;    // of a server, which can go at any time, the state is kept at once
+    wasFree = free;
     effect->takeUpValues();
     if (free)
         beginNext();
@@ -436,8 +463,11 @@ void CoreCtrl::beginNext()
     const auto next = requests.take();
     if (!next)
         return;
-    beginning = *next;
+    if (next->from != ProgramRequests::otherRate)
+        beginning = *next;
     hold.unlock();
+    if (root->isv4c())
+        effect->keepState();    // with the program that somebody leaves now
 
     arrivalBefore = engine->getbl(Property::programArrival);
     begun = next->number;

@@ -245,6 +245,8 @@ void CoreVrlg::playProgram(int libraryProgram)
         return forget(controller->choosePreset(libraryProgram));
     setChunk(const_cast<char*>(state.c_str()), state.Length(), true);
     root->getds()->showPreset(libraryProgram);
+    if (root->isv4c())
+        keepState();    // it also has what he has made of other programs
 }
 
 bool CoreVrlg::getProgramNameIndexed(int, int index, char* text)
@@ -262,33 +264,42 @@ bool CoreVrlg::getProgramNameIndexed(int, int index, char* text)
 int CoreVrlg::getChunk(void** data, bool)
 {
     const auto lacksMuch = [this] {    // that the engine can't tell yet
-        return parameters.anyWaits() ||
+        return parameters.anyWaits() || controller->awaitsPreset() ||
                (controller->presentProgram() == 0 && !controller->programsToCome().empty());
     };
     if (!failed && lacksMuch())
         finishRequests();
     keepState();
+    std::string newer;
+    if (!failed && ofEngine.proxy->lost())
+        attempt([&] { newer = stateWithoutServer(); }, "Nothing newer saved: ");
     std::lock_guard hold(session.lock);
     std::string& answer = session.answers[std::this_thread::get_id()];
-    answer = session.state;
+    answer = newer.empty() ? session.state : std::move(newer);
     if (!answer.empty())
         *data = answer.data();
     return static_cast<int>(answer.size());
 }
 
-// The engine's, unless the host loads another one meanwhile. False: it stays what it was.
+// The engine's, unless the host loads another one meanwhile.
 bool CoreVrlg::keepState()
 {
+    if (failed)
+        return false;
     std::unique_lock hold(session.lock);
     if (session.loading > 0)
         return false;
     const long loads = session.loads;
     hold.unlock();
+    const auto values = parameters.all();
+    const uint32_t program = controller->programOfState();
     std::string state = readState();
     hold.lock();
     if (state.empty() || session.loads != loads)
         return false;
     session.state = std::move(state);
+    session.program = std::max(session.program, program);
+    parameters.areSaved(values);
     return true;
 }
 
@@ -302,8 +313,7 @@ std::string CoreVrlg::readState()
         if (ofEngine.proxy->lost())
             state.clear();
     };
-    if (!failed)
-        attempt(read, "State not read: ");
+    attempt(read, "State not read: ");
     return state;
 }
 
@@ -312,13 +322,14 @@ int CoreVrlg::setChunk(void* data, int size, bool oneProgram)
     const char* bytes = static_cast<const char*>(data);
     if (!data || size <= 0 || (failed && oneProgram))
         return 1;
+    const uint32_t number = failed ? 0 : beginState();
     {
         std::lock_guard hold(session.lock);
         session.state.assign(bytes, size);
+        session.program = number;
         ++session.loading;
         ++session.loads;
     }
-    const uint32_t number = failed ? 0 : beginState();
     if (!failed) {
         if (controller->presentProgram() > 0)    // what loads must not come after it
             attempt([=, this] { controller->finishRequests(number - 1); }, "Not finished: ");

@@ -150,7 +150,8 @@ void CoreVrlg::findMoves()
         const bool isNews =
             isOfHost && !isSame(before.value, value) &&
             view.getbb(Property::controlIsUsed, place);    // others would fight its automation
-        if (isNews && parameters.hear(parameter, before, static_cast<float>(value)))
+        if (isNews &&
+            parameters.hear(parameter, before, static_cast<float>(value), controller->presentProgram()))
             moves.push_back({parameter, static_cast<float>(value)});
         view.setbd(Property::reported, value, place);    // exactly, or it would count as moved for ever
     }

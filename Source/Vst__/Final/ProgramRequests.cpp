@@ -12,9 +12,22 @@ void raise(std::atomic<uint32_t>& highest, uint32_t number)
 
 }
 
+void ProgramRequests::operator=(const ProgramRequests& others)
+{
+    for (size_t from = 0; from < wanted.size(); ++from)
+        wanted[from] = others.wanted[from].load();
+    numbers = others.numbers.load();
+    asked = others.asked.load();
+    askedOther = others.askedOther.load();
+    ended = others.ended.load();
+}
+
 // Counted after it was noted: who has seen the count finds the request.
 ProgramRequests::Asked ProgramRequests::ask(int from, int program)
 {
+    if (const Wanted last = wanted[from];
+        from != state && last.number == askedOther && last.program == program)
+        return {last.number, 0};    // it comes already, with all that is meant for it
     const uint32_t number = ++numbers;
     const uint32_t replaced = wanted[from].exchange({program, number}).number;
     if (from != otherRate)
@@ -54,6 +67,7 @@ void ProgramRequests::putBack(const Request& taken)
 {
     Wanted nothing;    // unless the same one asks for another
     wanted[taken.from].compare_exchange_strong(nothing, {taken.program, taken.number});
+    ended = std::min(ended.load(), taken.number - 1);
 }
 
 std::optional<ProgramRequests::Request> ProgramRequests::take()

@@ -27,6 +27,8 @@ public:
         short midiChannel() const { return from < midiChannels ? static_cast<short>(from) : notFromMidi; }
     };
 
+    void operator=(const ProgramRequests& others);
+
     // Takes the place of what the same one has asked for, unless that has begun.
     struct Asked {
         uint32_t number;
@@ -44,7 +46,7 @@ public:
     void drop(uint32_t before);              // programs that haven't begun: something newer replaces them
     void end();                              // what was taken has come
     std::optional<Request> take();           // the oldest, which begins to load
-    void putBack(const Request& taken);      // its engine has gone
+    void putBack(const Request& taken);      // its engine has gone, and the next one is to load it
     std::vector<Request> waiting() const;    // those that haven't begun, in their order
 
 private:
