@@ -142,7 +142,8 @@ private:
         std::unique_ptr<Effect> effect;
         int rate = 44100;
         std::map<std::string, Program> programs;
-        Program arrived;    // the one that plays, as it was when it came
+        Program arrived;     // the one that plays, as it was when it came
+        Impression began;    // with the first program, as its file was then
     };
     struct State {
         CoreAnsx text;
@@ -284,7 +285,7 @@ Musician::Musician()
     }
     for (Track* each : {&other, &track}) {
         each->effect = std::make_unique<Effect>(folder, each->rate);
-        each->arrived.made = each->programs["INIT"].made = files["INIT"].sounds;
+        each->began = each->arrived.made = each->programs["INIT"].made = files["INIT"].sounds;
     }
     hears("INIT");
 }
@@ -403,16 +404,16 @@ Musician::State Musician::saveSession()
         if (held || program == state.plays)
             state.held[program] = known.made;
     }
-    if (state.text == CorePrcs::sCemptyxml)    // nobody has made anything of it: it is as its file says
-        state.held = {{state.plays, files[state.plays].sounds}};
     states.push_back(state);
     return state;
 }
 
+// One of which nobody has made anything leads back to the start of the track.
 void Musician::restore(const State& state)
 {
     track.effect->setck(state.text, false);
-    for (const auto& [program, then] : state.held)
+    const bool isFresh = state.text == CorePrcs::sCemptyxml;
+    for (const auto& [program, then] : isFresh ? std::map{std::pair(state.plays, track.began)} : state.held)
         track.programs[program] = {then, then == files[program].sounds ? andBack : yes};
     hears(state.plays);
 }
@@ -421,6 +422,7 @@ void Musician::reopen()
 {
     const State state = saveSession();
     track.effect = std::make_unique<Effect>(folder, track.rate);
+    track.began = files["INIT"].sounds;
     track.programs.clear();
     restore(state);
 }
