@@ -126,7 +126,7 @@ void processBlock(CoreDdst& engine, CorePtlc& channel)
     const CoreTrsp& block = channel.block;
     short channels = 0;
     short hostChannels = 0;
-    HostBlock host;
+    HostBlock host = {.plays = false};    // it doesn't come with the block: a sound tells
     block.getvl(Slot::frames, host.frames);
     block.getvl(Slot::replacing, host.outputs.replacing);
     block.getvl(Slot::level, host.level);
