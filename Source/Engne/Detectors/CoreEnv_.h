@@ -44,6 +44,7 @@ public:
     void restart() { static_cast<EnvelopeCourse&>(*this) = {}; }
 
     void updte(double samples);    // once a period
+    bool isQuiet() const { return stage == idle; }
 
 private:
     void start();

@@ -216,6 +216,13 @@ void CoreEnvf::feedDetector()
     own.collected -= whole;
 }
 
+// One that follows a source never heard anything, and a detector object may measure for ever.
+bool CoreEnvf::isQuiet() const
+{
+    constexpr double inaudible = 1e-5;
+    return !running || bound.input || own.detector || output < inaudible;
+}
+
 void CoreEnvf::updte(bool force)
 {
     if (running) {

@@ -41,12 +41,8 @@ double BypassPath::leaving(int channel, long frame) const
 
 bool BypassPath::sounds() const
 {
-    const auto isAudible = [](double sample) { return std::abs(sample) > 1e-5; };    // −100 dB
-    bool found = false;
+    bool found = ring.sounds(next - difference.size(), delay + difference.size());
     for (const int channel : {0, 1}) {
-        ring.forRows(next - difference.size(), delay + difference.size(), [&](Stereo row, long, long count) {
-            found = found || std::any_of(row[channel], row[channel] + count, isAudible);
-        });
         const double* rest = Stereo(difference)[channel];
         found = found || (differs > 0 && std::any_of(rest, rest + difference.size(), isAudible));
     }

@@ -289,8 +289,8 @@ protected:
     void tellLevels();
     void settleGains();
     void forgetSound();
-    void restart();    // while nothing is heard, also on the audio thread
-    bool isOver();     // what the host has played
+    void restart(Pause pause);    // after `forgetSound`
+    bool isOver() const;          // what the host has played
 
     // CorePrcsAudio.cpp
     long render(const HostBlock& block);
@@ -393,7 +393,10 @@ protected:
     bool storeSettings(bool all = false);    // and into its file what has changed here; with boot.lock
 
     void finishAddon();    // CorePrcsAddons.cpp: loads the program again if that is due
-    long tail() const;     // CorePrcsMeters.cpp: getts, without its lock
+
+    // CorePrcsMeters.cpp
+    long echo() const;    // how long a sound lasts without feedback
+    long tail() const;    // getts, without its lock
 
     // CorePrcsDoubles.cpp
     double valueOf(const CoreSptr<CoreSrce>& source);
@@ -459,8 +462,9 @@ protected:
         std::atomic<bool> atStart = false;
         std::atomic<bool> blockCame = false;    // since somebody has looked
         double lastBlock = 0;                   // when he has seen one, in seconds of the steady clock
-        std::atomic<long> silence =
-            -1;    // frames that came in since the host has stopped; −1: it never says
+        // Frames in which nothing came in or went out since the host has stopped. −1: it never says
+        std::atomic<long> silence = -1;
+        HostPace pace;    // of the blocks that came meanwhile
     };
 
     struct Convolution {

@@ -60,6 +60,7 @@ long CorePrcs::waitForSound(const HostBlock& block)
     const long frames = block.silentFrames();
     if (frames == 0)
         return 0;
+    standing.pace.came(static_cast<double>(frames) / rate);
     mdupd(midi.updte(static_cast<int>(frames)));
     updpm();
     block.outputs.silence(frames);
@@ -69,11 +70,15 @@ long CorePrcs::waitForSound(const HostBlock& block)
     return frames;
 }
 
-// Its time begins, with what has been set since.
+// Its time begins, with what has been set since. Somebody who listens can't wait until a long response is
+// mixed: there it glides.
 void CorePrcs::leaveStart()
 {
-    if (!program->stands(tempo))
-        restart();
+    if (!program->stands(tempo) && !(standing.pace.isLive() && program->mixesLong())) {
+        forgetSound();
+        beginAnew();
+        leaveBypass(false);
+    }
     standing.atStart = false;
 }
 
@@ -103,10 +108,7 @@ void CorePrcs::prcpr(const HostBlock& block, bool fading)
     if (standing.atStart && block.frames > 0)
         leaveStart();
     standing.blockCame = true;
-    if (block.plays)
-        standing.silence = 0;
-    else if (standing.silence >= 0)
-        standing.silence = block.silentFrames() == block.frames ? standing.silence + block.frames : 0;
+    const bool hears = block.plays || block.silentFrames() < block.frames;    // the output may lie there, too
     readLoads();
     programRate.choose((block.level | setup.fixedQuality) == HostBlock::offline);
 
@@ -121,6 +123,12 @@ void CorePrcs::prcpr(const HostBlock& block, bool fading)
         putOut(pass);
         done += pass.frames;
     }
+    if (block.plays)
+        standing.silence = 0;
+    else if (standing.silence >= 0)
+        standing.silence = hears || rings.output.sounds(rings.next - block.frames, block.frames)
+                               ? 0
+                               : standing.silence + block.frames;
 
     if (convolution.workerEngaged && !convolution.neverWaits && block.level == HostBlock::offline)
         CoreTime::sleep(static_cast<int>(block.frames * load[0] * 1000));    // the worker needs that time

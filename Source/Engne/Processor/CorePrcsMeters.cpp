@@ -40,16 +40,21 @@ long CorePrcs::getts()
     return boot.pending ? 0 : tail();
 }
 
+long CorePrcs::echo() const
+{
+    long response = 0;
+    for (short section = 0; section < convolution.running; ++section)
+        response = std::max(response, program->getod(section, 1));
+    return response + program->units.delayer.getdl();
+}
+
 // Each round of the feedback brings the response and the delay once more, until it has fallen by 60 dB. The
 // output's gains are in the loop.
 long CorePrcs::tail() const
 {
     if (settledBypass)
         return 0;
-    long round = 0;
-    for (short section = 0; section < convolution.running; ++section)
-        round = std::max(round, program->getod(section, 1));
-    round += program->units.delayer.getdl();
+    const long round = echo();
     if (!road.feedback)
         return round;
 

@@ -63,7 +63,8 @@ void CorePrcs::updgu(int newRate)
         changeRate(newRate, std::move(pause));
         CoreLog_::debug(CoreAnsx("updgu *rate:") + CoreAnsx(rate), 0, 3);
     } else if (standing.atStart ? !program->stands(tempo) : isOver()) {
-        restart();
+        forgetSound();    // but for what detectors have measured over a long time
+        restart(std::move(pause));
     } else if (!blocksCome) {
         updateForDisplay();
     }

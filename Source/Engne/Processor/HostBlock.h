@@ -1,6 +1,10 @@
 #pragma once
 
+#include "Clock.h"
+
+#include <algorithm>
 #include <array>
+#include <utility>
 
 // What the host hands over: a row of samples for each channel, as floats or as doubles. Inputs and outputs
 // can be the same rows.
@@ -34,4 +38,22 @@ struct HostBlock {
 
     HostBlock part(long begin, long count) const;
     long silentFrames() const;    // before the first sound that comes in
+};
+
+// Hosts rarely tell that they render. But then their blocks come sooner than anybody could hear them.
+class HostPace {
+public:
+    void came(double seconds)    // of sound, in one block
+    {
+        const double now = steadySeconds(), passed = now - std::exchange(last, now);
+        ahead = std::max(ahead - passed, 0.0) + seconds;
+        kept = passed < most && ahead < most ? kept + std::min(passed, seconds) : 0;
+    }
+    bool isLive() const { return kept > 3 * most; }
+
+private:
+    static constexpr double most = 0.1;    // seconds that a listener's blocks are ahead of the clock, or late
+
+    double last = 0, ahead = 0;
+    double kept = 0;    // that the host has kept to the clock
 };

@@ -61,6 +61,18 @@ void LevelMeters::publish(long frames)
         else if (follower.getou() > 0)
             follower.chrgv(0);
     }
+    show();
+}
+
+void LevelMeters::restart(bool detectorsToo)
+{
+    for (CoreEnvf& follower : followers)
+        follower.restart(detectorsToo);
+    show();
+}
+
+void LevelMeters::show()
+{
     for (size_t place = 0; place < levels.size(); ++place)
         levels[place] = followers[place].getdb();
 }

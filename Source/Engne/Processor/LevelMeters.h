@@ -3,6 +3,7 @@
 #include "CoreEnvf.h"
 #include "StereoBuffer.h"
 
+#include <algorithm>
 #include <array>
 #include <atomic>
 
@@ -22,11 +23,8 @@ public:
         if (mode)
             setmt(*mode, rate);
     }
-    void restart(bool detectorsToo)    // from silence
-    {
-        for (CoreEnvf& follower : followers)
-            follower.restart(detectorsToo);
-    }
+    void restart(bool detectorsToo);    // from silence
+    bool isQuiet() const { return std::ranges::all_of(followers, &CoreEnvf::isQuiet); }
     bool running() const { return displayed; }
     void ask() { asked = true; }                                        // somebody reads them
     void bind(Place place, bool isBound) { bound[place] = isBound; }    // a program does
@@ -43,6 +41,7 @@ public:
     }
 
 private:
+    void show();
     bool isRead(Place place) const { return bound[place] || listening > 0; }
 
     std::vector<CoreEnvf> followers;

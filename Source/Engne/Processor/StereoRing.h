@@ -3,6 +3,12 @@
 #include "StereoBuffer.h"
 
 #include <algorithm>
+#include <cmath>
+
+inline bool isAudible(double sample)
+{
+    return std::abs(sample) > 1e-5;    // −100 dB
+}
 
 // Two channels of samples in a ring. Positions only ever grow; the ring keeps the last `size()` samples
 // before the newest. Its length is a power of two, so that pieces of such a length, one after another from 0
@@ -39,6 +45,15 @@ public:
                 }
             });
         });
+    }
+    bool sounds(long position, long count) const
+    {
+        bool found = false;
+        forRows(position, count, [&](Stereo row, long, long length) {
+            for (const int channel : {0, 1})
+                found = found || std::any_of(row[channel], row[channel] + length, isAudible);
+        });
+        return found;
     }
     void shift(long samples) const    // each of them to a later position
     {

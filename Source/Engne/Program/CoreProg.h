@@ -158,6 +158,7 @@ public:
     // Not on the audio thread: updates until further ones change nothing, with the controls where they are.
     void settleUnits();
     void settle();                               // and the responses
+    bool isQuiet() const;                        // nothing in it remembers a sound
     bool stands(double beatsPerMinute) const;    // where that has left it: what it follows has not moved
     void restart(bool detectorsToo);             // as if no time had passed since it was loaded: see CoreEnvf
     // Lets the followers hear a row of samples. While there is a side chain, those that listen to it get that
@@ -215,6 +216,7 @@ public:
     bool takeUp() { return sections[0].root->takeUp(); }
     bool isReady() const { return sections[0].root->isReady(); }
     long mixingFrames() const { return sections[0].root->mixingFrames(); }
+    bool mixesLong() const;                                                 // any section
     std::optional<CoreVctr::FilePart> getrz(const CoreAnsx& file) const;    // what is loaded of it
     bool setnp(CoreHloc& section, int firstStage, int secondStage);         // its lengths as near as can be
 

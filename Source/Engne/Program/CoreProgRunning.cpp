@@ -204,6 +204,19 @@ bool CoreProg::stands(double beatsPerMinute) const
     return (beatsPerMinute == lastTempo || !(beatsPerMinute > 0)) && units.sources->standAt(settledSources);
 }
 
+bool CoreProg::isQuiet() const
+{
+    return std::ranges::all_of(units.followers, &CoreEnvf::isQuiet) &&
+           std::ranges::all_of(units.envelopes, &CoreEnv_::isQuiet);
+}
+
+bool CoreProg::mixesLong() const
+{
+    return std::ranges::any_of(sections, [](const CoreHloc& section) {
+        return section.present && section.root->mixingFrames() > 0;
+    });
+}
+
 void CoreProg::restart(bool detectorsToo)
 {
     for (CoreEnvf& follower : running(units.followers, lastActive.followers))
