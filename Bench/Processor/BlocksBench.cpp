@@ -40,10 +40,10 @@ public:
     {
         const Pause pause = lockp();
         const CoreDnrm quiet;
-        const CoreHloc& section = convolution.sections[0];
+        const Convolution::Section& section = convolution->sections()[0];
         const int piece = static_cast<int>(processing.response.size());
         for (long done = 0; done < frames; done += piece)
-            section.engine->cnvlc(processing.response, processing.y, section.response, piece,
+            section.engine->cnvlc(processing.response, processing.work, section.response, piece,
                                   {meters[0], meters[1]});
     }
 

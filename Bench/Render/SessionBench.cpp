@@ -1,6 +1,6 @@
 // A session of fifty instances in one process, as musicians have them, with the shipped programs and setup.
 // Beside it the same responses in a peer library, which can't change them and works in single precision.
-#include "CorePrcs.h"
+#include "CorePrcsConvolution.h"
 
 #include "Files.h"
 
@@ -78,8 +78,8 @@ public:
     std::vector<Response> responses() const
     {
         std::vector<Response> all;
-        for (short i = 0; i < convolution.running; ++i) {
-            const CoreHloc& section = convolution.sections[i];
+        for (short i = 0; i < convolution->running(); ++i) {
+            const Convolution::Section& section = convolution->sections()[i];
             all.push_back({section.response, program->sections[i].stages[section.engine->getbe()].length});
         }
         return all;

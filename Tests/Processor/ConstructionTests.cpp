@@ -1,6 +1,4 @@
-#include "CorePrcs.h"
-#include "Files.h"
-#include "TemporaryFolder.h"
+#include "ProgramRig.h"
 
 #include <gtest/gtest.h>
 
@@ -77,7 +75,7 @@ TEST(Construction, findsWhatLiesBesideItsData)
     EXPECT_EQ(first.addons.folder, folder / "More/");
     EXPECT_EQ(first.addons.setupName, "Setup.xml");
     EXPECT_EQ(second.addons.setupName, "Setup2.XML");
-    EXPECT_EQ(first.convolution.sections.size(), 4);
+    EXPECT_EQ(first.convolution->sections().size(), 4);
 }
 
 TEST(Construction, onlyTheFirstChainHasPresets)
@@ -141,9 +139,16 @@ TEST(Routing, aChainFindsItsCellInTheDocument)
 
 TEST(Rates, theProgramRateSurvivesChangesOfTheSampleRate)
 {
-    Built processor(TemporaryFolder(), "<EXPORTAUDIOQUALITY>4</EXPORTAUDIOQUALITY>");
-    processor.boot.pending = false;
-    processor.convolution.piece = 128;
+    class Loaded : public LoadedProcessor {
+    public:
+        using LoadedProcessor::LoadedProcessor, CorePrcs::program, CorePrcs::programRate, CorePrcs::rate;
+    };
+    const DataFolder data;
+    data.wave("room", DataFolder::Samples(500, 0.1));
+    data.program("Room", DataFolder::section(1, "room"));
+    Loaded processor(data, "<OTIMED>20</OTIMED><EXPORTAUDIOQUALITY>4</EXPORTAUDIOQUALITY>");
+    ASSERT_TRUE(processor.load(0));
+    ASSERT_EQ(processor.engines().piece(), 128);
     processor.updrt(3000);
     for (const int rate : {48000, 44100, 0, 96000, 48000, 44100})
         processor.irate(rate);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "CorePrcsConvolution.h"
 #include "CoreWavs.h"
 #include "Files.h"
 #include "HostStream.h"
@@ -82,11 +83,11 @@ public:
     bool load(int slot)
     {
         const Detour detour(*this);
-        return ldpsm(slot);
+        return ldpsm(detour, slot);
     }
     CoreAnsx playing() const { return program->loaded ? program->header.name : CoreAnsx(); }
-    long delay() const { return rings.delay + rings.ahead + convolution.offset; }
+    long delay() const { return rings.delay + rings.ahead + convolution->offset(); }
     bool hearsSide() const { return !rings.sideChain.empty(); }
-    const Convolution& engines() const { return convolution; }
+    const Convolution& engines() const { return *convolution; }
     CoreVcsy& syncSlots() { return *services.syncSlots; }
 };

@@ -110,7 +110,7 @@ TEST(Programs, sectionsAddUpWhateverEnginesRunThem)
         LoadedProcessor processor(data, std::string("<HDIM>3</HDIM>") + c.setup);
         ASSERT_TRUE(processor.load(static_cast<int>(&c - cases)));
         for (size_t i = 0; i < c.engines.size(); ++i)
-            EXPECT_EQ(processor.engines().sections[i].choice, c.engines[i]);
+            EXPECT_EQ(processor.engines().sections()[i].choice, c.engines[i]);
         processor.smpby(false, false, false);
         const auto output = HostStream{processor, 700}.play(input)[0];
         double worst = 0;

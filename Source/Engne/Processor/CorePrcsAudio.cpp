@@ -1,5 +1,5 @@
 #include "CoreDnrm.h"
-#include "CorePrcs.h"
+#include "CorePrcsConvolution.h"
 
 // The audio thread. From here down nothing allocates, logs or throws, and it waits only for a Pause.
 
@@ -130,7 +130,7 @@ void CorePrcs::prcpr(const HostBlock& block, bool fading)
                                ? 0
                                : standing.silence + block.frames;
 
-    if (convolution.workerEngaged && !convolution.neverWaits && block.level == HostBlock::offline)
+    if (workerEngaged && !neverWaits && block.level == HostBlock::offline)
         CoreTime::sleep(static_cast<int>(block.frames * load[0] * 1000));    // the worker needs that time
     notices.processed = notices.refresh = notices.programChanged = true;
 }
@@ -176,20 +176,20 @@ bool CorePrcs::hasSideChain(const HostBlock& pass) const
 void CorePrcs::handOn(const HostBlock& pass, bool fading)
 {
     const long waiting = rings.next + rings.delay + pass.frames - rings.handedOn;
-    long frames = waiting - waiting % convolution.unit;
+    long frames = waiting - waiting % unit;
     if (frames == 0)
         workAhead(pass.frames, waiting);
     if (frames == 0 || road.disabled || !takeProcessing())
         return;
     if (std::exchange(workerIsLate, false)) {    // it goes on with the newest unit
         rings.output.clear();
-        rings.handedOn += frames - convolution.unit;
-        frames = convolution.unit;
+        rings.handedOn += frames - unit;
+        frames = unit;
     }
 
     handOver = {.begin = std::exchange(rings.handedOn, rings.handedOn + frames),
                 .frames = frames,
-                .arrived = convolution.workerEngaged ? frames : pass.frames,
+                .arrived = workerEngaged ? frames : pass.frames,
                 .gains = gains,
                 .lateTrimRises = gains.lateTrim > handOver.gains.lateTrim,
                 .periods = programRate.periods(),
@@ -202,8 +202,8 @@ void CorePrcs::handOn(const HostBlock& pass, bool fading)
         attention.SetEvent();
     }
 
-    if (convolution.workerEngaged) {
-        worker->run(Command::process);
+    if (workerEngaged) {
+        worker->run();
         return;
     }
     prcss();
@@ -214,14 +214,11 @@ void CorePrcs::handOn(const HostBlock& pass, bool fading)
 // A host may bring its samples in short blocks. What a whole piece of them needs is shared out over these.
 void CorePrcs::workAhead(long arrived, long waiting)
 {
-    if (road.disabled || convolution.workerEngaged || !takeProcessing())
+    if (road.disabled || workerEngaged || !takeProcessing())
         return;
     loadMeters[0].setmp(true, 0);
     program->mixOn(arrived);
-    for (short section = 0; section < convolution.running; ++section)
-        convolution.sections[section].engine->ahead(static_cast<int>(waiting));
-    if (convolution.hybrid || swap.active())
-        convolution.work().engine->ahead(static_cast<int>(waiting));
+    convolution->ahead(static_cast<int>(waiting));
     loadMeters[0].setmp(false, 0);
     if (worker)
         processingLock.relse();

@@ -1,11 +1,10 @@
+#include "CorePrcsConvolution.h"
 #include "CorePrcsProperties.h"
 #include "CorePrcsSession.h"
 
 const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
 {
-    const auto setInvisible = [](P& p, bool on) {
-        p.program->settings.invisibleThread = p.convolution.neverWaits = on;
-    };
+    const auto setInvisible = [](P& p, bool on) { p.program->settings.invisibleThread = p.neverWaits = on; };
 
     static const Table<bool> table = {
         // Booting
@@ -23,7 +22,7 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
         // The way of the sound
         {Property::invisibleThread, booted, [](P& p) { return p.program->settings.invisibleThread; },
          setInvisible},
-        {Property::workerRuns, booted, [](P& p) { return p.convolution.workerEngaged; }},
+        {Property::workerRuns, booted, [](P& p) { return p.workerEngaged; }},
         {Property::threaded, booted, [](P& p) { return p.setup.threaded; }},
         {Property::noDrop, booted, [](P& p) { return p.setup.noDrop; },
          [=](P& p, bool on) {
@@ -45,7 +44,7 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
 
         // The convolution
         {Property::applySmoothing, free, [](P& p, const Context& at) { return p.setst(at.index); }},
-        {Property::engineFellBack, always, [](P& p) { return p.convolution.fellBack; }},
+        {Property::engineFellBack, always, [](P& p) { return p.convolution->fellBack(); }},
         {Property::engineWorksInBlocks, always, [](P& p, const Context& at) { return p.isbev(at.index); }},
         {Property::stageIsUsed, always,
          ofStage([](P& p, short section, short stage) { return p.getoe(section, stage); })},

@@ -165,11 +165,8 @@ CoreAnsx CorePrcs::Boot::checkKernels()
 
 CoreAnsx CorePrcs::Boot::chooseEngine()
 {
-    short& engine = setup.blockEngine;
-    if (!CoreCnvl::getbe(engine) || !processor.convolution.work().engine->ldble(engine, setup.zeroLatency))
-        engine = CoreCnvl::iCdefaultbe_;
-    for (const CoreHloc& section : processor.convolution.sections)
-        section.engine->setdb(engine);
+    if (!processor.isbev(setup.blockEngine))
+        setup.blockEngine = CoreCnvl::iCdefaultbe_;
     return CoreLog_::sCwarngbco;
 }
 

@@ -1,6 +1,6 @@
 #include "Clock.h"
 #include "CoreDnrm.h"
-#include "CorePrcs.h"
+#include "CorePrcsConvolution.h"
 
 #include <cmath>
 
@@ -188,12 +188,12 @@ void CorePrcs::beginAnew()
             meters->restart(false);
         }
     }
-    for (const CoreHloc& section : convolution.sections)
-        section.engine->clear(false);
+    convolution->clear();
     processing.restart();
     if (tempo > 0)
         program->lastTempo = tempo;
     hearPast();
+    KernelSwap& swap = convolution->swap;
     program->setsp(swap.set = 0);
     program->settle();
     if (swap.active())
@@ -311,7 +311,7 @@ void CorePrcs::clepr()
     // Pieces end where the rings do. The program begins there, too, so that a session that comes back sounds
     // the same to the last bit.
     const long all = rings.input.size(), beginning = bypass.next + rings.delay;
-    const long shift = all - (beginning - beginning % convolution.unit) % all;
+    const long shift = all - (beginning - beginning % unit) % all;
     bypass.ring.shift(shift);
     bypass.next += shift;
 
@@ -324,7 +324,7 @@ void CorePrcs::clepr()
         rings.sideChain.clear();
 
     const long end = rings.next + rings.delay;
-    rings.handedOn = end - end % convolution.unit;
+    rings.handedOn = end - end % unit;
     rings.beginning = bypass.sounds() ? rings.handedOn : rings.handedOn - rings.rise;
     rings.raise(rings.beginning, rings.newest() - rings.beginning);
 }
@@ -385,10 +385,7 @@ bool CorePrcs::isOver() const
 
 void CorePrcs::cfdmg(bool immediate)
 {
-    if (boot.pending || convolution.immediate == immediate)
+    if (boot.pending || convolution->isImmediate() == immediate)
         return;
-    const Pause pause = lockp();
-    convolution.immediate = immediate;
-    for (const CoreHloc& section : convolution.sections)
-        section.engine->setcs(immediate);
+    convolution->setImmediate(lockp(), immediate);
 }

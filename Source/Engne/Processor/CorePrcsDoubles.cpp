@@ -1,4 +1,5 @@
 #include "Clock.h"
+#include "CorePrcsConvolution.h"
 #include "CorePrcsProperties.h"
 
 #include <algorithm>
@@ -55,7 +56,7 @@ const CorePrcs::Properties::Table<double>& CorePrcs::Properties::doubles()
 
         // Times, in microseconds but for the tempo and the age, and what was read
         {Property::readBytes, booted, [](P& p) { return p.program->streamed.bytes; }},
-        {Property::smoothing, booted, [](P& p) { return p.swap.curve + 1; }},
+        {Property::smoothing, booted, [](P& p) { return p.convolution->swap.curve + 1; }},
         {Property::ahead, booted,
          [=](P& p) { return microseconds(p, CoreButl::tpfup(p.rate, p.setup.aheadLength)); },
          [](P& p, double time) { p.setup.aheadLength = CoreButl::tolng(time); }},
@@ -175,7 +176,7 @@ double CorePrcs::valueOf(const CoreSptr<CoreSrce>& source)
 
 short CorePrcs::stageOwner(short section, short stage) const
 {
-    return convolution.hybrid && section == 0 && stage == 1 ? program->restNumber() : section;
+    return convolution->isHybrid() && section == 0 && stage == 1 ? program->restNumber() : section;
 }
 
 double CorePrcs::getib(short section, short stage, bool longest)
@@ -190,7 +191,7 @@ double CorePrcs::getod(short section, short stage)
 
 bool CorePrcs::getoe(short section, short stage) const
 {
-    const CoreHloc* location = unitAt(convolution.sections, section);
+    const Convolution::Section* location = unitAt(convolution->sections(), section);
     if (!location)
         return false;
     const bool inBlocks = location->engine->getbe();

@@ -1,5 +1,5 @@
 #include "Clock.h"
-#include "CorePrcs.h"
+#include "CorePrcsConvolution.h"
 
 #include <cmath>
 
@@ -43,7 +43,7 @@ long CorePrcs::getts()
 long CorePrcs::echo() const
 {
     long response = 0;
-    for (short section = 0; section < convolution.running; ++section)
+    for (short section = 0; section < convolution->running(); ++section)
         response = std::max(response, program->getod(section, 1));
     return response + program->units.delayer.getdl();
 }

@@ -1,5 +1,6 @@
 #include "CoreEleq.h"
 #include "CoreFrtf.h"
+#include "CorePrcsConvolution.h"
 #include "CorePrcsExport.h"
 #include "CoreWvfr.h"
 #include "WaveItem.h"
@@ -67,7 +68,7 @@ long CorePrcs::Export::samplingFrames()
 {
     std::lock_guard hold(processor.settingsLock);
     double longest = 0;    // microseconds
-    for (short section = 0; section < processor.convolution.running; ++section)
+    for (short section = 0; section < processor.convolution->running(); ++section)
         for (const short stage : {0, 1})
             longest = std::max(longest, processor.getod(section, stage));
     return CoreButl::tpfup(processor.rate, CoreButl::tolng(std::max(2 * longest, CoreButl::dCu)));

@@ -1,3 +1,4 @@
+#include "CorePrcsConvolution.h"
 #include "CorePrcsProperties.h"
 
 // What the setup says of folders, files and skins, and what the engine says of itself.
@@ -50,7 +51,7 @@ void CorePrcs::Properties::addSetupTexts(Table<CoreAnsx>& table)
         {Property::mergedSkin, always, entry(&P::mergeSkins)},
 
         // The engine and its memory
-        {Property::convolutionEngine, booted, [](P& p) { return p.convolution.work().engine->getbv(); }},
+        {Property::convolutionEngine, booted, [](P& p) { return p.convolution->first().getbv(); }},
         {Property::version, free, [](P&) { return CoreLog_::sCversion_; }},
         {Property::identifier, always, [](P& p) { return p.setup.magic; }},
         {Property::bootStepText, free, [](P& p) { return p.boot.shown.load().text; }},

@@ -1,3 +1,4 @@
+#include "CorePrcsConvolution.h"
 #include "CorePrcsProperties.h"
 #include "CorePrcsSession.h"
 #include "CoreXutl.h"
@@ -22,7 +23,7 @@ const CorePrcs::Properties::Table<int>& CorePrcs::Properties::ints()
         {Property::modelRate, free, nullptr, [](P& p, int rate) { p.irate(rate); }},
         {Property::blockSize, free, nullptr, [](P& p, int frames) { p.blksz(frames); }},
         {Property::hostBlockSize, free, nullptr, [](P& p, int frames) { p.setHostBuffer(frames); }},
-        {Property::collectedBlock, always, [](P& p) { return p.convolution.piece; }},
+        {Property::collectedBlock, always, [](P& p) { return p.convolution->piece(); }},
         {Property::largestShortBlock, free, [](P& p) { return p.largestShortBlock.load(); }},
 
         // The program that plays
@@ -161,8 +162,8 @@ const CorePrcs::Properties::Table<short>& CorePrcs::Properties::shorts()
         {Property::programSectionLimit, always, [](P& p) { return p.program->settings.sectionLimit; }},
         {Property::programSectionLimit, free, nullptr,
          [](P& p, short count) { p.limitSections(p.program->settings.sectionLimit, count); }},
-        {Property::swapCurve, always, [](P& p) { return p.swap.curve; }},
-        {Property::runningSections, always, [](P& p) { return p.convolution.running; }},
+        {Property::swapCurve, always, [](P& p) { return p.convolution->swap.curve; }},
+        {Property::runningSections, always, [](P& p) { return p.convolution->running(); }},
 
         // The program's units
         {Property::followerType, always, unit(followers, &CoreEnvf::Settings::exponent)},

@@ -1,10 +1,9 @@
 #include "CoreDnrm.h"
 #include "CorePrcs.h"
 
-void CorePrcs::Worker::run(Command newCommand, short newSection)
+void CorePrcs::Worker::run(const Task* newTask)
 {
-    command = newCommand;
-    section = newSection;
+    task = newTask;
     wake.SetEvent();
 }
 
@@ -16,50 +15,34 @@ void CorePrcs::Worker::Terminate()
 
 void CorePrcs::Worker::Execute()
 {
+    const Task process = [this] {
+        const CoreDnrm quiet;
+        processor.prcss();
+        return true;
+    };
     constexpr int hour = 3'600'000;    // in milliseconds: nobody wakes it for nothing
     while (!terminated) {
         if (wake.WaitFor(hour) != CoreTevn::iCwrsignaled || terminated)
             continue;
-        succeeded = processor.execute(command, section);
+        succeeded = attempt(task ? *task : process);
         processor.processingLock.relse();
     }
     CoreLog_::debug("CorePrcs thread died", 0, 7);
 }
 
-// Kernels are planned by the thread that runs them.
-bool CorePrcs::command(Command what, short section)
-{
-    if (!worker)
-        return execute(what, section);
-    worker->run(what, section);
-    processingLock.locks();
-    return worker->succeeded;
-}
-
-bool CorePrcs::execute(Command what, short section)
+bool CorePrcs::attempt(const Task& task)
 try {
-    CoreCnvl& engine = *convolution.sections[section].engine;
-    switch (what) {
-    case Command::process: {
-        const CoreDnrm quiet;
-        prcss();
-        return true;
-    }
-    case Command::plan:
-        return engine.plan_();
-    case Command::deletePlan:
-        engine.delpl();
-        return true;
-    case Command::deleteBank:
-        engine.delpc();
-        return true;
-    case Command::linkBank:
-        return engine.planc();
-    case Command::stopGpu:
-        gpu->stop_();
-        return true;
-    }
-    return false;
+    return task();
 } catch (...) {    // there is no memory for a plan
     return false;
+}
+
+// Kernels are planned by the thread that runs them.
+bool CorePrcs::byWorker(const Task& task)
+{
+    if (!worker)
+        return attempt(task);
+    worker->run(&task);
+    processingLock.locks();
+    return worker->succeeded;
 }

@@ -1,0 +1,87 @@
+#pragma once
+
+#include "CoreCubr.h"
+#include "CoreKrx7.h"
+#include "CorePrcs.h"
+#include "KernelSwap.h"
+
+// The engines that play the program's responses: one for each H section, and a second one for the first
+// section. That plays the rest of a hybrid response, or the other set of kernels while these are smoothed.
+//
+// Which engine plays a response? The one that the setup names, unless the program or the response needs
+// another one: engineFor decides.
+//
+// What may be touched? The engines decide how long a piece is, and the rings are only lined up with that when
+// blocks come back to the program (clepr). So what chooses engines asks for a Detour, which keeps the blocks
+// away until then. What the next block can take as it is asks for a Pause.
+class CorePrcs::Convolution {
+public:
+    struct Section {
+        std::unique_ptr<CoreKrx7> tailFade;
+        std::unique_ptr<CoreCnvl> engine;
+        short choice = -1;    // the engine's number; -1: none
+        Stereo response;      // what the program mixes for it
+    };
+
+    explicit Convolution(CorePrcs& processor) : processor(processor), setup(processor.setup) {}
+    void build();                    // as many sections as the setup allows
+    void end(const Pause& pause);    // no block comes any more
+
+    // The choice
+    void release(const Detour& detour);                 // of all: the program goes
+    void take(const Detour& detour);                    // another program is there; choose comes next
+    bool choose(const Detour& detour, short engine);    // for all sections, this one where it fits
+    short fastest(const Detour& detour);                // times the direct engines; choose comes next
+    void adjustLoop(const Detour& detour);              // after another rate; choose does it, too
+
+    // With the same engines
+    void setImmediate(const Pause& pause, bool on);    // do new responses take over at once?
+    void fitFades();    // to the rate and the program's periods; the caller holds a Pause
+
+    // For blocks
+    void play(Stereo in, Stereo out, long count);
+    void ahead(int frames);    // so many wait for a whole piece: what can be done with them already?
+    void setOffline(bool offline);
+    void clear();       // forgets the sound
+    KernelSwap swap;    // of the first section
+
+    long piece() const { return pieceSamples; }      // that every engine can take at a time
+    long loop() const { return loopSamples; }        // after which the output is fed back, before any delay
+    long offset() const { return offsetSamples; }    // where the responses have their sync point
+    long roomAhead() const { return std::max(processor.programRoom - offsetSamples, 0L); }    // left by that
+
+    const std::vector<Section>& sections() const { return all; }    // the last one is the second of the first
+    const CoreCnvl& first() const { return *all[0].engine; }
+    short running() const { return runningSections; }
+    bool isHybrid() const { return hybrid; }
+    bool isImmediate() const { return immediate; }
+    bool needsWorker() const;
+    bool fellBack() const;    // does an engine stand in for the one that was asked for?
+    bool canRun(short engine) const { return first().ldble(engine, setup.zeroLatency); }
+
+private:
+    // The part of a program's responses that an engine takes. Lengths are in samples.
+    struct Part {
+        int block = 0;
+        long directLength = 0, paddedLength = 0, blocksLength = 0;
+        SyncRange sync;
+    };
+
+    void countSections();
+    short engineFor(short section, short asked) const;
+    bool engage(Section& section, short engine, short part, int kernelSet, SyncRange sync);
+    int plan(Section& section, short engine, const Part& part);    // the samples a call; 0: it can't run
+    void release(Section& section);
+    bool linkAll();
+    bool link(Section& section, ChainLink how, CoreSptr<void>& bank, long bankSize);
+
+    CorePrcs& processor;
+    ProcessorSetup& setup;
+    CoreCubr gpu;
+    std::vector<Section> all;
+    StereoBuffer faded, answer;    // what a kernel hears while it fades, and what it plays
+
+    short runningSections = 0;
+    bool hybrid = false, mono = false, immediate = false;
+    long pieceSamples = 1, loopSamples = 1, offsetSamples = 0;
+};
