@@ -1,5 +1,8 @@
+#include "FileSource.h"
 #include "ProgramFolder.h"
+#include "Soon.h"
 
+#include <fstream>
 #include <gtest/gtest.h>
 #include <numeric>
 
@@ -299,6 +302,51 @@ TEST(Loading, programsShareResponsesThatTheyLoadAlike)
     EXPECT_FALSE(sharedBy(section(2000), true));
     EXPECT_EQ(Stereo(*a.response(0).samples).left[44], 1);
     EXPECT_EQ(Stereo(*b.response(0).samples).left[88], 1);
+}
+
+TEST(Loading, readsWhatAnotherProgramHasLoadedOnlyWhenItHasChanged)
+{
+    const auto elements = std::make_shared<CorePlel>();
+    ProgramFolder a({}, elements), b({}, elements);
+    const auto files = b.program.services.files = a.program.services.files;
+    const auto write = [&](double height) { a.wave("a.wav", click(100'000, 10, height)); };
+    write(0.5);
+    files->addit("packed.wav", a.folder / "a.wav", false);
+    files->coall();
+    ASSERT_TRUE(files->savea(a.folder / "a.v2s", ArchiveChecksum::none, CoreXmlm::plain));
+    ASSERT_TRUE(files->loada(a.folder / "a.v2s"));
+
+    const auto bytesRead = [](auto act) {
+        const auto soFar = [] {
+            std::string name;
+            long bytes = 0;
+            std::ifstream("/proc/self/io") >> name >> bytes;
+            return bytes;
+        };
+        const long before = soFar();
+        act();
+        return soFar() - before;
+    };
+    const auto peak = [](ProgramFolder& program, const CoreAnsx& file) {
+        EXPECT_TRUE(program.load(
+            CoreAnsx("<H1><ELEMENT><VECTOR><COMMON><OFFSET>1000</OFFSET></COMMON><ELEMENT><FILENAME>") +
+                file + "</FILENAME></ELEMENT></VECTOR></ELEMENT></H1>",
+            {.share = true}));
+        return program.response(0).peak;
+    };
+
+    for (const double height : {0.25, 0.75, 1.0}) {    // faster than a clock may tell
+        write(height);
+        EXPECT_EQ(peak(a, "a.wav"), height);
+        EXPECT_EQ(peak(b, "a.wav"), height);
+    }
+    EXPECT_EQ(peak(a, "packed.wav"), 0.5);
+    EXPECT_EQ(peak(b, "packed.wav"), 0.5);
+
+    // Its time tells, when it is old enough.
+    ASSERT_TRUE(soon([&] { return bytesRead([&] { sourceOf(*files->open_("a.wav")); }) < 1000; }));
+    const long first = bytesRead([&] { peak(a, "a.wav"); });
+    EXPECT_LT(bytesRead([&] { EXPECT_EQ(peak(b, "a.wav"), 1); }), first / 4);
 }
 
 TEST(Loading, mixControlsKeepTheirValuesWhereAProgramOrTheProcessorWantsIt)

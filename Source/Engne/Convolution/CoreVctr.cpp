@@ -65,8 +65,7 @@ int CoreVctr::chnfo(int stage) const
 
 void CoreVctr::setip(int index, Response response, const Sharing* sharing)
 {
-    const bool changesLater = control.gainLimiter.has_value();
-    if (sharing && !changesLater)
+    if (sharing && !changesResponses())
         response.samples =
             sharing->registry.addel(response.samples, 2 * response.samples->size() * long{sizeof(double)},
                                     sharing->key, sharing->owner);

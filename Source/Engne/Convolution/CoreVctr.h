@@ -113,6 +113,7 @@ public:
         const void* owner;
     };
     void setip(int index, Response response, const Sharing* sharing = nullptr);
+    bool changesResponses() const { return control.gainLimiter.has_value(); }    // of its own, after that
     void setgn(double gain);    // levels the peaks, when there is a gain limiter
 
     // The whole tree, from its root. Lengths are in samples.

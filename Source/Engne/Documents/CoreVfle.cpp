@@ -9,6 +9,29 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+namespace {
+
+// Copying tools set the time of the last writing back, but nobody can set that of the last change.
+std::string stampOf(const struct stat& about)
+{
+    std::string stamp;
+    for (const long part :
+         {static_cast<long>(about.st_dev), static_cast<long>(about.st_ino), static_cast<long>(about.st_size),
+          static_cast<long>(about.st_mtim.tv_sec), static_cast<long>(about.st_mtim.tv_nsec),
+          static_cast<long>(about.st_ctim.tv_sec), static_cast<long>(about.st_ctim.tv_nsec)})
+        stamp += std::to_string(part) + " ";
+    return stamp;
+}
+
+// Some file systems give all changes within two seconds the same time.
+bool nextChangeShows(const struct stat& about)
+{
+    constexpr long coarsest = 2;    // seconds
+    return ::time(nullptr) - std::max(about.st_mtim.tv_sec, about.st_ctim.tv_sec) > coarsest;
+}
+
+}
+
 struct CoreVfle::Descriptor {
     explicit Descriptor(int number) : number(number) {}
     ~Descriptor() { ::close(number); }
@@ -18,6 +41,7 @@ struct CoreVfle::Descriptor {
     const int number;
     long size = 0;
     std::string stamp;
+    bool stampLasts = false;
 };
 
 CoreVfle::CoreVfle(std::string content) : memory(std::make_shared<std::string>(std::move(content))) {}
@@ -34,10 +58,8 @@ CoreSptr<CoreVfle> CoreVfle::open_(const CoreAnsx& path)
     if (::fstat(number, &about) != 0 || !S_ISREG(about.st_mode))
         return {};
     opened->file->size = about.st_size;
-    for (const long part :
-         {static_cast<long>(about.st_dev), static_cast<long>(about.st_ino), static_cast<long>(about.st_size),
-          static_cast<long>(about.st_mtim.tv_sec), static_cast<long>(about.st_mtim.tv_nsec)})
-        opened->file->stamp += std::to_string(part) + " ";
+    opened->file->stamp = stampOf(about);
+    opened->file->stampLasts = nextChangeShows(about);
     return opened;
 }
 
@@ -92,6 +114,11 @@ const char* CoreVfle::data() const
 std::string CoreVfle::stamp() const
 {
     return file ? file->stamp : std::string();
+}
+
+bool CoreVfle::stampLasts() const
+{
+    return file && file->stampLasts;
 }
 
 std::string CoreVfle::rest()

@@ -21,6 +21,7 @@ public:
 
     const char* data() const;     // all bytes of a memory file, null for one on disk
     std::string stamp() const;    // differs when a file on disk was replaced or written since
+    bool stampLasts() const;      // the next change can't leave it as it is
     std::string rest();           // what lies from the position on
     CoreSptr<CoreVfle> part(long start, long size) const;    // null when it reaches outside
 

@@ -65,7 +65,8 @@ public:
         int fadeIn = 0;
         int offset = 0;    // where the sync points of all responses lie
 
-        long bufferLength = 0;    // of every response
+        CoreSptr<const void> files;    // what they have become: other programs may take it over
+        long bufferLength = 0;         // of every response
         long usefulLength = 0;    // the longest from a sync point to the end
 
         SyncRange sync;

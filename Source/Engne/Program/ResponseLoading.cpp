@@ -1,6 +1,7 @@
 #include "CoreLog_.h"
 #include "CoreProg.h"
 #include "CoreWvfr.h"
+#include "FileSource.h"
 #include "RecentErrors.h"
 #include "Synchronisation.h"
 #include "VectorTree.h"
@@ -15,6 +16,21 @@ void note(const CoreAnsx& text)
 {
     CoreLog_::debug(text, 3, 3);
 }
+
+// What a load has made of the files of one section. A program that would make the same of the same files
+// takes that over, and reads none. It lasts as long as a program has it.
+struct LoadedFiles {
+    std::vector<std::string> sources;
+    std::vector<double> settings;    // all others that it depends on
+    bool operator==(const LoadedFiles& other) const
+    {
+        return sources == other.sources && settings == other.settings;
+    }
+
+    CoreSmph lock;                                // the first one loads them, and the others wait
+    std::vector<CoreVctr::Response> responses;    // none yet
+    long usefulLength = 0, commonSyncPoint = 0;
+};
 
 // Fills the leaves of one H section with their responses.
 class SectionLoader {
@@ -32,10 +48,20 @@ public:
         chooseTimes(offset);
         listResponses();
         inspectFiles();
-        readFiles();
-        findSyncPoints();
-        chooseLengths();
-        fillLeaves();
+
+        const CoreSptr<LoadedFiles> files = commonFiles();
+        const std::lock_guard hold(files->lock);
+        if (files->responses.empty()) {
+            readFiles();
+            findSyncPoints();
+            chooseLengths();
+            fillLeaves();
+            share(*files);
+        } else {
+            takeOver(*files);
+        }
+        section.files = files;
+        completeTree();
     }
 
 private:
@@ -63,12 +89,18 @@ private:
     void chooseTimes(std::optional<int> offset);
     void listResponses();
     void inspectFiles();
+    CorePlel* registry() const;
+    std::vector<std::string> sources() const;
+    CoreSptr<LoadedFiles> commonFiles() const;
+    void takeOver(const LoadedFiles& files);
     void readFiles();
     void readFile(Response& response) const;
     void findSyncPoints();
     void chooseLengths();
     void fillLeaves();
     CoreVctr::Response aligned(Response& response, long& lead) const;
+    void share(LoadedFiles& files) const;
+    void completeTree();
 
     CoreProg& program;
     const size_t index;
@@ -113,6 +145,12 @@ void SectionLoader::chooseTimes(std::optional<int> given)
                                       {"iVtfadeoutext:", blocks.fadeOut},
                                       {"iVtlimitsizeext:", blocks.wanted}})
         note(CoreAnsx(name) + value);
+    section.root->setcr(section.fadeIn, direct.fadeOut);
+    note("fades completed");
+
+    double& balance = program.settings.alignment.balance;
+    if (!(balance >= 0 && balance <= 1))
+        balance = 0;
 }
 
 void SectionLoader::listResponses()
@@ -157,6 +195,60 @@ void SectionLoader::inspectFiles()
         targetRate = 0;
 }
 
+// The second part of a hybrid section is changed later, so it can't be shared.
+CorePlel* SectionLoader::registry() const
+{
+    return how.share && &section != program.hybridRest() ? program.services.elements.get() : nullptr;
+}
+
+// Of the files as they are now; none when others can't use what they become.
+std::vector<std::string> SectionLoader::sources() const
+{
+    std::vector<std::string> all;
+    if (!registry() || std::ranges::any_of(section.leaves, &CoreVctr::changesResponses))
+        return all;
+    for (const Response& response : responses) {
+        const auto file = program.services.files->open_(response.element().file);
+        if (!file)
+            return {};
+        all.push_back((response.element().file + ":").str() + sourceOf(*file));
+    }
+    return all;
+}
+
+CoreSptr<LoadedFiles> SectionLoader::commonFiles() const
+{
+    auto files = std::make_shared<LoadedFiles>();
+    files->sources = sources();
+    if (files->sources.empty())
+        return files;
+
+    const ProgramSettings::Alignment& sync = program.settings.alignment;
+    const auto depends = [&](auto... settings) {
+        (files->settings.push_back(static_cast<double>(settings)), ...);
+    };
+    depends(program.rate, targetRate, section.marker, program.settings.forceMono);
+    depends(section.offset, section.fadeIn, program.setup.smallestBlock, program.setup.largestBlock);
+    for (const CoreProg::CoreHloc::Stage& stage : section.stages)
+        depends(stage.limit, stage.wanted, stage.fadeOut);
+    depends(index == 0, program.streamed.commonSyncPoint, section.trainThreshold);
+    depends(sync.version, sync.offset, sync.offsetSamples, sync.balance, sync.firstPeakThreshold);
+    depends(sync.train, sync.jitter, sync.firstPeak, sync.hrtf, sync.raw);
+    for (const Response& response : responses)
+        depends(response.element().syncDisplacement);
+    return registry()->addel(files, 0, files->sources.front(), files.get());
+}
+
+void SectionLoader::takeOver(const LoadedFiles& files)
+{
+    program.streamed.commonSyncPoint = files.commonSyncPoint;
+    section.usefulLength = files.usefulLength;
+    chooseLengths();
+    for (size_t i = 0; i < responses.size(); ++i)
+        responses[i].leaf.setip(responses[i].index, files.responses[i]);
+    note("irs taken over");
+}
+
 // Several threads share the files: that is most of a load.
 void SectionLoader::readFiles()
 {
@@ -190,11 +282,6 @@ void SectionLoader::readFiles()
     }
     if (failure)
         std::rethrow_exception(failure);
-
-    CoreProg::Streamed& streamed = program.streamed;
-    for (const Response& response : responses)
-        if (streamed.convertedRate == 0 || streamed.convertedRate == streamed.fileRate)
-            streamed.convertedRate = response.rate;
 }
 
 void SectionLoader::readFile(Response& response) const
@@ -220,9 +307,7 @@ void SectionLoader::readFile(Response& response) const
 
 void SectionLoader::findSyncPoints()
 {
-    ProgramSettings::Alignment& alignment = program.settings.alignment;
-    if (!(alignment.balance >= 0 && alignment.balance <= 1))
-        alignment.balance = 0;
+    const ProgramSettings::Alignment& alignment = program.settings.alignment;
     const SyncSearch search{alignment, section.trainThreshold,
                             std::ranges::any_of(responses, &Response::positive)};
     for (int i = 0; Response & response : responses)
@@ -265,21 +350,14 @@ void SectionLoader::chooseLengths()
 
 void SectionLoader::fillLeaves()
 {
-    CoreVctr& root = *section.root;
-    root.setcr(section.fadeIn, section.stages[0].fadeOut);
-    note("fades completed");
-
-    // The second part of a hybrid section is changed later, so it can't be shared.
-    CorePlel* registry =
-        how.share && &section != program.hybridRest() ? program.services.elements.get() : nullptr;
     const CoreAnsx origin = program.services.files->getdt() + ":" + program.services.files->getll() + ":";
 
     for (Response& response : responses) {
         long lead;
         CoreVctr::Response stored = aligned(response, lead);
-        root.setfd(*stored.samples);
+        section.root->setfd(*stored.samples);
 
-        if (!registry) {
+        if (!registry()) {
             response.leaf.setip(response.index, std::move(stored));
             continue;
         }
@@ -288,15 +366,32 @@ void SectionLoader::fillLeaves()
              {long{response.rate}, stored.part.begin, stored.part.end, lead, section.bufferLength,
               long{section.fadeIn}, long{program.settings.forceMono}})
             key += CoreAnsx(":") + shape;
-        const CoreVctr::Sharing sharing{*registry, key, &program};
+        const CoreVctr::Sharing sharing{*registry(), key, &program};
         response.leaf.setip(response.index, std::move(stored), &sharing);
     }
     note("irs synchronized and saved");
+}
 
+void SectionLoader::share(LoadedFiles& files) const
+{
+    if (files.sources.empty() || files.sources != sources())    // somebody has changed one meanwhile
+        return;
+    files.usefulLength = section.usefulLength;
+    files.commonSyncPoint = program.streamed.commonSyncPoint;
+    for (const Response& response : responses)
+        files.responses.push_back(response.element().response);
+}
+
+void SectionLoader::completeTree()
+{
+    CoreProg::Streamed& streamed = program.streamed;
+    for (const Response& response : responses)
+        if (streamed.convertedRate == 0 || streamed.convertedRate == streamed.fileRate)
+            streamed.convertedRate = response.element().response.part.rate;
     for (CoreVctr* leaf : section.leaves)
         leaf->setgn(program.settings.responseGain);
-    root.chncp(section.stages[0].length, section.stages[1].length, section.paddedLength);
-    program.streamed.responses += static_cast<int>(responses.size());
+    section.root->chncp(section.stages[0].length, section.stages[1].length, section.paddedLength);
+    streamed.responses += static_cast<int>(responses.size());
     note("vectors completed");
 }
 
