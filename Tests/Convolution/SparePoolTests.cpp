@@ -1,50 +1,59 @@
 #include "SparePool.h"
 
 #include "CoreArpl.h"
+#include "ResidentMemory.h"
 #include "Soon.h"
 
-#include <fstream>
 #include <gtest/gtest.h>
-#include <unistd.h>
 
-namespace {
-
-long residentBytes()
-{
-    long size = 0, pages = 0;
-    std::ifstream("/proc/self/statm") >> size >> pages;
-    return pages * sysconf(_SC_PAGESIZE);
-}
-
-}
-
-TEST(SparePoolThreads, IsGivenOnlyToWhoAsks)
+TEST(SparePoolThreads, HoldsMemoryOnlyWhileItIsUsed)
 {
     constexpr long size = 64 << 20, few = size / 4;    // a sanitizer takes an eighth for itself
     const auto pool = std::make_shared<CorePool>();
     const auto spare = std::make_shared<SparePool>(pool);
-    EXPECT_TRUE(spare->isReady());    // there is nothing to wait for
     const long before = residentBytes();
+    const auto holds = [&] { return residentBytes() - before; };
 
     CoreArpl<char> block, small;
     block.init_(spare, CorePool::chars, size, "TEST");
     small.init_(spare, CorePool::chars, 100, "TEST");
     EXPECT_EQ(pool->getma(), size + 100);
     EXPECT_EQ(block[size / 2], 0);
-    block[size / 2] = 7;
-    EXPECT_LT(residentBytes() - before, few);
+    EXPECT_LT(holds(), few);
 
-    spare->ask(100);
-    spare->ask(1000);    // it has been
-    spare->passed(99);
-    EXPECT_FALSE(spare->isReady());
-    spare->passed(1);
-    EXPECT_TRUE(spare->isReady());
-    EXPECT_TRUE(soon([&] { return residentBytes() - before > size - few; }));
-    EXPECT_EQ(block[size / 2], 7);
+    for (const bool atOnce : {false, true, false}) {
+        atOnce ? spare->take() : spare->use();
+        spare->await();
+        block[size / 2] = 7;
+        EXPECT_TRUE(atOnce ? holds() > size - few : soon([&] { return holds() > size - few; }));
+        EXPECT_EQ(block[size / 2], 7);
+        spare->rest();
+        EXPECT_TRUE(soon([&] { return holds() < few; }));
+    }
 
     block.reset();
     small.reset();
     EXPECT_EQ(pool->getma(), 0);
-    EXPECT_LT(residentBytes() - before, few);
+}
+
+TEST(SparePoolThreads, LosesNothingThatIsWrittenOnceItIsUsed)
+{
+    constexpr long size = 64 << 20, page = 4096;
+    const auto spare = std::make_shared<SparePool>(std::make_shared<CorePool>());
+    CoreArpl<char> block;
+    block.init_(spare, CorePool::chars, size, "TEST");
+    for (int round = 0; round < 20; ++round) {
+        spare->take();
+        const long whole = residentBytes(), given = round % 8 * (size / 8);
+        spare->rest();
+        while (residentBytes() > whole - given / 2)    // the thread is in the middle of it
+            ;
+        spare->use();
+        spare->await();
+        for (long at = size - page; at >= 0; at -= page)    // towards the thread
+            block[at] = 7;
+        spare->take();    // it has done what it began
+        for (long at = 0; at < size; at += page)
+            ASSERT_EQ(std::exchange(block[at], 0), 7) << round;
+    }
 }

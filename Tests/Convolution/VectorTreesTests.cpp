@@ -165,7 +165,7 @@ TEST(VectorTrees, glideToANewMixAndRest)
 // At rest they give back what they have mixed. The next change glides from there all the same.
 TEST(VectorTrees, glideFromAMixThatTheyGaveBack)
 {
-    constexpr long taps = 1024;    // enough to be worth it
+    constexpr long taps = 16384;    // enough to be worth it
     const auto services = ::services();
     const auto control = services.sources->getsc("MIX1");
     std::vector<CoreVctr::Element> elements(1);
@@ -182,6 +182,7 @@ TEST(VectorTrees, glideFromAMixThatTheyGaveBack)
     root.chncp(taps, taps, taps);
     const auto mixed = [&] {
         update(root);
+        root.finish();
         return root.getlc().left[taps - 1];
     };
 
@@ -191,11 +192,10 @@ TEST(VectorTrees, glideFromAMixThatTheyGaveBack)
         EXPECT_EQ(mixed(), expected);
         EXPECT_TRUE(root.rests());
         root.setGliding(true);
-        root.giveBack();
+        root.rest();
         control->setvl(1);    // while it doesn't play, the second time
     }
     control->setvl(-1);
-    EXPECT_EQ(mixed(), 6);    // until there is room
     for (const double expected : {4, 3})
         EXPECT_EQ(mixed(), expected);
 }
@@ -230,28 +230,40 @@ TEST(VectorTrees, followEveryControlAtOnceWhileNothingPlays)
     EXPECT_LT(furthest(kernel(root), padded({0.5, 0.5})), 1e-15);
 }
 
-// The first change of a long one waits until there is room for it, however fast the sound is played.
-TEST(VectorTrees, haveRoomForTheirFirstChange)
+// A change that finds them at rest leaves its memory half of the time to come. It is done as soon as any
+// other.
+TEST(VectorTrees, mixAsSoonAfterARest)
 {
-    constexpr long taps = 16384, frames = 64, waits = 2 * taps / 64 / frames;
+    constexpr long taps = 16384, frames = 64, calls = taps / 64 / frames;
     const auto services = ::services();
     const auto control = services.sources->getsc("MIX1");
     CoreVctr root(services, immediate({.range = {0, 1}}), files({0, 1}));
     root.setvl({.source = "MIX1", .range = {{0, 1}}});
-    for (const int index : {0, 1})
-        root.setip(index, {.samples = std::make_shared<StereoBuffer>(services.pool, taps)});
+    for (const int index : {0, 1}) {
+        const auto samples = std::make_shared<StereoBuffer>(services.pool, taps);
+        std::fill_n(Stereo(*samples).left, taps, index);
+        root.setip(index, {.samples = samples});
+    }
     root.chncp(taps, taps, taps);
     root.setGliding(false);
+    control->setvl(-1);
     update(root);
     root.finish();
     root.setGliding(true);
+    root.rest();
 
-    control->setvl(1);
-    for (int call = 0; call <= waits; ++call) {
+    for (const double place : {1, -1}) {
+        control->setvl(place);
         update(root);
-        EXPECT_EQ(root.isMixing(), call == waits) << call;
-        root.mixOn(frames);
-        root.room()->passed(frames);
+        for (int call = 1; call <= calls; ++call) {
+            EXPECT_TRUE(root.isMixing());
+            root.mixOn(frames);
+            const double* const mix = root.getlc().left;
+            const long done = std::count(mix, mix + taps, place > 0 ? 1 : 0);
+            EXPECT_EQ(done, place < 0 ? call * taps / calls : std::max(2L * call - calls, 0L) * taps / calls);
+            root.setfd(0, frames);
+        }
+        EXPECT_FALSE(root.isMixing());
     }
 }
 

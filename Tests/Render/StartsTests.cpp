@@ -1,5 +1,6 @@
 #include "CorePrcs.h"
 #include "Files.h"
+#include "ResidentMemory.h"
 #include "Soon.h"
 
 #include <gtest/gtest.h>
@@ -71,6 +72,12 @@ public:
         clean();
         play(Samples(silentFramesBefore), {256}, false);
         return play(music, {256}, true, true);
+    }
+
+    bool holdsAllMemory() const
+    {
+        const CoreVctr& root = *program->sections[0].root;
+        return root.room(0)->isUsed() && root.room(1)->isUsed();
     }
 
 private:
@@ -306,6 +313,39 @@ TEST(Starts, theFirstHitAfterALoadIsLikeTheNextOne)
         const Samples firstHit(output.begin(), output.begin() + static_cast<long>(compared * hostRate));
         const Samples nextHit(next, next + static_cast<long>(compared * hostRate));
         EXPECT_LT(difference(firstHit, repeats ? Samples(firstHit.size()) : nextHit), 0.003) << program;
+    }
+}
+
+// A smoothed program gives the memory for its changes back at rest. No sound may miss it: neither one that
+// still has its echoes there, nor one that comes after the next change.
+TEST(Starts, aProgramSoundsAsEverWhenItsControlsRest)
+{
+    constexpr short decay = 2;
+    constexpr long given = 8'000'000;                   // bytes, at least
+    const Samples hit = hits(1, 0.5), silence(8192);    // in which one change can be taken up
+    Started effect;
+    effect.choose("Plate");
+    effect.play(silence);
+    for (const int moves : {1, 2, 3}) {    // either of two sets may be the one that rests
+        Started fresh;
+        fresh.choose("Plate");
+        fresh.setiv(decay, 0.3 * moves - 0.1 * (moves - 1), true);
+        fresh.clean();
+        for (int move = 0; move < moves; ++move) {
+            effect.setiv(decay, 0.3 * moves - 0.1 * move, true);
+            effect.play(silence);
+        }
+        EXPECT_TRUE(effect.holdsAllMemory()) << moves;
+        const long whileItChanges = residentBytes();
+        effect.play(Samples(12 * silence.size()));    // it has glided there, but for the last bits
+        EXPECT_LT(difference(effect.play(hit), fresh.play(hit)), 1e-9) << moves;
+        bool rested = false;
+        for (int block = 0; block < 50; ++block) {
+            EXPECT_LT(difference(effect.play(silence), fresh.play(silence)), 1e-9) << moves;
+            rested = rested || (!effect.holdsAllMemory() &&
+                                soon([&] { return residentBytes() < whileItChanges - given; }));
+        }
+        EXPECT_TRUE(rested) << moves;
     }
 }
 

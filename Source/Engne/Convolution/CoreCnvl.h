@@ -38,10 +38,11 @@ public:
     ~CoreCnvl();
     // Before it is planned: see CoreFflc.
     void setInstance(int number) { section.instance = number; }
-    void setPools(CoreSptr<CorePool> pool, CoreSptr<CorePool> spare)
+    void setPools(CoreSptr<CorePool> pool, CoreSptr<CorePool> spare, bool isSecond)
     {
         section.pool = std::move(pool);
         section.spare = std::move(spare);
+        section.isSecond = isSecond;
     }
     void setChanges(bool betweenBlocks) { section.changesBetweenBlocks = betweenBlocks; }
     CoreCnvl(const CoreCnvl&) = delete;
@@ -110,6 +111,7 @@ public:
     // and how many frames are missing until it ends.
     long longestBlock() const { return kernel ? kernel->longestBlock() : 0; }
     long untilBlock() const { return kernel ? kernel->untilBlock() : 0; }
+    bool isSilent() const { return kernel && kernel->isSilent(); }    // see Kernel
 
     // One term of a power series: section k convolves the input's power k + 1 and adds it to the output.
     // `restart` begins again with the input itself.

@@ -27,6 +27,7 @@ public:
     // False when it can't be taken yet: bring the latest with the next call. The first response is always
     // prepared within the call, and so is an `immediate` one. The streams may go on reading it for a while.
     bool reads() const;
+    bool rests() const { return progress == none && !reads(); }
     bool setir(const double* response, short syncChannel, bool immediate);
     void endir(int frames);    // goes on by so much, and hands over what the thread has prepared
     void finish();             // waits for the thread: only offline

@@ -179,6 +179,12 @@ void CoreFrtn::putOut(CoreFrto& spectrum, long time)
     spectrum.clear();
 }
 
+// A helper only touches the line while a block that sounded is complete.
+bool CoreFrtn::isSilent() const
+{
+    return incoming.block.empty() && complete.block.empty() && std::ranges::all_of(line, &CoreFrto::empty);
+}
+
 void CoreFrtn::clear(bool responseToo)
 {
     finishBlock();
@@ -188,6 +194,8 @@ void CoreFrtn::clear(bool responseToo)
     reading.age = size;
     work(0);
     filled = start;
+    incoming.block.clear();
+    complete.block.clear();
     for (auto& spectrum : line)
         spectrum.clear();
     if (!responseToo)

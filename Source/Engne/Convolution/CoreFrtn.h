@@ -20,6 +20,7 @@ public:
 
     void prcss(const double* input, int count, long done) override;
     void ahead(int samples) override { work(samples); }
+    bool isSilent() const override;
     void clear(bool responseToo) override;
     int untilBlock() const { return (size - filled) % size; }
     void startAt(int sample) { filled = start = sample; }    // of its first block, which so ends earlier

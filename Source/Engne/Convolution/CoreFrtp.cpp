@@ -103,6 +103,11 @@ void CoreFrtp::clear(bool responseToo)
     output.clear();
 }
 
+bool CoreFrtp::isSilent() const
+{
+    return output.isSilent() && worker.rests() && std::ranges::all_of(streams, &CoreFrts::isSilent);
+}
+
 CoreFrtp::Bank CoreFrtp::makeBank(const CoreSptr<CorePool>& pool, long longestPiece) const
 {
     Bank bank;

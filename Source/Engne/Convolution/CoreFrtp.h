@@ -31,6 +31,7 @@ public:
     void clear(bool responseToo);
 
     bool reads() const { return worker.reads(); }    // the last response
+    bool isSilent() const;                           // see Kernel
     const CoreFrtn& largest() const { return *longest; }
 
     // Fronts of equal layout can sum their spectra in a bank, which has a row for each partition size.

@@ -19,7 +19,8 @@ public:
     virtual void prcss(const double* input, int count, long done) = 0;
     // The next call will bring at least so many samples: it can do now what would come due with them.
     virtual void ahead(int /*samples*/) {}
-    virtual void clear(bool responseToo) = 0;    // forgets what it has heard, and begins a new block
+    virtual bool isSilent() const { return true; }    // but for what is in the output
+    virtual void clear(bool responseToo) = 0;         // forgets what it has heard, and begins a new block
 
     // A new response, of which it takes its own stretch; null is silence. It can take its time, and reads the
     // samples until then.

@@ -31,6 +31,7 @@ public:
             std::fill_n(output, count, 0.0);
         now += count;
     }
+    bool isSilent() const { return now >= end; }
     void clear()
     {
         if (now < end)

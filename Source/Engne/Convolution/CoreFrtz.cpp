@@ -31,7 +31,7 @@ void CoreFrtz::prcss(const double* input, int count, long)
 
 void CoreFrtz::convolve(const double* input, int count)
 {
-    if (response.empty())
+    if (response.empty() || std::all_of(input, input + count, [](double sample) { return sample == 0; }))
         return;
     if (count <= iCminfftsize) {
         double* const sum = result.getbf();

@@ -28,6 +28,7 @@ public:
     void ahead(int frames) override;
     long longestBlock() const override { return fronts[0]->largest().size; }
     long untilBlock() const override { return fronts[0]->largest().untilBlock(); }
+    bool isSilent() const override { return fronts[0]->isSilent() && fronts[1]->isSilent(); }
     void clear(bool responsesToo) override;
 
     long bankKey() const override { return fronts[0]->layot(); }

@@ -122,12 +122,12 @@ public:
     void chnof(long syncPoint);
     // Or a new mix takes over at once, while nothing plays. Then all nodes are updated, whatever is heard.
     void setGliding(bool glides);
-    void giveBack();                      // the memory that a tree at rest doesn't need, while nothing plays
+    void rest();                          // gives back what only changes need, if there are none
     void chnru(bool full, bool force);    // updates; when it isn't full, only the sources that nodes write
     void chnsy();                         // writes into the sync slots what they don't hold yet
 
-    // What a changing response needs besides, here and in the engines that take it.
-    const CoreSptr<SparePool>& room() const { return spare; }
+    // For the engine that takes a set, and for what an engine that takes all needs besides: the second.
+    const CoreSptr<SparePool>& room(int set) const { return rooms[set]; }
 
     // What the engine reads. There can be two sets: while one still sounds, the next is written to the other.
     void setcr(long fadeIn, long fadeOut);
@@ -214,8 +214,10 @@ private:
         bool isReady = false;    // a new one that isn't heard yet
 
         bool mixes = false;
-        long mixed = 0;         // samples of it
-        long framesLeft = 0;    // until it is taken for done, however soon it is
+        long mixed = 0;           // samples of it
+        long framesLeft = 0;      // until it is taken for done, however soon it is
+        long framesToWait = 0;    // until there is room for it
+        long tapsAFrame = 0;
         Fades fades;
         Fades nextFades;    // for when the mix that runs has ended
         bool fadesChange = false;
@@ -234,7 +236,8 @@ private:
     VECTORMIXSTRUCT nextMix() const;
     static VECTORMIXSTRUCT settledForm(VECTORMIXSTRUCT parts);
     bool inputsSettled() const;
-    bool waits();
+    bool restsAsMixed() const;
+    bool useRoom();
     bool settleMix(bool mixes);
     void mixPart(const VECTORMIXSTRUCT& how, long from, long to);
     void mixTo(long end);
@@ -258,11 +261,11 @@ private:
     std::optional<double> lastValue;
     Choice choice;
 
-    CoreSptr<SparePool> spare;    // the tree's
+    CoreSptr<SparePool> spare;       // the tree's, for its mixes
+    CoreSptr<SparePool> rooms[2];    // the root's, for its sets and their engines
     StereoBuffer mix;
     bool glides = true;
-    bool gaveBack = false;      // what the nodes of this tree have mixed: it can be mixed again
-    bool mixedAgain = false;    // so that has happened: it isn't given back any more
+    bool gaveBack = false;    // what the nodes of this tree have mixed: it can be mixed again
     long lengths[2] = {};
     int stage = 0;
     std::optional<VECTORMIXSTRUCT> lastMix;      // none: it has to mix anew

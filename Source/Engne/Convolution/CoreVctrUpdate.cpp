@@ -97,7 +97,7 @@ bool CoreVctr::settleMix(bool mixes)
     if (!next.finite())
         return false;    // or it would stay in the mix for good
     const bool rest = inputsSettled(), unchanged = lastMix == next && rest;
-    if ((unchanged && settled) || !mixes || waits())
+    if ((unchanged && settled) || !mixes)
         return false;
     constexpr double nothing = 1e-20;
     lastMix = next;
@@ -118,7 +118,6 @@ void CoreVctr::mixParts(long from, long to)
             if (node.glides || !node.nextParts)
                 node.mixPart(*node.atRest, from, to);
         });
-    mixedAgain |= gaveBack;
     forAll([&](CoreVctr& node) {
         const long end = node.onlyFirstSample ? std::min(to, 1L) : to;
         if (node.nextParts && from < end)

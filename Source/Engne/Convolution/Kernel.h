@@ -58,6 +58,7 @@ struct CoreFflc {
     long hostBlock = 0;    // the smallest block that zero latency has to serve
     bool zeroLatencyAllowed = false;
     bool changesBetweenBlocks = false;    // a new response only comes when the longest block has ended
+    bool isSecond = false;                // of two that take turns: it is silent until its first response
     int instance = 0;    // of those in this process: it has the same number in all sections of a processor
 };
 
@@ -101,6 +102,8 @@ public:
     // and how many frames are missing until it ends.
     virtual long longestBlock() const { return 0; }
     virtual long untilBlock() const { return 0; }
+    // Until it hears something, and has a new response for that, it touches none of its memory.
+    virtual bool isSilent() const { return false; }
 
     // The common bank. Kernels can share one when their keys are equal; −1 is none. The first makes the bank,
     // the others are given it, and each keeps it until it is unlinked. Its size is the key times the calls

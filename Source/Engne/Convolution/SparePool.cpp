@@ -7,16 +7,13 @@
 #include <algorithm>
 #include <mutex>
 #include <sys/mman.h>
-#include <utility>
-#include <vector>
 
 namespace {
 
 // Writes to each page, and changes nothing there: somebody may have been faster.
-[[gnu::no_sanitize("thread")]] void makeReady(void* block, long size)
+[[gnu::no_sanitize("thread")]] void makeReady(char* bytes, long size)
 {
     constexpr long page = 4096;
-    char* const bytes = static_cast<char*>(block);
     for (long at = 0; at < size; at += page)
         __atomic_fetch_or(bytes + at, 0, __ATOMIC_RELAXED);
 }
@@ -49,12 +46,12 @@ public:
         const std::lock_guard hold(lock);
         pools.push_back(&pool);
     }
-    void remove(SparePool& pool)    // waits while it is being made ready
+    void remove(SparePool& pool)    // waits while it is tended
     {
         const std::lock_guard hold(lock);
         std::erase(pools, &pool);
     }
-    void wake() { somebodyAsks.SetEvent(); }
+    void wake() { somebodyChanges.SetEvent(); }
 
 private:
     static constexpr int iCwaitprecision = 1000;    // milliseconds
@@ -62,17 +59,17 @@ private:
     void Execute() override
     {
         while (!terminated) {
-            if (!somebodyAsks.WaitFor(iCwaitprecision))
+            if (!somebodyChanges.WaitFor(iCwaitprecision))
                 continue;
             const std::lock_guard hold(lock);
             for (SparePool* pool : pools)
-                pool->makeIfAsked();
+                pool->tend();
         }
     }
 
     CoreSmph lock;    // the audio thread never takes it
     std::vector<SparePool*> pools;
-    CoreTevn somebodyAsks;
+    CoreTevn somebodyChanges;
 };
 
 SparePool::SparePool(CoreSptr<CorePool> pool) : pool(std::move(pool)), maker(Maker::shared())
@@ -99,10 +96,9 @@ void* SparePool::mallc(short units, long count, const char* tag, const CoreAnsx&
     pool->tally(size);
 
     const std::lock_guard hold(lock);
-    if (made)
-        makeReady(block, size);
-    blocks.push_back({block, size});
-    spares = true;
+    blocks.push_back({static_cast<char*>(block), size});
+    if (ready)
+        makeReady(blocks.back().memory, size);
     return block;
 }
 
@@ -117,45 +113,47 @@ void SparePool::free_(void* block)
     blocks.erase(spare);
 }
 
-void SparePool::giveBack(void* block)
-{
-    const std::lock_guard hold(lock);
-    const auto spare = std::ranges::find(blocks, block, &Block::memory);
-    if (spare != blocks.end())
-        madvise(block, spare->size, MADV_DONTNEED);
-}
-
-bool SparePool::isUnused()
-{
-    const std::lock_guard hold(lock);
-    return spares && !asked && !made;
-}
-
 void SparePool::take()
 {
-    framesLeft = 0;
-    asked = true;
-    makeIfAsked();
+    used = true;
+    await();
+    tend();
 }
 
-void SparePool::ask(long frames)
+void SparePool::use()
 {
-    if (asked.exchange(true))
-        return;
-    framesLeft = frames;
-    maker->wake();
+    if (!used.exchange(true))
+        maker->wake();
 }
 
-void SparePool::passed(long frames)
+void SparePool::rest()
 {
-    framesLeft = std::max(framesLeft - frames, 0L);
+    if (used.exchange(false))
+        maker->wake();
 }
 
-void SparePool::makeIfAsked()
+void SparePool::tend()
 {
     const std::lock_guard hold(lock);
-    if (!asked || std::exchange(made, true))
-        return;
-    for (const auto& [block, size] : blocks)
-        makeReady(block, size);
+    if (ready && !used)
+        giveBack();
+    if (used && !ready) {
+        ready = true;
+        for (const auto& [memory, size] : blocks)
+            makeReady(memory, size);
+    }
+}
+
+void SparePool::giveBack()
+{
+    constexpr long piece = 1 << 20;    // bytes
+    ready = false;
+    for (const auto& [memory, size] : blocks)
+        for (long at = 0; at < size && !used; at += piece) {
+            givesBack = true;
+            if (!used)
+                madvise(memory + at, std::min(piece, size - at), MADV_DONTNEED);
+            givesBack = false;
+            givesBack.notify_all();
+        }
 }

@@ -316,6 +316,7 @@ protected:
     void updateInputs();
     void mdupd(const CoreMidi::MIDISLIDERCALLBACKINFO& moved);
     bool mixesKernel() const;
+    void restKernels();
     void changeKernels();
     long untilUpdate(long at, long end) const;
     bool mixes() const { return setup.mixRate > 0 && processing.mixCyclesLeft > 0; }

@@ -165,10 +165,21 @@ bool CorePrcs::mixesKernel() const
 void CorePrcs::changeKernels()
 {
     KernelSwap& swap = convolution->swap;
-    if (!swap.active() || swap.left > 0 || convolution->first().untilBlock() > 0 || !program->takeUp())
+    if (!swap.active() || swap.left > 0 || convolution->first().untilBlock() > 0)
         return;
+    if (!program->takeUp())
+        return restKernels();
     swap.begin();
     program->setsp(1 - swap.set, false);
+}
+
+// Those that aren't heard need no memory once their last echo has gone.
+void CorePrcs::restKernels()
+{
+    const auto& sections = convolution->sections();
+    const auto& other = convolution->swap.set == 0 ? sections.back() : sections.front();
+    if (other.engine->isSilent())
+        program->rest();
 }
 
 // Up to the next update, in an unbroken row of the rings: whole pieces, but without latency, where a block

@@ -196,9 +196,11 @@ void CorePrcs::beginAnew()
     KernelSwap& swap = convolution->swap;
     program->setsp(swap.set = 0);
     program->settle();
-    if (swap.active())
-        program->setsp(1, false);
     swap.left = 0;
+    if (swap.active()) {
+        program->setsp(1, false);
+        restKernels();
+    }
 
     program->units.delayer.clean();    // it begins with the delay of now, and doesn't fade there
 }

@@ -95,9 +95,11 @@ short CorePrcs::Convolution::engineFor(short section, short asked) const
 bool CorePrcs::Convolution::engage(Section& section, short number, short part, int kernelSet, SyncRange sync)
 {
     const CoreProg::CoreHloc& of = processor.program->sections[part];
-    const CoreSptr<CorePool> spare = of.root->room();
+    const bool isOfTwo = kernelSet == 1 || (part == 0 && swap.active());
+    const CoreSptr<CorePool> own = of.root->room(kernelSet);
     CoreCnvl& engine = *section.engine;
-    engine.setPools(kernelSet == 1 ? spare : processor.services.pool, spare);
+    engine.setPools(isOfTwo ? own : processor.services.pool, isOfTwo ? own : of.root->room(1),
+                    kernelSet == 1);
     engine.setChanges(part == 0 && swap.active() && sync.empty());
     const int samplesPerCall =
         plan(section, number, {of.block, of.stages[0].length, of.paddedLength, of.stages[1].length, sync});

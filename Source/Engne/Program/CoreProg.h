@@ -67,7 +67,7 @@ public:
 
         CoreSptr<const void> files;    // what they have become: other programs may take it over
         long bufferLength = 0;         // of every response
-        long usefulLength = 0;    // the longest from a sync point to the end
+        long usefulLength = 0;         // the longest from a sync point to the end
 
         SyncRange sync;
         double trainThreshold = 0;
@@ -215,6 +215,7 @@ public:
     // and whether it is heard
     void setsp(short set, bool heard = true);
     bool takeUp() { return sections[0].root->takeUp(); }
+    void rest() { sections[0].root->rest(); }    // the set that isn't heard has nothing to play
     bool isReady() const { return sections[0].root->isReady(); }
     long mixingFrames() const { return sections[0].root->mixingFrames(); }
     bool mixesLong() const;                                                 // any section

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <fstream>
+#include <unistd.h>
+
+// What the system has given this process.
+inline long residentBytes()
+{
+    long size = 0, pages = 0;
+    std::ifstream("/proc/self/statm") >> size >> pages;
+    return pages * sysconf(_SC_PAGESIZE);
+}
