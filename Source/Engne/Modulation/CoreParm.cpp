@@ -1,8 +1,8 @@
 #include "CoreParm.h"
 
 CoreParm::CoreParm(double lowerBound, double upperBound, CoreSptr<DataSrce> sources)
-    : lowerBound(lowerBound), upperBound(upperBound), scaleLower(lowerBound), scaleUpper(lowerBound),
-      sources(std::move(sources)), source(this->sources->getsc(""))
+    : lowerBound(lowerBound), upperBound(upperBound), scaleUpper(lowerBound), sources(std::move(sources)),
+      source(this->sources->getsc("")), scaleLower(lowerBound)
 {
 }
 

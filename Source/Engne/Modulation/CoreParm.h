@@ -39,11 +39,14 @@ public:
 
 private:
     const double lowerBound, upperBound;
-    double scaleLower, scaleUpper, span = 0;
-    bool active = false;
-    bool constant = false;
-    double constantValue = 0;
+    double scaleUpper;
     CoreAnsx text;
     CoreSptr<DataSrce> sources;
+    bool active = false;
+
+    // What getvl reads lies together: each update reads many of these, which the caches don't hold.
+    bool constant = false;
+    double constantValue = 0;
     CoreSptr<CoreSrce> source;    // none while it is constant
+    double scaleLower, span = 0;
 };
