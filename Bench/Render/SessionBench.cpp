@@ -1,5 +1,6 @@
-// A session of fifty instances in one process, as musicians have them, with the shipped programs and setup.
-// Beside it the same responses in a peer library, which can't change them and works in single precision.
+// A session of fifty instances in one process, as musicians have them, with the shipped programs and setup,
+// all panels closed: nobody reads the meters, so they rest. Beside it the same responses in a peer library,
+// which can't change them and works in single precision.
 #include "CorePrcsConvolution.h"
 
 #include "Files.h"

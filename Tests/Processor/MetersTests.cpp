@@ -14,6 +14,9 @@ TEST(Meters, everyTypeArrivesAtASteadyLevel)
         LevelMeters meters(std::make_shared<CorePool>());
         meters.setmt(static_cast<short>(type), rate);
         EXPECT_TRUE(meters.running());
+        meters.feed(LevelMeters::outputLeft, steady.data(), std::ssize(steady));
+        EXPECT_EQ(meters.source(LevelMeters::outputLeft), -1) << "nobody reads them yet";
+
         meters.ask();
         meters.feed(LevelMeters::outputLeft, steady.data(), std::ssize(steady));
         meters.feed(LevelMeters::wetMono, Stereo{steady.data(), silence.data()}, std::ssize(steady));

@@ -34,20 +34,21 @@ void LevelMeters::setmt(short newMode, int rate)
         followers[place].setvl(place <= outputRight ? channel : meter(slowRms, 300, 300));
     displayed = newMode >= 0;
     patience = 2L * rate;
-    listening = 5 * patience;    // a panel may be about to open
 }
 
 void LevelMeters::feed(Place place, const double* samples, long count)
 {
     CoreEnvf& follower = followers[place];
-    for (long i = 0; isRead(place) && follower.valid() && i < count; ++i)
+    const bool hears = isRead(place) && follower.valid();
+    for (long i = 0; hears && i < count; ++i)
         follower.setfi(samples[i]);
 }
 
 void LevelMeters::feed(Place place, Stereo samples, long count)
 {
     CoreEnvf& follower = followers[place];
-    for (long i = 0; isRead(place) && follower.valid() && i < count; ++i)
+    const bool hears = isRead(place) && follower.valid();
+    for (long i = 0; hears && i < count; ++i)
         follower.setfi((samples.left[i] + samples.right[i]) * 0.5);
 }
 

@@ -42,7 +42,7 @@ public:
 
 private:
     void show();
-    bool isRead(Place place) const { return bound[place] || listening > 0; }
+    bool isRead(Place place) const { return bound[place] || asked || listening > 0; }
 
     std::vector<CoreEnvf> followers;
     std::optional<short> mode;    // none until somebody has chosen one
