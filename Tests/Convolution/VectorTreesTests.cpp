@@ -144,22 +144,26 @@ TEST(VectorTrees, publishTheChosenPlaceOncePerChange)
 
 TEST(VectorTrees, glideToANewMixAndRest)
 {
-    const auto services = ::services();
-    CoreVctr leaf(services, {.liquidFactor = 0.5}, files({0}));
-    leaf.setip(0, response(services, {2}, {}));
-    leaf.chncp(length, length, length);
-    double* source = Stereo(*leaf.getel()[0].response.samples).left;
-    for (const double expected : {1.0, 1.5, 1.75}) {
+    for (const double right : {0, 2}) {    // where it is as the left, one side is mixed for both
+        SCOPED_TRACE(right);
+        const auto services = ::services();
+        CoreVctr leaf(services, {.liquidFactor = 0.5}, files({0}));
+        leaf.setip(0, response(services, {2}, {right}));
+        leaf.chncp(length, length, length);
+        double* source = Stereo(*leaf.getel()[0].response.samples).left;
+        for (const double expected : {1.0, 1.5, 1.75}) {
+            update(leaf);
+            EXPECT_EQ(kernel(leaf)[0], expected);
+            EXPECT_EQ(kernel(leaf, 0, 1)[0], expected * right / 2);
+        }
+        update(leaf, 63);
+        source[1] = 1;
+        update(leaf);    // the 67th still mixes, and keeps nothing of the others
+        EXPECT_EQ(kernel(leaf)[1], 1);
+        source[1] = 2;
         update(leaf);
-        EXPECT_EQ(kernel(leaf)[0], expected);
+        EXPECT_EQ(kernel(leaf)[1], 1);
     }
-    update(leaf, 63);
-    source[1] = 1;
-    update(leaf);    // the 67th still mixes, and keeps nothing of the others
-    EXPECT_EQ(kernel(leaf)[1], 1);
-    source[1] = 2;
-    update(leaf);
-    EXPECT_EQ(kernel(leaf)[1], 1);
 }
 
 // At rest they give back what they have mixed. The next change glides from there all the same.
@@ -269,20 +273,23 @@ TEST(VectorTrees, mixAsSoonAfterARest)
 
 TEST(VectorTrees, fadeARestingMixOnlyOnce)
 {
-    const auto services = ::services();
-    CoreVctr leaf(services, {}, files({0}));
-    leaf.setip(0, response(services, Samples(length, 1), Samples(length, 2)));
-    leaf.chncp(length, length, length);
-    leaf.setcr(3, 5);
-    update(leaf, 20);
-    const Samples rested = kernel(leaf);
-    EXPECT_LT(furthest(rested, {0, 0.5, 1, 1, 0.75, 0.5, 0.25, 0}), 1e-15);
-    update(leaf, 1000);
-    EXPECT_EQ(kernel(leaf), rested);
+    for (const double right : {1, 2}) {
+        SCOPED_TRACE(right);
+        const auto services = ::services();
+        CoreVctr leaf(services, {}, files({0}));
+        leaf.setip(0, response(services, Samples(length, 1), Samples(length, right)));
+        leaf.chncp(length, length, length);
+        leaf.setcr(3, 5);
+        update(leaf, 20);
+        const Samples rested = kernel(leaf);
+        EXPECT_LT(furthest(rested, {0, 0.5, 1, 1, 0.75, 0.5, 0.25, 0}), 1e-15);
+        update(leaf, 1000);
+        EXPECT_EQ(kernel(leaf), rested);
 
-    leaf.setcr(0, 0);
-    update(leaf);
-    EXPECT_LT(furthest(kernel(leaf), Samples(length, 1)), 1e-15);
+        leaf.setcr(0, 0);
+        update(leaf);
+        EXPECT_LT(furthest(kernel(leaf), Samples(length, 1)), 1e-15);
+    }
 }
 
 // A long one that is being mixed when its fade changes is neither left with a seam nor finished at once.

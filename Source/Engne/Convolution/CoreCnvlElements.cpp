@@ -29,6 +29,34 @@ void forEachInput(bool controlled, const VECTORMIXSTRUCT& mix, int count, Add ad
         add(mix.highIndex, mix.highWeight);
 }
 
+// Mixes are done in pieces that stay in the cache, so that memory is read and written once.
+constexpr long piece = 512;
+
+// Two inputs at a time, as most mixes have. One that is missing is silent.
+void mixSide(bool controlled, const VECTORMIXSTRUCT& mix, long n, double* target, double* const* inputs,
+             int count, long from)
+{
+    static constexpr double silence[piece] = {};
+    struct Part {
+        const double* input = silence;
+        double weight = 0;
+    } parts[2];
+    int waiting = 0;
+    double share = mix.liquid;
+    const auto mixWaiting = [&] {
+        asmbridge_mixr4(n, target, share, parts[0].input, parts[0].weight, parts[1].input, parts[1].weight);
+        parts[0] = parts[1] = {};
+        waiting = 0;
+        share = 1;
+    };
+    forEachInput(controlled, mix, count, [&](int index, double weight) {
+        if (waiting == 2)
+            mixWaiting();
+        parts[waiting++] = {inputs[index] + from, weight};
+    });
+    mixWaiting();
+}
+
 }
 
 void CoreCnvl::copy1(double* to, const double* from, long n, long offset, bool killSubnormals)
@@ -56,40 +84,35 @@ void CoreCnvl::fade1(long n, Stereo element, long inCount, const double* fadeIn,
 {
     if (inCount <= 0 && outCount <= 0)
         return;
-    for (long i = 0; i < inCount; ++i) {
-        element.left[i] *= fadeIn[i];
-        element.right[i] *= fadeIn[i];
+    for (int side = 0; side < element.sides(); ++side) {
+        double* samples = element[side];
+        for (long i = 0; i < inCount; ++i)
+            samples[i] *= fadeIn[i];
+        for (long i = 0; i < outCount; ++i)
+            samples[n - outCount + i] *= fadeOut[i];
+        if (n > 0)
+            asmbridge_kllad(n, &samples);
     }
-    if (outCount > 0)
-        asmbridge_mkefo(n, outCount, element.left, element.right, fadeOut);
-    flush(n, element);
 }
 
 void CoreCnvl::vmix1(bool controlled, bool panned, const VECTORMIXSTRUCT& mix, long n, Stereo target,
                      Inputs inputs)
 {
-    // In pieces that stay in the cache, so that memory is read and written once, whatever is mixed.
-    constexpr long piece = 512;
-    const bool blendsTwo = controlled && !panned && mix.lowIndex >= 0 && mix.highIndex >= 0;
     for (long at = 0; at < n; at += piece) {
         Stereo part = target + at;
         const long count = std::min(piece, n - at);
-        if (blendsTwo) {    // as most do
-            for (const auto& [sum, from] : {std::pair(part.left, inputs.left), {part.right, inputs.right}})
-                asmbridge_mixr4(count, sum, mix.liquid, from[mix.lowIndex] + inputs.from + at, mix.lowWeight,
-                                from[mix.highIndex] + inputs.from + at, mix.highWeight);
+        if (!panned) {
+            for (int side = 0; side < part.sides(); ++side)
+                mixSide(controlled, mix, count, part[side], side == 0 ? inputs.left : inputs.right,
+                        inputs.count, inputs.from + at);
             continue;
         }
         asmbridge_mixr1(count, &part.left, &part.right, mix.liquid);
         forEachInput(controlled, mix, inputs.count, [&](int index, double weight) {
             double* left = inputs.left[index] + inputs.from + at;
             double* right = inputs.right[index] + inputs.from + at;
-            if (panned)
-                asmbridge_mixr3(count, &part.left, &part.right, &left, &right, weight * mix.leftToLeft,
-                                weight * mix.leftToRight, weight * mix.rightToRight,
-                                weight * mix.rightToLeft);
-            else
-                asmbridge_mixr2(count, &part.left, &part.right, &left, &right, weight);
+            asmbridge_mixr3(count, &part.left, &part.right, &left, &right, weight * mix.leftToLeft,
+                            weight * mix.leftToRight, weight * mix.rightToRight, weight * mix.rightToLeft);
         });
         flush(count, part);
     }

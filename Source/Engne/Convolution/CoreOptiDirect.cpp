@@ -188,7 +188,8 @@ private:
     void take(Stereo response)
     {
         settle();
-        alike = std::memcmp(response.left, response.right, taps * sizeof(double)) == 0;
+        alike =
+            response.sides() == 1 || std::memcmp(response.left, response.right, taps * sizeof(double)) == 0;
         for (int channel = 0; channel < different(); ++channel)
             responses[channel].take(response[channel], taps);
         hasSpectra = false;

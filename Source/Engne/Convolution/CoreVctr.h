@@ -231,6 +231,7 @@ private:
                 element.vector->forAll(act);
         act(*this);
     }
+    int sides();    // of what this tree mixes: 1 while the responses are alike on both
     Choice choose(double value, int switchMode) const;
     void follow(double value);
     VECTORMIXSTRUCT nextMix() const;
@@ -248,7 +249,7 @@ private:
     Services services;
     Settings settings;
     std::vector<Element> elements;
-    std::vector<double*> lefts, rights;    // what it mixes
+    std::vector<double*> lefts, rights;    // what it mixes: the same where both sides are alike
     std::vector<Place> places;             // in their order, each weight once
     bool leaf = true;
 

@@ -9,12 +9,14 @@ class CoreCubr;    // the GPU bridge
 class CoreVcsy;    // the sync slots
 class CoreKrx7;    // the window that fades the ends of synchronised responses
 
-// The left and the right channel of anything: samples, responses, windows.
+// The left and the right channel of anything: samples, responses, windows. Responses that are the same on
+// both sides can be there once, for both: who changes samples in place goes through `sides`.
 struct Stereo {
     double* left = nullptr;
     double* right = nullptr;
 
     double* operator[](int channel) const { return channel == 0 ? left : right; }
+    int sides() const { return left == right ? 1 : 2; }
     Stereo operator+(long samples) const { return {left + samples, right + samples}; }
 };
 

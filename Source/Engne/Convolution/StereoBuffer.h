@@ -5,14 +5,16 @@
 
 #include <cstring>
 
-// An element: an impulse response, or what several are mixed into. It has n samples for each channel.
+// An element: an impulse response, or what several are mixed into. It has n samples for each channel, or for
+// both.
 class StereoBuffer {
 public:
     StereoBuffer() = default;
-    StereoBuffer(const CoreSptr<CorePool>& pool, long n)
+    StereoBuffer(const CoreSptr<CorePool>& pool, long n, int sides = 2)
     {
         left.init_(pool, CorePool::doubles, n, "CNVL");
-        right.init_(pool, CorePool::doubles, n, "CNVL");
+        if (sides == 2)
+            right.init_(pool, CorePool::doubles, n, "CNVL");
     }
     long size() const { return left.size(); }
     bool operator==(const StereoBuffer& other) const    // to the last bit
@@ -23,7 +25,7 @@ public:
         };
         return equal(left, other.left) && equal(right, other.right);
     }
-    operator Stereo() const { return {left.data(), right.data()}; }
+    operator Stereo() const { return {left.data(), right.data() ? right.data() : left.data()}; }
 
 private:
     CoreArpl<double> left, right;

@@ -55,7 +55,7 @@ void asmbridge_mixr3(ptrdiff_t count, double** a, double** b, double** c, double
 void asmbridge_kllad(ptrdiff_t count, double** values);    // zero and subnormal values become +0
 
 // What most mixes need, at once: keeps a share of the sum, adds a and b with their gains, and turns zero and
-// subnormal results to +0.
+// subnormal results to +0. The same array may be a and b.
 void asmbridge_mixr4(ptrdiff_t count, double* sum, double share, const double* a, double gainA,
                      const double* b, double gainB);
 
