@@ -84,7 +84,6 @@ private:
     void resumes();
     void losesServer();
     void opens();
-    bool isServed() const { return daemon && !lost; }
     void chooses(const Program& program, bool byMidi);
     void moves(int control, float value);
     void hears();    // the program that he has chosen
@@ -215,6 +214,8 @@ void ServedMusician::opens()
 
 void ServedMusician::chooses(const Program& program, bool byMidi)
 {
+    if (byMidi && &program == plays)
+        return;    // nothing tells when it has come again, and what he moves before may go with the next one
     if (byMidi)
         host->send({0xc0, static_cast<uint8_t>(program.number - 1)});
     else
