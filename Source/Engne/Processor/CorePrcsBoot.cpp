@@ -30,7 +30,7 @@ private:
     CoreAnsx loadFirstPrograms();
     CoreAnsx completeSettings();
     CoreAnsx switchToProgram();
-    static constexpr CoreAnsx (Boot::*steps[])() = {
+    static constexpr std::array<CoreAnsx (Boot::*)(), 12> steps = {
         &Boot::tellVersion,       &Boot::tellLogLevel,     &Boot::findSettings,    &Boot::fillLibrary,
         &Boot::startProgramRate,  &Boot::checkKernels,     &Boot::chooseEngine,    &Boot::startMeters,
         &Boot::loadFirstPrograms, &Boot::completeSettings, &Boot::switchToProgram, &Boot::switchToProgram,
