@@ -1,0 +1,19 @@
+#include "HostValues.h"
+
+#include <gtest/gtest.h>
+
+// A hand and the host's automation may set it at the same time.
+TEST(HostValues, TheEngineGetsTheNewestWhoeverHandsItOver)
+{
+    HostValues<1> values;
+    float engine = 0;
+    values.set(0, 0.25f, 1);
+    values.handOver(0, 1, [&](float older) {
+        if (older == 0.25f) {    // somebody is faster
+            values.set(0, 0.75f, 1);
+            values.handOver(0, 1, [&](float newer) { engine = newer; });
+        }
+        engine = older;
+    });
+    EXPECT_EQ(engine, 0.75f);
+}
