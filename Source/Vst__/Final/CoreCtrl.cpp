@@ -395,12 +395,14 @@ int CoreCtrl::pause() const
 // dry.
 void CoreCtrl::bootNextStep()
 {
-    if (!booting || cnncl())
+    if (!booting)
         return;
     if (!engine->getbb(Property::booting)) {
         booting = false;
         return;
     }
+    if (cnncl())
+        return;
     engine->setbb(Property::boot, false);
     if (!engine->getbb(Property::bootStepSucceeded))
         booting = false;    // it failed

@@ -145,7 +145,8 @@ private:
 
     // What the next pass sees to
     ProgramRequests requests;
-    std::atomic<uint32_t> begun = 0, givenUp = 0;    // the last that has; nobody waits for the other any more
+    std::atomic<uint32_t> begun = 0;      // the last that has begun to load
+    std::atomic<uint32_t> givenUp = 0;    // nobody waits any longer for those up to this one
     std::atomic<long> arrivalBefore = 0;
     CoreSmph noting;    // held for a moment
     ProgramRequests::Request beginning{};

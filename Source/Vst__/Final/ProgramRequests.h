@@ -39,7 +39,7 @@ public:
     void endState(uint32_t number);
 
     uint32_t last() const { return asked; }
-    uint32_t lastOther() const { return askedOther; }    // than the one that plays, or a state
+    uint32_t lastOther() const { return askedOther; }    // but for the one that plays, for another rate
     uint32_t present() const { return ended; }           // up to this one they have come, or never will
     bool awaited() const { return ended != asked || oldest(); }
 
