@@ -73,7 +73,9 @@ public:
     static constexpr bool isRate(int rate) { return rate > 0 && rate <= highestRate; }
     void updrt(long programMicroseconds);
     void irate(int newRate);
-    void updgu(int newRate);    // the same, unless the processor is busy; it also updates the program
+    // The controller's, all the time: the same, unless the processor is busy. A program whose host has stopped
+    // begins anew, so that what is set meanwhile counts from the next sound on.
+    void updgu(int newRate);
     void blksz(int hostFrames);
     void updpm();    // updates the program for whoever shows it, unless the processor is busy
     void setrc(long rateConversion);

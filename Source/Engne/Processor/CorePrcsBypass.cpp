@@ -83,7 +83,7 @@ void CorePrcs::smpby(bool on, bool fading, bool mute)
         switchOn(fading, mute);
     } else {
         leadBack(fading);
-        settledBypass = bypassed.load();
+        settledBypass = false;    // who leads the sound past the program by now does so for a while
     }
     CoreLog_::debug("smpby ends", 0, 2);
 }
@@ -245,6 +245,7 @@ void CorePrcs::leaveBypass(bool fading)
             fade.startToProgram(rings.beginning + rings.rise - rings.next, fading && !handOver.offline);
     });
     standing.atStart = starts;
+    standing.lastBlock = steadySeconds();    // none was missing
 }
 
 // The ways can differ by as much as the sound is loud. After a sudden change to the one past the program, the
@@ -380,7 +381,7 @@ void CorePrcs::restart(Pause pause)
 // sends nothing. A machine that was only late for a moment must not lose its echoes, nor must a slow render.
 bool CorePrcs::isOver() const
 {
-    const double moment = std::max(1.0, 30.0 * hostFrames / rate);    // seconds
+    const double moment = handOver.offline ? 60 : std::max(1.0, 30.0 * hostFrames / rate);    // seconds
     return (standing.silence > echo() + latency && program->isQuiet() && meters->isQuiet()) ||
            steadySeconds() - standing.lastBlock > moment;
 }
