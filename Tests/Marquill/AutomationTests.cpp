@@ -9,7 +9,7 @@
 // Of thousands of values, all the time while the instance looks for those that its engine has moved.
 TEST(DaemonThreads, AutomationReachesTheServerAndIsNoNewsToTheHost)
 {
-    const Deployment place;
+    const Installation place;
     Daemon daemon(place, place.forEver());
     ASSERT_TRUE(daemon.says("Server is running"));
     const PluginBundle bundle(place.client);

@@ -11,8 +11,8 @@
 
 // Copies of the daemon and the plug-in, which read the setups that lie in them. The daemon listens at a port
 // of its own, one plug-in is its client, and another plays alone.
-struct Deployment {
-    explicit Deployment(const std::string& address = "127.0.0.1") : address(address)
+struct Installation {
+    explicit Installation(const std::string& address = "127.0.0.1") : address(address)
     {
         using std::filesystem::copy_options;
         const std::filesystem::path program = DAEMON;
@@ -51,7 +51,7 @@ private:
 // The daemon itself, with what it reports.
 class Daemon {
 public:
-    explicit Daemon(const Deployment& place, std::vector<std::string> arguments = {})
+    explicit Daemon(const Installation& place, std::vector<std::string> arguments = {})
     {
         int ends[2];
         EXPECT_EQ(pipe(ends), 0);

@@ -40,7 +40,7 @@ void askAndLeave(int port)
 
 TEST(DaemonThreads, ServesUntilItIsToldToEnd)
 {
-    const Deployment place;
+    const Installation place;
     Daemon daemon(place);
     ASSERT_TRUE(daemon.says("Server is running - version: ")) << daemon.heard;
     askAndLeave(place.port);
@@ -55,7 +55,7 @@ TEST(DaemonThreads, ServesUntilItIsToldToEnd)
 
 TEST(DaemonThreads, SaysWhichSetupItCantRead)
 {
-    const Deployment place;
+    const Installation place;
     const auto setup = place.daemon / "Contents/Resources/Marquill.xml";
     const auto fault = [&](const char* why) {
         Daemon daemon(place);
@@ -77,7 +77,7 @@ TEST(DaemonThreads, SaysWhichSetupItCantRead)
 // Its server listens where its setup says; an option only tells where the master looks for it.
 TEST(DaemonThreads, EndsWhenItTakesTooMuch)
 {
-    const Deployment place;
+    const Installation place;
     Daemon daemon(place, {"127.0.0.1", std::to_string(Listener(CoreSckt::tcp).port), "0", "3"});
     EXPECT_TRUE(daemon.says("ERROR: The server does not answer at 127.0.0.1:")) << daemon.heard;
     EXPECT_TRUE(daemon.says("Daemon stopped"));

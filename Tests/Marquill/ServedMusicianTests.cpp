@@ -73,9 +73,9 @@ private:
         Made made;
     };
 
-    static const Deployment& place()
+    static const Installation& place()
     {
-        static const Deployment place;
+        static const Installation place;
         return place;
     }
     static const Made& fresh();
