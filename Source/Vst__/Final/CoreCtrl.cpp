@@ -398,7 +398,7 @@ void CoreCtrl::bootNextStep()
     if (!booting)
         return;
     if (!engine->getbb(Property::booting)) {
-        booting = false;
+        booting = engine->lost();    // that was no answer then, and another one has to take its place
         return;
     }
     if (cnncl())
