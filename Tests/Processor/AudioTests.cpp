@@ -1,4 +1,5 @@
 #include "AllocationCount.h"
+#include "CorePrcsBypass.h"
 #include "ProgramRig.h"
 
 #include <gtest/gtest.h>
@@ -27,8 +28,8 @@ public:
         adjrt(setup.programRate);
         boot.pending = false;
     }
-    long delay() const { return bypass.delay; }
-    long fading() const { return fade.framesLeft(); }
+    long delay() const { return bypass->path.delay; }
+    long fading() const { return bypass->fading(); }
     bool overloaded() const { return overload.happened; }
     long period() const { return handOver.periods.program; }    // of the last updates
     std::unique_lock<CoreSmph> hang() { return std::unique_lock(processingLock); }

@@ -2,7 +2,11 @@
 
 #include <algorithm>
 
-BypassFade::BypassFade(const CoreSptr<CorePool>& pool) : dry(pool, mostFrames), wet(pool, mostFrames) {}
+void BypassFade::build(const CoreSptr<CorePool>& pool)
+{
+    dry = StereoBuffer(pool, mostFrames);
+    wet = StereoBuffer(pool, mostFrames);
+}
 
 void BypassFade::setLengths(long framesToProgram, long framesToBypass)
 {
@@ -13,7 +17,7 @@ void BypassFade::setLengths(long framesToProgram, long framesToBypass)
 void BypassFade::startToProgram(long dryFrames, bool slowly)
 {
     first = 0;
-    last = 1;
+    endsAtProgram = true;
     length = std::max(slowly ? toProgram - dryFrames : 0, grain);
     left = dryFrames + length;
 }
@@ -23,20 +27,21 @@ bool BypassFade::startToBypass()
     if (toBypass == 0)
         return false;
     first = share(0);
-    last = 0;
+    endsAtProgram = false;
     left = length = toBypass;
     return true;
 }
 
-void BypassFade::stop(double share)
+void BypassFade::jump(bool toProgram)
 {
     left = 0;
-    last = share;
+    endsAtProgram = toProgram;
 }
 
 double BypassFade::share(long frame) const
 {
     const double way = static_cast<double>(length - left + frame) / (length - 1);
+    const double last = endsAtProgram ? 1 : 0;
     return first + (last - first) * std::clamp(way, 0.0, 1.0);
 }
 

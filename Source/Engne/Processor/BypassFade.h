@@ -3,22 +3,25 @@
 #include "HostBlock.h"
 #include "StereoBuffer.h"
 
+#include <atomic>
+
 // The crossfade of a bypass switch, over as many host blocks as it takes. Meanwhile both ways are rendered.
 class BypassFade {
 public:
     static constexpr long grain = 512;          // frames; fades are multiples of it
     static constexpr long mostFrames = 4096;    // that are mixed at a time
 
-    BypassFade() = default;
-    explicit BypassFade(const CoreSptr<CorePool>& pool);
+    void build(const CoreSptr<CorePool>& pool);
     void setLengths(long framesToProgram, long framesToBypass);    // of the next fades; below a grain none
 
     // The program only has dry sound at first, so its fade begins after that. A long one ends no later for
     // it, and the short one takes a grain.
     void startToProgram(long dryFrames, bool slowly);
     bool startToBypass();    // from the share that the program has now; false when that switch has no fade
-    void stop(double share);
+    void jump(bool toProgram);
+    void end() { left = 0; }
     long framesLeft() const { return left; }
+    bool leadsToProgram() const { return endsAtProgram; }    // any thread may ask
 
     double share(long frame) const;    // the program's, so many frames from now
 
@@ -32,7 +35,8 @@ private:
 
     long toProgram = 0, toBypass = 0;
     long left = 0;
-    long length = grain;           // of the ramp, at the end
-    double first = 0, last = 0;    // the program's share where it begins and ends
+    long length = grain;    // of the ramp, at the end
+    double first = 0;       // the program's share where it begins
+    std::atomic<bool> endsAtProgram = false;
     StereoBuffer dry, wet;
 };

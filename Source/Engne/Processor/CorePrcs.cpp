@@ -1,13 +1,12 @@
+#include "CorePrcsBypass.h"
 #include "CorePrcsConvolution.h"
 #include "CorePrcsSession.h"
 
 #include "Clock.h"
 
-#include <cmath>
-
 CorePrcs::CorePrcs(Services given, const ProcessorSetup::Source& source, bool libraryWithoutCache)
-    : services(std::move(given)), chain(source.chain), convolution(std::make_unique<Convolution>(*this)),
-      constructed(steadySeconds())
+    : services(std::move(given)), chain(source.chain), bypass(std::make_unique<Bypass>(*this)),
+      convolution(std::make_unique<Convolution>(*this)), constructed(steadySeconds())
 {
     try {
         setup.read_(source, services.files);
@@ -44,7 +43,7 @@ CorePrcs::~CorePrcs()
 {
     if (broken)
         return;
-    if (!bypassed)
+    if (!bypass->isTaken())
         smpby(true, false, false);
     {
         const Pause pause = lockp();
@@ -61,10 +60,7 @@ CorePrcs::~CorePrcs()
 void CorePrcs::buildRoad()
 {
     rings.delay = rings.handedOn = setup.processingDelay;
-    bypass.level = setup.bypassGain;
-    bypass.ceiling = std::pow(10, setup.protection / 20);
-    bypass.difference = StereoBuffer(services.pool, BypassFade::grain);
-    fade = BypassFade(services.pool);
+    bypass->build();
     startTimes = {setup.aheadLength, setup.forcedOffset};
     measureRoad();
 
@@ -74,12 +70,14 @@ void CorePrcs::buildRoad()
     meters.emplace(services.pool);
 }
 
+long CorePrcs::samples(long microseconds) const
+{
+    return std::max(CoreButl::tpfup(rate, microseconds), 0L);
+}
+
 // How long the sound is on its way, and how long it fades, at the rate of now.
 void CorePrcs::measureRoad()
 {
-    const auto samples = [this](long microseconds) {
-        return std::max(CoreButl::tpfup(rate, microseconds), 0L);
-    };
     lookAhead = samples(startTimes.lookAhead);
     programRoom = lookAhead + samples(startTimes.offset);
     const long delay = setup.processingDelay + programRoom;
@@ -89,14 +87,10 @@ void CorePrcs::measureRoad()
     // There is room for all that is on its way, and for what comes while a part of that is processed.
     const long length = CoreButl::getp2(std::max(setup.workBuffer, delay + setup.dspBuffer + 1));
     if (length > rings.input.size())
-        for (StereoRing* ring : {&rings.input, &rings.output, &bypass.ring})
+        for (StereoRing* ring : {&rings.input, &rings.output})
             *ring = StereoRing(services.pool, length);
-    bypass.ring.shift(delay - bypass.delay);    // the newest sample stays the newest
-    bypass.delay = delay;
+    bypass->measure(length, delay);
     rings.ahead = convolution->roomAhead();
-
-    const long toProgram = samples(setup.fadeOutBypass);
-    fade.setLengths(toProgram, std::min(samples(setup.fadeInBypass), toProgram));
 }
 
 void CorePrcs::buildProgram()

@@ -1,4 +1,5 @@
 #include "Clock.h"
+#include "CorePrcsBypass.h"
 #include "CorePrcsConvolution.h"
 
 #include <algorithm>
@@ -338,7 +339,7 @@ void CorePrcs::protect(Stereo out, long count)
     if (!loud && !processing.clipping)
         return;
 
-    const double ceiling = bypass.ceiling;
+    const double ceiling = bypass->path.ceiling;
     for (long i = 0; i < count; ++i) {
         processing.clipping |= !within(out.left[i], ceiling) || !within(out.right[i], ceiling);
         if (processing.clipping)

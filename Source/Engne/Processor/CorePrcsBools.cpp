@@ -1,3 +1,4 @@
+#include "CorePrcsBypass.h"
 #include "CorePrcsConvolution.h"
 #include "CorePrcsProperties.h"
 #include "CorePrcsSession.h"
@@ -30,10 +31,9 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
              setInvisible(p, on);
          }},
         {Property::autoThread, booted, setup(&ProcessorSetup::autoThread)},
-        {Property::bypassedNow, free, [](P& p) { return p.bypassed.load(); },
-         [](P& p, bool on) { p.setby(on); }},
-        {Property::bypassed, free, [](P& p) { return p.settledBypass.load(); },
-         [](P& p, bool on) { p.switchSoftware(on); }},
+        {Property::bypassedNow, free, [](P& p) { return p.getby(); }, [](P& p, bool on) { p.setby(on); }},
+        {Property::bypassed, free, [](P& p) { return p.getbp(); },
+         [](P& p, bool on) { p.bypass->switchProgram(on); }},
         {Property::hasSideChain, always, nullptr,
          [](P& p, bool on) {
              if (p.stereoChannel.exchange(on) != on)

@@ -349,6 +349,13 @@ bool CorePrcs::adjoc(const Detour& detour, short engine)
     return convolves;
 }
 
+void CorePrcs::cfdmg(bool immediate)
+{
+    if (boot.pending || convolution->isImmediate() == immediate)
+        return;
+    convolution->setImmediate(lockp(), immediate);
+}
+
 // What repeats the present choice changes nothing, and leaves the sound alone.
 
 void CorePrcs::setop(short engine)

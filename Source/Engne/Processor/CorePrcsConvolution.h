@@ -12,8 +12,8 @@
 // another one: engineFor decides.
 //
 // What may be touched? The engines decide how long a piece is, and the rings are only lined up with that when
-// blocks come back to the program (clepr). So what chooses engines asks for a Detour, which keeps the blocks
-// away until then. What the next block can take as it is asks for a Pause.
+// blocks come back to the program (Bypass::leadThrough). So what chooses engines asks for a Detour, which
+// keeps the blocks away until then. What the next block can take as it is asks for a Pause.
 class CorePrcs::Convolution {
 public:
     struct Section {

@@ -52,7 +52,7 @@ long CorePrcs::echo() const
 // output's gains are in the loop.
 long CorePrcs::tail() const
 {
-    if (settledBypass)
+    if (getbp())
         return 0;
     const long round = echo();
     if (!road.feedback)

@@ -1,5 +1,6 @@
 #include "CoreEleq.h"
 #include "CoreFrtf.h"
+#include "CorePrcsBypass.h"
 #include "CorePrcsConvolution.h"
 #include "CorePrcsExport.h"
 #include "CoreWvfr.h"
@@ -93,7 +94,7 @@ bool CorePrcs::Export::sampleProgram(const StereoBuffer& response)
 
     // After a change of the program or the bypass, the dry sound is heard for a moment.
     const StereoBuffer impulse(processor.services.pool, response.size());
-    play(impulse, response, std::min(read([this] { return processor.fade.framesLeft(); }), response.size()));
+    play(impulse, response, std::min(read([this] { return processor.bypass->fading(); }), response.size()));
     processor.clean();
 
     const long frames = response.size() - blockFrames;
