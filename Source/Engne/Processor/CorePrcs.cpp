@@ -1,12 +1,14 @@
 #include "CorePrcsBypass.h"
 #include "CorePrcsConvolution.h"
 #include "CorePrcsSession.h"
+#include "CorePrcsStart.h"
 
 #include "Clock.h"
 
 CorePrcs::CorePrcs(Services given, const ProcessorSetup::Source& source, bool libraryWithoutCache)
     : services(std::move(given)), chain(source.chain), bypass(std::make_unique<Bypass>(*this)),
-      convolution(std::make_unique<Convolution>(*this)), constructed(steadySeconds())
+      start(std::make_unique<Start>(*this)), convolution(std::make_unique<Convolution>(*this)),
+      constructed(steadySeconds())
 {
     try {
         setup.read_(source, services.files);

@@ -1,6 +1,7 @@
 #include "CoreDnrm.h"
 #include "CorePrcsBypass.h"
 #include "CorePrcsConvolution.h"
+#include "CorePrcsStart.h"
 
 // The audio thread. From here down nothing allocates, logs or throws, and it waits only for a Pause.
 
@@ -28,7 +29,7 @@ long CorePrcs::render(const HostBlock& block)
         rest();
         return block.frames;
     }
-    if (const long silent = waitForSound(block)) {
+    if (const long silent = start->wait(block)) {
         rest();
         return silent;
     }
@@ -54,10 +55,8 @@ void CorePrcs::rest()
 void CorePrcs::prcpr(const HostBlock& block, bool fading)
 {
     const CoreDnrm quiet;
-    if (standing.atStart && block.frames > 0)
-        leaveStart();
-    standing.blockCame = true;
-    const bool hears = block.plays || block.silentFrames() < block.frames;    // the output may lie there, too
+    start->hear(block);
+    const bool heard = block.plays || block.silentFrames() < block.frames;    // the output may lie there, too
     readLoads();
     programRate.choose((block.level | setup.fixedQuality) == HostBlock::offline);
 
@@ -72,12 +71,7 @@ void CorePrcs::prcpr(const HostBlock& block, bool fading)
         putOut(pass);
         done += pass.frames;
     }
-    if (block.plays)
-        standing.silence = 0;
-    else if (standing.silence >= 0)
-        standing.silence = hears || rings.output.sounds(rings.next - block.frames, block.frames)
-                               ? 0
-                               : standing.silence + block.frames;
+    start->countSilence(block, heard);
 
     if (workerEngaged && !neverWaits && block.level == HostBlock::offline)
         CoreTime::sleep(static_cast<int>(block.frames * load[0] * 1000));    // the worker needs that time

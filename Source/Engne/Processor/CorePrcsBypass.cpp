@@ -1,5 +1,5 @@
 #include "CorePrcsBypass.h"
-#include "Clock.h"
+#include "CorePrcsStart.h"
 
 #include <cmath>
 
@@ -87,7 +87,6 @@ bool CorePrcs::Bypass::leadPast(const Pause&, Speed speed, bool mute)
 {
     std::lock_guard hold(path.lock);
     fadeEnded.SetEvent();    // of the fade before: somebody may wait for it
-    processor.standing.atStart = false;
     if (speed == slowly && canFadeSlowly() && fade.startToBypass()) {
         goOnPast();
         return true;
@@ -127,8 +126,7 @@ void CorePrcs::Bypass::leadThrough(Speed speed)
             fade.startToProgram(rings.beginning + rings.rise - rings.next,
                                 speed == slowly && !processor.handOver.offline);
     });
-    processor.standing.atStart = starts;
-    processor.standing.lastBlock = steadySeconds();    // none was missing
+    processor.start->stand(starts);
 }
 
 // The ways can differ by as much as the sound is loud. After a sudden change to the one past the program, the

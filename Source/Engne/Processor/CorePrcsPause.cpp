@@ -1,4 +1,5 @@
 #include "CorePrcsBypass.h"
+#include "CorePrcsStart.h"
 
 // Taking turns with the audio thread
 
@@ -54,7 +55,7 @@ void CorePrcs::Detour::returnAnyway(Speed with)
 CorePrcs::Detour::~Detour()
 {
     if (returns && !processor.bypass->isOfProgram()) {
-        processor.beginAnew();
+        processor.start->beginAnew();
         pause.block.lock();
         processor.bypass->leadThrough(speed);
     }
