@@ -16,8 +16,8 @@
 //                                       setup has its times: FADEOUTBYPASS to the program, FADEINBYPASS back
 //     what was heard → the dry sound    after a sudden change, their difference fades out (changeSoftly)
 //
-// What may be touched? Blocks take the way past the program at any time, also during a Pause, so what that
-// plays has its own lock. What moves the sound asks for a Pause, and changes both ways at once.
+// What may be touched? Each remedy. And any thread may use the switch. The moves themselves change both ways
+// at once, so they take a Pause. Blocks go past the program also during that: `path` has a lock of its own.
 class CorePrcs::Bypass {
 public:
     explicit Bypass(CorePrcs& processor) : processor(processor) {}
@@ -36,12 +36,13 @@ public:
     bool isTaken() const { return !fade.leadsToProgram(); }
     long fading() const { return fade.framesLeft(); }    // for so many frames more
     void leadBack(Speed speed);                          // unless the program is bypassed itself
-    bool leadPast(const Pause& pause, Speed speed, bool mute = false);    // does somebody have to wait?
-    void leadThrough(Speed speed);    // with a Pause, or within a block that begins the program
 
+    // The moves. Two of them also serve the block that begins a program, which has no Pause.
+    bool leadPast(const Pause& pause, Speed speed, bool mute = false);    // does somebody have to wait?
+    void leadThrough(Speed speed);
+    void clear();                          // nothing is on its way any more
     void takeLevel(const Pause& pause);    // the dry sound is as loud as the program's controls say
     void takeRate(const Pause& pause);     // both ways get as long as the new one has them
-    void clear();                          // nothing is on its way any more
 
     // For blocks
     bool play(const HostBlock& block);         // past the program; false when that isn't the way
