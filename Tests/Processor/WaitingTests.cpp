@@ -84,7 +84,8 @@ TEST(WaitingThreads, nobodyWaitsForAProgramThatLoads)
             processor.getbs(Property::shownValue, &first), processor.getbd(Property::gainIn),
             processor.getbl(Property::programRate), processor.getbl(Property::setupProgramRate),
             processor.getbl(Property::tail), processor.getbi(Property::element),
-            processor.getbb(Property::needsRate), processor.getbl(Property::envelopeTime, &decay));
+            processor.getbb(Property::needsRate), processor.getbh(Property::directEngine),
+            processor.getbl(Property::envelopeTime, &decay));
     };
     const auto before = read();
     EXPECT_EQ(std::get<0>(before), "Shown");

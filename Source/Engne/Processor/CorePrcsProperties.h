@@ -292,7 +292,9 @@ public:
     {
         constexpr int most = 128;    // of all that a context counts
         for (const Row& row : rows) {
-            if (row.marks & free || !served(p, row) || (!row.read && find(row.id, &Row::read)))
+            const bool waits = row.read ? !(row.marks & free) && served(p, row)
+                                        : !find(row.id, &Row::read);    // a setup value that can be written
+            if (!waits)
                 continue;
             const auto record = [&](const Context& at, bool given = true) {
                 const auto value = answer(p, row.id, row.read ? &row : nullptr, given ? &at : nullptr);
