@@ -58,6 +58,7 @@ public:
             long longest = 0;
             int length = 0;
             int fadeOut = 0;
+            bool operator==(const Stage&) const = default;
         };
         std::array<Stage, 2> stages;
         int block = 0;           // of the second stage

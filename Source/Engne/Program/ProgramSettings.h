@@ -65,6 +65,7 @@ struct ProgramSettings {
         double balance = 0;
         double firstPeakThreshold = 0;
         bool train = false, jitter = false, firstPeak = false, hrtf = false, raw = false;
+        bool operator==(const Alignment&) const = default;
     } alignment;
 
     short sectionLimit = 0;    // of the H sections that run; none below 1

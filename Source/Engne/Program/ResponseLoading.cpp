@@ -17,11 +17,27 @@ void note(const CoreAnsx& text)
     CoreLog_::debug(text, 3, 3);
 }
 
+// All that the responses of one section depend on besides their files. Whoever reads files, finds their sync
+// points or cuts them takes it from here: what isn't here gives one program the samples of another.
+struct LoadingSettings {
+    int rate = 0;
+    int targetRate = 0;    // of the samples as they are read; 0: the file's own
+    bool isFirst = false, isMarker = false, isMono = false;
+    int smallestBlock = 0, largestBlock = 0;
+    int offset = 0, fadeIn = 0;
+    std::array<CoreProg::CoreHloc::Stage, 2> stages;
+    long commonSyncPoint = 0;    // of the sections before
+    double trainThreshold = 0;
+    ProgramSettings::Alignment alignment;
+    std::vector<int> syncDisplacements;    // of each response
+    bool operator==(const LoadingSettings&) const = default;
+};
+
 // What a load has made of the files of one section. A program that would make the same of the same files
 // takes that over, and reads none. It lasts as long as a program has it.
 struct LoadedFiles {
     std::vector<std::string> sources;
-    std::vector<double> settings;    // all others that it depends on
+    LoadingSettings settings;
     bool operator==(const LoadedFiles& other) const
     {
         return sources == other.sources && settings == other.settings;
@@ -48,6 +64,7 @@ public:
         chooseTimes(offset);
         listResponses();
         inspectFiles();
+        settleSettings();
 
         const CoreSptr<LoadedFiles> files = commonFiles();
         const std::lock_guard hold(files->lock);
@@ -89,6 +106,7 @@ private:
     void chooseTimes(std::optional<int> offset);
     void listResponses();
     void inspectFiles();
+    void settleSettings();
     CorePlel* registry() const;
     std::vector<std::string> sources() const;
     CoreSptr<LoadedFiles> commonFiles() const;
@@ -107,7 +125,7 @@ private:
     const CoreProg::Loading& how;
     CoreProg::CoreHloc& section;
 
-    int targetRate = 0;    // of the samples as they are read; 0: the file's own
+    LoadingSettings settings;
     std::vector<Response> responses;
 };
 
@@ -163,9 +181,9 @@ void SectionLoader::listResponses()
 // Decides whether their rate is converted.
 void SectionLoader::inspectFiles()
 {
-    targetRate = how.fileRate || program.settings.keepFileRate ? 0 : program.rate;
+    settings.targetRate = how.fileRate || program.settings.keepFileRate ? 0 : program.rate;
     CoreWvfr reader(program.services.files);
-    reader.setfr(targetRate);
+    reader.setfr(settings.targetRate);
 
     long room = 0;    // that the longest takes
     double time = 0;
@@ -192,7 +210,25 @@ void SectionLoader::inspectFiles()
     const long limit = program.setup.rateConversionLimit;
     section.marker = program.setup.forceMarkers || room < shortestResponse;
     if ((limit < noLimit && time > static_cast<double>(limit)) || section.marker)
-        targetRate = 0;
+        settings.targetRate = 0;
+}
+
+void SectionLoader::settleSettings()
+{
+    settings.rate = program.rate;
+    settings.isFirst = index == 0;
+    settings.isMarker = section.marker;
+    settings.isMono = program.settings.forceMono;
+    settings.smallestBlock = program.setup.smallestBlock;
+    settings.largestBlock = program.setup.largestBlock;
+    settings.offset = section.offset;
+    settings.fadeIn = section.fadeIn;
+    settings.stages = section.stages;
+    settings.commonSyncPoint = program.streamed.commonSyncPoint;
+    settings.trainThreshold = section.trainThreshold;
+    settings.alignment = program.settings.alignment;
+    for (const Response& response : responses)
+        settings.syncDisplacements.push_back(response.element().syncDisplacement);
 }
 
 // The second part of a hybrid section is changed later, so it can't be shared.
@@ -223,19 +259,7 @@ CoreSptr<LoadedFiles> SectionLoader::commonFiles() const
     if (files->sources.empty())
         return files;
 
-    const ProgramSettings::Alignment& sync = program.settings.alignment;
-    const auto depends = [&](auto... settings) {
-        (files->settings.push_back(static_cast<double>(settings)), ...);
-    };
-    depends(program.rate, targetRate, section.marker, program.settings.forceMono);
-    depends(section.offset, section.fadeIn, program.setup.smallestBlock, program.setup.largestBlock);
-    for (const CoreProg::CoreHloc::Stage& stage : section.stages)
-        depends(stage.limit, stage.wanted, stage.fadeOut);
-    depends(index == 0, program.streamed.commonSyncPoint, section.trainThreshold);
-    depends(sync.version, sync.offset, sync.offsetSamples, sync.balance, sync.firstPeakThreshold);
-    depends(sync.train, sync.jitter, sync.firstPeak, sync.hrtf, sync.raw);
-    for (const Response& response : responses)
-        depends(response.element().syncDisplacement);
+    files->settings = settings;
     return registry()->addel(files, 0, files->sources.front(), files.get());
 }
 
@@ -287,7 +311,7 @@ void SectionLoader::readFiles()
 void SectionLoader::readFile(Response& response) const
 {
     CoreWvfr reader(program.services.files);
-    reader.setfr(targetRate);
+    reader.setfr(settings.targetRate);
     reader.open_(response.element().file, true);
     response.fileRate = reader.getrr();
     response.rate = reader.getrt();
@@ -307,16 +331,17 @@ void SectionLoader::readFile(Response& response) const
 
 void SectionLoader::findSyncPoints()
 {
-    const ProgramSettings::Alignment& alignment = program.settings.alignment;
-    const SyncSearch search{alignment, section.trainThreshold,
+    const ProgramSettings::Alignment& alignment = settings.alignment;
+    const SyncSearch search{alignment, settings.trainThreshold,
                             std::ranges::any_of(responses, &Response::positive)};
-    for (int i = 0; Response & response : responses)
-        response.syncPoint =
-            search.synch({response.channel(0), response.channel(1), i++, response.element().syncDisplacement},
-                         responses.front().syncPoint);
+    for (int i = 0; Response & response : responses) {
+        const int displacement = settings.syncDisplacements[i];
+        response.syncPoint = search.synch({response.channel(0), response.channel(1), i++, displacement},
+                                          responses.front().syncPoint);
+    }
 
     long& common = program.streamed.commonSyncPoint;
-    if (index == 0 && !responses.empty())
+    if (settings.isFirst && !responses.empty())
         common = responses.front().syncPoint;
     const auto earlier = [&](const Response& response) {
         return alignment.offsetSamples != 0 ? alignment.offsetSamples * response.rate / response.fileRate
@@ -324,7 +349,7 @@ void SectionLoader::findSyncPoints()
     };
     section.usefulLength = 0;
     for (Response& response : responses) {
-        if (alignment.version >= 2 && !section.marker && response.length > common)
+        if (alignment.version >= 2 && !settings.isMarker && response.length > common)
             response.syncPoint = common;
         response.syncPoint = std::max(response.syncPoint - earlier(response), 0L);
         section.usefulLength = std::max(section.usefulLength, response.length - response.syncPoint);
@@ -362,9 +387,8 @@ void SectionLoader::fillLeaves()
             continue;
         }
         CoreAnsx key = origin + response.element().file;
-        for (const long shape :
-             {long{response.rate}, stored.part.begin, stored.part.end, lead, section.bufferLength,
-              long{section.fadeIn}, long{program.settings.forceMono}})
+        for (const long shape : {long{response.rate}, stored.part.begin, stored.part.end, lead,
+                                 section.bufferLength, long{section.fadeIn}, long{settings.isMono}})
             key += CoreAnsx(":") + shape;
         const CoreVctr::Sharing sharing{*registry(), key, &program};
         response.leaf.setip(response.index, std::move(stored), &sharing);
@@ -408,7 +432,7 @@ CoreVctr::Response SectionLoader::aligned(Response& response, long& lead) const
     const long begin = std::clamp(response.syncPoint - section.offset, 0L, response.length);
     const long count = std::min(response.length - begin, section.bufferLength - lead - 1);
     for (int channel : {1, 0}) {    // the left one may also become the right
-        const double* from = Stereo(*read)[program.settings.forceMono ? 0 : channel];
+        const double* from = Stereo(*read)[settings.isMono ? 0 : channel];
         CoreButl::movp0(lead, samples->size(), count, Stereo(*samples)[channel], from + begin);
     }
     if (response.rate != response.fileRate)
