@@ -39,7 +39,8 @@ private:
         int first, end;
         bool exceptHeld;
     };
-    static constexpr Controls allControls = {0, 128, false}, gains = {8, 10, true};
+    static constexpr Controls allControls = {0, 128, false},
+                              gains = {ProgramControls::inputGain, ProgramControls::count, true};
     CoreAnsx leaveProgramKeepingControls();
     CoreAnsx changeProgramKeepingControls();
     CoreAnsx loadNextProgramKeepingControls();

@@ -18,7 +18,12 @@
 template <int count>
 class HostValues {
 public:
-    enum Place : uint32_t { inState, inEngine, waiting, guessed };
+    enum Place : uint32_t {
+        inState,     // the engine has it, and the state that is kept of it, too
+        inEngine,    // that state still lacks it
+        waiting,     // both lack it: its program has still to come
+        guessed      // a host has read it without an engine to ask, and may write it back
+    };
     struct Entry {
         float value = 0.5f;    // which hosts read while there is no engine to ask
         uint32_t program : 30 = 0;
