@@ -41,13 +41,14 @@ public:
         const Pause pause = lockp();
         const CoreDnrm quiet;
         const Convolution::Section& section = convolution->sections()[0];
-        const int piece = static_cast<int>(processing.response.size());
+        const int piece = static_cast<int>(setup.collectedBlock);
         for (long done = 0; done < frames; done += piece)
-            section.engine->cnvlc(processing.response, processing.work, section.response, piece,
+            section.engine->cnvlc(rings.output.at(0), output, section.response, piece,
                                   {meters[0], meters[1]});
     }
 
 private:
+    const StereoBuffer output{services.pool, setup.collectedBlock};
     CoreTime meters[2];
 };
 

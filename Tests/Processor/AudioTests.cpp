@@ -1,5 +1,7 @@
 #include "AllocationCount.h"
 #include "CorePrcsBypass.h"
+#include "CorePrcsProcessing.h"
+#include "CorePrcsWorker.h"
 #include "ProgramRig.h"
 
 #include <gtest/gtest.h>
@@ -24,14 +26,14 @@ public:
                                       decibels + "</GAINPADFACTOR></CONTROL></A1>" + more + "</PROGRAM>"),
                        {});
         road.settle(*program);
-        adjml();
-        adjrt(setup.programRate);
+        worker->fitUnits();
+        adjrt(detour, setup.programRate);
         boot.pending = false;
     }
     long delay() const { return bypass->path.delay; }
     long fading() const { return bypass->fading(); }
     bool overloaded() const { return overload.happened; }
-    long period() const { return handOver.periods.program; }    // of the last updates
+    long period() const { return processing->taken().periods.program; }    // of the last updates
     std::unique_lock<CoreSmph> hang() { return std::unique_lock(processingLock); }
     void change() { const Detour detour(*this); }
 };

@@ -176,7 +176,7 @@ public:
         smpby(false, false, false);
     }
     bool isMixing() const { return program->sections[0].root->isMixing(); }
-    short heard() const { return convolution->swap.set; }
+    short heard() const { return convolution->heard(); }
     void playBlock() { HostStream{*this, 64}.play(Samples(64, 0.1)); }
 
 private:

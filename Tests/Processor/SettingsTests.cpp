@@ -56,7 +56,7 @@ TEST(Settings, surviveSavesAndRestarts)
     }
     for (int restart = 0; restart < 5; ++restart) {
         Built again(folder);
-        EXPECT_EQ(again.lookAhead, 132);
+        EXPECT_EQ(again.lookAhead(), 132);
         EXPECT_EQ(again.tempo, 128.5);
         const ProcessorSetup& setup = again.setup;
         EXPECT_FALSE(setup.autoThread || setup.scanAtBoot || setup.mode);

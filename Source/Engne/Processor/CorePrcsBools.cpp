@@ -2,10 +2,13 @@
 #include "CorePrcsConvolution.h"
 #include "CorePrcsProperties.h"
 #include "CorePrcsSession.h"
+#include "CorePrcsWorker.h"
 
 const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
 {
-    const auto setInvisible = [](P& p, bool on) { p.program->settings.invisibleThread = p.neverWaits = on; };
+    const auto setInvisible = [](P& p, bool on) {
+        p.program->settings.invisibleThread = p.worker->neverWaits = on;
+    };
 
     static const Table<bool> table = {
         // Booting
@@ -23,7 +26,7 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
         // The way of the sound
         {Property::invisibleThread, booted, [](P& p) { return p.program->settings.invisibleThread; },
          setInvisible},
-        {Property::workerRuns, booted, [](P& p) { return p.workerEngaged; }},
+        {Property::workerRuns, booted, [](P& p) { return p.worker->isEngaged(); }},
         {Property::threaded, booted, [](P& p) { return p.setup.threaded; }},
         {Property::noDrop, booted, [](P& p) { return p.setup.noDrop; },
          [=](P& p, bool on) {

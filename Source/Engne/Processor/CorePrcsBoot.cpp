@@ -1,5 +1,6 @@
 #include "CoreLutl.h"
 #include "CorePrcsSession.h"
+#include "CorePrcsWorker.h"
 #include "CoreXutl.h"
 #include "RecentErrors.h"
 #include "SimdInterface.h"
@@ -214,7 +215,7 @@ CoreAnsx CorePrcs::Boot::switchToProgram()
     processor.irate(processor.requestedRate);
     {
         const Pause pause = processor.lockp();
-        processor.adjml();
+        processor.worker->fitUnits();
     }
     processor.smpby(false, true, false);
     return CoreLog_::sCwarngbeo;

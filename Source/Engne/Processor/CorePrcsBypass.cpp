@@ -1,5 +1,7 @@
 #include "CorePrcsBypass.h"
+#include "CorePrcsProcessing.h"
 #include "CorePrcsStart.h"
+#include "CorePrcsWorker.h"
 
 #include <cmath>
 
@@ -104,7 +106,8 @@ bool CorePrcs::Bypass::leadPast(const Pause&, Speed speed, bool mute)
 bool CorePrcs::Bypass::canFadeSlowly() const
 {
     const ProgramRings& rings = processor.rings;
-    return (path.sounds() || rings.output.sounds(rings.next, rings.delay)) && !processor.handOver.offline;
+    return (path.sounds() || rings.output.sounds(rings.next, rings.delay)) &&
+           !processor.processing->taken().offline;
 }
 
 void CorePrcs::Bypass::leadThrough(Speed speed)
@@ -124,7 +127,7 @@ void CorePrcs::Bypass::leadThrough(Speed speed)
             fade.jump(true);
         else
             fade.startToProgram(rings.beginning + rings.rise - rings.next,
-                                speed == slowly && !processor.handOver.offline);
+                                speed == slowly && !processor.processing->taken().offline);
     });
     processor.start->stand(starts);
 }
@@ -166,8 +169,9 @@ void CorePrcs::Bypass::goOnThrough()
 
     // Pieces end where the rings do. The program begins there, too, so that a session that comes back sounds
     // the same to the last bit.
+    const long unit = processor.worker->unit();
     const long all = rings.input.size(), beginning = path.next + rings.delay;
-    const long shift = all - (beginning - beginning % processor.unit) % all;
+    const long shift = all - (beginning - beginning % unit) % all;
     path.ring.shift(shift);
     path.next += shift;
 
@@ -179,7 +183,7 @@ void CorePrcs::Bypass::goOnThrough()
         rings.sideChain.clear();
 
     const long end = rings.next + rings.delay;
-    rings.handedOn = end - end % processor.unit;
+    rings.handedOn = end - end % unit;
     rings.beginning = path.sounds() ? rings.handedOn : rings.handedOn - rings.rise;
     rings.raise(rings.beginning, rings.newest() - rings.beginning);
 }

@@ -1,6 +1,7 @@
 #include "CorePrcsConvolution.h"
 
 #include "CoreHutl.h"
+#include "CorePrcsWorker.h"
 #include "FftInterface.h"
 
 #include <algorithm>
@@ -68,8 +69,7 @@ void CorePrcs::Convolution::countSections()
     CoreProg& program = *processor.program;
     runningSections = std::min(program.gethc(false), std::max<short>(setup.sections, 0));
     swap.curve = swap.possible && runningSections > 0 ? program.settings.smooth : -1;
-    swap.set = 0;
-    program.setsp(0);
+    hear(0, heardSet);
 }
 
 // Where the program wants blocks, and the engine that was asked for has none, the one for blocks takes over.
@@ -123,13 +123,13 @@ int CorePrcs::Convolution::plan(Section& section, short number, const Part& part
         engine.set__(number, part.block, part.directLength, part.paddedLength, part.blocksLength, part.sync,
                      setup.hostBuffer, setup.zeroLatency, setup.partitionedLatency);
     section.choice = number;
-    return processor.byWorker([&] { return engine.plan_(); }) ? samplesPerCall : 0;
+    return processor.worker->attempt([&] { return engine.plan_(); }) ? samplesPerCall : 0;
 }
 
 void CorePrcs::Convolution::release(Section& section)
 {
     CoreCnvl& engine = *section.engine;
-    processor.byWorker([&] {
+    processor.worker->attempt([&] {
         engine.delpc();
         engine.delpl();
         return true;
@@ -151,7 +151,7 @@ void CorePrcs::Convolution::end(const Pause&)
 {
     for (Section& section : all)
         release(section);
-    processor.byWorker([this] {
+    processor.worker->attempt([this] {
         gpu.stop_();
         return true;
     });
@@ -181,7 +181,7 @@ bool CorePrcs::Convolution::linkAll()
 
     for (const auto& [engine, sections] : equal) {
         const auto [number, key, samplesPerCall] = engine;
-        const long mostCalls = processor.processing.work.size() / samplesPerCall;    // in one go
+        const long mostCalls = setup.collectedBlock / samplesPerCall;    // in one go
         CoreSptr<void> shared;
         for (Section* section : sections)
             linked &= link(*section,
@@ -198,7 +198,7 @@ bool CorePrcs::Convolution::link(Section& section, ChainLink how, CoreSptr<void>
 {
     CoreCnvl& engine = *section.engine;
     engine.set_c(bank, how, bankSize);
-    const bool linked = processor.byWorker([&] { return engine.planc(); });
+    const bool linked = processor.worker->attempt([&] { return engine.planc(); });
     bank = engine.grplc();
     return linked && (how == ChainLink::alone || bank);
 }
@@ -208,8 +208,7 @@ bool CorePrcs::Convolution::link(Section& section, ChainLink how, CoreSptr<void>
 void CorePrcs::Convolution::adjustLoop(const Detour&)
 {
     CoreDlyx& delayer = processor.program->units.delayer;
-    const long time =
-        std::min<long>(delayer.shortest() - offsetSamples, processor.processing.feedback.size());
+    const long time = std::min<long>(delayer.shortest() - offsetSamples, setup.collectedBlock);
     loopSamples = std::max(pieceSamples, time - time % pieceSamples);
     delayer.setco(-static_cast<int>(loopSamples + offsetSamples));
 }
@@ -237,7 +236,7 @@ short CorePrcs::Convolution::fastest(const Detour&)
         const double start = CoreHutl::cpucd();
         for (int round = 0; round < rounds; ++round)
             engine.cnvlc(input, output, response, static_cast<int>(setup.dspBuffer),
-                         {processor.loadMeters[0], processor.loadMeters[1]});
+                         {processor.loads.processor, processor.loads.gpu});
         const double time = CoreHutl::cpucd() - start;
         CoreLog_::debug(CoreAnsx("result ") + time, 0, 3);
         if (time < leastTime) {
@@ -251,11 +250,10 @@ short CorePrcs::Convolution::fastest(const Detour&)
 
 // The sound
 
-void CorePrcs::Convolution::play(Stereo in, Stereo out, long count)
+void CorePrcs::Convolution::play(Stereo in, Stereo out, Stereo work, long count)
 {
-    const Stereo work = processor.processing.work;
     const int frames = static_cast<int>(count);
-    const CoreCnvl::Meters meters = {processor.loadMeters[0], processor.loadMeters[1]};
+    const CoreCnvl::Meters meters = {processor.loads.processor, processor.loads.gpu};
     const Section &one = all.front(), &second = all.back();
     const auto addPower = [&](const Section& section, bool restart, bool first) {
         section.engine->vltry(restart, first, in, out, section.response, work, answer, frames, meters);
@@ -305,6 +303,69 @@ void CorePrcs::Convolution::clear()
         section.engine->clear(false);
 }
 
+// Smoothing
+
+// A set of kernels is heard, and the program mixes into that or into the other one from now on.
+void CorePrcs::Convolution::hear(short set, MixedSet mixed)
+{
+    swap.set = set;
+    processor.program->setsp(mixed == heardSet ? set : 1 - set, mixed == heardSet);
+}
+
+void CorePrcs::Convolution::settle()
+{
+    hear(0, heardSet);
+    processor.program->settle();
+    swap.left = 0;
+    if (!swap.active())
+        return;
+    hear(0, otherSet);
+    restKernels();
+}
+
+// The next kernel is mixed as late as it can be.
+bool CorePrcs::Convolution::mixesNext(long period) const
+{
+    if (!swap.active())
+        return true;
+    const CoreProg& program = *processor.program;
+    const long left = fades() ? swap.left : first().untilBlock();
+    long needed = program.mixingFrames();
+    if (needed > 0) {
+        needed += period;    // a mix ends with an update
+        if (needed + period > first().longestBlock())
+            return !program.isReady();    // it takes more than one block: one after the other
+    }
+    return left >= needed && left < needed + period;
+}
+
+void CorePrcs::Convolution::changeKernels()
+{
+    if (!swap.active() || fades() || first().untilBlock() > 0)
+        return;
+    if (!processor.program->takeUp())
+        return restKernels();
+    hear(1 - swap.set, otherSet);
+    swap.left = swap.length;
+}
+
+// Those that aren't heard need no memory once their last echo has gone.
+void CorePrcs::Convolution::restKernels()
+{
+    const Section& other = swap.set == 0 ? all.back() : all.front();
+    if (other.engine->isSilent())
+        processor.program->rest();
+}
+
+long CorePrcs::Convolution::untilChange(long most) const
+{
+    if (swap.active())
+        for (const long change : {swap.left, first().untilBlock(), first().longestBlock()})
+            if (change > 0)
+                most = std::min(most, change);
+    return most;
+}
+
 // What suits the next block as it is
 
 void CorePrcs::Convolution::setImmediate(const Pause&, bool on)
@@ -314,7 +375,7 @@ void CorePrcs::Convolution::setImmediate(const Pause&, bool on)
         section.engine->setcs(on);
 }
 
-void CorePrcs::Convolution::fitFades()
+void CorePrcs::Convolution::fitFades(const Pause&)
 {
     if (swap.active()) {
         const long longest = processor.rate;    // a second: the windows are as long
@@ -324,6 +385,12 @@ void CorePrcs::Convolution::fitFades()
     }
     for (const Section& section : all)
         section.tailFade->setrt(processor.program->rate);
+}
+
+// The second stage of a hybrid first section is one of its own.
+short CorePrcs::Convolution::owner(short section, short stage) const
+{
+    return hybrid && section == 0 && stage == 1 ? processor.program->restNumber() : section;
 }
 
 bool CorePrcs::Convolution::fellBack() const
@@ -343,8 +410,8 @@ bool CorePrcs::adjoc(const Detour& detour, short engine)
     CoreLog_::debug("optimization adjustment starts", 1, 5);
     const bool convolves = convolution->choose(detour, engine);
     setup.directEngine = engine;
-    adjml();
-    adjrt(programRate.requested());
+    worker->fitUnits();
+    adjrt(detour, programRate.requested());
     CoreLog_::debug("optimization adjustment ends", 1, 5);
     return convolves;
 }
@@ -424,21 +491,6 @@ void CorePrcs::setfl(short stage, long microseconds)    // the loaded program ke
         (stage == 0 ? setup.directLimit : setup.blockLimit) = microseconds;
 }
 
-void CorePrcs::setod(short section, short stage, double microseconds)
-{
-    long length;
-    {
-        std::lock_guard hold(settingsLock);
-        const long present = program->getod(stageOwner(section, stage), stage);
-        length = sectionSamples(microseconds, present);
-        if (section < 0 || section >= convolution->running() || length == present)
-            return;
-    }
-    const Detour detour(*this);
-    if (program->setod(stageOwner(section, stage), stage, length))
-        adjoc(detour, setup.directEngine);
-}
-
 void CorePrcs::cnfop()
 {
     const Detour detour(*this);
@@ -450,13 +502,12 @@ bool CorePrcs::setst(short curve)
     const bool off = curve < 0;
     {
         const Pause pause = lockp();
-        const KernelSwap& swap = convolution->swap;
-        if (off && !swap.possible)
+        if (off && !convolution->canFade())
             return true;
         const short smooth = off || convolution->isHybrid() ? -1 : curve;
         program->settings.smooth = smooth;
-        if (!swap.possible || swap.curve == smooth)
-            return swap.possible;
+        if (!convolution->canFade() || convolution->curve() == smooth)
+            return convolution->canFade();
     }
     const Detour detour(*this);    // the second set of kernels has to hear the sound from its beginning
     adjoc(detour, setup.directEngine);

@@ -36,24 +36,37 @@ public:
 
     // With the same engines
     void setImmediate(const Pause& pause, bool on);    // do new responses take over at once?
-    void fitFades();    // to the rate and the program's periods; the caller holds a Pause
+    void fitFades(const Pause& pause);                 // to the rate and the program's periods
 
     // For blocks
-    void play(Stereo in, Stereo out, long count);
+    void play(Stereo in, Stereo out, Stereo work, long count);
     void ahead(int frames);    // so many wait for a whole piece: what can be done with them already?
     void setOffline(bool offline);
-    void clear();       // forgets the sound
-    KernelSwap swap;    // of the first section
+    void clear();    // forgets the sound
+
+    // Smoothing: the first section has two sets of kernels, and fades from one to the other (KernelSwap)
+    short curve() const { return swap.curve; }    // of the fades; below 0 kernels change at once
+    short heard() const { return swap.set; }      // the set that is heard, or fades in
+    bool fades() const { return swap.left > 0; }
+    void settle();                        // the program's responses are those of now; with a Pause
+    bool mixesNext(long period) const;    // is it time to mix the next set? Then it knows the latest
+    void changeKernels();                 // when that is ready, and both sets begin a new block of input
+    long untilChange(long most) const;    // frames that can be played before any of this
 
     long piece() const { return pieceSamples; }      // that every engine can take at a time
     long loop() const { return loopSamples; }        // after which the output is fed back, before any delay
     long offset() const { return offsetSamples; }    // where the responses have their sync point
-    long roomAhead() const { return std::max(processor.programRoom - offsetSamples, 0L); }    // left by that
+    long roomAhead() const
+    {
+        return std::max(processor.programRoom() - offsetSamples, 0L);
+    }    // left by that
 
     const std::vector<Section>& sections() const { return all; }    // the last one is the second of the first
     const CoreCnvl& first() const { return *all[0].engine; }
     short running() const { return runningSections; }
+    short owner(short section, short stage) const;    // the one that the program keeps this stage in
     bool isHybrid() const { return hybrid; }
+    bool canFade() const { return swap.possible; }    // though smoothing may be switched off
     bool isImmediate() const { return immediate; }
     bool needsWorker() const;
     bool fellBack() const;    // does an engine stand in for the one that was asked for?
@@ -71,6 +84,9 @@ private:
     short engineFor(short section, short asked) const;
     bool engage(Section& section, short engine, short part, int kernelSet, SyncRange sync);
     int plan(Section& section, short engine, const Part& part);    // the samples a call; 0: it can't run
+    enum MixedSet : bool { heardSet, otherSet };
+    void hear(short set, MixedSet mixed);
+    void restKernels();
     void release(Section& section);
     bool linkAll();
     bool link(Section& section, ChainLink how, CoreSptr<void>& bank, long bankSize);
@@ -79,6 +95,7 @@ private:
     ProcessorSetup& setup;
     CoreCubr gpu;
     std::vector<Section> all;
+    KernelSwap swap;
     StereoBuffer faded, answer;    // what a kernel hears while it fades, and what it plays
 
     short runningSections = 0;

@@ -5,6 +5,19 @@
 #include <algorithm>
 #include <cmath>
 
+namespace {
+
+// What was read stands for whole samples when it is written back, now or after other lengths. Mostly it has a
+// fraction.
+long samplesOf(double microseconds, int rate, long present)
+{
+    const long nearest = CoreButl::tolng(std::round(microseconds * rate / CoreButl::dCu));
+    const bool wasRead = nearest == present || microseconds != std::floor(microseconds);
+    return wasRead ? nearest : CoreButl::tpfup(rate, CoreButl::tolng(microseconds));
+}
+
+}
+
 const CorePrcs::Properties::Table<double>& CorePrcs::Properties::doubles()
 {
     const auto microseconds = [](P& p, long samples) { return CoreButl::upftp(p.rate, samples); };
@@ -56,7 +69,7 @@ const CorePrcs::Properties::Table<double>& CorePrcs::Properties::doubles()
 
         // Times, in microseconds but for the tempo and the age, and what was read
         {Property::readBytes, booted, [](P& p) { return p.program->streamed.bytes; }},
-        {Property::smoothing, booted, [](P& p) { return p.convolution->swap.curve + 1; }},
+        {Property::smoothing, booted, [](P& p) { return p.convolution->curve() + 1; }},
         {Property::ahead, booted,
          [=](P& p) { return microseconds(p, CoreButl::tpfup(p.rate, p.setup.aheadLength)); },
          [](P& p, double time) { p.setup.aheadLength = CoreButl::tolng(time); }},
@@ -167,17 +180,12 @@ void CorePrcs::getad(Property::Number id, CoreArrt<double>& table)
 
 double CorePrcs::valueOf(const CoreSptr<CoreSrce>& source)
 {
-    if (std::ranges::find(meterSources, source) != meterSources.end())
+    if (meters->serves(source))
         meters->ask();
     return source->getvl();
 }
 
-// The stages of the H sections. The second stage of a hybrid first section is one of its own.
-
-short CorePrcs::stageOwner(short section, short stage) const
-{
-    return convolution->isHybrid() && section == 0 && stage == 1 ? program->restNumber() : section;
-}
+// The stages of the H sections
 
 double CorePrcs::getib(short section, short stage, bool longest)
 {
@@ -186,7 +194,22 @@ double CorePrcs::getib(short section, short stage, bool longest)
 
 double CorePrcs::getod(short section, short stage)
 {
-    return CoreButl::upftp(program->streamed.rate, program->getod(stageOwner(section, stage), stage));
+    return CoreButl::upftp(program->streamed.rate, program->getod(convolution->owner(section, stage), stage));
+}
+
+void CorePrcs::setod(short section, short stage, double microseconds)
+{
+    long length;
+    {
+        std::lock_guard hold(settingsLock);
+        const long present = program->getod(convolution->owner(section, stage), stage);
+        length = samplesOf(microseconds, program->streamed.rate, present);
+        if (section < 0 || section >= convolution->running() || length == present)
+            return;
+    }
+    const Detour detour(*this);
+    if (program->setod(convolution->owner(section, stage), stage, length))
+        adjoc(detour, setup.directEngine);
 }
 
 bool CorePrcs::getoe(short section, short stage) const
@@ -200,27 +223,17 @@ bool CorePrcs::getoe(short section, short stage) const
 
 double CorePrcs::getco(short section)
 {
-    return CoreButl::upftp(program->streamed.rate, program->getco(stageOwner(section, 1)));
+    return CoreButl::upftp(program->streamed.rate, program->getco(convolution->owner(section, 1)));
 }
 
 double CorePrcs::getmo(short section)
 {
-    return CoreButl::upftp(program->streamed.rate, program->getmo(stageOwner(section, 1)));
+    return CoreButl::upftp(program->streamed.rate, program->getmo(convolution->owner(section, 1)));
 }
 
 void CorePrcs::setco(short section, double microseconds)
 {
     const Pause pause = lockp();
-    const short owner = stageOwner(section, 1);
-    program->setco(owner, sectionSamples(microseconds, program->getco(owner)));
-}
-
-// What was read stands for whole samples when it is written back, now or after other lengths. Mostly it has a
-// fraction.
-long CorePrcs::sectionSamples(double microseconds, long present) const
-{
-    const int rateOfLengths = program->streamed.rate;
-    const long nearest = CoreButl::tolng(std::round(microseconds * rateOfLengths / CoreButl::dCu));
-    const bool wasRead = nearest == present || microseconds != std::floor(microseconds);
-    return wasRead ? nearest : CoreButl::tpfup(rateOfLengths, CoreButl::tolng(microseconds));
+    const short owner = convolution->owner(section, 1);
+    program->setco(owner, samplesOf(microseconds, program->streamed.rate, program->getco(owner)));
 }

@@ -1,6 +1,7 @@
 #include "CorePrcsBypass.h"
 #include "CorePrcsConvolution.h"
 #include "CorePrcsSession.h"
+#include "CorePrcsWorker.h"
 #include "Files.h"
 #include "KeysLookedFor.h"
 #include "RecentErrors.h"
@@ -121,7 +122,6 @@ void CorePrcs::letGo(const Detour& detour)
 {
     convolution->release(detour);
     road = {};
-    processing.feedbackHeld = false;
     program->uload();
 }
 
@@ -192,7 +192,7 @@ bool CorePrcs::takeOver(const Detour& detour)
         openRouting(name);
     takeResponses(detour);
     const bool convolves = adjoc(detour, setup.directEngine);
-    takeTimes();
+    takeTimes(detour);
 
     CoreLog_::debug(CoreAnsx("name: ") + program->header.name, 0, 2);
     CoreLog_::debug("buffers allocation ends", 1, 5);
@@ -221,17 +221,15 @@ void CorePrcs::takeResponses(const Detour& detour)
     loaded.group = settings.group;
     loaded.refreshesPanel = settings.refreshPanel;
 
-    neverWaits = settings.invisibleThread || setup.noDrop;
+    worker->neverWaits = settings.invisibleThread || setup.noDrop;
     convolution->take(detour);
     rings.ahead = convolution->roomAhead();
 }
 
-void CorePrcs::takeTimes()
+void CorePrcs::takeTimes(const Detour& detour)
 {
-    processing.lookAhead = program->lookAhead();
-
     loaded.ownRate = program->settings.programRate >= 1;
-    adjrt(loaded.ownRate ? program->settings.programRate : setup.programRate);
+    adjrt(detour, loaded.ownRate ? program->settings.programRate : setup.programRate);
 }
 
 // The first eight controls belong to the displayed parameters that bear their numbers.

@@ -59,7 +59,7 @@ void CorePrcs::Properties::addSetupTexts(Table<CoreAnsx>& table)
         {Property::memoryText, free,
          [](P& p) { return CoreButl::getby(static_cast<double>(p.services.pool->getma())); }},
         {Property::sharedMemoryText, free,
-         [](P& p) { return CoreButl::getby(static_cast<double>(p.sharedBytes())); }},
+         [](P& p) { return CoreButl::getby(static_cast<double>(p.services.sharedBytes())); }},
     });
 }
 

@@ -3,6 +3,7 @@
 #include "CoreDnrm.h"
 #include "CorePrcsBypass.h"
 #include "CorePrcsConvolution.h"
+#include "CorePrcsProcessing.h"
 
 void CorePrcs::Start::beginAnew()
 {
@@ -17,19 +18,11 @@ void CorePrcs::Start::beginAnew()
         }
     }
     processor.convolution->clear();
-    processor.processing.restart();
+    processor.processing->restart();
     if (processor.tempo > 0)
         program.lastTempo = processor.tempo;
     hearPast();
-    KernelSwap& swap = processor.convolution->swap;
-    program.setsp(swap.set = 0);
-    program.settle();
-    swap.left = 0;
-    if (swap.active()) {
-        program.setsp(1, false);
-        processor.restKernels();
-    }
-
+    processor.convolution->settle();
     program.units.delayer.clean();    // it begins with the delay of now, and doesn't fade there
 }
 
@@ -38,9 +31,9 @@ void CorePrcs::Start::beginAnew()
 void CorePrcs::Start::hearPast()
 {
     CoreProg& program = *processor.program;
-    processor.tellLevels();
+    processor.meters->tell();
     program.settleUnits();
-    processor.processing.lookAhead = program.lookAhead();
+    const long lookAhead = processor.processing->lookAhead();
     ProgramGains& gains = processor.gains;
     gains.follow(program, processor.road, processor.setup);
     const double input = gains.inputPad * gains.inputControl;
@@ -50,7 +43,7 @@ void CorePrcs::Start::hearPast()
         BypassPath& past = processor.bypass->path;
         std::lock_guard hold(past.lock);
         const long begin = past.next + past.delay - past.ring.size();
-        frames = past.next + processor.rings.delay + processor.processing.lookAhead - begin;
+        frames = past.next + processor.rings.delay + lookAhead - begin;
         heard.copy(0, past.ring, begin, frames, {input * gains.input[0], input * gains.input[1]});
     }
     heard.forRows(0, frames, [&](Stereo row, long, long count) {
@@ -117,7 +110,8 @@ bool CorePrcs::Start::isDue() const
 bool CorePrcs::Start::isOver() const
 {
     const double moment =    // seconds
-        processor.handOver.offline ? 60 : std::max(1.0, 30.0 * processor.hostFrames / processor.rate);
+        processor.processing->taken().offline ? 60
+                                              : std::max(1.0, 30.0 * processor.hostFrames / processor.rate);
     return (silence > processor.echo() + processor.latency && processor.program->isQuiet() &&
             processor.meters->isQuiet()) ||
            steadySeconds() - lastBlock > moment;

@@ -1,4 +1,5 @@
 #include "CoreHutl.h"
+#include "CorePrcsProcessing.h"
 #include "CorePrcsProperties.h"
 #include "CorePrcsSession.h"
 
@@ -56,8 +57,7 @@ const CorePrcs::Properties::Table<Trigger>& CorePrcs::Properties::triggers()
          }},
         {Property::updateForDisplay, free, nullptr, [](P& p, Trigger) { p.updpm(); }},
         {Property::updateProgram, free, nullptr, [](P& p, Trigger) { p.prupd(); }},
-        {Property::mix, free, nullptr,
-         [](P& p, Trigger) { p.processing.mixCyclesLeft = p.setup.mixRateCycles; }},
+        {Property::mix, free, nullptr, [](P& p, Trigger) { p.processing->mix(); }},
 
         // The processor's state
         {Property::saveSettings, free, nullptr, [](P& p, Trigger) { p.savem(); }},

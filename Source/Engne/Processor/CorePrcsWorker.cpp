@@ -1,48 +1,154 @@
+#include "CorePrcsWorker.h"
+
 #include "CoreDnrm.h"
-#include "CorePrcs.h"
+#include "CorePrcsConvolution.h"
+#include "CorePrcsProcessing.h"
 
-void CorePrcs::Worker::run(const Task* newTask)
-{
-    task = newTask;
-    wake.SetEvent();
-}
+namespace {
 
-void CorePrcs::Worker::Terminate()
-{
-    CoreTthh::Terminate();
-    wake.SetEvent();
-}
-
-void CorePrcs::Worker::Execute()
-{
-    const Task process = [this] {
-        const CoreDnrm quiet;
-        processor.prcss();
-        return true;
-    };
-    constexpr int hour = 3'600'000;    // in milliseconds: nobody wakes it for nothing
-    while (!terminated) {
-        if (wake.WaitFor(hour) != CoreTevn::iCwrsignaled || terminated)
-            continue;
-        succeeded = attempt(task ? *task : process);
-        processor.processingLock.relse();
-    }
-    CoreLog_::debug("CorePrcs thread died", 0, 7);
-}
-
-bool CorePrcs::attempt(const Task& task)
+bool succeeds(const std::function<bool()>& task)
 try {
     return task();
 } catch (...) {    // there is no memory for a plan
     return false;
 }
 
-// Kernels are planned by the thread that runs them.
-bool CorePrcs::byWorker(const Task& task)
+}
+
+CorePrcs::Worker::Worker(CorePrcs& processor) : processor(processor), rings(processor.rings)
 {
-    if (!worker)
-        return attempt(task);
-    worker->run(&task);
-    processingLock.locks();
-    return worker->succeeded;
+    if (processor.setup.threaded)
+        thread.emplace(processor).Resume();
+}
+
+CorePrcs::Worker::~Worker()
+{
+    if (!thread)
+        return;
+    thread->Terminate();
+    thread->WaitFor();
+}
+
+void CorePrcs::Worker::fitUnits()
+{
+    const ProcessorSetup& setup = processor.setup;
+    const Convolution& convolution = *processor.convolution;
+    const long piece = convolution.piece();
+    engaged = thread && (convolution.needsWorker() ||
+                         piece > (setup.autoThread ? processor.hostFrames : setup.threadsMinimum));
+    samples = setup.zeroLatency ? 1 : engaged ? setup.dspBuffer : piece;
+}
+
+// The audio thread
+
+void CorePrcs::Worker::handOn(const HostBlock& pass, bool fading)
+{
+    const long waiting = rings.next + rings.delay + pass.frames - rings.handedOn;
+    long frames = waiting - waiting % samples;
+    if (frames == 0)
+        workAhead(pass.frames, waiting);
+    if (frames == 0 || processor.road.disabled || !takeTurn())
+        return;
+    if (std::exchange(late, false)) {    // it goes on with the newest unit
+        rings.output.clear();
+        rings.handedOn += frames - samples;
+        frames = samples;
+    }
+
+    ProgramRate& rate = processor.programRate;
+    processor.processing->take({.begin = std::exchange(rings.handedOn, rings.handedOn + frames),
+                                .frames = frames,
+                                .arrived = engaged ? frames : pass.frames,
+                                .gains = processor.gains,
+                                .periods = rate.periods(),
+                                .sideChain = processor.hasSideChain(pass),
+                                .fading = fading,
+                                .offline = pass.level == HostBlock::offline,
+                                .tempo = processor.tempo});
+    if (rate.takeChange()) {
+        processor.notices.newPeriod = rate.periods().program;
+        processor.attention.SetEvent();
+    }
+
+    if (engaged) {
+        thread->run();
+        return;
+    }
+    processor.processing->run();
+    endTurn();
+}
+
+// A host may bring its samples in short blocks. What a whole piece of them needs is shared out over these.
+void CorePrcs::Worker::workAhead(long arrived, long waiting)
+{
+    if (processor.road.disabled || engaged || !takeTurn())
+        return;
+    processor.processing->workAhead(arrived, waiting);
+    endTurn();
+}
+
+// Waits until the thread has done the last unit. There is time for that: its output is only needed a unit
+// later. When it is stuck, the processor falls silent rather than hold up the host.
+bool CorePrcs::Worker::takeTurn()
+{
+    if (!thread)
+        return true;
+    constexpr long shortest = 500;    // milliseconds: a render on a busy machine must not lose its sound
+    const int patience = late ? 0 : static_cast<int>(std::max(3000 * rings.delay / processor.rate, shortest));
+    CoreSmph& lock = processor.processingLock;
+    const bool free = patience > 0 ? lock.locks(patience) : lock.locka();
+    late = late || !free;
+    return free;
+}
+
+void CorePrcs::Worker::endTurn()
+{
+    if (thread)
+        processor.processingLock.relse();
+}
+
+void CorePrcs::Worker::giveTime(const HostBlock& block) const
+{
+    if (engaged && !neverWaits && block.level == HostBlock::offline)
+        CoreTime::sleep(static_cast<int>(block.frames * processor.loads.secondsPerSample(0) * 1000));
+}
+
+// Its thread
+
+bool CorePrcs::Worker::attempt(const Task& task)
+{
+    if (!thread)
+        return succeeds(task);
+    thread->run(&task);
+    processor.processingLock.locks();
+    return thread->succeeded;
+}
+
+void CorePrcs::Worker::Thread::run(const Task* newTask)
+{
+    task = newTask;
+    wake.SetEvent();
+}
+
+void CorePrcs::Worker::Thread::Terminate()
+{
+    CoreTthh::Terminate();
+    wake.SetEvent();
+}
+
+void CorePrcs::Worker::Thread::Execute()
+{
+    const Task process = [this] {
+        const CoreDnrm quiet;
+        processor.processing->run();
+        return true;
+    };
+    constexpr int hour = 3'600'000;    // in milliseconds: nobody wakes it for nothing
+    while (!terminated) {
+        if (wake.WaitFor(hour) != CoreTevn::iCwrsignaled || terminated)
+            continue;
+        succeeded = succeeds(task ? *task : process);
+        processor.processingLock.relse();
+    }
+    CoreLog_::debug("CorePrcs thread died", 0, 7);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CorePrcs.h"
+#include "CoreTthh.h"
 
 #include <functional>
 

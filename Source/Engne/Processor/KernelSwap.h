@@ -8,11 +8,6 @@
 struct KernelSwap {
     void build(const CoreSptr<CorePool>& pool, long length);    // of a fade; not on the audio thread
     bool active() const { return curve >= 0; }
-    void begin()
-    {
-        set = 1 - set;
-        left = length;
-    }
 
     // What a set hears, read backwards from a position: through the fade, or all or nothing while there is
     // none.

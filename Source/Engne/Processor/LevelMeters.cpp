@@ -36,6 +36,15 @@ void LevelMeters::setmt(short newMode, int rate)
     patience = 2L * rate;
 }
 
+void LevelMeters::tell()
+{
+    constexpr long owners = 2;    // the table of sources, and we; others are bound to it
+    for (int place = 0; place < places; ++place) {
+        bound[place] = sources[place].use_count() > owners;
+        sources[place]->setvl(source(Place(place)));
+    }
+}
+
 void LevelMeters::feed(Place place, const double* samples, long count)
 {
     CoreEnvf& follower = followers[place];

@@ -26,8 +26,16 @@ public:
     void restart(bool detectorsToo);    // from silence
     bool isQuiet() const { return std::ranges::all_of(followers, &CoreEnvf::isQuiet); }
     bool running() const { return displayed; }
-    void ask() { asked = true; }                                        // somebody reads them
-    void bind(Place place, bool isBound) { bound[place] = isBound; }    // a program does
+    void ask() { asked = true; }    // somebody reads them
+
+    // Programs read them from these sources, in the order of the places.
+    using Sources = std::array<CoreSptr<CoreSrce>, places>;
+    void serve(const Sources& ofPrograms) { sources = ofPrograms; }
+    bool serves(const CoreSptr<CoreSrce>& source) const
+    {
+        return std::ranges::find(sources, source) != sources.end();
+    }
+    void tell();    // the sources
 
     void feed(Place place, const double* samples, long count);
     void feed(Place place, Stereo samples, long count);                      // their middle
@@ -49,6 +57,7 @@ private:
     bool displayed = false;       // the last one also runs without a display
     std::array<std::atomic<double>, 4> levels{};
     std::atomic<bool> asked = false;
-    std::array<bool, places> bound{};
+    Sources sources;
+    std::array<bool, places> bound{};    // a unit of the program reads it
     long listening = 0, patience = 0;    // frames
 };

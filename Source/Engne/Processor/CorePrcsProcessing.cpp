@@ -1,0 +1,360 @@
+#include "CorePrcsProcessing.h"
+
+#include "Clock.h"
+#include "CorePrcsBypass.h"
+#include "CorePrcsConvolution.h"
+#include "CorePrcsWorker.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+void amplify(Stereo samples, long count, double left, double right)
+{
+    for (long i = 0; i < count; ++i) {
+        samples.left[i] *= left;
+        samples.right[i] *= right;
+    }
+}
+
+template <class Blenders>
+void blend(const Blenders& blenders, Stereo samples, long count)
+{
+    for (const CoreBfun& blender : blenders)
+        blender.prcss(samples.left, samples.right, static_cast<int>(count));
+}
+
+void clip(const CorePfun& clipper, Stereo samples, long count)
+{
+    for (const int channel : {0, 1})
+        clipper.prcss(samples[channel], static_cast<int>(count));
+}
+
+bool within(double sample, double limit)    // no number is not
+{
+    return std::abs(sample) <= limit;
+}
+
+}
+
+CorePrcs::Processing::Processing(CorePrcs& processor)
+    : processor(processor), setup(processor.setup), program(*processor.program), road(processor.road),
+      rings(processor.rings), convolution(*processor.convolution),
+      feedback(processor.services.pool, setup.collectedBlock),
+      response(processor.services.pool, setup.collectedBlock),
+      work(processor.services.pool, setup.collectedBlock)
+{
+}
+
+void CorePrcs::Processing::restart()
+{
+    course = {};
+    feedback.clear();
+}
+
+void CorePrcs::Processing::settle(const ProgramGains& gains)
+{
+    course.levels = handOver.gains = gains;
+    course.outputPad.settle(gains.outputPad);
+    course.outputControl.settle(gains.outputControl);
+    course.feedbackGain.settle(program.getrf() * gains.inputTrim * gains.lateTrim);
+    course.dryGain.settle(program.getry());
+    course.wetGain.settle(gains.wet);
+    for (const int channel : {0, 1})
+        course.blockGains[channel].settle(road.gains[channel] ? *road.gains[channel] : 1);
+}
+
+long CorePrcs::Processing::lookAhead()
+{
+    return course.lookAhead = program.lookAhead();
+}
+
+void CorePrcs::Processing::passTime(long frames, double tempo)
+{
+    long& left = course.left.program;
+    const long period = processor.programRate.periods().program;
+    for (left -= frames; left <= 0; left += period)
+        program.updte({.samples = static_cast<double>(period), .beatsPerMinute = tempo});
+}
+
+// A hand-over
+
+void CorePrcs::Processing::take(const HandOver& next)
+{
+    const bool lateTrimRises = next.gains.lateTrim > handOver.gains.lateTrim;
+    handOver = next;
+    if (!setup.gainPadInTrimSync || lateTrimRises)
+        course.levels = handOver.gains;
+}
+
+void CorePrcs::Processing::workAhead(long arrived, long waiting)
+{
+    processor.loads.processor.setmp(true, 0);
+    program.mixOn(arrived);
+    convolution.ahead(static_cast<int>(waiting));
+    processor.loads.processor.setmp(false, 0);
+}
+
+void CorePrcs::Processing::run()
+{
+    processor.loads.processor.setmp(true, 0);
+    program.mixOn(handOver.arrived);
+    convolution.setOffline(handOver.offline);
+    course.clipping = false;
+
+    const long end = handOver.begin + handOver.frames;
+    for (long at = handOver.begin; at < end;) {
+        update();
+        const long count = untilUpdate(at, end);
+        if (road.feedback)
+            addFeedback(at, count);
+        shapeInput(at, count);
+        convolve(at, count);
+        shapeOutput(at, count);
+        listen(at, count);
+
+        if (at == handOver.begin)    // a late trim that has fallen is made up for one piece later
+            course.levels = handOver.gains;
+        course.left.program -= count;
+        course.left.process -= count;
+        course.left.mix -= count;
+        at += count;
+    }
+
+    processor.mdupd(processor.midi.updte(-1));
+    processor.meters->publish(handOver.frames);
+    processor.loads.processor.setmp(false, static_cast<int>(handOver.frames));
+    processor.loads.gpu.setms(static_cast<int>(handOver.frames));
+}
+
+// The periods
+
+void CorePrcs::Processing::update()
+{
+    UpdatePeriods& left = course.left;
+    const UpdatePeriods& periods = handOver.periods;
+    if (mixes() && left.mix <= 0) {
+        left.mix = periods.mix;
+        --mixCyclesLeft;
+        program.updte({.force = true, .hold = true, .firstWaits = convolution.fades()});
+    }
+    while (left.program <= 0) {
+        left.program += periods.program;
+        program.updte({.samples = static_cast<double>(periods.program),
+                       .outputSample = course.lastOutput,
+                       .beatsPerMinute = handOver.tempo,
+                       .force = handOver.fading,
+                       .firstWaits = !convolution.mixesNext(periods.program)});
+    }
+    convolution.changeKernels();
+    while (left.process <= 0) {
+        left.process += periods.process;
+        updateInputs();
+    }
+}
+
+void CorePrcs::Processing::updateInputs()
+{
+    processor.mdupd(processor.midi.updte(static_cast<int>(handOver.periods.process)));
+
+    const ProgramGains& gains = handOver.gains;
+    course.feedbackGain.aim(program.getrf() * gains.inputTrim * gains.lateTrim);
+    course.feedbackHeld = false;
+    course.dryGain.aim(program.getry(), handOver.periods.process);
+    course.wetGain.aim(road.dry ? program.getrc() : 1, handOver.periods.process);    // in step with it
+    if (program.getab() > 0)
+        course.lookAhead = program.lookAhead();
+    processor.meters->tell();
+}
+
+// Up to the next update, in an unbroken row of the rings: whole pieces, but without latency, where a block
+// may end anywhere.
+long CorePrcs::Processing::untilUpdate(long at, long end) const
+{
+    const UpdatePeriods& left = course.left;
+    long count = std::min(left.program, left.process);
+    if (mixes())
+        count = std::clamp(left.mix, 1L, count);
+    count = convolution.untilChange(count);
+
+    const long row = rings.input.size() - at % rings.input.size();
+    long most = std::min<long>({end - at, row, work.size()});
+    // What hears samples that this very step changes needs every piece by itself, and so do levels that wait.
+    const bool inputChanges = road.inputBlenders || road.inputClipper || setup.gainPadInTrimSync;
+    const bool levelsWait = setup.gainPadInTrimSync && at == handOver.begin;
+    if (levelsWait || ((road.feedback || inputChanges) && course.lookAhead > 0))
+        most = std::min(most, convolution.piece());
+    if (road.feedback)
+        most = std::min(most, convolution.loop());
+
+    const long step = std::min(processor.worker->unit(), convolution.piece());    // 1 without latency
+    return std::min((count + step - 1) / step * step, most);
+}
+
+// The stages
+
+// The output of a while ago
+void CorePrcs::Processing::addFeedback(long at, long count)
+{
+    double* const gains = Stereo(work).left;
+    std::fill_n(gains, count, 1.0);
+    course.feedbackGain.amplify(gains, count);
+    feedback.forRows(at - convolution.loop(), count, [&](Stereo last, long done, long length) {
+        const Stereo in = rings.input.at(at + done);
+        for (const int channel : {0, 1})
+            for (long i = 0; i < length; ++i) {
+                const double gain = gains[done + i];
+                const bool crossed = setup.feedbackForcePingPong && gain <= 0;
+                const double* from = last[crossed ? 1 - channel : road.feedbackFrom[channel]];
+                in[channel][i] += from[i] * (crossed ? -gain : gain * road.feedbackSign);
+            }
+    });
+}
+
+void CorePrcs::Processing::shapeInput(long at, long count)
+{
+    const Stereo in = rings.input.at(at);
+    if (setup.gainPadInTrimSync)
+        amplify(in, count, handOver.gains.lateTrim, handOver.gains.lateTrim);
+    if (road.inputBlenders)
+        blend(program.units.inputBlenders, in, count);
+    if (road.inputClipper)
+        clip(program.units.inputClipper, in, count);
+}
+
+void CorePrcs::Processing::convolve(long at, long count)
+{
+    const Stereo in = rings.input.at(at), out = response;
+    if (!road.gains[0]) {
+        convolution.play(in, out, work, count);
+        return;
+    }
+    std::copy_n(in.left, count, out.left);
+    std::copy_n(in.right, count, out.right);
+    for (const int channel : {0, 1}) {
+        course.blockGains[channel].aim(*road.gains[channel], handOver.periods.program);
+        course.blockGains[channel].amplify(out[channel], count);
+    }
+}
+
+void CorePrcs::Processing::shapeOutput(long at, long count)
+{
+    const ProgramGains& levels = course.levels;
+    const ProgramUnits& units = program.units;
+    const Stereo wet = response, out = rings.output.at(at);
+
+    amplify(wet, count, levels.response[0], levels.response[1]);
+    course.outputPad.aim(levels.outputPad);
+    course.outputPad.amplify(wet, count);
+    if (road.blenders == ProgramRoad::beforeGain)
+        blend(units.blenders, wet, count);
+
+    course.outputControl.aim(levels.outputControl);
+    const ControlGain control = course.outputControl;
+    for (const int channel : {0, 1})
+        for (long i = 0; i < count; ++i)
+            out[channel][i] = wet[channel][i] * levels.lateOutputTrim;
+    course.wetGain.amplify(out, count);
+    course.outputControl.amplify(out, count);
+    if (road.blenders == ProgramRoad::afterGain)
+        blend(units.blenders, out, count);
+    if (road.dry)
+        addDry(at, count, control);
+
+    if (road.outputClipper)
+        clip(units.clipper, out, count);
+    if (road.blenders == ProgramRoad::last)
+        blend(units.blenders, out, count);
+    if (road.delayer)
+        for (long i = 0; i < count; ++i)
+            program.units.delayer.prcss(out.left[i], out.right[i]);
+    protect(out, count);
+
+    if (road.feedback)    // but for what is too loud, and what follows that until the next update
+        feedback.forRows(at, count, [&](Stereo row, long done, long length) {
+            for (long i = 0; i < length; ++i) {
+                course.feedbackHeld |= !within(out.left[done + i], 1) | !within(out.right[done + i], 1);
+                for (const int channel : {0, 1})
+                    row[channel][i] = course.feedbackHeld ? 0 : out[channel][done + i];
+            }
+        });
+    if (road.delayer)
+        for (long i = 0; i < count; ++i)
+            program.units.delayer.makeUp(out.left[i], out.right[i]);
+    course.lastOutput = out.left[count - 1];
+}
+
+void CorePrcs::Processing::addDry(long at, long count, ControlGain control)
+{
+    const double trim = course.levels.dryTrim;
+    const Stereo out = rings.output.at(at), added = work;
+    rings.input.forRows(at - convolution.offset(), count, [&](Stereo dry, long done, long length) {
+        for (const int channel : {0, 1})
+            for (long i = 0; i < length; ++i)
+                added[channel][i] = dry[channel][i] * trim;
+        course.dryGain.amplify(added, length);
+        control.amplify(added, length);
+        for (const int channel : {0, 1})
+            for (long i = 0; i < length; ++i) {
+                double& sample = out[channel][done + i];
+                sample += added[channel][i];
+                if (road.dryFloor && sample < 0)
+                    sample = dry[channel][i];
+            }
+    });
+}
+
+// What is louder than 1 is reported. From the first sample beyond the ceiling on, the rest is clipped.
+void CorePrcs::Processing::protect(Stereo out, long count)
+{
+    bool loud = false;
+    for (long i = 0; i < count; ++i)
+        loud |= !within(out.left[i], 1) | !within(out.right[i], 1);
+    if (loud) {
+        processor.overload.happened = true;
+        processor.overload.time = steadySeconds();
+    }
+    if (!loud && !course.clipping)
+        return;
+
+    const double ceiling = processor.bypass->path.ceiling;
+    for (long i = 0; i < count; ++i) {
+        course.clipping |= !within(out.left[i], ceiling) || !within(out.right[i], ceiling);
+        if (course.clipping)
+            for (const int channel : {0, 1})
+                out[channel][i] = clipped(out[channel][i], ceiling);
+    }
+}
+
+// The program's followers hear what comes in, maybe ahead of time, and what the program makes of it. The
+// meters hear what comes in and goes out.
+void CorePrcs::Processing::listen(long at, long count)
+{
+    const Stereo wet = response, ahead = work;
+    const double trim = course.lookAhead > 0 ? handOver.gains.lateTrim : 1;    // there it is still to come
+    rings.input.forRows(at + course.lookAhead, count, [&](Stereo row, long done, long length) {
+        if (trim != 1) {
+            std::copy_n(row.left, length, ahead.left);
+            std::copy_n(row.right, length, ahead.right);
+            amplify(ahead, length, trim, trim);
+            row = ahead;
+        }
+        program.setef(row, wet + done, length, handOver.sideChain);
+    });
+    if (handOver.sideChain)
+        rings.sideChain.forRows(at + course.lookAhead, count, [&](Stereo row, long done, long length) {
+            program.setes(row, wet + done, length);
+        });
+
+    LevelMeters& meters = *processor.meters;
+    meters.feed(LevelMeters::wetMono, wet, count);
+    if (!meters.running())
+        return;
+    const Stereo in = rings.input.at(at), out = rings.output.at(at);
+    meters.feed(LevelMeters::inputLeft, in.left, count);
+    meters.feed(LevelMeters::inputRight, in.right, count);
+    meters.feed(LevelMeters::outputLeft, out.left, count);
+    meters.feed(LevelMeters::outputRight, out.right, count);
+    meters.feed(LevelMeters::inputMono, in, count);
+}
