@@ -1,6 +1,5 @@
 #include "AllocationCount.h"
 #include "CorePrcsBypass.h"
-#include "CorePrcsProcessing.h"
 #include "CorePrcsWorker.h"
 #include "ProgramRig.h"
 
@@ -33,7 +32,7 @@ public:
     long delay() const { return bypass->path.delay; }
     long fading() const { return bypass->fading(); }
     bool overloaded() const { return overload.happened; }
-    long period() const { return processing->taken().periods.program; }    // of the last updates
+    long period() const { return programRate.periods().program; }    // of the last updates
     std::unique_lock<CoreSmph> hang() { return std::unique_lock(processingLock); }
     void change() { const Detour detour(*this); }
 };
@@ -155,6 +154,15 @@ TEST(Audio, aBypassSwitchFadesFromSampleToSample)
          {std::pair(0, 0.0), {768, 0.0}, {769, 1.0 / 1279}, {1407, 639.0 / 1279}, {2047, 1.0}, {2099, 1.0}})
         EXPECT_NEAR(heard[frame], 1 - share / 2, 1e-6) << frame;
     EXPECT_EQ(processor.fading(), 0);
+}
+
+// A render has no time for that, also before the first of its blocks has come through the program.
+TEST(Audio, aRenderSwitchesQuickly)
+{
+    GainProcessor processor("<DSPBUFFER>256</DSPBUFFER><FADEOUTBYPASS>48000</FADEOUTBYPASS>");
+    HostStream{processor, 100, true, HostBlock::offline}.play(HostStream::Samples(1000, 1.0));
+    processor.smpby(false, true, false);
+    EXPECT_LT(processor.fading(), 1500);
 }
 
 TEST(Audio, hostsBringFloatsOrDoublesOneChannelOrMoreAndMayWantTheSumOfAll)

@@ -14,7 +14,7 @@ void CorePrcs::prcss(const HostBlock& block)
         tempo = block.tempo;
     if (setup.autoHostBuffer && block.frames < setup.dspBuffer && block.frames > largestShortBlock)
         largestShortBlock = block.frames;
-    if (const bool before = std::exchange(renders, block.level == HostBlock::offline); renders && !before)
+    if (const bool before = renders.exchange(block.level == HostBlock::offline); renders && !before)
         clean();
 
     long done = 0;

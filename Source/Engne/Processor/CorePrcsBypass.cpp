@@ -1,5 +1,4 @@
 #include "CorePrcsBypass.h"
-#include "CorePrcsProcessing.h"
 #include "CorePrcsStart.h"
 #include "CorePrcsWorker.h"
 
@@ -106,8 +105,7 @@ bool CorePrcs::Bypass::leadPast(const Pause&, Speed speed, bool mute)
 bool CorePrcs::Bypass::canFadeSlowly() const
 {
     const ProgramRings& rings = processor.rings;
-    return (path.sounds() || rings.output.sounds(rings.next, rings.delay)) &&
-           !processor.processing->taken().offline;
+    return (path.sounds() || rings.output.sounds(rings.next, rings.delay)) && !processor.renders;
 }
 
 void CorePrcs::Bypass::leadThrough(Speed speed)
@@ -127,7 +125,7 @@ void CorePrcs::Bypass::leadThrough(Speed speed)
             fade.jump(true);
         else
             fade.startToProgram(rings.beginning + rings.rise - rings.next,
-                                speed == slowly && !processor.processing->taken().offline);
+                                speed == slowly && !processor.renders);
     });
     processor.start->stand(starts);
 }

@@ -30,7 +30,6 @@ public:
     void take(const HandOver& next);
     void run();                                    // processes what it has taken
     void workAhead(long arrived, long waiting);    // on a piece of which so many frames are there already
-    const HandOver& taken() const { return handOver; }
 
     // With a Pause
     void restart();                            // from silence; settle and lookAhead come next

@@ -110,8 +110,7 @@ bool CorePrcs::Start::isDue() const
 bool CorePrcs::Start::isOver() const
 {
     const double moment =    // seconds
-        processor.processing->taken().offline ? 60
-                                              : std::max(1.0, 30.0 * processor.hostFrames / processor.rate);
+        processor.renders ? 60 : std::max(1.0, 30.0 * processor.hostFrames / processor.rate);
     return (silence > processor.echo() + processor.latency && processor.program->isQuiet() &&
             processor.meters->isQuiet()) ||
            steadySeconds() - lastBlock > moment;
