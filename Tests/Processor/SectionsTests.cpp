@@ -158,13 +158,20 @@ TEST(Sections, keepTheirSyncSlotsWhileKernelsAreFaded)
     for (const int slot : {0, 1}) {
         SCOPED_TRACE(slot);
         LoadedProcessor processor(data, "<OTIMED>20</OTIMED>");
-        const Samples element = click(3000, 0, 0.5);
-        processor.syncSlots().put__(1, -1, element.data(), element.data(), 3000, 0, 1, false);
+        const auto put = [&](double height) {
+            const Samples element = click(3000, 0, height);
+            processor.syncSlots().put__(1, -1, element.data(), element.data(), 3000, 0, 1, false);
+        };
+        put(0.5);
         ASSERT_TRUE(processor.load(slot));
         processor.smpby(false, false, false);
         const auto output = HostStream{processor}.play(Samples(60000, 1.0))[0];
         for (size_t i = 40000; i < output.size(); ++i)
             ASSERT_NEAR(output[i], 0.25, 1e-9) << i;
+
+        processor.clean();
+        put(0.2);    // before the sound begins
+        EXPECT_NEAR(HostStream{processor}.play(Samples(processor.delay() + 1, 1.0))[0].back(), 0.1, 1e-9);
     }
 }
 

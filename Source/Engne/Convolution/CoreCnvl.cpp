@@ -248,3 +248,10 @@ void CoreCnvl::clear(bool responsesToo)
     if (call.responseInUse)
         *call.responseInUse = false;
 }
+
+void CoreCnvl::prepare(Stereo response)
+{
+    call.response = response;
+    if (kernel)
+        kernel->prepare(call);
+}

@@ -91,6 +91,7 @@ public:
     void setff(int tapOffset) { call.tapOffset = tapOffset; }
     void setOffline(bool offline) { call.offline = offline; }
     void clear(bool responsesToo);
+    void prepare(Stereo response);    // takes it now, and not with the next piece
 
     // The sound, in pieces of any length. A GPU engine stops the meter `processor` meanwhile and runs the
     // meter `device`. `work` and `y` have room for a piece: what the kernel hears and what it answers.

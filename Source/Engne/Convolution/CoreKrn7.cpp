@@ -75,6 +75,21 @@ void CoreKrn7::process(const CoreFfxt& call)
         return;
     }
 
+    takeResponses(call);
+    for (int channel : {0, 1})
+        fronts[channel]->prcss(call.input[channel], call.output[channel], frames, call.bankSlot * step);
+    tellReading(call);
+}
+
+void CoreKrn7::prepare(const CoreFfxt& call)
+{
+    const std::lock_guard hold(lock);
+    takeResponses(call);
+    tellReading(call);
+}
+
+void CoreKrn7::takeResponses(const CoreFfxt& call)
+{
     const bool changed = std::exchange(*call.responseChanged, false) || call.mono != mono;
     mono = call.mono;
     for (short channel : {0, 1}) {
@@ -85,8 +100,11 @@ void CoreKrn7::process(const CoreFfxt& call)
         if (changed || responseWaits[channel])
             responseWaits[channel] =
                 !front.setir(call.response[responseChannel], responseChannel, call.immediate || call.offline);
-        front.prcss(call.input[channel], call.output[channel], frames, call.bankSlot * step);
     }
+}
+
+void CoreKrn7::tellReading(const CoreFfxt& call) const
+{
     if (call.responseInUse)
         *call.responseInUse = fronts[0]->reads() || fronts[1]->reads();
 }

@@ -25,6 +25,7 @@ public:
 
     std::optional<long> init(const CoreFflc& section) override;
     void process(const CoreFfxt& call) override;
+    void prepare(const CoreFfxt& call) override;
     void ahead(int frames) override;
     long longestBlock() const override { return fronts[0]->largest().size; }
     long untilBlock() const override { return fronts[0]->largest().untilBlock(); }
@@ -36,6 +37,9 @@ public:
     void unlink() override;
 
 private:
+    void takeResponses(const CoreFfxt& call);
+    void tellReading(const CoreFfxt& call) const;
+
     using Bank = std::array<CoreFrtp::Bank, 2>;
 
     const CoreFrtp::Setup setup;

@@ -95,6 +95,8 @@ public:
     // can't run here.
     virtual std::optional<long> init(const CoreFflc& section) = 0;
     virtual void process(const CoreFfxt& call) = 0;
+    // Takes the responses as that would, for who has more time.
+    virtual void prepare(const CoreFfxt& /*call*/) {}
     virtual void clear(bool responsesToo) = 0;    // forgets the sound that is still to come
 
     // The next call will bring at least so many frames: the kernel can do now what would come due with them.

@@ -317,10 +317,12 @@ void CorePrcs::Convolution::settle()
     hear(0, heardSet);
     processor.program->settle();
     swap.left = 0;
-    if (!swap.active())
-        return;
-    hear(0, otherSet);
-    restKernels();
+    if (swap.active()) {
+        hear(0, otherSet);
+        restKernels();
+    }
+    for (const Section& section : all)    // the first block has no time for it
+        section.engine->prepare(section.response);
 }
 
 // The next kernel is mixed as late as it can be.

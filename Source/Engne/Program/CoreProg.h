@@ -261,6 +261,7 @@ public:
     long kernelPeriodLeft = 1;
     double lastTempo = 120;
     std::vector<double> settledSources;
+    long settledSlots = 0;    // their changes
 
     CoreVctr::Services treeServices() const { return {services.pool, units.sources, services.syncSlots}; }
 
@@ -276,4 +277,5 @@ private:
     void updateUnits(const Step& step);
     void updateTrees(const Step& step);
     long slotChanges(const CoreHloc& section) const;    // another number when one that it reads has changed
+    long slotChanges() const;                           // of all sections
 };

@@ -133,6 +133,14 @@ long CoreProg::slotChanges(const CoreHloc& section) const
     return changes;
 }
 
+long CoreProg::slotChanges() const
+{
+    long changes = 0;
+    for (const CoreHloc& section : sections)
+        changes += section.present ? slotChanges(section) : 0;
+    return changes;
+}
+
 void CoreProg::mixOn(long frames)
 {
     for (CoreHloc& section : sections)
@@ -167,15 +175,10 @@ void CoreProg::settle()
     });
     settleUnits();
 
-    const auto heardSlots = [&] {
-        long changes = 0;
-        each([&](CoreHloc& section) { changes += slotChanges(section); });
-        return changes;
-    };
     constexpr int mostUpdates = 3 * 12;    // one section may read what another writes into the sync slots
     bool rest = false;
     for (int i = 0; i < mostUpdates && !rest; ++i) {
-        const long before = heardSlots();
+        const long before = slotChanges();
         updte({.force = true});
         rest = true;
         each([&](CoreHloc& section) {
@@ -184,18 +187,20 @@ void CoreProg::settle()
                 section.root->chnsy();
             rest = rest && section.root->rests();
         });
-        rest = rest && heardSlots() == before;
+        rest = rest && slotChanges() == before;
     }
     each([](CoreHloc& section) {
         section.root->setGliding(true);
         section.root->rest();
     });
     units.sources->read(settledSources);
+    settledSlots = slotChanges();
 }
 
 bool CoreProg::stands(double beatsPerMinute) const
 {
-    return (beatsPerMinute == lastTempo || !(beatsPerMinute > 0)) && units.sources->standAt(settledSources);
+    return (beatsPerMinute == lastTempo || !(beatsPerMinute > 0)) && slotChanges() == settledSlots &&
+           units.sources->standAt(settledSources);
 }
 
 bool CoreProg::isQuiet() const
