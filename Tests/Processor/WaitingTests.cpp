@@ -1,5 +1,6 @@
 #include "CorePrcsSession.h"
 #include "ProgramRig.h"
+#include "Soon.h"
 
 #include <gtest/gtest.h>
 
@@ -160,6 +161,21 @@ TEST(WaitingThreads, noBlockWaitsForASyncSlot)
     const auto host =
         std::async(std::launch::async, [&] { HostStream{processor}.play(DataFolder::Samples(20000, 0.5)); });
     EXPECT_EQ(host.wait_for(2s), std::future_status::ready);
+    processor.syncSlots().end__(data.slot);
+}
+
+// The controller brings what has been moved while the host stands.
+TEST(WaitingThreads, nobodyWaitsForAStandingProgramThatBeginsAnew)
+{
+    const SlotProgram data;
+    Busy processor(data, data.setup);
+    data.start(processor);
+    processor.setiv(0, 0.9, true);
+    ASSERT_TRUE(processor.syncSlots().begin(data.slot));
+    const auto controller = std::async(std::launch::async, [&] { processor.updgu(44100); });
+    EXPECT_TRUE(soon([&] { return processor.getby(); }));
+    const auto panel = std::async(std::launch::async, [&] { return processor.getbd(Property::gainPadIn); });
+    EXPECT_EQ(panel.wait_for(2s), std::future_status::ready);
     processor.syncSlots().end__(data.slot);
 }
 

@@ -123,6 +123,7 @@ public:
     // Or a new mix takes over at once, while nothing plays. Then all nodes are updated, whatever is heard.
     void setGliding(bool glides);
     void rest();                          // gives back what only changes need, if there are none
+    void getReady() { spare->use(); }     // for one that may come at once
     void chnru(bool full, bool force);    // updates; when it isn't full, only the sources that nodes write
     void chnsy();                         // writes into the sync slots what they don't hold yet
 

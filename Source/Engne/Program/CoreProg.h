@@ -162,6 +162,7 @@ public:
     void settle();                               // and the responses
     bool isQuiet() const;                        // nothing in it remembers a sound
     bool stands(double beatsPerMinute) const;    // where that has left it: what it follows has not moved
+    void getReady();                             // to be settled once more, when there is little time
     void restart(bool detectorsToo);             // as if no time had passed since it was loaded: see CoreEnvf
     // Lets the followers hear a row of samples. While there is a side chain, those that listen to it get that
     // from `setes` in place of the input.

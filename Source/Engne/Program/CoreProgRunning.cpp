@@ -203,6 +203,13 @@ bool CoreProg::stands(double beatsPerMinute) const
            units.sources->standAt(settledSources);
 }
 
+void CoreProg::getReady()
+{
+    for (const CoreHloc& section : sections)
+        if (section.present)
+            section.root->getReady();
+}
+
 bool CoreProg::isQuiet() const
 {
     return std::ranges::all_of(units.followers, &CoreEnvf::isQuiet) &&
