@@ -271,12 +271,15 @@ void CorePrcs::Processing::shapeOutput(long at, long count)
             program.units.delayer.prcss(out.left[i], out.right[i]);
     protect(out, count);
 
-    if (road.feedback)    // but for what is too loud, and what follows that until the next update
+    if (road.feedback)    // what is too loud fades, and what follows that until the next update
         feedback.forRows(at, count, [&](Stereo row, long done, long length) {
+            constexpr double fall = 1.0 / 16, rise = 1.0 / 512;    // a sample
+            double& share = course.feedbackShare;
             for (long i = 0; i < length; ++i) {
                 course.feedbackHeld |= !within(out.left[done + i], 1) | !within(out.right[done + i], 1);
+                share += course.feedbackHeld ? -share * fall : (1 - share) * rise;
                 for (const int channel : {0, 1})
-                    row[channel][i] = course.feedbackHeld ? 0 : out[channel][done + i];
+                    row[channel][i] = share * out[channel][done + i];
             }
         });
     if (road.delayer)

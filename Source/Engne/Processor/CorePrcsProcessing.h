@@ -63,6 +63,7 @@ private:
         ControlGain blockGains[2];    // of an A block
         ControlGain feedbackGain, dryGain, wetGain;
         bool feedbackHeld = false;    // because the output was too loud
+        double feedbackShare = 1;     // of the output: it fades while that is held
         long lookAhead = 0;           // of what the program's followers hear
         double lastOutput = 0;
         bool clipping = false;
