@@ -49,9 +49,12 @@ void CorePrcs::Start::hearPast()
         frames = past.next + processor.rings.delay + lookAhead - begin;
         heard.copy(0, past.ring, begin, frames, {input * gains.input[0], input * gains.input[1]});
     }
+    const StereoRing& side = processor.rings.sideChain;
     heard.forRows(0, frames, [&](Stereo row, long, long count) {
-        program.setef(row, row, count, false);    // the input stands for the output, too
+        program.setef(row, row, count, !side.empty());    // the input stands for the output, too
     });
+    side.forRows(processor.rings.next + processor.rings.delay, side.size(),
+                 [&](Stereo row, long, long count) { program.setes(row, row, count); });
 }
 
 void CorePrcs::Start::restart(Pause pause)
