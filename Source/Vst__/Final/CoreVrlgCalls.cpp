@@ -264,7 +264,7 @@ bool CoreVrlg::getProgramNameIndexed(int, int index, char* text)
 int CoreVrlg::getChunk(void** data, bool)
 {
     const auto lacksMuch = [this] {    // that the engine can't tell yet
-        return parameters.anyWaits() || controller->awaitsPreset() ||
+        return parameters.anyWaits() || controllers.anyWaits() || controller->awaitsPreset() ||
                (controller->presentProgram() == 0 && !controller->programsToCome().empty());
     };
     if (!failed && lacksMuch())
