@@ -72,7 +72,7 @@ void CorePrcs::svprf()
 
 void CorePrcs::saveProgram(bool asItStands)
 {
-    edits->begin();
+    const CoreAnsx values = edits->values();
     if (!asItStands)
         edits->keep();
     const CoreMelc program = sources.library->getel(loaded.slot);
@@ -87,7 +87,7 @@ void CorePrcs::saveProgram(bool asItStands)
     session->touch();
     if (program.alternativeFile == "0" && program.patch == "0")    // they would hide what is new
         sources.library->fix_l(loaded.slot, true);
-    edits->isSaved();
+    edits->isSaved(values);
 }
 
 // Into the next free slot, which plays from now on. The one before keeps what it had.
