@@ -1,3 +1,4 @@
+#include "CoreXutl.h"
 #include "ProgramRig.h"
 #include "Walk.h"
 
@@ -75,16 +76,45 @@ public:
         std::string program;
     };
     Place place() { return {loaded.slot, programOf(getbs(Property::slotFile, At(loaded.slot)))}; }
-    Place place(unsigned number)    // of those in the memory
+    std::vector<Place> places()    // of those in the memory
     {
         std::vector<Place> places;
         for (int slot = 0; slot < sources.library->getdm(); ++slot)
-            if (const CoreAnsx file = getbs(Property::slotFile, At(slot)); file != "")
-                places.push_back({slot, programOf(file)});
-        return places[number % places.size()];
+            if (const std::string program = programIn(slot); program != "")
+                places.push_back({slot, program});
+        return places;
+    }
+    Place place(unsigned number)
+    {
+        const std::vector<Place> all = places();
+        return all[number % all.size()];
     }
     std::string programIn(int slot) { return programOf(getbs(Property::slotFile, At(slot))); }
+    std::vector<std::string> firstBank()
+    {
+        std::vector<std::string> programs;
+        for (const auto& [slot, program] : places())
+            if (slot < 100)
+                programs.push_back(program);
+        return programs;
+    }
     int presets() const { return sources.presetCount; }
+
+    // Of the setup: whether it has some data paths, and which MIDI controllers move the first controls.
+    using Settings = std::array<int, 4>;
+    Settings settings()
+    {
+        const auto paths = sources.moreDataPaths.all__();
+        const auto has = [&](const char* path) { return static_cast<int>(std::ranges::count(paths, path)); };
+        return {has(dataPaths[0]), has(dataPaths[1]), midi.getms(0).number, midi.getms(1).number};
+    }
+    void change(unsigned setting, int value)
+    {
+        if (setting >= 2)
+            midi.setms(static_cast<int>(setting) - 2, 176, value);
+        else
+            setbs(settings()[setting] ? Property::dropDataPath : Property::addDataPath, dataPaths[setting]);
+    }
     std::string presetFile(int preset) const { return programOf(sources.presets->getpf(preset)); }
 
     // What shows and sounds of the program that plays. Files have six digits.
@@ -111,6 +141,9 @@ public:
             return {look + ", bypassed"};
         return {look + ", level ", level};
     }
+
+private:
+    static constexpr const char* dataPaths[] = {"/samples/", "/more/"};
 };
 using Impression = Effect::Impression;
 
@@ -121,6 +154,11 @@ std::string shown(const std::string& text)
 std::string shown(const Impression& impression)
 {
     return (impression.look + impression.level).str();
+}
+template <class Values>
+std::string shown(const Values& values)
+{
+    return testing::PrintToString(values);
 }
 
 class Musician {
@@ -142,8 +180,9 @@ private:
         std::unique_ptr<Effect> effect;
         int rate = 44100;
         std::map<std::string, Program> programs;
-        Program arrived;     // the one that plays, as it was when it came
-        Impression began;    // with the first program, as its file was then
+        Program arrived;                // the one that plays, as it was when it came
+        Impression began;               // with the first program, as its file was then
+        Effect::Settings settings{};    // as he has opened or saved them there
     };
     struct State {
         CoreAnsx text;
@@ -163,18 +202,22 @@ private:
 
     void chooses(const std::string& program);
     void save();
+    void saveWhileMoving(unsigned number);
     void saveAs();
     void overwrite(int slot);
     void remove(int slot);
     State saveSession();
     void restore(const State& state);
     void reopen();
+    void saveLibrary();
+    void saveSettings();
     void isSaved(const std::string& program);
     std::map<std::string, std::string> readFiles() const;
 
     TemporaryFolder folder;
     Track track, other;
     std::map<std::string, File> files;
+    Effect::Settings settings{};    // in their file
     std::vector<State> states;
     std::string surprised;
 };
@@ -208,9 +251,8 @@ const std::vector<Walk<Musician>::Deed> Musician::deeds = {
      }},
     {"He goes on to the next one",
      [](Musician& he, unsigned) {
-         const std::string before = he.track.effect->place().program;
          he.track.effect->run("READPROGRAMSKIPINIT", {{"NEWPROGRAM", "next"}});
-         if (const std::string program = he.track.effect->place().program; program != before)
+         if (const auto [slot, program] = he.track.effect->place(); slot != 0)    // or else there is none
              he.chooses(program);
      }},
     {"He moves a control",
@@ -247,11 +289,25 @@ const std::vector<Walk<Musician>::Deed> Musician::deeds = {
              [](Effect& effect) { effect.setbb(Property::bypassed, !effect.getbb(Property::bypassed)); });
      }},
     {"He presses SAVE", [](Musician& he, unsigned) { he.save(); }},
+    {"He moves a control while he saves", [](Musician& he, unsigned number) { he.saveWhileMoving(number); }},
     {"He presses SAVEAS", [](Musician& he, unsigned) { he.saveAs(); }},
     {"He presses OVWRTE",
      [](Musician& he, unsigned number) { he.overwrite(static_cast<int>(number) % 8 + 1); }},
     {"He presses DELETE",
      [](Musician& he, unsigned number) { he.remove(he.track.effect->place(number).slot); }},
+    {"He saves after somebody has removed the file",
+     [](Musician& he, unsigned) {
+         CoreXutl::delfl(he.folder / ("Programs/" + he.track.effect->place().program + ".xml"));
+         he.save();
+     }},
+    {"He saves the library", [](Musician& he, unsigned) { he.saveLibrary(); }},
+    {"He changes a setting, and may save them all",
+     [](Musician& he, unsigned number) {
+         he.track.effect->change(number % 4, static_cast<int>(number) / 4 % 100 + 1);
+         if (number % 3 > 0)
+             he.saveSettings();
+     }},
+    {"He saves the settings", [](Musician& he, unsigned) { he.saveSettings(); }},
     {"He saves the session", [](Musician& he, unsigned) { he.saveSession(); }},
     {"He undoes, or brings what another track had",
      [](Musician& he, unsigned number) {
@@ -285,6 +341,7 @@ Musician::Musician()
     }
     for (Track* each : {&other, &track}) {
         each->effect = std::make_unique<Effect>(folder, each->rate);
+        each->settings = settings = each->effect->settings();
         each->began = each->arrived.made = each->programs["INIT"].made = files["INIT"].sounds;
     }
     hears("INIT");
@@ -350,6 +407,28 @@ void Musician::save()
 {
     track.effect->run("SAVEPROGRAM");
     isSaved(track.effect->place().program);
+}
+
+// The file may have it as it was before. What he hears has the last word.
+void Musician::saveWhileMoving(unsigned number)
+{
+    Effect& effect = *track.effect;
+    const std::string program = effect.place().program;
+    const double position = number % 100 / 100.0;
+    const Impression before = effect.impression();
+    std::thread saving([&] { effect.run("SAVEPROGRAM"); });
+    std::this_thread::sleep_for(std::chrono::microseconds(number));
+    effect.setbd(Property::position, position, At(0));
+    saving.join();
+
+    const Impression made = effect.impression();
+    const std::string content = readFiles()[program];
+    CoreXml_ file;
+    file.getfc(content);
+    const bool isIn = std::abs(file.getrt()->getcd("PROGRAM")->getld("MIX1") - (2 * position - 1)) < 1e-5;
+    files[program] = {content, isIn ? made : before};
+    track.programs[program] = {made, isIn ? andBack : yes};
+    track.arrived = {files[program].sounds};
 }
 
 // The program of before is as it was when it came.
@@ -422,11 +501,30 @@ void Musician::reopen()
 {
     const State state = saveSession();
     track.effect = std::make_unique<Effect>(folder, track.rate);
+    track.settings = settings;
     track.began = files["INIT"].sounds;
     track.programs.clear();
     restore(state);
 }
 
+// The next start has its programs in this order.
+void Musician::saveLibrary()
+{
+    track.effect->run("SAVEBANK", {{"LIBRARY", "rom.xml"}, {"BANK", "+0"}});
+    expect("The library", Effect(folder, track.rate).firstBank(), track.effect->firstBank());
+}
+
+// What he has changed in this track comes to what he has saved in others.
+void Musician::saveSettings()
+{
+    const Effect::Settings present = track.effect->settings();
+    for (size_t i = 0; i < present.size(); ++i)
+        if (present[i] != track.settings[i])
+            settings[i] = present[i];
+    track.settings = present;
+    track.effect->savem();
+    expect("The settings", Effect(folder, track.rate).settings(), settings);
+}
 }
 
 TEST(Musician, findsEverythingAsHeHasLeftIt)

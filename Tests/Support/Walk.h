@@ -4,6 +4,7 @@
 
 #include <chrono>
 #include <cstdlib>
+#include <fstream>
 #include <random>
 #include <span>
 #include <string>
@@ -12,7 +13,8 @@
 // A walk at random through what users do, beside a small model of what must hold. A Walker does it, and says
 // after each deed what surprises him. The shortest way there is told.
 //
-// Longer walks, in other orders: WALK_SEED=1000 WALK_LENGTH=50 WALK_MINUTES=60, before a test program.
+// Longer walks, in other orders: WALK_SEED=1000 WALK_LENGTH=50 WALK_MINUTES=60, before a test program. With
+// WALK_WAY=FILE they go the way that a failure has told, which that file has.
 template <class Walker>
 class Walk {
 public:
@@ -30,7 +32,8 @@ public:
         const auto end = Clock::now() + std::chrono::minutes(given("WALK_MINUTES", 0));
         unsigned seed = first;
         for (; seed < first + walks || Clock::now() < end; ++seed) {
-            const Way way = someWay(seed, given("WALK_LENGTH", length));
+            const char* const told = std::getenv("WALK_WAY");
+            const Way way = told ? wayIn(told) : someWay(seed, given("WALK_LENGTH", length));
             if (const std::string surprise = surpriseOn(way); surprise != "") {
                 ADD_FAILURE() << "Seed " << seed << ": " << surprise << "\n\n" << shortest(way);
                 return;
@@ -52,6 +55,17 @@ private:
     {
         const char* const text = std::getenv(name);
         return text ? static_cast<unsigned>(std::strtoul(text, nullptr, 10)) : otherwise;
+    }
+
+    Way wayIn(const char* file) const
+    {
+        Way way;
+        std::ifstream lines(file);
+        for (std::string words, number; std::getline(lines, words, '(') && std::getline(lines, number);)
+            for (const Deed& deed : deeds)
+                if (words == std::string(deed.words) + " ")
+                    way.push_back({&deed, static_cast<unsigned>(std::stoul(number))});
+        return way;
     }
 
     Way someWay(unsigned seed, unsigned length) const
