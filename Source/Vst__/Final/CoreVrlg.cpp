@@ -204,12 +204,12 @@ void CoreVrlg::cclse()
     CoreLog_::debug("CoreVrlg close starts", 0, 7);
     failed = true;
     isOpen = false;
+    if (controller)    // first: it reads the others
+        controller->close();
+    controller.reset();
     if (capture)
         capture->close();
     capture.reset();
-    if (controller)
-        controller->close();
-    controller.reset();
     menus.clear();
     root.reset();
     chunks.reset();
