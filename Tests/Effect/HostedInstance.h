@@ -12,7 +12,7 @@ public:
                             bool on = true)
         : rate(rate)
     {
-        current = this;
+        opening = this;
         const std::string file = data.folder / "Setup.xml";
         replaceFile(file, "<MASTER><DATAPATH>" + (data.folder / "") +
                               "</DATAPATH><PROGRAMSUBPATH>Programs/</PROGRAMSUBPATH>"
@@ -21,6 +21,7 @@ public:
                               "<LFREQD>10000000</LFREQD><RATECONVERSION>10000000</RATECONVERSION>" +
                               keys + "</MASTER>");
         effect = std::make_unique<Watched>(*this, file);
+        effect->getAeffect()->user = this;
         if (on)
             effect->resume();
     }
@@ -125,13 +126,15 @@ private:
             }};
         return rooms;
     }
-    static intptr_t answer(AEffect*, int32_t call, int32_t index, intptr_t, void*, float value)
+    static intptr_t answer(AEffect* record, int32_t call, int32_t index, intptr_t, void*, float value)
     {
+        HostedInstance& host =
+            record && record->user ? *static_cast<HostedInstance*>(record->user) : *opening;
         if (call == HostCall::automate) {
-            if (current->repeats)
-                current->effect->setParameter(index, value);
-            std::lock_guard hold(current->hearing);
-            current->automation.emplace_back(index, value);
+            if (host.repeats)
+                host.effect->setParameter(index, value);
+            std::lock_guard hold(host.hearing);
+            host.automation.emplace_back(index, value);
         }
         if (hasBegun)
             *hasBegun = true;
@@ -139,13 +142,13 @@ private:
         case HostCall::version:
             return 2400;
         case HostCall::sampleRate:
-            return current->rate;
+            return host.rate;
         case HostCall::processLevel:
-            return current->level;
+            return host.level;
         }
         return 0;
     }
-    static inline HostedInstance* current;
+    static inline HostedInstance* opening;    // until its effect's record names it
     std::atomic<int> rate;
     std::mutex hearing;
     std::vector<std::pair<int, float>> automation;

@@ -5,7 +5,8 @@
 
 // A musician in his host, which calls the effect on several threads: it plays all the time, and what takes
 // long goes on while he does something else. Whoever spoke last is heard: the program that was chosen last
-// plays, each of its controls is where it was put last, and a state brings back what there was.
+// plays, each of its controls is where it was put last, and a state brings back what there was. He has two
+// tracks: what he does in one leaves the other as it is.
 
 namespace {
 
@@ -26,15 +27,12 @@ struct Songs : Gains {
         "<PRESETSUBPATH>./</PRESETSUBPATH><DYNAMICRATECONVERSION>1</DYNAMICRATECONVERSION>";
 };
 
-class HostedMusician {
+class Track {
 public:
-    static const std::vector<Walk<HostedMusician>::Deed> deeds;
+    struct State;
+    Track(std::vector<State>& states) : states(states) { open(""); }
+    ~Track() { over = true; }
 
-    HostedMusician() { open(""); }
-    ~HostedMusician() { over = true; }
-    std::string surprise() const { return surprised; }
-
-private:
     static constexpr int programs = Songs::count;
     static constexpr int loudness = 9;
     static constexpr std::array controls = {0, 1, loudness};
@@ -73,7 +71,7 @@ private:
     Work work;
     bool hasCome = true;                                        // the program, for sure
     std::array<std::optional<float>, controls.size()> moved;    // since it was chosen, if it hasn't
-    std::vector<State> states;
+    std::vector<State>& states;                                 // of all tracks
     std::string surprised;
 
     std::mutex playing;    // held for each block
@@ -92,40 +90,9 @@ private:
     }};
 };
 
-const std::vector<Walk<HostedMusician>::Deed> HostedMusician::deeds = {
-    {"He chooses a program by MIDI",
-     [](HostedMusician& he, unsigned number) { he.chooseByMidi(static_cast<int>(number) % programs); }},
-    {"He chooses one in the host's menu",
-     [](HostedMusician& he, unsigned number) { he.chooseInMenu(number); }},
-    {"He moves a control",
-     [](HostedMusician& he, unsigned number) { he.move(number, static_cast<float>(number % 50) / 100); }},
-    {"His host writes back what it has read",
-     [](HostedMusician& he, unsigned number) {
-         he.move(number, he.host->effect->getParameter(controls[number % controls.size()]));
-     }},
-    {"He saves", [](HostedMusician& he, unsigned) { he.states.push_back(he.save()); }},
-    {"He undoes", [](HostedMusician& he, unsigned number) { he.undo(number); }},
-    {"He changes the rate",
-     [](HostedMusician& he, unsigned number) {
-         he.host->setRate(he.rate = std::array{44100, 48000, 96000}[number % 3]);
-     }},
-    {"He switches it off", [](HostedMusician& he, unsigned) { he.switchOn(false); }},
-    {"He switches it on", [](HostedMusician& he, unsigned) { he.switchOn(true); }},
-    {"He reopens the session",
-     [](HostedMusician& he, unsigned number) {
-         const State state = he.save();
-         he.open(state.text, number % 2 == 0);
-     }},
-    {"He waits",
-     [](HostedMusician&, unsigned number) {
-         std::this_thread::sleep_for(std::chrono::milliseconds(number % 20));
-     }},
-    {"He listens", [](HostedMusician& he, unsigned) { he.rest(); }},
-};
-
 // What the model says
 
-void HostedMusician::isChosen(int program)
+void Track::isChosen(int program)
 {
     for (size_t i = 0; i < controls.size(); ++i)
         if (const auto place = std::exchange(moved[i], {}))    // the one before may never have come
@@ -134,14 +101,14 @@ void HostedMusician::isChosen(int program)
     hasCome = false;
 }
 
-void HostedMusician::hasArrived()
+void Track::hasArrived()
 {
     work = present();
     moved = {};
     hasCome = true;
 }
 
-HostedMusician::Work HostedMusician::present() const
+Track::Work Track::present() const
 {
     Work present = work;
     for (size_t i = 0; i < controls.size(); ++i)
@@ -151,7 +118,7 @@ HostedMusician::Work HostedMusician::present() const
 }
 
 template <class Value>
-void HostedMusician::expect(const std::string& what, const Value& found, const Value& expected)
+void Track::expect(const std::string& what, const Value& found, const Value& expected)
 {
     if (surprised == "" && found != expected)
         surprised =
@@ -160,7 +127,7 @@ void HostedMusician::expect(const std::string& what, const Value& found, const V
 
 // What he does
 
-void HostedMusician::open(const std::string& session, bool onFirst)
+void Track::open(const std::string& session, bool onFirst)
 {
     {
         const std::lock_guard hold(playing);
@@ -175,7 +142,7 @@ void HostedMusician::open(const std::string& session, bool onFirst)
     isOn = onFirst;
 }
 
-void HostedMusician::switchOn(bool on)
+void Track::switchOn(bool on)
 {
     if (on)
         host->effect->resume();
@@ -187,21 +154,21 @@ void HostedMusician::switchOn(bool on)
         host->effect->suspend();
 }
 
-void HostedMusician::chooseByMidi(int program)
+void Track::chooseByMidi(int program)
 {
     isChosen(program);
     const std::lock_guard hold(playing);
     host->send({0xc0, static_cast<uint8_t>(program)});
 }
 
-void HostedMusician::chooseInMenu(unsigned number)
+void Track::chooseInMenu(unsigned number)
 {
     const int program = static_cast<int>(number) % programs;
     isChosen(program);
     goOnWhile([=, this] { host->effect->setProgram(1 + program); }, number);
 }
 
-void HostedMusician::move(unsigned number, float value)
+void Track::move(unsigned number, float value)
 {
     const size_t control = number % controls.size();
     moved[control] = value;
@@ -210,13 +177,13 @@ void HostedMusician::move(unsigned number, float value)
     host->effect->setParameter(controls[control], value);
 }
 
-HostedMusician::State HostedMusician::save()
+Track::State Track::save()
 {
     return {host->save(), present()};
 }
 
 // All that the state holds comes back: the program that played, and what he had made of others.
-void HostedMusician::undo(unsigned number)
+void Track::undo(unsigned number)
 {
     if (states.empty())
         return;
@@ -236,7 +203,7 @@ void HostedMusician::undo(unsigned number)
 
 // What a program brings may take a while.
 template <class Call>
-void HostedMusician::goOnWhile(Call call, unsigned number)
+void Track::goOnWhile(Call call, unsigned number)
 {
     std::atomic<bool> begun = false;
     std::jthread thread([&] {
@@ -270,7 +237,7 @@ void HostedMusician::goOnWhile(Call call, unsigned number)
         hasArrived();
 }
 
-void HostedMusician::rest()
+void Track::rest()
 {
     switchOn(true);
     if (!soon([&] { return !host->effect->getct()->asked().awaited(); }))
@@ -297,6 +264,60 @@ void HostedMusician::rest()
     if (surprised == "" && !soon([&] { return std::abs(heard - expected) < 0.001 + 0.05 * expected; }, 3s))
         expect("The level", heard.load(), expected);
 }
+
+class HostedMusician {
+public:
+    static const std::vector<Walk<HostedMusician>::Deed> deeds;
+
+    std::string surprise() const { return tracks[0].surprised + tracks[1].surprised; }
+
+private:
+    std::vector<Track::State> states;
+    Track tracks[2]{states, states};
+    Track* track = tracks;
+};
+
+const std::vector<Walk<HostedMusician>::Deed> HostedMusician::deeds = {
+    {"He chooses a program by MIDI",
+     [](HostedMusician& he, unsigned number) {
+         he.track->chooseByMidi(static_cast<int>(number) % Track::programs);
+     }},
+    {"He chooses one in the host's menu",
+     [](HostedMusician& he, unsigned number) { he.track->chooseInMenu(number); }},
+    {"He moves a control",
+     [](HostedMusician& he, unsigned number) {
+         he.track->move(number, static_cast<float>(number % 50) / 100);
+     }},
+    {"His host writes back what it has read",
+     [](HostedMusician& he, unsigned number) {
+         he.track->move(
+             number, he.track->host->effect->getParameter(Track::controls[number % Track::controls.size()]));
+     }},
+    {"He saves", [](HostedMusician& he, unsigned) { he.states.push_back(he.track->save()); }},
+    {"He undoes", [](HostedMusician& he, unsigned number) { he.track->undo(number); }},
+    {"He changes the rate",
+     [](HostedMusician& he, unsigned number) {
+         he.track->host->setRate(he.track->rate = std::array{44100, 48000, 96000}[number % 3]);
+     }},
+    {"He switches it off", [](HostedMusician& he, unsigned) { he.track->switchOn(false); }},
+    {"He switches it on", [](HostedMusician& he, unsigned) { he.track->switchOn(true); }},
+    {"He reopens the session",
+     [](HostedMusician& he, unsigned number) {
+         const Track::State state = he.track->save();
+         he.track->open(state.text, number % 2 == 0);
+     }},
+    {"He waits",
+     [](HostedMusician&, unsigned number) {
+         std::this_thread::sleep_for(std::chrono::milliseconds(number % 20));
+     }},
+    {"He turns to the other track",
+     [](HostedMusician& he, unsigned) { he.track = &he.tracks[he.track == he.tracks]; }},
+    {"He listens",
+     [](HostedMusician& he, unsigned) {
+         for (Track& track : he.tracks)
+             track.rest();
+     }},
+};
 
 }
 
