@@ -334,6 +334,30 @@ TEST(EngineLinkThreads, aStateHasTheMovesThatALateServerStillTakesUp)
     EXPECT_EQ(link.getck(false), "10");
 }
 
+// Who saves it then would lose them.
+TEST(EngineLinkThreads, aStateIsNoneWhileAServerIsTooLateForIt)
+{
+    std::atomic<bool> stopped = true;
+    TestServer server([&](short code, CorePtlc& channel) {
+        if (code == CorePtlc::writeNumber) {
+            ASSERT_TRUE(channel.receives(CorePtlc::number));
+            while (stopped)
+                std::this_thread::sleep_for(1ms);
+            return channel.acknowledges();
+        }
+        ASSERT_TRUE(channel.chunk.recve(*channel.socket));
+        channel.chunk.setvl(CorePtlc::ChunkSlot::bytes, CoreAnsx(stopped ? "old" : "new"));
+        channel.answers(channel.chunk);
+    });
+    EngineLink link(pool);
+    ASSERT_TRUE(link.strtc("", server.port));
+    link.setbd(Property::position, 0.5);
+    EXPECT_EQ(link.getck(false), "");
+    EXPECT_FALSE(link.lost());
+    stopped = false;
+    EXPECT_EQ(link.getck(false), "new");
+}
+
 TEST(EngineLinkThreads, aSlowPeerIsWaitedForAndADeadOneIsNot)
 {
     const auto answerAfter = [](std::chrono::milliseconds time) {    // links ask after their peer at 5 s

@@ -475,18 +475,22 @@ bool EngineLink::owes()
     return exchange.owed() && exchange.channel.socket->ready();
 }
 
-void EngineLink::catchUp()
+bool EngineLink::catchUp()
 {
     const Exchange hold(*this, general);    // so that the link doesn't start anew meanwhile
     for (const Deadline end(patience); owes(); CoreXutl::sleep(1))
-        if (end.remaining() == 0)
-            return void(answersStill());
+        if (end.remaining() == 0) {
+            answersStill();
+            return false;
+        }
+    return true;
 }
 
 CoreAnsx EngineLink::getck(bool option)
 {
     using Slot = CorePtlc::ChunkSlot;
-    catchUp();
+    if (!catchUp())
+        return {};
     Exchange exchange(*this, general);
     CoreTrsp& chunk = exchange.channel.chunk;
     chunk.resze(Slot::bytes, 0);

@@ -83,10 +83,10 @@ public:
     void prcss(const Block& block);
 
     // Moves and notes go beside the blocks, and a server that was late there takes them up by and by. This
-    // waits for that, no longer than for any answer.
-    void catchUp();
+    // waits for that, no longer than for any answer. Has it?
+    bool catchUp();
 
-    // The state. It is text. It comes after all that was sent before.
+    // The state. It is text. It comes after all that was sent before, or is empty.
     CoreAnsx getck(bool option);
     void setck(const CoreAnsx& text, bool option);
 
