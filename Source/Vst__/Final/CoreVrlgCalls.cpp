@@ -240,13 +240,16 @@ void CoreVrlg::playProgram(int libraryProgram)
 {
     if (parameters.anyWaits())    // for the program that he leaves
         finishRequests();
-    CoreAnsx state = ofEngine.proxy->getbs(Property::presetState, At(libraryProgram));
+    keepLastWord();    // which the new one's state doesn't have
+    const CoreAnsx state = ofEngine.proxy->getbs(Property::presetState, At(libraryProgram));
+    if (hasValue(state) && !ofEngine.proxy->lost()) {
+        load(state.str(), false);
+        root->getds()->showPreset(libraryProgram);
+        if (root->isv4c())
+            keepState();
+    }
     if (!hasValue(state) || ofEngine.proxy->lost())    // its server has gone: the next engine is asked
-        return forget(controller->choosePreset(libraryProgram));
-    setChunk(const_cast<char*>(state.c_str()), state.Length(), true);
-    root->getds()->showPreset(libraryProgram);
-    if (root->isv4c())
-        keepState();    // it also has what he has made of other programs
+        forget(controller->choosePreset(libraryProgram));
 }
 
 bool CoreVrlg::getProgramNameIndexed(int, int index, char* text)
@@ -269,23 +272,27 @@ int CoreVrlg::getChunk(void** data, bool)
     };
     if (!failed && lacksMuch())
         finishRequests();
-    keepState();
-    std::string newer;
-    if (!failed && ofEngine.proxy->lost())
-        attempt([&] { newer = stateWithoutServer(); }, "Nothing newer saved: ");
+    keepLastWord();
     std::lock_guard hold(session.lock);
     std::string& answer = session.answers[std::this_thread::get_id()];
-    answer = newer.empty() ? session.state : std::move(newer);
+    answer = session.state;
     if (!answer.empty())
         *data = answer.data();
     return static_cast<int>(answer.size());
 }
 
-// The engine's, unless the host loads another one meanwhile.
+void CoreVrlg::keepLastWord()
+{
+    if (!keepState() && !failed)
+        attempt([this] { keepStateWithoutServer(); }, "Nothing newer saved: ");
+}
+
+// Unless the host loads another one meanwhile.
 bool CoreVrlg::keepState()
 {
     if (failed)
         return false;
+    std::lock_guard inTurn(keeping);
     std::unique_lock hold(session.lock);
     if (session.loading > 0)
         return false;
@@ -299,6 +306,7 @@ bool CoreVrlg::keepState()
         return false;
     session.state = std::move(state);
     session.program = std::max(session.program, program);
+    session.has.reset();
     parameters.areSaved(values);
     return true;
 }
@@ -319,13 +327,19 @@ std::string CoreVrlg::readState()
 
 int CoreVrlg::setChunk(void* data, int size, bool oneProgram)
 {
-    const char* bytes = static_cast<const char*>(data);
-    if (!data || size <= 0 || (failed && oneProgram))
-        return 1;
+    if (data && size > 0 && !(failed && oneProgram))
+        load({static_cast<const char*>(data), static_cast<size_t>(size)}, true);
+    return 1;
+}
+
+// A session is all that there is. What the host's menu offers is one program.
+void CoreVrlg::load(const std::string& state, bool isSession)
+{
     const uint32_t number = failed ? 0 : beginState();
     {
         std::lock_guard hold(session.lock);
-        session.state.assign(bytes, size);
+        if (isSession)
+            session.state = state;
         session.program = number;
         ++session.loading;
         ++session.loads;
@@ -333,7 +347,7 @@ int CoreVrlg::setChunk(void* data, int size, bool oneProgram)
     if (!failed) {
         if (controller->presentProgram() > 0)    // what loads must not come after it
             attempt([=, this] { controller->finishRequests(number - 1); }, "Not finished: ");
-        attempt([=, this] { restore(bytes, size); }, "State not restored: ");
+        attempt([&] { restore(state); }, "State not restored: ");
     }
     {
         std::lock_guard hold(session.lock);
@@ -341,7 +355,6 @@ int CoreVrlg::setChunk(void* data, int size, bool oneProgram)
     }
     if (!failed)
         attempt([=, this] { controller->endState(number); }, "State not ended: ");
-    return 1;
 }
 
 // Whatever was asked for and set before it is over.
@@ -353,14 +366,14 @@ uint32_t CoreVrlg::beginState()
     return number;
 }
 
-void CoreVrlg::restore(const char* bytes, int size)
+void CoreVrlg::restore(const std::string& state)
 {
     askHostForRates();
     {
         const auto hold = controller->setdu();
         tellRate();
         ofEngine.proxy->setbi(Property::hostBlockSize, getBlockSize());
-        chunks->setck(bytes, size);
+        chunks->setck(state.data(), static_cast<long>(state.size()));
         root->getds()->setls();
     }
     controller->setdp();

@@ -25,8 +25,10 @@ void CoreVrlg::keepStateOfPrograms()
     if (moves || !isOld || engine.getbb(Property::bypassedNow))    // one loads
         return;
 
-    if (keepState())
-        kept = std::move(now);
+    if (!keepState())
+        return;
+    std::lock_guard hold(session.lock);
+    kept = std::move(now);
 }
 
 void CoreVrlg::replaceLostServer()
@@ -36,11 +38,6 @@ void CoreVrlg::replaceLostServer()
         root->replaceLostServer();
         setBlockSize(blockSize);
         ofEngine.proxy->setbb(Property::hasSideChain, hasSideChain);
-        for (size_t i = 0; i < kept.midi.size(); ++i) {
-            const auto& [type, number] = kept.midi[i];
-            ofEngine.proxy->setbh(Property::mapMidi, i % CoreMidi::sliders, At(type, number),
-                                  static_cast<short>(i / CoreMidi::sliders));
-        }
         goOn();
     }
     announceDelay();
@@ -49,6 +46,11 @@ void CoreVrlg::replaceLostServer()
 // What has come since the state was kept waits for its program once more.
 void CoreVrlg::goOn()
 {
+    for (size_t i = 0; i < kept.midi.size(); ++i) {
+        const auto& [type, number] = kept.midi[i];
+        ofEngine.proxy->setbh(Property::mapMidi, i % CoreMidi::sliders, At(type, number),
+                              static_cast<short>(i / CoreMidi::sliders));
+    }
     std::unique_lock hold(session.lock);
     const std::string state =
         session.state.empty() ? CorePrcs::sCemptyxml : session.state;    // which boots it, too
@@ -56,33 +58,51 @@ void CoreVrlg::goOn()
     hold.unlock();
 
     controller->comeAgain(program);
-    restore(state.data(), static_cast<int>(state.size()));
+    restore(state);
     parameters.comeAgain(program);
+    controllers.stopWaiting(program);
     valuesWait = true;
     takeUpValues();
 }
 
 // The state that is kept lacks what has come since. An effect of its own, which plays here, goes on as the
-// next engine will, and has all. Empty: there is nothing newer.
-std::string CoreVrlg::stateWithoutServer()
+// next engine will, and has all.
+void CoreVrlg::keepStateWithoutServer()
 {
+    if (!ofEngine.proxy->iscst() && !ofEngine.proxy->lost())
+        return;
+    std::lock_guard inTurn(keeping);
+    const News news{parameters.all(), controllers.all(), controller->asked().lastOther()};
     std::unique_lock hold(session.lock);
+    const bool hasAll = news.program == session.program && !parameters.anyNews() && !controllers.anyWaits();
+    if (session.loading > 0 || hasAll || session.has == news)
+        return;
+    const long loads = session.loads;
     const std::string state = session.state;
     const uint32_t program = session.program;
+    const Kept kept = this->kept;
     hold.unlock();
-    if (!parameters.anyNews() && controller->asked().lastOther() == program)
-        return {};
 
-    CoreVrlg next(hstcl, rooms, setupFile, {.localOnly = true, .startsWhenAsked = true});
+    const CoreMstr::Setup& setup = root->place();
+    CoreVrlg next(hstcl, rooms, setup.folder + setup.name, {.localOnly = true, .startsWhenAsked = true});
     if (next.failed)
-        return {};
+        return;
     next.setSampleRate(sampleRate);
     next.session.state = state;
     next.session.program = program;
-    next.parameters = parameters.all();
-    next.controllers = controllers.all();
+    next.kept = kept;
+    next.parameters = news.parameters;
+    next.controllers = news.controllers;
     next.controller->takeRequests(*controller);
     next.goOn();
     next.finishRequests();
-    return next.keepState() ? next.session.state : std::string();
+    if (!next.keepState())
+        return;
+
+    hold.lock();
+    if (session.loads != loads)
+        return;
+    session.state = std::move(next.session.state);
+    session.program = news.program;
+    session.has = news;
 }

@@ -28,6 +28,7 @@ public:
         float value = 0.5f;    // which hosts read while there is no engine to ask
         uint32_t program : 30 = 0;
         uint32_t place : 2 = inState;
+        bool operator==(const Entry&) const = default;
 
         bool isGuess() const { return place == guessed; }
         bool waits() const { return place == waiting; }
