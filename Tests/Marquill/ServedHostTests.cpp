@@ -198,6 +198,14 @@ TEST(DaemonThreads, WhatMovesWithoutAServerIsSavedAndCostsThatOnce)
         EXPECT_EQ(host.state(), session);
         EXPECT_LT(bytesRead() - before, 10'000) << "no engine is built for it";
     }
+
+    daemon.emplace(place, place.forEver());
+    ASSERT_TRUE(daemon->says("Server is running"));
+    host.switchOn(false);
+    host.switchOn(true);
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));    // the next engine is on its way
+    host.send({0xb0, 20, 127});
+    EXPECT_TRUE(soon([&] { return drive(host) == 1; }));
 }
 
 TEST(DaemonThreads, AProgramThatIsLeftWithoutAServerStaysAsItIs)
