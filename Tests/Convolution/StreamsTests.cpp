@@ -131,7 +131,6 @@ TEST(Streams, AreTheTextbookSumForAnyBlocks)
     };
     for (const Case& c : cases) {
         Player player(c.make, c.length, c.hostBlock, c.step);
-        player.section.instance = static_cast<int>(&c - cases);
         player.start();
         player.play(c.blocks);
         EXPECT_LT(player.distanceToTextbook(), exact) << "case " << &c - cases;
@@ -185,7 +184,6 @@ TEST(Streams, ReplaceTheirOnlyResponseBetweenBlocks)
     for (const bool between : {false, true}) {
         Player player(CoreKrn7::ls_zb, length, 64, 256);
         player.section.changesBetweenBlocks = between;
-        player.section.instance = 1;
         player.start();
         memory[between] = player.pool->getma();
 
@@ -322,7 +320,6 @@ TEST(Streams, PlayTheLeftResponseOnBothSidesWhenMono)
 TEST(Streams, ForgetTheSoundAndOnRequestTheResponse)
 {
     Player player(CoreKrn7::ls_zb, 3000);
-    player.section.instance = 3;
     player.start();
     player.play(upTo(300), 9000);
     player.kernel->clear(false);
@@ -350,7 +347,6 @@ TEST(Streams, LinkedEnginesSumTheirOutput)
     Samples expected(20000), sum(20000);
     for (auto& [link, make] : chain) {
         auto& player = *players.emplace_back(std::make_unique<Player>(make, 3000));
-        player.section.instance = 2;
         player.start();
         player.response[0] = reverb(20 + players.size(), 3000);
         EXPECT_EQ(player.kernel->bankKey(), players[0]->kernel->bankKey());

@@ -224,6 +224,9 @@ TEST(Starts, exportsOfOneSessionAreTheSameWhateverWasBefore)
             ASSERT_TRUE(effect.exported(music, number(3000)) == first) << program << walk;
             walk += ", exported";
         }
+        Started amongOthers;
+        amongOthers.choose(program);
+        ASSERT_TRUE(amongOthers.exported(music, 0) == first) << program << " beside another one";
     }
 }
 

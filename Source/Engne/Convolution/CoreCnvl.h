@@ -37,7 +37,6 @@ public:
              CoreKrx7* tailFade);
     ~CoreCnvl();
     // Before it is planned: see CoreFflc.
-    void setInstance(int number) { section.instance = number; }
     void setPools(CoreSptr<CorePool> pool, CoreSptr<CorePool> spare, bool isSecond)
     {
         section.pool = std::move(pool);

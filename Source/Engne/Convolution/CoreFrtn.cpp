@@ -17,16 +17,16 @@ int versionsNeeded(const CoreFflc& section, int first, bool hasHelper)
 }
 
 CoreFrtn::CoreFrtn(CoreFrty& output, const CoreFflc& section, int partitionSize, int first, int end,
-                   int phase, bool hasHelper)
+                   double turn, bool hasHelper)
     : CoreFrts(output, partitionSize, hasHelper ? 'T' : 'N'), first(first), end(std::max(end, first + 1)),
-      phase(phase), later(first == 0 ? 2 : first + 1),
+      turn(turn), later(first == 0 ? 2 : first + 1),
       responses(section, size, partitions(), versionsNeeded(section, first, hasHelper)),
       incoming{CoreFrto(section.pool, size)}, complete{CoreFrto(section.pool, size)},
       line(makeBlocks(section.pool, size, first == 0 ? this->end : this->end - 1)), prepared(preparations),
       products(this->end, hasHelper)
 {
     transform.init_(2 * size);
-    reading.next = partitions();
+    reading = {.next = partitions(), .age = size};
 }
 
 void CoreFrtn::prcss(const double* input, int count, long done)
@@ -76,14 +76,13 @@ void CoreFrtn::completeBlock(bool cameWhole)
 
 void CoreFrtn::work(int ahead)
 {
-    const auto share = [&](int steps, int position, int begin, int turn) {
+    const auto share = [&](int steps, int position, int begin) {
         position = std::min(position + ahead, size);
-        const long length = size - begin, rounding = length * (turn % 4) / 4;
-        return position == size ? steps
-                                : static_cast<int>((long{steps} * (position - begin) + rounding) / length);
+        const double part = static_cast<double>(position - begin) / (size - begin);
+        return position == size ? steps : static_cast<int>(steps * part + turn);
     };
     // It stays behind the products, which may need what it replaces.
-    const int read = share(partitions() + preparations, reading.age, reading.first, phase + 1) - preparations;
+    const int read = share(partitions() + preparations, reading.age, reading.first) - preparations;
     for (; reading.next < read; ++reading.next) {
         finishWith(first + reading.next);
         CoreFrto& partition = responses.getnj()[reading.next];
@@ -92,7 +91,7 @@ void CoreFrtn::work(int ahead)
     }
 
     const int before = first > 0 ? preparations : 0;
-    const int due = share(before + end - later, filled, 0, phase);
+    const int due = share(before + end - later, filled, 0);
     for (; prepared < std::min(due, preparations); ++prepared)
         prepare(prepared);
     while (products.coming() < later + due - before && pfunc(transform))
@@ -193,15 +192,13 @@ void CoreFrtn::clear(bool responseToo)
     responses.ustbs(responses.setbs());    // what waits for a block needn't do so any more
     reading.age = size;
     work(0);
-    filled = start;
+    filled = 0;
     incoming.block.clear();
     complete.block.clear();
     for (auto& spectrum : line)
         spectrum.clear();
-    if (!responseToo)
-        return;
-    responses.clear();
-    reading.next = partitions();
+    if (responseToo)
+        responses.clear();
 }
 
 void CoreFrtn::cut(const double* response, int length, int number, CoreFrto& partition) const
@@ -216,13 +213,12 @@ void CoreFrtn::cut(const double* response, int length, int number, CoreFrto& par
 void CoreFrtn::setir(const double* response, int length)
 {
     responses.setnj();
-    reading = {.samples = response, .length = length, .next = 0};
-    if (!incoming.response)    // the first block can be short, and needs it at its end
-        reading.age = reading.first = filled;
+    reading = {.samples = response, .length = length};
     if (first > 0)
         return;
-    for (; reads(); ++reading.next)
+    for (; reading.next < partitions(); ++reading.next)
         cut(response, length, reading.next, responses.getnj()[reading.next]);
+    reading.age = size;
 }
 
 CoreFrtb CoreFrtn::initp(const CoreSptr<CorePool>& pool) const

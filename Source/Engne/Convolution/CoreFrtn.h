@@ -14,8 +14,9 @@ class CoreFrtn : public CoreFrts {
 public:
     // It covers the response's partitions from `first`, 0 or 2, up to, not including, `end`. Partition 0 is
     // heard at once and so needs a block that comes whole; a head stream stands in for it when blocks come in
-    // pieces. The phase, of four, keeps streams from all doing a large step within the same call.
-    CoreFrtn(CoreFrty& output, const CoreFflc& section, int partitionSize, int first, int end, int phase,
+    // pieces. The turn, from 0 to 1, keeps streams from all doing a large step within the same call: it says
+    // when they work, and never changes what is heard.
+    CoreFrtn(CoreFrty& output, const CoreFflc& section, int partitionSize, int first, int end, double turn,
              bool hasHelper = false);
 
     void prcss(const double* input, int count, long done) override;
@@ -23,12 +24,11 @@ public:
     bool isSilent() const override;
     void clear(bool responseToo) override;
     int untilBlock() const { return (size - filled) % size; }
-    void startAt(int sample) { filled = start = sample; }    // of its first block, which so ends earlier
 
     // Whether it can take a new response now. The only version belongs to the block that comes in.
     bool setnj() { return !(responses.hasOne() && incoming.response) && responses.setnj(); }
     void setir(const double* response, int length) override;
-    bool reads() const override { return reading.next < partitions(); }
+    bool reads() const override { return reading.age < size; }
     CoreFrtb initp(const CoreSptr<CorePool>& pool) const override;
     void setip(const double* response, int length, CoreFrtb& partitions,
                const CoreFrtf& transform) const override;
@@ -55,7 +55,7 @@ private:
         const double* samples = nullptr;
         int length = 0;
         int next = 0;
-        int age = 0;      // samples that have come in since
+        int age = 0;      // samples that have come in since: after a block it has been read
         int first = 0;    // with the call that brought it: they are for other work
     };
 
@@ -71,7 +71,8 @@ private:
     CoreFrto& lineAt(int place) { return line[place % line.size()]; }
     void cut(const double* response, int length, int number, CoreFrto& partition) const;
 
-    const int first, end, phase;
+    const int first, end;
+    const double turn;
     const int later;    // products from this partition on can wait, and be left to helpers
     CoreFrtf transform;
     CoreFrtm responses;
@@ -81,7 +82,6 @@ private:
     ChainLink link = ChainLink::alone;
     CoreFrtb* bank = nullptr;    // none when it plays alone
 
-    int start = 0;            // of the first block after a clear
     int filled = 0;           // samples of the incoming block
     int place = 0;            // in the line, of the output that began last
     int prepared;             // steps before the products that can wait

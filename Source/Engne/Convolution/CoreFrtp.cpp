@@ -5,29 +5,32 @@
 #include "CoreLog_.h"
 
 #include <algorithm>
+#include <atomic>
 #include <cmath>
 
 namespace {
 constexpr long largestPartition = 8192;
 
-// Instances that a host starts together would all have their large blocks end in the same call. However many
-// there are, each has its own place between the others.
-long firstBlockOf(int instance, long smallest)
+// What a host plays together has its large blocks end in the same call. However many fronts there are, each
+// has its own turn between the others.
+double nextTurn()
 {
-    const double places = instance * 0.6180339887498949;
-    return static_cast<long>((places - std::floor(places)) * largestPartition) / smallest * smallest;
+    static std::atomic<int> fronts = 0;
+    const double turns = fronts++ * 0.6180339887498949;
+    return turns - std::floor(turns);
 }
 }
 
-CoreFrtp::CoreFrtp(const CoreFflc& section, const Setup& setup, int phase) : worker(section, setup.workers)
+CoreFrtp::CoreFrtp(const CoreFflc& section, const Setup& setup) : worker(section, setup.workers)
 {
-    cnfig(section, setup, phase);
+    cnfig(section, setup);
     for (auto& stream : streams)
         worker.addpt(*stream);
 }
 
-void CoreFrtp::cnfig(const CoreFflc& section, const Setup& setup, int phase)
+void CoreFrtp::cnfig(const CoreFflc& section, const Setup& setup)
 {
+    const double turn = nextTurn();
     const long step = std::min(CoreButl::getp2(section.step), largestPartition);
     const bool zeroLatency = setup.zeroLatency && section.zeroLatencyAllowed;
     const long block =
@@ -51,9 +54,6 @@ void CoreFrtp::cnfig(const CoreFflc& section, const Setup& setup, int phase)
             break;
     }
 
-    // A block's output begins at most a block later, and is twice as long. A call can be as long as a block.
-    output.init_(section.pool, 4 * partitionSizes.back());
-
     // Each size takes over at its own partition 2.
     for (size_t i = 0; i < partitionSizes.size(); ++i) {
         const int size = static_cast<int>(partitionSizes[i]);
@@ -61,21 +61,23 @@ void CoreFrtp::cnfig(const CoreFflc& section, const Setup& setup, int phase)
         const long covered = last ? section.secondLength + size - 1 : 2 * partitionSizes[i + 1];
         const int first = i == 0 ? 0 : 2, end = static_cast<int>(covered / size);
 
+        // A block's output begins at most a block later, and is twice as long.
+        CoreFrty& output = outputs.emplace_back();
+        output.init_(section.pool, 3 * size + std::min(step, partitionSizes.back()));
+
         std::unique_ptr<CoreFrtn> stream;
         if (last && setup.lastStream != noThread)
-            stream = std::make_unique<CoreFrtt>(output, section, size, first, end, phase,
+            stream = std::make_unique<CoreFrtt>(output, section, size, first, end, turn,
                                                 setup.lastStream == thread);
         else
-            stream = std::make_unique<CoreFrtn>(output, section, size, first, end, phase);
-        if (first > 0)
-            stream->startAt(static_cast<int>(firstBlockOf(section.instance, smallest) % size));
+            stream = std::make_unique<CoreFrtn>(output, section, size, first, end, turn);
         if (size <= step || section.changesBetweenBlocks)
             worker.setgt(*stream);
         longest = stream.get();
         streams.push_back(std::move(stream));
         sizes |= size;
     }
-    streams.insert(streams.begin() + 1, std::make_unique<CoreFrtz>(output, section.pool, smallest));
+    streams.insert(streams.begin() + 1, std::make_unique<CoreFrtz>(outputs.front(), section.pool, smallest));
 }
 
 void CoreFrtp::ahead(int count)
@@ -91,7 +93,9 @@ void CoreFrtp::prcss(const double* input, double* out, int count, long done)
         const int piece = std::min(count - at, longest->size);
         for (auto& stream : streams)
             stream->prcss(input + at, piece, done + at);
-        output.copy_(out + at, piece);
+        std::fill_n(out + at, piece, 0.0);
+        for (auto& output : outputs)
+            output.play(out + at, piece);
     }
 }
 
@@ -100,12 +104,14 @@ void CoreFrtp::clear(bool responseToo)
     worker.clear();
     for (auto& stream : streams)
         stream->clear(responseToo);
-    output.clear();
+    for (auto& output : outputs)
+        output.clear();
 }
 
 bool CoreFrtp::isSilent() const
 {
-    return output.isSilent() && worker.rests() && std::ranges::all_of(streams, &CoreFrts::isSilent);
+    return worker.rests() && std::ranges::all_of(outputs, &CoreFrty::isSilent) &&
+           std::ranges::all_of(streams, &CoreFrts::isSilent);
 }
 
 CoreFrtp::Bank CoreFrtp::makeBank(const CoreSptr<CorePool>& pool, long longestPiece) const

@@ -2,6 +2,7 @@
 
 #include "CoreFrti.h"
 
+#include <deque>
 #include <map>
 #include <memory>
 
@@ -18,7 +19,7 @@ public:
         iCkern7synctype lastStream;
     };
 
-    CoreFrtp(const CoreFflc& section, const Setup& setup, int phase = 0);    // see CoreFrtn
+    CoreFrtp(const CoreFflc& section, const Setup& setup);
 
     bool setir(const double* response, short syncChannel, bool immediate)    // see CoreFrti
     {
@@ -43,9 +44,10 @@ public:
     std::vector<CoreAnsx> getnm() const;    // the streams' names
 
 private:
-    void cnfig(const CoreFflc& section, const Setup& setup, int phase);
+    void cnfig(const CoreFflc& section, const Setup& setup);
 
-    CoreFrty output;
+    // One for each size, so that sums don't depend on whose turn was first
+    std::deque<CoreFrty> outputs;
     std::vector<std::unique_ptr<CoreFrts>> streams;    // by size, the head behind its partition stream
     const CoreFrtn* longest = nullptr;
     long sizes = 0;     // of the partitions; each is a power of two, a bit here

@@ -3,8 +3,8 @@
 #include "CoreDnrm.h"
 
 CoreFrtt::CoreFrtt(CoreFrty& output, const CoreFflc& section, int partitionSize, int first, int end,
-                   int phase, bool runThread)
-    : CoreFrtn(output, section, partitionSize, first, end, phase, true), CoreTthh(true)
+                   double turn, bool runThread)
+    : CoreFrtn(output, section, partitionSize, first, end, turn, true), CoreTthh(true)
 {
     threadsTransform.init_(2 * size);
     if (runThread)

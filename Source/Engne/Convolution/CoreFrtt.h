@@ -8,7 +8,7 @@
 // The output is the same, however much the thread gets done.
 class CoreFrtt final : public CoreFrtn, private CoreTthh {
 public:
-    CoreFrtt(CoreFrty& output, const CoreFflc& section, int partitionSize, int first, int end, int phase,
+    CoreFrtt(CoreFrty& output, const CoreFflc& section, int partitionSize, int first, int end, double turn,
              bool runThread);
     ~CoreFrtt() override;
 

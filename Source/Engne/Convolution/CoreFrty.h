@@ -6,8 +6,8 @@
 
 #include <algorithm>
 
-// The output that the streams of a front have computed but not played, as a ring. Results are longer than the
-// blocks that caused them, and add up. Times are samples since the start, which the streams count as well.
+// The output that streams have computed but not played, as a ring. Results are longer than the blocks that
+// caused them, and add up. Times are samples since the start, which the streams count as well.
 class CoreFrty {
 public:
     void init_(const CoreSptr<CorePool>& pool, long furthest)    // how far ahead a result can end
@@ -20,15 +20,13 @@ public:
         end = std::max(end, time + count);
         eachPart(time, count, [&](double* sums, int done, int part) { aafi_(result + done, sums, part); });
     }
-    void copy_(double* output, int count)    // plays the next samples
+    void play(double* sum, int count)    // adds the next samples
     {
         if (now < end)
-            eachPart(now, count, [&](double* sums, int done, int part) {
-                std::copy_n(sums, part, output + done);
-                std::fill_n(sums, part, 0.0);
+            eachPart(now, count, [&](double* results, int done, int part) {
+                aafi_(results, sum + done, part);
+                std::fill_n(results, part, 0.0);
             });
-        else
-            std::fill_n(output, count, 0.0);
         now += count;
     }
     bool isSilent() const { return now >= end; }

@@ -61,7 +61,6 @@ struct CoreFflc {
     bool zeroLatencyAllowed = false;
     bool changesBetweenBlocks = false;    // a new response only comes when the longest block has ended
     bool isSecond = false;                // of two that take turns: it is silent until its first response
-    int instance = 0;    // of those in this process: it has the same number in all sections of a processor
 };
 
 // One call of a kernel.

@@ -28,7 +28,6 @@ void CorePrcs::Convolution::build()
         section.tailFade->init_(setup.tailFade, static_cast<short>(setup.tailFadeSmooth));
         section.engine = std::make_unique<CoreCnvl>(services.pool, CoreAnsx("H") + CoreAnsx(++number), &gpu,
                                                     services.syncSlots.get(), section.tailFade.get());
-        section.engine->setInstance(processor.place.number);
     }
 }
 
