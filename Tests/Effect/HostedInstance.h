@@ -96,8 +96,9 @@ public:
         return std::exchange(automation, {});
     }
 
-    std::atomic<int> snapshots = 0;       // that the panel was given
-    std::atomic<int> level = 0;           // HostBlock::offline for a render
+    std::atomic<int> snapshots = 0;    // that the panel was given
+    std::atomic<int> level = 0;        // HostBlock::offline for a render
+    TimeInfo time;
     std::atomic<bool> repeats = false;    // some hosts set what they have just been told
     std::unique_ptr<CoreVrlg> effect;
 
@@ -145,6 +146,8 @@ private:
             return host.rate;
         case HostCall::processLevel:
             return host.level;
+        case HostCall::timeInfo:
+            return reinterpret_cast<intptr_t>(&host.time);
         }
         return 0;
     }

@@ -153,6 +153,7 @@ private:
     bool tellsOfHand = false;    // where hosts can bear it
     int midiBank = 0;
     std::atomic<float> forcedTempo = 0;    // 0: the host's
+    double renderedTo = 0;                 // where the last block of a render began, in the host's samples
 
     // Channels that the host doesn't have. Routes may write there.
     std::array<std::vector<double>, 4> missing;
