@@ -61,6 +61,7 @@ public:
             prcss({.inputs = {.rows = {&input[at], &input[at]}, .doubles = true},
                    .outputs = {.rows = {&output[at], &output[frames + at]}, .doubles = true},
                    .frames = count,
+                   .level = level,
                    .plays = hostPlays});
             at += count;
         }
@@ -72,6 +73,8 @@ public:
         play(Samples(silentFramesBefore), {256}, false);
         return play(music, {256}, true, true);
     }
+
+    short level = 0;    // the host's: HostBlock::offline for a render
 
     bool holdsAllMemory() const
     {
@@ -227,6 +230,20 @@ TEST(Starts, exportsOfOneSessionAreTheSameWhateverWasBefore)
         Started amongOthers;
         amongOthers.choose(program);
         ASSERT_TRUE(amongOthers.exported(music, 0) == first) << program << " beside another one";
+    }
+}
+
+// Where a thread processes, that holds when the host says that it renders.
+TEST(Starts, aRenderWaitsForTheWorker)
+{
+    const Samples music = hits(2, 0.3);
+    Started effect("<THREADS>2</THREADS><THREADSMINDIM>1</THREADSMINDIM>");
+    for (const char* program : {"Plate", "Echo"}) {
+        effect.choose(program);
+        effect.level = HostBlock::offline;
+        const Samples first = effect.exported(music, 0);
+        for (int again = 0; again < 5; ++again)
+            ASSERT_TRUE(effect.exported(music, 0) == first) << program;
     }
 }
 

@@ -68,7 +68,6 @@ void CorePrcs::prcpr(const HostBlock& block, bool fading)
     }
     start->countSilence(block, heard);
 
-    worker->giveTime(block);
     notices.processed = notices.refresh = notices.programChanged = true;
 }
 

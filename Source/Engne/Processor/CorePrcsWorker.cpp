@@ -72,6 +72,9 @@ void CorePrcs::Worker::handOn(const HostBlock& pass, bool fading)
 
     if (engaged) {
         thread->run();
+        // What the host sets next counts from the next unit on: a render is to be the same each time.
+        if (processor.renders && !neverWaits && takeTurn())
+            endTurn();
         return;
     }
     processor.processing->run();
@@ -88,12 +91,13 @@ void CorePrcs::Worker::workAhead(long arrived, long waiting)
 }
 
 // Waits until the thread has done the last unit. There is time for that: its output is only needed a unit
-// later. When it is stuck, the processor falls silent rather than hold up the host.
+// later, and a render has all the time. When it is stuck, the processor falls silent rather than hold up the
+// host.
 bool CorePrcs::Worker::takeTurn()
 {
     if (!thread)
         return true;
-    constexpr long shortest = 500;    // milliseconds: a render on a busy machine must not lose its sound
+    const long shortest = processor.renders ? 60'000 : 500;    // milliseconds: the machine may be busy
     const int patience = late ? 0 : static_cast<int>(std::max(3000 * rings.delay / processor.rate, shortest));
     CoreSmph& lock = processor.processingLock;
     const bool free = patience > 0 ? lock.locks(patience) : lock.locka();
@@ -105,12 +109,6 @@ void CorePrcs::Worker::endTurn()
 {
     if (thread)
         processor.processingLock.relse();
-}
-
-void CorePrcs::Worker::giveTime(const HostBlock& block) const
-{
-    if (engaged && !neverWaits && block.level == HostBlock::offline)
-        CoreTime::sleep(static_cast<int>(block.frames * processor.loads.secondsPerSample(0) * 1000));
 }
 
 // Its thread

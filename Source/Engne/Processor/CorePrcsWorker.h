@@ -18,13 +18,12 @@ public:
     // For blocks
     void handOn(const HostBlock& pass, bool fading);    // that has just come into the rings
     bool isLate() const { return late; }    // so much that the host didn't wait: there is nothing to hear
-    void giveTime(const HostBlock& block) const;    // renders bring their blocks sooner than it can work
 
     // With a Pause
     void fitUnits();    // to the engines and the host's blocks
     long unit() const { return samples; }
     bool isEngaged() const { return engaged; }    // the thread processes
-    bool neverWaits = false;                      // the host's thread doesn't give it time
+    bool neverWaits = false;                      // for the thread's end, in a render
     // By the thread, if there is one: kernels are planned by the one that runs them. False also when it
     // throws.
     bool attempt(const Task& task);
