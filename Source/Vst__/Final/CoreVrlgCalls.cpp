@@ -247,7 +247,7 @@ void CoreVrlg::playProgram(int libraryProgram)
     keepLastWord();    // which the new one's state doesn't have
     const CoreAnsx state = ofEngine.proxy->getbs(Property::presetState, At(libraryProgram));
     if (hasValue(state) && !ofEngine.proxy->lost()) {
-        load(state.str(), false);
+        load(state.str());
         root->getds()->showPreset(libraryProgram);
         if (root->isv4c())
             keepState();
@@ -332,18 +332,16 @@ std::string CoreVrlg::readState()
 int CoreVrlg::setChunk(void* data, int size, bool oneProgram)
 {
     if (data && size > 0 && !(failed && oneProgram))
-        load({static_cast<const char*>(data), static_cast<size_t>(size)}, true);
+        load({static_cast<const char*>(data), static_cast<size_t>(size)});
     return 1;
 }
 
-// A session is all that there is. What the host's menu offers is one program.
-void CoreVrlg::load(const std::string& state, bool isSession)
+void CoreVrlg::load(const std::string& state)
 {
     const uint32_t number = failed ? 0 : beginState();
     {
         std::lock_guard hold(session.lock);
-        if (isSession)
-            session.state = state;
+        session.state = state;
         session.program = number;
         ++session.loading;
         ++session.loads;
