@@ -153,7 +153,9 @@ private:
     bool tellsOfHand = false;    // where hosts can bear it
     int midiBank = 0;
     std::atomic<float> forcedTempo = 0;    // 0: the host's
-    double renderedTo = 0;                 // where the last block of a render began, in the host's samples
+    struct {
+        double begin = 0, end = 0;
+    } rendered;    // the last block of a render, in the host's samples
 
     // Channels that the host doesn't have. Routes may write there.
     std::array<std::vector<double>, 4> missing;

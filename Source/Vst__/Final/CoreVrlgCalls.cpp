@@ -105,9 +105,13 @@ void CoreVrlg::play(Sample** inputs, Sample** outputs, int frames, bool replacin
     block.plays = time && (time->flags & TimeInfo::playing) != 0;
     if (block.level == HostBlock::offline) {
         finishRequests();
-        // One render may follow the other without a word.
-        if (time && time->samplePosition < std::exchange(renderedTo, time->samplePosition))
-            ofEngine.proxy->setbv(Property::forgetSound);
+        // One render may follow the other without a word. Some hosts leave out a little where it is silent.
+        if (time) {
+            const double begin = time->samplePosition;
+            const auto last = std::exchange(rendered, {begin, begin + frames});
+            if (begin < last.begin || begin > last.end + sampleRate)
+                ofEngine.proxy->setbv(Property::forgetSound);
+        }
     }
 
     for (int begin = 0; begin < frames; begin += longestPiece) {
