@@ -323,6 +323,8 @@ std::string CoreVrlg::readState()
 {
     std::string state;
     const auto read = [&] {
+        if (ofEngine.proxy->lost())    // the next one lacks what moved last, and may be there in a moment
+            return;
         if (capture)
             capture->getck();
         state = chunks->getck(false, controller->programsToCome());
