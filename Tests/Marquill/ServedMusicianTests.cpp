@@ -52,7 +52,7 @@ Setting settingOf(HostedEffect& host)
     const auto found =
         std::ranges::find(programs, host.text(EffectCall::parameterName), &Program::firstControl);
     Setting setting{found == std::end(programs) ? nullptr : found};
-    for (int i = 0; i < mostControls; ++i)
+    for (int i = 0; setting.program && i < setting.program->controls; ++i)    // nobody sees the others
         setting.controls[i] = host.effect().getParameter(&host.effect(), i);
     return setting;
 }
