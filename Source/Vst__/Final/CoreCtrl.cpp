@@ -336,10 +336,14 @@ void CoreCtrl::setpr(int index, double value)
 
 void CoreCtrl::Execute()
 {
+    uint32_t asked = requests.lastOther();
     while (!terminated) {
+        const uint32_t before = std::exchange(asked, requests.lastOther());
         try {
             if (engine->lost()) {
                 showLoss();
+                if (asked != before)    // what moves now takes the place of what moved before
+                    effect->keepLastWord();
                 replaceLostServer();
             } else {
                 bootNextStep();

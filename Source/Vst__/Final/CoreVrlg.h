@@ -80,7 +80,8 @@ public:
 
     // A server can go at any time. With what is kept of its engine, another one goes on.
     void keepStateOfPrograms();
-    bool keepState();    // the engine's. False: it stays what it was
+    bool keepState();       // the engine's. False: it stays what it was
+    void keepLastWord();    // the same, also when the engine can't tell it
     void replaceLostServer();
 
     // What editor and display ask for (CoreVrlgProperties.cpp)
@@ -119,7 +120,6 @@ private:
     void moveControl(int index, float value);
     void playProgram(int libraryProgram);
     void forget(uint32_t skippedProgram);    // 0: none. What is meant for it
-    void keepLastWord();                     // the state, also when the engine can't tell it
     std::string readState();
     void keepStateWithoutServer();
     void goOn();    // with the state there is, and what has come since
