@@ -258,6 +258,8 @@ TEST(Renderer, saysWhatIsWrong)
     EXPECT_EQ(failure([] { Renderer(RESOURCES, 44100).choose("Nothing"); }).SubString(1, 49),
               "There is no program Nothing among Through, Room, ");
     EXPECT_NE(failure([&] { Renderer(path(""), 44100); }), "");
+    replaceFile(folder / "VORLAN2.XML", "<MASTER><A></MASTER>");
+    EXPECT_EQ(failure([&] { Renderer(path(""), 44100); }), "There is no processor for " + path(""));
 }
 
 TEST(Renderer, leavesItsInputAndOtherFilesAlone)

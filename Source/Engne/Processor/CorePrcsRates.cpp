@@ -107,6 +107,8 @@ void CorePrcs::dynrc(int newRate)
 
 void CorePrcs::blksz(int frames)
 {
+    if (broken)
+        return;
     const Pause pause = lockp();
     hostFrames = frames;
     worker->fitUnits();
