@@ -56,10 +56,8 @@ public:
     long piece() const { return pieceSamples; }      // that every engine can take at a time
     long loop() const { return loopSamples; }        // after which the output is fed back, before any delay
     long offset() const { return offsetSamples; }    // where the responses have their sync point
-    long roomAhead() const
-    {
-        return std::max(processor.programRoom() - offsetSamples, 0L);
-    }    // left by that
+    // What that leaves for programs that look ahead
+    long roomAhead() const { return std::max(processor.programRoom() - offsetSamples, 0L); }
 
     const std::vector<Section>& sections() const { return all; }    // the last one is the second of the first
     const CoreCnvl& first() const { return *all[0].engine; }

@@ -13,7 +13,10 @@
 //
 // When does it begin? A program that is there in silence stands at its start. Until its host plays, or a
 // sound comes in, no time passes for it, and what is set counts from the first sample on. It goes back there
-// when its host has stopped and the last echo is over.
+// when its host has stopped and the last echo is over (isOver).
+//
+// What may be touched? All that beginAnew forgets. No block may see that half done: its caller keeps them
+// away with a Detour, or is the first block itself.
 class CorePrcs::Start {
 public:
     explicit Start(CorePrcs& processor) : processor(processor) {}

@@ -20,7 +20,8 @@ public:
     bool isLate() const { return late; }    // so much that the host didn't wait: there is nothing to hear
 
     // With a Pause
-    void fitUnits();    // to the engines and the host's blocks
+    // To the engines and the host's blocks: how long are they, and does the thread process them?
+    void fitUnits();
     long unit() const { return samples; }
     bool isEngaged() const { return engaged; }    // the thread processes
     bool neverWaits = false;                      // for the thread's end, in a render
