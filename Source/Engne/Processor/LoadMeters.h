@@ -3,6 +3,7 @@
 #include "CoreTime.h"
 
 #include <array>
+#include <atomic>
 #include <utility>
 
 // How long blocks keep the processor and the GPU busy.
