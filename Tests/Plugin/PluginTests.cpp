@@ -1,3 +1,4 @@
+#include "CopyBundle.h"
 #include "HostedEffect.h"
 #include "Soon.h"
 #include "TemporaryFolder.h"
@@ -103,7 +104,7 @@ TEST(Plugin, ABrokenSetupKeepsTheSession)
 {
     const TemporaryFolder folder;
     const fs::path copy = folder.path / "Other.vst";
-    fs::copy(BUNDLE, copy, fs::copy_options::recursive);
+    copyBundle(BUNDLE, copy);
     {
         const PluginBundle other(copy);
         HostedEffect host(other, 44100, 512);
