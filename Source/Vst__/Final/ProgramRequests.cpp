@@ -25,15 +25,25 @@ void ProgramRequests::operator=(const ProgramRequests& others)
 // Counted after it was noted: who has seen the count finds the request.
 ProgramRequests::Asked ProgramRequests::ask(int from, int program)
 {
-    if (const Wanted last = wanted[from];
-        from != state && last.number == askedOther && last.program == program)
-        return {last.number, 0};    // it comes already, with all that is meant for it
+    if (const Wanted last = wanted[from]; comesAlready(last, from, program))
+        return {last.number, 0};
     const uint32_t number = ++numbers;
     const uint32_t replaced = wanted[from].exchange({program, number}).number;
     if (from != otherRate)
         raise(askedOther, number);
     raise(asked, number);
     return {number, replaced};
+}
+
+uint32_t ProgramRequests::replacedBy(int from, int program) const
+{
+    const Wanted last = wanted[from];
+    return comesAlready(last, from, program) ? 0 : last.number;
+}
+
+bool ProgramRequests::comesAlready(const Wanted& last, int from, int program) const
+{
+    return from != state && last.number == askedOther && last.program == program;
 }
 
 uint32_t ProgramRequests::beginState()

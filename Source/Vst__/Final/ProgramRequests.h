@@ -35,7 +35,8 @@ public:
         uint32_t replaced;    // 0: nothing
     };
     Asked ask(int from, int program = 0);
-    uint32_t beginState();    // instead of all programs that haven't begun
+    uint32_t replacedBy(int from, int program) const;    // if it is asked for now
+    uint32_t beginState();                               // instead of all programs that haven't begun
     void endState(uint32_t number);
 
     uint32_t last() const { return asked; }
@@ -54,6 +55,7 @@ private:
         int32_t program = 0;
         uint32_t number = 0;    // 0: nothing
     };
+    bool comesAlready(const Wanted& last, int from, int program) const;    // with all that is meant for it
     std::optional<Request> oldest() const;
 
     std::array<std::atomic<Wanted>, state + 1> wanted;
