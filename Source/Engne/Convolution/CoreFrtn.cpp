@@ -78,8 +78,10 @@ void CoreFrtn::work(int ahead)
 {
     const auto share = [&](int steps, int position, int begin) {
         position = std::min(position + ahead, size);
+        if (position == size)
+            return steps;
         const double part = static_cast<double>(position - begin) / (size - begin);
-        return position == size ? steps : static_cast<int>(steps * part + turn);
+        return static_cast<int>(steps * part + turn);
     };
     // It stays behind the products, which may need what it replaces.
     const int read = share(partitions() + preparations, reading.age, reading.first) - preparations;

@@ -60,7 +60,7 @@ void CorePrcs::Processing::settle(const ProgramGains& gains)
     course.outputControl.settle(gains.outputControl);
     course.feedbackGain.settle(program.getrf() * gains.inputTrim * gains.lateTrim);
     course.dryGain.settle(program.getry());
-    course.wetGain.settle(gains.wet);
+    course.wetGain.settle(wet());
     for (const int channel : {0, 1})
         course.blockGains[channel].settle(road.gains[channel] ? *road.gains[channel] : 1);
 }
@@ -162,7 +162,7 @@ void CorePrcs::Processing::updateInputs()
     course.feedbackGain.aim(program.getrf() * gains.inputTrim * gains.lateTrim);
     course.feedbackHeld = false;
     course.dryGain.aim(program.getry(), handOver.periods.process);
-    course.wetGain.aim(road.dry ? program.getrc() : 1, handOver.periods.process);    // in step with it
+    course.wetGain.aim(wet(), handOver.periods.process);    // in step with it
     if (program.getab() > 0)
         course.lookAhead = program.lookAhead();
     processor.meters->tell();

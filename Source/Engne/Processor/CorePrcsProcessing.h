@@ -44,6 +44,7 @@ private:
     void update();
     void updateInputs();
     long untilUpdate(long at, long end) const;
+    double wet() const { return road.dry ? program.getrc() : 1; }    // what the dry sound leaves of it
     bool mixes() const { return setup.mixRate > 0 && mixCyclesLeft > 0; }
 
     void addFeedback(long at, long count);
