@@ -267,7 +267,7 @@ void ServedMusician::undoes(unsigned number)
 void ServedMusician::expect(HostedEffect& host, const std::string& where, const Setting& expected)
 {
     Setting found;
-    if (surprised.empty() && !soon([&] { return (found = settingOf(host)) == expected; }, 5s))
+    if (surprised.empty() && !soon([&] { return (found = settingOf(host)) == expected; }))
         surprised = where + " has\n  " + found.text() + "\nand not\n  " + expected.text();
 }
 

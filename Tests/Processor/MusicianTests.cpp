@@ -392,7 +392,8 @@ void Musician::changes(Change change)
     change(*track.effect);
     const std::string program = track.effect->place().program;
     const Impression made = track.effect->impression();
-    const bool isBack = made == track.arrived.made && track.arrived.touched != yes;
+    const bool isBack = (made == track.arrived.made && track.arrived.touched != yes) ||
+                        made == files[program].sounds;    // by now
     track.programs[program] = {made, isBack ? andBack : yes};
 }
 
@@ -487,13 +488,14 @@ Musician::State Musician::saveSession()
     return state;
 }
 
-// One of which nobody has made anything leads back to the start of the track.
+// One of which nobody has made anything leads back to the start of the track, if that isn't there still.
 void Musician::restore(const State& state)
 {
-    track.effect->setck(state.text, false);
     const bool isFresh = state.text == CorePrcs::sCemptyxml;
+    const bool isThere = isFresh && track.effect->getck(false) == state.text;
+    track.effect->setck(state.text, false);
     for (const auto& [program, then] : isFresh ? std::map{std::pair(state.plays, track.began)} : state.held)
-        track.programs[program] = {then, then == files[program].sounds ? andBack : yes};
+        track.programs[program] = {then, isThere ? no : then == files[program].sounds ? andBack : yes};
     hears(state.plays);
 }
 
