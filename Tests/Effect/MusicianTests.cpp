@@ -255,13 +255,13 @@ void Track::rest()
             std::ranges::copy_if(places, std::inserter(found, found.end()), isThere);
             return !found.empty();
         };
-        if (!soon(find, 3s))
+        if (!soon(find))
             expect("Control " + std::to_string(controls[i]) + " of program " + std::to_string(work.plays),
                    {host->effect->getParameter(controls[i])}, places);
         places = found;
     }
     const double expected = 0.1 * (work.plays + 1) * 2 * *work.made[work.plays].back().begin();
-    if (surprised == "" && !soon([&] { return std::abs(heard - expected) < 0.001 + 0.05 * expected; }, 3s))
+    if (surprised == "" && !soon([&] { return std::abs(heard - expected) < 0.001 + 0.05 * expected; }))
         expect("The level", heard.load(), expected);
 }
 

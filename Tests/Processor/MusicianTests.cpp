@@ -212,6 +212,7 @@ private:
     void saveLibrary();
     void saveSettings();
     void isSaved(const std::string& program);
+    void isInFile(const std::string& program, const Impression& sounds);
     std::map<std::string, std::string> readFiles() const;
 
     TemporaryFolder folder;
@@ -401,7 +402,15 @@ void Musician::isSaved(const std::string& program)
 {
     track.programs[program].touched = no;
     track.arrived = track.programs[program];
-    files[program] = {readFiles()[program], track.arrived.made};
+    isInFile(program, track.arrived.made);
+}
+
+// The other track may have made the same of it.
+void Musician::isInFile(const std::string& program, const Impression& sounds)
+{
+    files[program] = {readFiles()[program], sounds};
+    if (Program& there = other.programs[program]; there.made == sounds && there.touched == yes)
+        there.touched = andBack;
 }
 
 void Musician::save()
@@ -423,11 +432,10 @@ void Musician::saveWhileMoving(unsigned number)
     saving.join();
 
     const Impression made = effect.impression();
-    const std::string content = readFiles()[program];
     CoreXml_ file;
-    file.getfc(content);
+    file.getfc(readFiles()[program]);
     const bool isIn = std::abs(file.getrt()->getcd("PROGRAM")->getld("MIX1") - (2 * position - 1)) < 1e-5;
-    files[program] = {content, isIn ? made : before};
+    isInFile(program, isIn ? made : before);
     track.programs[program] = {made, isIn ? andBack : yes};
     track.arrived = {files[program].sounds};
 }
