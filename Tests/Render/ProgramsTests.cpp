@@ -191,18 +191,15 @@ TEST_F(ShippedPrograms, allControlsMoveWithoutAClick)
     struct Case {
         const char* program;
         int controls;
-        bool mayJump = true;
     };
-    for (const auto& [program, controls, mayJump] :
-         {Case{"Room", 2}, {"Plate", 4}, {"Tube", 1, false}, {"Leveler", 5}, {"Echo", 3}}) {
+    for (const auto& [program, controls] :
+         {Case{"Room", 2}, {"Plate", 4}, {"Tube", 1}, {"Leveler", 5}, {"Echo", 3}}) {
         renderer.choose(program);
         EXPECT_FALSE(has(controls)) << program;
         Hum hum(renderer.engine());
         for (int control = 0; control < controls; ++control) {
             ASSERT_TRUE(has(control)) << program << control;
             for (const int steps : {50, 1}) {
-                if (steps == 1 && !mayJump)
-                    continue;
                 turn(control, 0);
                 hum.crackle(2);    // echoes of what was done before
                 double worst = -1000;

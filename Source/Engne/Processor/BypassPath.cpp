@@ -21,7 +21,7 @@ void BypassPath::takeIn(const HostBlock& block, long position) const
 {
     ring.forRows(position + delay, block.frames, [&](Stereo row, long at, long count) {
         for (const int channel : {0, 1})
-            block.inputs.read(channel, at, count, 1, row[channel]);
+            block.inputs.read(channel, at, count, row[channel]);
     });
 }
 

@@ -4,13 +4,15 @@
 
 #include <utility>
 
-// A gain that may jump, because the player moves a control. It takes a moment to get there.
+// A gain that may jump, as controls do, or go in steps, as their sources do. It takes a moment to get there.
 class ControlGain {
 public:
     void aim(double gain, long samples = 512)
     {
-        if (std::exchange(aimed, gain) != gain)
-            left = samples;
+        if (std::exchange(aimed, gain) == gain)
+            return;
+        left = samples;
+        step = (gain - now) / static_cast<double>(samples);
     }
     void settle(double gain)
     {
@@ -22,10 +24,8 @@ public:
         if (left == 0 && aimed == 1)    // as it mostly is
             return;
         long i = 0;
-        for (; i < count && left > 0; --left) {
-            now += (aimed - now) / static_cast<double>(left);
-            samples[i++] *= now;
-        }
+        for (; i < count && left > 0; --left)
+            samples[i++] *= now = left > 1 ? now + step : aimed;
         for (const double gain = aimed; i < count; ++i)
             samples[i] *= gain;
     }
@@ -39,5 +39,31 @@ public:
 
 private:
     double now = 1, aimed = 1;
-    long left = 0;    // samples
+    double step = 0;    // to the next sample
+    long left = 0;      // samples
+};
+
+// One for each channel.
+class ChannelGains {
+public:
+    using Pair = double[2];
+
+    void aim(const Pair& gains, long samples)
+    {
+        left.aim(gains[0], samples);
+        right.aim(gains[1], samples);
+    }
+    void settle(const Pair& gains)
+    {
+        left.settle(gains[0]);
+        right.settle(gains[1]);
+    }
+    void amplify(Stereo samples, long count)
+    {
+        left.amplify(samples.left, count);
+        right.amplify(samples.right, count);
+    }
+
+private:
+    ControlGain left, right;
 };

@@ -359,6 +359,7 @@ protected:
     ProgramRings rings;
     ProgramGains gains;
     ControlGain inputControl;
+    ChannelGains inputTrims;
     ProgramRate programRate;
     std::atomic<bool> renders = false;    // the host's last block was an offline one
     LoadMeters loads;

@@ -162,7 +162,7 @@ void CorePrcs::Bypass::goOnThrough()
 {
     processor.settleGains();
     const ProgramGains& gains = processor.gains;
-    const double input = gains.glidingInput();
+    const double input = gains.slowInput();
     ProgramRings& rings = processor.rings;
 
     // Pieces end where the rings do. The program begins there, too, so that a session that comes back sounds

@@ -10,14 +10,6 @@
 
 namespace {
 
-void amplify(Stereo samples, long count, double left, double right)
-{
-    for (long i = 0; i < count; ++i) {
-        samples.left[i] *= left;
-        samples.right[i] *= right;
-    }
-}
-
 template <class Blenders>
 void blend(const Blenders& blenders, Stereo samples, long count)
 {
@@ -57,12 +49,16 @@ void CorePrcs::Processing::settle(const ProgramGains& gains)
 {
     course.levels = handOver.gains = gains;
     course.outputPad.settle(gains.outputPad);
+    course.lateTrim.settle(gains.lateTrim);
+    course.responseTrims.settle(gains.response);
+    course.lateOutputTrim.settle(gains.lateOutputTrim);
+    course.dryTrim.settle(gains.dryTrim);
     course.outputControl.settle(gains.outputControl);
     course.feedbackGain.settle(program.getrf() * gains.inputTrim * gains.lateTrim);
     course.dryGain.settle(program.getry());
     course.wetGain.settle(wet());
-    for (const int channel : {0, 1})
-        course.blockGains[channel].settle(road.gains[channel] ? *road.gains[channel] : 1);
+    if (road.gains[0])
+        course.blockGains.settle({*road.gains[0], *road.gains[1]});
 }
 
 long CorePrcs::Processing::lookAhead()
@@ -215,8 +211,8 @@ void CorePrcs::Processing::addFeedback(long at, long count)
 void CorePrcs::Processing::shapeInput(long at, long count)
 {
     const Stereo in = rings.input.at(at);
-    if (setup.gainPadInTrimSync)
-        amplify(in, count, handOver.gains.lateTrim, handOver.gains.lateTrim);
+    course.lateTrim.aim(handOver.gains.lateTrim, handOver.periods.program);
+    course.lateTrim.amplify(in, count);
     if (road.inputBlenders)
         blend(program.units.inputBlenders, in, count);
     if (road.inputClipper)
@@ -232,10 +228,8 @@ void CorePrcs::Processing::convolve(long at, long count)
     }
     std::copy_n(in.left, count, out.left);
     std::copy_n(in.right, count, out.right);
-    for (const int channel : {0, 1}) {
-        course.blockGains[channel].aim(*road.gains[channel], handOver.periods.program);
-        course.blockGains[channel].amplify(out[channel], count);
-    }
+    course.blockGains.aim({*road.gains[0], *road.gains[1]}, handOver.periods.program);
+    course.blockGains.amplify(out, count);
 }
 
 void CorePrcs::Processing::shapeOutput(long at, long count)
@@ -244,7 +238,9 @@ void CorePrcs::Processing::shapeOutput(long at, long count)
     const ProgramUnits& units = program.units;
     const Stereo wet = response, out = rings.output.at(at);
 
-    amplify(wet, count, levels.response[0], levels.response[1]);
+    const long period = handOver.periods.program;
+    course.responseTrims.aim(levels.response, period);
+    course.responseTrims.amplify(wet, count);
     course.outputPad.aim(levels.outputPad);
     course.outputPad.amplify(wet, count);
     if (road.blenders == ProgramRoad::beforeGain)
@@ -253,8 +249,9 @@ void CorePrcs::Processing::shapeOutput(long at, long count)
     course.outputControl.aim(levels.outputControl);
     const ControlGain control = course.outputControl;
     for (const int channel : {0, 1})
-        for (long i = 0; i < count; ++i)
-            out[channel][i] = wet[channel][i] * levels.lateOutputTrim;
+        std::copy_n(wet[channel], count, out[channel]);
+    course.lateOutputTrim.aim(levels.lateOutputTrim, period);
+    course.lateOutputTrim.amplify(out, count);
     course.wetGain.amplify(out, count);
     course.outputControl.amplify(out, count);
     if (road.blenders == ProgramRoad::afterGain)
@@ -290,12 +287,12 @@ void CorePrcs::Processing::shapeOutput(long at, long count)
 
 void CorePrcs::Processing::addDry(long at, long count, ControlGain control)
 {
-    const double trim = course.levels.dryTrim;
+    course.dryTrim.aim(course.levels.dryTrim, handOver.periods.program);
     const Stereo out = rings.output.at(at), added = work;
     rings.input.forRows(at - convolution.offset(), count, [&](Stereo dry, long done, long length) {
         for (const int channel : {0, 1})
-            for (long i = 0; i < length; ++i)
-                added[channel][i] = dry[channel][i] * trim;
+            std::copy_n(dry[channel], length, added[channel]);
+        course.dryTrim.amplify(added, length);
         course.dryGain.amplify(added, length);
         control.amplify(added, length);
         for (const int channel : {0, 1})
@@ -338,9 +335,9 @@ void CorePrcs::Processing::listen(long at, long count)
     const double trim = course.lookAhead > 0 ? handOver.gains.lateTrim : 1;    // there it is still to come
     rings.input.forRows(at + course.lookAhead, count, [&](Stereo row, long done, long length) {
         if (trim != 1) {
-            std::copy_n(row.left, length, ahead.left);
-            std::copy_n(row.right, length, ahead.right);
-            amplify(ahead, length, trim, trim);
+            for (const int channel : {0, 1})
+                std::transform(row[channel], row[channel] + length, ahead[channel],
+                               [trim](double sample) { return sample * trim; });
             row = ahead;
         }
         program.setef(row, wet + done, length, handOver.sideChain);

@@ -61,7 +61,8 @@ private:
 
         ProgramGains levels;    // of the output: behind a late trim they wait for a piece
         ControlGain outputPad, outputControl;
-        ControlGain blockGains[2];    // of an A block
+        ControlGain lateTrim, lateOutputTrim, dryTrim;
+        ChannelGains responseTrims, blockGains;    // the latter of an A block
         ControlGain feedbackGain, dryGain, wetGain;
         bool feedbackHeld = false;    // because the output was too loud
         double feedbackShare = 1;     // of the output: it fades while that is held

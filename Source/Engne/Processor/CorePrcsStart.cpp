@@ -39,7 +39,7 @@ void CorePrcs::Start::hearPast()
     const long lookAhead = processor.processing->lookAhead();
     ProgramGains& gains = processor.gains;
     gains.follow(program, processor.road, processor.setup);
-    const double input = gains.glidingInput();
+    const double input = gains.slowInput();
     const StereoRing& heard = processor.rings.input;
     long frames;
     {

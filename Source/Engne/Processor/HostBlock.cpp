@@ -16,11 +16,11 @@ double cleaned(Sample sample)
 }
 
 template <class Sample>
-void take(const void* row, long begin, long count, double gain, double* to)
+void take(const void* row, long begin, long count, double* to)
 {
     const Sample* from = static_cast<const Sample*>(row) + begin;
     for (long i = 0; i < count; ++i)
-        to[i] = cleaned(from[i]) * gain;
+        to[i] = cleaned(from[i]);
 }
 
 template <class Sample>
@@ -37,10 +37,10 @@ void put(void* row, long begin, long count, const double* from, bool replacing)
 
 }
 
-void HostBlock::Inputs::read(int channel, long begin, long count, double gain, double* to) const
+void HostBlock::Inputs::read(int channel, long begin, long count, double* to) const
 {
     const void* row = rows[std::min(channel, std::max(channels - 1, 0))];
-    (doubles ? take<double> : take<float>)(row, first + begin, count, gain, to);
+    (doubles ? take<double> : take<float>)(row, first + begin, count, to);
 }
 
 void HostBlock::Outputs::write(int channel, long begin, long count, const double* from) const

@@ -19,7 +19,7 @@ struct HostBlock {
 
         // A mono input serves both channels. What is no number becomes 0, and so do doubles that nobody
         // hears.
-        void read(int channel, long begin, long count, double gain, double* to) const;
+        void read(int channel, long begin, long count, double* to) const;
     } inputs;
     struct Outputs {
         std::array<void*, 2> rows{};

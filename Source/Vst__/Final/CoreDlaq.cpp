@@ -95,7 +95,7 @@ void CoreDlaq::prcss(const HostBlock& block)
         return;
     const long count = std::min(block.frames, filling.frames() - filling.filled);
     for (int channel = 0; channel < 2; ++channel)
-        block.inputs.read(channel, 0, count, 1, filling.channels[channel].data() + filling.filled);
+        block.inputs.read(channel, 0, count, filling.channels[channel].data() + filling.filled);
     filling.filled += count;
 
     if (!periodBegins() || filling.filled < filling.frames() || writing)
