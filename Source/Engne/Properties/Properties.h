@@ -11,6 +11,10 @@
 //
 // A new property takes the number after the highest one here. Those below that have no name aren't free: 446
 // to 477 are a console's, which a program may attach to a server.
+//
+// A chain serves it by a row of its tables (CorePrcsProperties.h). For an engine of several chains that needs
+// another row only where they don't answer as usual (CoreDsp_Properties.cpp). Pages of the display read it
+// from their `engine`, and show it in a field (EditPage.h).
 
 class CoreAnsx;
 struct Trigger {};    // the value of a command: it is written, and carries nothing
