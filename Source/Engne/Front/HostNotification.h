@@ -8,6 +8,15 @@
 // instances share the record, so that it can be emptied before the receiver goes, whoever is still alive.
 class HostNotification {
 public:
+    enum Code : short {
+        loadBegins,
+        batchEnded,
+        engineStarted,
+        firstButton,    // two extra buttons of the panel
+        secondButton,
+        displayMade,
+        programPageShows
+    };
     using Function = bool (*)(void* context, short code);
 
     HostNotification(Function function, void* context) : function(function), context(context) {}

@@ -38,7 +38,7 @@ public:
 
     // The host-side notification (HostNotification).
     virtual void setfc(bool allowed) = 0;
-    virtual void ntfcl(short code) = 0;
+    virtual void ntfcl(short code) = 0;    // a HostNotification::Code
 
     virtual short getfc() = 0;    // number of the font in use
     virtual bool thbtd() = 0;     // it has started, and takes choices

@@ -229,7 +229,7 @@ void CoreDsif::leavePage(const DisplayPass& pass)
         menuFlag = false;
     }
     if (std::exchange(batchDone, false))
-        notify(1);
+        notify(HostNotification::batchEnded);
 }
 
 // Input
@@ -279,7 +279,7 @@ CoreDsif::Choice CoreDsif::getst()
         if (std::exchange(skipStateMsg, !skipStateMsg))
             return {};
         if (message.value == 0 || message.value == 1)
-            notify(static_cast<short>(3 + message.value));
+            notify(message.value == 0 ? HostNotification::firstButton : HostNotification::secondButton);
         queue->clrms(Message::notice, -1);
         return {};
     }

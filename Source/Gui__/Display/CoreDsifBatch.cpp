@@ -32,7 +32,7 @@ void CoreDsif::showStart(DisplayPass& pass, bool viewed)
         if (succeeded && last) {
             pass.event = firstPage();
             openBootGate();
-            notify(2);
+            notify(HostNotification::engineStarted);
             return;
         }
         if (!succeeded) {
@@ -193,7 +193,7 @@ void CoreDsif::beginWaiting()
     btcst("ACTION", homeEvent);
     btcst("NEXTSTEP", command.nextStep);
     if (command.program)
-        notify(0);
+        notify(HostNotification::loadBegins);
     requestedState = requested;
 }
 
@@ -223,8 +223,8 @@ void CoreDsif::setdp()
 void CoreDsif::npchg()
 {
     std::lock_guard hold(passing);
-    notify(0);
-    notify(1);
+    notify(HostNotification::loadBegins);
+    notify(HostNotification::batchEnded);
 }
 
 void CoreDsif::setls()

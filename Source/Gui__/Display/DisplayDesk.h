@@ -119,9 +119,7 @@ public:
     std::atomic<short> fontColour;     // any thread
     std::atomic<int> batchPriority;    // of the batch thread, 0 to 4; any thread
 
-    // Tells the host side (PanelDisplay::ntfcl): 0 when a load starts, 1 when it has ended, 2 and 6 at the
-    // start.
-    void notify(short code);
+    void notify(short code);                  // tells the host side, by a HostNotification::Code
     void openBootGate() { booted = true; }    // choices are taken from now on
 
     // Commands. They empty the engine's batch variables, write these, and lead to the batch.

@@ -122,7 +122,7 @@ private:
             return;
         desk.setsp(program, true, false);
         desk.loadProgram(pass, program, "LIST", "READPROGRAM");
-        desk.notify(0);
+        desk.notify(HostNotification::loadBegins);
     }
 
     // The next of the listed programs from one on, or 0 when there is none. Without a category, the engine

@@ -114,7 +114,7 @@ protected:
     {
         desk.setsp(program, false, true);
         desk.loadProgram(pass, program, "PROG", "READPROGRAM");
-        desk.notify(0);
+        desk.notify(HostNotification::loadBegins);
     }
 
     // What it is, or why the first slot's program stands in for it.
@@ -260,7 +260,7 @@ public:
             if (desk.menuGroup.getmn(menu))
                 armMenu(menu, lastChoice(menu));
         desk.openBootGate();
-        desk.notify(6);
+        desk.notify(HostNotification::programPageShows);
     }
 
     void cycle(DisplayPass& pass) override

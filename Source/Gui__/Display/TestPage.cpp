@@ -31,7 +31,7 @@ public:
             passesLeft = period;
             const int next = pass.program < lastProgram ? pass.program + 1 : 1;
             desk.loadProgram(pass, engine.getbi(Property::nextSlot, At(next, 1)), "TEST", "READPROGRAM");
-            desk.notify(0);
+            desk.notify(HostNotification::loadBegins);
         }
         drawExit(pass, "MAST");
     }
