@@ -134,8 +134,8 @@ struct CoreDblc {    // a picture that may be replaced
     CoreAnsx extra;                // the add-on that it came from
 };
 
-// The skin fills the tables. The editor completes those of missing sections when it is built; then they stay,
-// but for the sliders' two graphics. An index outside an array reads its default record.
+// The skin fills the tables; then they stay, but for the sliders' two graphics, which are the editor's. An
+// index outside an array reads its default record.
 class CoreSkmo {
 public:
     bool metersPresent = false;
