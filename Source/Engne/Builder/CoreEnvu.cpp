@@ -32,3 +32,14 @@ long CoreEnvu::open_(const CoreAnsx& path)
     reader.open_(path, false);
     return keep(reader.getdr(true), [&](double* to) { reader.getdt(reader.getdr(true), to, to); });
 }
+
+double CoreEnvu::decmp(const CoreList<SORTEDLOC>& table, double x, double keyOffset)
+{
+    const int after = table.bnsrc(CoreButl::order(x, keyOffset));
+    std::lock_guard hold(table.lock);
+    const SORTEDLOC& upper = *table[std::clamp(after, 0, table.size() - 1)];
+    if (after < 1 || after >= table.size())
+        return upper.y;
+    const SORTEDLOC& lower = *table[after - 1];
+    return lower.y + (x - lower.x) * (lower.y - upper.y) / (lower.x - upper.x);
+}

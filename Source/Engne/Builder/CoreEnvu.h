@@ -69,7 +69,10 @@ public:
         int segments = 0;           // into which a transition is cut
         bool perhold = false;       // a model for each hold time, not for each level
         int firsthold = 0, lasthold = 0;
-        CoreArry<CoreAnsx> templates;    // of the models' documents
+
+        // What the models' documents, and elements in them that name other models, begin with.
+        enum Template { summary = 1, releaseElement, element, stepModel, levelModel, templateCount };
+        CoreArry<CoreAnsx> templates;
     };
 
     // A point of a curve over level differences, sorted by its key.

@@ -98,12 +98,15 @@ void CoreEnvu::blddp(const Measurement& measured, const CoreEnlc& enlc, const Co
     };
 
     const CoreArry<CoreAnsx>& templates = dclc.templates;
-    ModelDocument summary(templates[1]);
-    if (!hasValue(templates[1]))
+    ModelDocument summary(templates[CoreDclc::summary]);
+    if (!hasValue(templates[CoreDclc::summary]))
         summary.complete(measured.modelTemplate);
+    const CoreAnsx ownLevelModel = templates[CoreDclc::levelModel];
     ModelDocument levelModel;
     if (plan.eachHold)
-        levelModel = ModelDocument(templates[hasValue(templates[5]) ? 5 : 4]);
+        levelModel = ModelDocument(hasValue(ownLevelModel) ? ownLevelModel : templates[CoreDclc::stepModel]);
+    const CoreAnsx element =
+        templates[enlc.release && !plan.eachHold ? CoreDclc::releaseElement : CoreDclc::element];
 
     for (int i = 0; i < plan.levels; ++i) {
         const CoreAnsx label = formatted(sCwriteformat, enlc.levelOf(i));
@@ -125,12 +128,12 @@ void CoreEnvu::blddp(const Measurement& measured, const CoreEnlc& enlc, const Co
             text += "Value " + label + formatted(" = %.6f s\n", time);
             if (plan.eachHold)
                 levelModel.add(CoreButl::getfn(stepModel, false),
-                               presentNumber(enlc.holdtimes[hold] * CoreEnvf::dCksfactor), templates[3]);
+                               presentNumber(enlc.holdtimes[hold] * CoreEnvf::dCksfactor), element);
             if (hold < plan.last)
                 continue;
             const CoreAnsx level = presentNumber(enlc.levelOf(i));
             if (dclc.splitmode)
-                summary.add(documentOf(file), level, templates[enlc.release && !plan.eachHold ? 2 : 3]);
+                summary.add(documentOf(file), level, element);
             else
                 summary.add(file, level);
         }

@@ -86,14 +86,14 @@ double HoldStep::meanTime(double time)
     if (followsTimes && dclc.segments >= 3) {
         split(transition.curve(), enlc.period, {.bottomMargin = 0.01, .maximumError = 1});
         double sum = 0;
-        int measured = 0;
+        int fitted = 0;
         for (int i = 1; i < dclc.segments - 1; ++i)    // the ends fit badly
             if (segments[i].ulength > 0) {
                 sum += segments[i].utime / CoreButl::dCu;
-                ++measured;
+                ++fitted;
             }
-        if (measured > 0)
-            time = sum / measured;
+        if (fitted > 0)
+            time = sum / fitted;
     }
     text += formatted("Mean %f\n", time);
     time *= scale;
@@ -118,7 +118,7 @@ bool HoldStep::splitModel(CoreAnsx& modelName)
     if (developing)
         replaySegments();
 
-    ModelDocument model(dclc.templates[4]);
+    ModelDocument model(dclc.templates[CoreEnvu::CoreDclc::stepModel]);
     bool fits = false;
     for (unsigned i = 0; i < segments.size(); ++i) {
         const CoreEnvu::SPLITLOC& segment = segments[i];
@@ -196,15 +196,4 @@ double CoreEnvu::blddp(const MeasuredStep& step, const Measurement& measured, co
         measured.match->pairs[enlc.release][measured.modelIndex].model =
             archive->getdt() + CoreButl::setfx(step.name, CoreButl::sCextxml);
     return HoldStep(*this, step, measured, enlc, dclc, text).analyse(modelName);
-}
-
-double CoreEnvu::decmp(const CoreList<SORTEDLOC>& table, double x, double keyOffset)
-{
-    const int after = table.bnsrc(CoreButl::order(x, keyOffset));
-    std::lock_guard hold(table.lock);
-    const SORTEDLOC& upper = *table[std::clamp(after, 0, table.size() - 1)];
-    if (after < 1 || after >= table.size())
-        return upper.y;
-    const SORTEDLOC& lower = *table[after - 1];
-    return lower.y + (x - lower.x) * (lower.y - upper.y) / (lower.x - upper.x);
 }

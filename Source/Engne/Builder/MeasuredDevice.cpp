@@ -92,9 +92,12 @@ MeasuredDevice::MeasuredDevice(const CoreAnsx& path)
         model.lasthold = static_cast<int>(tone.holdtimes.size()) - 1;
 
     // Documents within a document follow the level, too.
-    model.templates.init_(6);
-    model.templates[2] = model.templates[3] = "<CONTROL><SOURCE>EVF1</SOURCE></CONTROL>";
-    model.templates[4] = "<VECTOR><COMMON><MINVALUE>0.0</MINVALUE><MAXVALUE>1</MAXVALUE></COMMON></VECTOR>";
+    using Model = CoreEnvu::CoreDclc;
+    model.templates.init_(Model::templateCount);
+    model.templates[Model::releaseElement] = model.templates[Model::element] =
+        "<CONTROL><SOURCE>EVF1</SOURCE></CONTROL>";
+    model.templates[Model::stepModel] =
+        "<VECTOR><COMMON><MINVALUE>0.0</MINVALUE><MAXVALUE>1</MAXVALUE></COMMON></VECTOR>";
 
     constexpr double longest = 3600;
     const double steps = tone.levels * std::max(1.0, static_cast<double>(tone.holdtimes.size()));
