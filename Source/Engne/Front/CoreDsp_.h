@@ -122,7 +122,7 @@ private:
     bool rtnga(int slot, int slider) const;                  // does the slider take its alternative route?
     int rtngg(int slot, int slider, bool group) const;       // its chain
     void rtngf(int slot, int slider, double value) const;    // shows the first chain what the other plays
-    int displ(int chain, int slider) const;    // from the slider's number to the chain's control
+    int displ(int chain, int slider) const;    // how far the chain's control is from the slider's number
 
     CoreSptr<const CoreRout> routing;
     CoreSmph fanOut;    // one at a time: it takes the commands of all chains

@@ -41,12 +41,17 @@ int CoreDsp_::displ(int chain, int slider) const
 
 // Sliders
 
+CoreDsp_::Context CoreDsp_::Properties::inChain(Engine& e, int chain, const Context& slider)
+{
+    return {slider.index + e.displ(chain, slider.index), slider.subindex};
+}
+
 double CoreDsp_::Properties::readSlider(Engine& e, Property::Number id, const Context& at)
 {
     const int chain = e.rtngg(0, at.index, false);
     if (chain < 0)
         return 0;
-    const Context there{at.index + e.displ(chain, at.index), at.subindex};
+    const Context there = inChain(e, chain, at);
     const double value = e.chainAt(chain).getbd(id, &there);
     e.rtngf(0, at.index, value);
     return value;
@@ -57,7 +62,7 @@ void CoreDsp_::Properties::writeSlider(Engine& e, Property::Number id, double va
     const CoreRout& skin = *e.routing;
     const int slider = at.index;
     if (skin.broadcast[slider]) {
-        const Context there{slider + e.displ(0, slider), at.subindex};
+        const Context there = inChain(e, 0, at);
         return toAll(e, id, value, &there);
     }
 
@@ -65,7 +70,7 @@ void CoreDsp_::Properties::writeSlider(Engine& e, Property::Number id, double va
         const int chain = e.rtngg(slot, slider, false);
         if (chain < 0)
             continue;
-        const Context there{slider + e.displ(chain, slider), at.subindex};
+        const Context there = inChain(e, chain, at);
         if (id == Property::position && e.chainAt(chain).getbd(Property::positionInUse, &there) != value)
             e.ntfmx();
         e.chainAt(chain).setbd(id, value, &there);
@@ -93,7 +98,7 @@ short CoreDsp_::Properties::sliderState(Engine& e, Property::Small id, const Con
     const int chain = e.rtngg(0, at.index, true);
     if (chain < 0)
         return 0;
-    const Context there{at.index + e.displ(chain, at.index), at.subindex};
+    const Context there = inChain(e, chain, at);
     return e.chainAt(chain).getbh(id, &there);
 }
 
@@ -105,7 +110,7 @@ CoreAnsx CoreDsp_::Properties::sliderText(Engine& e, Property::Text id, const Co
     while (slot > 0 && skin.sliderRoutes[slot][at.index] < 0)
         --slot;
     const int chain = e.nearest(skin.sliderRoutes[slot][at.index]);
-    const Context there{at.index + e.displ(chain, at.index), at.subindex};
+    const Context there = inChain(e, chain, at);
     return e.chainAt(chain).getbs(id, &there);
 }
 
@@ -171,15 +176,16 @@ void CoreDsp_::Properties::writeVariable(Engine& e, Property::Text id, const Cor
         return toAll(e, id, text, nullptr);
     const CoreRout& skin = *e.routing;
     const int button = at->index, displacement = skin.buttonDisplacement[button];
+    const auto displaced = [&](int distance) {
+        return id == Property::variableValue ? CoreAnsx(text.ToInt() + distance) : text;
+    };
     if (skin.buttonBroadcast[button]) {
-        int displaced = text.ToInt();
+        int distance = 0;
         for (const auto& chain : e.chains)
-            chain->processor->setbs(id, id == Property::variableValue ? CoreAnsx(displaced += displacement)
-                                                                      : text);
+            chain->processor->setbs(id, displaced(distance += displacement));
         return;
     }
     for (int slot = 0; slot < skin.buttonSlots; ++slot)
         if (const int chain = skin.buttonRoutes[slot][button]; e.holds(chain))
-            e.chainAt(chain).setbs(id, id == Property::variableValue ? CoreAnsx(text.ToInt() + displacement)
-                                                                     : text);
+            e.chainAt(chain).setbs(id, displaced(displacement));
 }

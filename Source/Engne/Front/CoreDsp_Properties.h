@@ -124,6 +124,7 @@ struct CoreDsp_::Properties {
     static void toAllAtOnce(Engine& e, Property::Flag id, bool value, const Context* at);
 
     // Sliders
+    static Context inChain(Engine& e, int chain, const Context& slider);    // the control that it moves there
     static double readSlider(Engine& e, Property::Number id, const Context& at);
     static void writeSlider(Engine& e, Property::Number id, double value, const Context& at);
     static short sliderState(Engine& e, Property::Small id, const Context& at);
