@@ -2,7 +2,7 @@
 
 #include "AudioEffectX.h"
 #include "CFrame.h"
-#include "Window.h"
+#include "XServer.h"
 
 #include <algorithm>
 #include <cmath>

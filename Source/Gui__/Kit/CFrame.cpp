@@ -30,11 +30,6 @@ CFrame::~CFrame()
     frame = nullptr;
 }
 
-bool CFrame::hasWindow() const
-{
-    return window != nullptr;
-}
-
 bool CFrame::addView(CView* view)
 {
     if (!view || view->frame)

@@ -32,8 +32,7 @@ struct CInput {
 class CFrame : public CView {
 public:
     CFrame(const CRect& size, void* parentWindow, AEffGUIEditor* editor);
-    ~CFrame() override;        // ends the thread and closes the window. Views live on
-    bool hasWindow() const;    // also false when the system refused one
+    ~CFrame() override;    // ends the thread and closes the window. Views live on
 
     bool addView(CView* view);                               // on top. It takes no reference
     bool removeView(CView* view, bool withForget = true);    // false when it isn't there
