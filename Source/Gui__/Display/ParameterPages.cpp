@@ -135,10 +135,10 @@ public:
         define(unit, 40, 2, 3, false, engine.getbs(Property::parameterUnit, at));
         define(before, 10, 7, 3, true, orNone(engine.getbs(Property::parameterPrefix, at)));
         define(behind, 40, 7, 3, true, orNone(engine.getbs(Property::parameterSuffix, at)));
-        for (int i = 0; i < limits; ++i) {
+        for (int i = 0; i < std::ssize(limits); ++i) {
             const auto field = editors.gettx(numbers + i);
             field->defne(0, 1, i % 2 == 0 ? 10 : 40, 8 + i / 2, 15, false, CoreDsed::decimal);
-            field->setvd(engine.getbd(Property::parameterMinimum + i, at));
+            field->setvd(engine.getbd(limits[i], at));
         }
     }
 
@@ -163,8 +163,9 @@ public:
 
 private:
     enum { assignment, functionField, inputA, inputB };
-    static constexpr int limits = 4;    // of the value and its bar
-    enum { label, unit, before, behind, numbers, fieldCount = numbers + limits };
+    static constexpr std::array limits{Property::parameterMinimum, Property::parameterMaximum,
+                                       Property::barMinimum, Property::barMaximum};
+    enum { label, unit, before, behind, numbers, fieldCount = numbers + limits.size() };
     static inline const std::array<CoreAnsx, DataLclz::iCprm2prelabel> assignments{"",  "1", "2", "3", "4",
                                                                                    "5", "6", "7", "8"};
 
@@ -203,9 +204,9 @@ private:
 
     void takeNumbers()
     {
-        for (int i = 0; i < limits; ++i)
+        for (int i = 0; i < std::ssize(limits); ++i)
             if (const auto field = editors.gettx(numbers + i); field->ischg())
-                engine.setbd(Property::parameterMinimum + i, field->getvd(), At(desk.selIndex));
+                engine.setbd(limits[i], field->getvd(), At(desk.selIndex));
     }
 };
 
