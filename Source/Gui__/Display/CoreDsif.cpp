@@ -331,13 +331,7 @@ void CoreDsif::takeProgramChoice(DisplayPass& pass)
                             static_cast<short>(item.sequence + item.preOffset), item.shift, item.postOffset,
                             item.logic);
     }
-    parameterView->setbv(Property::clearVariables);
-    btcst("LOADED", DataLclz::sCgenloadedprint);
-    btcst("LOADING", DataLclz::sCgenloadingprint);
-    btcst("NEWPROGRAM", program, place);
-    btcst("ACTION", "LIST");
-    btcst("NEXTSTEP", nextStep);
-    pass.event = "BTCH";
+    loadProgram(pass, program, "LIST", nextStep, place);
 }
 
 void CoreDsif::getmw()

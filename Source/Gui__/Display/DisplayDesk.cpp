@@ -70,16 +70,16 @@ void DisplayDesk::command(DisplayPass& pass, std::initializer_list<Variable> var
 {
     parameterView->setbv(Property::clearVariables);
     for (const Variable& variable : variables)
-        btcst(variable.name, variable.value);
+        btcst(variable.name, variable.value, variable.context);
     pass.event = "BTCH";
 }
 
 void DisplayDesk::loadProgram(DisplayPass& pass, int program, const CoreAnsx& action,
-                              const CoreAnsx& nextStep)
+                              const CoreAnsx& nextStep, const CoreBnst* item)
 {
     command(pass, {{"LOADED", DataLclz::sCgenloadedprint},
                    {"LOADING", DataLclz::sCgenloadingprint},
-                   {"NEWPROGRAM", program},
+                   {"NEWPROGRAM", program, item},
                    {"ACTION", action},
                    {"NEXTSTEP", nextStep}});
 }

@@ -125,9 +125,11 @@ public:
     // Commands. They empty the engine's batch variables, write these, and lead to the batch.
     struct Variable {
         CoreAnsx name, value;
+        const CoreBnst* context = nullptr;
     };
     void command(DisplayPass& pass, std::initializer_list<Variable> variables);
-    void loadProgram(DisplayPass& pass, int program, const CoreAnsx& action, const CoreAnsx& nextStep);
+    void loadProgram(DisplayPass& pass, int program, const CoreAnsx& action, const CoreAnsx& nextStep,
+                     const CoreBnst* item = nullptr);    // that has chosen it
     void btcst(const CoreAnsx& name, const CoreAnsx& value,
                const CoreBnst* context = nullptr);      // one variable
     void savem();                                       // the master settings, to their file
