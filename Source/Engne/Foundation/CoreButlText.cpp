@@ -121,7 +121,6 @@ void CoreButl::spltb(const CoreAnsx& text, const CoreAnsx& separator, std::vecto
 
 void CoreButl::split(const CoreAnsx& text, const CoreAnsx& separator, std::vector<CoreAnsx>& pieces)
 {
-    // A piece keeps the separator's first character.
     std::string rest = text.str() + " ";
     for (size_t end; separator.Length() > 0 && (end = rest.find(separator)) != std::string::npos;) {
         const CoreAnsx piece = CoreAnsx(rest.substr(0, end + 1)).Trim();

@@ -46,8 +46,8 @@ void CorePrcs::Properties::addSetupTexts(Table<CoreAnsx>& table)
          [](P& p, const CoreAnsx& file) { p.setup.skinName = CoreButl::getfn(file, false); }},
         {Property::skinOfProgram, free, [](P& p, const Context& at) { return p.getsk(at.index); }},
         {Property::skinName, always, [](P& p) { return p.setup.skinName; }},
-        {Property::alternativeSkin, always, [](P& p) { return p.setup.alternateSkinName; }},
         {Property::alternateSkin, always, [](P& p) { return p.setup.alternateSkinName; }},
+        {Property::alternateSkinToo, always, [](P& p) { return p.setup.alternateSkinName; }},
         {Property::mergedSkin, always, entry(&P::mergeSkins)},
 
         // The engine and its memory

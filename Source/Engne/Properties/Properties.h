@@ -247,8 +247,8 @@ inline constexpr Text model = 427, modelArchive = 426, captureFolder = 423;
 inline constexpr Whole capturePeriod = 424, captureLength = 425, modelThreshold = 428, modelPeriod = 429;
 
 // The panel
-inline constexpr Text skin = 62, skinName = 310, skinOfProgram = 267, alternativeSkin = 291;
-inline constexpr Text alternateSkin = 293, mergedSkin = 313, skinPatches = 286;
+inline constexpr Text skin = 62, skinName = 310, skinOfProgram = 267, alternateSkin = 291;
+inline constexpr Text alternateSkinToo = 293, mergedSkin = 313, skinPatches = 286;
 inline constexpr Whole mergedSkins = 313;
 inline constexpr Small skinsOfProgram = 303, font = 32, knobMode = 268, controls = 269, auxiliaries = 274;
 inline constexpr Small displayColumns = 251, loaderPriority = 38, audioQuality = 45;

@@ -5,7 +5,7 @@ EditorSettings::EditorSettings(CoreDdst& engine)
       zoomModifier(engine.getbi(Property::zoomModifier)), font(engine.getbh(Property::font)),
       screws(engine.getbb(Property::hasSkinBody)), archiveData(engine.getbb(Property::archiveData)),
       tellsDisplay(!engine.getbb(Property::parametersTellDisplay)),
-      alternativeSkin(engine.getbs(Property::alternativeSkin)), holdOff(engine.getbl(Property::holdOff)),
+      alternativeSkin(engine.getbs(Property::alternateSkin)), holdOff(engine.getbl(Property::holdOff)),
       steppedHoldOff(engine.getbl(Property::steppedHoldOff))
 {
     constexpr double fadeShare = 0.4;
