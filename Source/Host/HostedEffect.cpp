@@ -56,6 +56,7 @@ intptr_t HostedEffect::answer(AEffect* effect, int32_t what, int32_t index, intp
         if (!host)
             return 0;
         host->time.tempo = host->tempo;
+        host->time.samplePosition = host->position;
         return reinterpret_cast<intptr_t>(&host->time);
     }
     return 0;

@@ -47,6 +47,7 @@ public:
     std::vector<Told> takeTold();
 
     double tempo = 120;
+    double position = 0;     // in the session, in samples: it stays there
     int processLevel = 0;    // 4: it renders, and isn't heard meanwhile
 
 private:

@@ -87,6 +87,20 @@ TEST(DiscoveryThreads, AServerThatComesAgainIsLinkedAgain)
     }
 }
 
+// An exception would end the thread that asks it, and with that the daemon, or a host.
+TEST(Discovery, AServerThatEndsInTheMiddleOfAnAnswerIsLinkedAgain)
+{
+    TestServer ending([](short, CorePtlc& channel) {
+        ASSERT_TRUE(channel.receives(CorePtlc::text));
+        channel.properties[CorePtlc::text].sendf(*channel.socket);
+        channel.socket->close();
+    });
+    CoreDsga registry(std::make_shared<CorePool>(), "");
+    ASSERT_TRUE(registry.setrg("Ending", "127.0.0.1", ending.port));
+    EXPECT_NO_THROW(EXPECT_TRUE(registry.setrg("Ending", "127.0.0.1", ending.port)));
+    EXPECT_EQ(ending.greeted, 6);
+}
+
 // One that greets, and then says nothing any more. A call to it would take five seconds.
 TEST(DiscoveryThreads, ASilentNeighbourDoesNotKeepAServerFromEnding)
 {

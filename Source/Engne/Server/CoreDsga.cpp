@@ -10,6 +10,15 @@ namespace {
 constexpr int lastPosition = 65'535;
 constexpr int ringLimitMilliseconds = 5000;    // for each answer of another server
 
+bool answers(EngineLink& link)
+{
+    try {
+        return link.getbs(Property::serverVersion) != "0";
+    } catch (const CoreAnsx&) {    // it has gone in the middle of its answer
+        return false;
+    }
+}
+
 }
 
 CoreDsga::CoreDsga(CoreSptr<CorePool> pool, const CoreAnsx& moduleKeys)
@@ -420,7 +429,7 @@ bool CoreDsga::setrg(const CoreAnsx& name, const CoreAnsx& address, int port)
         if (known != ring.end() && known->second.address == address && known->second.port == port)
             link = known->second.link;
     }
-    if (link && link->getbs(Property::serverVersion) != "0")
+    if (link && answers(*link))
         return true;
 
     ustrn(name);    // it is new, moved, or lost

@@ -2,6 +2,7 @@
 
 #include "CoreHutl.h"
 #include "CoreLog_.h"
+#include "RecentErrors.h"
 
 namespace {
 
@@ -120,8 +121,8 @@ void CoreDtsv::Execute()
             continue;
         try {
             connections.push_back(std::make_unique<CoreDsrv>(pool, std::move(accepted), registry, served));
-        } catch (const std::exception& error) {    // no thread or memory for it
-            CoreLog_::loger(CoreAnsx("A client could not be served: ") + error.what(), 1);
+        } catch (...) {    // no thread or memory for it
+            CoreLog_::loger("A client could not be served: " + thrownText(), 1);
         }
     }
 }

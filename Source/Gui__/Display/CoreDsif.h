@@ -33,6 +33,10 @@ public:
     void setls() override;
 
     void setmr(const CoreAnsx& choice, int menu) override;
+    std::optional<int> programIn(const CoreAnsx& choice, int menu) override
+    {
+        return menu == 0 && menuFlag && !presetsMenu ? programOf(choice) : std::nullopt;
+    }
     void setmr(bool announcePictures) override;
     void showPreset(int preset) override;
     int getpm() override { return menuGroup.getnb(); }

@@ -119,7 +119,8 @@ private:
     void sendMidi(int status, int channel, int first, int second, int frame);
     void moveControl(int index, float value);
     void playProgram(int libraryProgram);
-    void forget(uint32_t skippedProgram);    // 0: none. What is meant for it
+    void chooseInMenu(const CoreAnsx& choice, int menu);    // of the panel
+    void forget(uint32_t skippedProgram);                   // 0: none. What is meant for it
     std::string readState();
     void keepStateWithoutServer();
     void goOn();    // with the state there is, and what has come since

@@ -110,7 +110,7 @@ void CoreVrlg::play(Sample** inputs, Sample** outputs, int frames, bool replacin
             const double begin = time->samplePosition;
             const auto last = std::exchange(rendered, {begin, begin + frames});
             if (begin < last.begin || begin > last.end + sampleRate)
-                ofEngine.proxy->setbv(Property::forgetSound);
+                attempt([this] { ofEngine.proxy->setbv(Property::forgetSound); }, "Not forgotten: ");
         }
     }
 
@@ -258,6 +258,14 @@ void CoreVrlg::playProgram(int libraryProgram)
     }
     if (!hasValue(state) || ofEngine.proxy->lost())    // its server has gone: the next engine is asked
         forget(controller->choosePreset(libraryProgram));
+}
+
+void CoreVrlg::chooseInMenu(const CoreAnsx& choice, int menu)
+{
+    PanelDisplay& display = *root->getds();
+    attempt([&] { display.setmr(choice, menu); }, "Not chosen: ");
+    if (const auto program = display.programIn(choice, menu); program && ofEngine.proxy->lost())
+        forget(controller->setdl(*program, notFromMidi));    // as above
 }
 
 bool CoreVrlg::getProgramNameIndexed(int, int index, char* text)
