@@ -1,5 +1,6 @@
 #include "EngineLink.h"
 #include "SilentServers.h"
+#include "Soon.h"
 #include "TestServer.h"
 
 #include <gmock/gmock.h>
@@ -356,6 +357,34 @@ TEST(EngineLinkThreads, aStateIsNoneWhileAServerIsTooLateForIt)
     EXPECT_FALSE(link.lost());
     stopped = false;
     EXPECT_EQ(link.getck(false), "new");
+}
+
+// An undo while a host automates: it comes last, however late the server is.
+TEST(EngineLinkThreads, aStateComesBehindTheMovesThatWereSentBeforeIt)
+{
+    constexpr int sent = 1000;    // as many as wait
+    std::atomic<bool> stopped = true;
+    std::atomic<int> moves = 0, movesBeforeState = -1;
+    TestServer server([&](short code, CorePtlc& channel) {
+        if (code == CorePtlc::writeNumber) {
+            ASSERT_TRUE(channel.receives(CorePtlc::number));
+            while (stopped)
+                std::this_thread::sleep_for(1ms);
+            ++moves;
+        } else {
+            ASSERT_TRUE(channel.chunk.recve(*channel.socket));
+            movesBeforeState = moves.load();
+        }
+        channel.acknowledges();
+    });
+    EngineLink link(pool);
+    ASSERT_TRUE(link.strtc("", server.port));
+    for (int i = 0; i < sent; ++i)
+        link.setbd(Property::position, 0.5);
+    link.setck("undone", false);
+    stopped = false;
+    EXPECT_TRUE(soon([&] { return movesBeforeState >= 0; }));
+    EXPECT_EQ(movesBeforeState, sent);
 }
 
 TEST(EngineLinkThreads, aSlowPeerIsWaitedForAndADeadOneIsNot)

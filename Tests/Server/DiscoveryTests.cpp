@@ -98,7 +98,7 @@ TEST(Discovery, AServerThatEndsInTheMiddleOfAnAnswerIsLinkedAgain)
     CoreDsga registry(std::make_shared<CorePool>(), "");
     ASSERT_TRUE(registry.setrg("Ending", "127.0.0.1", ending.port));
     EXPECT_NO_THROW(EXPECT_TRUE(registry.setrg("Ending", "127.0.0.1", ending.port)));
-    EXPECT_EQ(ending.greeted, 6);
+    EXPECT_TRUE(soon([&] { return ending.greeted == 6; }));
 }
 
 // One that greets, and then says nothing any more. A call to it would take five seconds.

@@ -88,7 +88,7 @@ public:
 
     // The state. It is text. It comes after all that was sent before, or is empty.
     CoreAnsx getck(bool option);
-    void setck(const CoreAnsx& text, bool option);
+    void setck(const CoreAnsx& text, bool forCommand);
 
     // Files and code modules
     bool getfc(const CoreAnsx& path, std::string& content) override;

@@ -181,6 +181,7 @@ private:
     struct Session {
         CoreSmph lock;
         std::string state;
+        std::string before;         // of a server's engine, until that has told what it has made of both
         uint32_t program = 1;       // the last that it has, by its number
         std::optional<News> has;    // without an engine's word
         int loading = 0;

@@ -321,6 +321,7 @@ bool CoreVrlg::keepState()
     if (state.empty() || session.loads != loads)
         return false;
     session.state = std::move(state);
+    session.before.clear();
     session.program = std::max(session.program, program);
     session.has.reset();
     parameters.areSaved(values);
@@ -355,6 +356,8 @@ void CoreVrlg::load(const std::string& state)
     const uint32_t number = failed ? 0 : beginState();
     {
         std::lock_guard hold(session.lock);
+        if (!failed && root->isv4c() && session.before.empty())
+            session.before = std::move(session.state);
         session.state = state;
         session.program = number;
         ++session.loading;

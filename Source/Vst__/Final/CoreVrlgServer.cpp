@@ -54,10 +54,13 @@ void CoreVrlg::goOn()
     std::unique_lock hold(session.lock);
     const std::string state =
         session.state.empty() ? CorePrcs::sCemptyxml : session.state;    // which boots it, too
+    const std::string before = session.before;
     const uint32_t program = session.program;
     hold.unlock();
 
     controller->comeAgain(program);
+    if (!before.empty())    // what the later one doesn't speak of stays
+        restore(before);
     restore(state);
     parameters.comeAgain(program);
     controllers.stopWaiting(program);
@@ -74,11 +77,12 @@ void CoreVrlg::keepStateWithoutServer()
     std::lock_guard inTurn(keeping);
     const News news{parameters.all(), controllers.all(), controller->asked().lastOther()};
     std::unique_lock hold(session.lock);
-    const bool hasAll = news.program == session.program && !parameters.anyNews() && !controllers.anyWaits();
+    const bool hasAll = session.before.empty() && news.program == session.program && !parameters.anyNews() &&
+                        !controllers.anyWaits();
     if (session.loading > 0 || hasAll || session.has == news)
         return;
     const long loads = session.loads;
-    const std::string state = session.state;
+    const std::string state = session.state, before = session.before;
     const uint32_t program = session.program;
     const Kept kept = this->kept;
     hold.unlock();
@@ -89,6 +93,7 @@ void CoreVrlg::keepStateWithoutServer()
         return;
     next.setSampleRate(sampleRate);
     next.session.state = state;
+    next.session.before = before;
     next.session.program = program;
     next.kept = kept;
     next.parameters = news.parameters;
@@ -103,6 +108,7 @@ void CoreVrlg::keepStateWithoutServer()
     if (session.loads != loads)
         return;
     session.state = std::move(next.session.state);
+    session.before.clear();
     session.program = news.program;
     session.has = news;
 }
