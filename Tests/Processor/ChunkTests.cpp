@@ -385,6 +385,25 @@ TEST(Chunk, aSessionSoundsWithoutItsProgramsFile)
     EXPECT_EQ(after.control(0).getvl(true, false), 0.75);
 }
 
+// Its text is still in the library, and a save brings it back to where it was.
+TEST(Chunk, aProgramCanBeChosenAfterSomebodyHasRemovedItsFile)
+{
+    const OwnFolders data;
+    Session session(data, data.keys);
+    const int mine = slotOfMine(session);
+    for (const char* folder : {"Zebra", "Ant"})
+        std::filesystem::remove(data.program(folder));
+    for (const bool reads : {false, true}) {
+        session.setbi(Property::loadProgram, 1);
+        session.setbi(Property::loadProgram, mine);
+        EXPECT_FALSE(session.loaded.fallback);
+        EXPECT_EQ(session.getbs(Property::programName), "Mine");
+        if (reads)
+            session.svprf();
+    }
+    EXPECT_TRUE(isFile(data.program("Zebra")));
+}
+
 TEST(Chunk, aPatchOfTheSetupLeavesWhatTheUserHasMade)
 {
     const Studio data;

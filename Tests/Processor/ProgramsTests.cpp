@@ -549,7 +549,8 @@ TEST(Programs, areFoundWhereverTheirFilesLie)
                                   {.rateKHz = 48, .lazy = lazy});
         std::filesystem::rename(data.folder / "Programs/Gone.xml", data.folder / "Gone.xml");
         int slot = 0;
-        for (const char* name : {"Plain", "", "", "", "Packed", "Beside", "", "Hall 44", "Kit"}) {
+        const char* const gone = lazy ? "" : "Gone";    // it has been read before
+        for (const char* name : {"Plain", gone, "", "", "Packed", "Beside", "", "Hall 44", "Kit"}) {
             SCOPED_TRACE(testing::Message() << slot << name << lazy);
             EXPECT_EQ(processor.load(slot++), *name != 0);
             EXPECT_EQ(processor.playing(), slot == 8 && !lazy ? "Hall 48" : name);

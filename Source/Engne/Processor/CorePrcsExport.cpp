@@ -119,5 +119,5 @@ void CorePrcs::Export::openFilesAnew(int slot)
     std::lock_guard hold(processor.settingsLock);
     if (processor.loaded.slot == slot && !processor.loaded.fallback)
         SlotFiles(processor.sources, processor.setup, processor.services.files, slot)
-            .open(processor.rate, true);
+            .open(processor.rate);
 }

@@ -16,7 +16,7 @@ SlotFiles::SlotFiles(ProgramSources& sources, const ProcessorSetup& setup, CoreS
         ownFolder = subPath;
 }
 
-bool SlotFiles::open(int rate, bool tolerant)
+bool SlotFiles::open(int rate)
 {
     bool dependsOnRate;
     programFile = library.getfp(dependsOnRate, slot, false);
@@ -24,7 +24,8 @@ bool SlotFiles::open(int rate, bool tolerant)
     if (!packedData)
         std::ranges::copy(sources.moreDataPaths.all__(), std::back_inserter(dataFolders));
     opened.init_();
-    if (!library.iscnt(slot) && !openProgram(dependsOnRate ? rate : 0) && !tolerant)
+    const bool isOpen = library.iscnt(slot) || openProgram(dependsOnRate ? rate : 0);
+    if (!isOpen && !library.getel(slot).document)
         return false;
     opened.setdt(dataFolders);
     return !library.getwp(slot) || openVectors();    // or else plain responses lie in the folder
@@ -45,11 +46,19 @@ CoreAnsx SlotFiles::document() const
 bool SlotFiles::openProgram(int rate)
 {
     if (!packedData) {
-        const auto found = std::ranges::find_if(
-            dataFolders, [this](const CoreAnsx& folder) { return isFile(folder + programFile); });
-        if (found == dataFolders.end())
+        const auto takeFolder = [this](auto has) {
+            const auto found = std::ranges::find_if(
+                dataFolders, [&](const CoreAnsx& folder) { return has(folder + programFile); });
+            if (found == dataFolders.end())
+                return false;
+            std::rotate(dataFolders.begin(), found, found + 1);
+            return true;
+        };
+        if (!takeFolder(isFile)) {
+            const CoreAnsx before = library.getcc(slot);
+            takeFolder([&](const CoreAnsx& file) { return sameName(file, before); });
             return false;
-        std::rotate(dataFolders.begin(), found, found + 1);
+        }
     }
     if (!library.getwp(slot))
         return true;

@@ -10,8 +10,9 @@ class SlotFiles {
 public:
     SlotFiles(ProgramSources& sources, const ProcessorSetup& setup, CoreSptr<CoreFsys> packedData, int slot);
 
-    // Whether everything is there. A tolerant caller does without the program's own file.
-    bool open(int rate, bool tolerant);
+    // Whether everything is there. Somebody may have removed the program's own file since the library has
+    // read it.
+    bool open(int rate);
     CoreAnsx document() const;    // of the program, patched; "0" without one
     const CoreAnsx& program() const { return programFile; }
     const CoreAnsx& folder() const { return dataFolders.front(); }    // where the program's file lies
