@@ -113,7 +113,7 @@ TEST(Bank, holdsWhatItsFileSaysOnlyForTheSelectedProgram)
         const auto library = rig.loaded("main.xml");
         library->dumpi(session, false);
         EXPECT_EQ(library->isEdited(0), c.edited);
-        EXPECT_EQ(library->dumpo(1, false, {}, true).AnsiPos("Room") > 0, c.edited);
+        EXPECT_EQ(library->dumpo(1, false, {}, true).AnsiPos("<NAME> Room") > 0, c.edited);
     }
 }
 

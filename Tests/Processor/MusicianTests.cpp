@@ -510,11 +510,15 @@ void Musician::restore(const State& state)
 void Musician::reopen()
 {
     const State state = saveSession();
+    const auto places = track.effect->places();
     track.effect = std::make_unique<Effect>(folder, track.rate);
     track.settings = settings;
     track.began = files["INIT"].sounds;
     track.programs.clear();
     restore(state);
+    for (const auto& [slot, program] : places)
+        if (state.text != CorePrcs::sCemptyxml)
+            expect("What is at " + std::to_string(slot), track.effect->programIn(slot), program);
 }
 
 // The next start has its programs in this order.
