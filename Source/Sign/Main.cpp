@@ -32,6 +32,8 @@ void sign(const ModuleSigner& signer, const char* path)
     const auto image = readFile(path);
     if (!image)
         throw CoreAnsx("Can't read ") + path;
+    if (ModuleSigner::read_(*image))
+        throw CoreAnsx(path) + " is a key: signed, it would be none any more";
     if (ModuleKeys(signer.publicKey()).verified(*image))
         return;    // it is signed already
     if (!replaceFile(path, signer.sign(*image)))

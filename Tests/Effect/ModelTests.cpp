@@ -61,6 +61,15 @@ std::vector<double> soundOf(const std::string& capture)
 
 }
 
+TEST(Models, areSignedBesideTheKeyWhichStaysAsItIs)
+{
+    const TemporaryFolder folder;
+    ASSERT_EQ(BuiltCommand(folder, "Sign new Key").status, 0);
+    const auto key = readFile(folder / "Key");
+    EXPECT_NE(BuiltCommand(folder, "Sign Key Key").status, 0);
+    EXPECT_EQ(readFile(folder / "Key"), key);
+}
+
 // All the way of a maker: from what an instance captures to the knobs that the packed model turns.
 TEST(Models, moveThePanelsControlsToWhatTheySee)
 {
