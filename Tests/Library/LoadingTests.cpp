@@ -41,6 +41,8 @@ TEST(Loading, findsEveryKindOfProgram)
                                 "<SUBCATEGORY2>Bus</SUBCATEGORY2><VECTORFILENAME>own.v2v</VECTORFILENAME>";
     rig.write("Programs/Plain.xml", rig.program("plain", categories));
     rig.write("Programs/Amp 1.5.xml", rig.program("amp"));
+    rig.write("Programs/Typed.xml", rig.program("Gr\xc3\xbc\xc3\x9f"
+                                                "e"));
     rig.write("Programs/[Mastering] Bank.xml", "<SETUP> </SETUP>");
     rig.write("Programs/Broken.xml", "<PROGRAM>");
     rig.write("Programs/Other.xml", "<OTHER>1</OTHER>");
@@ -59,6 +61,10 @@ TEST(Loading, findsEveryKindOfProgram)
     for (const Case& c : std::initializer_list<Case>{
              {"Plain", "0", "plain:COM/VIN/BUS", "Plain.xml", "Plain.v2v"},
              {"AMP 1.5", "0", "amp://", "AMP 1.5.xml", "AMP 1.5.v2v"},
+             {"Typed", "0",
+              "Gr\xfc\xdf"
+              "e://",
+              "Typed.xml", "Typed.v2v"},
              {"DRUM BUS", "0", "packed:COM/VIN/BUS", "DRUM BUS.v2p", "own.v2v"},
              {"ROOM.V2P", "KITS.V2S/DEEP/", "archived:VTU/COM/VIN", "ROOM.V2P", "own.v2v"},
              {"COMP.vlp", "0", "COMP:VTP//", "COMP.vlp", "COMP.v2v"},

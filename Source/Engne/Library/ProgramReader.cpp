@@ -2,6 +2,7 @@
 
 #include "CoreButl.h"
 #include "CoreLog_.h"
+#include "Files.h"
 #include "Latin1.h"
 #include "ProgramPlace.h"
 
@@ -182,7 +183,9 @@ bool ProgramReader::readPlain(Request& request) const
     program.cachedFile = request.find(request.setup.programSubPath, program.programFile);
     if (program.cachedFile != "") {
         program.source = request.session.finder.stampOf(program.cachedFile);
-        document->getff(request.session.finder.existingPath(program.cachedFile));
+        // People's editors write UTF-8 without saying so.
+        if (const auto text = readFile(request.session.finder.existingPath(program.cachedFile)))
+            document->getfc(fromUtf8(*text));
     } else if (overArchive && files->exstf(relative)) {
         program.cachedFile = relative;
         files->getff(*document, relative);
