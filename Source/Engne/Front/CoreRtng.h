@@ -66,7 +66,8 @@ public:
     // channels are processed; chains that read the host's input get as many as the host has, unless that is
     // 0.
     void prcsg(const HostBlock& host, short hostChannels);
-    void prcss(const HostBlock& host);    // every chain once, one after the other, without the graph
+    // Every chain once, one after the other, without the graph. Engines have no use for it.
+    void prcss(const HostBlock& host);
 
     bool plays() const { return !muted && !stages.empty(); }
     void setsm(bool on) { muted = on; }
@@ -79,7 +80,7 @@ public:
     long getdd(bool staged);    // as it was measured last, unless that was 0
 
 private:
-    struct CoreBflc {
+    struct CoreBflc {    // a buffer
         enum Memory { own, hostInput, hostOutput };
 
         int level, index;
@@ -93,7 +94,7 @@ private:
         Route route;
         CoreBflc* buffer;
     };
-    struct CoreGdlc {
+    struct CoreGdlc {    // a chain in its stage
         CorePrct* processor;
         Placement placement;
         CoreBflc* input;
