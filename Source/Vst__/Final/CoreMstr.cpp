@@ -42,7 +42,7 @@ CoreMstr::CoreMstr(Setup given, const PluginRooms& rooms, CorePpwr* properties, 
 
     display =
         rooms.display(parts, descriptor ? descriptor->notification : nullptr, ownEngine && !archiveData);
-    display->ntfcl(5);
+    display->ntfcl(HostNotification::displayMade);
     handSkinToEngine();
 }
 
