@@ -77,7 +77,7 @@ TEST(Bank, programsOfOneNameKeepTheirSlots)
               "<SETUP><PROGRAM><FILENAME>Hall</FILENAME></PROGRAM><PROGRAM><FILENAME>Old hall"
               "</FILENAME></PROGRAM><PROGRAM><FILENAME>Room</FILENAME></PROGRAM></SETUP>");
     for (const Case& c : {Case{"Hall", "old hall.xml", 0, 1}, Case{"Hall", "Room.xml", 0, 2},
-                          Case{"Room", "Hall.xml", 2, 0}, Case{"Room", "Gone.xml", 0, 2},
+                          Case{"Room", "Hall.xml", 2, 0}, Case{"Room", "Gone.xml", 0, 3},
                           Case{"Hall", "", 1, 1}, Case{"Hall", "", 7, 0}, Case{"Mine", "Gone.xml", 1, 3}}) {
         SCOPED_TRACE(testing::Message() << c.name << " " << c.file);
         const auto library = rig.loaded("main.xml");

@@ -209,6 +209,8 @@ private:
     State saveSession();
     void restore(const State& state);
     void reopen();
+    void open(const State& state);
+    void renameFile(const std::string& program);
     void saveLibrary();
     void saveSettings();
     void isSaved(const std::string& program);
@@ -326,6 +328,8 @@ const std::vector<Walk<Musician>::Deed> Musician::deeds = {
          he.expect(program, effect.impression(), he.track.programs[program].made);
      }},
     {"He reopens the session", [](Musician& he, unsigned) { he.reopen(); }},
+    {"He renames a file, and opens his project again",
+     [](Musician& he, unsigned number) { he.renameFile(he.track.effect->place(number).program); }},
     {"He turns to the other track", [](Musician& he, unsigned) { std::swap(he.track, he.other); }},
 };
 
@@ -446,7 +450,7 @@ void Musician::saveAs()
     const std::string before = track.effect->place().program;
     track.effect->run("VERSIONING", {{"VERSIONINGNAME", track.effect->getbs(Property::newProgramFile)}});
     const std::string program = track.effect->place().program;
-    expect<std::string>("The file", files.contains(program) ? "an old one" : "a new one", "a new one");
+    expect<std::string>("The file", files[program].content != "" ? "an old one" : "a new one", "a new one");
     track.programs[program] = std::exchange(track.programs[before], track.arrived);
     isSaved(program);
 }
@@ -509,23 +513,54 @@ void Musician::restore(const State& state)
 
 void Musician::reopen()
 {
-    const State state = saveSession();
     const auto places = track.effect->places();
+    const State state = saveSession();
+    open(state);
+    for (const auto& [slot, program] : places)
+        if (state.text != CorePrcs::sCemptyxml)
+            expect("What is at " + std::to_string(slot), track.effect->programIn(slot), program);
+}
+
+// With all programs that there are.
+void Musician::open(const State& state)
+{
     track.effect = std::make_unique<Effect>(folder, track.rate);
     track.settings = settings;
     track.began = files["INIT"].sounds;
     track.programs.clear();
     restore(state);
-    for (const auto& [slot, program] : places)
-        if (state.text != CorePrcs::sCemptyxml)
-            expect("What is at " + std::to_string(slot), track.effect->programIn(slot), program);
+    for (const auto& [program, content] : readFiles())
+        expect(program, std::ranges::count(track.effect->places(), program, &Effect::Place::program), 1L);
+}
+
+// His file manager lists names in capitals, too.
+void Musician::renameFile(const std::string& program)
+{
+    if (program == "INIT" || files[program].content == "")
+        return;
+    std::string name = program;
+    while (files[name].content != "")
+        name += " OF OLD";
+    const auto path = [&](const std::string& of) {
+        return existingPath(folder / ("Programs/" + of + ".xml"));
+    };
+    const State state = saveSession();
+    std::swap(track, other);
+    const State otherState = saveSession();
+    std::filesystem::rename(path(program), folder / ("Programs/" + name + ".xml"));
+    files[name] = std::exchange(files[program], {});
+    open(otherState);
+    std::swap(track, other);
+    open(state);
 }
 
 // The next start has its programs in this order.
 void Musician::saveLibrary()
 {
     track.effect->run("SAVEBANK", {{"LIBRARY", "rom.xml"}, {"BANK", "+0"}});
-    expect("The library", Effect(folder, track.rate).firstBank(), track.effect->firstBank());
+    auto bank = track.effect->firstBank();
+    std::erase_if(bank, [&](const std::string& program) { return files[program].content == ""; });
+    expect("The library", Effect(folder, track.rate).firstBank(), bank);
 }
 
 // What he has changed in this track comes to what he has saved in others.

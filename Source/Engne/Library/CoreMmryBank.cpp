@@ -1,5 +1,4 @@
 #include "CoreMmry.h"
-#include "ProgramPlace.h"
 #include "SetupDocument.h"
 
 #include <mutex>
@@ -131,11 +130,15 @@ int CoreMmry::renumber(const CoreNode& state, int slot)
         const auto isIt = [&](const CoreMelc& other) {
             return sameName(other.programFile, program.file) && other.vectorSubPath == program.vectorSubPath;
         };
-        CoreMelc* const there = slots.at(number);
-        const int from = !there || (there->valid && isIt(*there)) ? -1 : slots.find(isIt);
+        const CoreMelc* const there = slots.at(number);
+        if (!there || (there->valid && isIt(*there)))
+            continue;
+        int from = slots.find(isIt);
+        if (from < 0 && number > 0)    // the state may bring it
+            from = slots.nextFree(number);
         if (from < 0)
             continue;
-        std::swap(*there, *slots.at(from));
+        std::swap(*slots.at(number), *slots.at(from));
         if (slot == from || slot == number)
             slot = slot == from ? number : from;
     }
@@ -194,7 +197,7 @@ int CoreMmry::restore(const CoreNode& element, bool isPlugin, bool bySequence, i
     if (!isPlugin && forcedSlot >= 0)
         number = forcedSlot;
     else if (!bySequence)
-        number = placeFor(program, number, session.finder);
+        number = placeFor(program, number);
     CoreMelc* slot = slots.at(number);
     if (!slot)
         return -1;
@@ -254,9 +257,9 @@ void CoreMmry::compareWithFile(CoreMelc& program, const CoreNode& element, Readi
 }
 
 // The slot of its name and file, or else of its file: a user may have given it a name that another one has.
-// When there is no such file, or an older session doesn't tell it, that of its name. Where several are alike,
-// its own number counts. A program that no slot has takes a free one.
-int CoreMmry::placeFor(const CoreMelc& program, int number, FileFinder& finder)
+// When an older session doesn't tell the file, that of its name. Where several are alike, its own number
+// counts. A program that no slot has takes a free one.
+int CoreMmry::placeFor(const CoreMelc& program, int number)
 {
     const bool tellsFile = program.programFile != "";
     const auto hasName = [&](const CoreMelc& other) {
@@ -272,8 +275,8 @@ int CoreMmry::placeFor(const CoreMelc& program, int number, FileFinder& finder)
     int place = find([&](const CoreMelc& other) { return hasName(other) && hasFile(other); });
     if (place < 0)
         place = find(hasFile);
-    if (place < 0 && (!tellsFile || placeOf(setup, program.programFile, "0", finder).file == ""))
-        place = find([&](const CoreMelc& other) { return hasName(other) && !(tellsFile && other.edited); });
+    if (place < 0 && !tellsFile)
+        place = find(hasName);
     return place < 0 ? slots.nextFree(number) : place;
 }
 
