@@ -19,10 +19,15 @@ void BypassPath::prcss(const HostBlock& block)
 
 void BypassPath::takeIn(const HostBlock& block, long position) const
 {
-    ring.forRows(position + delay, block.frames, [&](Stereo row, long at, long count) {
-        for (const int channel : {0, 1})
-            block.inputs.read(channel, at, count, row[channel]);
-    });
+    const auto hear = [&](const StereoRing& to, int first) {
+        to.forRows(position + delay, block.frames, [&](Stereo row, long at, long count) {
+            for (const int channel : {0, 1})
+                block.inputs.read(first + channel, at, count, row[channel]);
+        });
+    };
+    hear(ring, 0);
+    if (block.inputs.channels > 3)
+        hear(sideChain, 2);
 }
 
 double BypassPath::dry(int channel, long frame) const

@@ -83,24 +83,21 @@ void CorePrcs::settleGains()
 // The way past the program has heard the block already.
 void CorePrcs::takeIn(const HostBlock& pass)
 {
-    const auto amplify = [this, &pass, control = inputControl, trims = inputTrims](const StereoRing& ring) {
+    const BypassPath& past = bypass->path;
+    const auto take = [&, control = inputControl, trims = inputTrims](const StereoRing& to,
+                                                                      const StereoRing& from) {
         inputControl = control;
         inputTrims = trims;
-        ring.forRows(rings.newest(), pass.frames, [this](Stereo row, long, long count) {
+        to.copy(rings.newest(), from, rings.next + past.delay, pass.frames, {1, 1});
+        to.forRows(rings.newest(), pass.frames, [this](Stereo row, long, long count) {
             inputControl.amplify(row, count);
             inputTrims.amplify(row, count);
         });
     };
-    rings.input.copy(rings.newest(), bypass->path.ring, rings.next + bypass->path.delay, pass.frames, {1, 1});
-    amplify(rings.input);
+    if (hasSideChain(pass))
+        take(rings.sideChain, past.sideChain);
+    take(rings.input, past.ring);
     rings.raise(rings.newest(), pass.frames);
-    if (!hasSideChain(pass))
-        return;
-    rings.sideChain.forRows(rings.newest(), pass.frames, [&](Stereo row, long at, long count) {
-        for (const int channel : {0, 1})
-            pass.inputs.read(2 + channel, at, count, row[channel]);
-    });
-    amplify(rings.sideChain);
 }
 
 bool CorePrcs::hasSideChain(const HostBlock& pass) const

@@ -17,7 +17,8 @@ void CorePrcs::Bypass::measure(long ringLength, long delay)
 {
     if (ringLength > path.ring.size())
         path.ring = StereoRing(processor.services.pool, ringLength);
-    path.ring.shift(delay - path.delay);    // the newest sample stays the newest
+    for (const StereoRing* ring : {&path.ring, &path.sideChain})
+        ring->shift(delay - path.delay);    // the newest sample stays the newest
     path.delay = delay;
 
     const long toProgram = processor.samples(processor.setup.fadeOutBypass);
@@ -171,14 +172,15 @@ void CorePrcs::Bypass::goOnThrough()
     const long all = rings.input.size(), beginning = path.next + rings.delay;
     const long shift = all - (beginning - beginning % unit) % all;
     path.ring.shift(shift);
+    path.sideChain.shift(shift);
     path.next += shift;
 
     rings.next = path.next;
-    rings.input.copy(rings.newest() - all, path.ring, path.next + path.delay - all, all,
-                     {input * gains.input[0], input * gains.input[1]});
+    for (const auto& [heard, from] :
+         {std::pair(&rings.input, &path.ring), {&rings.sideChain, &path.sideChain}})
+        heard->copy(rings.newest() - all, *from, path.next + path.delay - all, all,
+                    {input * gains.input[0], input * gains.input[1]});
     rings.output.copy(rings.next - 1, path.ring, path.next - 1, rings.delay + 1, {path.gain, path.gain});
-    if (!rings.sideChain.empty())
-        rings.sideChain.clear();
 
     const long end = rings.next + rings.delay;
     rings.handedOn = end - end % unit;

@@ -205,8 +205,14 @@ void CorePrcs::allcq()
         stereoChannel = setup.processChannels > 3;
     const bool needed =
         (stereoChannel || setup.forceSpeakerQuadro) && (program->isqpr() || setup.forceQuadroRunning);
-    if (needed == rings.sideChain.empty())
-        rings.sideChain = needed ? StereoRing(services.pool, rings.input.size()) : StereoRing();
+    const long length = needed ? rings.input.size() : 0;
+    if (length != rings.sideChain.size()) {
+        const auto ring = [&] { return needed ? StereoRing(services.pool, length) : StereoRing(); };
+        rings.sideChain = ring();
+        StereoRing past = ring();
+        std::lock_guard hold(bypass->path.lock);
+        std::swap(bypass->path.sideChain, past);
+    }
     hasSideRing = needed;
     program->settings.quadroRunning = needed;
 }

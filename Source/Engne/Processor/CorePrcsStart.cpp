@@ -40,21 +40,21 @@ void CorePrcs::Start::hearPast()
     ProgramGains& gains = processor.gains;
     gains.follow(program, processor.road, processor.setup);
     const double input = gains.slowInput();
-    const StereoRing& heard = processor.rings.input;
+    const StereoRing &heard = processor.rings.input, &side = processor.rings.sideChain;
     long frames;
     {
         BypassPath& past = processor.bypass->path;
         std::lock_guard hold(past.lock);
         const long begin = past.next + past.delay - past.ring.size();
         frames = past.next + processor.rings.delay + lookAhead - begin;
-        heard.copy(0, past.ring, begin, frames, {input * gains.input[0], input * gains.input[1]});
+        const double levels[] = {input * gains.input[0], input * gains.input[1]};
+        heard.copy(0, past.ring, begin, frames, levels);
+        side.copy(0, past.sideChain, begin, frames, levels);
     }
-    const StereoRing& side = processor.rings.sideChain;
     heard.forRows(0, frames, [&](Stereo row, long, long count) {
         program.setef(row, row, count, !side.empty());    // the input stands for the output, too
     });
-    side.forRows(processor.rings.next + processor.rings.delay, side.size(),
-                 [&](Stereo row, long, long count) { program.setes(row, row, count); });
+    side.forRows(0, frames, [&](Stereo row, long, long count) { program.setes(row, row, count); });
 }
 
 void CorePrcs::Start::restart(Pause pause)

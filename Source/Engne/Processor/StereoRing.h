@@ -23,11 +23,12 @@ public:
     Stereo at(long position) const { return Stereo(samples) + (position & mask); }
     double& sample(int channel, long position) const { return at(position)[channel][0]; }
 
-    // Calls act(row, done, count) for the one or two unbroken rows from a position on.
+    // Calls act(row, done, count) for the one or two unbroken rows from a position on; an empty ring has
+    // none.
     template <class Act>
     void forRows(long position, long count, Act act) const
     {
-        for (long done = 0; done < count;) {
+        for (long done = 0; done < count && !empty();) {
             const long row = std::min(count - done, size() - ((position + done) & mask));
             act(at(position + done), done, row);
             done += row;
