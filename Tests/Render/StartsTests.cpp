@@ -247,6 +247,23 @@ TEST(Starts, aRenderWaitsForTheWorker)
     }
 }
 
+// Dry sound in an effect's place would be in the file for good.
+TEST(StartsThreads, aRenderWaitsForAProgramThatLoads)
+{
+    const Samples music = hits(2, 0.3);
+    Started effect;
+    effect.level = HostBlock::offline;
+    effect.choose("Plate");
+    const Samples first = effect.exported(music, 0);
+    for (int again = 0; again < 5; ++again) {
+        std::thread loads([&] { effect.ldpdm(effect.getbi(Property::program)); });
+        while (!effect.getby())
+            std::this_thread::yield();
+        EXPECT_TRUE(effect.exported(music, 0) == first);
+        loads.join();
+    }
+}
+
 // As hosts do that send no blocks while they stand. One that is only late for a moment hears its echoes on.
 TEST(Starts, whatIsSetWhileNothingPlaysIsHeardFromTheFirstSampleOn)
 {

@@ -14,7 +14,10 @@ void CorePrcs::prcss(const HostBlock& block)
         tempo = block.tempo;
     if (setup.autoHostBuffer && block.frames < setup.dspBuffer && block.frames > largestShortBlock)
         largestShortBlock = block.frames;
-    if (const bool before = renders.exchange(block.level == HostBlock::offline); renders && !before)
+    const bool rendered = renders.exchange(block.level == HostBlock::offline);
+    if (renders)    // until a Detour is over: dry sound in the program's place would stay in its file
+        const std::lock_guard wait(settingsLock);
+    if (renders && !rendered)
         clean();
 
     long done = 0;
