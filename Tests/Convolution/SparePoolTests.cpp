@@ -36,6 +36,26 @@ TEST(SparePoolThreads, HoldsMemoryOnlyWhileItIsUsed)
     EXPECT_EQ(pool->getma(), 0);
 }
 
+// The thread has not even looked at it meanwhile.
+TEST(SparePoolThreads, GivesBackWhatWasUsedForAMoment)
+{
+    constexpr long size = 64 << 20;
+    const auto pool = std::make_shared<CorePool>();
+    const auto first = std::make_shared<SparePool>(pool), second = std::make_shared<SparePool>(pool);
+    CoreArpl<char> other, block;
+    other.init_(first, CorePool::chars, size, "TEST");
+    block.init_(second, CorePool::chars, size, "TEST");
+    const long before = residentBytes();
+    for (int round = 0; round < 5; ++round) {
+        first->use();
+        second->use();
+        std::fill_n(block.begin(), size / 8, 7);
+        second->rest();
+        first->rest();
+        EXPECT_TRUE(soon([&] { return residentBytes() - before < size / 16; })) << round;
+    }
+}
+
 TEST(SparePoolThreads, LosesNothingThatIsWrittenOnceItIsUsed)
 {
     constexpr long size = 64 << 20, page = 4096;

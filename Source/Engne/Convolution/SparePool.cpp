@@ -128,19 +128,21 @@ void SparePool::use()
 
 void SparePool::rest()
 {
-    if (used.exchange(false))
-        maker->wake();
+    if (!used.exchange(false))
+        return;
+    wasUsed = true;
+    maker->wake();
 }
 
 void SparePool::tend()
 {
     const std::lock_guard hold(lock);
-    if (ready && !used)
+    if (!used && wasUsed.exchange(false))
         giveBack();
     if (used && !ready) {
-        ready = true;
         for (const auto& [memory, size] : blocks)
             makeReady(memory, size);
+        ready = true;
     }
 }
 

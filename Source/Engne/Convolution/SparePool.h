@@ -20,6 +20,7 @@ public:
 
     void take();    // begins to use it, and has made it ready: not on the audio thread
     bool isUsed() const { return used; }
+    bool isReady() const { return ready; }    // to be touched without a moment's delay
 
     // The audio thread's
     void use();     // in a while
@@ -36,6 +37,8 @@ private:
     const CoreSptr<Maker> maker;
 
     std::atomic<bool> used = false;
+    std::atomic<bool> wasUsed = false;    // since the thread has given it back
+    std::atomic<bool> ready = false;
     std::atomic<bool> givesBack = false;    // a piece, which is only begun while the pool isn't used
 
     CoreSmph lock;    // for what follows; the audio thread never takes it
@@ -44,5 +47,4 @@ private:
         long size;
     };
     std::vector<Block> blocks;
-    bool ready = false;
 };
