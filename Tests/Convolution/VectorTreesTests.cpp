@@ -1,5 +1,6 @@
 #include "CoreRvct.h"
 #include "ReferenceSound.h"
+#include "Soon.h"
 
 #include <gtest/gtest.h>
 
@@ -257,6 +258,7 @@ TEST(VectorTrees, mixAsSoonAfterARest)
     root.rest();
 
     for (const double place : {1, -1}) {
+        EXPECT_TRUE(place > 0 || soon([&] { return root.room(1)->isReady(); }));
         control->setvl(place);
         update(root);
         for (int call = 1; call <= calls; ++call) {

@@ -111,6 +111,7 @@ public:
     // and how many frames are missing until it ends.
     long longestBlock() const { return kernel ? kernel->longestBlock() : 0; }
     long untilBlock() const { return kernel ? kernel->untilBlock() : 0; }
+    ResponseReading reading() const { return kernel ? kernel->reading() : ResponseReading(); }
     bool isSilent() const { return kernel && kernel->isSilent(); }    // see Kernel
 
     // One term of a power series: section k convolves the input's power k + 1 and adds it to the output.

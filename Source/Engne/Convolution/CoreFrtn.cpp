@@ -191,9 +191,8 @@ void CoreFrtn::clear(bool responseToo)
     finishBlock();
     if (incoming.response)
         responses.ustbs(std::exchange(incoming.response, nullptr));
-    responses.ustbs(responses.setbs());    // what waits for a block needn't do so any more
-    reading.age = size;
-    work(0);
+    responses.ustbs(responses.setbs());               // what waits for a block needn't do so any more
+    reading = {.next = partitions(), .age = size};    // what it has not read yet comes once more
     filled = 0;
     incoming.block.clear();
     complete.block.clear();

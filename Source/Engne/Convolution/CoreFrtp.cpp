@@ -55,11 +55,16 @@ void CoreFrtp::cnfig(const CoreFflc& section, const Setup& setup)
     }
 
     // Each size takes over at its own partition 2.
+    long readAtOnce = 0, readEachFrame = 0;
     for (size_t i = 0; i < partitionSizes.size(); ++i) {
         const int size = static_cast<int>(partitionSizes[i]);
         const bool last = i + 1 == partitionSizes.size();
         const long covered = last ? section.secondLength + size - 1 : 2 * partitionSizes[i + 1];
         const int first = i == 0 ? 0 : 2, end = static_cast<int>(covered / size);
+        if (first == 0)
+            readAtOnce = covered;
+        else
+            readEachFrame = std::max(readEachFrame, end + 1L);    // all of it during a block
 
         // A block's output begins at most a block later, and is twice as long.
         CoreFrty& output = outputs.emplace_back();
@@ -77,6 +82,8 @@ void CoreFrtp::cnfig(const CoreFflc& section, const Setup& setup)
         streams.push_back(std::move(stream));
         sizes |= size;
     }
+    if (!section.syncSlots || section.sync.empty())
+        pace = {readAtOnce + readEachFrame * step, readEachFrame};
     streams.insert(streams.begin() + 1, std::make_unique<CoreFrtz>(outputs.front(), section.pool, smallest));
 }
 

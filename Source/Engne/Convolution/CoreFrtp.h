@@ -32,7 +32,8 @@ public:
     void clear(bool responseToo);
 
     bool reads() const { return worker.reads(); }    // the last response
-    bool isSilent() const;                           // see Kernel
+    const ResponseReading& reading() const { return pace; }
+    bool isSilent() const;    // see Kernel
     const CoreFrtn& largest() const { return *longest; }
 
     // Fronts of equal layout can sum their spectra in a bank, which has a row for each partition size.
@@ -50,6 +51,7 @@ private:
     std::deque<CoreFrty> outputs;
     std::vector<std::unique_ptr<CoreFrts>> streams;    // by size, the head behind its partition stream
     const CoreFrtn* longest = nullptr;
-    long sizes = 0;     // of the partitions; each is a power of two, a bit here
+    long sizes = 0;    // of the partitions; each is a power of two, a bit here
+    ResponseReading pace;
     CoreFrti worker;    // is destroyed first: its thread uses the streams
 };

@@ -29,6 +29,7 @@ public:
     void ahead(int frames) override;
     long longestBlock() const override { return fronts[0]->largest().size; }
     long untilBlock() const override { return fronts[0]->largest().untilBlock(); }
+    ResponseReading reading() const override { return fronts[0]->reading(); }
     bool isSilent() const override { return fronts[0]->isSilent() && fronts[1]->isSilent(); }
     void clear(bool responsesToo) override;
 

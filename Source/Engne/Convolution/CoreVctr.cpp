@@ -1,5 +1,7 @@
 #include "CoreVctr.h"
 
+#include "CoreDnrm.h"
+
 #include <algorithm>
 #include <cstring>
 
@@ -120,7 +122,7 @@ void CoreVctr::chncp(long firstStage, long secondStage, long padded)
         if (set == 0 || output.sets[1].size() > 0)
             sets[set] = StereoBuffer(rooms[set], padded, sides());
     makeMixes(firstStage, secondStage);
-    output.mixes = false;
+    output.mixes = output.isOpen = false;
     writeAgain();
 
     for (int set = 0; set < 2; ++set) {
@@ -204,10 +206,12 @@ void CoreVctr::rest()
             room->use();
         return;
     }
-    if (!rests() || !restsAsMixed() || output.isReady)
+    if (output.mixes || !rests() || !restsAsMixed() || output.isReady)
         return;
-    if (!std::exchange(gaveBack, true))
+    if (!std::exchange(gaveBack, true)) {
+        const CoreDnrm exact(CoreDnrm::nearest);    // as when it was mixed
         forAll([](CoreVctr& node) { node.atRest = settledForm(*node.lastMix); });
+    }
     spare->rest();
     if (!output.heard)
         rooms[output.set]->rest();
@@ -248,6 +252,7 @@ void CoreVctr::setfd(long slotChanges, long frames)
     } else if (!output.upToDate[output.set] && !output.inUse[output.set] && !syncWriting.left) {
         const bool hasRoom = useRoom();
         output.mixes = true;
+        output.mixedSet = output.set;
         output.mixed = 0;
         output.framesLeft = mixingFrames();
         output.framesToWait = hasRoom ? 0 : output.framesLeft / 2;
@@ -272,7 +277,7 @@ bool CoreVctr::useRoom()
         return true;
     }
     const auto all = {spare.get(), rooms[0].get(), rooms[1].get()};
-    const bool hasRoom = std::ranges::all_of(all, &SparePool::isUsed);
+    const bool hasRoom = std::ranges::all_of(all, &SparePool::isReady);
     std::ranges::for_each(all, &SparePool::use);
     return hasRoom;
 }
@@ -305,13 +310,13 @@ void CoreVctr::writeAgain()
 
 void CoreVctr::mixTo(long to)
 {
-    for (const auto& room : {spare, rooms[output.set]})
+    for (const auto& room : {spare, rooms[output.mixedSet]})
         room->await();
     const long from = output.mixed, count = to - from;
     mixParts(from, to);
     output.mixed = to;
 
-    const StereoBuffer& set = output.sets[output.set];
+    const StereoBuffer& set = output.sets[output.mixedSet];
     const Stereo part = Stereo(set) + from;
     for (int side = 0; side < part.sides(); ++side)
         std::copy_n(Stereo(mix)[side] + from, count, part[side]);
@@ -334,11 +339,32 @@ void CoreVctr::endMix()
         return;
     mixTo(length());
     output.mixes = false;
-    output.upToDate[output.set] = !output.fadesChange;
+    if (!std::exchange(output.isOpen, false))
+        handOver();
     if (std::exchange(output.fadesChange, false))
         std::swap(output.fades, output.nextFades);
+}
+
+void CoreVctr::handOver()
+{
+    output.upToDate[output.set] = !output.fadesChange;
     output.newest = output.set;
     (output.heard ? output.changed[output.set] : output.isReady) = true;
+}
+
+void CoreVctr::open(const ResponseReading& engine, long frames)
+{
+    bool fillsSlots = false;
+    forAll([&](const CoreVctr& node) { fillsSlots |= node.settings.syncSlot >= 0; });
+    if (!output.mixes || fillsSlots || frames <= 0 || engine.firstCall >= length())
+        return finish();
+    mixTo(engine.firstCall);
+    handOver();
+    output.isOpen = true;
+    output.framesLeft = frames;
+    output.tapsAFrame = std::max({tapsAFrame, engine.eachFrame, length() / frames + 1});
+    for (const auto& room : {spare, rooms[0], rooms[1]})    // the next change may come soon
+        room->use();
 }
 
 void CoreVctr::setsc()
@@ -354,7 +380,8 @@ void CoreVctr::setcc(int set, bool heard)
     if (output.sets[1].size() == 0)
         return;
     if (set != output.set) {
-        endMix();
+        if (heard || !output.isOpen)
+            endMix();
         if (!heard) {    // what the other one plays isn't new
             output.upToDate[set] = output.upToDate[output.set];
             output.slotChanges[set] = output.slotChanges[output.set];

@@ -123,7 +123,6 @@ public:
     // Or a new mix takes over at once, while nothing plays. Then all nodes are updated, whatever is heard.
     void setGliding(bool glides);
     void rest();                          // gives back what only changes need, if there are none
-    void getReady() { spare->use(); }     // for one that may come at once
     void chnru(bool full, bool force);    // updates; when it isn't full, only the sources that nodes write
     void chnsy();                         // writes into the sync slots what they don't hold yet
 
@@ -136,14 +135,16 @@ public:
     // After an update, so many frames after the one before: the current set becomes the faded mix, for the
     // engine to take up if that is new, or if the number is: the changes of the slots that the engine reads.
     void setfd(long slotChanges = 0, long frames = 0);
-    void mixOn(long frames);      // so many have come in since the last call
-    void finish();                // all that is left of it, and of what its sync slot gets
+    void mixOn(long frames);    // so many have come in since the last call
+    void finish();              // all that is left of it, and of what its sync slot gets
+    // Or the engine takes up what it reads first, and the rest is mixed ahead of it, within so many frames.
+    void open(const ResponseReading& engine, long frames);
     long mixingFrames() const;    // how long a mix takes; 0: it is done at once
     bool isMixing() const { return output.mixes; }
-    bool rests() const
+    bool rests() const    // further updates change nothing
     {
-        return settled && !output.mixes && !syncWriting.left;
-    }                // further updates change nothing
+        return settled && !changes && (!output.mixes || output.isOpen) && !syncWriting.left;
+    }
     void setsc();    // makes the second set
     // The current set from now on. One that isn't heard keeps what is new to itself until takeUp, which
     // answers whether there was anything.
@@ -160,7 +161,7 @@ public:
 
 protected:
     void makeMixes(long firstStage, long secondStage);
-    bool chnup(bool mixes, bool force);    // whether it mixes anew
+    bool chnup(bool mixes, bool force);    // whether there is something to mix
     void mixParts(long from, long to);     // of the whole tree, what the last chnup has settled
     Stereo mixed() const { return mix; }
     long length() const { return lengths[stage]; }
@@ -215,6 +216,8 @@ private:
         bool isReady = false;    // a new one that isn't heard yet
 
         bool mixes = false;
+        int mixedSet = 0;
+        bool isOpen = false;      // the engine plays it already
         long mixed = 0;           // samples of it
         long framesLeft = 0;      // until it is taken for done, however soon it is
         long framesToWait = 0;    // until there is room for it
@@ -244,6 +247,7 @@ private:
     void mixPart(const VECTORMIXSTRUCT& how, long from, long to);
     void mixTo(long end);
     void endMix();
+    void handOver();
     void writeOn(long taps);    // of what its sync slot gets
     void writeAgain();          // from the beginning: the samples go
 
@@ -275,6 +279,7 @@ private:
     std::optional<VECTORMIXSTRUCT> atRest;       // what consisted of this before it was given back
     double oldShare = 1;                         // what an unchanged mix still holds of those before
     bool settled = false;
+    bool changes = false;    // the root: it has something to mix, and waits for its turn
 
     bool syncPending = false;           // it has mixed anew
     CoreVcsy::Writing syncWriting;      // of a long mix, which so long stays as it is

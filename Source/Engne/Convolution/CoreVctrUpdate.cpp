@@ -5,7 +5,10 @@
 
 void CoreVctr::chnru(bool full, bool force)
 {
-    chnup(full && !output.mixes && !output.inUse[output.set], force);
+    const bool mixes = full && !output.mixes && !output.inUse[output.set];
+    changes = chnup(mixes, force) && !mixes;
+    if (changes && spare)
+        useRoom();    // it takes a while to get that
     if (full)
         output.changed[0] |= std::exchange(output.heldBack, false);
 }
@@ -27,9 +30,9 @@ bool CoreVctr::chnup(bool mixes, bool force)
 
     if (controlled)
         follow(value.getvl());
-    if (inputsChange && !glides)    // they are settled already
+    if (inputsChange && mixes && !glides)    // they are settled already
         lastMix.reset();
-    return settleMix(mixes);
+    return settleMix(mixes) || inputsChange;
 }
 
 void CoreVctr::follow(double newValue)
@@ -97,8 +100,10 @@ bool CoreVctr::settleMix(bool mixes)
     if (!next.finite())
         return false;    // or it would stay in the mix for good
     const bool rest = inputsSettled(), unchanged = lastMix == next && rest;
-    if ((unchanged && settled) || !mixes)
+    if (unchanged && settled)
         return false;
+    if (!mixes)
+        return true;
     constexpr double nothing = 1e-20;
     lastMix = next;
     oldShare = unchanged ? CoreButl::flush(oldShare * next.liquid) : 1;
@@ -115,7 +120,7 @@ void CoreVctr::mixParts(long from, long to)
 {
     if (gaveBack)    // first all as it was, unless it is replaced as a whole
         forAll([&](CoreVctr& node) {
-            if (node.glides || !node.nextParts)
+            if (!node.nextParts || node.nextParts->liquid > 0)
                 node.mixPart(*node.atRest, from, to);
         });
     forAll([&](CoreVctr& node) {

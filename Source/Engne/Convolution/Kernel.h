@@ -3,6 +3,7 @@
 #include "CorePool.h"
 #include "CoreSptr.h"
 
+#include <limits>
 #include <optional>
 
 class CoreCubr;    // the GPU bridge
@@ -80,6 +81,12 @@ struct CoreFfxt {
     short bankSlot = 0;        // how many calls came before this one in the host's block
 };
 
+// How fast a kernel reads a new response, in samples: what lies behind that can still be mixed meanwhile.
+struct ResponseReading {
+    long firstCall = std::numeric_limits<long>::max();
+    long eachFrame = 0;    // that comes in, at most
+};
+
 // The kernels of several H sections can add up their spectra in a common bank. In each block the first runs
 // before the middle ones, and these before the last, which puts out the sum; the others are silent.
 enum class ChainLink : short { first, middle, last, alone };
@@ -105,6 +112,7 @@ public:
     // and how many frames are missing until it ends.
     virtual long longestBlock() const { return 0; }
     virtual long untilBlock() const { return 0; }
+    virtual ResponseReading reading() const { return {}; }
     // Until it hears something, and has a new response for that, it touches none of its memory.
     virtual bool isSilent() const { return false; }
 

@@ -311,10 +311,10 @@ void CorePrcs::Convolution::hear(short set, MixedSet mixed)
     processor.program->setsp(mixed == heardSet ? set : 1 - set, mixed == heardSet);
 }
 
-void CorePrcs::Convolution::settle()
+void CorePrcs::Convolution::settle(bool inBlock)
 {
     hear(0, heardSet);
-    processor.program->settle();
+    processor.program->settle(first().reading(), inBlock ? openingFrames() : 0);
     swap.left = 0;
     if (swap.active()) {
         hear(0, otherSet);
@@ -322,6 +322,15 @@ void CorePrcs::Convolution::settle()
     }
     for (const Section& section : all)    // the first block has no time for it
         section.engine->prepare(section.response);
+}
+
+// A first response has the time until the next one is mixed. Where nothing is smoothed, that can be at once.
+long CorePrcs::Convolution::openingFrames() const
+{
+    const bool readsOn = first().reading().eachFrame > 0;
+    const long period = processor.programRate.periods(false).program;
+    return swap.active() && readsOn ? first().longestBlock() - processor.program->mixingFrames() - 2 * period
+                                    : 0;
 }
 
 // The next kernel is mixed as late as it can be.

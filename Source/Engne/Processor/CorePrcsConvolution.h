@@ -48,7 +48,10 @@ public:
     short curve() const { return swap.curve; }    // of the fades; below 0 kernels change at once
     short heard() const { return swap.set; }      // the set that is heard, or fades in
     bool fades() const { return swap.left > 0; }
-    void settle();                        // the program's responses are those of now; with a Pause
+    // The program's responses are those of now; with a Pause, or in the first block, which has no time for
+    // all of a long one.
+    void settle(bool inBlock = false);
+    bool opens() const { return openingFrames() > 0; }    // can that go on while it plays?
     bool mixesNext(long period) const;    // is it time to mix the next set? Then it knows the latest
     void changeKernels();                 // when that is ready, and both sets begin a new block of input
     long untilChange(long most) const;    // frames that can be played before any of this
@@ -85,6 +88,7 @@ private:
     enum MixedSet : bool { heardSet, otherSet };
     void hear(short set, MixedSet mixed);
     void restKernels();
+    long openingFrames() const;
     void release(Section& section);
     bool linkAll();
     bool link(Section& section, ChainLink how, CoreSptr<void>& bank, long bankSize);

@@ -5,7 +5,7 @@
 #include "CorePrcsConvolution.h"
 #include "CorePrcsProcessing.h"
 
-void CorePrcs::Start::beginAnew()
+void CorePrcs::Start::beginAnew(bool inBlock)
 {
     const CoreDnrm quiet;
     CoreProg& program = *processor.program;
@@ -22,9 +22,7 @@ void CorePrcs::Start::beginAnew()
     if (processor.tempo > 0)
         program.lastTempo = processor.tempo;
     hearPast();
-    processor.convolution->settle();
-    if (moved)
-        program.getReady();
+    processor.convolution->settle(inBlock);
 
     program.units.delayer.clean();    // it begins with the delay of now, and doesn't fade there
 }
@@ -147,14 +145,15 @@ void CorePrcs::Start::hear(const HostBlock& block)
     blockCame = true;
 }
 
-// Its time begins, with what has been set since. Somebody who listens can't wait until a long response is
-// mixed: there it glides.
+// Its time begins, with what has been set since. Somebody who listens can't wait until all of a long response
+// is mixed: where that can't go on while it plays, it glides.
 void CorePrcs::Start::leave()
 {
-    if (!processor.program->stands(processor.tempo) && !(isLive() && processor.program->mixesLong())) {
-        moved = true;
+    const bool takesLong = processor.program->mixesLong() && !processor.convolution->opens();
+    if (!processor.program->stands(processor.tempo) && !(isLive() && takesLong)) {
+        constexpr bool inBlock = true;
         processor.bypass->clear();
-        beginAnew();
+        beginAnew(inBlock);
         processor.bypass->leadThrough(quickly);
     }
     processor.settleGains();    // the user may have changed the program's settings, too

@@ -21,7 +21,8 @@ class CorePrcs::Start {
 public:
     explicit Start(CorePrcs& processor) : processor(processor) {}
 
-    void beginAnew();    // the caller leads the sound to the program then (Bypass::leadThrough)
+    // The caller leads the sound to the program then (Bypass::leadThrough).
+    void beginAnew(bool inBlock = false);
     void restart(Pause pause);
     void clean();
 
@@ -46,7 +47,6 @@ private:
     CorePrcs& processor;
     std::atomic<bool> waits = false;    // it stands at its start
     HostPace pace;                      // of the blocks that came meanwhile
-    bool moved = false;    // its host has moved controls just before a first block, and will again
     std::atomic<bool> blockCame = false;
     double lastBlock = 0;    // when somebody has seen one, in seconds of the steady clock
     // Frames in which nothing came in or went out since the host has stopped. −1: it never says

@@ -159,10 +159,11 @@ public:
     mixOn(long frames);    // long responses take their time: so many frames have come since the last call
     // Not on the audio thread: updates until further ones change nothing, with the controls where they are.
     void settleUnits();
-    void settle();                               // and the responses
+    // And the responses. In a block there is no time for all of a long one: the first section's engine begins
+    // with it while it is still mixed, within so many frames.
+    void settle(const ResponseReading& firstEngine = {}, long frames = 0);
     bool isQuiet() const;                        // nothing in it remembers a sound
     bool stands(double beatsPerMinute) const;    // where that has left it: what it follows has not moved
-    void getReady();                             // to be settled once more, when there is little time
     void restart(bool detectorsToo);             // as if no time had passed since it was loaded: see CoreEnvf
     // Lets the followers hear a row of samples. While there is a side chain, those that listen to it get that
     // from `setes` in place of the input.

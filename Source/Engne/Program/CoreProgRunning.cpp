@@ -162,7 +162,7 @@ void CoreProg::settleUnits()
     }
 }
 
-void CoreProg::settle()
+void CoreProg::settle(const ResponseReading& firstEngine, long frames)
 {
     const auto each = [&](auto act) {
         for (CoreHloc& section : sections)
@@ -182,7 +182,10 @@ void CoreProg::settle()
         updte({.force = true});
         rest = true;
         each([&](CoreHloc& section) {
-            section.root->finish();
+            if (&section == sections.data())
+                section.root->open(firstEngine, frames);
+            else
+                section.root->finish();
             if (&section != hybridRest())
                 section.root->chnsy();
             rest = rest && section.root->rests();
@@ -201,13 +204,6 @@ bool CoreProg::stands(double beatsPerMinute) const
 {
     return (beatsPerMinute == lastTempo || !(beatsPerMinute > 0)) && slotChanges() == settledSlots &&
            units.sources->standAt(settledSources);
-}
-
-void CoreProg::getReady()
-{
-    for (const CoreHloc& section : sections)
-        if (section.present)
-            section.root->getReady();
 }
 
 bool CoreProg::isQuiet() const
