@@ -100,7 +100,7 @@ TEST(PluginThreads, PlaysWithoutAnEditorAndKeepsItsStateInASession)
     EXPECT_NE(effect.getParameter(&effect, 0), 0.1234563f) << "six digits of the same value";
 }
 
-TEST(Plugin, ABrokenSetupKeepsTheSession)
+TEST(PluginThreads, ABrokenSetupKeepsTheSessionAndThePanelSaysWhatIsWrong)
 {
     const TemporaryFolder folder;
     const fs::path copy = folder.path / "Other.vst";
@@ -118,6 +118,17 @@ TEST(Plugin, ABrokenSetupKeepsTheSession)
     Sound sound = impulse(512);
     host.play(sound);
     EXPECT_EQ(sound[0][0], 0.5f);
+
+    // That takes several rows, which a page's title doesn't.
+    VirtualScreen screen;
+    ASSERT_TRUE(screen.works());
+    host.call(EffectCall::editorOpen, 0, 0, screen.hostWindow());
+    constexpr int x = 300, firstRow = 54, secondRow = 66, below = 150;
+    EXPECT_TRUE(soon([&] {
+        return screen.pixel(x, firstRow) != screen.pixel(x, below) &&
+               screen.pixel(x, firstRow) == screen.pixel(x, secondRow);
+    }));
+    host.call(EffectCall::editorClose);
 }
 
 // Qtractor scans so.

@@ -94,6 +94,11 @@ TEST(Boot, endsWhereItFailsAndTheInputStillComesThrough)
         EXPECT_TRUE(processor.fboot());
         EXPECT_FALSE(processor.boots(false).succeeded);
         EXPECT_NEAR(processor.gain(), 1, 1e-6);
+
+        PoweredOn another(data);
+        for (int client = 0; client < 2; ++client)
+            another.setbb(Property::boot, true);
+        EXPECT_EQ(another.getbs(Property::bootStepText), step.text) << "for who looks later";
     }
 }
 

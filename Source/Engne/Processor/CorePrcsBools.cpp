@@ -18,7 +18,7 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
         {Property::bootsAtOnce, always, [](P& p) { return p.setup.fastBoot && !p.setup.installerPresent; }},
         {Property::booting, free, [](P& p) { return p.boot.pending.load(); }},
         {Property::bootingToo, free, [](P& p) { return p.boot.pending.load(); }},
-        {Property::boot, free, nullptr, [](P& p, bool all) { p.boot.shown = p.boots(all); }},
+        {Property::boot, free, nullptr, [](P& p, bool all) { p.boot.show(p.boots(all)); }},
         {Property::bootStepContinues, free, [](P& p) { return p.boot.shown.load().unnumbered; }},
         {Property::bootStepIsLast, free, [](P& p) { return p.boot.shown.load().last; }},
         {Property::bootStepSucceeded, free, [](P& p) { return p.boot.shown.load().succeeded; }},

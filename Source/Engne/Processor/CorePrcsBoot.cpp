@@ -51,9 +51,7 @@ BootState::Step CorePrcs::boots(bool all)
 bool CorePrcs::fboot()
 {
     if (boot.pending)
-        if (const BootState::Step last = boots(true);
-            last.text != "")    // a failed boot has told already why
-            boot.shown = last;
+        boot.show(boots(true));
     return boot.pending;
 }
 

@@ -352,6 +352,20 @@ void ProcessorSetup::read_(const Source& source, const CoreSptr<CoreFsys>& files
     settleArchiveDefaults();
 }
 
+CoreAnsx ProcessorSetup::faultOf(Source source)
+{
+    source.keepLog = true;
+    ProcessorSetup setup;
+    try {
+        setup.read_(source, nullptr);
+    } catch (const CoreAnsx& error) {
+        return setup.path + ": " + error;
+    }
+    if (setup.loaded)
+        return {};
+    return setup.path + (isFile(setup.path) ? ": it has no MASTER" : ": there is no such file");
+}
+
 // The document
 
 const CoreNode* ProcessorSetup::readDocument(const Source& source)

@@ -53,6 +53,8 @@ struct ProcessorSetup : StartSetup,
     // A data archive is loaded into `files`, which may be none.
     void read_(const Source& source, const CoreSptr<CoreFsys>& files);
 
+    static CoreAnsx faultOf(Source source);    // why it can't be read, with the path; else empty
+
     bool gave_(const char* key) const;    // did the document say anything about it?
 
     // A value by the property that reads it back; nothing for a property that isn't a setup value.

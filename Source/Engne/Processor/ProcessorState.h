@@ -47,6 +47,11 @@ struct BootState {
     short next = 0;    // the step
     bool failed = false;
     Shared<Step> shown;    // the last one that a client ran
+    void show(const Step& step)
+    {
+        if (step.succeeded || step.text != "")    // a failed boot has told already why
+            shown = step;
+    }
 };
 
 // Where programs come from.

@@ -21,7 +21,7 @@ public:
     ~CoreDsif() override;    // waits for a batch that runs
 
     void updte(bool viewed, bool nodraw) override;    // without drawing, pages aren't run
-    void showLoss() override;
+    void showFault(const CoreAnsx& reason) override;
     CoreSmph& stateLock() override { return passing; }
     int getState();
 

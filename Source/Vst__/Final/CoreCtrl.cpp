@@ -49,7 +49,10 @@ CoreCtrl::CoreCtrl(CoreVrlg& effect, CoreSptr<CoreMstr> givenRoot, const PluginR
       display(root->getds()), setupItems(root->getsk()->getsm()), model(root->getsk()->getsk()->model),
       hostOrder(root->getsk()->getif()),
       parametersTellDisplay(engine->getbb(Property::parametersTellDisplay)),
-      hasConsole(engine->getbb(Property::hasConsole))
+      hasConsole(engine->getbb(Property::hasConsole)),
+      setupFault(hasValue(engine->getbs(Property::version))
+                     ? CoreAnsx()
+                     : ProcessorSetup::faultOf({.folder = root->place().folder, .name = root->place().name}))
 {
     debug("CoreCtrl constructor starts");
     const long periodMicroseconds = engine->getbl(Property::panelPeriod);
@@ -363,7 +366,7 @@ void CoreCtrl::showLoss()
     std::unique_lock hold(updating, std::try_to_lock);
     if (!hold || !cnncl())
         return;
-    display->showLoss();
+    display->showFault("NO SERVER: SWITCH THE EFFECT OFF AND ON");
     snapshot.lost = true;
     snapshot.overload = false;
     snapshot.freshLevels = true;
@@ -459,7 +462,9 @@ void CoreCtrl::serveRequests(bool withDisplay)
     effect->takeUpValues();
     if (free)
         beginNext();
-    if (withDisplay)
+    if (withDisplay && setupFault != "")
+        display->showFault(setupFault);
+    else if (withDisplay)
         display->updte(cnncl(), root->getdd() || !cnncl());
 }
 

@@ -129,6 +129,7 @@ private:
     int periodMilliseconds;
     const bool parametersTellDisplay;
     const bool hasConsole;
+    const CoreAnsx setupFault;    // why there is an engine that answers nothing
     int passesToDisplay = 3;
     std::atomic<int> passesToHost = 20;
     bool panelRestored = true;    // cleared while no editor is open

@@ -38,7 +38,6 @@ private:
     bool closeEditorSide();
     short chooseSkin(short wanted);
     CoreAnsx textOf(int id, Context context);
-    CoreAnsx setupFault() const;
 
     Descriptor& descriptor;
 };
