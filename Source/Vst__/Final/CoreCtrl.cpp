@@ -237,6 +237,7 @@ bool CoreCtrl::awaitsPreset()
 void CoreCtrl::comeAgain(uint32_t programOfState)
 {
     std::lock_guard hold(noting);
+    requests.drop(programOfState + 1);    // it would load them again, one after the other
     if (beginning.number > programOfState)
         requests.putBack(beginning);
     begun = requests.present();

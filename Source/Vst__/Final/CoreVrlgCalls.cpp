@@ -250,13 +250,16 @@ void CoreVrlg::playProgram(int libraryProgram)
         finishRequests();
     keepLastWord();    // which the new one's state doesn't have
     const CoreAnsx state = ofEngine.proxy->getbs(Property::presetState, At(libraryProgram));
-    if (hasValue(state) && !ofEngine.proxy->lost()) {
+    const auto isThere = [&] { return hasValue(state) && !ofEngine.proxy->lost(); };
+    bool chosen = isThere();
+    if (chosen) {
         load(state.str());
         root->getds()->showPreset(libraryProgram);
         if (root->isv4c())
             keepState();
+        chosen = isThere();
     }
-    if (!hasValue(state) || ofEngine.proxy->lost())    // its server has gone: the next engine is asked
+    if (!chosen)    // its server has gone: the next engine is asked
         forget(controller->choosePreset(libraryProgram));
 }
 
