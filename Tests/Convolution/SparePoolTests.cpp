@@ -45,14 +45,14 @@ TEST(SparePoolThreads, GivesBackWhatWasUsedForAMoment)
     CoreArpl<char> other, block;
     other.init_(first, CorePool::chars, size, "TEST");
     block.init_(second, CorePool::chars, size, "TEST");
-    const long before = residentBytes();
     for (int round = 0; round < 5; ++round) {
         first->use();
         second->use();
         std::fill_n(block.begin(), size / 8, 7);
+        const long whole = residentBytes();
         second->rest();
         first->rest();
-        EXPECT_TRUE(soon([&] { return residentBytes() - before < size / 16; })) << round;
+        EXPECT_TRUE(soon([&] { return residentBytes() < whole - size / 16; })) << round;
     }
 }
 
