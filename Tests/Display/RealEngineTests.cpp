@@ -304,6 +304,19 @@ TEST(RealEngine, TheProgramMenuTicksWhatPlays)
     EXPECT_TRUE(ticks("1 - Gain 2")) << "as it stands in the menu";
 }
 
+// It gives programs the numbers that they have there.
+TEST(RealEngine, TheProgramMenuFollowsARestoredSession)
+{
+    GainsPanel panel;
+    ASSERT_TRUE(panel.starts());
+    panel.engine->setck("<SETUP><SELECTEDPROGRAM>3</SELECTEDPROGRAM><NUMBERS><PROGRAM><SEQUENCE>1</SEQUENCE>"
+                        "<FILENAME>Gain 3.xml</FILENAME></PROGRAM></NUMBERS></SETUP>");
+    panel.display->setls();
+    panel.display->setdp();
+    panel.pass(2);
+    EXPECT_EQ(panel.display->menuGroup.getmn(0)->entryOf(1), "1 - Gain 3");
+}
+
 TEST(RealEngine, ATypedControllerIsBound)
 {
     GainsPanel panel;

@@ -229,6 +229,7 @@ void CoreDsif::npchg()
 
 void CoreDsif::setls()
 {
+    rescanMenus = true;
     if (notifyHost)
         parameterView->setbv(Property::refresh);
 }
