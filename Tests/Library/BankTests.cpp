@@ -91,6 +91,29 @@ TEST(Bank, programsOfOneNameKeepTheirSlots)
     }
 }
 
+// It comes from another machine, say.
+TEST(Bank, aSessionMakesRoomOnlyForWhatItBrings)
+{
+    const auto libraryOf = [](const LibraryRig& rig, std::initializer_list<const char*> programs) {
+        CoreAnsx entries;
+        for (const char* name : programs) {
+            rig.write(std::string("Programs/") + name + ".xml", rig.program(name));
+            entries += CoreAnsx("<PROGRAM><FILENAME>") + name + "</FILENAME></PROGRAM>";
+        }
+        rig.write("Setups/main.xml", "<SETUP>" + entries + "</SETUP>");
+        return rig.loaded("main.xml");
+    };
+    const LibraryRig there, here;
+    CoreXml_ session;
+    session.getfc(libraryOf(there, {"Init", "Hall", "Plate", "Spring"})->dumpo(2, false, {}, true));
+    const auto library = libraryOf(here, {"Init", "Bass", "Flute", "Violin"});
+    EXPECT_EQ(library->renumber(*session.getrt()->getcd("SETUP"), 2), 4);
+    EXPECT_EQ(library->dumpi(session.settc(), false).slot, 2);
+    int slot = 0;
+    for (const char* name : {"Init", "Bass", "Plate", "Violin", "Flute"})
+        EXPECT_EQ(library->getnm(slot++), name);
+}
+
 TEST(Bank, holdsWhatItsFileSaysOnlyForTheSelectedProgram)
 {
     struct Case {

@@ -1,6 +1,7 @@
 #include "CoreMmry.h"
 #include "SetupDocument.h"
 
+#include <algorithm>
 #include <mutex>
 
 // Programs as text: a `SETUP` element that holds them whole, so that a session opens without their files.
@@ -125,6 +126,11 @@ int CoreMmry::renumber(const CoreNode& state, int slot)
     const CoreNode* const listed = state.getcd(numbers);
     if (!listed)
         return slot;
+    const auto brings = [&](int number) {
+        return std::ranges::any_of(state.getcn(), [=](const CoreNode& element) {
+            return sameName(element.gettx(), "PROGRAM") && element.getli("SEQUENCE") == number;
+        });
+    };
     std::lock_guard hold(lock);
     for (const auto& [program, number, loads] : SetupDocument::programsOf(*listed)) {
         const auto isIt = [&](const CoreMelc& other) {
@@ -134,7 +140,7 @@ int CoreMmry::renumber(const CoreNode& state, int slot)
         if (!there || (there->valid && isIt(*there)))
             continue;
         int from = slots.find(isIt);
-        if (from < 0 && number > 0)    // the state may bring it
+        if (from < 0 && number > 0 && brings(number))
             from = slots.nextFree(number);
         if (from < 0)
             continue;
