@@ -84,7 +84,7 @@ namespace {
 
 constexpr char fieldEnd = '\x1f';
 constexpr char entryEnd = '\x1e';
-constexpr std::string_view version = "1\x1e";
+constexpr std::string_view version = "2\x1e";    // another one whenever programs' texts are read otherwise
 
 // What lies before the next end; nothing when there is none.
 std::optional<std::string_view> take(std::string_view& text, char end)
