@@ -1,3 +1,4 @@
+#include "CoreDnrm.h"
 #include "CoreRvct.h"
 #include "ReferenceSound.h"
 #include "Soon.h"
@@ -271,6 +272,34 @@ TEST(VectorTrees, mixAsSoonAfterARest)
         }
         EXPECT_FALSE(root.isMixing());
     }
+}
+
+// An update does what blocks have left, and these round otherwise. How much that is depends on when there was
+// memory for it: no render would be like another.
+TEST(VectorTrees, mixTheSameToTheLastBitInBlocksAndInUpdates)
+{
+    constexpr long taps = 16384;
+    const auto mixed = [&](long framesInBlocks) {
+        const auto services = ::services();
+        CoreVctr root(services, immediate({.range = {0, 1}}), files({0, 1}));
+        root.setvl({.source = "MIX1", .range = {{0, 1}}});
+        services.sources->getsc("MIX1")->setvl(0.3);
+        for (const int index : {0, 1}) {
+            const auto samples = std::make_shared<StereoBuffer>(services.pool, taps);
+            for (long i = 0; i < taps; ++i)
+                Stereo(*samples).left[i] = std::sin(static_cast<double>(i + index));
+            root.setip(index, {.samples = samples});
+        }
+        root.chncp(taps, taps, taps);
+        update(root);
+        {
+            const CoreDnrm quiet;
+            root.mixOn(framesInBlocks);
+        }
+        root.finish();
+        return Samples(root.getlc().left, root.getlc().left + taps);
+    };
+    EXPECT_TRUE(mixed(taps / 64) == mixed(0));
 }
 
 TEST(VectorTrees, fadeARestingMixOnlyOnce)

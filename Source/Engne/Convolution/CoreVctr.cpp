@@ -308,8 +308,10 @@ void CoreVctr::writeAgain()
     syncWriting = {};
 }
 
+// However much of it is left to an update, which rounds like that: it has to be the same to the last bit.
 void CoreVctr::mixTo(long to)
 {
+    const CoreDnrm exact(CoreDnrm::nearest);
     for (const auto& room : {spare, rooms[output.mixedSet]})
         room->await();
     const long from = output.mixed, count = to - from;
