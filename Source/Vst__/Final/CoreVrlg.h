@@ -181,7 +181,8 @@ private:
     struct Session {
         CoreSmph lock;
         std::string state;
-        std::string before;         // of a server's engine, until that has told what it has made of both
+        // Older ones of a server's engine, in order, until that has told what it has made of them all
+        std::vector<std::string> before;
         uint32_t program = 1;       // the last that it has, by its number
         std::optional<News> has;    // without an engine's word
         int loading = 0;

@@ -359,8 +359,8 @@ void CoreVrlg::load(const std::string& state)
     const uint32_t number = failed ? 0 : beginState();
     {
         std::lock_guard hold(session.lock);
-        if (!failed && root->isv4c() && session.before.empty())
-            session.before = std::move(session.state);
+        if (!failed && root->isv4c() && !session.state.empty())
+            session.before.push_back(std::move(session.state));
         session.state = state;
         session.program = number;
         ++session.loading;

@@ -54,13 +54,13 @@ void CoreVrlg::goOn()
     std::unique_lock hold(session.lock);
     const std::string state =
         session.state.empty() ? CorePrcs::sCemptyxml : session.state;    // which boots it, too
-    const std::string before = session.before;
+    const auto before = session.before;
     const uint32_t program = session.program;
     hold.unlock();
 
     controller->comeAgain(program);
-    if (!before.empty())    // what the later one doesn't speak of stays
-        restore(before);
+    for (const std::string& older : before)    // what the later ones don't speak of stays
+        restore(older);
     restore(state);
     parameters.comeAgain(program);
     controllers.stopWaiting(program);
@@ -82,7 +82,8 @@ void CoreVrlg::keepStateWithoutServer()
     if (session.loading > 0 || hasAll || session.has == news)
         return;
     const long loads = session.loads;
-    const std::string state = session.state, before = session.before;
+    const std::string state = session.state;
+    const auto before = session.before;
     const uint32_t program = session.program;
     const Kept kept = this->kept;
     hold.unlock();
