@@ -15,10 +15,11 @@ void CorePrcs::prcss(const HostBlock& block)
     if (setup.autoHostBuffer && block.frames < setup.dspBuffer && block.frames > largestShortBlock)
         largestShortBlock = block.frames;
     const bool rendered = renders.exchange(block.level == HostBlock::offline);
-    if (renders)    // until a Detour is over: dry sound in the program's place would stay in its file
-        const std::lock_guard wait(settingsLock);
-    if (renders && !rendered)
+    if (renders && !rendered) {
+        settingsLock.lock();    // a program that loads can't be cleaned
+        settingsLock.unlock();
         clean();
+    }
 
     long done = 0;
     do
@@ -29,9 +30,15 @@ void CorePrcs::prcss(const HostBlock& block)
 // Answers how many frames it has done: none while the way is about to change.
 long CorePrcs::render(const HostBlock& block)
 {
-    if (bypass->play(block)) {
-        loads.rest();
-        return block.frames;
+    {
+        // No Detour can lead a render past the program: the dry sound would stay in its file.
+        std::unique_lock wait(settingsLock, std::defer_lock);
+        if (renders)
+            wait.lock();
+        if (bypass->play(block)) {
+            loads.rest();
+            return block.frames;
+        }
     }
     if (const long silent = start->wait(block)) {
         loads.rest();
