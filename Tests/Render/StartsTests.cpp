@@ -289,6 +289,28 @@ TEST(StartsThreads, noBlockOfARenderGoesPastTheProgram)
     EXPECT_EQ(past, 0);
 }
 
+// A host may clean at any moment: while a program changes, and when that has just come back.
+TEST(StartsThreads, noBlockMeetsWhatAHostForgets)
+{
+    Started effect;
+    effect.choose("Echo");
+    std::atomic<bool> over = false;
+    std::thread changes([&] {
+        while (!over)
+            effect.setop(0);
+    });
+    std::thread host([&] {
+        while (!over)
+            effect.clean();
+    });
+    for (int i = 0; i < 50; ++i)
+        for (const double sample : effect.play(tone(0.1)))
+            ASSERT_LT(std::abs(sample), 2);
+    over = true;
+    changes.join();
+    host.join();
+}
+
 // As hosts do that send no blocks while they stand. One that is only late for a moment hears its echoes on.
 TEST(Starts, whatIsSetWhileNothingPlaysIsHeardFromTheFirstSampleOn)
 {

@@ -16,8 +16,9 @@ void CorePrcs::prcss(const HostBlock& block)
         largestShortBlock = block.frames;
     const bool rendered = renders.exchange(block.level == HostBlock::offline);
     if (renders && !rendered) {
-        settingsLock.lock();    // a program that loads can't be cleaned
-        settingsLock.unlock();
+        {
+            const std::lock_guard wait(settingsLock);    // a program that loads can't be cleaned
+        }
         clean();
     }
 

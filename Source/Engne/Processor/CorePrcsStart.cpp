@@ -63,14 +63,15 @@ void CorePrcs::Start::restart(Pause pause)
 
 void CorePrcs::Start::clean()
 {
-    Pause pause = processor.lockUnlessLoading();
-    if (!pause) {    // the program that loads begins anew by itself
-        BypassPath& past = processor.bypass->path;
-        std::lock_guard hold(past.lock);
-        past.forget();
+    Bypass& bypass = *processor.bypass;
+    Pause pause;
+    while (!(pause = processor.lockUnlessLoading())) {
+        const std::scoped_lock hold(processor.blockLock, bypass.path.lock);
+        if (!bypass.isTaken())    // the program is there by now
+            continue;
+        bypass.path.forget();    // it begins anew by itself
         return;
     }
-    Bypass& bypass = *processor.bypass;
     bypass.clear();
     if (processor.boot.pending)
         return;
