@@ -7,10 +7,10 @@ TEST(HostValues, TheEngineGetsTheNewestWhoeverHandsItOver)
 {
     HostValues<1> values;
     float engine = 0;
-    values.set(0, 0.25f, 1);
+    values.set(0, 0.25f, 1, 1);
     values.handOver(0, 1, [&](float older) {
         if (older == 0.25f) {    // somebody is faster
-            values.set(0, 0.75f, 1);
+            values.set(0, 0.75f, 1, 2);
             values.handOver(0, 1, [&](float newer) { engine = newer; });
         }
         engine = older;

@@ -166,6 +166,7 @@ private:
     using Controllers = HostValues<ProgramRequests::midiChannels * midiNumbers>;
     Parameters parameters;                   // also of an engine on a server that has gone
     Controllers controllers;                 // of MIDI
+    std::atomic<uint32_t> turns = 0;         // of both
     std::atomic<bool> valuesWait = false;    // some of these, for a program
     std::atomic<bool> hasSideChain = false;
 

@@ -34,24 +34,33 @@ public:
         bool waits() const { return place == waiting; }
         bool isNews() const { return place == inEngine || place == waiting; }    // for the state
     };
-    using Entries = std::array<Entry, count>;
+    struct Entries : std::array<Entry, count> {
+        std::array<uint32_t, count> turns;
+        bool operator==(const Entries&) const = default;
+    };
 
     Entry operator[](int control) const { return entries[control]; }
     Entries all() const
     {
         Entries all;
-        for (int control = 0; control < count; ++control)
+        for (int control = 0; control < count; ++control) {
             all[control] = entries[control];
+            all.turns[control] = turns[control];
+        }
         return all;
     }
     void operator=(const Entries& all)
     {
-        for (int control = 0; control < count; ++control)
+        for (int control = 0; control < count; ++control) {
+            turns[control] = all.turns[control];
             entries[control] = all[control];
+        }
     }
 
-    void set(int control, float value, uint32_t program)
+    // The turn tells who came last, also among values of another kind that move the same.
+    void set(int control, float value, uint32_t program, uint32_t turn)
     {
+        turns[control] = turn;
         entries[control] = Entry{value, program, waiting};
     }
 
@@ -143,6 +152,7 @@ private:
                 move(control, last, place);
     }
 
+    std::array<std::atomic<uint32_t>, count> turns{};    // in which they were set
     std::array<std::atomic<Entry>, count> entries{};
     static_assert(std::atomic<Entry>::is_always_lock_free);
 };
