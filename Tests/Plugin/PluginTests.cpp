@@ -123,11 +123,14 @@ TEST(PluginThreads, ABrokenSetupKeepsTheSessionAndThePanelSaysWhatIsWrong)
     VirtualScreen screen;
     ASSERT_TRUE(screen.works());
     host.call(EffectCall::editorOpen, 0, 0, screen.hostWindow());
-    constexpr int x = 300, firstRow = 54, secondRow = 66, below = 150;
-    EXPECT_TRUE(soon([&] {
-        return screen.pixel(x, firstRow) != screen.pixel(x, below) &&
-               screen.pixel(x, firstRow) == screen.pixel(x, secondRow);
-    }));
+    const auto stands = [&](int row) {    // in a bar of its own colour, whatever the letters are
+        constexpr int below = 150, left = 200, right = 400;
+        int coloured = 0;
+        for (int x = left; x < right; ++x)
+            coloured += screen.pixel(x, row) != screen.pixel(x, below);
+        return coloured > (right - left) / 2;
+    };
+    EXPECT_TRUE(soon([&] { return stands(54) && stands(66); }));
     host.call(EffectCall::editorClose);
 }
 
