@@ -28,6 +28,7 @@ public:
     void loadp(int program, short midiChannel) override;
     void setdr(const CoreAnsx& nextStep) override;
     bool hasCommands() override;
+    void forgetCommands() override;
     void setdp() override;
     void npchg() override;
     void setls() override;

@@ -167,6 +167,12 @@ void CoreDsif::take(const Command& command)
         beginWaiting();
 }
 
+void CoreDsif::forgetCommands()
+{
+    std::lock_guard hold(waitingLock);
+    waiting.clear();
+}
+
 // With `passing` held.
 void CoreDsif::beginWaiting()
 {

@@ -237,9 +237,8 @@ bool CoreCtrl::awaitsPreset()
 void CoreCtrl::comeAgain(uint32_t programOfState)
 {
     std::lock_guard hold(noting);
-    // It would load them again, one after the other. The last one does come again: the display may still have
-    // an older one to load.
-    requests.drop(programOfState);
+    display->forgetCommands();
+    requests.drop(programOfState + 1);    // it would load them again, one after the other
     if (beginning.number > programOfState)
         requests.putBack(beginning);
     begun = requests.present();
