@@ -75,14 +75,11 @@ void CoreVrlg::keepStateWithoutServer()
     if (!ofEngine.proxy->iscst() && !ofEngine.proxy->lost())
         return;
     std::lock_guard inTurn(keeping);
-    const auto newsOf = [this](uint32_t program) {
-        return News{parameters.all(), controllers.all(), program};
-    };
-    const uint32_t asked = controller->asked().lastOther();
+    const News news{parameters.all(), controllers.all(), controller->asked().lastOther()};
     std::unique_lock hold(session.lock);
-    const bool hasAll = session.before.empty() && asked == session.program && !parameters.anyNews() &&
+    const bool hasAll = session.before.empty() && news.program == session.program && !parameters.anyNews() &&
                         !controllers.anyWaits();
-    if (session.loading > 0 || hasAll || session.has == newsOf(asked))
+    if (session.loading > 0 || hasAll || session.has == news)
         return;
     const long loads = session.loads;
     const std::string state = session.state;
@@ -100,11 +97,9 @@ void CoreVrlg::keepStateWithoutServer()
     next.session.before = before;
     next.session.program = program;
     next.kept = kept;
-    // The requests first: what is moved before another program is asked for must not miss this one.
-    next.controller->takeRequests(*controller);
-    const News news = newsOf(next.controller->asked().lastOther());
     next.parameters = news.parameters;
     next.controllers = news.controllers;
+    next.controller->takeRequests(*controller);
     next.goOn();
     next.finishRequests();
     if (!next.keepState())
