@@ -6,6 +6,10 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <sys/mman.h>
+#include <vector>
+
 TEST(SparePoolThreads, HoldsMemoryOnlyWhileItIsUsed)
 {
     constexpr long size = 64 << 20, few = size / 4;    // a sanitizer takes an eighth for itself
@@ -36,6 +40,15 @@ TEST(SparePoolThreads, HoldsMemoryOnlyWhileItIsUsed)
     EXPECT_EQ(pool->getma(), 0);
 }
 
+// Of one block alone: a sanitizer has memory of its own.
+static long residentPages(char* block, long size)
+{
+    constexpr long page = 4096;
+    std::vector<unsigned char> pages(size / page);
+    EXPECT_EQ(mincore(block, size, pages.data()), 0);
+    return std::ranges::count_if(pages, [](unsigned char flags) { return flags & 1; });
+}
+
 // The thread has not even looked at it meanwhile.
 TEST(SparePoolThreads, GivesBackWhatWasUsedForAMoment)
 {
@@ -49,10 +62,9 @@ TEST(SparePoolThreads, GivesBackWhatWasUsedForAMoment)
         first->use();
         second->use();
         std::fill_n(block.begin(), size / 8, 7);
-        const long whole = residentBytes();
         second->rest();
         first->rest();
-        EXPECT_TRUE(soon([&] { return residentBytes() < whole - size / 16; })) << round;
+        EXPECT_TRUE(soon([&] { return residentPages(block.begin(), size) == 0; })) << round;
     }
 }
 
