@@ -198,7 +198,14 @@ void Track::undo(unsigned number)
             for (size_t i = 0; i < controls.size(); ++i)
                 work.made[program][i].insert(then[i].begin(), then[i].end());
     }
+    const size_t before = states.size();
     goOnWhile([=, this] { host->open(state.text); }, number);
+    if (states.size() > before)    // saved as it came, which may lack what he has made of others since
+        for (int program = 0; program < programs; ++program)
+            for (size_t i = 0; i < controls.size(); ++i) {
+                const auto& then = state.work.made[program][i];
+                states.back().work.made[program][i].insert(then.begin(), then.end());
+            }
 }
 
 // What a program brings may take a while.
