@@ -234,21 +234,22 @@ bool CoreCtrl::awaitsPreset()
     return comes(beginning) || std::ranges::any_of(requests.waiting(), comes);
 }
 
-void CoreCtrl::comeAgain(uint32_t programOfState)
+uint32_t CoreCtrl::comeAgain(uint32_t programOfState)
 {
     std::lock_guard hold(noting);
     display->forgetCommands();
     requests.drop(programOfState + 1);    // it would load them again, one after the other
-    if (beginning.number > programOfState)
-        requests.putBack(beginning);
+    const auto last = std::exchange(beginning, {});
+    const bool comes = last.number <= programOfState || requests.putBack(last);
     begun = requests.present();
+    return comes ? 0 : last.number;
 }
 
-void CoreCtrl::takeRequests(CoreCtrl& other)
+void CoreCtrl::copyRequests(Requests& to)
 {
-    const std::scoped_lock hold(noting, other.noting);
-    requests = other.requests;
-    beginning = other.beginning;
+    std::lock_guard hold(noting);
+    to.all = requests;
+    to.beginning = beginning;
 }
 
 void CoreCtrl::finishRequests(uint32_t last)

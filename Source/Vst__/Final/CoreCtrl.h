@@ -69,9 +69,15 @@ public:
     std::vector<ProgramRequests::Request> programsToCome();    // in their order, with the one that loads
     uint32_t programOfState();    // the last that a state has which is saved now; 0: none was asked for
     bool awaitsPreset();          // which no state has before it is there
-    // An engine that has gone gives way to another one, which has the programs up to that one
-    void comeAgain(uint32_t programOfState);
-    void takeRequests(CoreCtrl& other);
+    // An engine that has gone gives way to another one, which has the programs up to that one. Answers which
+    // one never comes now; 0: none
+    uint32_t comeAgain(uint32_t programOfState);
+    struct Requests {
+        ProgramRequests all;
+        ProgramRequests::Request beginning{};
+    };
+    void copyRequests(Requests& to);
+    void takeRequests(const Requests& others) { requests = others.all, beginning = others.beginning; }
     // Returns when they are there, or after ten seconds. Not for threads that must not wait.
     void finishRequests() { finishRequests(requests.last()); }    // others may ask for more meanwhile
     void finishRequests(uint32_t last);

@@ -318,6 +318,7 @@ bool CoreVrlg::keepState()
     const long loads = session.loads;
     hold.unlock();
     const auto values = parameters.all();
+    const auto turned = controllers.all();
     const uint32_t program = controller->programOfState();
     std::string state = readState();
     hold.lock();
@@ -328,6 +329,7 @@ bool CoreVrlg::keepState()
     session.program = std::max(session.program, program);
     session.has.reset();
     parameters.areSaved(values);
+    controllers.areSaved(turned);
     return true;
 }
 

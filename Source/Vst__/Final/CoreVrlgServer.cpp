@@ -58,12 +58,13 @@ void CoreVrlg::goOn()
     const uint32_t program = session.program;
     hold.unlock();
 
-    controller->comeAgain(program);
+    const uint32_t skipped = controller->comeAgain(program);
     for (const std::string& older : before)    // what the later ones don't speak of stays
         restore(older);
     restore(state);
     parameters.comeAgain(program);
-    controllers.stopWaiting(program);
+    controllers.comeAgain(program);
+    forget(skipped);
     valuesWait = true;
     takeUpValues();
 }
@@ -75,10 +76,15 @@ void CoreVrlg::keepStateWithoutServer()
     if (!ofEngine.proxy->iscst() && !ofEngine.proxy->lost())
         return;
     std::lock_guard inTurn(keeping);
-    const News news{parameters.all(), controllers.all(), controller->asked().lastOther()};
+    News news;
+    CoreCtrl::Requests requests;
+    do {    // the values that belong to these programs: what moves later may take their place
+        news = {parameters.all(), controllers.all(), controller->asked().lastOther()};
+        controller->copyRequests(requests);
+    } while (news.program != controller->asked().lastOther());
     std::unique_lock hold(session.lock);
     const bool hasAll = session.before.empty() && news.program == session.program && !parameters.anyNews() &&
-                        !controllers.anyWaits();
+                        !controllers.anyNews();
     if (session.loading > 0 || hasAll || session.has == news)
         return;
     const long loads = session.loads;
@@ -99,7 +105,7 @@ void CoreVrlg::keepStateWithoutServer()
     next.kept = kept;
     next.parameters = news.parameters;
     next.controllers = news.controllers;
-    next.controller->takeRequests(*controller);
+    next.controller->takeRequests(requests);
     next.goOn();
     next.finishRequests();
     if (!next.keepState())

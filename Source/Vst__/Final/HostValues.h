@@ -85,9 +85,13 @@ public:
     void stopGuessing() { moveAll(&Entry::isGuess, inState); }
 
     // The engine has moved it, as it says since `before` was read here. False: the host was faster.
-    bool hear(int control, Entry before, float value, uint32_t program)
+    bool hear(int control, Entry before, float value, uint32_t program, uint32_t turn)
     {
-        return entries[control].compare_exchange_strong(before, {value, program, inEngine});
+        uint32_t last = turns[control];
+        const bool isLast = entries[control].compare_exchange_strong(before, {value, program, inEngine});
+        if (isLast)
+            turns[control].compare_exchange_strong(last, turn);    // the host may come now
+        return isLast;
     }
 
     // Hands a value over that waits for one of the programs up to `present`. False: it waits for a later one.

@@ -73,11 +73,11 @@ void ProgramRequests::end()
     ended = next ? std::min(seen, next->number - 1) : seen;
 }
 
-void ProgramRequests::putBack(const Request& taken)
+bool ProgramRequests::putBack(const Request& taken)
 {
-    Wanted nothing;    // unless the same one asks for another
-    wanted[taken.from].compare_exchange_strong(nothing, {taken.program, taken.number});
     ended = std::min(ended.load(), taken.number - 1);
+    Wanted nothing;
+    return wanted[taken.from].compare_exchange_strong(nothing, {taken.program, taken.number});
 }
 
 std::optional<ProgramRequests::Request> ProgramRequests::take()

@@ -47,7 +47,8 @@ public:
     void drop(uint32_t before);              // programs that haven't begun: something newer replaces them
     void end();                              // what was taken has come
     std::optional<Request> take();           // the oldest, which begins to load
-    void putBack(const Request& taken);      // its engine has gone, and the next one is to load it
+    // Its engine has gone, and the next one is to load it. False: the same one has asked for another.
+    bool putBack(const Request& taken);
     std::vector<Request> waiting() const;    // those that haven't begun, in their order
 
 private:
