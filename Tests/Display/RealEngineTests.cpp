@@ -1,3 +1,5 @@
+#include "../Front/ProxyRig.h"
+#include "../Link/TestServer.h"
 #include "RealPanel.h"
 
 namespace {
@@ -361,4 +363,29 @@ TEST(RealEngine, TheSimplePanelIsRemembered)
     }
     panel.restart();
     EXPECT_TRUE(panel.reaches([&] { return panel.display->getState() == CoreDsif::simpleProgram; }));
+}
+
+// The disk is full, say.
+TEST(RealEngine, ItSaysWhenSettingsArentSavedThreads)
+{
+    for (const auto& [page, served] : {std::pair("MAST", false), {"MIDI", true}}) {
+        SCOPED_TRACE(page);
+        const Gains here, there;
+        const auto remote = proxyOn(there);
+        TestServer server([&](short code, CorePtlc& client) { CoreDdst::recve(code, remote.get(), client); });
+        RealPanel panel({.folder = here.folder / "", .text = here.setup("<MODE>1</MODE>")});
+        ASSERT_TRUE(panel.starts());
+        ASSERT_TRUE(!served || panel.engine->strtc("127.0.0.1", server.port));
+
+        panel.open(page);
+        const int state = panel.display->getState();
+        EXPECT_TRUE(panel.click("  SAVE  "));
+        EXPECT_EQ(panel.display->getState(), state);
+        std::filesystem::remove_all((served ? there : here).folder / "");
+        panel.click("  SAVE  ");
+        EXPECT_TRUE(panel.reaches(
+            [&] { return textOf(*panel.display->buffer, 0, 0, 2, 21) == "NOT SAVED VORLAN2.XML"; }));
+        EXPECT_TRUE(panel.reaches([&] { return panel.display->getState() == state; }));
+        panel.engine->stopc();
+    }
 }

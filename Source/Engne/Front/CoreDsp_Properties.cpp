@@ -5,7 +5,9 @@
 template <>
 const std::vector<CoreDsp_::Properties::Read<bool>> CoreDsp_::Properties::reads<bool> = {
     {{Property::menuEntryIsLeaf}, always, last<bool>},
-    {{Property::presetMenuEntryIsLeaf, Property::readMetersAsSlave}, always, first<bool>},
+    {{Property::settingsAreSaved, Property::presetMenuEntryIsLeaf, Property::readMetersAsSlave},
+     always,
+     first<bool>},
     {{Property::menuChoicesChanged},
      always,
      [](Engine& e, int, auto) {

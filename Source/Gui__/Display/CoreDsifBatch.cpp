@@ -117,13 +117,16 @@ void CoreDsif::runSteps()
 {
     constexpr int stepsAtMost = 1000;
     bool failed = false;
-    for (int step = 0; step < stepsAtMost && !parameterView->getbb(Property::runStep); ++step) {
-        const CoreAnsx line = parameterView->getbs(Property::stepOutput);
+    const auto show = [&](const CoreAnsx& line) {
         for (const CoreAnsx& row : linesOf(line, dimX))    // of a longer one only the end would stay
             messages.addrw(row);
         failed |= std::ranges::any_of(std::array{"NOT SAVED", "NOT LOADED", "INVALID"},
-                                      [&](const char* failure) { return line.str().starts_with(failure); });
-    }
+                                      [&](const char* start) { return line.str().starts_with(start); });
+    };
+    if (failure != "")
+        show(std::exchange(failure, {}));
+    for (int step = 0; step < stepsAtMost && !parameterView->getbb(Property::runStep); ++step)
+        show(parameterView->getbs(Property::stepOutput));
     if (failed)
         letRead();
 }

@@ -84,11 +84,10 @@ void DisplayDesk::loadProgram(DisplayPass& pass, int program, const CoreAnsx& ac
                    {"NEXTSTEP", nextStep}});
 }
 
-void DisplayDesk::savem()
+bool DisplayDesk::savem()
 {
-    parameterView->setbv(Property::saveSettings);
-    if (parameterView->iscst())
-        engine->setbv(Property::saveSettings);
+    const bool saved = parameterView->getbb(Property::settingsAreSaved);
+    return parameterView->iscst() ? engine->getbb(Property::settingsAreSaved) && saved : saved;
 }
 
 void DisplayDesk::setsp(int program, bool select, bool load)

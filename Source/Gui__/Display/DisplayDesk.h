@@ -116,6 +116,7 @@ public:
     int loadedProgram = 0;             // where the category list begins
     int selIndex = 0;                  // the control of the program page, or the parameter that is edited
     int selIndexAux = 0;               // the parameter that the list showed as selected
+    CoreAnsx failure;                  // of a page itself: the next batch shows it
     std::atomic<short> fontColour;     // any thread
     std::atomic<int> batchPriority;    // of the batch thread, 0 to 4; any thread
 
@@ -132,7 +133,7 @@ public:
                      const CoreBnst* item = nullptr);    // that has chosen it
     void btcst(const CoreAnsx& name, const CoreAnsx& value,
                const CoreBnst* context = nullptr);      // one variable
-    void savem();                                       // the master settings, to their file
+    bool savem();                                       // the master settings; are they in their file?
     void setsp(int program, bool select, bool load);    // splits its number, and remembers it
 
     // Buttons: drawn, and hit when the cell x, y is on them.

@@ -61,6 +61,14 @@ void DisplayPage::drawSaveProgram(DisplayPass& pass, int row, const char* event)
             pass, {{"SAVING", DataLclz::sCgensavingprint}, {"ACTION", event}, {"NEXTSTEP", "SAVEPROGRAM"}});
 }
 
+void DisplayPage::drawSaveSettings(DisplayPass& pass, const char* event)
+{
+    if (!presses(pass, 50, 1, "  SAVE  ") || desk.savem())
+        return;
+    desk.failure = "NOT SAVED " + CoreButl::getfn(engine.getbs(Property::setupFile), false);
+    desk.command(pass, {{"ACTION", event}});
+}
+
 void DisplayPage::drawEconomy(const DisplayPass& pass, int column, int row)
 {
     const bool saves = engine.getbb(Property::economy);

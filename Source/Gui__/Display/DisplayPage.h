@@ -43,6 +43,7 @@ protected:
     // Buttons, which also act. An event names the page that comes then.
     void drawExit(DisplayPass& pass, const char* event = "PROG");
     void drawSaveProgram(DisplayPass& pass, int row, const char* event);
+    void drawSaveSettings(DisplayPass& pass, const char* event);    // which comes back when that has failed
     void drawEconomy(const DisplayPass& pass, int column, int row);
 
     bool presses(const DisplayPass& pass, int column, int row, const CoreAnsx& button);    // draws it, too

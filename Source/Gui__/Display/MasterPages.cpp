@@ -40,11 +40,6 @@ protected:
             fields[colour].send();
         }
     }
-    void drawSave(const DisplayPass& pass)
-    {
-        if (presses(pass, 50, 1, "  SAVE  "))
-            desk.savem();
-    }
 };
 
 class SimpleMasterPage : public MasterPage {
@@ -71,7 +66,7 @@ public:
             pass.event = "MAST";
         }
         sendCommon();
-        drawSave(pass);
+        drawSaveSettings(pass, "MAST");
     }
 };
 
@@ -99,7 +94,7 @@ public:
         drawRateOfHost(48);
         drawFields(pass);
         sendChanges(pass);
-        drawSave(pass);
+        drawSaveSettings(pass, "MAST");
         if (presses(pass, 40, 1, "  ABOUT "))
             pass.event = "ABOUT";
         if (presses(pass, 55, 2, " T "))

@@ -36,8 +36,7 @@ public:
         screen.write(receives ? "IN" : "  ", 0, 1, receives ? 1 : 0);
         for (int slot = 0; slot < slots; ++slot)
             drawSlot(pass, slot);
-        if (presses(pass, 50, 1, "  SAVE  "))
-            desk.savem();
+        drawSaveSettings(pass, "MIDI");
     }
 
 private:
