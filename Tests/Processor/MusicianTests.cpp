@@ -274,9 +274,9 @@ const std::vector<Walk<Musician>::Deed> Musician::deeds = {
      [](Musician& he, unsigned number) {
          he.changes([=](Effect& effect) { effect.setbd(Property::dry, number % 10 / 10.0); });
      }},
-    {"He feeds it back",
+    {"He feeds it back",    // so little that it comes to rest
      [](Musician& he, unsigned number) {
-         he.changes([=](Effect& effect) { effect.setbd(Property::feedback, number % 5 / 10.0); });
+         he.changes([=](Effect& effect) { effect.setbd(Property::feedback, number % 5 / 20.0); });
      }},
     {"He renames the program",
      [](Musician& he, unsigned number) {
