@@ -335,7 +335,8 @@ protected:
 
     Services services;
     const int chain;
-    ProcessorSetup setup;    // with what has been set since
+    ProcessorSetup setup;                      // with what has been set since
+    std::atomic<bool> settingsSaved = true;    // by the last savem
     bool broken = false;
     std::atomic<int> rate = CoreButl::iCdefaultrate;
     std::atomic<int> requestedRate = CoreButl::iCdefaultrate;    // by the host, until it can be taken up

@@ -112,7 +112,7 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
         {Property::itemIsSelected, free,
          [](P& p, const Context& at) { return p.commands.programs.issel(p.loaded.slot, at.index + 1U); }},
         {Property::itemsDecide, free, [](P& p) { return p.commands.programs.isact(); }},
-        {Property::settingsAreSaved, free, [](P& p) { return p.savem(); }},
+        {Property::settingsAreSaved, free, [](P& p) { return p.settingsSaved.load(); }},
         {Property::isSlave, free, [](P& p) -> std::atomic<bool>& { return p.commands.slave; }},
         {Property::menuEntryIsLeaf, free, [](P& p) { return p.sources.library->islte(); }},
         {Property::presetMenuEntryIsLeaf, free,

@@ -227,7 +227,7 @@ inline constexpr Flag stateNamesProgram = 499, firstLazyRate = 516;
 inline constexpr Text stateFile = 497;
 inline constexpr Small stateFileNumber = 498;
 inline constexpr Command restorePending = 479, saveSettings = 79;
-inline constexpr Flag settingsAreSaved = 522;               // reading it saves them: did that succeed?
+inline constexpr Flag settingsAreSaved = 522;               // by the last saveSettings
 inline constexpr Text metaText = 430, metaTextRaw = 433;    // / which
 inline constexpr Text menuChoice = 496;                     // / menu
 inline constexpr Flag menuChoicesChanged = 496;

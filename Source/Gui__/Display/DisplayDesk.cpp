@@ -86,8 +86,12 @@ void DisplayDesk::loadProgram(DisplayPass& pass, int program, const CoreAnsx& ac
 
 bool DisplayDesk::savem()
 {
-    const bool saved = parameterView->getbb(Property::settingsAreSaved);
-    return parameterView->iscst() ? engine->getbb(Property::settingsAreSaved) && saved : saved;
+    const auto save = [](auto& to) {
+        to.setbv(Property::saveSettings);
+        return to.getbb(Property::settingsAreSaved);
+    };
+    const bool saved = save(*parameterView);
+    return parameterView->iscst() ? save(*engine) && saved : saved;
 }
 
 void DisplayDesk::setsp(int program, bool select, bool load)
