@@ -1,4 +1,5 @@
 #include "HostValues.h"
+#include "ProgramRequests.h"
 
 #include <gtest/gtest.h>
 
@@ -16,4 +17,14 @@ TEST(HostValues, TheEngineGetsTheNewestWhoeverHandsItOver)
         engine = older;
     });
     EXPECT_EQ(engine, 0.75f);
+}
+
+// An engine that goes on elsewhere isn't told when a state is restored here.
+TEST(ProgramRequests, ACopyWaitsForNoState)
+{
+    ProgramRequests here, there;
+    here.beginState();
+    there = here;
+    there.end();
+    EXPECT_FALSE(there.awaited());
 }

@@ -609,3 +609,21 @@ TEST(SessionThreads, AnInstanceThatIsOffLetsTheMachineRest)
     std::this_thread::sleep_for(milliseconds(500));
     EXPECT_LT(wakeUps() - before, 40);
 }
+
+// Both are meant for the program that comes.
+TEST(SessionThreads, TheHostsMoveStaysOverAnOlderMidiController)
+{
+    const Gains data;
+    HostedInstance host(data);
+    ASSERT_TRUE(host.plays("Gain 1"));
+    host.engine().setbh(Property::mapMidi, 0, At(0xb0, 20));
+    for (int i = 0; i < 100; ++i) {
+        host.send({0xc0, static_cast<uint8_t>(i % 2)});
+        host.send({0xb0, 20, 127});
+        std::this_thread::sleep_for(std::chrono::microseconds(100 * i));
+        host.effect->setParameter(0, 0.25f);
+        ASSERT_TRUE(soon([&] { return !host.effect->getct()->asked().awaited(); }));
+        std::this_thread::sleep_for(milliseconds(10));
+        EXPECT_EQ(host.effect->getParameter(0), 0.25f) << i;
+    }
+}

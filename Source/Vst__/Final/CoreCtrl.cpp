@@ -239,10 +239,10 @@ uint32_t CoreCtrl::comeAgain(uint32_t programOfState)
     std::lock_guard hold(noting);
     display->forgetCommands();
     requests.drop(programOfState + 1);    // it would load them again, one after the other
-    const auto last = std::exchange(beginning, {});
-    const bool comes = last.number <= programOfState || requests.putBack(last);
+    const auto lost = std::exchange(beginning, {});
+    const bool isSkipped = lost.number > programOfState && !requests.putBack(lost);
     begun = requests.present();
-    return comes ? 0 : last.number;
+    return isSkipped ? lost.number : 0;
 }
 
 void CoreCtrl::copyRequests(Requests& to)

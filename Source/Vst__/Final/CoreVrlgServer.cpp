@@ -40,6 +40,7 @@ void CoreVrlg::replaceLostServer()
         ofEngine.proxy->setbb(Property::hasSideChain, hasSideChain);
         goOn();
     }
+    takeUpValues();
     announceDelay();
 }
 
@@ -66,7 +67,6 @@ void CoreVrlg::goOn()
     controllers.comeAgain(program);
     forget(skipped);
     valuesWait = true;
-    takeUpValues();
 }
 
 // The state that is kept lacks what has come since. An effect of its own, which plays here, goes on as the

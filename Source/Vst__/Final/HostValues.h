@@ -40,6 +40,7 @@ public:
     };
 
     Entry operator[](int control) const { return entries[control]; }
+    uint32_t turnOf(int control) const { return turns[control]; }
     Entries all() const
     {
         Entries all;

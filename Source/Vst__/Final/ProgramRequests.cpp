@@ -14,7 +14,7 @@ void raise(std::atomic<uint32_t>& highest, uint32_t number)
 
 void ProgramRequests::operator=(const ProgramRequests& others)
 {
-    for (size_t from = 0; from < wanted.size(); ++from)
+    for (int from = 0; from < state; ++from)    // who restores a state ends that himself, there
         wanted[from] = others.wanted[from].load();
     numbers = others.numbers.load();
     asked = others.asked.load();
@@ -75,9 +75,16 @@ void ProgramRequests::end()
 
 bool ProgramRequests::putBack(const Request& taken)
 {
-    ended = std::min(ended.load(), taken.number - 1);
-    Wanted nothing;
-    return wanted[taken.from].compare_exchange_strong(nothing, {taken.program, taken.number});
+    std::atomic<Wanted>& place = wanted[taken.from];
+    const Wanted again = {taken.program, taken.number};
+    Wanted last;    // nothing
+    const bool comes =
+        place.compare_exchange_strong(last, again) ||
+        (last.program == taken.program && last.number == taken.number + 1 &&    // the same, right behind it
+         place.compare_exchange_strong(last, again));
+    if (comes)
+        ended = std::min(ended.load(), taken.number - 1);
+    return comes;
 }
 
 std::optional<ProgramRequests::Request> ProgramRequests::take()
