@@ -166,8 +166,7 @@ void CoreVrlg::findMoves()
             isOfHost && !isSame(before.value, value) &&
             view.getbb(Property::controlIsUsed, place);    // others would fight its automation
         if (isNews &&
-            parameters.hear(parameter, before, static_cast<float>(value), controller->presentProgram(),
-                            turn))
+            parameters.hear(parameter, before, static_cast<float>(value), controller->presentProgram(), turn))
             moves.push_back({parameter, static_cast<float>(value)});
         view.setbd(Property::reported, value, place);    // exactly, or it would count as moved for ever
     }
