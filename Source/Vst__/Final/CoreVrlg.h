@@ -114,7 +114,8 @@ private:
     Context placeOf(int index) const;    // of the engine's slot for a host parameter
     bool tellRate();
     void finishRequests();
-    void handOver(int index);    // what the host has set, when its program is there
+    uint32_t presentProgram() const;    // for what the host sets
+    void handOver(int index);           // what the host has set, when its program is there
     void handOverController(int number, int frame);
     void sendMidi(int status, int channel, int first, int second, int frame);
     void moveControl(int index, float value);
@@ -154,6 +155,7 @@ private:
     bool tellsOfHand = false;    // where hosts can bear it
     int midiBank = 0;
     std::atomic<float> forcedTempo = 0;    // 0: the host's
+    std::atomic<bool> renders = false;     // the last block was an offline one
     struct {
         double begin = 0, end = 0;
     } rendered;    // the last block of a render, in the host's samples
@@ -164,10 +166,10 @@ private:
     using Parameters = HostValues<hostParameters>;
     static constexpr int midiNumbers = 128;
     using Controllers = HostValues<ProgramRequests::midiChannels * midiNumbers>;
-    Parameters parameters;                   // also of an engine on a server that has gone
-    Controllers controllers;                 // of MIDI
-    std::atomic<uint32_t> turns = 0;         // of both
-    std::atomic<bool> valuesWait = false;    // some of these, for a program
+    Parameters parameters;              // also of an engine on a server that has gone
+    Controllers controllers;            // of MIDI
+    std::atomic<uint32_t> turns = 0;    // of both
+    std::atomic<bool> parametersWait = false, controllersWait = false;    // some of these, for a program
     std::atomic<bool> hasSideChain = false;
 
     // What an engine on a server hasn't told yet, or can't tell any more.

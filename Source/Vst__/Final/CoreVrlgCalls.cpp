@@ -103,7 +103,8 @@ void CoreVrlg::play(Sample** inputs, Sample** outputs, int frames, bool replacin
     const float forced = forcedTempo;
     block.tempo = forced != 0 ? forced : time ? time->tempo : 0;
     block.plays = time && (time->flags & TimeInfo::playing) != 0;
-    if (block.level == HostBlock::offline) {
+    renders = block.level == HostBlock::offline;
+    if (renders) {
         finishRequests();
         // One render may follow the other without a word. Some hosts leave out a little where it is silent.
         if (time) {

@@ -66,7 +66,7 @@ void CoreVrlg::goOn()
     parameters.comeAgain(program);
     controllers.comeAgain(program);
     forget(skipped);
-    valuesWait = true;
+    parametersWait = controllersWait = true;
 }
 
 // The state that is kept lacks what has come since. An effect of its own, which plays here, goes on as the
