@@ -359,6 +359,21 @@ TEST_F(ServedHostThreads, AProgramThatIsLostWithItsServerIsForgotten)
     }
 }
 
+// Both programs have the same control, and he comes back at once to the first one.
+TEST_F(ServedHostThreads, TheLastMoveOnAProgramStaysThoughItsServerEndsAsTheNextOneComes)
+{
+    const auto leveler = static_cast<uint8_t>(host.programCalled("Leveler") - 1);
+    const auto room = static_cast<uint8_t>(host.programCalled("Room") - 1);
+    ASSERT_TRUE(choose(host, "Leveler") && plays(host, "Threshold", 0.4f));
+    moveTo(0.25f);
+    host.send({0xc0, room});
+    daemon.reset();
+    moveTo(0.75f);
+    host.send({0xc0, leveler});
+    findServer();
+    EXPECT_TRUE(plays(host, "Threshold", 0.25f));
+}
+
 // Hosts send a program again when they begin to play.
 TEST_F(ServedHostThreads, AMoveStaysThoughTheProgramIsChosenAgainWithoutAServer)
 {

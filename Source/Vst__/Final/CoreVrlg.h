@@ -115,8 +115,8 @@ private:
     bool tellRate();
     void finishRequests();
     uint32_t presentProgram() const;    // for what the host sets
-    void handOver(int index);           // what the host has set, when its program is there
-    void handOverController(int number, int frame);
+    void handOver(int slot);            // what the host has set, when its program is there
+    void handOverController(int slot, int frame);
     void sendMidi(int status, int channel, int first, int second, int frame);
     void moveControl(int index, float value);
     void playProgram(int libraryProgram);

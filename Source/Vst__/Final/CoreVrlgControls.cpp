@@ -48,12 +48,13 @@ uint32_t CoreVrlg::presentProgram() const
     return renders ? controller->asked().present() : controller->presentProgram();
 }
 
-void CoreVrlg::handOver(int index)
+void CoreVrlg::handOver(int slot)
 {
     bool taken = false;
     try {
-        taken = parameters.handOver(index, presentProgram(),
-                                    [=, this](float value) { moveControl(index, value); });
+        taken = parameters.handOver(slot, presentProgram(), [=, this](float value) {
+            moveControl(Parameters::controlOf(slot), value);
+        });
     } catch (...) {    // its server has gone, and the audio thread can't log
     }
     if (!taken)
@@ -67,15 +68,15 @@ void CoreVrlg::takeUpValues()
         return;
     std::set<std::tuple<uint32_t, bool, int>> waiting;    // by their turns
     const auto add = [&](const auto& all, bool isMidi) {
-        for (int number = 0; number < std::ssize(all); ++number)
-            if (all[number].waits())
-                waiting.emplace(all.turns[number], isMidi, number);
+        for (int slot = 0; slot < std::ssize(all); ++slot)
+            if (all[slot].waits())
+                waiting.emplace(all.turns[slot], isMidi, slot);
     };
     add(parameters.all(), false);
     add(controllers.all(), true);
-    for (const auto& [turn, isMidi, number] : waiting)
-        if (turn == (isMidi ? controllers.turnOf(number) : parameters.turnOf(number)))    // still
-            isMidi ? handOverController(number, 0) : handOver(number);
+    for (const auto& [turn, isMidi, slot] : waiting)
+        if (turn == (isMidi ? controllers.turnOf(slot) : parameters.turnOf(slot)))    // still
+            isMidi ? handOverController(slot, 0) : handOver(slot);
 
     const auto look = [](const auto& all, std::atomic<bool>& waits) {
         if (!all.anyWaits())
@@ -248,8 +249,9 @@ void CoreVrlg::forget(uint32_t skippedProgram)
     controllers.drop(skippedProgram);
 }
 
-void CoreVrlg::handOverController(int number, int frame)
+void CoreVrlg::handOverController(int slot, int frame)
 {
+    const int number = Controllers::controlOf(slot);
     bool taken = false;
     try {
         const auto send = [=, this](float value) {
@@ -257,7 +259,7 @@ void CoreVrlg::handOverController(int number, int frame)
                      frame);
         };
         taken = !ofEngine.proxy->lost() &&    // the engine that takes its place doesn't listen yet
-                controllers.handOver(number, presentProgram(), send);
+                controllers.handOver(slot, presentProgram(), send);
     } catch (...) {    // as above
     }
     if (!taken)
