@@ -1,4 +1,5 @@
 #include "CoreButl.h"
+#include "Levels.h"
 
 #include <algorithm>
 #include <cmath>
@@ -46,18 +47,11 @@ double fadeAt(short shape, long k, long n)
     return shape < 2 ? ramp : std::pow(ramp, shape);
 }
 
-double decibels(double magnitude)
-{
-    if (magnitude <= 0 || CoreButl::isnul(magnitude))
-        return CoreButl::dCdbmin;
-    return std::max(20 * std::log10(magnitude), CoreButl::dCdbmin);
-}
-
 double meanDecibels(const double* values, int start, int count)
 {
     double sum = 0;
     for (int i = start; i < start + count; ++i)
-        sum += decibels(values[i]);
+        sum += decibelsOf(values[i]);
     return sum / count;
 }
 
@@ -157,7 +151,7 @@ void CoreButl::fixbd(double* values, int n, double fraction, int reference)
 
     double target;
     if (reference > 0 && reference < n) {
-        target = decibels(values[reference]);
+        target = decibelsOf(values[reference]);
     } else {
         const int width = std::clamp(toint(n - 2 * edge), 1, n);
         const int start = n / 2 - width / 2;
@@ -165,8 +159,8 @@ void CoreButl::fixbd(double* values, int n, double fraction, int reference)
     }
 
     const auto pull = [&](double& value, double weight) {
-        const double level = decibels(value);
-        value = std::pow(10, 0.05 * flush(level + (target - level) * weight));
+        const double level = decibelsOf(value);
+        value = gainOf(level + (target - level) * weight);
     };
     for (int i = n - tail; i < n; ++i)
         pull(values[i], (edge + i - n) / edge);

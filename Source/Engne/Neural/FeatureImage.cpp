@@ -5,6 +5,7 @@
 #include "CoreWavs.h"
 #include "CoreWvfr.h"
 #include "FftInterface.h"
+#include "Levels.h"
 
 #include <algorithm>
 #include <cmath>
@@ -22,11 +23,9 @@ long frameLength(int rate, double seconds)
     return CoreButl::getp2(CoreButl::tpfup(rate, CoreButl::tolng(seconds * CoreButl::dCu)));
 }
 
-double decibels(double magnitude)
+double decibels(double magnitude)    // what is no number stays so: to a model it is no silence
 {
-    return CoreButl::isnul(magnitude) || magnitude < 0
-               ? CoreButl::dCdbmin
-               : std::max(20 * std::log10(magnitude), CoreButl::dCdbmin);
+    return std::isnan(magnitude) ? magnitude : decibelsOf(magnitude);
 }
 
 }

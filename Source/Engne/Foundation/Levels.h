@@ -4,8 +4,8 @@
 
 #include <cmath>
 
-// The scales that modulation converts between: gains and decibels, sources from -1 to 1 and fractions from 0
-// to 1. Subnormal values become 0.
+// The scales of levels: gains and decibels, and modulation's sources from -1 to 1 and fractions from 0 to 1.
+// Subnormal values become 0.
 
 inline double decibelsOf(double gain)    // never below the lowest level
 {
