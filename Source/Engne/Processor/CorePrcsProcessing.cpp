@@ -268,17 +268,8 @@ void CorePrcs::Processing::shapeOutput(long at, long count)
             program.units.delayer.prcss(out.left[i], out.right[i]);
     protect(out, count);
 
-    if (road.feedback)    // what is too loud fades, and what follows that until the next update
-        feedback.forRows(at, count, [&](Stereo row, long done, long length) {
-            constexpr double fall = 1.0 / 16, rise = 1.0 / 512;    // a sample
-            double& share = course.feedbackShare;
-            for (long i = 0; i < length; ++i) {
-                course.feedbackHeld |= !within(out.left[done + i], 1) | !within(out.right[done + i], 1);
-                share += course.feedbackHeld ? -share * fall : (1 - share) * rise;
-                for (const int channel : {0, 1})
-                    row[channel][i] = share * out[channel][done + i];
-            }
-        });
+    if (road.feedback)
+        keepFeedback(at, count);
     if (road.delayer)
         for (long i = 0; i < count; ++i)
             program.units.delayer.makeUp(out.left[i], out.right[i]);
@@ -325,6 +316,22 @@ void CorePrcs::Processing::protect(Stereo out, long count)
             for (const int channel : {0, 1})
                 out[channel][i] = clipped(out[channel][i], ceiling);
     }
+}
+
+// What is too loud fades, and what follows that until the next update.
+void CorePrcs::Processing::keepFeedback(long at, long count)
+{
+    constexpr double fall = 1.0 / 16, rise = 1.0 / 512;    // a sample
+    const Stereo out = rings.output.at(at);
+    feedback.forRows(at, count, [&](Stereo row, long done, long length) {
+        double& share = course.feedbackShare;
+        for (long i = 0; i < length; ++i) {
+            course.feedbackHeld |= !within(out.left[done + i], 1) | !within(out.right[done + i], 1);
+            share += course.feedbackHeld ? -share * fall : (1 - share) * rise;
+            for (const int channel : {0, 1})
+                row[channel][i] = share * out[channel][done + i];
+        }
+    });
 }
 
 // The program's followers hear what comes in, maybe ahead of time, and what the program makes of it. The

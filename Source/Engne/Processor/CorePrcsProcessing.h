@@ -53,6 +53,7 @@ private:
     void shapeOutput(long at, long count);
     void addDry(long at, long count, ControlGain control);
     void protect(Stereo out, long count);
+    void keepFeedback(long at, long count);
     void listen(long at, long count);
 
     // What it remembers from piece to piece. Whatever begins anew begins with none of it.
