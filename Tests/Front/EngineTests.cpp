@@ -1,5 +1,6 @@
 #include "CoreRout.h"
 #include "EngineRig.h"
+#include "RunCommand.h"
 
 #include <gtest/gtest.h>
 
@@ -150,13 +151,7 @@ TEST(Engine, aProgramChangeEndsOnAllChains)
 {
     const Gains data;
     Engine engine(data, 2, "<SETUP1><MIDICHANNEL>3</MIDICHANNEL></SETUP1>");
-    for (const auto& [name, value] :
-         {std::pair("MIDICHANNEL", "5"), {"NEWPROGRAM", "2"}, {"NEXTSTEP", "READPROGRAM"}}) {
-        engine.setbs(Property::variable, name);
-        engine.setbs(Property::variableValue, value);
-    }
-    while (!engine.getbb(Property::runStep))
-        ;
+    runCommand(engine, "READPROGRAM", {{"MIDICHANNEL", "5"}, {"NEWPROGRAM", "2"}});
     EXPECT_EQ(engine.slots(), (std::vector{0, 2}));
     EXPECT_NEAR(engine.play(), 0.3, 1e-4);
 }

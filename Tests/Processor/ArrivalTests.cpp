@@ -1,5 +1,6 @@
 #include "CorePrcsSession.h"
 #include "ProgramRig.h"
+#include "RunCommand.h"
 #include "Soon.h"
 
 #include <functional>
@@ -134,14 +135,7 @@ TEST(ArrivalThreads, aProgramIsSavedWhileTheSoundFadesBeforeIt)
         effect.setpg(1);
         effect.smpby(false, false, false);
         HostStream{effect}.play(HostStream::Samples(4410, 0.5));
-        for (const auto& [name, value] : {std::pair("NEWPROGRAM", "2"), {"NEXTSTEP", command}}) {
-            effect.setbs(Property::variable, name);
-            effect.setbs(Property::variableValue, value);
-        }
-        const std::jthread panel([&] {
-            while (!effect.getbb(Property::runStep)) {
-            }
-        });
+        const std::jthread panel([&] { runCommand(effect, command, {{"NEWPROGRAM", "2"}}); });
         ASSERT_TRUE(soon([&] { return effect.getbb(Property::bypassedNow); }));
         CoreXml_ state;
         EXPECT_EQ(state.getfc(effect.getck(false))->getcd("SETUP")->getli("SELECTEDPROGRAM"), 2) << command;

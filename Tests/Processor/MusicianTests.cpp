@@ -1,5 +1,6 @@
 #include "CoreXutl.h"
 #include "ProgramRig.h"
+#include "RunCommand.h"
 #include "Walk.h"
 
 #include <map>
@@ -56,20 +57,7 @@ public:
         EXPECT_TRUE(boots(true).succeeded);
     }
 
-    // As the panel does it.
-    void run(const char* command, const std::map<const char*, CoreAnsx>& variables = {})
-    {
-        setbv(Property::clearVariables);
-        const auto set = [this](const char* name, const CoreAnsx& value) {
-            setbs(Property::variable, name);
-            setbs(Property::variableValue, value);
-        };
-        for (const auto& [name, value] : variables)
-            set(name, value);
-        set("NEXTSTEP", command);
-        while (!getbb(Property::runStep)) {
-        }
-    }
+    void run(const char* command, const Variables& variables = {}) { runCommand(*this, command, variables); }
 
     struct Place {
         int slot;

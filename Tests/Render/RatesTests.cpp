@@ -1,5 +1,6 @@
 #include "ReferenceSound.h"
 #include "Renderer.h"
+#include "RunCommand.h"
 
 #include <gtest/gtest.h>
 
@@ -9,12 +10,8 @@ namespace {
 void tellRate(CorePrcs& engine, int rate)
 {
     engine.setbi(Property::rate, rate);
-    if (!engine.getbb(Property::needsRate))
-        return;
-    engine.setbs(Property::variable, "NEXTSTEP");
-    engine.setbs(Property::variableValue, "DYNAMICRELOAD");
-    while (!engine.getbb(Property::runStep)) {
-    }
+    if (engine.getbb(Property::needsRate))
+        runCommand(engine, "DYNAMICRELOAD");
 }
 
 // A sudden loud noise, after all fades have ended.

@@ -1,6 +1,7 @@
 #include "Files.h"
 #include "ReferenceSound.h"
 #include "Renderer.h"
+#include "RunCommand.h"
 
 #include <gtest/gtest.h>
 
@@ -29,15 +30,7 @@ protected:
     }
     static void run(CorePrcs& engine, const char* command, const char* name, const char* text)
     {
-        for (const auto& [key, content] :
-             {std::pair(name, text), {"NEWPROGRAM", "-"}, {"NEXTSTEP", command}}) {
-            engine.setbs(Property::variable, key);
-            engine.setbs(Property::variableValue, std::string(key) == "NEWPROGRAM"
-                                                      ? CoreAnsx(engine.getbi(Property::program))
-                                                      : CoreAnsx(content));
-        }
-        while (!engine.getbb(Property::runStep)) {
-        }
+        runCommand(engine, command, {{name, text}, {"NEWPROGRAM", engine.getbi(Property::program)}});
     }
 
     static constexpr int rate = 44100;
