@@ -64,9 +64,7 @@ CoreMelc programFrom(const CoreNode& element, const LibrarySetup& setup)
     program.alternativeFile = CoreNode::gtnls(&element, "ORIGINALALTERNATIVEFILENAME", "0");
     program.vectorFile = CoreNode::gtnls(&element, "VECTORFILENAME", "0");
     program.packed = element.getlb("WASCRYPTED");
-    program.categories = {setup.category(element.getls("CATEGORY")),
-                          setup.category(element.getls("SUBCATEGORY1")),
-                          setup.category(element.getls("SUBCATEGORY2"))};
+    program.categories = setup.categoriesOf(element);
     program.vendor = element.getls("VENDOR");
     return program;
 }

@@ -2,6 +2,9 @@
 
 #include "CoreAnsx.h"
 #include "CoreArry.h"
+#include "CoreNode.h"
+
+#include <array>
 
 // What a program library is told when it is made. Sub-paths end with a "/" and lie below each data path.
 struct LibrarySetup {
@@ -21,4 +24,5 @@ struct LibrarySetup {
     int compactionThreshold = 0;       // how many outdated rows that one file may hold
 
     CoreAnsx category(const CoreAnsx& text) const;    // as slots hold it: trimmed, upper case, cut
+    std::array<CoreAnsx, 3> categoriesOf(const CoreNode& program) const;    // the same, all of them
 };

@@ -54,9 +54,7 @@ struct ProgramReader::Request {
     void describe(const CoreNode& element)
     {
         program.name = element.getls("NAME");
-        program.categories = {setup.category(element.getls("CATEGORY")),
-                              setup.category(element.getls("SUBCATEGORY1")),
-                              setup.category(element.getls("SUBCATEGORY2"))};
+        program.categories = setup.categoriesOf(element);
         program.description = element.getls("DESCRIPTION");
         program.vendor = element.getls("VENDOR");
     }
