@@ -3,6 +3,32 @@
 #include "Files.h"
 #include "SlotFiles.h"
 
+namespace {
+
+[[noreturn]] void fail(const CoreAnsx& file)
+{
+    throw "NOT SAVED " + file;
+}
+
+void write(CoreFsys& archive, const CoreAnsx& folder, const CoreAnsx& file, const ProgramExport& how)
+{
+    CoreLutl::crtpt(CoreButl::getpt(folder + file));
+    if (!archive.savea(folder + file, how.crcKind, how.serializer))
+        fail(file);
+}
+
+void writeAsItem(CoreFsys& archive, const CoreAnsx& file, const ProgramExport& how)
+{
+    CoreVfle bytes;
+    if (!archive.savea(bytes, how.crcKind, how.serializer))
+        fail(file);
+    bool made;
+    how.target->setit(how.target->crtit(made, CoreButl::getfn(file, false), true), bytes.data(),
+                      bytes.size());
+}
+
+}
+
 // The program for others: an archive of all its files, and beside it the program itself, packed.
 void CorePrcs::Export::svprf(const ProgramExport& how)
 {
@@ -22,7 +48,6 @@ void CorePrcs::Export::svprf(const ProgramExport& how)
     const CoreAnsx vectors = library.getfv(slot, false);
     if (program == "0")
         return;
-    const auto fail = [](const CoreAnsx& file) { throw "NOT SAVED " + file; };
     if (loaded.fallback || vectors == "0")
         fail(program);
 
@@ -33,39 +58,30 @@ void CorePrcs::Export::svprf(const ProgramExport& how)
     }
     const CoreAnsx text = exportedText(slot, how);
 
-    // Another program may lie in the same folders, and this one in that of the data.
-    CoreAnsx folder = how.folder == "0" ? processor.read(loaded.folder) : how.folder;
-    if (CoreButl::getpt(folder) != folder)
-        folder += "/";
-    const auto write = [&](CoreFsys& archive, const CoreAnsx& file) {
-        CoreLutl::crtpt(CoreButl::getpt(folder + file));
-        if (!archive.savea(folder + file, how.crcKind, how.serializer))
-            fail(file);
-    };
     const CoreAnsx item = CoreButl::setfx(program, CoreButl::sCextxml);
     const CoreAnsx file = CoreButl::setfx(program, CoreButl::sCextv2p);
+    CoreFsys packed(processor.services.pool);
     bool made;
+    packed.setit(packed.crtit(made, item, true, how.packProgram), text.c_str(), text.Length());
+    if (how.target)
+        return writeAsItem(packed, file, how);
 
+    const CoreAnsx folder = folderFor(how);
     if (waves) {
         if (const int before = waves->getit(item); before >= 0)    // from a packed program
             waves->setit(before, text.c_str(), text.Length());
         if (how.packWaves)
             waves->coall();
-        write(*waves, vectors);
+        write(*waves, folder, vectors, how);
     }
-
-    CoreFsys packed(processor.services.pool);
-    packed.setit(packed.crtit(made, item, true, how.packProgram), text.c_str(), text.Length());
-    if (how.target) {
-        CoreVfle bytes;
-        if (!packed.savea(bytes, how.crcKind, how.serializer))
-            fail(file);
-        how.target->setit(how.target->crtit(made, CoreButl::getfn(file, false), true), bytes.data(),
-                          bytes.size());
-        return;
-    }
-    write(packed, file);
+    write(packed, folder, file, how);
     openFilesAnew(slot);
+}
+
+CoreAnsx CorePrcs::Export::folderFor(const ProgramExport& how)
+{
+    const CoreAnsx folder = how.folder == "0" ? processor.read(processor.loaded.folder) : how.folder;
+    return CoreButl::getpt(folder) == folder ? folder : folder + "/";
 }
 
 // What a plain program names lies in the data folders; a packed one brings it.
@@ -118,6 +134,5 @@ void CorePrcs::Export::openFilesAnew(int slot)
 {
     std::lock_guard hold(processor.settingsLock);
     if (processor.loaded.slot == slot && !processor.loaded.fallback)
-        SlotFiles(processor.sources, processor.setup, processor.services.files, slot)
-            .open(processor.rate);
+        SlotFiles(processor.sources, processor.setup, processor.services.files, slot).open(processor.rate);
 }

@@ -26,6 +26,7 @@ private:
     CoreSptr<CoreFsys> copyFiles();    // of the program, to be changed
     void renderWaves(const CoreSptr<CoreFsys>& archive, const ProgramExport& how);
     CoreAnsx exportedText(int slot, const ProgramExport& how);
+    CoreAnsx folderFor(const ProgramExport& how);    // the one that was asked for, or the program's own
     void openFilesAnew(int slot);
 
     // CorePrcsSampling.cpp: equalises the responses, so that the whole program becomes flat (mode 1) or fades
