@@ -4,6 +4,7 @@
 #include <gmock/gmock.h>
 
 #include <random>
+#include <set>
 
 // Renders have no later: whatever a host has asked for counts from their first sample on.
 
@@ -185,6 +186,29 @@ TEST(RenderThreads, ControlsBehindAProgramChangeAreForTheNewProgram)
     host.send({0xc0, 0});
     ASSERT_TRUE(host.plays("Gain 1"));
     EXPECT_EQ(host.engine().getbd(Property::position, At(mix)), before);
+}
+
+// The controller's thread hears of a program at another moment each time.
+TEST(RenderThreads, ProgramsAndAutomationSoundTheSameEachTime)
+{
+    const Gains data;
+    std::set<std::vector<double>> renders;
+    for (int render = 0; render < 8; ++render) {
+        HostedInstance host(data);
+        host.level = HostBlock::offline;
+        std::mt19937 random;
+        std::vector<double> sound;
+        for (int block = 0; block < 400; ++block) {
+            if (block % 20 == 0)
+                host.send({0xc0, static_cast<uint8_t>(random() % 4)});
+            host.effect->setParameter(gainOut, static_cast<float>(random() % 128) / 127);
+            const auto played = host.play(std::vector(256, 0.1));
+            sound.insert(sound.end(), played.begin(), played.end());
+            host.time.samplePosition += 256;
+        }
+        renders.insert(sound);
+    }
+    EXPECT_EQ(renders.size(), 1u);
 }
 
 // Its values, while programs come all the time, and the instance looks for what its engine has moved.
