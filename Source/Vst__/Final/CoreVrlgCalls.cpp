@@ -359,6 +359,8 @@ int CoreVrlg::setChunk(void* data, int size, bool oneProgram)
 
 void CoreVrlg::load(const std::string& state)
 {
+    if (!failed && root->isv4c())    // what he has just made of a program that the new one doesn't speak of
+        keepLastWord();
     const uint32_t number = failed ? 0 : beginState();
     {
         std::lock_guard hold(session.lock);
