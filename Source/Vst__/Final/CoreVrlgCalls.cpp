@@ -352,15 +352,16 @@ std::string CoreVrlg::readState()
 
 int CoreVrlg::setChunk(void* data, int size, bool oneProgram)
 {
-    if (data && size > 0 && !(failed && oneProgram))
-        load({static_cast<const char*>(data), static_cast<size_t>(size)});
+    if (!data || size <= 0 || (failed && oneProgram))
+        return 1;
+    if (!failed && root->isv4c())    // what he has just made of a program that the new state doesn't speak of
+        keepLastWord();
+    load({static_cast<const char*>(data), static_cast<size_t>(size)});
     return 1;
 }
 
 void CoreVrlg::load(const std::string& state)
 {
-    if (!failed && root->isv4c())    // what he has just made of a program that the new one doesn't speak of
-        keepLastWord();
     const uint32_t number = failed ? 0 : beginState();
     {
         std::lock_guard hold(session.lock);
