@@ -4,8 +4,6 @@
 #include "CoreSptr.h"
 #include "PanelRecords.h"
 
-#include <optional>
-
 class CoreVdsp;
 
 // The character display, as instance, controller and editor know it. It lives in the controller's passes:
@@ -32,7 +30,6 @@ public:
 
     // Pop-up menus: 0 lists programs, the others add-ons.
     virtual void setmr(const CoreAnsx& choice, int menu) = 0;
-    virtual std::optional<int> programIn(const CoreAnsx&, int) { return {}; }    // that such a choice means
     virtual void setmr(bool announcePictures) = 0;    // puts back the add-ons that the engine remembers
     virtual void showPreset(int) {}                   // that the host has chosen; its number there
     virtual int getpm() = 0;                          // how many menus there are
