@@ -1,15 +1,10 @@
 #pragma once
 
 #include "../Front/ProxyRig.h"
+#include "../Transport/RawPeer.h"
 #include "CoreDtsv.h"
 
 #include <fstream>
-
-inline int freePort()
-{
-    CoreSckt socket(CoreSckt::tcp);
-    return socket.open_(0) && socket.bind_() ? socket.port() : 0;
-}
 
 struct ServerPlace {
     std::string address = "127.0.0.1";    // or "." for a local socket
