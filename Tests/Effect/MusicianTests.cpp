@@ -247,7 +247,7 @@ void Track::goOnWhile(Call call, unsigned number)
 void Track::rest()
 {
     switchOn(true);
-    if (!soon([&] { return !host->effect->getct()->asked().awaited(); }))
+    if (!soon([&] { return !host->effect->getct()->asked().anyPending(); }))
         surprised = "A program never comes";
     expect("What plays", host->engine().getbi(Property::program), work.plays);
     hasArrived();
