@@ -65,6 +65,9 @@ public:
             ++choices;
     }
 
+    void controlBeginEdit(CControl*) override { ++begun; }
+    void controlEndEdit(CControl*) override { ++ended; }
+
     struct Content : CFrame {
         Content(void* parent, SmallEditor* editor)
             : CFrame({0, 0, 300, 200}, parent, editor), menu({150, 20, 150, 20}, editor, 2000)
@@ -93,7 +96,7 @@ public:
     std::unique_ptr<Content> content;
     std::unique_ptr<CAnimKnob> knob;
     std::atomic<float> value = 0;
-    std::atomic<int> choices = 0, idles = 0;
+    std::atomic<int> choices = 0, idles = 0, begun = 0, ended = 0;
 };
 
 uint32_t colourOfPanel(int x, int y)
@@ -123,6 +126,42 @@ TEST(WindowThreads, ShowsTheFrameInHostsOfEveryDepthAndFollowsTheHand)
         EXPECT_TRUE(soon([&] { return editor.value == 0.49f; })) << editor.value;
         int before = editor.idles;
         EXPECT_TRUE(soon([&] { return editor.idles > before + 10; }));
+    }
+}
+
+// The host hears at once that the hand has let go, and what it does while it sees nothing turns nothing.
+TEST(WindowThreads, ADragEndsWithTheWindowThatTheHostHides)
+{
+    VirtualScreen screen;
+    ASSERT_TRUE(screen.works());
+    SmallEditor editor;
+    editor.open(screen.hostWindow());
+    const auto severalRounds = [&] {
+        return soon([&, before = +editor.idles] { return editor.idles > before + 3; });
+    };
+    ASSERT_TRUE(severalRounds());
+
+    int drags = 0;
+    for (const bool releasedMeanwhile : {true, false}) {
+        SCOPED_TRACE(releasedMeanwhile);
+        screen.point(30, 40);
+        screen.press();
+        screen.point(30, 20);
+        const float turned = 0.1f * float(++drags);
+        ASSERT_TRUE(soon([&] { return editor.value == turned; })) << editor.value;
+        screen.hideHost();
+        EXPECT_TRUE(soon([&] { return editor.ended == drags; }));
+        if (releasedMeanwhile)
+            screen.release();
+        screen.point(30, 60);
+        screen.showHost();
+        screen.point(30, 50);
+        EXPECT_TRUE(severalRounds());
+        if (!releasedMeanwhile)
+            screen.release();
+        EXPECT_EQ(editor.value, turned);
+        EXPECT_EQ(editor.begun, drags);
+        EXPECT_EQ(editor.ended, drags);
     }
 }
 

@@ -75,6 +75,11 @@ public:
         xcb_unmap_window(connection, host);
         sync();
     }
+    void showHost()
+    {
+        xcb_map_window(connection, host);
+        sync();
+    }
 
     // Pixels of the host's window, 0xRRGGBB.
     uint32_t pixel(int x, int y) const

@@ -78,6 +78,7 @@ void Window::serve(const Receiver& receiver)
     switchFocus();
     if (auto now = Clock::now(); now >= nextIdle) {
         nextIdle = now + 33ms;
+        noticeRelease(receiver);
         frame.getEditor()->idle();
     }
     if (auto now = Clock::now(); now >= nextPaint) {
@@ -105,8 +106,9 @@ AEffGUIEditor::UiLock Window::enterUi() const
     return {};
 }
 
-void Window::takeEvents(const Receiver& receiver)
+bool Window::takeEvents(const Receiver& receiver)
 {
+    bool any = false;
     std::optional<CInput> move;    // of many in a row, only the last counts
     auto tellMove = [&] {
         if (move)
@@ -114,6 +116,7 @@ void Window::takeEvents(const Receiver& receiver)
     };
 
     while (auto event = Reply<xcb_generic_event_t>(xcb_poll_for_event(server->connection))) {
+        any = true;
         switch (event->response_type & 0x7F) {
         case XCB_MOTION_NOTIFY: {
             auto* moved = reinterpret_cast<xcb_motion_notify_event_t*>(event.get());
@@ -140,6 +143,16 @@ void Window::takeEvents(const Receiver& receiver)
         }
     }
     tellMove();
+    return any;
+}
+
+// Whoever holds a control while the host hides the window has let go, and no event says so.
+void Window::noticeRelease(const Receiver& receiver)
+{
+    if (menuIsUp || !frame.isPressed() || frame.getCurrentMouseButtons() & kMouseButtons)
+        return;
+    if (!takeEvents(receiver))    // else it may just have come
+        receiver({CInput::move, frame.pointer});
 }
 
 void Window::takeButton(const xcb_button_press_event_t& pushed, const Receiver& receiver)
@@ -244,12 +257,13 @@ void Window::giveFocusBack()
 
 bool Window::askPointer(CPoint& where, long& buttons) const
 {
-    Reply<xcb_query_pointer_reply_t> answer(xcb_query_pointer_reply(
-        server->connection, xcb_query_pointer(server->connection, content.window), nullptr));
+    const auto question = xcb_query_pointer(server->connection, content.window);
+    const bool seen = isSeen();    // both answers take one way
+    Reply<xcb_query_pointer_reply_t> answer(xcb_query_pointer_reply(server->connection, question, nullptr));
     if (!answer || !answer->same_screen)
         return false;
     where = server->inFrame(answer->win_x, answer->win_y);
-    buttons = heldButtons(answer->mask);
+    buttons = seen ? heldButtons(answer->mask) : 0;
     return true;
 }
 

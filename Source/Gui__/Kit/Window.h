@@ -16,7 +16,8 @@ public:
     static std::unique_ptr<Window> inside(void* parentWindow, CFrame& frame);
     ~Window() override;
 
-    bool askPointer(CPoint& where, long& buttons) const;    // false when it is on another screen
+    // False when it is on another screen. On a window that the host has hidden nothing is held.
+    bool askPointer(CPoint& where, long& buttons) const;
 
     // One round: waits up to a sixtieth of a second for events, takes them under the UI lock, and paints.
     using Receiver = std::function<void(const CInput&)>;
@@ -37,7 +38,8 @@ private:
 
     void waitForEvents() const;
     AEffGUIEditor::UiLock enterUi() const;
-    void takeEvents(const Receiver& receiver);
+    bool takeEvents(const Receiver& receiver);    // false when there were none
+    void noticeRelease(const Receiver& receiver);
     void takeButton(const xcb_button_press_event_t& pushed, const Receiver& receiver);
     void takeKey(const xcb_key_press_event_t& pressed, const Receiver& receiver);
     void switchKeyboard();
