@@ -80,6 +80,15 @@ public:
         xcb_map_window(connection, host);
         sync();
     }
+    // Part of the screen; the first one takes the place of the whole. False when it can't.
+    bool addMonitor(int x, int y, int width, int height)
+    {
+        const char* const output = monitors > 0 ? "none" : "screen";
+        char command[100];
+        std::snprintf(command, sizeof command, "xrandr --setmonitor %d %d/1x%d/1+%d+%d %s >&2", monitors++,
+                      width, height, x, y, output);
+        return std::system(command) == 0;
+    }
 
     // Pixels of the host's window, 0xRRGGBB.
     uint32_t pixel(int x, int y) const
@@ -191,4 +200,5 @@ private:
     xcb_connection_t* connection = nullptr;
     pid_t server = -1;
     uint32_t host = 0;
+    int monitors = 0;
 };
