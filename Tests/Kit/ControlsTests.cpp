@@ -95,9 +95,12 @@ TEST_F(Controls, aDragOfAKnobCountsFromWhereItBegan)
     drag(300, -200);
     drag(300, 60);
     drag(300, 40, kLButton | kShift);
-    release(300, 40);
+    frame.handle({CInput::wheel, {120, 120}, kLButton, 1});
+    drag(300, 20);
+    release(300, 20);
     drag(300, 0);
-    EXPECT_THAT(told.take(), ElementsAre(about(0.6f), about(0.7f), about(1), about(0.8f), about(0.81f)));
+    EXPECT_THAT(told.take(), ElementsAre(about(0.6f), about(0.7f), about(1), about(0.8f), about(0.81f),
+                                         about(0.82f), about(0.92f)));
 
     press(120, 120, kLButton | kControl);
     release(120, 120);

@@ -81,9 +81,11 @@ CMouseEventResult CDragControl::onMouseUp(const CPoint&, long)
 
 bool CDragControl::onWheel(const CPoint&, float distance, long buttons)
 {
-    float way = distance * wheelIncrement;
+    const float notch = distance * wheelIncrement,
+                way = holdsModifier(buttons, kZoomModifier) ? notch / 10 : notch;
     beginEdit();
-    changeTo(getValue() + (holdsModifier(buttons, kZoomModifier) ? way / 10 : way));
+    dragValue += way;    // a drag goes on from there
+    changeTo(getValue() + way);
     turnEnds = std::chrono::steady_clock::now() + std::chrono::milliseconds(500);
     return true;
 }
