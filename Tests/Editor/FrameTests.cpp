@@ -103,6 +103,20 @@ TEST_F(EditorFrame, aPressOnItsAreaPopsAMenuUp)
     EXPECT_EQ(corners.size(), 3u);
 }
 
+TEST_F(EditorFrame, aSecondButtonInADragIsNoClick)
+{
+    auto image = plain(1);
+    CAnimKnob knob({0, 240, 20, 260}, nullptr, 7, image.get());
+    frame->addView(&knob);
+    int opened = 0;
+    frame->setmn(0, {20, 10, 60, 30}, false, [&](const CPoint&) { return ++opened > 0; });
+    press(10, 250);
+    for (const CPoint& over : {CPoint{40, 20}, CPoint{300, 100}})
+        frame->handle({CInput::press, over, kLButton | kRButton});
+    EXPECT_EQ(opened, 0);
+    EXPECT_THAT(told(), IsEmpty());
+}
+
 // On the display itself a press says where to type next.
 TEST_F(EditorFrame, aPressElsewhereEndsTyping)
 {

@@ -137,7 +137,8 @@ void CoreFrme::mouse(const CPoint& where)
 
 CMouseEventResult CoreFrme::onMouseDown(const CPoint& where, long buttons)
 {
-    mouse(where);
+    if (!isSecondButton(buttons))
+        mouse(where);
     return CFrame::onMouseDown(where, buttons);
 }
 

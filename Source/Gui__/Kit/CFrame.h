@@ -73,6 +73,9 @@ public:
     void idle() override;            // the editor's idle calls it
     virtual void doIdleStuff() {}    // painting has a rhythm of its own
 
+protected:
+    bool isSecondButton(long buttons) const;    // another one was held before, here or elsewhere
+
 private:
     friend class COptionMenu;
     friend class CView;
