@@ -44,7 +44,8 @@ void PanelViews::show(const PanelSnapshot& now)
         if (pads[i]) {
             const CorePdlc& skin = panel.pads[i];
             for (const int axis : {0, 1})
-                if (const int slider = axis == 0 ? skin.sliderX : skin.sliderY; slider >= 0)
+                if (const int slider = axis == 0 ? skin.sliderX : skin.sliderY;
+                    slider >= 0 && now.parameters[slider] >= 0)
                     pads[i]->setvl(axis, now.parameters[slider]);
         }
 
