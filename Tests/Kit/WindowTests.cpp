@@ -203,8 +203,8 @@ TEST(WindowThreads, MenusStayOnTheMonitorWhereTheClickWas)
         SCOPED_TRACE(testing::Message() << times << ' ' << width << ' ' << click.x);
         VirtualScreen screen(24, 96 * times);
         ASSERT_TRUE(screen.works());
-        ASSERT_TRUE(screen.addMonitor(0, 0, width, height));
-        ASSERT_TRUE(screen.addMonitor(second.x, second.y, 1280 * times - second.x, 800 * times - second.y));
+        ASSERT_TRUE(screen.addMonitor({0, 0, width, height}));
+        ASSERT_TRUE(screen.addMonitor({second.x, second.y, 1280 * times, 800 * times}));
         SmallEditor editor;
         editor.open(screen.hostWindow());
         const auto isFree = [&](const Place& at) {

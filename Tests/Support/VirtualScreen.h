@@ -80,14 +80,45 @@ public:
         xcb_map_window(connection, host);
         sync();
     }
+    void moveHost(int x, int y)
+    {
+        const uint32_t place[] = {uint32_t(left = x), uint32_t(top = y)};
+        xcb_configure_window(connection, host, XCB_CONFIG_WINDOW_X | XCB_CONFIG_WINDOW_Y, place);
+        sync();
+    }
+
+    struct Area {
+        int left, top, right, bottom;
+        bool holds(const Area& other) const
+        {
+            return left <= other.left && top <= other.top && right >= other.right && bottom >= other.bottom;
+        }
+    };
     // Part of the screen; the first one takes the place of the whole. False when it can't.
-    bool addMonitor(int x, int y, int width, int height)
+    bool addMonitor(const Area& area)
     {
         const char* const output = monitors > 0 ? "none" : "screen";
         char command[100];
         std::snprintf(command, sizeof command, "xrandr --setmonitor %d %d/1x%d/1+%d+%d %s >&2", monitors++,
-                      width, height, x, y, output);
+                      area.right - area.left, area.bottom - area.top, area.left, area.top, output);
         return std::system(command) == 0;
+    }
+
+    Area onScreen(int x, int y) const { return {left + x, top + y, left + x, top + y}; }    // a point
+    // What lies there beside the host's window, such as menus.
+    std::vector<Area> popUps() const
+    {
+        std::vector<Area> found;
+        Answer<xcb_query_tree_reply_t> tree(
+            xcb_query_tree_reply(connection, xcb_query_tree(connection, root()), nullptr), std::free);
+        for (int i = 0; tree && i < xcb_query_tree_children_length(tree.get()); ++i) {
+            const uint32_t window = xcb_query_tree_children(tree.get())[i];
+            Answer<xcb_get_geometry_reply_t> place(
+                xcb_get_geometry_reply(connection, xcb_get_geometry(connection, window), nullptr), std::free);
+            if (window != host && place)
+                found.push_back({place->x, place->y, place->x + place->width, place->y + place->height});
+        }
+        return found;
     }
 
     // Pixels of the host's window, 0xRRGGBB.
@@ -165,7 +196,8 @@ public:
     }
 
 private:
-    static constexpr int left = 150, top = 150;    // of the host's window
+    template <class Reply>
+    using Answer = std::unique_ptr<Reply, void (*)(void*)>;
 
     const xcb_screen_t& screen() const { return *xcb_setup_roots_iterator(xcb_get_setup(connection)).data; }
     uint32_t root() const { return screen().root; }
@@ -200,5 +232,6 @@ private:
     xcb_connection_t* connection = nullptr;
     pid_t server = -1;
     uint32_t host = 0;
+    int left = 150, top = 150;    // where it is
     int monitors = 0;
 };

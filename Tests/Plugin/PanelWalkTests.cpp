@@ -1,0 +1,181 @@
+#include "HostedEffect.h"
+#include "VirtualScreen.h"
+#include "Walk.h"
+
+#include <array>
+#include <set>
+
+// A hand on the panel, with two monitors, and a host that hides, closes and moves its window at any time. The
+// host hears of the hand alone, once when it takes a control and once when it has let go.
+
+namespace {
+
+using namespace std::chrono_literals;
+using Area = VirtualScreen::Area;
+
+class HandOnPanel {
+public:
+    HandOnPanel()
+    {
+        for (const Area& each : monitors)
+            EXPECT_TRUE(screen.addMonitor(each));
+        host.switchOn(true);
+        host.call(EffectCall::setProgram, 0, host.programCalled("Plate"));
+        opens();
+        std::this_thread::sleep_for(500ms);    // its controls come
+        host.takeTold();
+    }
+    ~HandOnPanel() { closes(); }
+
+    std::string surprise()
+    {
+        const auto isQuiet = [&] {
+            std::this_thread::sleep_for(50ms);
+            return !listens() && taken.empty();
+        };
+        if (holds)
+            listens();
+        else if (!soon(isQuiet, 5s))
+            isSurprisedBy("a control that moves or is held by nobody");
+        return surprised;
+    }
+
+    static const std::array<Walk<HandOnPanel>::Deed, 12> deeds;
+
+private:
+    static constexpr std::array<Area, 2> monitors = {{{0, 0, 640, 800}, {640, 150, 1280, 800}}};
+
+    void isSurprisedBy(const char* what)
+    {
+        if (surprised.empty())
+            surprised = std::string("He sees ") + what;
+    }
+    bool listens()    // false when the host has heard nothing
+    {
+        const auto told = host.takeTold();
+        for (const auto& [call, parameter, value] : told)
+            if ((call == HostCall::beginEdit && !taken.insert(parameter).second) ||
+                (call == HostCall::endEdit && !taken.erase(parameter)))
+                isSurprisedBy("a control that is taken or left twice");
+        return !told.empty();
+    }
+
+    void opens()
+    {
+        if (std::exchange(open, true))
+            return;
+        host.call(EffectCall::editorOpen, 0, 0, screen.hostWindow());
+        EXPECT_TRUE(soon([&] { return hidden || screen.pixel(30, 20) != 0; }));
+    }
+    void closes()
+    {
+        if (std::exchange(open, false))
+            host.call(EffectCall::editorClose);
+        holds = false;
+    }
+    void hides()
+    {
+        screen.hideHost();
+        hidden = true;
+        holds = false;
+    }
+
+    void goes(unsigned number)
+    {
+        constexpr std::pair<int, int> places[] = {{540, 90},  {612, 90},  {684, 188}, {90, 150},
+                                                  {870, 132}, {220, 180}, {720, 20},  {1100, 350}};
+        const auto [x, y] = places[number % std::size(places)];
+        screen.point(x, y - static_cast<int>(number / 8 % 30));
+        if (holds)
+            return;
+        std::this_thread::sleep_for(50ms);
+        if (listens())
+            isSurprisedBy("a control that follows an empty hand");
+    }
+
+    // On the program's name. It ends with Escape, or with the window.
+    void opensMenu(unsigned number)
+    {
+        constexpr int escape = 9;
+        if (pressed || hidden || !open)
+            return;
+        screen.point(140, 95);
+        screen.press();
+        screen.release();
+        const auto isUp = [&] { return !screen.popUps().empty(); };
+        if (!soon(isUp, 5s))
+            isSurprisedBy("no menu");
+        screen.point(170, 112);    // into a sub-menu
+        std::this_thread::sleep_for(50ms);
+        const auto shows = [at = screen.onScreen(140, 95)](const Area& monitor) { return monitor.holds(at); };
+        if (const auto monitor = std::ranges::find_if(monitors, shows); monitor != monitors.end())
+            for (const Area& menu : screen.popUps())
+                if (!monitor->holds(menu))
+                    isSurprisedBy("a menu that leaves its monitor");
+        if (number % 2)
+            hides();
+        else
+            screen.key(escape);
+        if (!soon([&] { return !isUp(); }, 5s))
+            isSurprisedBy("a menu that stays");
+    }
+
+    void movesWindow(unsigned number)
+    {
+        constexpr std::pair<int, int> places[] = {{0, 0}, {150, 150}, {380, 400}, {470, 100}, {560, 300}};
+        const auto [x, y] = places[number % std::size(places)];
+        screen.moveHost(x, y);
+    }
+
+    const PluginBundle bundle{BUNDLE};
+    VirtualScreen screen;
+    HostedEffect host{bundle, 48000, 256};
+    bool open = false, hidden = false;
+    bool pressed = false, holds = false;    // the button; and perhaps a control
+    std::set<int> taken;                    // parameters, as the host has heard
+    std::string surprised;
+};
+
+const std::array<Walk<HandOnPanel>::Deed, 12> HandOnPanel::deeds = {{
+    {"goes somewhere", [](HandOnPanel& hand, unsigned number) { hand.goes(number); }},
+    {"goes on", [](HandOnPanel& hand, unsigned number) { hand.goes(number); }},
+    {"presses",
+     [](HandOnPanel& hand, unsigned) {
+         if (std::exchange(hand.pressed, true))
+             return;
+         hand.screen.press();
+         hand.holds = hand.open && !hand.hidden;
+     }},
+    {"lets go",
+     [](HandOnPanel& hand, unsigned) {
+         hand.screen.release();
+         hand.pressed = hand.holds = false;
+     }},
+    {"uses the other button",
+     [](HandOnPanel& hand, unsigned) {
+         hand.screen.press(3);
+         hand.screen.release(3);
+     }},
+    {"turns the wheel",
+     [](HandOnPanel& hand, unsigned number) {
+         hand.screen.press(4 + number % 2);
+         hand.screen.release(4 + number % 2);
+     }},
+    {"sees the host hide the window", [](HandOnPanel& hand, unsigned) { hand.hides(); }},
+    {"sees it again",
+     [](HandOnPanel& hand, unsigned) {
+         hand.screen.showHost();
+         hand.hidden = false;
+     }},
+    {"sees the host close the panel", [](HandOnPanel& hand, unsigned) { hand.closes(); }},
+    {"opens the panel", [](HandOnPanel& hand, unsigned) { hand.opens(); }},
+    {"moves the window", [](HandOnPanel& hand, unsigned number) { hand.movesWindow(number); }},
+    {"opens the menu of programs", [](HandOnPanel& hand, unsigned number) { hand.opensMenu(number); }},
+}};
+
+}
+
+TEST(PluginThreads, AControlMovesWithTheHandThatHoldsItAlone)
+{
+    Walk<HandOnPanel>(HandOnPanel::deeds).go(2, 30);
+}
