@@ -74,7 +74,7 @@ CoreSckt::CoreSckt(int kind) : kind(kind), outgoing(outgoingBytes), capacity(out
 {
     arrived.bytes.resize(arrivedBytes);
     if (kind == datagrams || kind == broadcast)
-        link = std::make_unique<CoreUdpl>();
+        link = std::make_unique<CoreUdpl>(limits.unacknowledged);
 }
 
 bool CoreSckt::open_(int port)

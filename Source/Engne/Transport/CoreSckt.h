@@ -33,6 +33,7 @@ public:
         int message = 0;            // until the next message begins; the socket stays usable when it does not
         int stalled = 10'000;       // inside a message: for every flush, and for every 64 KiB that are read
         int unanswered = 25'000;    // by the peer's machine, for what is on its way there; set before open_
+        int unacknowledged = 150;    // by the peer, for a datagram, sent every 30 ms; it needs a limit
     };
     TimeLimits limits;
 

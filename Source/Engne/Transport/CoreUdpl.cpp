@@ -9,7 +9,6 @@
 namespace {
 
 constexpr char tag[] = {'V', 'R', 'S', 'V'};
-constexpr int tries = 5;
 constexpr int acknowledgementMilliseconds = 30;
 constexpr int connectionMilliseconds = 2000;
 
@@ -35,7 +34,7 @@ bool CoreUdpl::cnnct(const Descriptor& descriptor, const sockaddr_in& listener)
     startWith(anyPort);
     prepare(connect, nullptr, 0);
 
-    for (int attempt = 0; attempt < tries; ++attempt) {
+    for (int attempt = 0; attempt < tries(); ++attempt) {
         if (!put(descriptor, &outgoing, outgoing.head.length, listener))
             return false;
         Deadline wait(acknowledgementMilliseconds);
@@ -48,7 +47,7 @@ bool CoreUdpl::cnnct(const Descriptor& descriptor, const sockaddr_in& listener)
                 return true;
             }
             if (acknowledged()) {
-                attempt = tries;
+                attempt = tries();
                 wait = Deadline(connectionMilliseconds);
             }
         }
@@ -119,7 +118,7 @@ void CoreUdpl::prepare(Type type, const char* payload, int count)
 
 bool CoreUdpl::deliver(const Descriptor& descriptor)
 {
-    for (int attempt = 0; attempt < tries; ++attempt) {
+    for (int attempt = 0; attempt < tries(); ++attempt) {
         if (!put(descriptor, &outgoing, outgoing.head.length, peer))
             return false;
         const Deadline wait(acknowledgementMilliseconds);
@@ -151,6 +150,11 @@ bool CoreUdpl::next(const Descriptor& descriptor, const Deadline& deadline, sock
             return true;
     }
     return false;
+}
+
+int CoreUdpl::tries() const
+{
+    return patience / acknowledgementMilliseconds;
 }
 
 bool CoreUdpl::acknowledged() const

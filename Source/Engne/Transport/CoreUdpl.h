@@ -12,6 +12,9 @@
 // owns the descriptor and hands it in.
 class CoreUdpl {
 public:
+    // In milliseconds, as it is at the time: it fails what is sent again and again for so long.
+    explicit CoreUdpl(const int& patience) : patience(patience) {}
+
     // A client connects to the address where a server accepts. The server then answers from a socket made
     // for this client, and that is the client's peer from then on.
     bool cnnct(const Descriptor& descriptor, const sockaddr_in& listener);
@@ -39,9 +42,11 @@ private:
     void prepare(Type type, const char* payload, int count);
     bool deliver(const Descriptor& descriptor);    // sends what is prepared until it is acknowledged
     bool next(const Descriptor& descriptor, const Deadline& deadline, sockaddr_in& sender);
+    int tries() const;
     bool acknowledged() const;
     void keep(const Descriptor& descriptor, const sockaddr_in& sender);
 
+    const int& patience;
     sockaddr_in peer = {};                        // zeros in it stand for any host or any port
     std::uint32_t number = 0;                     // of the next datagram that wants an acknowledgement
     std::optional<std::uint32_t> lastReceived;    // the peer's number; none before its first datagram
