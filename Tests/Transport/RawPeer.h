@@ -5,7 +5,6 @@
 #include <arpa/inet.h>
 #include <deque>
 #include <gtest/gtest.h>
-#include <linux/filter.h>
 #include <stdexcept>
 #include <string>
 #include <sys/un.h>
@@ -91,11 +90,10 @@ public:
         char byte;
         return ::recv(descriptor, &byte, 1, 0) == 0 || errno == ECONNRESET;
     }
-    void vanish()    // as a machine without power: whatever arrives is lost, and nothing is answered
+    void vanish()    // as far as the system lets its users: it has no room for what arrives
     {
-        sock_filter drop = {BPF_RET | BPF_K, 0, 0, 0};
-        const sock_fprog program = {1, &drop};
-        EXPECT_EQ(::setsockopt(descriptor, SOL_SOCKET, SO_ATTACH_FILTER, &program, sizeof program), 0);
+        const int least = 1;
+        EXPECT_EQ(::setsockopt(descriptor, SOL_SOCKET, SO_RCVBUF, &least, sizeof least), 0);
     }
     void leave() { ::close(std::exchange(descriptor, -1)); }
 

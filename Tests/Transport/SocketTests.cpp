@@ -138,7 +138,8 @@ TEST(Sockets, APeerWhoseMachineVanishesIsNoticed)
     ASSERT_TRUE(socket);
     peer.vanish();
     socket->limits.message = 5000;
-    socket->send_("request", 7);
+    const std::string request(100'000, ' ');
+    socket->send_(request.data(), 100'000);
     EXPECT_TRUE(socket->lflsh());
     EXPECT_EQ(socket->recve(), -1);
     EXPECT_FALSE(socket->ready());    // the system gave up, not this patience
