@@ -163,3 +163,13 @@ TEST(EffectThreads, KnobsWithoutAUseRestInTheirMiddle)
     EXPECT_EQ(host.save(), before);
     EXPECT_THAT(host.takeAutomation(), testing::IsEmpty());
 }
+
+// On the display and with one of the panel's knobs, say.
+TEST(EffectThreads, TwoHandsOnOneControlAreOneToTheHost)
+{
+    const Gains data;
+    HostedInstance host(data);
+    for (const bool held : {true, true, false, false, true, false})
+        host.effect->holdParameter(0, held);
+    EXPECT_EQ(host.gestures, "()()");
+}

@@ -96,6 +96,7 @@ public:
         return std::exchange(automation, {});
     }
 
+    std::string gestures;              // of the hand, that the host has heard of
     std::atomic<int> snapshots = 0;    // that the panel was given
     std::atomic<int> level = 0;        // HostBlock::offline for a render
     TimeInfo time;
@@ -137,6 +138,8 @@ private:
             std::lock_guard hold(host.hearing);
             host.automation.emplace_back(index, value);
         }
+        if (call == HostCall::beginEdit || call == HostCall::endEdit)
+            host.gestures += call == HostCall::beginEdit ? '(' : ')';
         if (hasBegun)
             *hasBegun = true;
         switch (call) {

@@ -153,6 +153,7 @@ private:
     CoreSptr<CoreIfmp> hostOrder = std::make_shared<CoreIfmp>();
 
     bool tellsOfHand = false;    // where hosts can bear it
+    std::array<std::atomic<int>, hostParameters> holders{};
     int midiBank = 0;
     std::atomic<float> forcedTempo = 0;    // 0: the host's
     std::atomic<bool> renders = false;     // the last block was an offline one

@@ -174,9 +174,13 @@ void CoreVrlg::fixpr()
     teller = std::thread::id();
 }
 
+// The display and the panel's controls may hold the same one.
 void CoreVrlg::holdParameter(int index, bool held)
 {
-    if (tellsOfHand && index >= 0 && index < getAeffect()->parameters)
+    if (!tellsOfHand || !reaches(index) || index >= getAeffect()->parameters)
+        return;
+    const int others = held ? holders[index]++ : --holders[index];
+    if (others == 0)
         askHost(held ? HostCall::beginEdit : HostCall::endEdit, index);
 }
 
