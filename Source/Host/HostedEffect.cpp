@@ -100,9 +100,9 @@ void HostedEffect::setBlockSize(int frames)
     call(EffectCall::setBlockSize, 0, frames);
 }
 
-void HostedEffect::send(std::initializer_list<uint8_t> midiMessage)
+void HostedEffect::send(std::initializer_list<uint8_t> midiMessage, int frame)
 {
-    HostEvent event;
+    HostEvent event{.deltaFrames = frame};
     std::ranges::copy(midiMessage, event.data);
     HostEvents events{.count = 1, .events = {&event}};
     call(EffectCall::events, 0, 0, &events);

@@ -28,7 +28,7 @@ public:
     void setRate(int rate);
     void setBlockSize(int frames);
 
-    void send(std::initializer_list<uint8_t> midiMessage);
+    void send(std::initializer_list<uint8_t> midiMessage, int frame = 0);    // of the next block
 
     // In place, a row of equal length for each channel.
     void play(std::vector<std::vector<float>>& sound);

@@ -78,10 +78,11 @@ public:
         const auto last = std::find_if(sound.rbegin(), sound.rend(), heard);
         return first == sound.end() ? 0 : last.base() - first;
     }
-    void send(std::initializer_list<uint8_t> message)
+    void send(std::initializer_list<uint8_t> message, int frame = 0)    // of the next block
     {
         HostEvent event{};
         event.type = HostEvent::midi;
+        event.deltaFrames = frame;
         std::ranges::copy(message, event.data);
         HostEvents events{};
         events.count = 1;

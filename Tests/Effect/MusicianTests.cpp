@@ -1,4 +1,5 @@
 #include "HostedInstance.h"
+#include "RunCommand.h"
 #include "Walk.h"
 
 #include <set>
@@ -6,58 +7,94 @@
 // A musician in his host, which calls the effect on several threads: it plays all the time, and what takes
 // long goes on while he does something else. Whoever spoke last is heard: the program that was chosen last
 // plays, each of its controls is where it was put last, and a state brings back what there was. He has two
-// tracks: what he does in one leaves the other as it is.
+// tracks: what he does in one leaves the other as it is. On whichever machine he opens a session, programs
+// have their numbers.
 
 namespace {
 
 using namespace std::chrono_literals;
 
-// The last one takes its time to load, and has to come anew at another rate.
-struct Songs : Gains {
-    static constexpr int count = 4;
-    Songs() : Gains(count - 1)
+// By their places in the library. The second bank has some of the first one's once more.
+constexpr struct {
+    int slot;
+    const char* name;
+    int factor;
+} programs[] = {{0, "Gain 1", 1}, {1, "Gain 2", 2},   {2, "Gain 3", 3},
+                {3, "Long", 4},   {100, "Gain 2", 2}, {101, "Gain 1", 1}};
+constexpr int programCount = std::size(programs), secondBank = 4;
+
+// A machine whose library has these programs, in this order. The long one takes its time to load, and has to
+// come anew at another rate.
+struct Machine : Gains {
+    using Names = std::vector<std::string>;
+    explicit Machine(const Names& library) : Gains(3)
     {
         std::vector<double> response(40000);
         for (size_t i = 0; i < response.size(); ++i)
-            response[i] = std::exp(-0.02 * double(i)) * count / 50;
+            response[i] = std::exp(-0.02 * double(i)) * 4 / 50;
         wave("Long.wav", response);
         program("Long", "<MIX1>0.5</MIX1><MIX2>0.5</MIX2>" + section(1, "Long.wav"));
+        program("Other", "");
+        for (const std::string name : {"Gain 1", "Gain 2", "Gain 3", "Long", "Other"})
+            if (std::ranges::count(library, name) == 0)
+                std::filesystem::remove(folder / ("Programs/" + name + ".xml"));
+        list("rom.xml", library);
+        list("Encore.xml", {"Gain 2", "Gain 1"});
+    }
+    void list(const std::string& file, const Names& names) const
+    {
+        std::string entries;
+        for (const std::string& name : names)
+            entries += "<PROGRAM><FILENAME>" + name + "</FILENAME></PROGRAM>";
+        replaceFile(folder / file, "<SETUP>" + entries + "</SETUP>");
     }
     static constexpr const char* keys =
-        "<PRESETSUBPATH>./</PRESETSUBPATH><DYNAMICRATECONVERSION>1</DYNAMICRATECONVERSION>";
+        "<PRESETSUBPATH>./</PRESETSUBPATH><DYNAMICRATECONVERSION>1</DYNAMICRATECONVERSION>"
+        "<MIDICTRMIX1>20</MIDICTRMIX1>";
 };
 
 class Track {
 public:
     struct State;
-    Track(std::vector<State>& states) : states(states) { open(""); }
+    Track(const Machine& home, std::vector<State>& states) : home(&home), states(states) { open(home, ""); }
     ~Track() { over = true; }
 
-    static constexpr int programs = Songs::count;
     static constexpr int loudness = 9;
     static constexpr std::array controls = {0, 1, loudness};
+    static constexpr size_t bypass = controls.size();    // which is like another one: 1 is bypassed
 
     // Where controls may be. That is more than one place after a program was replaced before it came.
-    using Places = std::array<std::set<float>, controls.size()>;
-    static inline const Places untouched = {{{0.75f}, {0.75f}, {0.5f}}};
+    using Places = std::array<std::set<float>, controls.size() + 1>;
+    static inline const Places untouched = {{{0.75f}, {0.75f}, {0.5f}, {0}}};
     struct Work {
+        Work() { made.fill(untouched); }
         int plays = 0;
-        std::array<Places, programs> made{untouched, untouched, untouched, untouched};
+        std::array<Places, programCount> made;
     };
     struct State {
         std::string text;
         Work work;
+        bool isFresh() const { return text.starts_with("NOCHUNK"); }
     };
 
-    void open(const std::string& session, bool onFirst = true);
-    void chooseByMidi(int program);
+    void open(const Machine& place, const std::string& session, bool onFirst = true);
+    void reopen(const Machine& place, bool onFirst);
+    void chooseByMidi(unsigned number);
     void chooseInMenu(unsigned number);
+    void chooseOnPanel(unsigned number);
     void move(unsigned number, float value);
+    void turnController(unsigned number);
+    void pressBypass();
+    void changeBank(const char* command);
     State save();
     void undo(unsigned number);
     void rest();
     void switchOn(bool on);
+    void hearNothing();
 
+    bool has(int program);
+    int oneOf(unsigned number);
+    void runOnPage(const char* command, const char* library, const char* bank);
     void isChosen(int program);
     void hasArrived();
     Work present() const;
@@ -66,6 +103,7 @@ public:
     template <class Value>
     void expect(const std::string& what, const Value& found, const Value& expected);
 
+    const Machine *const home, *machine = home;
     std::unique_ptr<HostedInstance> host;
     int rate = 48000;
     Work work;
@@ -125,21 +163,48 @@ void Track::expect(const std::string& what, const Value& found, const Value& exp
             what + " is " + testing::PrintToString(found) + " and not " + testing::PrintToString(expected);
 }
 
+// A machine may lack one.
+bool Track::has(int program)
+{
+    const auto& [slot, name, factor] = programs[program];
+    return sameName(host->engine().getbs(Property::slotFile, At(slot)), CoreAnsx(name) + ".xml");
+}
+
+int Track::oneOf(unsigned number)
+{
+    const int program = static_cast<int>(number) % programCount;
+    return has(program) ? program : 0;
+}
+
 // What he does
 
-void Track::open(const std::string& session, bool onFirst)
+void Track::open(const Machine& place, const std::string& session, bool onFirst)
 {
     {
         const std::lock_guard hold(playing);
         isOn = false;
     }
-    static const Songs data;
     host.reset();
-    host = std::make_unique<HostedInstance>(data, data.keys, rate, onFirst);
+    machine = &place;
+    host = std::make_unique<HostedInstance>(place, place.keys, rate, onFirst);
     if (session != "")
         host->open(session);
     const std::lock_guard hold(playing);
     isOn = onFirst;
+}
+
+// A session in which nothing was done begins with the programs of its machine.
+void Track::reopen(const Machine& place, bool onFirst)
+{
+    const State state = save();
+    open(state.isFresh() ? *home : place, state.text, onFirst);
+}
+
+// Some hosts bypass an effect like that.
+void Track::hearNothing()
+{
+    const std::lock_guard hold(playing);
+    isOn = false;
 }
 
 void Track::switchOn(bool on)
@@ -154,18 +219,37 @@ void Track::switchOn(bool on)
         host->effect->suspend();
 }
 
-void Track::chooseByMidi(int program)
+void Track::chooseByMidi(unsigned number)
 {
+    const int program = oneOf(number), slot = programs[program].slot;
     isChosen(program);
     const std::lock_guard hold(playing);
-    host->send({0xc0, static_cast<uint8_t>(program)});
+    host->send({0xb0, 32, static_cast<uint8_t>(slot / 100)});
+    host->send({0xc0, static_cast<uint8_t>(slot % 100)});
 }
 
+// It has the machine's first bank.
 void Track::chooseInMenu(unsigned number)
 {
-    const int program = static_cast<int>(number) % programs;
+    const int program = oneOf(number % secondBank);
+    char name[TextRoom::programName] = "";
+    int entry = 1;
+    while (host->effect->getProgramNameIndexed(0, entry, name) && name != std::string(programs[program].name))
+        ++entry;
+    if (name != std::string(programs[program].name))
+        return;
     isChosen(program);
-    goOnWhile([=, this] { host->effect->setProgram(1 + program); }, number);
+    goOnWhile([=, this] { host->effect->setProgram(entry); }, number);
+}
+
+void Track::chooseOnPanel(unsigned number)
+{
+    const int program = oneOf(number);
+    const auto& [slot, name, factor] = programs[program];
+    PopupItem choice{};
+    std::snprintf(choice.text, sizeof choice.text, "%d - %s", slot, name);
+    isChosen(program);
+    host->effect->stprp(PanelProperty::menuChoice, 0, 0, &choice, sizeof choice);
 }
 
 void Track::move(unsigned number, float value)
@@ -175,6 +259,49 @@ void Track::move(unsigned number, float value)
     if (hasCome)
         hasArrived();
     host->effect->setParameter(controls[control], value);
+}
+
+// Its event lies within the next block.
+void Track::turnController(unsigned number)
+{
+    const int value = static_cast<int>(number) % 128;
+    const std::lock_guard hold(playing);
+    if (!isOn)
+        return;
+    moved[0] = static_cast<float>(value) / 127;
+    if (hasCome)
+        hasArrived();
+    host->send({0xb0, 20, static_cast<uint8_t>(value)}, static_cast<int>(number) % 256);
+    heard = host->play(std::vector(256, 0.1)).back();
+}
+
+// A button tells when it is pressed and when it is released.
+void Track::pressBypass()
+{
+    rest();
+    const CoreDspc::CoreMslc button{.kind = CoreDspc::CoreMslc::bypass, .value = 1};
+    for (int i = 0; i < 2; ++i)
+        host->effect->stprp(PanelProperty::message, 0, 0, &button, sizeof button);
+    auto& places = work.made[work.plays][bypass];
+    places = {1 - *places.begin()};
+    rest();
+}
+
+// The page DISK does it while no program comes.
+void Track::runOnPage(const char* command, const char* library, const char* bank)
+{
+    rest();
+    const auto hold = host->effect->getct()->setdu();
+    runCommand(host->engine(), command, {{"LIBRARY", library}, {"BANK", bank}});
+}
+
+// Its programs are as their files say, or there are none. He goes on with another one then.
+void Track::changeBank(const char* command)
+{
+    runOnPage(command, "Encore.xml", "1");
+    std::fill(work.made.begin() + secondBank, work.made.end(), untouched);
+    if (!has(work.plays))
+        chooseByMidi(0);
 }
 
 Track::State Track::save()
@@ -188,21 +315,23 @@ void Track::undo(unsigned number)
     if (states.empty())
         return;
     const State state = states[number % states.size()];
+    if (state.isFresh() && machine != home)
+        return;
     isChosen(state.work.plays);
-    for (int program = 0; program < programs; ++program) {
+    for (int program = 0; program < programCount; ++program) {
         const Places& then = state.work.made[program];
         const bool isSure = std::ranges::all_of(then, [](const auto& places) { return places.size() == 1; });
-        if (program == state.work.plays || (isSure && then != untouched))
+        if (program == state.work.plays || !has(program) || (isSure && then != untouched))
             work.made[program] = then;
         else if (!isSure)
-            for (size_t i = 0; i < controls.size(); ++i)
+            for (size_t i = 0; i < then.size(); ++i)
                 work.made[program][i].insert(then[i].begin(), then[i].end());
     }
     const size_t before = states.size();
     goOnWhile([=, this] { host->open(state.text); }, number);
     if (states.size() > before)    // saved as it came, which may lack what he has made of others since
-        for (int program = 0; program < programs; ++program)
-            for (size_t i = 0; i < controls.size(); ++i) {
+        for (int program = 0; program < programCount; ++program)
+            for (size_t i = 0; i < untouched.size(); ++i) {
                 const auto& then = state.work.made[program][i];
                 states.back().work.made[program][i].insert(then.begin(), then.end());
             }
@@ -226,7 +355,7 @@ void Track::goOnWhile(Call call, unsigned number)
         move(number, static_cast<float>(number % 50) / 100);
         break;
     case 2:
-        chooseByMidi(static_cast<int>(number) % programs);
+        chooseByMidi(number);
         another = true;
         break;
     case 3:
@@ -249,10 +378,11 @@ void Track::rest()
     switchOn(true);
     if (!soon([&] { return !host->effect->getct()->asked().anyPending(); }))
         surprised = "A program never comes";
-    expect("What plays", host->engine().getbi(Property::program), work.plays);
+    expect("What plays", host->engine().getbi(Property::program), programs[work.plays].slot);
     hasArrived();
+    Places& made = work.made[work.plays];
     for (size_t i = 0; surprised == "" && i < controls.size(); ++i) {
-        auto& places = work.made[work.plays][i];
+        auto& places = made[i];
         const auto isThere = [&](float place) {
             return std::abs(host->effect->getParameter(controls[i]) - place) < 1e-5 &&
                    std::abs(host->engine().getbd(Property::position, At(controls[i])) - place) < 1e-5;
@@ -267,7 +397,13 @@ void Track::rest()
                    {host->effect->getParameter(controls[i])}, places);
         places = found;
     }
-    const double expected = 0.1 * (work.plays + 1) * 2 * *work.made[work.plays].back().begin();
+    const auto isBypassed = [&] { return host->engine().getbb(Property::bypassed); };
+    if (surprised == "" && !soon([&] { return made[bypass].contains(isBypassed()); }))
+        expect("The bypass", std::set<float>{float(isBypassed())}, made[bypass]);
+    made[bypass] = {float(isBypassed())};
+    if (isBypassed())    // with the gain that was there when the bypass began
+        return;
+    const double expected = 0.1 * programs[work.plays].factor * 2 * *made[2].begin();
     if (surprised == "" && !soon([&] { return std::abs(heard - expected) < 0.001 + 0.05 * expected; }))
         expect("The level", heard.load(), expected);
 }
@@ -279,22 +415,29 @@ public:
     std::string surprise() const { return tracks[0].surprised + tracks[1].surprised; }
 
 private:
+    // His own, and two of friends
+    const Machine machines[3]{Machine({"Gain 1", "Gain 2", "Gain 3", "Long"}),
+                              Machine({"Gain 1", "Other", "Long", "Gain 3", "Gain 2"}),
+                              Machine({"Gain 1", "Long", "Gain 2"})};
     std::vector<Track::State> states;
-    Track tracks[2]{states, states};
+    Track tracks[2]{{machines[0], states}, {machines[0], states}};
     Track* track = tracks;
 };
 
 const std::vector<Walk<HostedMusician>::Deed> HostedMusician::deeds = {
     {"He chooses a program by MIDI",
-     [](HostedMusician& he, unsigned number) {
-         he.track->chooseByMidi(static_cast<int>(number) % Track::programs);
-     }},
+     [](HostedMusician& he, unsigned number) { he.track->chooseByMidi(number); }},
     {"He chooses one in the host's menu",
      [](HostedMusician& he, unsigned number) { he.track->chooseInMenu(number); }},
+    {"He chooses one in the panel's menu",
+     [](HostedMusician& he, unsigned number) { he.track->chooseOnPanel(number); }},
     {"He moves a control",
      [](HostedMusician& he, unsigned number) {
          he.track->move(number, static_cast<float>(number % 50) / 100);
      }},
+    {"He turns a MIDI controller",
+     [](HostedMusician& he, unsigned number) { he.track->turnController(number); }},
+    {"He presses BYPASS", [](HostedMusician& he, unsigned) { he.track->pressBypass(); }},
     {"His host writes back what it has read",
      [](HostedMusician& he, unsigned number) {
          he.track->move(
@@ -302,17 +445,29 @@ const std::vector<Walk<HostedMusician>::Deed> HostedMusician::deeds = {
      }},
     {"He saves", [](HostedMusician& he, unsigned) { he.states.push_back(he.track->save()); }},
     {"He undoes", [](HostedMusician& he, unsigned number) { he.track->undo(number); }},
+    {"He loads the second bank", [](HostedMusician& he, unsigned) { he.track->changeBank("READSETUP"); }},
+    {"He clears the second bank", [](HostedMusician& he, unsigned) { he.track->changeBank("CLEARBANK"); }},
+    {"He saves the second bank",
+     [](HostedMusician& he, unsigned) { he.track->runOnPage("SAVEBANK", "Encore.xml", "1"); }},
+    {"He saves the first bank",
+     [](HostedMusician& he, unsigned) { he.track->runOnPage("SAVEBANK", "rom.xml", "+0"); }},
+    {"Somebody adds a program's file, or removes it",
+     [](HostedMusician& he, unsigned) {
+         const std::string file = he.track->machine->folder / "Programs/Guest.xml";
+         if (!std::filesystem::remove(file))
+             replaceFile(file, "<PROGRAM><NAME>Guest</NAME></PROGRAM>");
+     }},
     {"He changes the rate",
      [](HostedMusician& he, unsigned number) {
          he.track->host->setRate(he.track->rate = std::array{44100, 48000, 96000}[number % 3]);
      }},
     {"He switches it off", [](HostedMusician& he, unsigned) { he.track->switchOn(false); }},
+    {"His host bypasses it", [](HostedMusician& he, unsigned) { he.track->hearNothing(); }},
     {"He switches it on", [](HostedMusician& he, unsigned) { he.track->switchOn(true); }},
     {"He reopens the session",
-     [](HostedMusician& he, unsigned number) {
-         const Track::State state = he.track->save();
-         he.track->open(state.text, number % 2 == 0);
-     }},
+     [](HostedMusician& he, unsigned number) { he.track->reopen(*he.track->machine, number % 2 == 0); }},
+    {"He opens it on another machine",
+     [](HostedMusician& he, unsigned number) { he.track->reopen(he.machines[number % 3], number % 2 == 0); }},
     {"He waits",
      [](HostedMusician&, unsigned number) {
          std::this_thread::sleep_for(std::chrono::milliseconds(number % 20));

@@ -2,6 +2,7 @@
 #include "EngineLink.h"
 #include "HostedEffect.h"
 #include "Soon.h"
+#include "VirtualScreen.h"
 #include "Walk.h"
 
 #include <algorithm>
@@ -67,6 +68,7 @@ public:
     {
         resumes();
         stops();
+        closesPanel();
     }
     std::string surprise();
 
@@ -90,6 +92,7 @@ private:
     void losesServer();
     void opens();
     void chooses(const Program& program, bool byMidi);
+    void isChosen(const Program& program);
     void moves(int control, float value);
     void hears();    // the program that he has chosen
     void saves();
@@ -101,6 +104,9 @@ private:
     void learns();
     void turnsController(int value);
     void addsTrack(unsigned number);
+    void opensPanel();
+    void closesPanel();
+    void choosesEchoOnPanel();
     void expect(HostedEffect& host, const std::string& where, const Setting& expected);
     void expect(const std::string& where, const Setting& found, const Setting& expected);
 
@@ -109,7 +115,14 @@ private:
     std::thread pause;
     std::atomic<bool> stopped = false;
     std::optional<HostedEffect> host;
+    static VirtualScreen& screen()
+    {
+        static VirtualScreen screen;
+        return screen;
+    }
+    bool panelIsOpen = false;
     std::atomic<bool> sounds = false;
+    std::atomic<int> blocks = 0;
     std::thread transport;
     bool served = false;     // or it has found no server, and plays by itself
     bool lost = false;       // its server has gone, and it hasn't looked for another one
@@ -152,6 +165,8 @@ const std::vector<Walk<ServedMusician>::Deed> ServedMusician::deeds = {
     {"He stops", [](auto& he, unsigned) { he.stops(); }},
     {"The first control learns a MIDI controller", [](auto& he, unsigned) { he.learns(); }},
     {"He turns that", [](auto& he, unsigned number) { he.turnsController(static_cast<int>(number) % 128); }},
+    {"He chooses Echo on the panel", [](auto& he, unsigned) { he.choosesEchoOnPanel(); }},
+    {"He closes the panel", [](auto& he, unsigned) { he.closesPanel(); }},
     {"He adds another track", [](auto& he, unsigned number) { he.addsTrack(number); }},
     {"He reopens the session",
      [](auto& he, unsigned) {
@@ -250,6 +265,7 @@ void ServedMusician::starts()
         for (; sounds; std::this_thread::sleep_for(5ms)) {
             std::ranges::fill(block[0], 0.1f);
             host->play(block);
+            ++blocks;
         }
     });
 }
@@ -283,8 +299,10 @@ void ServedMusician::turnsController(int value)
 {
     if (!learned)
         return;
-    host->send({0xb0, 20, static_cast<uint8_t>(value)});
+    const int next = blocks + 2;    // the one that sounds may be older
+    host->send({0xb0, 20, static_cast<uint8_t>(value)}, sounds ? value : 0);
     made[plays].controls[0] = static_cast<float>(value) / 127;
+    EXPECT_TRUE(!sounds || soon([&] { return blocks >= next; }));
 }
 
 void ServedMusician::addsTrack(unsigned number)
@@ -305,6 +323,7 @@ void ServedMusician::opens()
 {
     const bool sounded = sounds;
     stops();
+    closesPanel();
     otherTrack.reset();
     host.reset();
     host.emplace(client, rate, 256);
@@ -323,9 +342,46 @@ void ServedMusician::chooses(const Program& program, bool byMidi)
         host->send({0xc0, static_cast<uint8_t>(program.number - 1)});
     else
         host->call(EffectCall::setProgram, 0, program.number);
+    isChosen(program);
+}
+
+void ServedMusician::isChosen(const Program& program)
+{
     if (lost)
         passedOver.insert(plays);
     plays = &program;
+}
+
+void ServedMusician::opensPanel()
+{
+    if (!std::exchange(panelIsOpen, true))
+        host->call(EffectCall::editorOpen, 0, 0, screen().hostWindow());
+}
+
+void ServedMusician::closesPanel()
+{
+    if (std::exchange(panelIsOpen, false))
+        host->call(EffectCall::editorClose);
+}
+
+// In the menu that the program's name opens.
+void ServedMusician::choosesEchoOnPanel()
+{
+    constexpr int nameX = 140, nameY = 95, delayX = 170, echoX = 320, echoY = 121;
+    constexpr uint32_t menuColour = 0x292B30;
+    const Program& echo = programs[4];
+    if (plays == &echo)
+        return;
+    opensPanel();
+    EXPECT_TRUE(soon([&] {
+        screen().click(nameX, nameY);
+        return !screen().keyboardIsFree();
+    }));
+    screen().point(delayX, echoY);
+    EXPECT_TRUE(soon([&] { return screen().pixel(echoX + 30, echoY) == menuColour; }));
+    screen().click(echoX, echoY);
+    EXPECT_TRUE(soon([&] { return screen().keyboardIsFree(); }));
+    isChosen(echo);
 }
 
 void ServedMusician::moves(int control, float value)
