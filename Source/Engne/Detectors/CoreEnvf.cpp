@@ -97,7 +97,6 @@ void CoreEnvf::restart(bool detectorToo)
         return;
     if (detectorToo)
         makeDetector();
-    tracker.window.restart();
     setUpTracker();
     sideFilter.clear();
     if (own.sideDelay)
@@ -255,9 +254,11 @@ void CoreEnvf::settle()
     tracker.release = 0;
     tracker.heldPeak.holdFor(1);
     lastAttack = lastRelease = 0;    // the next update goes back to its own times
+    const double chargeRelease = std::exchange(tracker.chargeRelease, 0);
 
     for (long i = 0; i < std::ssize(tracker.window) + batchSize; ++i)
         setsi(0, 0, 0, 0, true);
+    tracker.chargeRelease = chargeRelease;
 }
 
 void CoreEnvf::setCoefficients()
