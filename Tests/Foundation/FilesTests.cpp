@@ -4,6 +4,7 @@
 #include "CoreLutl.h"
 #include "CoreXutl.h"
 #include "Files.h"
+#include "FolderInUse.h"
 #include "TemporaryFolder.h"
 
 #include <cmath>
@@ -95,6 +96,26 @@ TEST(Files, replacingSaysWhenItFailsAndKeepsWhatWasThere)
     EXPECT_EQ(readFile(folder / "a"), "newer\n");
     CoreLutl::clept(folder.path.string());
     EXPECT_TRUE(std::filesystem::is_empty(folder.path));
+}
+
+TEST(Files, oneProcessAtATimeWorksOnAFolder)
+{
+    constexpr int processes = 3, rounds = 30;
+    const TemporaryFolder folder;
+    const std::string counter = folder / "counter";
+    ASSERT_TRUE(replaceFile(counter, "0"));
+    for (int process = 0; process < processes; ++process)
+        if (fork() == 0) {
+            for (int round = 0; round < rounds; ++round) {
+                const FolderInUse hold(folder.path.string());
+                replaceFile(counter, std::to_string(std::stoi(readFile(counter).value()) + 1));
+            }
+            _exit(0);
+        }
+    while (wait(nullptr) > 0) {
+    }
+    EXPECT_EQ(readFile(counter), std::to_string(processes * rounds));
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path), {}), 1);
 }
 
 TEST(Files, whatAKilledWriterLeftGoesWithTheNextWrite)

@@ -252,7 +252,8 @@ GrowingFile::GrowingFile(const CoreAnsx& path)
         file = ::open(found.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, newFileMode);
         if (file < 0)
             return;
-        ::flock(file, LOCK_EX);
+        while (::flock(file, LOCK_EX) != 0 && errno == EINTR) {
+        }
     } while (!isAt(found, file) && ::close(file) == 0);    // it was replaced meanwhile
 }
 
