@@ -128,8 +128,9 @@ void CorePrcs::openPresets()
     }
     options.clearBank = true;
     presets.loads(setup.setupRomName, 0, options);
-    presets.scanp(false);
+    const bool listsNone = presets.sizet() == 0;    // those in the folder then
+    presets.scanp(listsNone);
     options.clearBank = false;
-    presets.loads("0", 2, options);
+    presets.loads("0", listsNone ? 0 : 2, options);
     sources.presetCount = presets.size_();
 }
