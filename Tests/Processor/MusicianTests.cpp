@@ -126,11 +126,13 @@ const std::vector<Walk<Musician>::Deed> Musician::deeds = {
      }},
     {"He moves a control",
      [](Musician& he, unsigned number) {
-         he.changes([=](Effect& effect) { effect.setbd(Property::position, number % 100 / 100.0, At(0)); });
+         he.changes(
+             [=](Effect& effect) { effect.setbd(Property::livePosition, number % 100 / 100.0, At(0)); });
      }},
     {"He moves the gain",
      [](Musician& he, unsigned number) {
-         he.changes([=](Effect& effect) { effect.setbd(Property::position, number % 100 / 100.0, At(9)); });
+         he.changes(
+             [=](Effect& effect) { effect.setbd(Property::livePosition, number % 100 / 100.0, At(9)); });
      }},
     {"He sets an LFO",
      [](Musician& he, unsigned number) {
@@ -300,7 +302,7 @@ void Musician::saveWhileMoving(unsigned number)
     const Impression before = effect.impression();
     std::thread saving([&] { effect.run("SAVEPROGRAM"); });
     std::this_thread::sleep_for(std::chrono::microseconds(number));
-    effect.setbd(Property::position, position, At(0));
+    effect.setbd(Property::livePosition, position, At(0));
     saving.join();
 
     const Impression made = effect.impression();

@@ -1,6 +1,7 @@
 #include "Clock.h"
 #include "CorePrcsConvolution.h"
 #include "CorePrcsProperties.h"
+#include "CorePrcsSession.h"
 
 #include <algorithm>
 #include <cmath>
@@ -26,6 +27,13 @@ const CorePrcs::Properties::Table<double>& CorePrcs::Properties::doubles()
     };
     const auto move = [](bool normal) {
         return [=](P& p, const Context& at, double position) { p.setiv(at.index, position, normal); };
+    };
+    // On the display, which writes it all the time. Hosts move controls by themselves, too.
+    const auto moveByHand = [position, move](P& p, const Context& at, double to) {
+        constexpr double precision = 1e-9;
+        if (std::abs(position(true)(p, at).value_or(to) - to) > precision)
+            p.session->touch();
+        move(true)(p, at, to);
     };
     const auto stored = [](bool normal) {
         return of(controls, [=](const CoreIfce& control) { return control.getiv(normal); });
@@ -126,7 +134,7 @@ const CorePrcs::Properties::Table<double>& CorePrcs::Properties::doubles()
         // Controls
         {Property::positionInUse, booted | free, position(false), move(false)},
         {Property::position, booted | free, position(true), move(true)},
-        {Property::livePosition, booted | free, position(true), move(true)},
+        {Property::livePosition, booted | free, position(true), moveByHand},
         {Property::forcedPosition, free, nullptr,
          to(controls, [](CoreIfce& control, double position) { control.frcvl(position, true); })},
         {Property::storedInUse, free, stored(false), store(false, false)},
