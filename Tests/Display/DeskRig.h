@@ -130,6 +130,8 @@ struct PageRig : DisplayRig {
     {
         DisplayPass pass{.x = x, .y = y, .program = engine->getbi(Property::program, nullptr)};
         page->cycle(pass);
+        if (pass.event == "BTCH")
+            desk.write(pass.command);
         return pass;
     }
     DisplayPass type(const std::string& keys)    // into the armed field

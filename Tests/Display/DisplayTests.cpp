@@ -39,6 +39,8 @@ struct Panel : DisplayRig {
     void scriptBatch(std::vector<std::string> lines, const std::string& action)
     {
         engine->bools.live[Property::runStep] = [this, lines, next = size_t{0}](auto) mutable {
+            while (batchWaits)
+                std::this_thread::sleep_for(std::chrono::milliseconds(1));
             if (next == lines.size()) {
                 next = 0;
                 return true;
@@ -59,6 +61,7 @@ struct Panel : DisplayRig {
     }
 
     std::vector<short> codes;
+    std::atomic<bool> batchWaits = false;
     std::unique_ptr<CoreDsif> display;
 };
 
@@ -175,8 +178,10 @@ TEST(Display, ADoubleClickPressesNothingOnTheNextPage)
     EXPECT_EQ(pressAt(10), CoreDsif::memory);
     EXPECT_EQ(pressAt(10.2), CoreDsif::memory);
     EXPECT_EQ(pressAt(10.4), CoreDsif::memory);
+    panel.batchWaits = true;
     EXPECT_EQ(pressAt(12), CoreDsif::batch);
     panel.click(50, 3);    // while it deletes
+    panel.batchWaits = false;
     EXPECT_TRUE(panel.endsBatch());
     EXPECT_EQ(panel.stateAfter(2), CoreDsif::memory);
     secondsOfTest = 0.5;
@@ -269,7 +274,9 @@ TEST(Display, SelectorsLoadPrograms)
 TEST(Display, ReturnBehindATypedNumberIsNotForTheHost)
 {
     Panel panel;
+    panel.scriptBatch({}, "PROG");
     panel.start();
+    panel.batchWaits = true;
     const auto type = [&](const std::string& keys) {
         for (const char key : keys)
             panel.queue->addms({.kind = CoreDspc::CoreMslc::key, .value = key});
@@ -281,6 +288,7 @@ TEST(Display, ReturnBehindATypedNumberIsNotForTheHost)
     EXPECT_TRUE(type("0003"));
     EXPECT_NE(panel.display->getState(), CoreDsif::program);
     EXPECT_FALSE(type("\r"));
+    panel.batchWaits = false;
 }
 
 TEST(Display, ABatchRunsInThreadsOfItsOwnAndSaysWhereToGo)
@@ -290,6 +298,7 @@ TEST(Display, ABatchRunsInThreadsOfItsOwnAndSaysWhereToGo)
     panel.codes.clear();
     panel.scriptBatch({"one", "two", "three"}, "KERN");
     panel.engine->takeWritten();
+    panel.batchWaits = true;
     panel.display->loadp(1234, 3);
     EXPECT_THAT(batchVariables(*panel.engine),
                 ElementsAre("LOADED=LOADED:", "LOADING=LOADING:", "NEWPROGRAM=1234", "MIDICHANNEL=3",
@@ -297,6 +306,7 @@ TEST(Display, ABatchRunsInThreadsOfItsOwnAndSaysWhereToGo)
     panel.click(12, 13);    // nothing replaces the batch
     EXPECT_EQ(panel.stateAfter(2), 23);
     EXPECT_EQ(panel.text(1, 0, 0, 12), "  BatchMode ");
+    panel.batchWaits = false;
     EXPECT_TRUE(panel.endsBatch());
     EXPECT_EQ(panel.display->getState(), 5);
     EXPECT_THAT(panel.codes, ElementsAre(0, 1));
@@ -382,9 +392,35 @@ TEST(Display, ARestoredSessionLeavesStartAndBatchAlone)
     EXPECT_EQ(simple.stateAfter(1), 18);
     EXPECT_TRUE(simple.display->thbtd());
 
+    simple.scriptBatch({}, "PROG");
+    simple.batchWaits = true;
     simple.display->loadp(5, -1);
     simple.display->setdp();
-    EXPECT_EQ(simple.stateAfter(1), 25);
+    EXPECT_EQ(simple.stateAfter(1), CoreDsif::simpleBatch);
+    simple.batchWaits = false;
+    EXPECT_TRUE(simple.endsBatch());
+    EXPECT_EQ(simple.display->getState(), CoreDsif::simpleProgram);
+}
+
+// A server may be far away, and have much to tell. A host waits for its program meanwhile.
+TEST(Display, AProgramComesWhileAPageStillAsksThreads)
+{
+    Panel panel;
+    panel.scriptBatch({}, "PROG");
+    panel.start();
+    std::atomic<bool> asks = false, isThere = false;
+    panel.engine->ints.live[Property::menuCount] = [&](auto) {
+        asks = true;
+        EXPECT_TRUE(soon([&] { return isThere.load(); }));
+        return 0;
+    };
+    panel.display->setls();
+    panel.display->setdp();
+    const std::jthread passes([&] { panel.pass(); });
+    ASSERT_TRUE(soon([&] { return asks.load(); }));
+    panel.display->loadp(5, -1);
+    EXPECT_TRUE(soon([&] { return !panel.display->hasCommands(); }));
+    isThere = true;
 }
 
 TEST(Display, AChoiceInTheProgramMenuLoads)

@@ -21,8 +21,7 @@ TEST(RealEngine, ItBootsAndLoadsByTheDisplayThreads)
     EXPECT_TRUE(panel.reaches([&] { return display.getState() == CoreDsif::program; }));
     for (const int program : {2, 1, 3}) {
         display.loadp(program, -1);
-        EXPECT_TRUE(panel.reaches([&] { return display.getState() >= CoreDsif::batch; }));
-        EXPECT_TRUE(panel.reaches([&] { return display.getState() == CoreDsif::program; }));
+        EXPECT_TRUE(panel.reaches([&] { return !display.hasCommands(); }));
         EXPECT_EQ(display.parameterView->getbi(Property::program), program);
     }
 }

@@ -146,8 +146,10 @@ struct RealPage {
         page->cycle(pass);
         desk.pointerDown = false;
         desk.selectors.unarm();
-        if (pass.event == "BTCH")
+        if (pass.event == "BTCH") {
+            desk.write(pass.command);
             runBatch();
+        }
         if (pass.event == "BTCH" || desk.redrawAll)
             open();
     }

@@ -7,7 +7,7 @@
 class CoreVdsp;
 
 // The character display, as instance, controller and editor know it. It lives in the controller's passes:
-// each calls updte once. No call here waits for a program to load.
+// each calls updte once. No call here waits for a program to load, nor for what a pass reads and draws.
 class PanelDisplay {
 public:
     virtual ~PanelDisplay() = default;
@@ -17,7 +17,7 @@ public:
     // Taken after the controller's update lock, while a session is restored.
     virtual CoreSmph& stateLock() = 0;
 
-    // Commands. The display carries them out as batches of the engine, from its next pass on. One that comes
+    // Commands. The display carries them out as batches of the engine, on a thread of its own. One that comes
     // before the start is over, or while another runs, is kept; a newer program replaces an older one of the
     // same channel.
     virtual void loadp(int program, short midiChannel) = 0;    // -1: from every channel

@@ -107,9 +107,9 @@ int CoreDsif::getState()
 void CoreDsif::updte(bool viewed, bool nodraw)
 {
     {
-        std::lock_guard hold(passing);
+        std::unique_lock hold(passing);
         try {
-            runPass(viewed, nodraw);
+            runPass(hold, viewed, nodraw);
         } catch (...) {    // a server has gone, say: what isn't drawn yet is drawn by the next pass
             redrawAll = true;
             throw;
@@ -134,16 +134,21 @@ void CoreDsif::showFault(const CoreAnsx& reason)
     buffer->publish();
 }
 
-void CoreDsif::runPass(bool viewed, bool nodraw)
+void CoreDsif::runPass(std::unique_lock<CoreSmph>& hold, bool viewed, bool nodraw)
 {
     DisplayPass pass;
     const short before = std::exchange(pageState, requestedState);
     const bool entered = before != pageState;
-    const bool takesInput = pageState < booting || pageState == requested;
+    const bool takesInput = pageState < booting;
+    if (!editsProgram(pageState) && !pointerDown)
+        hold.unlock();
+
     if (takesInput)
         readProgram(pass);
     followProgram();
     visits += entered;
+    if (entered)
+        disarmMenus();
     if (entered || redrawAll)
         enterPage(pass);
 
@@ -157,8 +162,9 @@ void CoreDsif::runPass(bool viewed, bool nodraw)
     else if (pageState != failed)
         drawBatch();
 
+    if (!hold)
+        hold.lock();
     leavePage(pass);
-    beginWaiting();
     editors.endPass();
     buffer->publish();
     CoreLog_::debug(CoreAnsx("CoreDsif update ends: ") + pageState, 7, 3);
@@ -184,6 +190,17 @@ void CoreDsif::followProgram()
         redrawAll = true;
 }
 
+void CoreDsif::disarmMenus()
+{
+    if (presetsMenu)
+        return;
+    if (!chainBound && !browserMode)
+        for (int menu = 0; menu < menuGroup.getnb(); ++menu)
+            if (menuGroup.getmn(menu))
+                menuGroup.arm__(false, menu, 16, "", "");
+    menuFlag = false;
+}
+
 void CoreDsif::enterPage(DisplayPass& pass)
 {
     CoreLog_::debug(CoreAnsx("CoreDsif update starts: ") + pageState, 7, 3);
@@ -195,7 +212,7 @@ void CoreDsif::enterPage(DisplayPass& pass)
 
     buffer->clear(0, 0, 0, dimX, dimY - 1);
     if (pageState >= batch)
-        enterBatch(pass);
+        selectors.reset(0, false, false, -1);
     else if (pageState != booting && !programComes)
         pages[pageState]->setUp(pass);
 }
@@ -212,26 +229,23 @@ void CoreDsif::runPage(DisplayPass& pass, bool entered, bool nodraw)
     drawControls();
     if (programComes)
         buffer->write(CoreButl::rpad_("  LOADING...", dimX, ' '), 0, 0, 1);
-    else if (pageState != requested && !leaves)
+    else if (!leaves)
         pages[pageState]->cycle(pass);
 }
 
 void CoreDsif::leavePage(const DisplayPass& pass)
 {
+    if (pass.failure != "")
+        failure = pass.failure;
+    if (requestedState != pageState)    // somebody leads on, to a program that comes, say
+        return;
+    if (pass.event == "BTCH") {
+        begin(pass.command);
+        return;
+    }
     requestedState = static_cast<short>(states.getst(pageState, pass.event));
-    if (batchDone && (pageState == batch || pageState == simpleBatch))    // it didn't say where to go
-        requestedState = static_cast<short>(states.getst(pageState, homeEvent));
     if (pageState == booting && requestedState != booting && requestedState != failed)
         openBootGate();
-    if (requestedState != pageState && !presetsMenu) {
-        if (!chainBound && !browserMode)
-            for (int menu = 0; menu < menuGroup.getnb(); ++menu)
-                if (menuGroup.getmn(menu))
-                    menuGroup.arm__(false, menu, 16, "", "");
-        menuFlag = false;
-    }
-    if (std::exchange(batchDone, false))
-        notify(HostNotification::batchEnded);
 }
 
 // Input
@@ -240,15 +254,12 @@ void CoreDsif::takeInput(DisplayPass& pass)
 {
     if (wasbp())
         parameterView->setbb(Property::bypassed, !parameterView->getbb(Property::bypassed));
-    if (pageState != requested)
-        takeProgramChoice(pass);
+    takeProgramChoice(pass);
     getmw();
     if (smallDisplay)
         queue->clrms(CoreDspc::CoreMslc::click, -1);
     else if (getmp(pass) && pass.y == dimY - 1)
         takeMenuClick(pass);
-    if (pageState == requested)
-        pass.event = "BTCH";
 
     if (const auto pointer = pointerOf(host)) {
         currentX = pointer->x;

@@ -55,6 +55,12 @@ CoreNode* CoreDsmn::adden(const CoreAnsx& text, CoreNode* parent)
     return &(parent ? *parent : root).addcd(CoreNode(text));
 }
 
+void CoreDsmn::takeEntries(CoreDsmn& from)
+{
+    std::lock_guard hold(replacing);
+    root = std::move(from.root);
+}
+
 CoreAnsx CoreDsmn::gettx() const
 {
     CoreXml_ document;
@@ -66,6 +72,7 @@ CoreAnsx CoreDsmn::gettx() const
 
 CoreAnsx CoreDsmn::entryOf(int program) const
 {
+    std::lock_guard hold(replacing);
     const CoreNode* entry = find(root, program);
     return entry ? entry->gettx() : CoreAnsx();
 }

@@ -10,9 +10,10 @@ class CoreDsmn {
 public:
     void clear() { root.getcn().clear(); }
     CoreNode* adden(const CoreAnsx& text, CoreNode* parent = nullptr);    // null: at the top
+    void takeEntries(CoreDsmn& from);                                     // in place of its own
     CoreAnsx gettx() const;                                               // as XML
     int getnn() const { return countBelow(root); }
-    CoreAnsx entryOf(int program) const;    // empty without one
+    CoreAnsx entryOf(int program) const;    // empty without one; any thread
 
     void defne(int x, int y, int width, int height);
     void getdf(int& x, int& y, int& width, int& height) const;
@@ -27,6 +28,7 @@ private:
     static int countBelow(const CoreNode& node);
 
     CoreNode root{"ROOT"};
+    mutable CoreSmph replacing;
     int x = 0, y = 0, width = 0, height = 0;
     CoreCnst::CorePmcd* table = nullptr;
 };

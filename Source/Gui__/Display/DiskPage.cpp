@@ -118,7 +118,7 @@ private:
                          {"NEXTSTEP", "SAVEBANK"}});
     }
 
-    void start(DisplayPass& pass, std::initializer_list<DisplayDesk::Variable> variables)
+    void start(DisplayPass& pass, const std::vector<DisplayDesk::Variable>& variables)
     {
         desk.command(pass, variables);
         desk.rescanMenus = true;

@@ -65,7 +65,7 @@ void DisplayPage::drawSaveSettings(DisplayPass& pass, const char* event)
 {
     if (!presses(pass, 50, 1, "  SAVE  ") || desk.savem())
         return;
-    desk.failure = "NOT SAVED " + CoreButl::getfn(engine.getbs(Property::setupFile), false);
+    pass.failure = "NOT SAVED " + CoreButl::getfn(engine.getbs(Property::setupFile), false);
     desk.command(pass, {{"ACTION", event}});
 }
 

@@ -9,6 +9,8 @@ struct DisplayPass {
     CoreAnsx event;      // leads to another page, in the next pass; the last one set counts
     int x = 0, y = 0;    // the cell that was pressed in this pass; (0, 0) when none was
     int program = 0;     // that is loaded: bank × 100 + slot
+    std::vector<DisplayDesk::Variable> command{};    // for the batch
+    CoreAnsx failure{};                              // of the page itself: the batch shows it
 };
 
 // A page of the display. It lives as long as the display, and keeps to itself what no other page needs.
