@@ -104,6 +104,10 @@ public:
     std::atomic<bool> repeats = false;    // some hosts set what they have just been told
     std::unique_ptr<CoreVrlg> effect;
 
+    // Set by a test, for a server that is slow to tell what displays ask for; cleared when that lasts too
+    // long.
+    static inline std::atomic<bool> displaysWait = false, passWaits = false;
+
     // Of a thread that calls the effect: set when that has begun, and asks its host in turn.
     static inline thread_local std::atomic<bool>* hasBegun = nullptr;
 
@@ -118,6 +122,15 @@ private:
         {
             host.snapshots += id == PanelProperty::snapshot;
             return CoreVrlg::stprp(id, scope, element, data, size);
+        }
+        int gtprp(int id, int scope, int element, void* data, unsigned room, unsigned& copied) override
+        {
+            if (id == PanelProperty::pointer) {    // each pass of the display asks for it
+                passWaits = displaysWait.load();
+                if (passWaits && !soon([] { return !displaysWait; }, std::chrono::seconds(5)))
+                    displaysWait = false;
+            }
+            return CoreVrlg::gtprp(id, scope, element, data, room, copied);
         }
         HostedInstance& host;
     };

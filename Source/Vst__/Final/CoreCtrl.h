@@ -81,8 +81,8 @@ public:
     RequestNumber beginState() { return requests.beginState(); }
     void endState(RequestNumber state);
 
-    // Both wait for a pass to end. While a hold lives, none touches the engine, and no batch of the display
-    // begins or ends.
+    // Both wait for a pass to end, but not for a page that only shows something. While a hold lives, none
+    // changes the engine, and no batch of the display begins or ends.
     struct Hold {
         std::unique_lock<CoreSmph> passes, display;
     };
@@ -99,7 +99,8 @@ private:
     void bootNextStep();
     void showLoss();
     void replaceLostServer();
-    void serveRequests(bool withDisplay);
+    void serveRequests();
+    void runDisplay();
     void beginNext();
     void beginPreset(int preset);
     void turnWheels();
@@ -142,7 +143,7 @@ private:
     std::atomic<bool> isOn = false;
 
     CoreTevn wake;        // ends the pause between two passes
-    CoreSmph updating;    // held for a whole pass
+    CoreSmph updating;    // held for a whole pass, but not for what the panel shows
 
     // What the next pass sees to
     ProgramRequests requests;
