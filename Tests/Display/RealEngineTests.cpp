@@ -379,6 +379,31 @@ TEST(RealEngine, TheSimplePanelIsRemembered)
     EXPECT_TRUE(panel.reaches([&] { return panel.display->getState() == CoreDsif::simpleProgram; }));
 }
 
+// Of several chains, the page changes the selected one.
+TEST(RealEngine, SaveKeepsTheSettingsOfEachChain)
+{
+    const Gains data;
+    replaceFile(data.folder / "VORLAN2.XML",
+                data.setup("<MODE>1</MODE><SETUPS>2</SETUPS><EDITVDSP>1</EDITVDSP><HDIM>4</HDIM>").str());
+    RealPanel panel({.folder = data.folder / ""});
+    const auto sectionsAfterStart = [&] {
+        panel.start({.folder = data.folder / ""});
+        panel.engine->set__({.pool = std::make_shared<CorePool>(), .blink = std::make_shared<CoreBlnk>()},
+                            {.folder = data.folder / "", .chain = 2});
+        EXPECT_TRUE(panel.starts());
+        return std::pair<int, int>(panel.engine->getbh(Property::sectionLimit, nullptr, 0),
+                                   panel.engine->getbh(Property::sectionLimit, nullptr, 1));
+    };
+    EXPECT_EQ(sectionsAfterStart(), std::pair(4, 4));
+    for (const short chain : {0, 1}) {
+        panel.display->parameterView->setbh(Property::selectedChain, chain);
+        panel.display->parameterView->setbh(Property::sectionLimit, static_cast<short>(2 + chain));
+    }
+    panel.open("MAST");
+    EXPECT_TRUE(panel.click("  SAVE  "));
+    EXPECT_EQ(sectionsAfterStart(), std::pair(2, 3));
+}
+
 // The disk is full, say.
 TEST(RealEngine, ItSaysWhenSettingsArentSavedThreads)
 {

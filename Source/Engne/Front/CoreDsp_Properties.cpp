@@ -5,9 +5,7 @@
 template <>
 const std::vector<CoreDsp_::Properties::Read<bool>> CoreDsp_::Properties::reads<bool> = {
     {{Property::menuEntryIsLeaf}, always, last<bool>},
-    {{Property::settingsAreSaved, Property::presetMenuEntryIsLeaf, Property::readMetersAsSlave},
-     always,
-     first<bool>},
+    {{Property::presetMenuEntryIsLeaf, Property::readMetersAsSlave}, always, first<bool>},
     {{Property::menuChoicesChanged},
      always,
      [](Engine& e, int, auto) {
@@ -19,6 +17,7 @@ const std::vector<CoreDsp_::Properties::Read<bool>> CoreDsp_::Properties::reads<
      asWhole,
      all(false, std::logical_or())},
     {{Property::loaded, Property::restored}, asWhole, all(true, std::logical_and())},
+    {{Property::settingsAreSaved}, always, all(true, std::logical_and())},
     {{Property::runStep}, asWhole, runBatch},
     {{Property::bypassed}, asWhole, isSuspended},
     {{Property::controlIsUsed}, asWhole, at<bool>(isSliderUsed)},
@@ -156,8 +155,8 @@ const std::vector<CoreDsp_::Properties::Write<CoreAnsx>> CoreDsp_::Properties::w
 template <>
 const std::vector<CoreDsp_::Properties::Write<Trigger>> CoreDsp_::Properties::writes<Trigger> = {
     {{Property::buildMenu}, always, toLast<Trigger>},
-    // All chains have one file of settings.
-    {{Property::saveSettings, Property::buildPresetMenu}, always, toFirst<Trigger>},
+    {{Property::buildPresetMenu}, always, toFirst<Trigger>},
+    {{Property::saveSettings}, always, toAll<Trigger>},    // each writes what has changed in it
 };
 
 // Commands and switches

@@ -120,10 +120,9 @@ struct ProcessorSetup::Key {
     {
         for (size_t i = 0; i < setup.midiMixes.size(); ++i) {
             const CoreAnsx number(static_cast<int>(i + 1));
-            const CoreAnsx controller = key.name + number;
-            if (node.exslc(controller))
-                setup.midiMixes[i] = {.status = CoreNode::gtnli(&node, CoreAnsx("MIDISTSMIX") + number, 176),
-                                      .controller = CoreNode::gtnli(&node, controller, -1)};
+            MidiMix& mix = setup.midiMixes[i];    // a chain's section may say one of both
+            mix.status = CoreNode::gtnli(&node, CoreAnsx("MIDISTSMIX") + number, mix.status);
+            mix.controller = CoreNode::gtnli(&node, key.name + number, mix.controller);
         }
     }
 
@@ -335,9 +334,9 @@ void ProcessorSetup::read_(const Source& source, const CoreSptr<CoreFsys>& files
         readDataPath(*master, source, files);
 
         readKeys(*master);
-        const CoreAnsx chain = CoreAnsx("SETUP") + CoreAnsx(source.chain);
-        if (master->exslc(chain))
-            readKeys(*master->getcd(chain));
+        section = CoreAnsx("SETUP") + CoreAnsx(source.chain);
+        if (master->exslc(section))
+            readKeys(*master->getcd(section));
     }
 
     settleBuffers();

@@ -73,6 +73,7 @@ struct ProcessorSetup : StartSetup,
     CoreXml_ document;
     CoreAnsx path;
     CoreAnsx folder, name;
+    CoreAnsx section;                 // of this chain, in `MASTER`
     bool loaded = false;              // it has a `MASTER`
     bool installerPresent = false;    // and was merged with the installer's
     CoreAnsx magic = "0";             // the unique identifier, four characters
