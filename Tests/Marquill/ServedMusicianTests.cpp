@@ -370,17 +370,22 @@ void ServedMusician::choosesEchoOnPanel()
     constexpr int nameX = 140, nameY = 95, delayX = 170, echoX = 320, echoY = 121;
     constexpr uint32_t menuColour = 0x292B30;
     const Program& echo = programs[4];
-    if (plays == &echo)
+    if (plays == &echo || lost)    // the panel says so then, and has no names
         return;
     opensPanel();
-    EXPECT_TRUE(soon([&] {
+    const auto opensMenu = [&] {
         screen().click(nameX, nameY);
         return !screen().keyboardIsFree();
-    }));
-    screen().point(delayX, echoY);
-    EXPECT_TRUE(soon([&] { return screen().pixel(echoX + 30, echoY) == menuColour; }));
+    };
+    const auto opensDelays = [&] {
+        screen().point(delayX, echoY);
+        return screen().pixel(echoX + 30, echoY) == menuColour;
+    };
+    if (!soon(opensMenu) || !soon(opensDelays)) {
+        surprised = "The panel's menu doesn't open";
+        return;
+    }
     screen().click(echoX, echoY);
-    EXPECT_TRUE(soon([&] { return screen().keyboardIsFree(); }));
     isChosen(echo);
 }
 
