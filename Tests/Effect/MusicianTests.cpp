@@ -326,6 +326,8 @@ void Track::undo(unsigned number)
         else if (!isSure)
             for (size_t i = 0; i < then.size(); ++i)
                 work.made[program][i].insert(then[i].begin(), then[i].end());
+        else    // he may have pressed it twice: then the state says so
+            work.made[program][bypass].insert(0);
     }
     const size_t before = states.size();
     goOnWhile([=, this] { host->open(state.text); }, number);
