@@ -99,11 +99,14 @@ private:
         constexpr int escape = 9;
         if (pressed || hidden || !open)
             return;
-        screen.point(140, 95);
-        screen.press();
-        screen.release();
         const auto isUp = [&] { return !screen.popUps().empty(); };
-        if (!soon(isUp, 5s))
+        for (int clicks = 0; clicks < 5 && !isUp(); ++clicks) {    // the panel may only just come
+            screen.point(140, 95);
+            screen.press();
+            screen.release();
+            soon(isUp, 2s);
+        }
+        if (!isUp())
             isSurprisedBy("no menu");
         screen.point(170, 112);    // into a sub-menu
         std::this_thread::sleep_for(50ms);
