@@ -1,6 +1,7 @@
 #pragma once
 
 #include "CoreAnsx.h"
+#include "CoreDspc.h"
 #include "CoreSptr.h"
 #include "PanelRecords.h"
 
@@ -27,6 +28,9 @@ public:
     virtual void setdp() = 0;    // back to its first page, after a restored session
     virtual void npchg() = 0;    // tells the host side that the program changed
     virtual void setls() = 0;    // after a restored session: programs may have other numbers
+
+    // What people do to the panel: the next pass takes it. A choice of a program counts at once.
+    virtual void post(const CoreDspc::CoreMslc&) {}
 
     // Pop-up menus: 0 lists programs, the others add-ons.
     virtual void setmr(const CoreAnsx& choice, int menu) = 0;

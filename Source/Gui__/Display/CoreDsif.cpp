@@ -321,11 +321,39 @@ CoreDsif::Choice CoreDsif::getst()
     } else if (message.latched) {
         queue->clrms(Message::state, -1);
     }
-    return {.value = value,
+    Choice choice = choiceOf(message);
+    choice.value = value;
+    return choice;
+}
+
+CoreDsif::Choice CoreDsif::choiceOf(const CoreDspc::CoreMslc& message)
+{
+    return {.value = message.value,
             .loadmemory = message.loadmemory != 0,
             .loadgain = message.loadgain != 0,
             .slot = message.value3,
             .preset = message.preset};
+}
+
+// Most setup items do: by their number, whatever plays now, and with all that the program has. Those come
+// like any other program that somebody chooses.
+bool CoreDsif::namesProgram(const Choice& choice)
+{
+    const auto dependsOnOthers = [](const CoreStma::Entry& item) {
+        return item.shift >= 0 || item.sequenceMapGroup >= 0;
+    };
+    return choice.value > 0 && choice.loadmemory && !choice.loadgain && choice.preset == 0 &&
+           std::ranges::none_of(skin->getsm()->entries, dependsOnOthers) &&
+           engine->getbh(Property::chainCount) < 2;    // or the item may lead to one of them
+}
+
+// What follows a choice is meant for that program, so it doesn't wait for a pass. Only a button does: of its
+// two messages the second counts.
+void CoreDsif::post(const CoreDspc::CoreMslc& message)
+{
+    const bool selects = message.kind == CoreDspc::CoreMslc::state && !message.latched && message.value2 < 0;
+    if (!selects || !namesProgram(choiceOf(message)) || !asksFor(message.value, "LIST"))
+        queue->addms(message);
 }
 
 // The panel's setup items select programs: one by its number, or by a bit of the number that is loaded.
@@ -335,6 +363,8 @@ void CoreDsif::takeProgramChoice(DisplayPass& pass)
     const bool reloads = choice.value == -1;
     if (choice.value < 1 && !reloads)
         return;
+    if (namesProgram(choice))
+        return choose(pass, choice.value, "LIST");
 
     const At place(reloads ? choice.slot : choice.value - 1);
     int program = choice.value;

@@ -32,6 +32,7 @@ public:
     void setdp() override;
     void npchg() override;
     void setls() override;
+    void post(const CoreDspc::CoreMslc& message) override;
 
     void setmr(const CoreAnsx& choice, int menu) override;
     void setmr(bool announcePictures) override;
@@ -80,8 +81,10 @@ private:
     };
     void takeInput(DisplayPass& pass);
     void takeProgramChoice(DisplayPass& pass);
+    bool namesProgram(const Choice& choice);
     void takeMenuClick(DisplayPass& pass);
     Choice getst();
+    static Choice choiceOf(const CoreDspc::CoreMslc& message);
     bool wasbp();                     // is the bypass to be toggled?
     bool getmp(DisplayPass& pass);    // was the display clicked?
     bool isMeantForPage(int x, int y);

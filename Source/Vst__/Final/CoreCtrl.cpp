@@ -301,7 +301,7 @@ void CoreCtrl::setpr(int index, double value)
 
     CoreDspc::CoreMslc message = stateMessage(*model, slider, position, editor->selectionKey());
     message.index = index;
-    root->getdp()->addms(message);
+    display->post(message);
 }
 
 // The thread

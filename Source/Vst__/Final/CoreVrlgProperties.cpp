@@ -141,7 +141,7 @@ int CoreVrlg::stprp(int id, int scope, int, const void* data, unsigned size)
         CoreDspc::CoreMslc message;
         if (!copyIn(message, data, size))
             return notServed;
-        root->getdp()->addms(message);
+        root->getds()->post(message);
         return done;
     }
     case PanelProperty::clients:
