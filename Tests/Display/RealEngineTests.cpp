@@ -400,9 +400,11 @@ TEST(RealEngine, SaveKeepsTheSettingsOfEachChain)
         panel.display->parameterView->setbh(Property::selectedChain, chain);
         panel.display->parameterView->setbh(Property::sectionLimit, static_cast<short>(2 + chain));
     }
+    panel.display->parameterView->setbl(Property::panelPeriod, 20'000);    // they have one panel
     panel.open("MAST");
     EXPECT_TRUE(panel.click("  SAVE  "));
     EXPECT_EQ(sectionsAfterStart(), std::pair(2, 3));
+    EXPECT_EQ(panel.engine->getbl(Property::panelPeriod), 20'000);
 }
 
 // The disk is full, say.
