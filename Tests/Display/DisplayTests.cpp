@@ -122,6 +122,7 @@ TEST(Display, ItsPagesFollowTheMenuBarAPassLater)
     panel.start();
     panel.click(12, 13);
     EXPECT_EQ(panel.stateAfter(1), 0);
+    panel.click(2, 13);    // on the page that still shows
     EXPECT_EQ(panel.stateAfter(1), 5);
     EXPECT_EQ(panel.text(1, 0, 0, 12), "  KernelMode");
     EXPECT_EQ(panel.text(0, 10, 13, 8), ". KERN  ");
@@ -185,6 +186,8 @@ TEST(Display, ADoubleClickPressesNothingOnTheNextPage)
     EXPECT_EQ(pressAt(10), CoreDsif::memory);
     EXPECT_EQ(pressAt(10.2), CoreDsif::memory);
     EXPECT_EQ(pressAt(10.4), CoreDsif::memory);
+    panel.engine->longs[Property::programArrival] = 2;    // the page still shows the one before
+    EXPECT_EQ(pressAt(11), CoreDsif::memory);
     panel.batchWaits = true;
     EXPECT_EQ(pressAt(12), CoreDsif::batch);
     panel.click(50, 3);    // while it deletes

@@ -149,15 +149,15 @@ void CoreDsif::runPass(std::unique_lock<CoreSmph>& hold, bool viewed, bool nodra
     visits += entered;
     if (entered)
         disarmMenus();
-    if (entered || redrawAll)
+    const bool begins = entered || redrawAll;
+    if (begins)
         enterPage(pass);
 
-    if (!takesInput)
-        queue->clrms(CoreDspc::CoreMslc::click, -1);    // none of them is meant for the next page
+    if (begins || !takesInput)
+        queue->clrms(CoreDspc::CoreMslc::click, -1);    // meant for what showed until now
     if (std::exchange(hidesPage, false)) {
-        for (const short kind :
-             {CoreDspc::CoreMslc::click, CoreDspc::CoreMslc::wheel, CoreDspc::CoreMslc::bypass})
-            queue->clrms(kind, -1);
+        queue->clrms(CoreDspc::CoreMslc::wheel, -1);
+        queue->clrms(CoreDspc::CoreMslc::bypass, -1);
         skipBypassMsg = true;
     }
 

@@ -134,7 +134,6 @@ void CoreDsif::runBatch()
     if (requestedState >= batch)    // it didn't say where to go
         requestedState = static_cast<short>(states.getst(state, homeEvent));
     redrawAll = true;
-    queue->clrms(CoreDspc::CoreMslc::click, -1);    // none of them is meant for that page
     notify(HostNotification::batchEnded);
     CoreLog_::debug("CoreDsif batch ends", 7, 3);
 }
