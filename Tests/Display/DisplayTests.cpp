@@ -280,6 +280,25 @@ TEST(Display, SelectorsLoadPrograms)
     EXPECT_THAT(variables, ElementsAre("NEWPROGRAM=7", "NEWPROGRAM=11"));
 }
 
+// MIDI has another one come at that moment.
+TEST(Display, ASelectorsProgramComesBehindOneThatHasBegun)
+{
+    Panel panel;
+    panel.scriptBatch({}, "PROG");
+    panel.start();
+    panel.engine->takeWritten();
+    panel.queue->addms({.kind = CoreDspc::CoreMslc::state, .value = 7});
+    panel.engine->texts.live[Property::programName] = [&, asked = false](auto) mutable {
+        if (!std::exchange(asked, true))
+            panel.display->loadp(5, 0);
+        return CoreAnsx();
+    };
+    panel.pass();
+    for (int i = 0; i < 2; ++i)
+        EXPECT_TRUE(panel.endsBatch());
+    EXPECT_THAT(batchVariables(*panel.engine), IsSupersetOf({"NEWPROGRAM=5", "NEWPROGRAM=7"}));
+}
+
 // The number's last digit loads the program.
 TEST(Display, ReturnBehindATypedNumberIsNotForTheHost)
 {

@@ -239,12 +239,14 @@ void CoreDsif::runPage(DisplayPass& pass, bool entered, bool nodraw)
         pages[pageState]->cycle(pass);
 }
 
-void CoreDsif::leavePage(const DisplayPass& pass)
+void CoreDsif::leavePage(DisplayPass& pass)
 {
     if (pass.failure != "")
         failure = pass.failure;
     if (requestedState != pageState)    // somebody leads on, to a program that comes, say
         return;
+    if (pageState < booting && pass.event == "")    // otherwise it waits in the queue
+        takeProgramChoice(pass);
     if (pass.event == "BTCH") {
         begin(pass.command);
         return;
@@ -260,7 +262,6 @@ void CoreDsif::takeInput(DisplayPass& pass)
 {
     if (wasbp())
         parameterView->setbb(Property::bypassed, !parameterView->getbb(Property::bypassed));
-    takeProgramChoice(pass);
     getmw();
     if (smallDisplay)
         queue->clrms(CoreDspc::CoreMslc::click, -1);

@@ -68,7 +68,7 @@ private:
     void disarmMenus();
     void enterPage(DisplayPass& pass);
     void runPage(DisplayPass& pass, bool entered, bool nodraw);
-    void leavePage(const DisplayPass& pass);
+    void leavePage(DisplayPass& pass);
     void drawControls();
 
     // What came through the queue, and the pointer
