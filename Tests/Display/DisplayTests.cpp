@@ -220,6 +220,9 @@ TEST(Display, ADragMovesWhatWasPressedAndTheHostHearsOfIt)
     panel.engine->bools(Property::parameterIsShown, 0) = true;
     panel.engine->texts(Property::parameterControl, 0) = "3";
     panel.start();
+    panel.host.onGesture = [&] {    // a host may save meanwhile, and have this wait for that
+        EXPECT_TRUE(std::unique_lock(panel.display->stateLock(), std::try_to_lock).owns_lock());
+    };
     const auto drag = [&](int x, int y) {
         panel.host.pointer = {.x = 100, .y = 100, .leftButton = 1};
         panel.queue->addms(

@@ -115,6 +115,7 @@ void CoreDsif::updte(bool viewed, bool nodraw)
             throw;
         }
     }
+    tellOfHand();
     if (menusToRestore.exchange(false))
         setmr(picturesToAnnounce.exchange(false));
 }

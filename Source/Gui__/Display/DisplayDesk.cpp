@@ -158,16 +158,16 @@ double DisplayDesk::getnh(double value, int& lastX, int& lastY)
     return pointer ? CoreIfce::getnh(value, lastX, lastY, pointer->x, pointer->y) : value;
 }
 
-void DisplayDesk::hold(int control)
+void DisplayDesk::tellOfHand()
 {
-    if (!host || chainBound || control == heldControl)    // a chain's controls may be others of the host's
+    const int before = std::exchange(inHandForHost, inHand);
+    if (!host || chainBound || before == inHand)    // a chain's controls may be others of the host's
         return;
     const CoreIfmp& order = *skin->getsk()->interfaces;
-    if (heldControl >= 0)
-        host->holdParameter(order.hostParameterOf(heldControl), false);
-    if (control >= 0)
-        host->holdParameter(order.hostParameterOf(control), true);
-    heldControl = control;
+    if (before >= 0)
+        host->holdParameter(order.hostParameterOf(before), false);
+    if (inHand >= 0)
+        host->holdParameter(order.hostParameterOf(inHand), true);
 }
 
 double DisplayDesk::fnt2u(long samples)

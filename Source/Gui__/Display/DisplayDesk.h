@@ -157,8 +157,8 @@ public:
 
     // Values
     double getnh(double value, int& lastX, int& lastY);    // after a drag of the pointer
-    void hold(int control);        // the hand has taken it, or let go (-1): the host hears of both
-    double fnt2u(long samples);    // microseconds
+    void hold(int control) { inHand = control; }           // the hand has taken it, or let go (-1)
+    double fnt2u(long samples);                            // microseconds
     long fnu2t(double microseconds);
     static CoreAnsx getds(const CoreAnsx& name, int width);
     static short binst(short value, short bitValue, short bit, short offset, short mode);
@@ -186,6 +186,8 @@ public:
     void drmnu(bool mark, bool show);
 
 protected:
+    void tellOfHand();    // the host, which may wait for a lock: without any of ours
+
     std::atomic<bool> booted = false;
     const CoreSptr<HostNotification> notification;
     const bool notifyHost;
@@ -195,6 +197,6 @@ private:
     void fillMenus(bool withMaster);
     void makeAddons(const DisplayParts& parts);
 
-    int heldControl = -1;
+    int inHand = -1, inHandForHost = -1;
     const std::array<CoreDsbr, 2> bars{CoreDsbr{6, 6, 20}, CoreDsbr{4, 6, 20}};
 };
