@@ -104,9 +104,11 @@ void ProgramRequests::end()
     loads = RequestNumber::none;
 }
 
+// What moves for a state that is just being restored waits for its end, though the one who restores has kept
+// it already.
 void ProgramRequests::goBackTo(RequestNumber ofState)
 {
-    plays = isRestoring() ? ofState : std::max(ofState, state.load());
+    plays = isRestoring() ? std::min(ofState, before(state)) : std::max(ofState, state.load());
     loads = RequestNumber::none;
 }
 
