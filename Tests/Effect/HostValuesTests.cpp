@@ -18,6 +18,7 @@ TEST(HostValues, TheEngineGetsTheNewestWhoeverHandsItOver)
         if (older == 0.25f) {    // somebody is faster
             values.set(0, 0.75f);
             values.handOver(0, RequestNumber::start, [&](float newer) { engine = newer; });
+            values.areSaved(values.all());
         }
         engine = older;
     });
