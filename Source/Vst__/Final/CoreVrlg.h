@@ -180,7 +180,7 @@ private:
         // Older ones of a server's engine, in order, until that has told what it has made of them all
         std::vector<std::string> before;
         RequestNumber program = RequestNumber::start;    // the last that it has
-        std::optional<News> has;                         // without an engine's word
+        std::optional<News> added;                       // to it here, while no engine could tell
         int loading = 0;
         long loads = 0;                                    // so far
         std::map<std::thread::id, std::string> answers;    // each lies there until its thread asks again

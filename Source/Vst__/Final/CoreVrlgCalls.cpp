@@ -330,7 +330,7 @@ bool CoreVrlg::keepState()
     session.state = std::move(state);
     session.before.clear();
     session.program = std::max(session.program, program);
-    session.has.reset();
+    session.added.reset();
     values().areSaved(before);
     return true;
 }

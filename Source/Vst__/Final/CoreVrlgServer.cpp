@@ -82,7 +82,7 @@ void CoreVrlg::keepStateWithoutServer()
     std::unique_lock hold(session.lock);
     const bool hasAll =
         session.before.empty() && news.program == session.program && !values().isAnyNewFor(session.program);
-    if (session.loading > 0 || hasAll || session.has == news)
+    if (session.loading > 0 || hasAll || session.added == news)
         return;
     const long loads = session.loads;
     const std::string state = session.state;
@@ -113,5 +113,5 @@ void CoreVrlg::keepStateWithoutServer()
     session.state = std::move(next.session.state);
     session.before.clear();
     session.program = news.program;
-    session.has = news;
+    session.added = news;
 }

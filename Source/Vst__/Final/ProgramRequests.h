@@ -17,21 +17,23 @@ constexpr RequestNumber before(RequestNumber number)
     return RequestNumber{static_cast<uint32_t>(number) - 1};
 }
 
-// What an instance remembers of the programs and states that its host, its user and MIDI ask for, while they
-// also move controls (HostValues). Nobody crosses anything out: the last request of each who asks stays here,
-// one number says which program plays, and the rest follows.
+// What an instance remembers of its host, its user and MIDI, until its engine has it and a saved state, too:
+//
+//     ProgramRequests      the programs and states that they have asked for
+//     HostValues           where they have put the controls since, and for which program
+//     CoreVrlg::Session    the state that was saved or given last, and the last of these programs in it
+//
+// Nobody crosses anything out: the last request of each who asks stays here, one number says which program
+// plays, and the rest follows.
 //
 // 1. A move belongs to the program that was asked for last when it was said. If that one plays, the engine
-// gets
-//    it; if it has still to come, the move waits; otherwise it is over.
+//    gets the move; if it has still to come, the move waits; otherwise it is over.
 // 2. A state has the last word on what was said before it.
 // 3. The program that was asked for last always plays, or comes.
 // 4. Of two values of a control the later one stays, whoever hands it over. What waits goes in the order in
-// which
-//    it was said.
+//    which it was said.
 // 5. An engine that takes the place of a lost one goes back to the program that the kept state has. What else
-// has
-//    to come again follows from 1.
+//    has to come again follows from 1.
 //
 // Programs come one after the other. Whoever restores a state does that himself, and later programs wait for
 // it.
@@ -85,7 +87,8 @@ private:
     std::atomic<uint32_t> counted = 1;
     std::atomic<RequestNumber> asked = RequestNumber::start;
     std::atomic<RequestNumber> loads = RequestNumber::start, plays = RequestNumber::none;
-    std::atomic<RequestNumber> state = RequestNumber::none, restored = RequestNumber::none;
+    std::atomic<RequestNumber> state = RequestNumber::none;       // the last one that was begun
+    std::atomic<RequestNumber> restored = RequestNumber::none;    // the last one that was ended
     std::atomic<bool> rateWaits = false;
     static_assert(std::atomic<Last>::is_always_lock_free);
 };
