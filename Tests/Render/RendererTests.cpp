@@ -208,6 +208,14 @@ TEST_F(UsersPrograms, sayWhyTheyDontPlay)
     EXPECT_EQ(renderer.play({.channels = 1, .left = {0.5}}).left[0], 0.5);
 }
 
+TEST_F(UsersPrograms, areToldOfInTheTerminalsLetters)
+{
+    program("Größe", "<PROGRAM>");
+    Sound{.channels = 1, .left = {0.5}}.write(home / "in.wav");
+    const BuiltCommand command(home, "Render " RESOURCES " in.wav Through out.wav");
+    EXPECT_NE(command.text.find("Programs/Größe.xml: Malformed"), std::string::npos) << command.text;
+}
+
 // What banks add, what other keys rule out or have to bring into use, and what is further than programs go
 TEST_F(UsersPrograms, mayHoldKeysThatNobodyReads)
 {
