@@ -211,6 +211,11 @@ TEST_F(Batch, aBankChangesOnlyForASetupThatCanBeRead)
 
     EXPECT_EQ(processor.run("CLEARBANK", {{"BANK", "1"}}), (Texts{"", " Init"}));
     EXPECT_EQ(processor.library().getnm(102), "0");
+    EXPECT_EQ(processor.run("SAVEBANK", {{"BANK", "1"}, {"LIBRARY", "new.xml"}, {"BANKSTRING", "B"}}),
+              Texts{"NOT SAVED B"})
+        << "an empty one";
+    processor.run("READSETUP", {{"BANK", "1"}, {"LIBRARY", "new.xml"}});
+    EXPECT_EQ(processor.library().getnm(102), "Two");
 }
 
 TEST_F(Batch, aProgramIsSavedIntoItsFileAndAsANewVersion)

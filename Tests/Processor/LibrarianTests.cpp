@@ -183,6 +183,8 @@ void Librarian::savesBank(int bank)
     const std::string library = bank == 0 ? "rom.xml" : "bank" + std::to_string(bank) + ".xml";
     effect->run("SAVEBANK", {{"BANK", "+" + std::to_string(bank)}, {"LIBRARY", library}});
     const auto [first, last] = slotsOf(bank);
+    if (memory.lower_bound(first) == memory.upper_bound(last))
+        return;    // an empty one takes no library's place
     libraries[library].clear();
     for (auto program = memory.lower_bound(first); program != memory.upper_bound(last); ++program)
         libraries[library].push_back(program->second.file);

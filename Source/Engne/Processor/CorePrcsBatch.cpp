@@ -395,9 +395,14 @@ CoreAnsx CorePrcs::Batch::loadRemainingProgram()
     return loadedText();
 }
 
+// An empty bank would take the place of what a library has: the page begins with one.
 CoreAnsx CorePrcs::Batch::saveBank()
 {
-    if (!library.saves(text("LIBRARY"), number("BANK")))
+    constexpr int size = SlotTable::bankSize;
+    const int bank = number("BANK");
+    const bool hasPrograms =
+        bank >= 0 && bank <= SlotTable::lastBank && library.getck(bank * size, 1) / size == bank;
+    if (!hasPrograms || !library.saves(text("LIBRARY"), bank))
         throw "NOT SAVED " + text("BANKSTRING");
     return text("BANKSAVED") + " " + text("BANKSTRING");
 }
