@@ -343,6 +343,24 @@ void CoreVctr::endMix()
     output.mixes = false;
     if (!std::exchange(output.isOpen, false))
         handOver();
+    takeFades();
+}
+
+void CoreVctr::drop()
+{
+    if (!output.mixes)
+        return;
+    forAll([](CoreVctr& node) {
+        if (std::exchange(node.nextParts, {}))
+            node.lastMix.reset();
+    });
+    output.mixes = output.isOpen = false;
+    output.upToDate[output.mixedSet] = false;
+    takeFades();
+}
+
+void CoreVctr::takeFades()
+{
     if (std::exchange(output.fadesChange, false))
         std::swap(output.fades, output.nextFades);
 }
@@ -354,11 +372,16 @@ void CoreVctr::handOver()
     (output.heard ? output.changed[output.set] : output.isReady) = true;
 }
 
+bool CoreVctr::fillsSlots()
+{
+    bool fills = false;
+    forAll([&](const CoreVctr& node) { fills |= node.settings.syncSlot >= 0; });
+    return fills;
+}
+
 void CoreVctr::open(const ResponseReading& engine, long frames)
 {
-    bool fillsSlots = false;
-    forAll([&](const CoreVctr& node) { fillsSlots |= node.settings.syncSlot >= 0; });
-    if (!output.mixes || fillsSlots || frames <= 0 || engine.firstCall >= length())
+    if (!output.mixes || fillsSlots() || frames <= 0 || engine.firstCall >= length())
         return finish();
     mixTo(engine.firstCall);
     handOver();
@@ -367,6 +390,17 @@ void CoreVctr::open(const ResponseReading& engine, long frames)
     output.tapsAFrame = std::max({tapsAFrame, engine.eachFrame, length() / frames + 1});
     for (const auto& room : {spare, rooms[0], rooms[1]})    // the next change may come soon
         room->use();
+}
+
+void CoreVctr::openOn()
+{
+    if (!output.isOpen)
+        return;
+    mixTo(std::min(length(), output.mixed + tapsAtOnce));
+    if (output.mixed == length()) {
+        endMix();
+        rest();
+    }
 }
 
 void CoreVctr::setsc()

@@ -137,8 +137,11 @@ public:
     void setfd(long slotChanges = 0, long frames = 0);
     void mixOn(long frames);    // so many have come in since the last call
     void finish();              // all that is left of it, and of what its sync slot gets
+    void drop();                // what is left of it: the next update mixes all of that anew
     // Or the engine takes up what it reads first, and the rest is mixed ahead of it, within so many frames.
     void open(const ResponseReading& engine, long frames);
+    void openOn();                // a part of the rest, while nothing plays
+    bool fillsSlots();            // these get whole mixes, so none is opened
     long mixingFrames() const;    // how long a mix takes; 0: it is done at once
     bool isMixing() const { return output.mixes; }
     bool rests() const    // further updates change nothing
@@ -251,6 +254,7 @@ private:
     void mixPart(const VECTORMIXSTRUCT& how, long from, long to);
     void mixTo(long end);
     void endMix();
+    void takeFades();
     void handOver();
     void writeOn(long taps);    // of what its sync slot gets
     void writeAgain();          // from the beginning: the samples go

@@ -313,6 +313,7 @@ void CorePrcs::Convolution::hear(short set, MixedSet mixed)
 
 void CorePrcs::Convolution::settle(bool inBlock)
 {
+    processor.program->dropMix();
     hear(0, heardSet);
     processor.program->settle(first().reading(), inBlock ? openingFrames() : 0);
     swap.left = 0;

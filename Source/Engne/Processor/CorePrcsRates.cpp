@@ -57,6 +57,8 @@ void CorePrcs::updgu(int newRate)
         start->restart(std::move(pause));
     } else if (!blocksCome) {
         updateForDisplay();
+        if (start->stands())
+            program->settleOn();
     }
 }
 

@@ -57,10 +57,27 @@ void CorePrcs::Start::hearPast()
     side.forRows(0, frames, [&](Stereo row, long, long count) { program.setes(row, row, count); });
 }
 
+// The next sound may come right now. In an export that nobody has told of, a second of it would go past the
+// program during a Detour. So that is only for what would keep a block waiting.
 void CorePrcs::Start::restart(Pause pause)
 {
+    if (!takesLong())
+        return beginShortly();
     processor.bypass->clear();
     const Detour detour(processor, std::move(pause));    // at its end the program begins anew
+}
+
+void CorePrcs::Start::beginShortly()
+{
+    constexpr bool inBlock = true;
+    processor.bypass->clear();
+    beginAnew(inBlock);
+    processor.bypass->leadThrough(quickly);
+}
+
+bool CorePrcs::Start::takesLong() const
+{
+    return processor.program->settlesLong(processor.convolution->opens());
 }
 
 void CorePrcs::Start::clean()
@@ -152,13 +169,8 @@ void CorePrcs::Start::hear(const HostBlock& block)
 // is mixed: where that can't go on while it plays, it glides.
 void CorePrcs::Start::leave()
 {
-    const bool takesLong = processor.program->mixesLong() && !processor.convolution->opens();
-    if (!processor.program->stands(processor.tempo) && !(isLive() && takesLong)) {
-        constexpr bool inBlock = true;
-        processor.bypass->clear();
-        beginAnew(inBlock);
-        processor.bypass->leadThrough(quickly);
-    }
+    if (!processor.program->stands(processor.tempo) && !(isLive() && takesLong()))
+        beginShortly();
     processor.settleGains();    // the user may have changed the program's settings, too
     waits = false;
 }

@@ -16,7 +16,7 @@
 // when its host has stopped and the last echo is over (isOver).
 //
 // What may be touched? All that beginAnew forgets. No block may see that half done: its caller keeps them
-// away with a Detour, or is the first block itself.
+// away with a Detour, or with a Pause where that is short, or is the first block itself.
 class CorePrcs::Start {
 public:
     explicit Start(CorePrcs& processor) : processor(processor) {}
@@ -41,6 +41,8 @@ public:
 
 private:
     void hearPast();
+    void beginShortly();       // a long response is mixed on while it plays, or by CoreProg::settleOn
+    bool takesLong() const;    // where that can't be
     void leave();
     bool isOver() const;
 

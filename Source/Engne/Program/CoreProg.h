@@ -162,6 +162,8 @@ public:
     // And the responses. In a block there is no time for all of a long one: the first section's engine begins
     // with it while it is still mixed, within so many frames.
     void settle(const ResponseReading& firstEngine = {}, long frames = 0);
+    void settleOn();                             // a step of what that has left, while nothing plays
+    bool settlesLong(bool firstOpens) const;     // does a block lack the time for that, too?
     bool isQuiet() const;                        // nothing in it remembers a sound
     bool stands(double beatsPerMinute) const;    // where that has left it: what it follows has not moved
     void restart(bool detectorsToo);             // as if no time had passed since it was loaded: see CoreEnvf
@@ -220,11 +222,11 @@ public:
     // The first section can have two sets of kernels (see CoreVctr): the one that it mixes into from now on,
     // and whether it is heard
     void setsp(short set, bool heard = true);
+    void dropMix();    // into either: it is settled anew
     bool takeUp() { return sections[0].root->takeUp(); }
     void rest() { sections[0].root->rest(); }    // the set that isn't heard has nothing to play
     bool isReady() const { return sections[0].root->isReady(); }
     long mixingFrames() const { return sections[0].root->mixingFrames(); }
-    bool mixesLong() const;                                                 // any section
     std::optional<CoreVctr::FilePart> getrz(const CoreAnsx& file) const;    // what is loaded of it
     bool setnp(CoreHloc& section, int firstStage, int secondStage);         // its lengths as near as can be
 

@@ -217,10 +217,20 @@ bool CoreProg::isQuiet() const
            std::ranges::all_of(units.envelopes, &CoreEnv_::isQuiet);
 }
 
-bool CoreProg::mixesLong() const
+void CoreProg::settleOn()
 {
-    return std::ranges::any_of(sections, [](const CoreHloc& section) {
-        return section.present && section.root->mixingFrames() > 0;
+    for (CoreHloc& section : sections)
+        if (section.present)
+            section.root->openOn();
+}
+
+// Others may hold a sync slot for longer than a block.
+bool CoreProg::settlesLong(bool firstOpens) const
+{
+    return std::ranges::any_of(sections, [&](const CoreHloc& section) {
+        const bool opens = firstOpens && &section == sections.data();
+        return section.present && ((section.root->mixingFrames() > 0 && !opens) || !section.sync.empty() ||
+                                   section.root->fillsSlots());
     });
 }
 

@@ -203,6 +203,12 @@ void CoreProg::setsp(short set, bool heard)
         first->root->setcc(set, heard);
 }
 
+void CoreProg::dropMix()
+{
+    if (CoreHloc* first = presentAt(sections, 0))
+        first->root->drop();
+}
+
 std::optional<CoreVctr::FilePart> CoreProg::getrz(const CoreAnsx& name) const
 {
     std::optional<CoreVctr::FilePart> part;
