@@ -17,7 +17,7 @@ TEST(PluginThreads, AClipThatAHostRendersEqualsTheCommands)
             for (double& sample : *channel)
                 sample = static_cast<float>(sample / 4);
         clip.write(folder / "Clip.wav");
-        const BuiltCommand command(folder, "Render " BUNDLE " Clip.wav Room Room.wav");
+        const BuiltCommand command(folder, "Render \"$built/Vorlan3.vst\" Clip.wav Room Room.wav");
         ASSERT_EQ(command.status, 0) << command.text;
         const Sound expected = Sound::read(folder / "Room.wav");
 

@@ -250,7 +250,7 @@ TEST(Maker, makesAProgramOfADeviceInDecibels)
         }
         std::filesystem::rename(shop.folder / "Tone.wav", shop.folder / (here + "Tone.wav"));
         replaceFile(shop.folder / "script",
-                    "cd ~/Vorlan3/Vectors\ndata=" RESOURCES "\ncp $data/Vectors/Leveler.wav .\n"
+                    "cd ~/Vorlan3/Vectors\ndata=$built/Resources\ncp \"$data/Vectors/Leveler.wav\" .\n"
                     "Maker build Comp.xml Comp.wav >Comp.txt\nlist() {" +
                         between("list() {", "```") +
                         scriptOf(between("## Devices that work in decibels", "\n## ")));
@@ -368,7 +368,7 @@ TEST(Maker, exportsProgramsAsTheyAreWanted)
                 "<FILENAME>" +
                 name + ".wav</FILENAME></ELEMENT></VECTOR></ELEMENT></H1></PROGRAM>");
     }
-    const std::string setup = RESOURCES;
+    const std::string setup = "\"$built/Resources\"";
     struct Case {
         std::string arguments, reason;
     };
@@ -408,13 +408,12 @@ TEST(Maker, exportsProgramsAsTheyAreWanted)
 TEST(Maker, exportsProgramsThatOthersPlay)
 {
     const Workshop shop;
-    const std::string setup = RESOURCES;
-    ASSERT_EQ(shop.maker("cut " + setup + " Plate Vorlan3 0.1").status, 0);
-    const std::string decay = shop.maker("decay " + setup + " Plate").text;
+    ASSERT_EQ(shop.maker("cut \"$built/Resources\" Plate Vorlan3 0.1").status, 0);
+    const std::string decay = shop.maker("decay \"$built/Resources\" Plate").text;
     EXPECT_LE(std::stod(decay.substr(decay.find(" in ") + 4)), 100) << decay;
 
     recentErrors();
-    Renderer renderer(setup, 48000);
+    Renderer renderer(RESOURCES, 48000);
     std::string said;
     for (const CoreAnsx& line : recentErrors())
         said += line.str() + "\n";
