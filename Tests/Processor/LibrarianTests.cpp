@@ -10,6 +10,11 @@
 
 namespace {
 
+bool isSame(double position, double other)    // files have six digits
+{
+    return std::abs(position - other) < 1e-5;
+}
+
 class Librarian {
 public:
     static const std::vector<Walk<Librarian>::Deed> deeds;
@@ -111,7 +116,7 @@ std::string Librarian::surprise()
     for (const auto& [slot, program] : effect->places())
         found[slot] = program;
     const double control = effect->getbd(Property::position, At(0));
-    if (found == expected && effect->place().slot == playing && std::abs(control - position) < 1e-5)
+    if (found == expected && effect->place().slot == playing && isSame(control, position))
         return {};
     const auto shown = [](const auto& programs, int slot, double at) {
         return testing::PrintToString(programs) + ", " + std::to_string(slot) + " plays at " +
@@ -211,7 +216,7 @@ Librarian::State Librarian::savesSession()
 {
     State state = {effect->getck(false), memory, playing};
     state.memory[playing].position = position;    // it is in the session whole
-    if (state.text == CorePrcs::sCemptyxml)    // nothing was made: the next start has its own order
+    if (state.text == CorePrcs::sCemptyxml)       // nothing was made: the next start has its own order
         state.memory = {{playing, state.memory[playing]}};
     else
         states.push_back(state);
@@ -219,7 +224,8 @@ Librarian::State Librarian::savesSession()
 }
 
 // What it holds is as it was then. What it only lists is there, if its file is, with what he has made of it
-// since. All else may have gone elsewhere.
+// since. All else may have gone elsewhere. One that he has saved since may count as changed, though its
+// control is where the file has it: the file says more now than the session.
 void Librarian::restores(const State& state)
 {
     effect->setck(state.text, false);
@@ -229,11 +235,13 @@ void Librarian::restores(const State& state)
                         effect->isEdited(slot) ? std::optional(effect->positionIn(slot)) : std::nullopt};
     for (const auto& [slot, program] : state.memory) {
         const auto file = files.find(program.file);
-        const bool isInFile = file != files.end() && program.position == file->second;
-        if (program.position)
-            memory[slot] = {program.file, *program.position, isInFile ? std::nullopt : program.position};
-        else if (file != files.end())
+        if (program.position) {
+            const bool isInFile = file != files.end() && isSame(*program.position, file->second);
+            memory[slot] = {program.file, *program.position,
+                            isInFile && !effect->isEdited(slot) ? std::nullopt : program.position};
+        } else if (file != files.end()) {
             memory[slot].file = program.file;
+        }
     }
     playing = state.slot;
     position = *state.memory.at(playing).position;
