@@ -387,6 +387,7 @@ void ServedMusician::choosesEchoOnPanel()
     }
     screen().click(echoX, echoY);
     isChosen(echo);
+    hears();    // a click takes a moment on its way
 }
 
 void ServedMusician::moves(int control, float value)
