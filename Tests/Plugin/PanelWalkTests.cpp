@@ -100,6 +100,9 @@ private:
         if (pressed || hidden || !open)
             return;
         const auto isUp = [&] { return !screen.popUps().empty(); };
+        if (isUp())    // a press on the name has opened it already
+            screen.key(escape);
+        soon([&] { return !isUp(); }, 5s);
         for (int clicks = 0; clicks < 5 && !isUp(); ++clicks) {    // the panel may only just come
             screen.point(140, 95);
             screen.press();
