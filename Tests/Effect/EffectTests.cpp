@@ -136,19 +136,12 @@ TEST(EffectThreads, KnobsWithoutAUseRestInTheirMiddle)
     data.program("Plain", "<A1><CONTROL><GAINPADFACTOR>0.0</GAINPADFACTOR></CONTROL></A1>");
     HostedInstance host(data, "<MODE>1</MODE>");
     ASSERT_TRUE(host.plays("Gain 1"));
-    const uint8_t opened = 1;
-    host.effect->stprp(PanelProperty::clients, 0, 0, &opened, 1);
+    host.openPanel();
     const auto show = [&](std::initializer_list<float> knobs) {
         return soon([&] {
-            PanelSnapshot snapshot;
-            unsigned size = sizeof snapshot;
-            host.effect->wgprp(PanelProperty::snapshot, 0, 0, &snapshot, &size);
+            const PanelSnapshot snapshot = host.snapshot();
             return std::ranges::equal(std::span(snapshot.parameters).first(8), knobs);
         });
-    };
-    const auto click = [&](int x, int y) {
-        const CoreDspc::CoreMslc message{.kind = CoreDspc::CoreMslc::click, .value = x, .value2 = y};
-        host.effect->stprp(PanelProperty::message, 0, 0, &message, sizeof message);
     };
     EXPECT_TRUE(show({0.75, 0.75, 0.5, 0.5, 0.5, 0.5, 0.5, 0.5}));
     host.engine().setbi(Property::loadProgram, 4);
@@ -156,9 +149,9 @@ TEST(EffectThreads, KnobsWithoutAUseRestInTheirMiddle)
 
     const std::string before = host.save();
     host.takeAutomation();
-    click(50, 3);    // "EDIT": the bank and the slot 4
+    host.click(50, 3);    // "EDIT": the bank and the slot 4
     EXPECT_TRUE(show({0, 0.045f, 0.5, 0.5, 0.5, 0.5, 0.5, 0.5}));
-    click(50, 0);    // "EXIT"
+    host.click(50, 0);    // "EXIT"
     EXPECT_TRUE(show({0.5, 0.5, 0.5, 0.5, 0.5, 0.5, 0.5, 0.5}));
     EXPECT_EQ(host.save(), before);
     EXPECT_THAT(host.takeAutomation(), testing::IsEmpty());

@@ -90,6 +90,25 @@ public:
         effect->processEvents(&events);
     }
 
+    // The panel's
+    void openPanel()
+    {
+        const uint8_t opened = 1;
+        effect->stprp(PanelProperty::clients, 0, 0, &opened, 1);
+    }
+    PanelSnapshot snapshot()
+    {
+        PanelSnapshot snapshot;
+        unsigned size = sizeof snapshot;
+        effect->wgprp(PanelProperty::snapshot, 0, 0, &snapshot, &size);
+        return snapshot;
+    }
+    void click(int x, int y)    // on the display
+    {
+        const CoreDspc::CoreMslc message{.kind = CoreDspc::CoreMslc::click, .value = x, .value2 = y};
+        effect->stprp(PanelProperty::message, 0, 0, &message, sizeof message);
+    }
+
     // What the instance has told of its parameters since the last call.
     std::vector<std::pair<int, float>> takeAutomation()
     {

@@ -103,8 +103,7 @@ TEST(Models, moveThePanelsControlsToWhatTheySee)
                             "<SKINNAME>Menu</SKINNAME><DLPRESETSUBPATH>Models.v2k</DLPRESETSUBPATH>"
                             "<DLTHRESHOLD>-40</DLTHRESHOLD><DLWINDOW>1000000</DLWINDOW>");
     ASSERT_TRUE(host.plays("Gain 1"));
-    const uint8_t opened = 1;
-    host.effect->stprp(PanelProperty::clients, 0, 0, &opened, 1);
+    host.openPanel();
     host.play(soundOf(data.capture()));
 
     std::vector<PopupItem> items(100);

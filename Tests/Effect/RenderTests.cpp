@@ -49,8 +49,7 @@ TEST(RenderThreads, WhatHostsSetBeforeTheStartIsKept)
             EXPECT_EQ(host.effect->getParameter(gainOut), halfAsLoud);
             host.effect->setParameter(mix, host.effect->getParameter(mix));    // as some hosts do
             if (startedBy == "the panel") {
-                const uint8_t opened = 1;
-                host.effect->stprp(PanelProperty::clients, 0, 0, &opened, 1);
+                host.openPanel();
                 EXPECT_TRUE(soon([&] { return !host.boots(); }));
             }
             if (startedBy == "a save")

@@ -79,6 +79,28 @@ TEST(SessionThreads, NoCallOfAHostWaitsForWhatOnlyTheDisplayWants)
     EXPECT_TRUE(host.displaysWait.exchange(false));
 }
 
+// It may write into the program at any moment, so its passes hold that.
+TEST(SessionThreads, NoHostThatRendersOrSavesWaitsForAPageThatEdits)
+{
+    const Gains data;
+    HostedInstance host(data, "<MODE>1</MODE>");
+    ASSERT_TRUE(host.plays("Gain 1"));
+    host.openPanel();
+    ASSERT_TRUE(soon([&] { return host.snapshots > 10; }));    // the start has made way for a page
+    host.click(50, 3);    // "EDIT": its first knob picks one of the values
+    ASSERT_TRUE(soon([&] { return host.snapshot().parameters[0] == 0; }));
+    host.effect->suspend();
+    host.displaysWait = true;
+    ASSERT_TRUE(soon([&] { return host.passWaits.load(); }));
+
+    host.effect->resume();
+    host.level = HostBlock::offline;
+    host.play(std::vector<double>(256));
+    host.effect->setParameter(0, 0.25f);
+    host.save();
+    EXPECT_TRUE(host.displaysWait.exchange(false));
+}
+
 TEST(SessionThreads, ASessionThatStillLoadsIsSavedAsItCame)
 {
     const Delayed data;
@@ -651,8 +673,7 @@ TEST(SessionThreads, NobodyWaitsForAProgramThatLoads)
     const Delayed data;
     HostedInstance host(data);
     ASSERT_TRUE(host.plays("Gain 1"));
-    const uint8_t opened = 1;
-    host.effect->stprp(PanelProperty::clients, 0, 0, &opened, 1);
+    host.openPanel();
 
     host.send({0xc0, Delayed::slot});
     const Loading loading(data, host.engine(), [&] {

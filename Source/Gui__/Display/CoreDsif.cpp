@@ -244,7 +244,8 @@ void CoreDsif::leavePage(DisplayPass& pass)
 {
     if (pass.failure != "")
         failure = pass.failure;
-    if (requestedState != pageState)    // somebody leads on, to a program that comes, say
+    short present = pageState;
+    if (requestedState != present)    // somebody leads on, to a program that comes, say
         return;
     if (pageState < booting && pass.event == "")    // otherwise it waits in the queue
         takeProgramChoice(pass);
@@ -252,7 +253,7 @@ void CoreDsif::leavePage(DisplayPass& pass)
         begin(pass.command);
         return;
     }
-    requestedState = static_cast<short>(states.getst(pageState, pass.event));
+    requestedState.compare_exchange_strong(present, static_cast<short>(states.getst(present, pass.event)));
     if (pageState == booting && requestedState != booting && requestedState != failed)
         openBootGate();
 }

@@ -122,14 +122,14 @@ private:
     std::array<std::unique_ptr<DisplayPage>, stateCount> pages;
     CoreStte states;
 
-    // Held by all that looks at the states, and by a pass whose page writes into the program. One that only
+    // Held by batches that begin or end, and by a pass whose page writes into the program. One that only
     // shows may take long on a slow server, and lets others lead on meanwhile.
     CoreSmph passing;
-    short pageState = booting;         // written by passes alone
-    short requestedState = booting;    // a batch's while that runs
-    bool hidesPage = false;            // behind a fault
-    long shownArrival = 0;             // of the program that the page shows
-    bool programComes = false;         // in its place
+    short pageState = booting;                      // written by passes alone
+    std::atomic<short> requestedState = booting;    // a batch's while that runs
+    bool hidesPage = false;                         // behind a fault
+    long shownArrival = 0;                          // of the program that the page shows
+    bool programComes = false;                      // in its place
 
     std::atomic<int> visits = 0;    // of pages and batches
     struct Press {

@@ -76,7 +76,7 @@ void CoreDsif::begin(const std::vector<Variable>& variables)
     messages.clear();
     ++visits;
     requestedState = static_cast<short>(states.getst(requestedState, "BTCH"));
-    CoreLog_::debug(CoreAnsx("CoreDsif sets batch event: ") + requestedState, 7, 3);
+    CoreLog_::debug(CoreAnsx("CoreDsif sets batch event: ") + requestedState.load(), 7, 3);
     batchEvent.SetEvent();
 }
 
@@ -213,16 +213,11 @@ void CoreDsif::forgetCommands()
 // With `passing` held.
 void CoreDsif::beginWaiting()
 {
-    if (!isWaiting() || (requestedState >= booting && !leavesStart()))
+    std::unique_lock hold(waitingLock);    // hasCommands looks without `passing`
+    if (waiting.empty() || (requestedState >= booting && !leavesStart()))
         return;
-    Command command;
-    {
-        std::lock_guard hold(waitingLock);
-        if (waiting.empty())
-            return;
-        command = waiting.front();
-        waiting.erase(waiting.begin());
-    }
+    const Command command = waiting.front();
+    waiting.erase(waiting.begin());
 
     if (!command.program)
         CoreLog_::debug("DYNAMIC RELOAD SETDR ", 3, 3);
@@ -234,27 +229,29 @@ void CoreDsif::beginWaiting()
         variables.push_back({"MIDICHANNEL", static_cast<int>(command.midiChannel)});
         if (int program = *command.program; chosenFromList.compare_exchange_strong(program, -1))
             page = "LIST";
-        notify(HostNotification::loadBegins);
     }
     variables.push_back({"ACTION", page});
     variables.push_back({"NEXTSTEP", command.nextStep});
     begin(variables);
+    hold.unlock();
+    if (command.program)
+        notify(HostNotification::loadBegins);
 }
 
 bool CoreDsif::hasCommands()
 {
-    std::lock_guard hold(passing);
     return isWaiting() || (!reads && requestedState >= batch);
 }
 
 void CoreDsif::setdp()
 {
-    std::lock_guard hold(passing);
-    if (requestedState >= booting)    // a start or a batch goes on as it is
-        return;
-    if (requestedState != simpleProgram)
-        requestedState = static_cast<short>(states.getst(requestedState, homeEvent));
-    redrawAll = true;
+    for (short state = requestedState; state < booting;) {    // a start or a batch goes on as it is
+        const int home = state == simpleProgram ? state : states.getst(state, homeEvent);
+        if (requestedState.compare_exchange_weak(state, static_cast<short>(home))) {
+            redrawAll = true;
+            return;
+        }
+    }
 }
 
 void CoreDsif::npchg()

@@ -81,13 +81,12 @@ public:
     RequestNumber beginState() { return requests.beginState(); }
     void endState(RequestNumber state);
 
-    // Both wait for a pass to end, but not for a page that only shows something. While a hold lives, none
-    // changes the engine, and no batch of the display begins or ends.
+    // Waits for a pass to end, but not for a page that only shows something. While it lives, none changes the
+    // engine, and no batch of the display begins or ends.
     struct Hold {
         std::unique_lock<CoreSmph> passes, display;
     };
     Hold setdu();
-    void setdp();    // afterwards: the display begins anew
 
 private:
     struct Mode;

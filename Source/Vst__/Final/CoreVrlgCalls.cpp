@@ -390,14 +390,12 @@ void CoreVrlg::load(const std::string& state)
 void CoreVrlg::restore(const std::string& state)
 {
     askHostForRates();
-    {
-        const auto hold = controller->setdu();
-        tellRate();
-        ofEngine.proxy->setbi(Property::hostBlockSize, getBlockSize());
-        chunks->setck(state.data(), static_cast<long>(state.size()));
-        root->getds()->setls();
-    }
-    controller->setdp();
+    const auto hold = controller->setdu();
+    tellRate();
+    ofEngine.proxy->setbi(Property::hostBlockSize, getBlockSize());
+    chunks->setck(state.data(), static_cast<long>(state.size()));
+    root->getds()->setls();
+    root->getds()->setdp();
 }
 
 bool CoreVrlg::setSpeakerArrangement(SpeakerArrangement* input, SpeakerArrangement* output)
