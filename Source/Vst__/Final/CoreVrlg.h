@@ -71,7 +71,7 @@ public:
     int canDo(char* what) override;
     int getPlugCategory() override { return 1; }
 
-    // For the controller
+    // For the controller, which holds its update lock for the first
     void takeUpValues();    // that have waited for a program that is there now
     void findMoves();       // of parameters, by the engine, which
     void fixpr();           // tells the host; the controller's thread alone

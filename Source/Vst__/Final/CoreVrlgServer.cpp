@@ -40,7 +40,6 @@ void CoreVrlg::replaceLostServer()
         ofEngine.proxy->setbb(Property::hasSideChain, hasSideChain);
         goOn();
     }
-    takeUpValues();
     announceDelay();
 }
 

@@ -27,7 +27,8 @@ constexpr RequestNumber before(RequestNumber number)
 // plays, and the rest follows.
 //
 // 1. A move belongs to the program that was asked for last when it was said. If that one plays, the engine
-//    gets the move; if it has still to come, the move waits; otherwise it is over.
+//    gets the move; if it has still to come, the move waits; otherwise it is over: somebody has left that
+//    program, or has asked for another one before it came.
 // 2. A state has the last word on what was said before it.
 // 3. The program that was asked for last always plays, or comes.
 // 4. Of two values of a control the later one stays, whoever hands it over. What waits goes in the order in
@@ -40,7 +41,8 @@ constexpr RequestNumber before(RequestNumber number)
 class ProgramRequests {
 public:
     static constexpr int midiChannels = 16;
-    // Who asks, if it is no MIDI channel
+    // Who asks, if it is no MIDI channel: the panel or a client; the host's menu, while the server is gone,
+    // as it restores a state otherwise; and take(), for another rate
     static constexpr int client = 16, hostMenu = 17, otherRate = 18;
     struct Request {
         int from;
