@@ -124,8 +124,10 @@ public:
     std::unique_ptr<CoreVrlg> effect;
 
     // Set by a test, for a server that is slow to tell what displays ask for; cleared when that lasts too
-    // long.
-    static inline std::atomic<bool> displaysWait = false, passWaits = false;
+    // long. Questions can be answered one by one.
+    static inline std::atomic<bool> displaysWait = false;
+    static inline std::atomic<int> questions = 0, answered = 0;
+    static bool passWaits() { return questions > answered; }
 
     // Of a thread that calls the effect: set when that has begun, and asks its host in turn.
     static inline thread_local std::atomic<bool>* hasBegun = nullptr;
@@ -144,10 +146,11 @@ private:
         }
         int gtprp(int id, int scope, int element, void* data, unsigned room, unsigned& copied) override
         {
-            if (id == PanelProperty::pointer) {    // each pass of the display asks for it
-                passWaits = displaysWait.load();
-                if (passWaits && !soon([] { return !displaysWait; }, std::chrono::seconds(5)))
+            if (id == PanelProperty::pointer && displaysWait) {    // each pass of the display asks for it
+                const int question = ++questions;
+                if (!soon([=] { return !displaysWait || answered >= question; }, std::chrono::seconds(5)))
                     displaysWait = false;
+                answered = question;
             }
             return CoreVrlg::gtprp(id, scope, element, data, room, copied);
         }

@@ -141,13 +141,13 @@ void CoreDsif::runPass(std::unique_lock<CoreSmph>& hold, bool viewed, bool nodra
     const short before = std::exchange(pageState, requestedState);
     const bool entered = before != pageState;
     const bool takesInput = pageState < booting;
+    const int visit = visits += entered;
     if (!editsProgram(pageState) && !pointerDown)
         hold.unlock();
 
     if (takesInput)
         readProgram(pass);
     followProgram();
-    visits += entered;
     if (entered)
         disarmMenus();
     const bool begins = entered || redrawAll;
@@ -171,7 +171,7 @@ void CoreDsif::runPass(std::unique_lock<CoreSmph>& hold, bool viewed, bool nodra
 
     if (!hold)
         hold.lock();
-    leavePage(pass);
+    leavePage(pass, visit);
     editors.endPass();
     buffer->publish();
     CoreLog_::debug(CoreAnsx("CoreDsif update ends: ") + pageState, 7, 3);
@@ -240,12 +240,12 @@ void CoreDsif::runPage(DisplayPass& pass, bool entered, bool nodraw)
         pages[pageState]->cycle(pass);
 }
 
-void CoreDsif::leavePage(DisplayPass& pass)
+void CoreDsif::leavePage(DisplayPass& pass, int visit)
 {
     if (pass.failure != "")
         failure = pass.failure;
     short present = pageState;
-    if (requestedState != present)    // somebody leads on, to a program that comes, say
+    if (requestedState != present || visits != visit)    // somebody leads on, to a program that comes, say
         return;
     if (pageState < booting && pass.event == "")    // otherwise it waits in the queue
         takeProgramChoice(pass);

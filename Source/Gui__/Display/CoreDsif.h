@@ -68,7 +68,7 @@ private:
     void disarmMenus();
     void enterPage(DisplayPass& pass);
     void runPage(DisplayPass& pass, bool entered, bool nodraw);
-    void leavePage(DisplayPass& pass);
+    void leavePage(DisplayPass& pass, int visit);
     void drawControls();
 
     // What came through the queue, and the pointer
@@ -131,7 +131,7 @@ private:
     long shownArrival = 0;                          // of the program that the page shows
     bool programComes = false;                      // in its place
 
-    std::atomic<int> visits = 0;    // of pages and batches
+    std::atomic<int> visits = 0;    // of pages and batches; and sessions that came
     struct Press {
         int x = -1, y = -1, visit = 0;
         double seconds = 0;    // of the blink clock

@@ -248,6 +248,7 @@ void CoreDsif::setdp()
     for (short state = requestedState; state < booting;) {    // a start or a batch goes on as it is
         const int home = state == simpleProgram ? state : states.getst(state, homeEvent);
         if (requestedState.compare_exchange_weak(state, static_cast<short>(home))) {
+            ++visits;
             redrawAll = true;
             return;
         }

@@ -424,7 +424,9 @@ void CoreCtrl::pass()
 void CoreCtrl::serveRequests()
 {
     const bool started = requests.playing() != RequestNumber::none || !engine->getbb(Property::booting);
-    const bool free = started && !display->hasCommands() && !engine->lost();
+    const bool pageEdits =
+        !std::unique_lock(display->stateLock(), std::try_to_lock);    // or begins a command
+    const bool free = started && !pageEdits && !display->hasCommands() && !engine->lost();
     if (free)
         requests.end();
     if (free && !wasFree)

@@ -375,6 +375,7 @@ void CoreVrlg::load(const std::string& state)
         ++session.loads;
     }
     if (!failed) {
+        controller->setdu();    // a page that was clicked begins its command first
         if (controller->playingProgram() != RequestNumber::none)    // what loads must not come after it
             attempt([=, this] { controller->finishRequests(before(number)); }, "Not finished: ");
         attempt([&] { restore(state); }, "State not restored: ");
