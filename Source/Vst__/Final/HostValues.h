@@ -106,7 +106,7 @@ private:
                  !last.isGuess());
         if (enginesLost == before)
             return true;
-        if (const Entry now = entries[slot]; now.place == inEngine)    // but perhaps in the lost one
+        if (const Entry now = entries[slot]; !now.isGuess())    // but perhaps the lost one has it
             move(slot, now, noted);
         return false;
     }
