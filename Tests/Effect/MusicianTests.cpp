@@ -106,6 +106,7 @@ public:
     const Machine *const home, *machine = home;
     std::unique_ptr<HostedInstance> host;
     int rate = 48000;
+    bool isNew = true;    // no state was opened there that has a program
     Work work;
     bool hasCome = true;                                        // the program, for sure
     std::array<std::optional<float>, controls.size()> moved;    // since it was chosen, if it hasn't
@@ -187,6 +188,7 @@ void Track::open(const Machine& place, const std::string& session, bool onFirst)
     host.reset();
     machine = &place;
     host = std::make_unique<HostedInstance>(place, place.keys, rate, onFirst);
+    isNew = session == "" || session.starts_with("NOCHUNK");
     if (session != "")
         host->open(session);
     const std::lock_guard hold(playing);
@@ -318,6 +320,10 @@ void Track::undo(unsigned number)
     if (state.isFresh() && machine != home)
         return;
     isChosen(state.work.plays);
+    if (isNew)    // some hosts set a session's values before its state
+        for (size_t i = 0; i < untouched.size(); ++i)
+            work.made[0][i].insert(untouched[i].begin(), untouched[i].end());
+    isNew = isNew && state.isFresh();
     for (int program = 0; program < programCount; ++program) {
         const Places& then = state.work.made[program];
         const bool isSure = std::ranges::all_of(then, [](const auto& places) { return places.size() == 1; });
