@@ -70,6 +70,7 @@ public:
         Work() { made.fill(untouched); }
         int plays = 0;
         std::array<Places, programCount> made;
+        std::array<bool, programCount> bypassPressed{};    // then a state has it, also when that was twice
     };
     struct State {
         std::string text;
@@ -286,6 +287,7 @@ void Track::pressBypass()
         host->effect->stprp(PanelProperty::message, 0, 0, &button, sizeof button);
     auto& places = work.made[work.plays][bypass];
     places = {1 - *places.begin()};
+    work.bypassPressed[work.plays] = true;
     rest();
 }
 
@@ -329,11 +331,9 @@ void Track::undo(unsigned number)
         const bool isSure = std::ranges::all_of(then, [](const auto& places) { return places.size() == 1; });
         if (program == state.work.plays || !has(program) || (isSure && then != untouched))
             work.made[program] = then;
-        else if (!isSure)
+        else if (!isSure || state.work.bypassPressed[program])
             for (size_t i = 0; i < then.size(); ++i)
                 work.made[program][i].insert(then[i].begin(), then[i].end());
-        else    // he may have pressed it twice: then the state says so
-            work.made[program][bypass].insert(0);
     }
     const size_t before = states.size();
     goOnWhile([=, this] { host->open(state.text); }, number);
