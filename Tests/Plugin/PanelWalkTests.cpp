@@ -103,6 +103,7 @@ private:
         if (isUp())    // a press on the name has opened it already
             screen.key(escape);
         soon([&] { return !isUp(); }, 5s);
+        screen.click(156, 228);    // "PROG": he may have pressed another page's button
         for (int clicks = 0; clicks < 5 && !isUp(); ++clicks) {    // the panel may only just come
             screen.point(140, 95);
             screen.press();
