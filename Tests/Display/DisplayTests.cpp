@@ -395,8 +395,10 @@ TEST(Display, CommandsThreadsKeepTheirOrder)
     std::thread caller([&] {
         for (int program = 1; program <= commands; ++program) {
             panel.display->loadp(program, -1);
-            if (program % 100 == 0)
+            if (program % 100 == 0) {
+                const std::lock_guard hold(panel.display->stateLock());
                 panel.display->setdp();
+            }
         }
         calling = false;
     });

@@ -196,7 +196,8 @@ private:
         }
         if (const auto next = requests.take())
             loading = next->program;
-        values.handOverAll(requests.playing(), [this](int slot) { handOver(slot); });    // said before that was asked for
+        values.handOverAll(requests.playing(),
+                           [this](int slot) { handOver(slot); });    // said before that was asked for
     }
 
     void rests()

@@ -103,10 +103,13 @@ public:
         effect->wgprp(PanelProperty::snapshot, 0, 0, &snapshot, &size);
         return snapshot;
     }
+    void post(const CoreDspc::CoreMslc& message)
+    {
+        effect->stprp(PanelProperty::message, 0, 0, &message, sizeof message);
+    }
     void click(int x, int y)    // on the display
     {
-        const CoreDspc::CoreMslc message{.kind = CoreDspc::CoreMslc::click, .value = x, .value2 = y};
-        effect->stprp(PanelProperty::message, 0, 0, &message, sizeof message);
+        post({.kind = CoreDspc::CoreMslc::click, .value = x, .value2 = y});
     }
 
     // What the instance has told of its parameters since the last call.

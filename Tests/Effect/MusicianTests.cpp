@@ -65,6 +65,11 @@ public:
 
     // Where controls may be. That is more than one place after a program was replaced before it came.
     using Places = std::array<std::set<float>, controls.size() + 1>;
+    static void mayBeAt(Places& places, const Places& others)
+    {
+        for (size_t i = 0; i < places.size(); ++i)
+            places[i].insert(others[i].begin(), others[i].end());
+    }
     static inline const Places untouched = {{{0.75f}, {0.75f}, {0.5f}, {0}}};
     struct Work {
         Work() { made.fill(untouched); }
@@ -189,7 +194,7 @@ void Track::open(const Machine& place, const std::string& session, bool onFirst)
     host.reset();
     machine = &place;
     host = std::make_unique<HostedInstance>(place, place.keys, rate, onFirst);
-    isNew = session == "" || session.starts_with("NOCHUNK");
+    isNew = session == "" || State{session}.isFresh();
     if (session != "")
         host->open(session);
     const std::lock_guard hold(playing);
@@ -284,7 +289,7 @@ void Track::pressBypass()
     rest();
     const CoreDspc::CoreMslc button{.kind = CoreDspc::CoreMslc::bypass, .value = 1};
     for (int i = 0; i < 2; ++i)
-        host->effect->stprp(PanelProperty::message, 0, 0, &button, sizeof button);
+        host->post(button);
     auto& places = work.made[work.plays][bypass];
     places = {1 - *places.begin()};
     work.bypassPressed[work.plays] = true;
@@ -323,8 +328,7 @@ void Track::undo(unsigned number)
         return;
     isChosen(state.work.plays);
     if (isNew)    // some hosts set a session's values before its state
-        for (size_t i = 0; i < untouched.size(); ++i)
-            work.made[0][i].insert(untouched[i].begin(), untouched[i].end());
+        mayBeAt(work.made[0], untouched);
     isNew = isNew && state.isFresh();
     for (int program = 0; program < programCount; ++program) {
         const Places& then = state.work.made[program];
@@ -332,17 +336,13 @@ void Track::undo(unsigned number)
         if (program == state.work.plays || !has(program) || (isSure && then != untouched))
             work.made[program] = then;
         else if (!isSure || state.work.bypassPressed[program])
-            for (size_t i = 0; i < then.size(); ++i)
-                work.made[program][i].insert(then[i].begin(), then[i].end());
+            mayBeAt(work.made[program], then);
     }
     const size_t before = states.size();
     goOnWhile([=, this] { host->open(state.text); }, number);
     if (states.size() > before)    // saved as it came, which may lack what he has made of others since
         for (int program = 0; program < programCount; ++program)
-            for (size_t i = 0; i < untouched.size(); ++i) {
-                const auto& then = state.work.made[program][i];
-                states.back().work.made[program][i].insert(then.begin(), then.end());
-            }
+            mayBeAt(states.back().work.made[program], state.work.made[program]);
 }
 
 // What a program brings may take a while.

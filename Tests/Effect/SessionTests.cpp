@@ -79,19 +79,34 @@ TEST(SessionThreads, NoCallOfAHostWaitsForWhatOnlyTheDisplayWants)
     EXPECT_TRUE(host.displaysWait.exchange(false));
 }
 
+namespace {
+
+// The display shows the program, or a page that edits it, and a pass of that goes on.
+bool passesOn(HostedInstance& host, bool pageThatEdits)
+{
+    const auto rests = [&] {
+        return soon([&, before = host.snapshots.load()] { return host.snapshots > before + 10; });
+    };
+    host.openPanel();
+    bool ready = rests();
+    if (pageThatEdits) {
+        host.click(51, 3);    // "EDIT": its first knob picks one of the values
+        ready = ready && soon([&] { return host.snapshot().parameters[0] == 0; }) && rests();
+    }
+    host.displaysWait = true;
+    return ready && soon(host.passWaits);
+}
+
+}
+
 // It may write into the program at any moment, so its passes hold that.
 TEST(SessionThreads, NoHostThatRendersOrSavesWaitsForAPageThatEdits)
 {
     const Gains data;
     HostedInstance host(data, "<MODE>1</MODE>");
     ASSERT_TRUE(host.plays("Gain 1"));
-    host.openPanel();
-    ASSERT_TRUE(soon([&] { return host.snapshots > 10; }));    // the start has made way for a page
-    host.click(50, 3);    // "EDIT": its first knob picks one of the values
-    ASSERT_TRUE(soon([&] { return host.snapshot().parameters[0] == 0; }));
     host.effect->suspend();
-    host.displaysWait = true;
-    ASSERT_TRUE(soon(host.passWaits));
+    ASSERT_TRUE(passesOn(host, true));
 
     host.effect->resume();
     host.level = HostBlock::offline;
@@ -103,27 +118,16 @@ TEST(SessionThreads, NoHostThatRendersOrSavesWaitsForAPageThatEdits)
 
 namespace {
 
-// Somebody has clicked on the display, and the pass that has taken it still goes on.
+// Somebody has clicked there, and the pass that has taken it still goes on.
 bool clicks(HostedInstance& host, bool onPageThatEdits)
 {
-    const auto rests = [&] {
-        return soon([&, before = host.snapshots.load()] { return host.snapshots > before + 10; });
-    };
-    host.openPanel();
-    bool ready = rests();
-    if (onPageThatEdits) {
-        host.click(51, 3);    // "EDIT"
-        ready &= rests();
-    }
-    host.displaysWait = true;
-    ready &= soon(host.passWaits);
+    const bool ready = passesOn(host, onPageThatEdits);
     host.click(50, onPageThatEdits ? 3 : 1);    // "DELETE" or "RELOAD"
-    const int before = host.snapshots;
-    ready &= soon([&] {
+    const auto ends = [&, before = host.snapshots.load()] {
         host.answered = host.questions.load();
         return host.snapshots > before;
-    });
-    return ready && soon(host.passWaits);
+    };
+    return ready && soon(ends) && soon(host.passWaits);
 }
 
 }

@@ -105,9 +105,7 @@ private:
         soon([&] { return !isUp(); }, 5s);
         screen.click(156, 228);    // "PROG": he may have pressed another page's button
         for (int clicks = 0; clicks < 5 && !isUp(); ++clicks) {    // the panel may only just come
-            screen.point(140, 95);
-            screen.press();
-            screen.release();
+            screen.click(140, 95);
             soon(isUp, 2s);
         }
         if (!isUp())

@@ -244,8 +244,7 @@ void CoreDsif::leavePage(DisplayPass& pass, int visit)
 {
     if (pass.failure != "")
         failure = pass.failure;
-    short present = pageState;
-    if (requestedState != present || visits != visit)    // somebody leads on, to a program that comes, say
+    if (requestedState != pageState || visits != visit)    // somebody leads on, to a program that comes, say
         return;
     if (pageState < booting && pass.event == "")    // otherwise it waits in the queue
         takeProgramChoice(pass);
@@ -253,7 +252,7 @@ void CoreDsif::leavePage(DisplayPass& pass, int visit)
         begin(pass.command);
         return;
     }
-    requestedState.compare_exchange_strong(present, static_cast<short>(states.getst(present, pass.event)));
+    requestedState = static_cast<short>(states.getst(pageState, pass.event));
     if (pageState == booting && requestedState != booting && requestedState != failed)
         openBootGate();
 }

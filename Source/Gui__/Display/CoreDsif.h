@@ -122,16 +122,16 @@ private:
     std::array<std::unique_ptr<DisplayPage>, stateCount> pages;
     CoreStte states;
 
-    // Held by batches that begin or end, and by a pass whose page writes into the program. One that only
-    // shows may take long on a slow server, and lets others lead on meanwhile.
+    // Held by all that leads on, and by a pass whose page writes into the program. One that only shows may
+    // take long on a slow server, and lets others lead on meanwhile.
     CoreSmph passing;
     short pageState = booting;                      // written by passes alone
-    std::atomic<short> requestedState = booting;    // a batch's while that runs
+    std::atomic<short> requestedState = booting;    // a batch's while that runs; any thread reads it
     bool hidesPage = false;                         // behind a fault
     long shownArrival = 0;                          // of the program that the page shows
     bool programComes = false;                      // in its place
 
-    std::atomic<int> visits = 0;    // of pages and batches; and sessions that came
+    std::atomic<int> visits = 0;    // of pages, batches and sessions
     struct Press {
         int x = -1, y = -1, visit = 0;
         double seconds = 0;    // of the blink clock

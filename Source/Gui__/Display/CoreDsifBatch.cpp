@@ -243,16 +243,15 @@ bool CoreDsif::hasCommands()
     return isWaiting() || (!reads && requestedState >= batch);
 }
 
+// With `passing` held.
 void CoreDsif::setdp()
 {
-    for (short state = requestedState; state < booting;) {    // a start or a batch goes on as it is
-        const int home = state == simpleProgram ? state : states.getst(state, homeEvent);
-        if (requestedState.compare_exchange_weak(state, static_cast<short>(home))) {
-            ++visits;
-            redrawAll = true;
-            return;
-        }
-    }
+    if (requestedState >= booting)    // a start or a batch goes on as it is
+        return;
+    if (requestedState != simpleProgram)
+        requestedState = static_cast<short>(states.getst(requestedState, homeEvent));
+    ++visits;
+    redrawAll = true;
 }
 
 void CoreDsif::npchg()
