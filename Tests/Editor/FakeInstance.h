@@ -68,6 +68,14 @@ public:
         std::lock_guard hold(sending);
         sent.emplace_back(parameter, value);
     }
+    void repeatParameter(int parameter) override    // to the host, as the engine has it
+    {
+        ParameterRecord record;
+        unsigned copied = 0;
+        FakeEffect::gtprp(PanelProperty::anyParameter + parameter, 0, 0, &record, sizeof record, copied);
+        std::lock_guard hold(sending);
+        sent.emplace_back(parameter, static_cast<float>(record.position));
+    }
     void holdParameter(int parameter, bool held) override
     {
         std::lock_guard hold(sending);

@@ -117,7 +117,7 @@ void CoreEdmo::mchif(const CoreQmcl& change)
         if (record.direct || record.unused || record.position < 0)    // it stands nowhere
             return;
         tellDisplay(slider, slot, record.position, true);
-        return tellHost(slot, record.position);
+        return instance->repeatParameter(hostOrder->hostParameterOf(slot));
     }
 
     const float unstepped = slider.reversed ? 1 - change.value : change.value;

@@ -20,7 +20,7 @@ public:
 
     void changed(int control, float position);    // by the hand
     void hold(int control, bool held);            // the hand takes it, or lets go
-    void resend(int control);                     // the host is told once more what the engine has
+    void resend(int control);                     // the host hears once more where the engine has it
     void select(int slot, float hostValue);       // a button has chosen a value for a slot
     int slotOf(int control) const;                // −1 for one that leads to none
 

@@ -416,7 +416,8 @@ void CoreCtrl::pass()
         runDisplay();
     if (publishes) {
         readSnapshot();
-        publish();
+        if (!engine->lost())    // it would be full of zeros
+            publish();
     }
 }
 
