@@ -171,7 +171,7 @@ private:
     // What an engine on a server hasn't told yet, or can't tell any more.
     struct News {
         HostValues::Entries values;
-        RequestNumber program;
+        RequestNumber lastRequest;
         bool operator==(const News&) const = default;
     };
 
@@ -181,8 +181,8 @@ private:
         std::string state;
         // Older ones of a server's engine, in order, until that has told what it has made of them all
         std::vector<std::string> before;
-        RequestNumber program = RequestNumber::start;    // the last that it has
-        std::optional<News> added;                       // to it here, while no engine could tell
+        RequestNumber lastRequest = RequestNumber::start;    // whose program it has
+        std::optional<News> added;                           // to it here, while no engine could tell
         int loading = 0;
         long loads = 0;                                    // so far
         std::map<std::thread::id, std::string> answers;    // each lies there until its thread asks again

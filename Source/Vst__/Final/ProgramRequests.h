@@ -21,7 +21,8 @@ constexpr RequestNumber before(RequestNumber number)
 //
 //     ProgramRequests      the programs and states that they have asked for
 //     HostValues           where they have put the controls since, and for which program
-//     CoreVrlg::Session    the state that was saved or given last, and the last of these programs in it
+//     CoreVrlg::Session    the state that was saved or given last, and the last of these requests in it
+//     CoreVrlg::Kept       what no state has: which MIDI controllers move a program's controls
 //
 // Nobody crosses anything out: the last request of each who asks stays here, one number says which program
 // plays, and the rest follows.
