@@ -108,7 +108,8 @@ void ProgramRequests::end()
 // it already.
 void ProgramRequests::goBackTo(RequestNumber ofState)
 {
-    plays = isRestoring() ? std::min(ofState, before(state)) : std::max(ofState, state.load());
+    const RequestNumber last = state;    // another one may begin at this moment
+    plays = restored != last ? std::min(ofState, before(last)) : std::max(ofState, last);
     loads = RequestNumber::none;
 }
 
