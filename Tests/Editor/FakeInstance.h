@@ -1,5 +1,6 @@
 #pragma once
 
+#include "EffectProperties.h"
 #include "FakeEffect.h"
 #include "PanelRecords.h"
 
@@ -71,8 +72,7 @@ public:
     void repeatParameter(int parameter) override    // to the host, as the engine has it
     {
         ParameterRecord record;
-        unsigned copied = 0;
-        FakeEffect::gtprp(PanelProperty::anyParameter + parameter, 0, 0, &record, sizeof record, copied);
+        readProperty(this, PanelProperty::anyParameter + parameter, record);
         std::lock_guard hold(sending);
         sent.emplace_back(parameter, static_cast<float>(record.position));
     }
