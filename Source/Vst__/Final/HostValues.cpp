@@ -6,8 +6,8 @@ HostValues::Entries HostValues::all() const
 {
     Entries all;
     for (int slot = 0; slot < slots; ++slot) {
+        all.turns[slot] = turns[slot];    // first: who sets one anew begins there
         all[slot] = entries[slot];
-        all.turns[slot] = turns[slot];
     }
     return all;
 }

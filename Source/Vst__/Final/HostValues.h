@@ -106,8 +106,10 @@ private:
                  !last.isGuess());
         if (enginesLost == before)
             return true;
-        if (const Entry now = entries[slot]; !now.isGuess())    // but perhaps the lost one has it
-            move(slot, now, noted);
+        Entry now = entries[slot];    // perhaps only the lost one has it, whatever a save says meanwhile
+        while (!now.isGuess() &&
+               !entries[slot].compare_exchange_weak(now, Entry{now.value, now.request, noted})) {
+        }
         return false;
     }
     std::vector<std::pair<uint32_t, int>> waiting(RequestNumber playing) const;    // turns and slots
