@@ -124,6 +124,7 @@ public:
     std::atomic<int> level = 0;        // HostBlock::offline for a render
     TimeInfo time;
     std::atomic<bool> repeats = false;    // some hosts set what they have just been told
+    std::atomic<bool> links = false;      // or the next control with it
     std::unique_ptr<CoreVrlg> effect;
 
     // Set by a test, for a server that is slow to tell what displays ask for; cleared when that lasts too
@@ -174,6 +175,8 @@ private:
         if (call == HostCall::automate) {
             if (host.repeats)
                 host.effect->setParameter(index, value);
+            if (host.links)
+                host.effect->setParameter(index + 1, value);
             std::lock_guard hold(host.hearing);
             host.automation.emplace_back(index, value);
         }

@@ -213,6 +213,7 @@ private:
     };
     std::vector<Move> moves;                // that the host has to hear of
     std::atomic<std::thread::id> teller;    // while it hears of them
+    Move told;                              // by that thread
 
     // Panel
     struct Menu {
