@@ -48,7 +48,7 @@ public:
 
     double tempo = 120;
     double position = 0;     // in the session, in samples: it stays there
-    int processLevel = 0;    // 4: it renders, and isn't heard meanwhile
+    int processLevel = 2;    // live. 4: it renders, and isn't heard meanwhile
 
 private:
     static intptr_t answer(AEffect*, int32_t call, int32_t index, intptr_t value, void* pointer,

@@ -178,13 +178,13 @@ TEST(Display, ADoubleClickPressesNothingOnTheNextPage)
     panel.engine->ints[Property::program] = 3;
     panel.scriptBatch({}, "MEMO");
     panel.start();
-    const auto pressAt = [&](double seconds) {
+    const auto pressAt = [&](double seconds, int column = 50) {
         secondsOfTest = seconds;
-        panel.click(50, 3);
+        panel.click(column, 3);
         return panel.stateAfter(2);
     };
     EXPECT_EQ(pressAt(10), CoreDsif::memory);
-    EXPECT_EQ(pressAt(10.2), CoreDsif::memory);
+    EXPECT_EQ(pressAt(10.2, 51), CoreDsif::memory) << "the hand has moved a little";
     EXPECT_EQ(pressAt(10.4), CoreDsif::memory);
     panel.engine->longs[Property::programArrival] = 2;    // the page still shows the one before
     EXPECT_EQ(pressAt(11), CoreDsif::memory);

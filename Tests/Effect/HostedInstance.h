@@ -121,7 +121,7 @@ public:
 
     std::string gestures;              // of the hand, that the host has heard of
     std::atomic<int> snapshots = 0;    // that the panel was given
-    std::atomic<int> level = 0;        // HostBlock::offline for a render
+    std::atomic<int> level = HostBlock::live;
     TimeInfo time;
     std::atomic<bool> repeats = false;    // some hosts set what they have just been told
     std::atomic<bool> links = false;      // or the next control with it

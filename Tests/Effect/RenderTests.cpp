@@ -161,6 +161,38 @@ TEST(RenderThreads, ProgramsThatMidiChoosesAreThereAtOnce)
     EXPECT_NEAR(lastSample(), 0.1, 1e-6) << "the next one";
 }
 
+// Some hosts never tell that they render. They play faster than anybody can hear.
+TEST(RenderThreads, ProgramsComeInAnExportThatIsNotCalledOne)
+{
+    const Gains data;
+    HostedInstance host(data);
+    host.level = HostBlock::untold;
+    ASSERT_TRUE(host.plays("Gain 1"));
+    const std::vector second(48128, 0.1);
+    host.play(second);
+    for (const uint8_t program : {1, 3, 2, 0}) {
+        host.send({0xc0, program});
+        EXPECT_NEAR(host.play(second).back(), 0.1 * (program + 1), 1e-6) << int{program};
+    }
+}
+
+TEST(RenderThreads, AControllerMovesWhenItWasPlayed)
+{
+    constexpr int fader = 4, frame = 200;
+    const Gains data;
+    data.program("Fader", "<MIX1>0.5</MIX1><A1><CONTROL><GAINPADFACTOR>-60</GAINPADFACTOR><GAINPADSOURCE>MIX1"
+                          "</GAINPADSOURCE></CONTROL></A1><PROGRAMRATE>100</PROGRAMRATE>");
+    HostedInstance host(data);
+    host.engine().setbi(Property::loadProgram, fader);
+    host.engine().setbh(Property::mapMidi, 0, At(0xb0, 20));
+    const double before = host.play(std::vector(25600, 0.1)).back();
+    host.send({0xb0, 20, 127}, frame);
+    const std::vector<double> sound = host.play(std::vector(512, 0.1));
+    const auto moved = std::ranges::find_if(sound, [=](double now) { return std::abs(now - before) > 1e-6; });
+    EXPECT_NEAR(moved - sound.begin(), frame, 130);    // a DSP block for the way, and one to look
+    EXPECT_GE(moved - sound.begin(), frame);
+}
+
 // Live, the program that still plays keeps its own.
 TEST(RenderThreads, ControlsBehindAProgramChangeAreForTheNewProgram)
 {

@@ -92,6 +92,9 @@ TEST(Files, replacingSaysWhenItFailsAndKeepsWhatWasThere)
     ASSERT_EQ(::chmod((folder / "a").c_str(), 0640), 0);
     ASSERT_TRUE(replaceFile(folder / "a", "new"));
     EXPECT_EQ(permissions(), 0640u);
+    ASSERT_EQ(::chmod((folder / "a").c_str(), 0440), 0);
+    EXPECT_FALSE(replaceFile(folder / "a", "protected"));
+    ASSERT_EQ(::chmod((folder / "a").c_str(), 0640), 0);
     ASSERT_TRUE(CoreButl::logas(folder / "a", "er", true));
     EXPECT_EQ(readFile(folder / "a"), "newer\n");
     CoreLutl::clept(folder.path.string());

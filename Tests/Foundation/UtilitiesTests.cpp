@@ -103,6 +103,9 @@ TEST(Words, pathsComeApart)
 {
     EXPECT_EQ(CoreButl::getpt("C:\\a/b.c.xml"), "C:\\a/");
     EXPECT_EQ(CoreButl::getfn("/a/b.c.xml", true), "b.c");
+    EXPECT_EQ(CoreButl::getfn("/a/Vocals: warm.xml", true), "Vocals: warm");
+    EXPECT_EQ(CoreButl::getfn("Vocals: warm.xml", true), "Vocals: warm");
+    EXPECT_EQ(CoreButl::getfn("C:a.xml", true), "a");
     EXPECT_EQ(CoreButl::getfx("/a.b/c"), "");
     EXPECT_EQ(CoreButl::getfx("/a.b/c.v2p"), ".V2P");
     EXPECT_EQ(CoreButl::setfx("/a.b/c", ".XML"), "/a.b/c.xml");

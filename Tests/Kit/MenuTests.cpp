@@ -84,6 +84,26 @@ TEST_F(Menus, nothingIsToldWithoutAChoice)
     }
 }
 
+TEST_F(Menus, theSecondHalfOfADoubleClickPressesNothingBelow)
+{
+    struct : CView {
+        using CView::CView;
+        CMouseEventResult onMouseDown(const CPoint&, long) override
+        {
+            ++presses;
+            return kMouseEventHandled;
+        }
+        int presses = 0;
+    } below({0, 0, 400, 300});
+    frame.addView(&below);
+    popUp({move(120, first), release(120, first)});
+    for (const double y : {first + 1, first + row}) {
+        frame.handle(press(120, y));
+        frame.handle(release(120, y));
+    }
+    EXPECT_EQ(below.presses, 1);
+}
+
 namespace {
 
 // A screen as large as a small notebook's, a menu of programs in categories, and a hand that goes by what it

@@ -202,6 +202,27 @@ TEST(Loading, aDocumentIsReadOnceAndEditsStay)
     EXPECT_THAT(library->getvl(0, true).str(), HasSubstr("edited"));
 }
 
+// On disk a name is UTF-8, in a session and in an archive Latin-1.
+TEST(Scan, aProgramIsOneHoweverItsNameIsWritten)
+{
+    LibraryRig rig;
+    const std::string onDisk = "Gr\xc3\xb6\xc3\x9f"
+                               "e",
+                      inside = "Gr\xf6\xdf"
+                               "e";
+    rig.write("Programs/" + onDisk + ".xml", rig.program("plain"));
+    rig.pack("Programs/" + onDisk + " 2.v2p", inside + " 2.xml", rig.program("packed"));
+    const auto library = rig.library();
+    library->scanp(true);
+    EXPECT_TRUE(library->loads("0", 2, {}));
+    EXPECT_EQ(row(*library, 200, 2), "plain:// packed://");
+    const int programs = library->sizet();
+    library->dumps(CoreAnsx("<SETUP><PROGRAM><NAME>plain</NAME><SEQUENCE>6</SEQUENCE><ORIGINALFILENAME>") +
+                       inside + ".xml</ORIGINALFILENAME></PROGRAM></SETUP>",
+                   -1);
+    EXPECT_EQ(library->sizet(), programs);
+}
+
 TEST(Scan, listsWhatNoSlotHolds)
 {
     LibraryRig rig;

@@ -46,7 +46,7 @@ public:
         } else if (is("reopen")) {
             open(host->state());
         } else if (on) {
-            host->processLevel = is("render") ? 4 : 0;
+            host->processLevel = is("render") ? 4 : 2;
             for (int piece = call.number % 40; piece > 0; --piece) {
                 Sound sound(2, noise(piece, 1 + piece * 37 % blockSize));
                 host->play(sound);

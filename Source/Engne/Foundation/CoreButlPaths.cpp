@@ -16,7 +16,8 @@ struct Path {
 Path parted(const CoreAnsx& path)
 {
     const std::string& text = path.str();
-    const size_t nameStart = text.find_last_of("/\\:") + 1;    // npos + 1 is 0
+    const size_t drive = text.find(':') == 1 ? 2 : 0;    // any other colon is of the name
+    const size_t nameStart = std::max(text.find_last_of("/\\") + 1, drive);    // npos + 1 is 0
     const size_t dot = text.rfind('.');
     const size_t nameEnd = dot == std::string::npos || dot < nameStart ? text.size() : dot;
     return {text.substr(0, nameStart), text.substr(nameStart, nameEnd - nameStart), text.substr(nameEnd)};

@@ -150,6 +150,9 @@ bool replaceFoundFile(fs::path target, std::string_view content, bool waitForDis
 
     struct stat before {};
     const bool isNew = ::stat(target.c_str(), &before) != 0;
+    constexpr mode_t writable = S_IWUSR | S_IWGRP | S_IWOTH;
+    if (!isNew && (before.st_mode & writable) == 0)    // its owner protects it
+        return false;
     FileBeside beside(target);
     return beside.file >= 0 && writeAll(beside.file, content) &&
            (isNew || ::fchmod(beside.file, before.st_mode & 07777) == 0) &&

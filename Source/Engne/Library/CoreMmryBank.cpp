@@ -1,4 +1,5 @@
 #include "CoreMmry.h"
+#include "Latin1.h"
 #include "SetupDocument.h"
 
 #include <algorithm>
@@ -61,7 +62,7 @@ CoreMelc programFrom(const CoreNode& element, const LibrarySetup& setup)
 {
     CoreMelc program;
     program.name = element.getls("NAME");
-    program.programFile = element.getls("ORIGINALFILENAME");
+    program.programFile = fromUtf8(element.getls("ORIGINALFILENAME").str());
     program.alternativeFile = CoreNode::gtnls(&element, "ORIGINALALTERNATIVEFILENAME", "0");
     program.vectorFile = CoreNode::gtnls(&element, "VECTORFILENAME", "0");
     program.packed = element.getlb("WASCRYPTED");

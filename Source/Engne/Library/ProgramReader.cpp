@@ -17,9 +17,11 @@ CoreAnsx contentOf(CoreFsys& packed, const CoreAnsx& programPath)
     const CoreAnsx item = CoreButl::setfx(programPath, CoreButl::sCextxml);
     int number = packed.getit(item);
     for (int other = 0; number < 0 && other < packed.llvcn(); ++other)
-        if (int same;
-            sameName(CoreButl::getfn(packed.llvel(other, same), false), CoreButl::getfn(item, false)))
+        if (int same; fileKey(CoreButl::getfn(packed.llvel(other, same), false)) ==
+                      fileKey(CoreButl::getfn(item, false)))
             number = same;
+    if (number < 0 && packed.llvcn() == 1)    // somebody has renamed the file
+        number = 0;
     return packed.ct2as(number);
 }
 

@@ -1,5 +1,6 @@
 #include "SetupDocument.h"
 
+#include "Latin1.h"
 #include "NoValue.h"
 
 #include <algorithm>
@@ -49,7 +50,7 @@ std::vector<SetupDocument::Program> SetupDocument::programsOf(const CoreNode& se
         Program& program = programs.emplace_back();
         program.sequence = element.getli("SEQUENCE");
         program.load = element.getlb("LOAD");
-        program.entry.file = element.getls("FILENAME");
+        program.entry.file = fromUtf8(element.getls("FILENAME").str());    // a scan has it from the disk
         program.entry.vectorSubPath = CoreNode::gtnls(&element, "VECTORSUBPATH", "0");
         if (element.exslc("PATCH")) {
             CoreXml_ patch;

@@ -16,8 +16,6 @@
 
 namespace {
 
-constexpr int blockPatience = 1000;    // milliseconds: the host's audio thread waits
-
 // From this version on a server knows of others that may serve a client better.
 constexpr const char* sCversionbroadcasting = "1.4.379";
 
@@ -104,6 +102,8 @@ bool EngineLink::connect(Server to)
         complete = static_cast<bool>(socket);
         channel.socket = socket ? socket : std::make_shared<CoreSckt>(to.kind);
     }
+    if (complete)
+        Exchange::silence = false;
     return complete;
 }
 
@@ -424,7 +424,9 @@ void EngineLink::prcss(const Block& host)
 bool EngineLink::exchangeBlock(const Block& host)
 {
     using Slot = CorePtlc::BlockSlot;
+    constexpr short offline = 4;    // of the host's process levels
     Exchange exchange(*this, blocks);
+    exchange.renders = host.level == offline;
     if (exchange.owed())
         return false;
 

@@ -3,8 +3,10 @@
 EngineLink::Exchange::Exchange(EngineLink& link, Channel which)
     : channel(link.channels[which]), link(link), which(which), hold(channel.lock)
 {
-    while (owed() && socket().arrives() && link.late.front()->recve(socket()))
+    while (owed() && socket().holds(link.late.front()->getsz(), 0) && link.late.front()->recve(socket())) {
         link.late.erase(link.late.begin());
+        silence = false;
+    }
 }
 
 EngineLink::Exchange::~Exchange()
@@ -26,7 +28,7 @@ bool EngineLink::Exchange::asks(short code, const CoreTrsp& body)
 
 bool EngineLink::Exchange::hears(CoreTrsp& answer, bool acknowledged)
 {
-    if (awaits())
+    if (awaits(answer))
         return answer.recve(socket());
     owe(answer);
     if (acknowledged)
@@ -36,7 +38,7 @@ bool EngineLink::Exchange::hears(CoreTrsp& answer, bool acknowledged)
 
 void EngineLink::Exchange::confirms(const char* call)
 {
-    if (!owed() && awaits())
+    if (!owed() && awaits(channel.acknowledgement))
         channel.acknowledgement.getak(socket(), call);
     else if (!socket().ready())
         throw CoreAnsx(call);
@@ -44,15 +46,28 @@ void EngineLink::Exchange::confirms(const char* call)
         owe(channel.acknowledgement);
 }
 
-// Until an answer begins. Without one the channel of the blocks is late, and the others are lost.
-bool EngineLink::Exchange::awaits()
+// Until an answer begins. Without one the others than the channel of the blocks are lost.
+bool EngineLink::Exchange::awaits(const CoreTrsp& answer)
 {
-    while (!socket().awaits()) {
-        if (!socket().ready() || (which == blocks && !link.fixedLimit))
+    if (which == blocks && !link.fixedLimit)
+        return awaitsSound(answer);
+    while (!socket().awaits())
+        if (!socket().ready() || !link.answersStill())
             return false;
-        if (!link.answersStill())
+    return true;
+}
+
+// Until it is there as a whole: a network can stop in the middle of it, and go on. Otherwise it is late.
+bool EngineLink::Exchange::awaitsSound(const CoreTrsp& answer)
+{
+    constexpr int shortly = 10;
+    const int limit = renders ? patience : silence ? shortly : blockPatience;
+    while (!socket().holds(answer.getsz(), limit)) {
+        silence = true;
+        if (!socket().ready() || !renders || !link.answersStill())
             return false;
     }
+    silence = false;
     return true;
 }
 

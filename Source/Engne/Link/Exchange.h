@@ -7,7 +7,12 @@ class EngineLink::Exchange {
 public:
     static constexpr size_t mostLate = 1000;    // answers
 
+    // A block was given up, and no server has answered one since. A host plays its instances one after the
+    // other, so the others don't wait as long again.
+    static inline std::atomic<bool> silence = false;
+
     CorePtlc& channel;
+    bool renders = false;    // nobody hears it now, and a block that is given up would be missing for good
 
     Exchange(EngineLink& link, Channel which);
     ~Exchange();
@@ -19,7 +24,8 @@ public:
 
 private:
     CoreSckt& socket() { return *channel.socket; }
-    bool awaits();
+    bool awaits(const CoreTrsp& answer);
+    bool awaitsSound(const CoreTrsp& answer);
     void owe(CoreTrsp& answer);
 
     EngineLink& link;

@@ -79,6 +79,7 @@ void CorePrcs::prcpr(const HostBlock& block, bool fading)
         worker->handOn(pass, fading);
         putOut(pass);
         done += pass.frames;
+        mdupd(midi.updte(static_cast<int>(pass.frames)));    // each counts from its own frame on
     }
     start->countSilence(block, heard);
 

@@ -118,7 +118,6 @@ void CorePrcs::Processing::run()
         at += count;
     }
 
-    processor.mdupd(processor.midi.updte(-1));
     processor.meters->publish(handOver.frames);
     processor.loads.processor.setmp(false, static_cast<int>(handOver.frames));
     processor.loads.gpu.setms(static_cast<int>(handOver.frames));
@@ -152,8 +151,6 @@ void CorePrcs::Processing::update()
 
 void CorePrcs::Processing::updateInputs()
 {
-    processor.mdupd(processor.midi.updte(static_cast<int>(handOver.periods.process)));
-
     const ProgramGains& gains = handOver.gains;
     course.feedbackGain.aim(program.getrf() * gains.inputTrim * gains.lateTrim);
     course.feedbackHeld = false;

@@ -9,7 +9,7 @@
 // What the host hands over: a row of samples for each channel, as floats or as doubles. Inputs and outputs
 // can be the same rows.
 struct HostBlock {
-    static constexpr short offline = 4;    // of the levels
+    static constexpr short untold = 0, live = 2, offline = 4;    // of the levels
 
     struct Inputs {
         std::array<const void*, 4> rows{};

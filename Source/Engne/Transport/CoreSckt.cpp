@@ -265,10 +265,26 @@ bool CoreSckt::awaits()
     return arrived.start < arrived.end || refill(Deadline(link ? limits.message : 0), limits.message);
 }
 
-bool CoreSckt::arrives() const
+bool CoreSckt::holds(int bytes, int milliseconds)
 {
     const auto socket = held();
-    return socket && (arrived.start < arrived.end || socket->readable());
+    if (!socket)
+        return false;
+    if (arrived.end - arrived.start < bytes)
+        arrived.makeRoom(bytes);
+    for (const Deadline deadline(milliseconds); arrived.end - arrived.start < bytes;) {
+        if (milliseconds > 0 ? deadline.remaining() == 0 : !socket->readable())
+            return false;
+        socket->limitReads(milliseconds);
+        const int room = static_cast<int>(arrived.bytes.size()) - arrived.end;
+        const int count = socket->receives(arrived.bytes.data() + arrived.end, room, Deadline(0));
+        if (count < 0) {
+            close();
+            return false;
+        }
+        arrived.end += count;
+    }
+    return true;
 }
 
 int CoreSckt::recve()
@@ -337,6 +353,14 @@ bool CoreSckt::refill(const Deadline& deadline, int systemLimit)
     arrived.start = 0;
     arrived.end = std::max(count, 0);
     return count > 0;
+}
+
+void CoreSckt::Arrived::makeRoom(int all)    // for what has come, too
+{
+    std::copy(bytes.begin() + start, bytes.begin() + end, bytes.begin());
+    end -= std::exchange(start, 0);
+    if (std::ssize(bytes) < all)
+        bytes.resize(all);
 }
 
 int CoreSckt::Arrived::take(char* to, int most)

@@ -60,8 +60,9 @@ public:
     void lsetb(int capacity);
 
     bool awaits();    // until a message begins; false when the limit has passed or the socket is closed
-    bool arrives() const;    // has something come, or has the peer left? It never waits
-    int recve();             // a message's first length; 0 when the socket is not ready, -1 when none came
+    // A stream: have so many bytes come, or do they in time? They stay. With 0 milliseconds it never waits.
+    bool holds(int bytes, int milliseconds);
+    int recve();    // a message's first length; 0 when the socket is not ready, -1 when none came
     // Exactly count bytes. For a count of 0 as many as the peer announces; more than the capacity closes the
     // socket.
     int recve(char* bytes, int count, int capacity = 0);
@@ -77,6 +78,7 @@ private:
         int start = 0;
         int end = 0;
 
+        void makeRoom(int all);
         int take(char* to, int most);
     };
 

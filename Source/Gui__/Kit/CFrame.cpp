@@ -167,7 +167,8 @@ void CFrame::handle(const CInput& input)
     switch (input.kind) {
     case CInput::press:
         pressSpent = false;
-        onMouseDown(input.where, input.buttons);
+        if (!repeatsChoice(input.where))
+            onMouseDown(input.where, input.buttons);
         break;
     case CInput::release:
         onMouseUp(input.where, input.buttons);
@@ -183,6 +184,15 @@ void CFrame::handle(const CInput& input)
     case CInput::escape:
         break;
     }
+}
+
+// The second half of a double click on a menu isn't meant for what lay below it.
+bool CFrame::repeatsChoice(const CPoint& where) const
+{
+    constexpr auto doubleClick = std::chrono::milliseconds(400);
+    constexpr double shaking = 6;
+    return std::chrono::steady_clock::now() - chosen < doubleClick &&
+           std::hypot(where.x - chosenAt.x, where.y - chosenAt.y) < shaking;
 }
 
 bool CFrame::isSecondButton(long buttons) const

@@ -326,6 +326,8 @@ void MenuSession::click(size_t level, const CPoint& where)
         chosenMenu = panels[level].menu;
         chosenEntry = entry;
         done = true;
+        frame.chosenAt = where;
+        frame.chosen = Clock::now();
     }
 }
 

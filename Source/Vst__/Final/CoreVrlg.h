@@ -6,6 +6,7 @@
 #include "HostValues.h"
 
 #include <array>
+#include <chrono>
 #include <map>
 #include <span>
 #include <thread>
@@ -111,6 +112,7 @@ private:
     intptr_t dispatch(int call, int index, intptr_t value, void* pointer, float number) override;
     template <class Sample>
     void play(Sample** inputs, Sample** outputs, int frames, bool replacing);
+    bool outrunsClock(int frames);
     void playPiece(const HostBlock& block, short hostChannels);
     bool reaches(int index) const { return !failed && index >= 0 && index < hostParameters; }
     Context placeOf(int index) const;    // of the engine's slot for a host parameter
@@ -158,7 +160,9 @@ private:
     std::array<std::atomic<bool>, hostParameters> repeats{};    // the host hears of it once more
     int midiBank = 0;
     std::atomic<float> forcedTempo = 0;    // 0: the host's
-    std::atomic<bool> renders = false;     // the last block was an offline one
+    std::atomic<bool> renders = false;     // nobody hears the last block yet
+    std::chrono::steady_clock::time_point lastBlock;
+    double ahead = 0;    // of the clock then, in seconds
     struct {
         double begin = 0, end = 0;
     } rendered;    // the last block of a render, in the host's samples

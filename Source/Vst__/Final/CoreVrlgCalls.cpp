@@ -103,11 +103,14 @@ void CoreVrlg::play(Sample** inputs, Sample** outputs, int frames, bool replacin
     const float forced = forcedTempo;
     block.tempo = forced != 0 ? forced : time ? time->tempo : 0;
     block.plays = time && (time->flags & TimeInfo::playing) != 0;
-    renders = block.level == HostBlock::offline;
+    const bool offline = block.level == HostBlock::offline;
+    renders = offline || (block.level == HostBlock::untold && outrunsClock(frames));
     if (renders) {
+        if (ofEngine.proxy->lost())    // nobody would notice that the rest is silent
+            controller->setOn(true);
         finishRequests();
         // One render may follow the other without a word. Some hosts leave out a little where it is silent.
-        if (time) {
+        if (offline && time) {
             const double begin = time->samplePosition;
             const auto last = std::exchange(rendered, {begin, begin + frames});
             if (begin < last.begin || begin > last.end + sampleRate)
@@ -129,6 +132,16 @@ void CoreVrlg::play(Sample** inputs, Sample** outputs, int frames, bool replacin
         block.outputs.rows = {outputs[0] + begin, outputs[1] + begin};
         playPiece(block, static_cast<short>(controller->isqus() ? std::min(given, 2) : given));
     }
+}
+
+// Some hosts never tell that they render. What comes so much faster than it can be heard, nobody hears yet.
+bool CoreVrlg::outrunsClock(int frames)
+{
+    constexpr double clearly = 0.5, most = 1;    // seconds: live blocks, too, come in bursts
+    const auto now = std::chrono::steady_clock::now();
+    const std::chrono::duration<double> passed = now - std::exchange(lastBlock, now);
+    ahead = std::min(std::max(0.0, ahead - passed.count()) + frames / sampleRate, most);
+    return ahead > clearly;
 }
 
 void CoreVrlg::playPiece(const HostBlock& block, short hostChannels)
