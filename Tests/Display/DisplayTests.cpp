@@ -197,6 +197,25 @@ TEST(Display, ADoubleClickPressesNothingOnTheNextPage)
     secondsOfTest = 0.5;
 }
 
+TEST(Display, AListTakesQuickClicksOnNeighbours)
+{
+    Panel panel;
+    panel.engine->ints.live[Property::nextBank] = [next = 0](auto) mutable { return ++next; };
+    panel.scriptBatch({}, "LIST");
+    panel.start();
+    panel.display->loadp(2, -1);
+    panel.pass(2);
+    for (const int row : {3, 4, 5}) {
+        ASSERT_TRUE(panel.endsBatch());
+        panel.pass(2);
+        secondsOfTest += 0.3;
+        panel.click(5, row);
+        panel.pass(2);
+    }
+    EXPECT_EQ(panel.host.chosen.size(), 3);
+    secondsOfTest = 0.5;
+}
+
 // There are five characters for each: one digit less would be another number.
 TEST(Display, ControlsShowWhatTheyAreAt)
 {

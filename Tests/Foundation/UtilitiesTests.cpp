@@ -106,6 +106,8 @@ TEST(Words, pathsComeApart)
     EXPECT_EQ(CoreButl::getfn("/a/Vocals: warm.xml", true), "Vocals: warm");
     EXPECT_EQ(CoreButl::getfn("Vocals: warm.xml", true), "Vocals: warm");
     EXPECT_EQ(CoreButl::getfn("C:a.xml", true), "a");
+    EXPECT_EQ(CoreButl::getfn("A: dry.xml", true), "A: dry");
+    EXPECT_EQ(CoreButl::getfn("2:Chorus.xml", true), "2:Chorus");
     EXPECT_EQ(CoreButl::getfx("/a.b/c"), "");
     EXPECT_EQ(CoreButl::getfx("/a.b/c.v2p"), ".V2P");
     EXPECT_EQ(CoreButl::setfx("/a.b/c", ".XML"), "/a.b/c.xml");

@@ -217,10 +217,14 @@ TEST(Scan, aProgramIsOneHoweverItsNameIsWritten)
     EXPECT_TRUE(library->loads("0", 2, {}));
     EXPECT_EQ(row(*library, 200, 2), "plain:// packed://");
     const int programs = library->sizet();
-    library->dumps(CoreAnsx("<SETUP><PROGRAM><NAME>plain</NAME><SEQUENCE>6</SEQUENCE><ORIGINALFILENAME>") +
-                       inside + ".xml</ORIGINALFILENAME></PROGRAM></SETUP>",
-                   -1);
-    EXPECT_EQ(library->sizet(), programs);
+    for (const std::string& name : {inside, onDisk}) {
+        library->dumps(
+            CoreAnsx("<SETUP><PROGRAM><NAME>plain</NAME><SEQUENCE>6</SEQUENCE><ORIGINALFILENAME>") + name +
+                ".xml</ORIGINALFILENAME></PROGRAM></SETUP>",
+            -1);
+        EXPECT_EQ(library->sizet(), programs);
+        EXPECT_FALSE(library->isEdited()) << "it says no more than the file";
+    }
 }
 
 TEST(Scan, listsWhatNoSlotHolds)

@@ -3,6 +3,7 @@
 #include "Files.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cstdlib>
 
 namespace {
@@ -16,7 +17,10 @@ struct Path {
 Path parted(const CoreAnsx& path)
 {
     const std::string& text = path.str();
-    const size_t drive = text.find(':') == 1 ? 2 : 0;    // any other colon is of the name
+    // Any other colon is of the name, as in "2: Chorus" and "A: dry".
+    const bool hasDrive = text.size() > 2 && text[1] == ':' && text[2] != ' ' &&
+                          std::isalpha(static_cast<unsigned char>(text[0]));
+    const size_t drive = hasDrive ? 2 : 0;
     const size_t nameStart = std::max(text.find_last_of("/\\") + 1, drive);    // npos + 1 is 0
     const size_t dot = text.rfind('.');
     const size_t nameEnd = dot == std::string::npos || dot < nameStart ? text.size() : dot;

@@ -63,8 +63,8 @@ CoreMelc programFrom(const CoreNode& element, const LibrarySetup& setup)
     CoreMelc program;
     program.name = element.getls("NAME");
     program.programFile = fromUtf8(element.getls("ORIGINALFILENAME").str());
-    program.alternativeFile = CoreNode::gtnls(&element, "ORIGINALALTERNATIVEFILENAME", "0");
-    program.vectorFile = CoreNode::gtnls(&element, "VECTORFILENAME", "0");
+    program.alternativeFile = fromUtf8(CoreNode::gtnls(&element, "ORIGINALALTERNATIVEFILENAME", "0").str());
+    program.vectorFile = fromUtf8(CoreNode::gtnls(&element, "VECTORFILENAME", "0").str());
     program.packed = element.getlb("WASCRYPTED");
     program.categories = setup.categoriesOf(element);
     program.vendor = element.getls("VENDOR");
@@ -221,7 +221,7 @@ CoreMmry::Bank CoreMmry::dumpi(const CoreAnsx& text, bool bySequence, int forced
     }
 
     if (bank.lazy && findLazy && content->exslc("ORIGINALFILENAME")) {
-        const CoreAnsx file = content->getls("ORIGINALFILENAME");
+        const CoreAnsx file = fromUtf8(content->getls("ORIGINALFILENAME").str());
         const auto isThat = [&](const CoreMelc& program) {
             return sameName(program.programFile, file) ||
                    sameName(setup.programSubPath + program.programFile, file);
@@ -291,7 +291,8 @@ void CoreMmry::compareWithFile(CoreMelc& program, const CoreNode& element, Readi
     const auto inFile = file ? programElement(element.getli("SEQUENCE"), *file) : std::nullopt;
     if (!inFile)
         return;
-    CoreNode saved = element;
+    CoreNode saved =
+        *programElement(element.getli("SEQUENCE"), program);    // older ones spell its files in UTF-8
     for (const char* gain : {"GAININ", "GAINOUT"})
         if (!inFile->getcd(gain))
             saved.delcn(gain);

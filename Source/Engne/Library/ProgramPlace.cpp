@@ -38,3 +38,15 @@ ProgramPlace placeOf(const LibrarySetup& setup, const CoreAnsx& programFile, con
     return {findInDataPaths(setup, setup.veltaSubPath, archive, finder),
             folderInArchive(vectorSubPath) + CoreButl::getfn(programFile, false)};
 }
+
+int programItem(const CoreFsys& packed, const CoreAnsx& programFile)
+{
+    const CoreAnsx item = CoreButl::setfx(programFile, CoreButl::sCextxml);
+    if (const int exact = packed.getit(item); exact >= 0)
+        return exact;
+    const std::string name = fileKey(CoreButl::getfn(item, false));
+    for (int other = 0; other < packed.llvcn(); ++other)
+        if (int same; fileKey(CoreButl::getfn(packed.llvel(other, same), false)) == name)
+            return same;
+    return packed.llvcn() == 1 ? 0 : -1;
+}

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "CoreFsys.h"
 #include "Files.h"
 #include "LibrarySetup.h"
 #include "ProgramEntry.h"
@@ -21,3 +22,7 @@ struct ProgramPlace {
 // `programFile` is the full name.
 ProgramPlace placeOf(const LibrarySetup& setup, const CoreAnsx& programFile, const CoreAnsx& vectorSubPath,
                      FileFinder& finder);
+
+// The number of a packed program's document in its archive, or -1. It is named like the file. Its folder
+// differs when the archive was made elsewhere, and its name when somebody has renamed the file.
+int programItem(const CoreFsys& packed, const CoreAnsx& programFile);

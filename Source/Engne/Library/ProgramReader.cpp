@@ -11,20 +11,6 @@ namespace {
 constexpr const char* archivedCategory = "VTU";
 constexpr const char* pluginCategory = "VTP";
 
-// The program's item is named like its file. Its folder differs when the archive was made elsewhere.
-CoreAnsx contentOf(CoreFsys& packed, const CoreAnsx& programPath)
-{
-    const CoreAnsx item = CoreButl::setfx(programPath, CoreButl::sCextxml);
-    int number = packed.getit(item);
-    for (int other = 0; number < 0 && other < packed.llvcn(); ++other)
-        if (int same; fileKey(CoreButl::getfn(packed.llvel(other, same), false)) ==
-                      fileKey(CoreButl::getfn(item, false)))
-            number = same;
-    if (number < 0 && packed.llvcn() == 1)    // somebody has renamed the file
-        number = 0;
-    return packed.ct2as(number);
-}
-
 // The library's names may be in capitals; people know the file by its own.
 CoreAnsx asListed(const CoreAnsx& path, const CoreAnsx& otherwise, FileFinder& finder)
 {
@@ -161,7 +147,7 @@ bool ProgramReader::unpack(Request& request, const CoreAnsx& path, const CoreSpt
 
     const CoreAnsx relative = source ? path : request.setup.programSubPath + program.programFile;
     auto document = std::make_shared<CoreXml_>();
-    const CoreNode* root = document->getfc(contentOf(packed, relative));
+    const CoreNode* root = document->getfc(packed.ct2as(programItem(packed, relative)));
     const CoreNode* element = root ? root->getcd("PROGRAM") : nullptr;
     if (!element) {
         CoreLog_::logfl(path, 2);

@@ -1,7 +1,7 @@
 #include "CorePrcsSession.h"
 #include "Files.h"
 #include "FolderInUse.h"
-#include "ProgramEntry.h"
+#include "ProgramPlace.h"
 
 #include <algorithm>
 #include <set>
@@ -15,7 +15,7 @@ bool savePacked(const CorePrcs::Services& services, const LoadedProgram& loaded,
     CoreFsys archive(services.pool);
     archive.loada(services.files ? loaded.file : loaded.folder + loaded.file, services.files);
     const CoreAnsx name = CoreButl::setfx(file, CoreButl::sCextxml);
-    archive.setit(archive.getit(CoreButl::setfx(loaded.file, CoreButl::sCextxml)), name);
+    archive.setit(programItem(archive, loaded.file), name);
 
     bool made;
     const int item = archive.crtit(made, name);

@@ -396,13 +396,14 @@ void CoreDsif::getmw()
 }
 
 // The second half of a double click isn't meant for the page that the first has led to: where one has "EDIT",
-// the next has "DELETE". A hand moves a little meanwhile, so a cell beside the first's counts as the same.
+// the next has "DELETE". A hand moves a little meanwhile, so a cell beside the first's counts as the same;
+// but not one below it: that is the next program of a list, which comes again once the first is chosen.
 bool CoreDsif::isMeantForPage(int x, int y)
 {
     constexpr double doubleClick = 0.4;
     const Press press{x, y, visits, blink->seconds()};
-    const bool repeats = std::abs(x - lastPress.x) <= 1 && std::abs(y - lastPress.y) <= 1 &&
-                         press.seconds - lastPress.seconds < doubleClick;
+    const bool repeats =
+        std::abs(x - lastPress.x) <= 1 && y == lastPress.y && press.seconds - lastPress.seconds < doubleClick;
     if (repeats && press.visit != lastPress.visit) {
         lastPress.seconds = press.seconds;
         return false;
