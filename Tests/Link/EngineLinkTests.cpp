@@ -337,6 +337,23 @@ TEST(EngineLinkThreads, aBlockWhoseAnswerStopsHalfwayEndsNothing)
     EXPECT_EQ(play(3, offline), 3);
 }
 
+TEST(EngineLinkThreads, aServerThatLeavesCostsTheOthersNoBlock)
+{
+    TestServer slow([](short, CorePtlc& channel) {
+        std::this_thread::sleep_for(50ms);
+        doubleBlock(channel);
+    });
+    const auto leaving = std::make_unique<TestServer>([](short, CorePtlc& channel) { doubleBlock(channel); });
+    EngineLink stays(pool), loses(pool);
+    ASSERT_TRUE(stays.strtc("127.0.0.1", slow.port) && loses.strtc("127.0.0.1", leaving->port));
+    leaving->end();
+    float silent = 1, heard = 1;
+    loses.prcss(stereo(&silent, &silent, 1));
+    stays.prcss(stereo(&heard, &heard, 1));
+    EXPECT_EQ(silent, 0);
+    EXPECT_EQ(heard, 2);
+}
+
 // It is read over another channel than the moves go.
 TEST(EngineLinkThreads, aStateHasTheMovesThatALateServerStillTakesUp)
 {

@@ -46,7 +46,7 @@ void EngineLink::Exchange::confirms(const char* call)
         owe(channel.acknowledgement);
 }
 
-// Until an answer begins. Without one the others than the channel of the blocks are lost.
+// Until an answer begins. Without one the link is lost; but a block is only late.
 bool EngineLink::Exchange::awaits(const CoreTrsp& answer)
 {
     if (which == blocks && !link.fixedLimit)
@@ -63,8 +63,10 @@ bool EngineLink::Exchange::awaitsSound(const CoreTrsp& answer)
     constexpr int shortly = 10;
     const int limit = renders ? patience : silence ? shortly : blockPatience;
     while (!socket().holds(answer.getsz(), limit)) {
+        if (!socket().ready())    // it has left: nobody waits for it any longer
+            return false;
         silence = true;
-        if (!socket().ready() || !renders || !link.answersStill())
+        if (!renders || !link.answersStill())
             return false;
     }
     silence = false;

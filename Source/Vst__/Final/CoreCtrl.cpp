@@ -184,8 +184,8 @@ void CoreCtrl::setdr()
 }
 
 // The display tells a little later than the engine that a program is there. Whoever hears it moves its
-// controls. The engine takes their moves from the beginning of the load on, and saves them: so one that
-// nobody waits for any longer gets them then.
+// controls. The engine takes their moves from the beginning of the load on, and saves them: so a program that
+// a save has stopped waiting for gets them while it still loads.
 RequestNumber CoreCtrl::playingProgram() const
 {
     const RequestNumber next = requests.loading();

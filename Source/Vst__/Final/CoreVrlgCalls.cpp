@@ -109,6 +109,7 @@ void CoreVrlg::play(Sample** inputs, Sample** outputs, int frames, bool replacin
         if (ofEngine.proxy->lost())    // nobody would notice that the rest is silent
             controller->setOn(true);
         finishRequests();
+        lastBlock = std::chrono::steady_clock::now();    // the host isn't slow because it had to wait here
         // One render may follow the other without a word. Some hosts leave out a little where it is silent.
         if (offline && time) {
             const double begin = time->samplePosition;
@@ -135,12 +136,14 @@ void CoreVrlg::play(Sample** inputs, Sample** outputs, int frames, bool replacin
 }
 
 // Some hosts never tell that they render. What comes so much faster than it can be heard, nobody hears yet.
+// Whoever plays live loses a lead again: behind an export or a burst, and where his clock runs a little fast.
 bool CoreVrlg::outrunsClock(int frames)
 {
     constexpr double clearly = 0.5, most = 1;    // seconds: live blocks, too, come in bursts
+    constexpr double faster = 1.25;              // than the clock
     const auto now = std::chrono::steady_clock::now();
     const std::chrono::duration<double> passed = now - std::exchange(lastBlock, now);
-    ahead = std::min(std::max(0.0, ahead - passed.count()) + frames / sampleRate, most);
+    ahead = std::min(std::max(0.0, ahead - faster * passed.count()) + frames / sampleRate, most);
     return ahead > clearly;
 }
 

@@ -29,7 +29,7 @@ constexpr RequestNumber before(RequestNumber number)
 //
 // 1. A move belongs to the program that was asked for last when it was said. If that one plays, the engine
 //    gets the move; if it has still to come, the move waits; otherwise it is over: somebody has left that
-//    program, or who had asked for it has asked for another one before it came.
+//    program, or the same one has asked for another before it came.
 // 2. A state has the last word on what was said before it.
 // 3. The program that was asked for last always plays, or comes.
 // 4. Of two values of a control the later one stays, whoever hands it over. What waits goes in the order in
