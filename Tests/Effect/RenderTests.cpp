@@ -170,7 +170,8 @@ TEST(RenderThreads, ProgramsComeInAnExportThatIsNotCalledOne)
     host.level = HostBlock::untold;
     ASSERT_TRUE(host.plays("Gain 1"));
     const std::vector second(48128, 0.1);
-    host.play(second);
+    for (int i = 0; i < 4; ++i)
+        host.play(second);
     for (const uint8_t program : {1, 3, 2, 0}) {
         host.send({0xc0, program});
         EXPECT_NEAR(host.play(second).back(), 0.1 * (program + 1), 1e-6) << int{program};
