@@ -31,6 +31,7 @@ void CoreDdst::prcss(const HostBlock& host, short hostChannels)
     EngineLink::Block block{.frames = CoreButl::toint(host.frames),
                             .doubles = doubles,
                             .level = host.level,
+                            .renders = host.renders,
                             .tempo = host.tempo,
                             .channels = static_cast<short>(channels),
                             .hostChannels = hostChannels,

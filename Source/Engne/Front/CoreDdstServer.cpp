@@ -130,6 +130,7 @@ void processBlock(CoreDdst& engine, CorePtlc& channel)
     block.getvl(Slot::frames, host.frames);
     block.getvl(Slot::replacing, host.outputs.replacing);
     block.getvl(Slot::level, host.level);
+    host.renders = host.level == HostBlock::offline;
     block.getvl(Slot::tempo, host.tempo);
     block.getvl(Slot::doubles, host.inputs.doubles);
     block.getvl(Slot::channels, channels);

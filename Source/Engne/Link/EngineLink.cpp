@@ -424,9 +424,8 @@ void EngineLink::prcss(const Block& host)
 bool EngineLink::exchangeBlock(const Block& host)
 {
     using Slot = CorePtlc::BlockSlot;
-    constexpr short offline = 4;    // of the host's process levels
     Exchange exchange(*this, blocks);
-    exchange.renders = host.level == offline;
+    exchange.renders = host.renders;
     if (exchange.owed())
         return false;
 

@@ -71,6 +71,7 @@ public:
         int frames = 0;
         bool doubles = false;
         short level = 0;
+        bool renders = false;    // nobody hears it yet: a late answer is waited for
         double tempo = 0;
         short channels = 2;        // to be processed
         short hostChannels = 2;    // of the host's input

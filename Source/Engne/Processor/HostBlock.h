@@ -32,9 +32,10 @@ struct HostBlock {
     } outputs;
 
     long frames = 0;
-    short level = 0;      // the host's process level
-    double tempo = 0;     // beats a minute; 0 when the host doesn't say
-    bool plays = true;    // its transport runs
+    short level = 0;         // the host's process level
+    bool renders = false;    // nobody hears it yet, though the level may not say so
+    double tempo = 0;        // beats a minute; 0 when the host doesn't say
+    bool plays = true;       // its transport runs
 
     HostBlock part(long begin, long count) const;
     long silentFrames() const;    // before the first sound that comes in

@@ -104,7 +104,7 @@ void CoreVrlg::play(Sample** inputs, Sample** outputs, int frames, bool replacin
     block.tempo = forced != 0 ? forced : time ? time->tempo : 0;
     block.plays = time && (time->flags & TimeInfo::playing) != 0;
     const bool offline = block.level == HostBlock::offline;
-    renders = offline || (block.level == HostBlock::untold && outrunsClock(frames));
+    block.renders = renders = offline || (block.level == HostBlock::untold && outrunsClock(frames));
     if (renders) {
         if (ofEngine.proxy->lost())    // nobody would notice that the rest is silent
             controller->setOn(true);
