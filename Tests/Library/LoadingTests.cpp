@@ -235,6 +235,7 @@ TEST(Scan, listsWhatNoSlotHolds)
     rig.write("Programs/Amp 1.5.xml", rig.program("amp"));
     rig.write("Programs/Amp 1.6.xml", rig.program("amp 6"));
     rig.write("Programs/A<B & C.xml", rig.program("odd"));
+    rig.write("Programs/D:Hall.xml", rig.program("colon"));
     rig.write("Programs/null.xml", rig.program("null"));
     rig.write("Programs/Drum Bus.xml", rig.program("plain"));
     rig.pack("Programs/DRUM BUS.v2p", "Programs/drum bus.xml", rig.program("packed"));
@@ -249,16 +250,16 @@ TEST(Scan, listsWhatNoSlotHolds)
     EXPECT_FALSE(library->loads("0", 2, {}));
     library->scanp(true);
     EXPECT_TRUE(library->loads("0", 2, {}));
-    const std::string found = "odd:// amp 6:// COMP:VTP// packed:// room:VTU/COM/ 0:0/0/0";
-    EXPECT_EQ(row(*library, 200, 6), found);
+    const std::string found = "odd:// amp 6:// COMP:VTP// colon:// packed:// room:VTU/COM/ 0:0/0/0";
+    EXPECT_EQ(row(*library, 200, 7), found);
     library->scanp(true);
     EXPECT_TRUE(library->loads("0", 3, {}));
-    EXPECT_EQ(library->sizet(), 7);
+    EXPECT_EQ(library->sizet(), 8);
 
     const auto frozen = rig.library();
     rig.write("Setups/main.xml", setupOf(entry("Hall.xml", 0)));
     library->clear(2);
     library->scanp(true);
     EXPECT_TRUE(frozen->loads(CoreMmry::sCscanboot, 2, {}));
-    EXPECT_EQ(row(*frozen, 200, 6), found);
+    EXPECT_EQ(row(*frozen, 200, 7), found);
 }

@@ -23,9 +23,14 @@ CoreAnsx withoutProgramExtension(const CoreAnsx& file)
     return programExtension(file) == CoreAnsx() ? file : file.SubString(1, file.Length() - extensionLength);
 }
 
+CoreAnsx withoutFolders(const CoreAnsx& file)
+{
+    return file.str().substr(CoreButl::getpt(file).Length());
+}
+
 CoreAnsx programName(const CoreAnsx& file)
 {
-    return withoutProgramExtension(CoreButl::getfn(file, false));
+    return withoutProgramExtension(withoutFolders(file));
 }
 
 CoreAnsx archiveOf(const CoreAnsx& vectorSubPath)

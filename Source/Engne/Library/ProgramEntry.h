@@ -13,6 +13,7 @@ constexpr const char* pluginExtension = ".VLP";    // of a descriptor's name in 
 
 // Program files end with ".XML", ".V2P" or ".VLP". Other dots belong to the name: "Amp 1.5" has no extension.
 CoreAnsx programExtension(const CoreAnsx& file);    // in upper case; empty without one
+CoreAnsx withoutFolders(const CoreAnsx& file);      // there are no drives: "A:Clean" is a name
 CoreAnsx programName(const CoreAnsx& file);         // without folders and extension
 CoreAnsx withoutProgramExtension(const CoreAnsx& file);
 

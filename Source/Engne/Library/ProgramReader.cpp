@@ -90,7 +90,7 @@ bool ProgramReader::readDescriptor(Request& request) const
 
     program.plugin = true;
     program.name = name;
-    program.programFile = CoreButl::getfn(program.programFile, false);
+    program.programFile = withoutFolders(program.programFile);
     program.categories[0] = pluginCategory;
     program.veltaFile = path;
     program.document = std::make_shared<CoreXml_>();

@@ -89,7 +89,7 @@ std::vector<ProgramEntry> scanPrograms(const LibrarySetup& setup, const std::set
     std::vector<ProgramEntry> programs;
     CoreAnsx previous;
     for (const auto& [key, packed] : found) {
-        const CoreAnsx file = CoreButl::getfn(key, false);
+        const CoreAnsx file = withoutFolders(key);
         const CoreAnsx folder = CoreButl::getpt(key);
         if (file != previous && file != CoreButl::sCnull && !knownNames.contains(fileKey(programName(file))))
             programs.push_back({.file = file, .vectorSubPath = folder == "" ? "0" : folder});
