@@ -206,8 +206,8 @@ struct DiskRig : PageRig {
 
 TEST(DiskPage, TheFirstBankGoesIntoTheCurrentLibrary)
 {
-    DiskRig page({"~cache.xml", "A.XML", "B.XML"});
-    EXPECT_EQ(page.text(0, 17, 3, 5) + page.text(1, 17, 3, 5), "~~~~~A.XML");
+    DiskRig page({"~cache.xml", "\xc3\x84.XML", "B.XML"});    // as disks write an umlaut
+    EXPECT_EQ(page.text(0, 17, 3, 5) + page.text(1, 17, 3, 5), "~~~~~\xc4.XML");
     page.chooseBank(9);
     EXPECT_EQ(page.text(1, 17, 3, 5), "B.XML");
     EXPECT_THAT(page.save(), ElementsAre("LIBRARY=B.XML", "BANK=+0", "BANKSAVED=BANK SAVED:",

@@ -1,6 +1,7 @@
 #include "CoreButl.h"
 #include "CoreLog_.h"
 #include "DisplayPage.h"
+#include "Latin1.h"
 
 namespace {
 
@@ -32,6 +33,8 @@ public:
         drawLine(4, DataLclz::sCdiskbanklabel, "");
         libraries = desk.readr(engine.getbs(Property::setupFolder), "*.XML");
         std::erase_if(libraries, [](const CoreAnsx& name) { return name.str().starts_with('~'); });
+        for (CoreAnsx& name : libraries)
+            name = fromUtf8(name.str());
         selectors.gettx(library)->setel(libraries, 0);
         selectors.gettx(bank)->defne(0, valueColumn, 4, 9, "", false, -1);
         selectors.gettx(bank)->setel(DataLclz::sCdiskbank, 0);
