@@ -3,6 +3,7 @@
 #include "CoreHutl.h"
 #include "CoreXutl.h"
 #include "Files.h"
+#include "HostBlock.h"
 
 #include <algorithm>
 #include <cmath>
@@ -111,9 +112,8 @@ struct ProcessorSetup::Key {
 
     static void readFixedQuality(S& setup, const CoreNode& node, const Key& key)
     {
-        constexpr int offline = 4;
         if (CoreNode::gtnlb(&node, key.name, false))
-            setup.fixedQuality = offline;
+            setup.fixedQuality = HostBlock::offline;
     }
 
     static void readMidiMixes(S& setup, const CoreNode& node, const Key& key)

@@ -39,7 +39,7 @@ struct RateSetup {
     long programRate = 3000, processRate = 0, mixRate = -1, mixRateCycles = 0;
     long guiRate = 40000, guiFeedbackRate = 10000, guiFeedbackQuantizedRate = 200000;
     int exportAudioQuality = 1;
-    int fixedQuality = 0;    // 4 forces the offline quality
+    int fixedQuality = 0;    // HostBlock::offline: that of renders, always
     long rateConversion = 0;
     bool dynamicRateConversion = false;
     double defaultTempo = 120;

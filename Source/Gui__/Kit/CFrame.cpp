@@ -1,6 +1,7 @@
 #include "CFrame.h"
 
 #include "AEffGUIEditor.h"
+#include "DoubleClick.h"
 #include "MenuSession.h"
 #include "Window.h"
 
@@ -189,7 +190,6 @@ void CFrame::handle(const CInput& input)
 // The second half of a double click on a menu isn't meant for what lay below it.
 bool CFrame::repeatsChoice(const CPoint& where) const
 {
-    constexpr auto doubleClick = std::chrono::milliseconds(400);
     constexpr double shaking = 6;
     return std::chrono::steady_clock::now() - chosen < doubleClick &&
            std::hypot(where.x - chosenAt.x, where.y - chosenAt.y) < shaking;

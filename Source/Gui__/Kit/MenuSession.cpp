@@ -1,6 +1,7 @@
 #include "MenuSession.h"
 
 #include "CFrame.h"
+#include "DoubleClick.h"
 #include "Glyphs.h"
 #include "Painter.h"
 #include "Window.h"
@@ -284,7 +285,6 @@ void MenuSession::handle(const CInput& input)
 {
     if (done)    // what came in the same round as its end
         return;
-    constexpr auto doubleClick = std::chrono::milliseconds(400);
     const CPoint& where = input.where;
     moved = moved || std::hypot(where.x - pointer.x, where.y - pointer.y) >= 3;
     const size_t level = levelAt(where);

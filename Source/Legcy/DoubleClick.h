@@ -1,0 +1,6 @@
+#pragma once
+
+#include <chrono>
+
+// Within that time a second press belongs to the first.
+inline constexpr std::chrono::milliseconds doubleClick(400);
