@@ -133,6 +133,9 @@ void CoreVrlg::play(Sample** inputs, Sample** outputs, int frames, bool replacin
         block.outputs.rows = {outputs[0] + begin, outputs[1] + begin};
         playPiece(block, static_cast<short>(controller->isqus() ? std::min(given, 2) : given));
     }
+    const auto now = std::chrono::steady_clock::now();
+    if (renders && now - lastBlock > std::chrono::seconds(1))    // the server was slow, not the host
+        lastBlock = now;
 }
 
 // Some hosts never tell that they render. What comes so much faster than it can be heard, nobody hears yet.
