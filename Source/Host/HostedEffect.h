@@ -9,36 +9,42 @@
 #include <utility>
 #include <vector>
 
-// An effect and the little that it needs of a host: it opens, switches on, plays, saves and restores as the
-// common hosts do. It notes what the effect tells.
+// A small host for one effect: opens it, switches it on, plays sound, saves and restores the state as the
+// common hosts do, and records the effect's messages about its parameters.
 class HostedEffect {
 public:
-    // Throws a std::runtime_error when the plug-in makes no effect. A rate of 0: the host has none yet.
+    // Throws a std::runtime_error if the plug-in creates no effect. With a rate of 0, the effect isn't told
+    // any rate yet.
     HostedEffect(const PluginBundle& bundle, int rate, int blockSize, std::string name = "Small host");
     ~HostedEffect();
     HostedEffect(const HostedEffect&) = delete;
     HostedEffect& operator=(const HostedEffect&) = delete;
 
     AEffect& effect() { return *plugin; }
-    int delay() { return std::atomic_ref(plugin->initialDelay); }    // in samples; it may change at any time
+    // Returns the latency in samples, which may change at any time.
+    int delay() { return std::atomic_ref(plugin->initialDelay); }
+    // `call` and `text` make a call to the effect (see EffectCall). `text` returns the text that the effect
+    // writes.
     intptr_t call(int what, int index = 0, intptr_t value = 0, void* pointer = nullptr, float number = 0);
     std::string text(int what, int index = 0);
-    int programCalled(const std::string& name);    // the first whose name has that in it, or -1
+    // Returns the first program whose name contains `name`, or -1.
+    int programCalled(const std::string& name);
     void switchOn(bool on) { call(EffectCall::switchOn, 0, on); }
     void setRate(int rate);
     void setBlockSize(int frames);
 
-    void send(std::initializer_list<uint8_t> midiMessage, int frame = 0);    // of the next block
+    // Sends a MIDI message. `frame` is its position in the next block.
+    void send(std::initializer_list<uint8_t> midiMessage, int frame = 0);
 
-    // In place, a row of equal length for each channel.
+    // Play sound through the effect, in place: one row for each channel, all of the same length.
     void play(std::vector<std::vector<float>>& sound);
     void play(std::vector<std::vector<double>>& sound);
 
     std::string state();
     void restore(std::string state);
 
-    // What the effect has told of its parameters since the last question: their moves (HostCall::automate),
-    // and when the hand takes one or lets go.
+    // A message from the effect about a parameter: `call` is HostCall::automate, beginEdit or endEdit.
+    // takeTold returns all messages since its last call.
     struct Told {
         int call, parameter;
         float value;
@@ -47,8 +53,8 @@ public:
     std::vector<Told> takeTold();
 
     double tempo = 120;
-    double position = 0;     // in the session, in samples: it stays there
-    int processLevel = 2;    // live. 4: it renders, and isn't heard meanwhile
+    double position = 0;     // samples from the session's start; playing doesn't advance it
+    int processLevel = 2;    // 2: live; 4: offline render
 
 private:
     static intptr_t answer(AEffect*, int32_t call, int32_t index, intptr_t value, void* pointer,
@@ -56,12 +62,13 @@ private:
     template <class Sample>
     void playBlocks(std::vector<std::vector<Sample>>& sound);
 
-    static thread_local HostedEffect* opening;    // until the effect has a record that names its host
+    // Host of the effect that is being created: the effect's record doesn't name its host yet.
+    static thread_local HostedEffect* opening;
 
     const std::string name;
-    std::atomic<int> rate, blockSize;    // the effect asks on any thread
+    std::atomic<int> rate, blockSize;    // the effect reads them on any thread
     AEffect* plugin = nullptr;
     TimeInfo time;
-    std::mutex telling;    // on any thread
+    std::mutex telling;    // guards `told`, as the effect sends messages on any thread
     std::vector<Told> told;
 };

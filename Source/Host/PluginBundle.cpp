@@ -5,7 +5,7 @@
 
 PluginBundle::PluginBundle(const std::filesystem::path& bundle)
 {
-    std::filesystem::path code = bundle;    // whatever it is called: bundles are renamed
+    std::filesystem::path code = bundle;    // the code is any .so file inside, as users rename bundles
     for (const auto& file : std::filesystem::directory_iterator(bundle / "Contents/x86_64-linux"))
         if (file.path().extension() == ".so")
             code = file.path();

@@ -4,8 +4,9 @@
 
 #include <filesystem>
 
-// What a plug-in of ours offers beside the effect itself: an engine without a host's window, driven by a
-// handle and numbered properties with two context numbers.
+// The C functions that a plug-in of ours exports, to run an engine without a host: newv4 makes a handle,
+// prcss processes sound, and the functions with get and set read and write properties (Properties.h), with a
+// context of two numbers.
 struct EngineCalls {
     void (*newv4)(void** handle, const char* folder, const char* setupName, int rate,
                   bool (*notification)(void* context, short code), void* context);
@@ -27,18 +28,18 @@ struct EngineCalls {
     void (*getbp)(void* handle, void** value, int id, int a, int b);
 };
 
-// A plug-in's bundle, loaded into this process as long as this lives.
+// Loads a plug-in's bundle into this process for as long as the object exists.
 class PluginBundle {
 public:
-    explicit PluginBundle(const std::filesystem::path& bundle);    // throws a std::runtime_error
+    explicit PluginBundle(const std::filesystem::path& bundle);    // throws a std::runtime_error on failure
     ~PluginBundle();
     PluginBundle(const PluginBundle&) = delete;
     PluginBundle& operator=(const PluginBundle&) = delete;
 
-    AEffect* create(HostCallback host) const;    // null when the plug-in makes none
+    AEffect* create(HostCallback host) const;    // returns null if the plug-in creates no effect
 
     EngineCalls calls;
-    const int* openingFailed;    // 1 once an instance could not open
+    const int* openingFailed;    // 1 after an instance has failed to open
 
 private:
     template <class Function>

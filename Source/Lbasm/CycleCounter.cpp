@@ -1,7 +1,7 @@
 #include <cpuid.h>
 #include <x86intrin.h>
 
-// The CPU's time-stamp counter, once all that came before is done.
+// Returns the CPU's time-stamp counter, once all earlier instructions are done.
 extern "C" double cpucd()
 {
     unsigned a, b, c, d;

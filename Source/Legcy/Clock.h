@@ -2,7 +2,7 @@
 
 #include <time.h>
 
-// The moment so many milliseconds from now, on the clock that nobody sets.
+// Returns a deadline on the monotonic clock, that many milliseconds from now.
 inline timespec monotonicDeadline(int milliseconds)
 {
     timespec moment;
@@ -16,7 +16,7 @@ inline timespec monotonicDeadline(int milliseconds)
     return moment;
 }
 
-// For durations: the time on that clock.
+// Returns the time of the monotonic clock in seconds, to measure durations.
 inline double steadySeconds()
 {
     timespec moment;

@@ -7,19 +7,25 @@
 #include <functional>
 #include <vector>
 
-// A listener: a thread that tells one callback what changed, in the order in which it changed. Whoever
-// causes a change only adds it to the queue here, and so never waits for the callback.
+// Listens to plug-in instances (CorePpwr): its thread calls one callback for each change that the listener
+// has registered for, in order. A thread that makes a change only queues it here, and so never waits for the
+// callback.
 class CoreLswr : public CoreTthh {
 public:
     using Callback = std::function<void(void* object, const AudioUnitEvent& event, float value)>;
 
+    // While the queue is empty, the thread checks it once per interval.
     CoreLswr(Callback callback, double intervalSeconds);
-    ~CoreLswr() override;    // waits for a callback that runs; what is still queued is dropped
+    ~CoreLswr() override;    // waits for a running callback; drops what is still queued
 
-    int auaet(void* object, const AudioUnitEvent& event);                  // registers with the event's unit
-    void lsntf(void* object, const AudioUnitEvent& event, float value);    // queues a notification
+    // Registers for an event. For a property, the callback gets `object`; for a parameter, it gets the sender
+    // that moved it. Returns a CorePpwr::Result.
+    int auaet(void* object, const AudioUnitEvent& event);
+    // Queues a notification. Any thread may call this.
+    void lsntf(void* object, const AudioUnitEvent& event, float value);
 
-    // Moves a parameter: the instance applies it and tells its host, then listeners hear of it.
+    // Moves a parameter of an instance, which tells its host; then notifies the parameter's listeners. Their
+    // callbacks get `sender` as the object.
     static int aupst(void* sender, const AudioUnitParameter& parameter, float value);
 
 private:
@@ -34,7 +40,7 @@ private:
 
     const int periodMilliseconds;
     const Callback callback;
-    CoreSmph queueing;    // guards the queue, never held while the callback runs
+    CoreSmph queueing;    // guards `queue`; never held while the callback runs
     std::deque<Notification> queue;
-    std::vector<CorePpwr*> linked;
+    std::vector<CorePpwr*> linked;    // instances that this listener has registered with
 };

@@ -45,7 +45,8 @@ void CorePpwr::stpri(int id, float value, void* sender)
     announce(parameters, id, sender, value);
 }
 
-// A property's listener hears with the object that it registered, a parameter's with who moved it.
+// Notifies the listeners of one event. For a property, their callbacks get the registered object; for a
+// parameter, the sender that moved it.
 void CorePpwr::announce(const std::vector<Registration>& registrations, int id, void* sender, float value)
 {
     for (const Registration& registration : registrations)

@@ -9,15 +9,16 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
-// The C library's semaphore has the system wake somebody at every release as long as anybody waits: with
-// eight threads over one lock it takes four times as long. std::counting_semaphore can lose a wake-up here.
+// Why not a standard semaphore: while a thread waits, sem_t makes a system call at every release, so that
+// eight threads on one lock take four times as long; std::counting_semaphore can lose a wake-up here.
 
 namespace {
 
 constexpr uint32_t sleepers = 1u << 31;
 constexpr uint32_t permits = sleepers - 1;
 
-// Returns when it is woken, or at once when the state is another. False when the deadline has passed.
+// Sleeps until a wake-up, unless `state` has another value than `value`. Returns false when the deadline has
+// passed.
 bool sleepWhile(const std::atomic<uint32_t>& state, uint32_t value, const timespec* deadline)
 {
     return ::syscall(SYS_futex, &state, FUTEX_WAIT_BITSET_PRIVATE, value, deadline, nullptr,
@@ -34,7 +35,7 @@ void wakeOne(const std::atomic<uint32_t>& state)
 
 void CoreSmph::locks()
 {
-    // Most holders are gone in less time than it takes to fall asleep.
+    // Spins first, as most owners release the lock in less time than it takes to fall asleep.
     constexpr int glances = 100;
     for (int glance = 0; glance < glances; ++glance) {
         if (locka())
@@ -61,8 +62,8 @@ bool CoreSmph::locka()
     return false;
 }
 
-// A release clears the mark of sleepers and wakes one. That one sets it again, whether it takes the permit or
-// finds it gone, because others may still sleep; and it wakes the next if there are more permits.
+// relse clears the sleepers' bit and wakes one thread. That thread always sets the bit again, as others may
+// still sleep, and wakes the next thread if more permits are free.
 bool CoreSmph::sleepUntilTaken(const timespec* deadline)
 {
     for (uint32_t seen = state;;) {
@@ -89,5 +90,5 @@ void CoreSmph::relse()
         ;
     if (seen & sleepers)
         wakeOne(
-            state);    // of the lock itself nothing is touched any more: its next owner may have deleted it
+            state);    // only uses the address of the lock, because the next owner may have deleted it by now
 }

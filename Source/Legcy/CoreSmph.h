@@ -4,19 +4,20 @@
 #include <cstdint>
 #include <time.h>
 
-// One lock for everything that is shared. Any thread may release what another took: the processor
-// takes it, and its worker gives it back when the block is done. It is not recursive.
-// std::lock_guard, std::unique_lock and std::scoped_lock hold it through the standard names below.
+// The lock for all shared data: a semaphore with one permit, unless it was made with another number. A thread
+// may release a lock that another one has taken: the processor takes a lock, and its worker releases it when
+// the block is done. The lock isn't recursive. std::lock_guard, std::unique_lock and std::scoped_lock work
+// with it through the standard names below.
 class CoreSmph {
 public:
-    explicit CoreSmph(int permits = 1) : state(permits) {}    // 0: closed, as a gate that a release opens
+    explicit CoreSmph(int permits = 1) : state(permits) {}    // 0 permits: locked until the first relse
     CoreSmph(const CoreSmph&) = delete;
     CoreSmph& operator=(const CoreSmph&) = delete;
 
-    void locks();                    // waits until it is free, then takes it
-    bool locks(int milliseconds);    // the same, but gives up: false when it was not taken
-    bool locka();                    // takes it only if it is free now
-    void relse();                    // gives it back and wakes one waiter
+    void locks();                    // takes the lock; waits until it is free
+    bool locks(int milliseconds);    // waits at most `milliseconds`; returns whether it took the lock
+    bool locka();                    // takes the lock if it is free now; returns whether it did
+    void relse();                    // releases the lock and wakes one waiting thread
 
     void lock() { locks(); }
     bool try_lock() { return locka(); }
@@ -25,5 +26,5 @@ public:
 private:
     bool sleepUntilTaken(const timespec* deadline);
 
-    std::atomic<uint32_t> state;    // free permits; the highest bit says that somebody may sleep
+    std::atomic<uint32_t> state;    // number of free permits; the highest bit is set while threads may sleep
 };

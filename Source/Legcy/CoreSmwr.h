@@ -3,13 +3,14 @@
 #include "CoreSmph.h"
 
 // The reader-writer lock: up to 16 readers at once, or one writer. A waiting writer holds back new readers.
-// Not re-entrant. std::shared_lock and std::unique_lock hold it through the standard names below.
+// The lock isn't recursive. std::shared_lock and std::unique_lock work with it through the standard names
+// below.
 class CoreSmwr {
 public:
-    void lckrs();
-    void rlsrs() { readers.relse(); }
-    void lckws();
-    void rlsws();
+    void lckrs();                        // locks for reading
+    void rlsrs() { readers.relse(); }    // releases the lock after reading
+    void lckws();                        // locks for writing
+    void rlsws();                        // releases the lock after writing
 
     void lock_shared() { lckrs(); }
     void unlock_shared() { rlsrs(); }
@@ -19,6 +20,6 @@ public:
 private:
     static constexpr int readerSlots = 16;
 
-    CoreSmph gate;    // a writer keeps it; a reader only passes through
+    CoreSmph gate;    // held by a writer until it releases the lock, and by a reader only while it enters
     CoreSmph readers{readerSlots};
 };

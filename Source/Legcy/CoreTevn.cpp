@@ -35,6 +35,6 @@ int CoreTevn::WaitFor(int milliseconds)
     while (result != 0 && errno == EINTR);
     if (result != 0)
         return 0;
-    set.exchange(false);    // a set that came in between is answered by this very wait
+    set.exchange(false);    // resets the event, also if SetEvent was called again after the wake-up
     return iCwrsignaled;
 }

@@ -3,8 +3,9 @@
 #include <atomic>
 #include <semaphore.h>
 
-// An auto-reset event: one set wakes one wait. A set that nobody waits for is kept for the next wait.
-// Setting it never blocks, so the audio thread may.
+// An auto-reset event: SetEvent wakes one WaitFor, and has no effect if the event is still set. Without a
+// waiting thread, the event stays set for the next WaitFor. SetEvent never blocks, so the audio thread may
+// call it.
 class CoreTevn {
 public:
     static constexpr int iCwrsignaled = 1;
@@ -16,14 +17,14 @@ public:
 
     void SetEvent();
     void ResetEvent();
-    int WaitFor(int milliseconds);    // iCwrsignaled, and cleared again; 0 when the time ran out
+    int WaitFor(int milliseconds);    // returns iCwrsignaled and resets the event, or 0 after a timeout
 
 private:
-    std::atomic<bool> set = false;    // true from a set until its wait has ended
-    sem_t wakeups;                    // holds 1 at most: only the set that raises the flag posts it
+    std::atomic<bool> set = false;    // true from a SetEvent until the WaitFor that it wakes returns
+    sem_t wakeups;                    // count of 0 or 1, as SetEvent only posts it if `set` was false
 };
 
-// The shared form: an event with a holder of its own.
+// An event to share by a pointer.
 class CoreEvnt {
 public:
     CoreTevn event;

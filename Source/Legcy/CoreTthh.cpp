@@ -37,7 +37,7 @@ void CoreTthh::WaitFor()
 
 void CoreTthh::exepr()
 {
-    // Levels above the middle ask for real-time scheduling; most systems refuse it to ordinary users.
+    // Priorities above 2 ask for real-time scheduling, which most systems refuse to ordinary users.
     const int policy = priority > 2 ? SCHED_RR : SCHED_OTHER;
     sched_param parameters{};
     parameters.sched_priority = priority > 2 ? sched_get_priority_min(SCHED_RR) + 10 * (priority - 2) : 0;

@@ -11,27 +11,27 @@ public:
     virtual ~CoreTthr() = default;
 
 protected:
-    virtual void start() {}    // runs first on the new thread: a place for its priority
+    virtual void start() {}    // called first on the new thread, before Execute
     virtual void Execute() = 0;
 };
 
-// A thread that can be told to end. Execute polls `terminated` after every wait.
-// A subclass calls Terminate and WaitFor in its own destructor, before what Execute uses is gone.
+// A thread that can be asked to end: Execute has to check `terminated` after every wait. A subclass has to
+// call Terminate and WaitFor in its own destructor, before the members that Execute uses are gone.
 class CoreTthh : public CoreTthr {
 public:
-    explicit CoreTthh(bool suspended);    // false starts at once, while subclasses are still being built
-    ~CoreTthh() override;                 // waits for a thread that runs; one never resumed just goes
+    explicit CoreTthh(bool suspended);    // false: the thread starts before the subclass is constructed
+    ~CoreTthh() override;                 // ends the thread and waits for it, if it was started
     CoreTthh(const CoreTthh&) = delete;
     CoreTthh& operator=(const CoreTthh&) = delete;
 
-    void Resume();    // starts a suspended thread, once
+    void Resume();    // starts a suspended thread; later calls do nothing
     virtual void Terminate() { terminated = true; }
-    void WaitFor();    // until Execute has returned; at once when it has, or never ran
+    void WaitFor();    // waits until a started thread has ended
 
-    int priority = 2;    // 0, the lowest, to 4
+    int priority = 2;    // 3 and 4 ask for real-time scheduling, once exepr applies them
 
 protected:
-    void exepr();    // from Execute: applies `priority` to this thread, as far as the system lets it
+    void exepr();    // applies `priority` to the calling thread, as far as the system allows it
 
     std::atomic<bool> terminated = false;
 

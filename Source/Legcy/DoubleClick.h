@@ -2,5 +2,5 @@
 
 #include <chrono>
 
-// Within that time a second press belongs to the first.
+// Longest time between the two presses of a double click.
 inline constexpr std::chrono::milliseconds doubleClick(400);

@@ -181,7 +181,7 @@ void AudioEffectX::updateBlockSize()
 
 std::string AudioEffectX::hostName()
 {
-    char name[256] = {};    // more than was agreed on
+    char name[256] = {};    // longer than TextRoom::product, for hosts that write more
     askHost(HostCall::productName, 0, 0, name);
     return name;
 }

@@ -6,8 +6,8 @@
 #include <atomic>
 #include <string>
 
-// An effect as its host sees it: the record of entry points, which lead to the virtual operations below.
-// A subclass overrides what it serves. The host owns it: its close request deletes it.
+// The base of an effect: forwards the host's calls to the virtual operations below, which a subclass
+// overrides. The host owns the effect, and deletes it by EffectCall::close.
 class AudioEffect {
 public:
     AudioEffect(HostCallback host, int programs, int parameters);
@@ -24,13 +24,14 @@ public:
     virtual void setSampleRate(float rate) { sampleRate = rate; }
     virtual void setBlockSize(int frames) { blockSize = frames; }
 
-    virtual void process(float**, float**, int) {}    // adds to the outputs
+    virtual void process(float**, float**, int) {}    // adds its sound to the outputs
     virtual void processReplacing(float** inputs, float** outputs, int frames) = 0;
     virtual void processDoubleReplacing(double**, double**, int) {}
 
     virtual void setParameter(int, float) {}
     virtual float getParameter(int) { return 0; }
-    virtual void getParameterName(int, char*) {}    // texts: see TextRoom
+    // The next three write texts of up to TextRoom::parameter bytes.
+    virtual void getParameterName(int, char*) {}
     virtual void getParameterDisplay(int, char*) {}
     virtual void getParameterLabel(int, char*) {}
 
@@ -39,30 +40,32 @@ public:
     virtual void setProgramName(char*) {}
     virtual void getProgramName(char* name) { *name = 0; }
 
-    virtual int getChunk(void**, bool /*oneProgram*/) { return 0; }    // its size
+    // Sets the address of the saved state, and returns its size.
+    virtual int getChunk(void**, bool /*oneProgram*/) { return 0; }
     virtual int setChunk(void*, int /*size*/, bool /*oneProgram*/) { return 0; }
 
-    // With an editor, hosts open its window in place of controls of their own. Not owned.
+    // Sets the editor, whose window hosts open in place of controls of their own; null if there is none. The
+    // effect doesn't own it.
     void setEditor(AEffEditor* editor);
     AEffEditor* getEditor() const { return editor; }
 
     virtual float getSampleRate() const { return sampleRate; }
     virtual int getBlockSize() { return blockSize; }
 
-    // Own `setParameter` first, then the host hears of it and can write it down as automation.
+    // Calls setParameter, then tells the host, which can record the value as automation.
     void setParameterAutomated(int index, float value);
 
 protected:
     virtual intptr_t dispatch(int call, int index, intptr_t value, void* pointer, float number);
     intptr_t askHost(int call, int index = 0, intptr_t value = 0, void* pointer = nullptr, float number = 0);
 
-    // What the host reads from the record.
+    // The following set the values that the host reads from `record`.
     void setNumInputs(int count) { record.inputs = count; }
     void setNumOutputs(int count) { record.outputs = count; }
     void setNumPrograms(int count) { record.programs = count; }
     void setNumParameters(int count) { record.parameters = count; }
     void setUniqueID(int id) { record.uniqueId = id; }
-    void setInitialDelay(int samples)    // the host reads it at any time
+    void setInitialDelay(int samples)    // latency, which the host may read at any time
     {
         std::atomic_ref(record.initialDelay).store(samples, std::memory_order_relaxed);
     }
@@ -72,7 +75,7 @@ protected:
     void programsAreChunks(bool on = true) { setFlag(AEffect::chunks, on); }
     void noTail(bool on = true) { setFlag(AEffect::silentTail, on); }
 
-    std::atomic<float> sampleRate = 44100;    // that the host told last, on any thread
+    std::atomic<float> sampleRate = 44100;    // Hz; set by the host, on any thread
     std::atomic<int> blockSize = 1024;
     int currentProgram = 0;
 
@@ -85,7 +88,7 @@ private:
     AEffEditor* editor = nullptr;
 };
 
-// What the later revision of the interface added.
+// The base of an effect, with the operations that a later revision of the interface has added.
 class AudioEffectX : public AudioEffect {
 public:
     using AudioEffect::AudioEffect;
@@ -101,24 +104,24 @@ public:
     virtual bool getSpeakerArrangement(SpeakerArrangement** input, SpeakerArrangement** output);
     virtual int getNumMidiInputChannels() { return 0; }
     virtual int getNumMidiOutputChannels() { return 0; }
-    virtual int getGetTailSize() { return 0; }    // samples
+    virtual int getGetTailSize() { return 0; }    // returns samples
     virtual bool getEffectName(char*) { return false; }
     virtual bool getVendorString(char*) { return false; }
     virtual bool getProductString(char*) { return false; }
     virtual int getVendorVersion() { return 0; }
     virtual intptr_t vendorSpecific(int, intptr_t, void*, float) { return 0; }
-    virtual int canDo(char*) { return 0; }    // 1 yes, -1 no, 0 unknown
+    virtual int canDo(char*) { return 0; }    // returns 1 for yes, -1 for no, 0 for unknown
     virtual int getPlugCategory() { return 0; }
 
 protected:
-    // The host's rate and block size replace those that are known here only when it answers with one. What it
-    // tells by setSampleRate or setBlockSize meanwhile is newer: on another thread, or as its way to answer.
+    // Ask the host for its sample rate and block size. If the host calls setSampleRate or setBlockSize before
+    // it has answered, that newer value stays.
     void updateSampleRate();
     void updateBlockSize();
     void wantEvents() { askHost(HostCall::wantEvents, 0, 1); }
     void ioChanged() { askHost(HostCall::ioChanged); }
-    std::string hostName();           // empty when it has none
-    const TimeInfo* getTimeInfo();    // with the tempo; null when the host has none
+    std::string hostName();           // empty if the host tells no name
+    const TimeInfo* getTimeInfo();    // asks the host for its tempo; returns null if it has none
     int getCurrentProcessLevel() { return static_cast<int>(askHost(HostCall::processLevel)); }
 
     intptr_t dispatch(int call, int index, intptr_t value, void* pointer, float number) override;

@@ -2,11 +2,12 @@
 
 #include <cstdint>
 
-// What an effect and its host say to each other: one record of entry points, numbered calls in both
-// directions, and the records that some of these carry. The layout is fixed, as both sides were built apart.
+// The interface between an effect and its host: one record of entry points, numbered calls in both
+// directions, and the records that some of these calls carry. The layout is fixed, as effects and hosts are
+// built separately.
 struct AEffect;
 
-// Both directions: call, index, value, pointer and number mean what the call says.
+// A call, in either direction. `call`, a HostCall or EffectCall, decides what the other arguments mean.
 using HostCallback = intptr_t (*)(AEffect* effect, int32_t call, int32_t index, intptr_t value, void* pointer,
                                   float number);
 using EffectDispatcher = HostCallback;
@@ -26,7 +27,7 @@ struct AEffect {
     int32_t magic = magicNumber;
     EffectDispatcher dispatcher = nullptr;
     void (*process)(AEffect*, float** inputs, float** outputs,
-                    int32_t frames) = nullptr;    // adds to the outputs
+                    int32_t frames) = nullptr;    // adds its sound to the outputs
     void (*setParameter)(AEffect*, int32_t index, float value) = nullptr;
     float (*getParameter)(AEffect*, int32_t index) = nullptr;
     int32_t programs = 0;
@@ -35,7 +36,7 @@ struct AEffect {
     int32_t outputs = 0;
     int32_t flags = 0;
     intptr_t ofHost[2] = {};
-    int32_t initialDelay = 0;    // samples
+    int32_t initialDelay = 0;    // latency in samples
     int32_t unused[2] = {};
     float unusedRatio = 1;
     void* object = nullptr;
@@ -48,30 +49,30 @@ struct AEffect {
 };
 static_assert(sizeof(AEffect) == 192);
 
-// What an effect asks its host.
+// Calls from an effect to its host. Comments name the arguments of HostCallback that a call uses.
 struct HostCall {
     enum : int32_t {
-        automate = 0,    // index, number: a parameter was moved here
+        automate = 0,    // index: parameter that the effect has moved; number: its value
         version = 1,
         wantEvents = 6,
-        timeInfo = 7,    // value: what is asked for, timeInfoTempo; answers a TimeInfo or null
+        timeInfo = 7,    // value: what is needed (timeInfoTempo); returns a TimeInfo or null
         ioChanged = 13,
         sampleRate = 16,
         blockSize = 17,
-        processLevel = 23,
-        productName = 33,    // pointer: room for TextRoom::product
-        canDo = 37,          // pointer: text
-        beginEdit = 43,      // index: the hand takes a parameter here
-        endEdit = 44,        // and lets go of it
+        processLevel = 23,    // returns 2 for live sound, 4 for an offline render
+        productName = 33,     // pointer: buffer of TextRoom::product bytes
+        canDo = 37,           // pointer: name of an ability
+        beginEdit = 43,       // index: parameter that the user has grabbed
+        endEdit = 44,         // index: parameter that the user has released
     };
     static constexpr intptr_t timeInfoTempo = 1024;
 };
 
-// What a host asks an effect.
+// Calls from a host to an effect. Comments name the arguments of EffectDispatcher that a call uses.
 struct EffectCall {
     enum : int32_t {
         open = 0,
-        close = 1,    // the effect is gone afterwards
+        close = 1,    // deletes the effect
         setProgram = 2,
         getProgram = 3,
         setProgramName = 4,
@@ -79,15 +80,15 @@ struct EffectCall {
         parameterLabel = 6,
         parameterDisplay = 7,
         parameterName = 8,
-        setSampleRate = 10,    // number
-        setBlockSize = 11,     // value
+        setSampleRate = 10,    // number: sample rate in Hz
+        setBlockSize = 11,     // value: block size in samples
         switchOn = 12,         // value: 1 on, 0 off
         editorRectangle = 13,
         editorOpen = 14,    // pointer: the parent window
         editorClose = 15,
         editorIdle = 19,
-        getChunk = 23,    // pointer: where the address goes; index: 1 for one program alone
-        setChunk = 24,    // value: its size
+        getChunk = 23,    // pointer: receives the address; index: 1 for a single program; returns the size
+        setChunk = 24,    // pointer: address of the state; value: its size; index: as in getChunk
         events = 25,
         canBeAutomated = 26,
         programNameIndexed = 29,    // value: category
@@ -106,14 +107,14 @@ struct EffectCall {
         keyDown = 59,
         keyUp = 60,
         knobMode = 61,
-        getSpeakers = 69,    // value and pointer: where the two addresses go
+        getSpeakers = 69,    // value, pointer: receive the addresses of both arrangements
         midiInputs = 78,
         midiOutputs = 79,
     };
 };
 
-// How much room a host gives for a text, with its closing zero. A parameter's texts are given more than the
-// eight bytes that the interface promises.
+// Sizes of the buffers that hosts pass for texts, with the closing zero. The interface promises only eight
+// bytes for texts of parameters, but hosts pass more.
 struct TextRoom {
     static constexpr int parameter = 24;
     static constexpr int programName = 24;
@@ -127,11 +128,11 @@ struct HostEvent {
 
     int32_t type = midi;
     int32_t byteSize = 32;
-    int32_t deltaFrames = 0;    // from the beginning of the next block
+    int32_t deltaFrames = 0;    // position in the next block, in samples
     int32_t flags = 0;
     int32_t noteLength = 0;
     int32_t noteOffset = 0;
-    unsigned char data[4] = {};    // status first
+    unsigned char data[4] = {};    // a MIDI message, status first
     unsigned char more[4] = {};
 };
 static_assert(sizeof(HostEvent) == 32);
@@ -139,7 +140,7 @@ static_assert(sizeof(HostEvent) == 32);
 struct HostEvents {
     int32_t count = 0;
     intptr_t reserved = 0;
-    HostEvent* events[2] = {};    // as many as `count` says
+    HostEvent* events[2] = {};    // `count` pointers, which may be more than 2
 };
 
 struct TimeInfo {
@@ -147,7 +148,7 @@ struct TimeInfo {
     double sampleRate = 0;
     double nanoSeconds = 0;
     double quarterNotes = 0;
-    double tempo = 0;    // beats a minute
+    double tempo = 0;    // beats per minute
     double barPosition = 0;
     double cycle[2] = {};
     int32_t meter[2] = {};
@@ -166,5 +167,5 @@ struct SpeakerArrangement {
 
     int32_t type = stereo;
     int32_t channels = 2;
-    // A description of each speaker follows.
+    // In memory, a description of each speaker follows.
 };

@@ -6,7 +6,7 @@
 #include <span>
 #include <unistd.h>
 
-// Signs code modules, so that engines whose setup trusts the key run them.
+// Signs code modules, so that engines run them if their setup trusts the key.
 
 namespace {
 
@@ -15,7 +15,7 @@ constexpr const char* usage =
 Sign KEYFILE MODULE...    signs code modules where they lie
 )";
 
-// For the owner alone, and never in place of another key.
+// Writes a new file that only its owner can read. Fails if the file exists, so that no key gets lost.
 void writeSecret(const char* path, const CoreAnsx& secret)
 {
     const int file = ::open(path, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR);
@@ -35,7 +35,7 @@ void sign(const ModuleSigner& signer, const char* path)
     if (ModuleSigner::read_(*image))
         throw CoreAnsx(path) + " is a key: signed, it would be none any more";
     if (ModuleKeys(signer.publicKey()).verified(*image))
-        return;    // it is signed already
+        return;    // the module is signed already
     if (!replaceFile(path, signer.sign(*image)))
         throw CoreAnsx("Can't write ") + path;
 }

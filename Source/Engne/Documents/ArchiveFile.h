@@ -6,28 +6,29 @@
 #include <functional>
 #include <unordered_map>
 
-// An archive that items come from. It is opened for each read, and its table is read again when the file was
-// changed.
+// An archive that items are read from. Each read opens the file, and reads its table of contents again if the
+// file has changed.
 class ArchiveFile {
 public:
     using Opener = std::function<CoreSptr<CoreVfle>()>;
 
-    // Null when it is no archive, or a damaged one.
+    // Returns null if the file is no archive, or a damaged one.
     static CoreSptr<ArchiveFile> load_(const CoreAnsx& path, Opener open);
 
     const CoreAnsx path;
     const ArchiveTable& atLoading() const { return loaded; }
-    CoreSptr<CoreVfle> content(const CoreAnsx& key);    // of an item as it stands there now, or null
+    CoreSptr<CoreVfle> content(const CoreAnsx& key);    // returns null if the archive has no such item now
 
 private:
     ArchiveFile(const CoreAnsx& path, Opener open, std::string stamp, ArchiveTable table);
-    // False for an archive that was damaged since.
+    // Reads the table again if the file has changed. Returns false if the archive is damaged.
     bool bringUpToDate(const CoreVfle& file);
 
     const Opener open;
     const ArchiveTable loaded;
     const std::string stampAtLoading;
-    CoreSmph lock;                       // guards what follows
-    std::optional<std::string> stamp;    // of the file that `entries` tells of; none yet
+    CoreSmph lock;    // guards the members below
+    // Stamp of the file when `entries` was read; nothing before the first read.
+    std::optional<std::string> stamp;
     std::unordered_map<std::string, ArchiveEntry> entries;
 };

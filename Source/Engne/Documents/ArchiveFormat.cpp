@@ -16,7 +16,8 @@ namespace {
 constexpr std::string_view title = "Vorlan2 ";
 constexpr long headerSize = 44;
 
-// In bytes, enough for 150,000 items. As a tree it takes up to thirty times as much.
+// Size limit of a table in bytes, enough for 150,000 items. In memory, its tree takes up to thirty times as
+// much.
 constexpr size_t largestTable = 32 << 20;
 
 struct Header {
@@ -28,7 +29,7 @@ struct Header {
 };
 static_assert(sizeof(Header) == headerSize);
 
-// Adds up over consecutive pieces.
+// A checksum that is added up piece by piece.
 class Checksum {
 public:
     explicit Checksum(ArchiveChecksum kind) : kind(kind) {}
@@ -46,7 +47,7 @@ private:
     const ArchiveChecksum kind;
 };
 
-// Adds all up to the place.
+// Adds the bytes from the archive's position up to `place` to the checksum.
 void addUpTo(long place, CoreVfle& archive, Checksum& sum)
 {
     std::string piece(1 << 18, '\0');
@@ -55,7 +56,8 @@ void addUpTo(long place, CoreVfle& archive, Checksum& sum)
         sum.add(std::string_view(piece.data(), count));
 }
 
-// Others may count what lies behind the table, too.
+// Accepts a checksum up to the table's end, or up to the file's end: other programs may include the bytes
+// after the table.
 bool checksumHolds(CoreVfle archive, const Header& header, long end)
 {
     if (header.checksumKind == ArchiveChecksum::none)
@@ -125,7 +127,7 @@ std::string tableOf(const std::vector<ArchiveEntry>& entries, CoreXmlm::iCserial
     return document->settc().str();
 }
 
-// Compressed bytes can't unfold to more than this, whatever length they claim.
+// Returns how many bytes a compressed item can hold at most, whatever length it claims.
 size_t mostFrom(size_t packedSize)
 {
     return 64 + packedSize * 22;

@@ -7,15 +7,16 @@
 #include <string>
 #include <vector>
 
-// How an archive lies in its bytes:
-//   44 bytes of header: the title "Vorlan2 " at 0, the kind of checksum at 35, the checksum of all that
-//   follows the header at 36, at 40 where the table of contents starts; then the items; then the table, a
-//   document.
-// Places count from the end of the header. An archive can hold 4 GB.
+// How an archive is stored:
+//   - a header of 44 bytes: at 0 the title "Vorlan2 ", at 35 the kind of checksum, at 36 the checksum of all
+//     that follows the header, at 40 the address of the table of contents
+//   - the items
+//   - the table of contents, a document.
+// Addresses count from the end of the header. An archive can hold 4 GB.
 //
-// An archive grows at its end: behind the old table come the new item and a table of all items, then the
-// header turns to that one. What lies behind the table is an addition that was never finished, and no part of
-// it.
+// An archive grows at its end: a new item and a new table of all items are written after the old table, then
+// the address in the header is changed. Bytes after the current table come from an addition that was never
+// finished, and don't belong to the archive.
 
 enum class ArchiveChecksum : char { none, crc32, byteSum };
 
@@ -23,9 +24,9 @@ struct ArchiveEntry {
     CoreAnsx name;
     long address = 0;
     long size = 0;
-    long packedSize = 0;    // 0 when it isn't compressed
+    long packedSize = 0;    // 0: not compressed
     bool enciphered = false;
-    CoreAnsx compatibility;    // two texts that travel with an item
+    CoreAnsx compatibility;    // this text and `target` are stored, but not used
     CoreAnsx target;
 
     long storedSize() const { return packedSize > 0 ? packedSize : size; }
@@ -35,33 +36,33 @@ struct ArchiveTable {
     std::vector<ArchiveEntry> entries;
     ArchiveChecksum checksum = ArchiveChecksum::none;
     CoreXmlm::iCserializertypes serializer = CoreXmlm::plain;
-    long end = 0;    // the first place behind it
+    long end = 0;    // address of the first byte after the table
 };
 
-// An item as its bytes lie in an archive.
+// An item and its bytes as stored in an archive.
 struct StoredItem {
     ArchiveEntry entry;
     std::string bytes;
 };
 
-// An item's name as it is looked up: trimmed, in upper case, with "/" between folders.
+// Returns an item's name for comparisons: trimmed, in upper case, with "/" between folders.
 CoreAnsx itemKey(const CoreAnsx& name);
 
-// Nothing for what is no archive, or a damaged one.
+// Reads the table of contents. Returns nothing if the file is no archive, or a damaged one.
 std::optional<ArchiveTable> readArchiveTable(const CoreVfle& archive);
 
-// Null when the archive doesn't hold what the entry says.
+// Returns an item's content; null if the archive doesn't contain what the entry says.
 CoreSptr<CoreVfle> readArchiveItem(const CoreVfle& archive, const ArchiveEntry& entry);
 
-// The entry brings name, texts and whether to encipher.
+// Makes an item to store. Uses the entry's name, texts and `enciphered`, and sets its sizes.
 StoredItem storedItem(ArchiveEntry entry, std::string_view content, bool compress);
 
-// The whole archive; nothing when it would be too large.
+// Returns the bytes of a whole archive; nothing if it would be too large.
 std::optional<std::string> writtenArchive(std::vector<StoredItem> items, ArchiveChecksum checksum,
                                           CoreXmlm::iCserializertypes serializer);
 
-// What to write, and where, to add an item or to replace the one of its name. The header's part comes last,
-// when the rest is safe on disk.
+// What to write to add or replace an item: `bytes` at `place` and, when they are safe on disk, `headerBytes`
+// at `headerPlace`.
 struct ArchiveAddition {
     long place;
     std::string bytes;
@@ -69,6 +70,7 @@ struct ArchiveAddition {
     std::string headerBytes;
 };
 
-// Nothing when the archive is damaged, would be too large, or would be dead bytes for more than a half.
+// Returns what to write to add or replace an item; nothing if the archive is damaged, or would be too large
+// or more than half unused.
 std::optional<ArchiveAddition> archiveAddition(const CoreVfle& archive, StoredItem item,
                                                ArchiveChecksum checksum);

@@ -5,37 +5,42 @@
 
 #include <vector>
 
-// One row of fields, each followed by the separator.
+// A row of fields, each followed by the separator.
 class CoreCsvb {
 public:
     explicit CoreCsvb(char separator) : separator(separator) {}
 
-    void set__(int index, const CoreAnsx& field);    // grows the row to it
-    CoreAnsx get__(int index) const;                 // empty outside the row
+    void set__(int index, const CoreAnsx& field);    // sets a field; lengthens the row if necessary
+    CoreAnsx get__(int index) const;                 // returns a field; empty outside the row
     int count() const { return static_cast<int>(fields.size()); }
 
+    // settc and getfc convert the row to text and back; settf and getff write and read a file. getfc returns
+    // false for the text "0", and getff for a file that can't be read.
     CoreAnsx settc() const;
-    bool getfc(const CoreAnsx& text);    // false for the text "0"
+    bool getfc(const CoreAnsx& text);
     bool settf(const CoreAnsx& path) const;
-    bool getff(const CoreAnsx& path);    // false when it can't be read
+    bool getff(const CoreAnsx& path);
 
 private:
     const char separator;
     std::vector<CoreAnsx> fields;
 };
 
-// A file of rows, each ended by the separator. Reading moves a cursor; writing appends what lies behind it.
+// A file of rows, each followed by the separator. pop__ moves a cursor through the rows.
 class CoreCsv_ {
 public:
     explicit CoreCsv_(char separator) : separator(separator) {}
 
-    bool getff(const CoreAnsx& path, bool skipFirst);    // an unfinished last row is dropped
-    bool pop__(CoreCsvb& row);                           // false at the end
+    bool getff(const CoreAnsx& path, bool skipFirst);    // reads all rows that end with a separator
+    bool pop__(CoreCsvb& row);    // reads the row at the cursor; returns false at the end
     void push_(const CoreCsvb& row);
-    bool settf(const CoreAnsx& path);    // from the start, a new file
+    // Writes the rows from the cursor to the end, and moves the cursor there. If the cursor was at the first
+    // row, the rows replace the file; else they are appended to it.
+    bool settf(const CoreAnsx& path);
 
 private:
-    // Behind a last row that somebody couldn't finish, which ends there. All or nothing.
+    // Appends all rows, or none on failure. If the file ends with an unfinished row, adds the missing
+    // separator first.
     bool append(const CoreAnsx& path, const std::string& added) const;
 
     const char separator;

@@ -11,8 +11,8 @@ public:
     CoreDll_& operator=(const CoreDll_&) = delete;
 
     bool valid() const { return handle != nullptr; }
-    void*
-    getpa(const char* name) const;    // the address of "_name", or else of "name"; null when there is none
+    // Returns the address of "_name", or else of "name"; null if there is neither.
+    void* getpa(const char* name) const;
 
 private:
     void* handle = nullptr;

@@ -10,12 +10,12 @@
 #include <atomic>
 #include <memory>
 
-// Says where code modules run, on the server that it has a link to or in this process, and whose may run
-// here.
+// Decides where code modules run: on the server of `link`, or else in this process if one of `keys` has
+// signed them.
 class CoreDlmg {
 public:
-    explicit CoreDlmg(const CoreAnsx& keys = {},
-                      CoreSptr<ServerLink> link = {})    // keys: what MODULEKEYS says
+    // `keys` is the text of MODULEKEYS in the setup: the public keys of trusted makers.
+    explicit CoreDlmg(const CoreAnsx& keys = {}, CoreSptr<ServerLink> link = {})
         : keys(keys), link(std::move(link))
     {
     }
@@ -23,9 +23,9 @@ public:
     const CoreSptr<ServerLink> link;
 };
 
-// One code module of the neural runtime, linked here or on the server. A server that refuses the image has it
-// run here. Code comes as data, from an archive or a peer: without a manager that knows who has signed it,
-// none of it runs here.
+// A code module of the neural runtime. It runs on the server, or in this process if there is no link or the
+// server refuses it. Code comes as data, from an archive or a peer: so this process only runs modules that a
+// key of the manager has signed.
 class CoreDlls {
 public:
     enum Entry {
@@ -42,10 +42,11 @@ public:
     CoreDlls(const CoreDlls&) = delete;
     CoreDlls& operator=(const CoreDlls&) = delete;
 
-    bool getpd(int entry);           // looks it up: is it there?
-    void* getps(int entry) const;    // the address that was found here
+    bool getpd(int entry);           // looks up an entry; returns whether it exists
+    void* getps(int entry) const;    // returns an entry's address in this process, or null
 
-    // Each calls an entry that getpd has found, and answers 0 for any other. Calls here run side by side.
+    // The following call the module's entries, and return 0 on failure or for an entry that getpd hasn't
+    // found. Calls in this process may run in parallel.
     long newi4();
     void deli4(long instance);
     int versn();
@@ -61,10 +62,10 @@ private:
         return reinterpret_cast<Function*>(addresses[entry].load());
     }
 
-    const std::string image;    // kept for a later local link
+    const std::string image;    // kept to link the module in this process later
     const CoreSptr<CoreDlmg> manager;
-    int remote = -1;    // the server's number for it
+    int remote = -1;    // the module's number on the server; -1: none
     std::unique_ptr<CoreDll_> local;
     std::array<std::atomic<void*>, entryCount> addresses{};
-    CoreSmph lock;    // for looking up entries, and for calls to the server
+    CoreSmph lock;    // held to look up an entry, and to call the server
 };

@@ -96,7 +96,7 @@ std::optional<std::string> CoreFsys::archived(const std::vector<Item>& from, Arc
     for (const Item& item : from) {
         const auto content = contentOf(item);
         if (!content && item.archive)
-            return {};    // an archive without it would lose it
+            return {};    // without this content, the saved archive would lose the item
         ArchiveEntry entry = item.about;
         entry.name = item.key;
         stored.push_back(storedItem(std::move(entry), content ? bytesOf(*content) : "", item.compressed));
@@ -378,7 +378,7 @@ CoreSptr<CoreVfle> CoreFsys::getct(int number)
 {
     const Item item = copyOf(number);
     const auto content = contentOf(item);
-    return content ? std::make_shared<CoreVfle>(*content) : nullptr;    // with a position of its own
+    return content ? std::make_shared<CoreVfle>(*content) : nullptr;    // the copy has a position of its own
 }
 
 CoreAnsx CoreFsys::ct2as(int number)

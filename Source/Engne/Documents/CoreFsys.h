@@ -10,92 +10,99 @@
 
 class ArchiveFile;
 
-// The archive file system: named items from any number of archives, from plain files, or made here. Names
-// match regardless of case. An item's content is read when it is first asked for; it remembers the archive it
-// came from. A name that is no item is a plain file of the first data folder that has it, or a path when
-// there is no data folder.
+// The archive file system: named items from any number of archives, from plain files, or made by crtit. Names
+// match regardless of case. An item's content is read when it is needed. A name without an item stands for a
+// plain file: in the first data folder that has it, or as a path if there is no data folder.
 //
-// Every operation may be called from any thread. Items stay readable while others are added. Item numbers
-// last until init_. No operation throws for a bad archive: it answers false and nothing changes.
+// All operations are thread-safe. Items stay readable while other items are added. Item numbers are valid
+// until init_. If an archive is damaged, operations return false and change nothing.
 class CoreFsys {
 public:
     explicit CoreFsys(CoreSptr<CorePool> pool, CoreAnsx dataFolder = {});
-    explicit CoreFsys(const CoreFsys& other);    // with the same items, which change on their own
+    explicit CoreFsys(const CoreFsys& other);    // copies the items; changes don't affect `other`
     virtual ~CoreFsys();
     CoreFsys& operator=(const CoreFsys&) = delete;
 
     // Archives
 
-    // Adds its items. The archive may itself be an item of `source`.
+    // Adds the items of an archive, which may itself be an item of `source`.
     bool loada(const CoreAnsx& path, CoreSptr<CoreFsys> source = {});
-    bool loada(CoreSptr<CoreVfle> archive);    // one in memory, from its position on
-    CoreAnsx getll() const;                    // the path of the archive loaded last
-    bool savea();                              // that archive again, with its items and those made since
-    // Everything there is, into a new archive.
+    bool loada(CoreSptr<CoreVfle> archive);    // loads an archive that begins at the file's position
+    CoreAnsx getll() const;                    // returns the path of the archive loaded last
+    // Saves the archive loaded last, with its own items and those that came from no archive.
+    bool savea();
+    // Save all items in a new archive.
     bool savea(const CoreAnsx& path, ArchiveChecksum checksum, CoreXmlm::iCserializertypes serializer);
     bool savea(CoreVfle& memory, ArchiveChecksum checksum, CoreXmlm::iCserializertypes serializer);
-    // Adds an item to an archive that exists.
+    // Adds the item `name` to the existing archive at `path`.
     bool appnd(const CoreAnsx& path, const CoreAnsx& name, ArchiveChecksum checksum);
+    // Appends the names of an archive's items with that extension.
     static void getin(const CoreAnsx& archive, const CoreAnsx& extension, std::vector<CoreAnsx>& names);
 
-    // An archive of one item, in memory
+    // Archives of a single item, in memory
 
-    // Writes it at the memory file's end.
+    // Appends an archive with one item to the memory file.
     static bool setem(const char* bytes, long size, CoreVfle& memory, const CoreAnsx& name,
                       ArchiveChecksum checksum, bool compress);
-    // Its content, from the memory file's position on; null when damaged.
+    // Reads an archive with one item from the memory file's position on. Sets `name`, and returns the item's
+    // content; null if the archive is damaged.
     static CoreSptr<CoreVfle> getem(const CoreVfle& memory, CoreAnsx& name);
 
     // Items
-    int getit(const CoreAnsx& name) const;    // its number, or -1
-    // The number of the item of that name, which it makes if there is none.
+    int getit(const CoreAnsx& name) const;    // returns an item's number, or -1
+    // Returns the number of the item with that name. Makes the item if there is none, and says so in `made`.
     int crtit(bool& made, const CoreAnsx& name, bool enciphered = false, bool compressed = false);
-    // Replaces the content. An end byte is 255, and added only if the content lacks it.
+    // Replaces an item's content. `endByte` adds a last byte of 255 if it is missing.
     void setit(int item, const char* bytes, long size, bool endByte = false);
-    void setit(int item, const CoreAnsx& name);    // renames it
-    void setcr(int item, bool enciphered);         // how it is stored at the next save
-    void addit(const CoreAnsx& name, const CoreAnsx& path, bool onlyNew);    // a plain file as an item
-    void coall();    // all are stored compressed from now on
-    void crall();    // all are stored enciphered from now on
-    void init_();    // forgets every item
+    void setit(int item, const CoreAnsx& name);    // renames an item, unless the name is taken
+    void setcr(int item, bool enciphered);         // sets whether the next save enciphers an item
+    // Makes an item of a plain file; with `onlyNew`, only if no item has that name.
+    void addit(const CoreAnsx& name, const CoreAnsx& path, bool onlyNew);
+    void coall();    // makes the next save compress all present items
+    void crall();    // makes the next save encipher all present items
+    void init_();    // removes all items
 
+    // All items, by indices from llfst on: llvel returns an item's name, and sets `item` to its number.
     int llfst() const { return 0; }
-    int llvcn() const;                             // how many items there are
-    CoreAnsx llvel(int index, int& item) const;    // name and number of one
-    void getsu(std::vector<CoreAnsx>& names) const;
+    int llvcn() const;    // returns the number of items
+    CoreAnsx llvel(int index, int& item) const;
+    void getsu(std::vector<CoreAnsx>& names) const;    // appends the names of all items
 
     // Contents
-    bool loadc(int item);                     // reads it anew from where it came from
-    CoreAnsx ct2as(int item);                 // as text, up to a first zero byte; empty without content
-    CoreSptr<CoreVfle> getct(int item);       // its bytes, or null
-    void uload(const CoreAnsx& extension);    // lets go of what can be read again
-    void rload(const CoreAnsx& extension);    // back to what the archives hold
+    bool loadc(int item);        // reads an item again, from its archive or file
+    CoreAnsx ct2as(int item);    // returns an item's text up to the first zero byte; empty without content
+    CoreSptr<CoreVfle> getct(int item);    // returns an item's bytes, or null
+    // uload frees the contents of items with that extension, unless the items were made by crtit. rload reads
+    // these contents again.
+    void uload(const CoreAnsx& extension);
+    void rload(const CoreAnsx& extension);
 
-    // By name: items first, then plain files
-    bool exstf(const CoreAnsx& name);    // with content
-    // As text, up to a first zero byte; "0" when there is none.
+    // Access by name: looks for an item with content first, then for a plain file
+    bool exstf(const CoreAnsx& name);    // returns whether there is such an item or file
+    // Returns the content as text up to the first zero byte; "0" if there is none.
     CoreAnsx getas(const CoreAnsx& name, bool& found);
-    CoreSptr<CoreVfle> open_(const CoreAnsx& name);
-    // The document's root: without children when there is no such item, and it throws when that is malformed.
+    CoreSptr<CoreVfle> open_(const CoreAnsx& name);    // returns null if there is no such item or file
+    // Reads a document and returns its root, which is empty if there is no such item or file. Throws for
+    // malformed text.
     CoreNode* getff(CoreXml_& document, const CoreAnsx& name);
 
     // Plain files
     bool exstf(const CoreAnsx& folder, const CoreAnsx& name);
+    // Looks in several folders, and sets `found` to the first one that has the file.
     bool exstf(const CoreAnsx& folder, const CoreArry<CoreAnsx>& moreFolders, const CoreAnsx& name,
                CoreAnsx& found);
-    // Answers the size: 0 when it can't be read, and the content is as before.
+    // Reads a file and returns its size. If it can't be read, returns 0 and keeps `content`.
     long getfc(const CoreAnsx& path, std::string& content);
-    // The whole file in place of what the memory file held; false, and nothing changes, when it can't be
-    // read.
+    // Reads a whole file into a memory file. If that fails, returns false and changes nothing.
     static bool getbu(CoreVfle& memory, const CoreAnsx& path);
 
     void setdt(const CoreAnsx& folder) { setdt(std::vector{folder}); }
-    void setdt(std::vector<CoreAnsx> folders);
-    CoreAnsx getdt() const;    // the first data folder
-    CoreAnsx plainPath(const CoreAnsx& name) const;
+    void setdt(std::vector<CoreAnsx> folders);         // sets the data folders
+    CoreAnsx getdt() const;                            // returns the first data folder
+    CoreAnsx plainPath(const CoreAnsx& name) const;    // returns where a plain file is, or would be
     CoreSptr<CorePool> getpl() const { return pool; }
 
-    CoreSmph lock;    // for callers that need several operations in one go; no operation takes it
+    CoreSmph lock;    // lets callers do several operations in one go; CoreFsys never takes it itself
 
 protected:
     virtual CoreSptr<CoreVfle> openFile(const CoreAnsx& path) { return CoreVfle::open_(path); }
@@ -103,10 +110,10 @@ protected:
 private:
     struct Item {
         CoreAnsx key;
-        CoreSptr<ArchiveFile> archive;    // where it came from, under this key there
-        CoreAnsx archiveKey;
-        CoreAnsx path;                 // or the plain file
-        CoreSptr<CoreVfle> content;    // null until it is asked for
+        CoreSptr<ArchiveFile> archive;    // the archive that the item came from, or null
+        CoreAnsx archiveKey;              // the item's key in `archive`
+        CoreAnsx path;                    // the plain file that the item came from
+        CoreSptr<CoreVfle> content;       // null until the content is needed
         ArchiveEntry about;
         bool compressed = false;
     };
@@ -125,8 +132,8 @@ private:
                      ArchiveChecksum checksum);
 
     const CoreSptr<CorePool> pool;
-    mutable CoreSmph table;               // guards what follows; never held while a file is read
-    std::vector<CoreAnsx> dataFolders;    // none is the empty name
+    mutable CoreSmph table;               // guards the members below; never held while a file is read
+    std::vector<CoreAnsx> dataFolders;    // an empty name means that there is no data folder
     std::vector<Item> items;
     std::unordered_map<std::string, int> numbers;
     CoreSptr<ArchiveFile> lastLoaded;

@@ -6,8 +6,8 @@
 #include <mutex>
 #include <unordered_map>
 
-// A file system whose files lie with the server while there is a link to one, and here otherwise. It keeps
-// what it has fetched: an archive is opened for each of its items.
+// A file system that reads plain files from the server while there is a link. It keeps these files in memory,
+// as an archive is opened again for each of its items.
 class CoreFsyt : public CoreFsys {
 public:
     CoreFsyt(CoreSptr<CorePool> pool, CoreAnsx dataFolder, CoreSptr<ServerLink> link)
@@ -21,7 +21,7 @@ protected:
         if (!link || !link->iscst())
             return CoreFsys::openFile(path);
 
-        std::lock_guard hold(fetching);    // so that nobody fetches a file that is on its way
+        std::lock_guard hold(fetching);    // prevents that two threads fetch the same file
         const auto kept = fetched.find(path.str());
         if (kept != fetched.end())
             return std::make_shared<CoreVfle>(kept->second);
@@ -29,7 +29,7 @@ protected:
         if (!link->getfc(path, content))
             return {};
         const CoreVfle& file = fetched.emplace(path.str(), std::move(content)).first->second;
-        return std::make_shared<CoreVfle>(file);    // with a position of its own
+        return std::make_shared<CoreVfle>(file);    // the copy has a position of its own
     }
 
 private:

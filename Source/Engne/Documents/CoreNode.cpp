@@ -192,7 +192,7 @@ void CoreNode::merge(const CoreNode& source, CoreNode& target)
         target.setvl(source.value);
     if (source.children.empty())
         return;
-    std::unordered_map<std::string, CoreNode*> byName;    // the last of each
+    std::unordered_map<std::string, CoreNode*> byName;    // the last child of each name
     for (CoreNode& child : target.children)
         byName[child.key()] = &child;
     for (const CoreNode& child : source.children) {

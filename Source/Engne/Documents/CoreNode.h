@@ -6,46 +6,47 @@
 #include <optional>
 #include <vector>
 
-// The tree that every document is made of: an element has a name and holds either a value or elements.
-// It owns its elements, and an element keeps its address as long as it stays with its parent.
+// The tree that every document is made of: an element has a name, and owns either a value or elements. An
+// element keeps its address as long as it stays with its parent.
 //
-// Names match trimmed and regardless of letter case. Of several elements of one name, reading takes the last.
-// "No value" is the text "0" or nothing: such an element counts as absent. Write a zero that means something
-// as "0.0".
+// Names are compared trimmed and regardless of letter case. Of several elements with one name, the last is
+// read. The text "0" and an empty text mean "no value": the element counts as absent. To store a zero, write
+// "0.0".
 class CoreNode {
 public:
     using Children = std::list<CoreNode>;
-    using Path = std::vector<CoreAnsx>;    // the names from a node's children down
+    using Path = std::vector<CoreAnsx>;    // names on the way from a node to an element below it
 
     explicit CoreNode(CoreAnsx name, CoreAnsx value = {}) : name(std::move(name)), value(std::move(value)) {}
 
     const CoreAnsx& gettx() const { return name; }
-    std::string key() const;                           // the same for all names that match
-    const CoreAnsx& getvl() const { return value; }    // as it stands, with its blanks
-    void setvl(CoreAnsx newValue);                     // replaces all that the element holds
+    std::string key() const;                           // returns the same text for all names that match
+    const CoreAnsx& getvl() const { return value; }    // returns the value with its blanks
+    void setvl(CoreAnsx newValue);                     // sets the value and removes all children
     bool leaf_() const { return children.empty(); }
     Children& getcn() { return children; }
     const Children& getcn() const { return children; }
 
-    CoreNode& addcd(CoreNode child);    // at the end
-    CoreNode* getcd();                  // the first child, or null
-    CoreNode* getcd(const CoreAnsx& name);
+    CoreNode& addcd(CoreNode child);          // appends a child
+    CoreNode* getcd();                        // returns the first child, or null
+    CoreNode* getcd(const CoreAnsx& name);    // returns the last child with that name, or null
     const CoreNode* getcd(const CoreAnsx& name) const;
-    int getcc(const CoreAnsx& name) const;                  // how many there are
-    std::optional<CoreNode> getdc(const CoreAnsx& name);    // takes the first one out
-    bool mvecd(CoreNode& source, const CoreAnsx& name);     // moves the source's first one to this node's end
-    void delcn(const CoreAnsx& name);                       // removes all of them
+    int getcc(const CoreAnsx& name) const;                  // returns how many children have that name
+    std::optional<CoreNode> getdc(const CoreAnsx& name);    // takes out the first child with that name
+    bool mvecd(CoreNode& source, const CoreAnsx& name);     // takes the source's first child of that name
+    void delcn(const CoreAnsx& name);                       // removes all children with that name
 
     // Values of children
-    bool exslc(const CoreAnsx& name) const;                   // is there a value?
-    CoreAnsx getls(const CoreAnsx& name) const;               // trimmed; empty for no value
-    CoreAnsx getls(const CoreAnsx& name, int index) const;    // the same of the index-th child of that name
-    double getld(const CoreAnsx& name) const;    // with "." or "," as decimal sign; 0 for no value
-    int getli(const CoreAnsx& name) const;       // its leading digits
+    bool exslc(const CoreAnsx& name) const;        // returns whether the child has a value or children
+    CoreAnsx getls(const CoreAnsx& name) const;    // returns the value trimmed; empty for no value
+    // Returns the value of child number `index`, counted from 0, among the children with that name.
+    CoreAnsx getls(const CoreAnsx& name, int index) const;
+    double getld(const CoreAnsx& name) const;    // reads "." or "," as decimal sign; 0 for no value
+    int getli(const CoreAnsx& name) const;       // reads the leading whole number
     bool getlb(const CoreAnsx& name) const { return getli(name) != 0; }
 
-    // The same with a default for no value; the node may be null. The int is the number, truncated and
-    // saturating.
+    // Return the value of a child, or `otherwise` if the node is null or has no such value. Unlike getli,
+    // gtnli and gtnll read decimals and an exponent, then round toward zero and saturate.
     static CoreAnsx gtnls(const CoreNode* node, const CoreAnsx& name, const CoreAnsx& otherwise);
     static double gtnld(const CoreNode* node, const CoreAnsx& name, double otherwise);
     static int gtnli(const CoreNode* node, const CoreAnsx& name, int otherwise);
@@ -53,22 +54,22 @@ public:
     static bool gtnlb(const CoreNode* node, const CoreAnsx& name, bool otherwise);
     template <class T>
     static T gtnl_(const CoreNode* node, const CoreAnsx& name, T otherwise);
+    // Appends an element with that value.
     template <class T>
-    static void stlf_(CoreNode& parent, const CoreAnsx& name,
-                      const T& value)    // appends an element with that value
+    static void stlf_(CoreNode& parent, const CoreAnsx& name, const T& value)
     {
         parent.addcd(CoreNode(name, value));
     }
 
-    // Elements further down
-    CoreNode* find(const Path& path);    // or null
-    CoreNode& make(const Path& path);    // with the levels that are missing
-    void pdlte(const Path& path);        // removes every element there
-    // Adds the node to the path's parent, in place of those that are there when it replaces.
+    // Elements by their path from this node
+    CoreNode* find(const Path& path);    // returns null if there is no such element
+    CoreNode& make(const Path& path);    // returns the element, and adds missing levels
+    void pdlte(const Path& path);        // removes all elements at a path
+    // Appends a node to the parent of a path. With `replace`, removes the elements at the path first.
     void prplc(const Path& path, CoreNode node, bool replace);
 
-    // Merges by name to any depth: the source's values win, what only the target has stays. Empty elements
-    // change nothing.
+    // Merges the source into the target, by name and on all levels. Values of the source win, unless they are
+    // empty; what only the target has stays.
     static void merge(const CoreNode& source, CoreNode& target);
     static void templ(const CoreNode& source, CoreNode& target) { merge(source, target); }
 
@@ -78,8 +79,9 @@ private:
     Children children;
 };
 
-bool sameName(const CoreAnsx& a, const CoreAnsx& b);    // trimmed, regardless of letter case
-CoreAnsx presentNumber(const CoreAnsx& number);         // "0.0" for "0", which would be no value
+bool sameName(const CoreAnsx& a, const CoreAnsx& b);    // compares trimmed, regardless of case
+// Returns the number, but "0.0" in place of "0", as that would mean "no value".
+CoreAnsx presentNumber(const CoreAnsx& number);
 
 template <class T>
 T CoreNode::gtnl_(const CoreNode* node, const CoreAnsx& name, T otherwise)
@@ -87,7 +89,7 @@ T CoreNode::gtnl_(const CoreNode* node, const CoreAnsx& name, T otherwise)
     if constexpr (std::is_same_v<T, bool>)
         return gtnlb(node, name, otherwise);
     else if constexpr (std::is_same_v<T, short>)
-        return static_cast<short>(gtnli(node, name, otherwise));    // the low 16 bits
+        return static_cast<short>(gtnli(node, name, otherwise));    // keeps the low 16 bits
     else if constexpr (std::is_same_v<T, int>)
         return gtnli(node, name, otherwise);
     else if constexpr (std::is_same_v<T, long>)

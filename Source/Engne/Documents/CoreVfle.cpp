@@ -11,7 +11,8 @@
 
 namespace {
 
-// Copying tools set the time of the last writing back, but nobody can set that of the last change.
+// Returns a text that identifies the file's state. It includes the ctime, as copying tools restore the time
+// of the last write.
 std::string stampOf(const struct stat& about)
 {
     std::string stamp;
@@ -23,7 +24,8 @@ std::string stampOf(const struct stat& about)
     return stamp;
 }
 
-// Some file systems give all changes within two seconds the same time.
+// Returns whether the next change will give another stamp: some file systems give all changes within two
+// seconds the same time.
 bool nextChangeShows(const struct stat& about)
 {
     constexpr long coarsest = 2;    // seconds

@@ -38,7 +38,7 @@ std::string riffHeader(short channels, int rate, int sampleBytes, uint64_t dataS
     return bytes;
 }
 
-// Wave64 names its chunks by 16 bytes, and a chunk's size counts these and itself.
+// In Wave64, a chunk's name has 16 bytes, and a chunk's size includes its name and the size field.
 std::string wave64Header(short channels, int rate, int sampleBytes, uint64_t dataSize)
 {
     const std::string riffTail("\x2e\x91\xcf\x11\xa5\xd6\x28\xdb\x04\xc1\x00\x00", 12);

@@ -5,19 +5,18 @@
 
 #include <string>
 
-// A wave file being written in memory: float samples behind a RIFF header of 44 bytes or a Wave64 one of 104.
+// Makes a wave file in memory: float samples after a RIFF header of 44 bytes or a Wave64 header of 104 bytes.
 class CoreWavs {
 public:
     CoreWavs(short channels, int rate, long frames, bool doubles, bool wave64);
 
-    // The next frames; what exceeds the file is dropped.
+    // Writes the next frames; ignores those beyond the length of the file.
     void setdt(long count, const double* left, const double* right);
-    long getmd() const
-    {
-        return static_cast<long>(header.size() + data.size());
-    }                                          // bytes of the whole image
-    void wrtmm(char* buffer) const;            // all of them
-    bool save_(const CoreAnsx& path) const;    // false too when a RIFF file can't be that long
+    // Returns the size of the whole file in bytes.
+    long getmd() const { return static_cast<long>(header.size() + data.size()); }
+    void wrtmm(char* buffer) const;    // copies the whole file to a buffer
+    // Writes the file. Returns false on failure, also if a RIFF file can't be that long.
+    bool save_(const CoreAnsx& path) const;
 
 private:
     const short channels;
@@ -28,11 +27,11 @@ private:
     size_t written = 0;
 };
 
-// Writes samples as a wave file in one call, replacing any of that name. False when that failed.
+// Writes samples to a wave file in one call, replacing any older one. Returns whether that succeeded.
 class CoreWvfw {
 public:
     static bool exprt(const CoreAnsx& path, short channels, int rate, long frames, const double* left,
                       const double* right, bool doubles);
-    // One channel of 64-bit samples.
+    // Writes one channel of 64-bit samples.
     static bool debgf(const CoreAnsx& path, const CoreArry<double>& values, int rate);
 };

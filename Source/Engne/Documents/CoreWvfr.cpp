@@ -32,7 +32,7 @@ struct CoreWvfr::SoundFile {
                about.channels > 0;
     }
 
-    const char* problem(bool mayBeEmpty) const    // none: it can be read
+    const char* problem(bool mayBeEmpty) const    // returns why the file can't be used, or null
     {
         if (!readable())
             return "can't be read: it has to be WAV or Wave64, with integers of 8, 16 or 24 bits or with "
@@ -147,12 +147,12 @@ long CoreWvfr::readFrames(double* interleaved, long frames)
     const long count = sf_readf_double(file->handle, interleaved, frames);
     file->framesRead += count;
     if (count < frames && file->framesRead < file->about.frames)
-        throw CoreAnsx();    // it was cut short since it was opened, or the disk fails
+        throw CoreAnsx();    // the file was cut short while open, or the disk fails
     const long samples = count * file->about.channels;
     if (singlePrecision && isdbl())
         std::transform(interleaved, interleaved + samples, interleaved,
                        [](double sample) { return static_cast<float>(sample); });
-    // A damaged file may hold what is no number; one such sample would silence everything after it.
+    // Replaces infinities and NaNs of damaged files: a single one would silence everything after it.
     std::replace_if(
         interleaved, interleaved + samples, [](double sample) { return !std::isfinite(sample); }, 0.0);
     return count;

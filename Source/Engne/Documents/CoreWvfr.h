@@ -7,7 +7,8 @@
 #include <memory>
 
 // Reads a wave file or archive item: WAV or Wave64, integers of 8, 16 and 24 bits or floats of 32 and 64.
-// Samples come as doubles, in the file's own rate or converted. Everything answers -1 while nothing is open.
+// Samples come as doubles, in the file's own rate or converted. While no file is open, channels, rates and
+// numbers of frames are -1.
 class CoreWvfr {
 public:
     static constexpr int iCfilebufferdim = 1024;
@@ -15,27 +16,29 @@ public:
     explicit CoreWvfr(CoreSptr<CoreFsys> files, bool loadWhole = false);
     ~CoreWvfr();
 
-    void setfr(int rate, bool = true);               // converts what is opened from now on; below 1 nothing
+    // Sets the rate that files are converted to, from the next open_ on. Below 1: no conversion.
+    void setfr(int rate, bool = true);
     void set32(bool on) { singlePrecision = on; }    // rounds 64-bit samples to 32 bits
 
-    // When strict, it throws an empty text instead of answering false.
+    // Returns whether the file can be read. With `strict`, throws an empty text if it can't.
     bool open_(const CoreAnsx& name, bool strict);
     void close();
-    const char* problem() const { return whyNot; }    // of the last file that wasn't opened: "is not there"
+    const char* problem() const { return whyNot; }    // returns why open_ failed, as in "is not there"
 
-    short getca() const;           // channels
-    int getrr() const;             // the file's rate
-    int getrt() const;             // the rate of what is delivered
-    double getrc() const;          // how the second relates to the first; 1 without conversion
-    bool isdbl() const;            // does it hold 64-bit samples?
-    long getdr(bool raw) const;    // frames in the file, or delivered (rounded down)
-    long getdw() const;            // room that the arrays of getdt need for all of it
-    // Reads on and answers how many frames there were. The right channel is left alone when the file has one.
-    // Throws an empty text when the file can't be read to its end.
+    short getca() const;     // returns the number of channels
+    int getrr() const;       // returns the file's rate in Hz
+    int getrt() const;       // returns the rate of the samples from getdt
+    double getrc() const;    // returns getrt / getrr; 1 without conversion
+    bool isdbl() const;      // returns whether the file has 64-bit samples
+    // Returns the number of frames: in the file if `raw`, else after conversion, rounded down.
+    long getdr(bool raw) const;
+    long getdw() const;    // returns the room that getdt needs for the whole file, in frames
+    // Reads the next frames, and returns how many there were. `right` stays unchanged if the file has one
+    // channel. Throws an empty text if the file can't be read to its end.
     long getdt(long count, double* left, double* right);
 
-    // The first channel of a plain file, which may hold nothing. False without a file (then the rate is -1)
-    // or a usable rate.
+    // Reads the first channel of a plain file, which may be empty. Returns false if there is no usable file
+    // or rate; without a file, the rate is -1.
     static bool debgr(const CoreAnsx& path, CoreArry<double>& samples, int& rate);
 
 private:

@@ -10,7 +10,8 @@ namespace {
 
 const std::string mark = "$02";
 
-// The keyed document in a text, which may also be the content of its file; empty when there is none.
+// Returns the keyed document in a text, which may begin with the header lines of a file; empty if there is
+// none.
 std::string_view keyedPart(std::string_view text)
 {
     const std::string_view header = CoreButl::sCxmlheader;

@@ -3,8 +3,9 @@
 #include "CoreSptr.h"
 #include "CoreXml_.h"
 
-// The keyed document: "$", its type in two digits, a key in decimals, "@", then the text of a plain one,
-// scrambled with the deployment's key and that number. It reads plain text as well.
+// The keyed document, whose text is enciphered: "$", the type in two digits, a random number, "@", then the
+// text of the plain document, enciphered with the deployment's key and that number. getfc reads plain text as
+// well.
 class CoreXml2 : public CoreXml_ {
 public:
     using CoreXml_::CoreXml_;
@@ -12,11 +13,11 @@ public:
     CoreNode* getfc(const CoreAnsx& text) override;
 };
 
-// The kinds of documents by their number.
+// Makes documents by the number of their type, and recognises the type of a text.
 class CoreXmlm {
 public:
     enum iCserializertypes { plain = 1, keyed = 2 };
     static CoreSptr<CoreXml_> make(iCserializertypes type);
     static iCserializertypes typeOf(const CoreAnsx& text);
-    static CoreAnsx plainText(const CoreAnsx& text);    // what a plain document would hold
+    static CoreAnsx plainText(const CoreAnsx& text);    // deciphers the text of a keyed document
 };

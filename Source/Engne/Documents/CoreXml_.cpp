@@ -23,7 +23,7 @@ std::string escaped(const CoreAnsx& text)
     return result;
 }
 
-// Text in two-byte characters, as some editors save it, is reduced to one byte each.
+// Reduces text of two-byte characters, as some editors save it, to one byte for each.
 std::string inOneByteCharacters(std::string_view text)
 {
     std::string reduced;

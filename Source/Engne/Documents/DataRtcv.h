@@ -7,12 +7,11 @@ struct soxr;
 // The sample rates that can be converted into each other.
 class DataRtcv {
 public:
-    static const std::vector<int>& inits();    // in rising order
+    static const std::vector<int>& inits();    // returns these rates in rising order
     static bool isspp(int rate);
 };
 
-// Converts the rate of interleaved samples as they come. What comes out lies where it was: no delay, no loss
-// at the ends.
+// Converts the sample rate of a stream of interleaved samples, without delay and without loss at the ends.
 class CoreRtcv {
 public:
     CoreRtcv(int from, int to, int channels);
@@ -20,11 +19,12 @@ public:
     CoreRtcv(const CoreRtcv&) = delete;
     CoreRtcv& operator=(const CoreRtcv&) = delete;
 
-    // Takes input frames (none: the end) and answers how many came out, up to `room`; `taken` is how many it
-    // used.
+    // Converts input frames; 0 frames mark the end of the input. Returns the number of output frames, at most
+    // `room`. `taken` gets the number of input frames that were used.
     long convert(const double* input, long frames, double* output, long room, long& taken);
 
-    // Multiplies by the Blackman window, or a power of it, over the whole length or its first half.
+    // Multiplies the values by a Blackman window; with `half`, only their first half. With a `power` above 0,
+    // the window is raised to the power ceil(power) + 1.
     static void flblk(long n, double* values, double power, bool half);
 
 private:

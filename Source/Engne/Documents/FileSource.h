@@ -2,6 +2,6 @@
 
 #include "CoreVfle.h"
 
-// Tells a file's bytes from all others, for whoever keeps what he has made of them: by its stamp, or by the
-// bytes themselves, where the next change may leave that as it is.
+// Returns a text that differs after the file has changed: its stamp, or a hash of its bytes if the next
+// change might not show in the stamp.
 std::string sourceOf(const CoreVfle& file);

@@ -7,29 +7,30 @@
 #include <string_view>
 #include <vector>
 
-// Whose code may run here: public keys (Ed25519). A signed image ends with the signature of all bytes before.
+// Public keys (Ed25519) of the makers whose code may run here. A signed image ends with the signature of all
+// bytes before.
 class ModuleKeys {
 public:
     static constexpr int signatureBytes = 64;
 
-    ModuleKeys() = default;                       // nobody's
+    ModuleKeys() = default;                       // no keys: refuses all code
     explicit ModuleKeys(const CoreAnsx& text);    // hexadecimal, with blanks between the keys
 
-    // The image without its signature; nothing when none of the keys made that.
+    // Returns the image without its signature; nothing if none of the keys has made that signature.
     std::optional<std::string_view> verified(std::string_view signedImage) const;
 
 private:
     std::vector<std::array<unsigned char, 32>> keys;
 };
 
-// The other half, for whoever makes modules.
+// Signs code modules, for their makers.
 struct ModuleSigner {
-    static ModuleSigner make_();                                       // with a new key
-    static std::optional<ModuleSigner> read_(const CoreAnsx& text);    // one that `secret` gave
+    static ModuleSigner make_();                                       // makes a new key
+    static std::optional<ModuleSigner> read_(const CoreAnsx& text);    // reads what `secret` returned
 
-    CoreAnsx secret() const;       // hexadecimal, as `publicKey`
-    CoreAnsx publicKey() const;    // for MODULEKEYS
-    std::string sign(std::string_view image) const;
+    CoreAnsx secret() const;                           // returns the private key in hexadecimal
+    CoreAnsx publicKey() const;                        // returns the public key, for MODULEKEYS in the setup
+    std::string sign(std::string_view image) const;    // returns the signed image
 
     std::array<unsigned char, 64> key;
 };

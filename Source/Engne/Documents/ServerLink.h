@@ -4,19 +4,19 @@
 
 #include <string>
 
-// A connection to an engine elsewhere, as file trees and code modules see it. Without one, or while it isn't
-// linked, all stays local. No operation throws: what fails answers 0 or false.
+// A connection to an engine on a server, for file systems and code modules. Without a link, files and modules
+// stay local. Operations don't throw: on failure, they return 0 or false.
 class ServerLink {
 public:
     virtual ~ServerLink() = default;
 
-    virtual bool iscst() const = 0;                                        // is it linked?
-    virtual bool getfc(const CoreAnsx& path, std::string& content) = 0;    // a whole file of the server
+    virtual bool iscst() const = 0;                                        // returns whether there is a link
+    virtual bool getfc(const CoreAnsx& path, std::string& content) = 0;    // reads a whole file of the server
 
-    // Code modules that run there. An instance is a handle that only the server can read.
-    virtual int setsd(const char* image, int size) = 0;    // the new module, or -1
+    // Code modules on the server. An instance is a handle that only the server can use.
+    virtual int setsd(const char* image, int size) = 0;    // sends a module; returns its number, or -1
     virtual void release(int module) = 0;
-    virtual bool binds(int module, int entry) = 0;
+    virtual bool binds(int module, int entry) = 0;    // returns whether the module has that entry
     virtual long newi4(int module) = 0;
     virtual void deli4(int module, long instance) = 0;
     virtual int versn(int module) = 0;

@@ -3,6 +3,5 @@
 #include <string>
 #include <string_view>
 
-// Bytes combined with a key stream (RC4): applied again, they are back. It hides data from a casual look, no
-// more.
+// Enciphers bytes with a key stream (RC4), or deciphers them again. That only hides data from a casual look.
 std::string withKeyStream(std::string_view bytes, std::string_view key);

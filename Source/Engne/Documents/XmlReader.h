@@ -5,7 +5,7 @@
 struct XmlEscape {
     char character;
     std::string_view escape;
-    bool written;    // or only read
+    bool written;    // false: this escape is only read
 };
 inline constexpr XmlEscape xmlEscapes[] = {{'&', "&amp;", true},
                                            {'<', "&lt;", true},
@@ -13,6 +13,6 @@ inline constexpr XmlEscape xmlEscapes[] = {{'&', "&amp;", true},
                                            {'"', "&quot;", false},
                                            {'\'', "&apos;", false}};
 
-// Reads a document's elements into a root. Comments, declarations and attributes are passed over.
-// Throws a CoreAnsx for malformed text.
+// Returns a root with the elements of a document. Ignores comments, declarations and attributes. Throws a
+// CoreAnsx for malformed text.
 CoreNode readXml(std::string_view text);

@@ -3,8 +3,8 @@
 #include "CorePlel.h"
 #include "CorePool.h"
 
-// What all plug-in instances of a process share. The first that asks makes it; it goes with the last that
-// holds it.
+// Objects that all plug-in instances of a process share. The first call of get__ makes them; they are deleted
+// with the last instance that holds them.
 struct AglbSiog {
     static CoreSptr<AglbSiog> get__();
 

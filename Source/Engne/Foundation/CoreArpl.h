@@ -20,7 +20,8 @@ public:
         return *this;
     }
 
-    // The length counts in the pool's units: an array of larger elements takes `bytes` and their sum.
+    // Allocates a new array of `length` units. If no unit has the size of T, pass CorePool::bytes, and the
+    // array's size in bytes as `length`.
     void init_(CoreSptr<CorePool> from, short units, long length, const char* tag,
                const CoreAnsx& requester = {})
     {
@@ -52,7 +53,7 @@ private:
     int count = 0;
 };
 
-// The same, shared: copies hold one block, which goes back to its pool with the last of them.
+// A shared pool array: copies refer to the same memory, which returns to its pool with the last copy.
 template <class T>
 class CoreArsp {
 public:
@@ -73,7 +74,7 @@ private:
     CoreSptr<CoreArpl<T>> block;
 };
 
-// A pool buffer that is only replaced when its length changes.
+// A pool array that is only allocated anew when its length changes.
 template <class T>
 class CoreBufr {
 public:

@@ -3,7 +3,7 @@
 #include <memory>
 #include <vector>
 
-// An array that grows to whatever index is asked for. Its elements never move.
+// An array that grows to any index that is accessed. Its elements keep their addresses.
 template <class T>
 class CoreArrd {
 public:

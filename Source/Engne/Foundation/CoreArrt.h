@@ -2,8 +2,8 @@
 
 #include <vector>
 
-// Many property reads at once: which entries are asked for, with which context pair, and the values that come
-// back.
+// A table to read one property with many contexts at once: the caller marks the entries that it requests and
+// sets their contexts (CoreBnst), and the engine fills in the values.
 template <class T>
 class CoreArrt {
 public:
@@ -14,7 +14,7 @@ public:
         T value{};
     };
 
-    void init_(int count)    // makes all entries new, but only when there are more than before
+    void init_(int count)    // replaces the entries by `count` new ones if there are fewer
     {
         if (count > size())
             entries.assign(count, Entry());

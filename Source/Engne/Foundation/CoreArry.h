@@ -4,8 +4,8 @@
 #include <optional>
 #include <utility>
 
-// An owned array of a set length. Reading outside it gives a fresh default element; what is written there is
-// lost.
+// An array of fixed length that owns its elements. An index outside the array gives a fresh default element;
+// what is written there is lost.
 template <class T>
 class CoreArry {
 public:
@@ -27,7 +27,7 @@ public:
         return *this;
     }
 
-    void init_(unsigned newCount)    // drops what it holds, then makes default elements
+    void init_(unsigned newCount)    // replaces all elements by default ones
     {
         reset();
         if (newCount > 0)
@@ -39,7 +39,7 @@ public:
         count = 0;
         elements.reset();
     }
-    void grow_(unsigned newCount, const T& filler)    // keeps the elements; never shrinks
+    void grow_(unsigned newCount, const T& filler)    // appends copies of `filler`; never shrinks
     {
         if (newCount <= count)
             return;
@@ -76,7 +76,7 @@ private:
     std::unique_ptr<T[]> elements;
 };
 
-// The same with one spare element that every index outside the array reads and writes.
+// An array like CoreArry, except that all indices outside the array read and write one spare element.
 template <class T>
 class CoreArrb {
 public:

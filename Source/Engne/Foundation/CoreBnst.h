@@ -2,13 +2,14 @@
 
 #include "Properties.h"
 
-// What a property addresses: a unit, a control, a section, a slot; and a part of that.
+// The context of a property (see Properties.h). `index` selects a unit, control, section or slot; `subindex`
+// selects a part of that, and is -1 for none.
 struct CoreBnst {
     int index = 0;
     int subindex = -1;
 };
 
-// The same where it is asked: engine.getbd(Property::position, At(control)).
+// A context as an argument: engine.getbd(Property::position, At(control)).
 class At : public CoreBnst {
 public:
     explicit At(int index, int subindex = -1) : CoreBnst{index, subindex} {}

@@ -8,7 +8,7 @@
 
 namespace {
 
-// A window of `length` points at point k: the sum of cosines with alternating signs.
+// Returns point k of a window of `length` points: a sum of cosines with alternating signs.
 double windowAt(short type, long k, long length)
 {
     static constexpr double hann[] = {0.5, 0.5};
@@ -32,7 +32,7 @@ double windowAt(short type, long k, long length)
     return sum;
 }
 
-// A fade of n points at its point k, counted from the silent end.
+// Returns point k of a fade of n points, counted from the silent end.
 double fadeAt(short shape, long k, long n)
 {
     constexpr short firstDecibelShape = 20;

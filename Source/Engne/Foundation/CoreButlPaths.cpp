@@ -9,15 +9,16 @@
 namespace {
 
 struct Path {
-    std::string folder;    // with its last separator or drive colon
+    std::string folder;    // empty, or ends with a separator or a drive's colon
     std::string name;
-    std::string extension;    // with its dot
+    std::string extension;    // empty, or begins with a dot
 };
 
 Path parted(const CoreAnsx& path)
 {
     const std::string& text = path.str();
-    // Any other colon is of the name, as in "2: Chorus" and "A: dry".
+    // A drive is a letter and a colon, with no blank behind. Any other colon belongs to a name, as in "2:
+    // Chorus" and "A: dry".
     const bool hasDrive = text.size() > 2 && text[1] == ':' && text[2] != ' ' &&
                           std::isalpha(static_cast<unsigned char>(text[0]));
     const size_t drive = hasDrive ? 2 : 0;

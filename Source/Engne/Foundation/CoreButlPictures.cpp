@@ -13,7 +13,7 @@ struct [[gnu::packed]] BitmapHeader {
     uint32_t fileSize;
     uint32_t reserved = 0;
     uint32_t pixelsStart = sizeof(BitmapHeader);
-    uint32_t descriptionSize = 40;    // from here on
+    uint32_t descriptionSize = 40;    // bytes of the header from this field on
     int32_t width;
     int32_t height;
     uint16_t planes = 1;
@@ -21,7 +21,7 @@ struct [[gnu::packed]] BitmapHeader {
     uint32_t compression = 0;
     uint32_t pixelsSize;
     int32_t pixelsPerMetre[2] = {0, 0};
-    uint32_t colours[2] = {0, 0};    // of a palette
+    uint32_t colours[2] = {0, 0};    // numbers of colours in a palette; 0: no palette
 };
 static_assert(sizeof(BitmapHeader) == 54);
 
@@ -43,7 +43,8 @@ bool CoreButl::wrbmp(const CoreAnsx& path, const Picture& picture)
 
     std::string pixels;
     pixels.reserve(pixelsSize);
-    for (unsigned row = rows; row-- > 0; pixels.resize(rowBytes * (rows - row)))    // from the bottom up
+    // BMP rows go from the bottom up.
+    for (unsigned row = rows; row-- > 0; pixels.resize(rowBytes * (rows - row)))
         for (unsigned column = 0; column < columns; ++column)
             for (const int colour : {2, 1, 0})
                 pixels += byteOf(picture[row][column][colour]);

@@ -5,8 +5,8 @@
 
 #include <memory>
 
-// A real transform of one size, in place, between samples and their packed spectrum. The inverse divides by
-// the size: forward and back gives the samples again. One thread at a time uses it.
+// A real Fourier transform of one size, in place, between samples and their packed spectrum (FftInterface.h).
+// The inverse divides by the size, so that it restores the samples. Only one thread at a time may use it.
 class CoreFrtf {
 public:
     void init_(long powerOfTwo)

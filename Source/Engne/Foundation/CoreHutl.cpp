@@ -20,7 +20,7 @@ bool CoreHutl::match(const CoreAnsx& name, const CoreAnsx& pattern)
     const char* n = upperName.c_str();
     const char* p = upperPattern.c_str();
 
-    const char* afterStar = nullptr;    // where to go on when the last "*" has to take one character more
+    const char* afterStar = nullptr;    // where to retry when the last "*" has to take one character more
     const char* taken = nullptr;
     while (*n) {
         if (*p == '*') {
@@ -93,7 +93,7 @@ CoreAnsx CoreHutl::appnm(CoreAnsx& folder)
     dladdr(reinterpret_cast<void*>(&CoreHutl::appnm), &about);
     const fs::path given = about.dli_fname ? about.dli_fname : "";
     std::error_code missing;
-    fs::path file = fs::canonical(given, missing);    // a host's folder may hold a link to it
+    fs::path file = fs::canonical(given, missing);    // hosts may load the bundle through a symbolic link
     if (missing)
         file = fs::absolute(given);
     const fs::path bundle = file.parent_path().parent_path().parent_path();

@@ -3,20 +3,22 @@
 #include "CoreAnsx.h"
 #include "CoreArry.h"
 
-// Folders, dates and the plug-in's own place.
+// Utilities for folders and dates, and to find the plug-in's bundle.
 class CoreHutl {
 public:
-    static bool match(const CoreAnsx& name, const CoreAnsx& pattern);    // "*" and "?", regardless of case
+    // Returns whether a name matches a pattern with "*" and "?", regardless of case.
+    static bool match(const CoreAnsx& name, const CoreAnsx& pattern);
 
-    // The sorted names of the files directly in the folder that match, then of the folders that match the
-    // folder pattern, unless that is "0" or empty.
+    // Lists the files of a folder that match the pattern, then the subfolders that match the folder pattern
+    // ("0" or "": none), both sorted by name.
     static void readr(const CoreAnsx& folder, const CoreAnsx& pattern, CoreArry<CoreAnsx>& names, int& count,
                       const CoreAnsx& folderPattern);
 
-    static double getst(const CoreAnsx& path);    // when the file was changed, in seconds; 0 without a file
-    static double date_();                        // now, as days since 1899-12-30
-    static double cpucd();                        // ticks of a clock that only runs forward
+    // Returns when a file was changed, in seconds since 1970; 0 if there is no such file.
+    static double getst(const CoreAnsx& path);
+    static double date_();    // returns the time now, in days since 1899-12-30
+    static double cpucd();    // returns the time of the steady clock, in its ticks
 
-    // The name of the bundle that this code was loaded from; its folder goes into the argument.
+    // Returns the name of the bundle that contains this code, and sets `folder` to where the bundle lies.
     static CoreAnsx appnm(CoreAnsx& folder);
 };

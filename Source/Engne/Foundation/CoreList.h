@@ -9,7 +9,7 @@
 #include <mutex>
 #include <vector>
 
-// What a record is sorted by: its member `key`, or a text itself.
+// Returns the key that a record is sorted by: its member `key`, or the record itself if it is a text.
 template <class T>
 auto& keyOf(T& record)
 {
@@ -20,32 +20,32 @@ inline CoreAnsx& keyOf(CoreAnsx& text)
     return text;
 }
 
-// Records sorted by a text key, equal keys in the order they came. A record keeps its address until it is
-// removed. Every operation takes the list's lock; who reads records by index, or keeps one, holds `lock`
-// meanwhile.
+// Records sorted by a text key, and in the order of insertion if keys are equal. A record keeps its address
+// until it is removed. Operations take the list's lock, except size and []: callers have to hold `lock` while
+// they use these two, or a record.
 template <class T>
 class CoreList {
 public:
-    int
-    bnsrc(const CoreAnsx& key) const    // how many records sort at or before the key; -1 for an empty list
+    // Returns how many records have a key that equals `key` or sorts before it; -1 for an empty list.
+    int bnsrc(const CoreAnsx& key) const
     {
         std::lock_guard hold(lock);
         return records.empty() ? -1 : placeAfter(key);
     }
-    T* bnget(const CoreAnsx& key) const    // the last record with that key, or null
+    T* bnget(const CoreAnsx& key) const    // returns the last record with that key, or null
     {
         std::lock_guard hold(lock);
         const int index = indexOf(key);
         return index < 0 ? nullptr : records[index].get();
     }
-    T* bnset(const CoreAnsx& key)    // a new record with that key, after its equals
+    T* bnset(const CoreAnsx& key)    // inserts a record with that key, after those with an equal key
     {
         std::lock_guard hold(lock);
         T* record = insertAt(placeAfter(key));
         keyOf(*record) = key;
         return record;
     }
-    bool bnuns(const CoreAnsx& key)    // removes the record that bnget answers
+    bool bnuns(const CoreAnsx& key)    // removes what bnget returns; returns false if there is none
     {
         std::lock_guard hold(lock);
         const int index = indexOf(key);
@@ -54,7 +54,9 @@ public:
         records.erase(records.begin() + index);
         return true;
     }
-    T* set__(int index, bool insert)    // a new empty record there, or at the end for an index outside
+    // Puts an empty record at an index: in place of the present record, or before it if `insert`. Appends the
+    // empty record if the index is outside the list.
+    T* set__(int index, bool insert)
     {
         std::lock_guard hold(lock);
         if (insert || !holds(index))
@@ -62,13 +64,13 @@ public:
         records[index] = std::make_unique<T>();
         return records[index].get();
     }
-    void unset(int index)
+    void unset(int index)    // removes the record at an index
     {
         std::lock_guard hold(lock);
         if (holds(index))
             records.erase(records.begin() + index);
     }
-    void split(int index, CoreList& other)    // moves the records from an index on to the end of another list
+    void split(int index, CoreList& other)    // cuts the list off at `index`, and appends the rest to `other`
     {
         std::scoped_lock hold(lock, other.lock);
         if (!holds(index))

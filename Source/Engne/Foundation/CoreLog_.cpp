@@ -20,8 +20,8 @@ struct Log {
     CoreAnsx name;
     short level = 0;
     bool timestamps = false;
-    std::array<Clock::time_point, 10> stamps;    // one for each indent, of its last line
-    std::vector<CoreAnsx> errors;                // that nobody has asked for yet
+    std::array<Clock::time_point, 10> stamps;    // time of the last line of each indent
+    std::vector<CoreAnsx> errors;                // errors since the last call of recentErrors
 };
 
 Log& theLog()
@@ -40,7 +40,7 @@ void write(const Log& log, const CoreAnsx& line)
     appendFile(log.folder + log.name, origin + line + "\n");
 }
 
-// The time since the last line of that indent, as in "000012.5 >".
+// Returns the milliseconds since the last line with the same indent, as in "000012.5 >".
 CoreAnsx elapsedPrefix(Log& log, int indent)
 {
     const auto now = Clock::now();

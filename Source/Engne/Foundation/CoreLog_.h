@@ -2,20 +2,21 @@
 
 #include "CoreAnsx.h"
 
-// What kind of build this is: 1 is a release, 2 a development build, whose tools write more files.
+// The kind of this build: 1 is a release, 2 a development build, whose tools write more files.
 struct ZeduDir_ {
     static constexpr short aZaziraroz = 1;
 };
 
-// The log: a line of text each, appended to the file that setpt and setfn name; nothing is written while
-// either is empty. A message is written when its level is at or below the level that setdb sets. Never used
-// on the audio thread.
+// The log file, a line of text for each message. setpt sets its folder and setfn its name; while either is
+// empty, nothing is written. setdb sets the highest level of messages that are written. The audio thread must
+// not use it.
 class CoreLog_ {
 public:
+    // Writes a message, after `indent` dashes.
     static void debug(const CoreAnsx& text, int indent, short level);
-    static void loger(const CoreAnsx& text, short level);    // an error
-    static void logfl(const CoreAnsx& text, short level);    // an error in a file
-    static void logtg(const CoreAnsx& text, short level);    // an error in a tag
+    static void loger(const CoreAnsx& text, short level);    // logs an error
+    static void logfl(const CoreAnsx& text, short level);    // logs "Error in file " and the text
+    static void logtg(const CoreAnsx& text, short level);    // logs "Error in tag " and the text
 
     static void setpt(const CoreAnsx& folder);
     static void setfn(const CoreAnsx& name);

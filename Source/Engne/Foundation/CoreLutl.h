@@ -2,10 +2,12 @@
 
 #include "CoreAnsx.h"
 
-// Whole paths of folders.
+// Utilities for whole folders.
 class CoreLutl {
 public:
-    static bool crtpt(const CoreAnsx& path);    // makes every folder along the path; is it there now?
+    // Creates all folders of a path; returns whether the path exists then.
+    static bool crtpt(const CoreAnsx& path);
     static bool uncpt(const CoreAnsx& path) { return crtpt(path); }
-    static void clept(const CoreAnsx& folder);    // removes the folder's files; throws for one that stays
+    // Removes all files in a folder; throws if one of them stays.
+    static void clept(const CoreAnsx& folder);
 };

@@ -6,23 +6,23 @@
 #include <map>
 #include <mutex>
 
-// A map for many records, ordered by their text key; a key may stand more than once.
-// Every operation takes the map's lock; who walks through `records`, or keeps one, holds `lock` meanwhile.
+// A map of many records, sorted by a text key, which several records may share. Operations take the map's
+// lock; callers have to hold `lock` while they read `records` or use a record.
 template <class T>
 class CoreOo2w {
 public:
-    T* bnget(const CoreAnsx& key)    // a record with that key, or null
+    T* bnget(const CoreAnsx& key)    // returns a record with that key, or null
     {
         std::lock_guard hold(lock);
         const auto found = records.find(key);
         return found == records.end() ? nullptr : &found->second;
     }
-    T* bnset(const CoreAnsx& key)    // a new record, beside any that have the key already
+    T* bnset(const CoreAnsx& key)    // inserts a record, also if others have the same key
     {
         std::lock_guard hold(lock);
         return &records.emplace(key, T())->second;
     }
-    bool bnuns(const CoreAnsx& key)    // removes one record with that key
+    bool bnuns(const CoreAnsx& key)    // removes a record with that key; returns whether there was one
     {
         std::lock_guard hold(lock);
         const auto found = records.find(key);

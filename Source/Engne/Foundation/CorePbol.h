@@ -4,7 +4,7 @@
 
 #include <mutex>
 
-// A value that several threads share, with a second lock that the owner gives a meaning of its own.
+// A value that several threads share. `gate` is a second lock, which the owner may use for anything.
 template <class T>
 class CorePbol {
 public:

@@ -6,12 +6,13 @@
 
 #include <map>
 
-// Where several owners share what each of them would load for itself: whoever registers an element that
-// equals one of another owner gets that one. It lives as long as somebody holds it. Any thread may register.
+// Lets several owners share equal elements: an owner registers what it has loaded, and gets the equal element
+// of another owner if there is one. An element lives until its last user releases it. All operations are
+// thread-safe.
 class CorePlel {
 public:
-    // Answers the element to use from now on; nobody may change it any more. Only those of the same key are
-    // compared: it tells how the element was made.
+    // Registers an element, and returns the one to use from then on, which must not be changed. `key` says
+    // how the element was made: only elements with equal keys are compared.
     template <class T>
     CoreSptr<T> addel(CoreSptr<T> element, long bytes, const CoreAnsx& key, const void* owner)
     {
@@ -20,7 +21,7 @@ public:
         };
         return std::static_pointer_cast<T>(shared(std::move(element), bytes, key, owner, equal));
     }
-    long getma() const;    // the bytes of all elements that somebody holds
+    long getma() const;    // returns the bytes of all elements in use
 
 private:
     struct Element {
@@ -34,5 +35,5 @@ private:
 
     mutable CoreSmph lock;
     std::multimap<CoreAnsx, Element> elements;
-    size_t cleanAt = 1000;    // entries, before the dead ones are looked for
+    size_t cleanAt = 1000;    // unused entries are removed when there are so many entries
 };

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Stands before every block and keeps its alignment.
+// The header in front of each block. Its size keeps the block aligned.
 struct alignas(64) BlockHead {
     long size;
     char tag[4];

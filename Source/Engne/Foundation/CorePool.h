@@ -4,12 +4,12 @@
 
 #include <atomic>
 
-// The memory pool: every large buffer comes from one and goes back to it. Blocks are zeroed and aligned for
-// the kernels. Any thread may use it, but never the audio thread: a failed request is tried again for half a
+// A memory pool: allocates and frees all large buffers, and counts their bytes. Blocks are zeroed, and
+// aligned for the kernels. Thread-safe, but not for the audio thread: a failed request is repeated for half a
 // second.
 class CorePool {
 public:
-    // What a request counts in, and the bytes of one.
+    // The units in which a request counts its length. getdm returns the bytes of one unit.
     enum iCunits : short { doubles, floats, ints, longs, chars, bytes, shorts, nothing, pointers };
     static int getdm(short units);
 
@@ -18,18 +18,18 @@ public:
     CorePool(const CorePool&) = delete;
     CorePool& operator=(const CorePool&) = delete;
 
-    // The tag has four characters and stands before the block, for whoever reads a memory dump.
-    // Throws "Memory request failed " and the byte count when there is no memory.
+    // Allocates `count` units. The tag of four characters is stored before the block, for memory dumps;
+    // `requester` is ignored. Throws "Memory request failed " and the number of bytes if there is no memory.
     virtual void* mallc(short units, long count, const char* tag, const CoreAnsx& requester = {});
-    virtual void free_(void* block);    // null is fine
+    virtual void free_(void* block);    // frees a block, or does nothing for null
 
-    void tally(long bytes);                     // that somebody takes elsewhere, or gives back
-    long getma() const { return allocated; }    // bytes in use now
-    long getxa() const { return peak; }         // the most that was in use at one time
-    void logst() const;
+    void tally(long bytes);    // counts bytes that were allocated elsewhere; negative when they are freed
+    long getma() const { return allocated; }    // returns the bytes in use
+    long getxa() const { return peak; }         // returns the most bytes that were ever in use
+    void logst() const;                         // logs the bytes in use, their peak, and the largest request
 
 protected:
-    static long bytesOf(short units, long count);    // −1 when there can't be so many
+    static long bytesOf(short units, long count);    // returns -1 if the size is too large
     [[noreturn]] static void fail(long bytes);
 
 private:

@@ -6,6 +6,6 @@
 template <class T>
 using CoreSptr = std::shared_ptr<T>;
 
-// A look at something whose owner outlives the holder.
+// A pointer without ownership. Its object has to live longer than the pointer.
 template <class T>
 using CoreWunp = T*;

@@ -3,15 +3,15 @@
 #include <atomic>
 #include <chrono>
 
-// A meter of how long samples take. One thread measures, any thread reads.
+// Measures the mean processing time of a sample. One thread measures, and any thread may read the result.
 class CoreTime {
 public:
-    // At the start it stamps the clock; at the end it adds the time since, and the samples.
+    // Starts a measurement, or ends it and adds its time and samples.
     void setmp(bool start, int samples);
     void setms(int samples) { total += samples; }    // adds samples that took no time
-    double getmp();    // mean milliseconds a sample since the last call; 0 without samples
+    double getmp();    // returns the mean milliseconds per sample since the last call; 0 without samples
 
-    static void sleep(int milliseconds);    // 0 yields the processor
+    static void sleep(int milliseconds);    // waits; 0 only lets other threads run
 
 private:
     std::chrono::steady_clock::time_point started;

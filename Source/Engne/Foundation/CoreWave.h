@@ -9,14 +9,14 @@ class CoreWave {
 public:
     CoreWave(CoreSptr<CorePool> pool, long frames, short channels);
 
-    double* getwv(short channel) const;                                   // null for a channel that it lacks
-    double** getwv() { return starts.data(); }                            // all channels
-    void** getwg() { return reinterpret_cast<void**>(starts.data()); }    // the same, untyped
+    double* getwv(short channel) const;           // returns null if there is no such channel
+    double** getwv() { return starts.data(); }    // returns all channels
+    void** getwg() { return reinterpret_cast<void**>(starts.data()); }    // returns all channels, untyped
     long getdm() const { return frames; }
     short getch() const { return static_cast<short>(starts.size()); }
 
     void reset();    // zeroes every sample
-    // Copies a channel, or all of them (-1), as far as both reach.
+    // Copies a part of a channel, or of all channels (-1), as far as the part lies inside both waves.
     void copy_(long to, long count, const CoreWave& source, long from, short channel = -1);
 
 private:

@@ -5,13 +5,13 @@
 // Small services of the system.
 class CoreXutl {
 public:
-    static void sleep(int milliseconds);    // 0 yields the processor
-    static double ttime();                  // the wall clock as days since 1970
-    static int getpi();                     // the process
-    static unsigned long getti();           // the calling thread
+    static void sleep(int milliseconds);    // waits; 0 only lets other threads run
+    static double ttime();                  // returns the time of the wall clock, in days since 1970
+    static int getpi();                     // returns the id of this process
+    static unsigned long getti();           // returns the id of the calling thread
 
-    static int crdir(const CoreAnsx& path);     // makes one folder; 0 when that succeeded
-    static bool delfl(const CoreAnsx& path);    // removes a file
-    static bool ispvl(const CoreAnsx& path);    // is there such a folder?
-    static CoreAnsx getus(bool home);           // the variable HOME or USER, empty when it is not set
+    static int crdir(const CoreAnsx& path);     // creates one folder; returns 0 if that succeeded
+    static bool delfl(const CoreAnsx& path);    // removes a file; returns whether that succeeded
+    static bool ispvl(const CoreAnsx& path);    // returns whether there is such a folder
+    static CoreAnsx getus(bool home);           // returns the variable HOME or USER; empty if it isn't set
 };

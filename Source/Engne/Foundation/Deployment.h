@@ -2,10 +2,10 @@
 
 #include "CoreAnsx.h"
 
-// What the engines of one installation have in common, and a deployment can make its own. It is set once,
-// when the engine starts, before anything reads it.
+// Settings that all engines of an installation share. A deployment can change them when the engine starts,
+// before anything reads them.
 struct Deployment {
-    CoreAnsx archiveKey = "Vorlan2 archive";    // hides enciphered items from a casual look, no more
+    CoreAnsx archiveKey = "Vorlan2 archive";    // key of enciphered items: only hides them from a casual look
     CoreAnsx handshake = "VORLAN03";    // the eight characters that client and server greet each other with
 
     static Deployment& settings();

@@ -19,7 +19,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-constexpr mode_t newFileMode = 0664;    // less what the user's mask forbids
+constexpr mode_t newFileMode = 0664;    // permissions of new files, before the user's umask
 
 std::string withSlashes(const CoreAnsx& path)
 {
@@ -29,7 +29,7 @@ std::string withSlashes(const CoreAnsx& path)
 }
 
 struct Parted {
-    std::string_view folder;    // with its "/"
+    std::string_view folder;    // empty, or ends with "/"
     std::string_view name;
 };
 Parted parted(std::string_view path)
@@ -44,7 +44,7 @@ bool exists(const std::string& path)
     return fs::exists(path, error);
 }
 
-// Bytes go to the place, or behind the last ones without one.
+// Writes all bytes at `place`, or at the file's current position if `place` is -1.
 bool writeAll(int file, std::string_view content, long place = -1)
 {
     while (!content.empty()) {
@@ -62,10 +62,10 @@ bool writeAll(int file, std::string_view content, long place = -1)
 
 bool synced(int file)
 {
-    return ::fsync(file) == 0 || errno == EINVAL;    // some file systems have nothing to wait for
+    return ::fsync(file) == 0 || errno == EINVAL;    // some file systems don't support fsync
 }
 
-// Is the open file still the one of that name?
+// Returns whether the path still leads to the open file.
 bool isAt(const std::string& path, int file)
 {
     struct stat opened {};
@@ -79,13 +79,13 @@ bool lockIfFree(int file)
     return ::flock(file, LOCK_EX | LOCK_NB) == 0;
 }
 
-// The file that is written beside its target. Its writer holds a lock on it as long as it lives, and so the
-// next one can tell what a killed one left.
+// A temporary file beside the file that it replaces later. Its writer holds a lock on it that ends with the
+// process: so the next writer recognises what a killed process has left, and removes it.
 class FileBeside {
 public:
     explicit FileBeside(const fs::path& target)
     {
-        constexpr int usualWriters = 2;    // of one file at the same time
+        constexpr int usualWriters = 2;    // processes that write one file at the same time
         const std::string start =
             ".writing-" + std::to_string(std::hash<std::string>()(target.filename())) + "-";
         bool done = false;
@@ -123,7 +123,7 @@ private:
             ::unlink(name.c_str());
         ::close(left);
     }
-    bool create(const std::string& name)    // false when the name is taken
+    bool create(const std::string& name)    // returns false if the name is taken
     {
         path = name;
         file = ::open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, newFileMode);
@@ -131,7 +131,7 @@ private:
             return errno != EEXIST;
         if (lockIfFree(file) && isAt(name, file))
             return true;
-        ::close(file);    // another took it for abandoned
+        ::close(file);    // another writer has taken the file for abandoned
         file = -1;
         return false;
     }
@@ -145,13 +145,13 @@ bool replaceFoundFile(fs::path target, std::string_view content, bool waitForDis
     std::error_code error;
     if (target.empty() || fs::is_directory(target, error))
         return false;
-    if (fs::is_symlink(target, error))    // the link stays, what it names is replaced
+    if (fs::is_symlink(target, error))    // keeps the link, and replaces the file that it leads to
         target = fs::weakly_canonical(target, error);
 
     struct stat before {};
     const bool isNew = ::stat(target.c_str(), &before) != 0;
     constexpr mode_t writable = S_IWUSR | S_IWGRP | S_IWOTH;
-    if (!isNew && (before.st_mode & writable) == 0)    // its owner protects it
+    if (!isNew && (before.st_mode & writable) == 0)    // a read-only file stays
         return false;
     FileBeside beside(target);
     return beside.file >= 0 && writeAll(beside.file, content) &&
@@ -257,7 +257,7 @@ GrowingFile::GrowingFile(const CoreAnsx& path)
             return;
         while (::flock(file, LOCK_EX) != 0 && errno == EINTR) {
         }
-    } while (!isAt(found, file) && ::close(file) == 0);    // it was replaced meanwhile
+    } while (!isAt(found, file) && ::close(file) == 0);    // repeats if the file was replaced meanwhile
 }
 
 GrowingFile::~GrowingFile()

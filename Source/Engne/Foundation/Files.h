@@ -8,43 +8,45 @@
 #include <string_view>
 #include <unordered_map>
 
-// Files of systems that ignore letter case, on one that doesn't. Everything that opens, lists, writes or
-// removes a file goes through here. "\" separates folders like "/". On disk names are UTF-8, in the house
-// they may also be Latin-1.
+// File access that ignores letter case, as the programs of the library come from systems that do so. All code
+// that opens, lists, writes or removes files goes through here. "\" separates folders like "/". Names are
+// UTF-8 on disk, and may also be Latin-1 in memory.
 
-// The path as it stands on disk: exactly so, or else each part regardless of case. Parts that exist in no
-// spelling stay as given, so the answer also names a file that is yet to be written.
+// Returns the path as it is spelled on disk. If the given spelling doesn't exist, each part is looked up
+// regardless of case. Parts that don't exist stay as given, so the result can also name a new file.
 std::string existingPath(const CoreAnsx& path);
-std::string fileKey(std::string_view name);    // the same for all spellings of one file's name
+std::string fileKey(std::string_view name);    // returns the same key for all spellings of a name
 
-// The name below the folder; nothing when it is absolute or climbs out with "..". For every name that comes
-// from a program, a bank, a session, an archive or a peer.
+// Returns the path of a name in a folder; nothing if the name is absolute or leaves the folder with "..".
+// Needed for every name that comes from a program, a bank, a session, an archive or a peer.
 std::optional<CoreAnsx> pathBelow(const CoreAnsx& folder, const CoreAnsx& name);
 
-bool isFile(const CoreAnsx& path);    // something that can be opened for reading and is no folder
+bool isFile(const CoreAnsx& path);    // returns whether the path is a readable file, and no folder
 bool isFolder(const CoreAnsx& path);
-bool isArchive(const CoreAnsx& path);    // by its extension, whether it exists or not
-std::optional<std::string> readFile(const CoreAnsx& path);
+bool isArchive(const CoreAnsx& path);    // judges by the extension; the file needn't exist
+std::optional<std::string> readFile(const CoreAnsx& path);    // returns nothing if it can't be read
 
-// Writes beside the file until all is safe on disk, then renames over it: a reader sees the old content or
-// the new. False when that failed.
+// Replaces a file, or creates it. Readers see the old content until the new one is safe on disk. Returns
+// whether the file was written.
 bool replaceFile(const CoreAnsx& path, std::string_view content);
 bool appendFile(const CoreAnsx& path, std::string_view content);
 
-// A file that is changed where it lies, by one at a time in all processes: the next one waits.
+// A file that is changed in place. While this object exists, all other threads and processes that make one
+// for the same file wait in its constructor.
 class GrowingFile {
 public:
-    explicit GrowingFile(const CoreAnsx& path);    // made when there is none
+    explicit GrowingFile(const CoreAnsx& path);    // creates the file if there is none
     ~GrowingFile();
     GrowingFile(const GrowingFile&) = delete;
     GrowingFile& operator=(const GrowingFile&) = delete;
 
-    bool endsWith(char last) const;    // also when it is empty
+    bool endsWith(char last) const;    // also returns true for an empty file
     bool append(std::string_view bytes) { return replaceFrom(size(), bytes); }
-    // What lied there and behind is gone, and of the new bytes nothing stays when they can't all be written.
+    // Cuts the file off at `place`, and appends all bytes, or none on failure. Returns whether they were
+    // written.
     bool replaceFrom(long place, std::string_view bytes);
-    bool overwrite(long place, std::string_view bytes);
-    bool sync();    // all of it is safe on disk
+    bool overwrite(long place, std::string_view bytes);    // keeps what follows the overwritten bytes
+    bool sync();    // waits until all is safe on disk; returns false on failure
 
 private:
     long size() const;
@@ -52,32 +54,33 @@ private:
     int file;
 };
 
-// What a file was like. Another time or size tells that it was changed since; none of both, that there is
-// none.
+// The state of a file, to tell later whether it has changed. Without a file, both numbers are 0.
 struct FileStamp {
-    long changedAt = 0;    // in nanoseconds
+    long changedAt = 0;    // nanoseconds since 1970
     long size = 0;
 
     bool operator==(const FileStamp&) const = default;
     explicit operator bool() const { return changedAt != 0; }
 };
 
-// The resolver for one piece of work with many files of a few folders: it reads a folder once. Names that
-// come later it knows only when it wrote them itself.
+// Finds files for a task with many files in a few folders: it reads each folder only once. Files that are
+// created later are found if its own replaceFile has written them. Others are only found by existingPath,
+// with their exact path.
 class FileFinder {
 public:
     std::string existingPath(const CoreAnsx& path);
-    std::string
-    listed(const CoreAnsx& path);               // as it stands on disk; empty when its folder doesn't list it
-    FileStamp stampOf(const CoreAnsx& path);    // of a file that is listed
-    // For what can be made again: it doesn't wait for the disk.
+    // Returns the path in its spelling on disk; empty if the folder doesn't contain the file.
+    std::string listed(const CoreAnsx& path);
+    // Returns the stamp of a file; an empty one if the folder doesn't contain the file.
+    FileStamp stampOf(const CoreAnsx& path);
+    // Replaces a file without waiting for the disk: for files that can be made again.
     bool replaceFile(const CoreAnsx& path, std::string_view content);
 
 private:
     struct Folder {
         std::string path;
-        std::unordered_map<std::string, std::string> names;    // as they stand on disk, by their keys
-        bool alike = false;                                    // some differ in letter case only
+        std::unordered_map<std::string, std::string> names;    // spelling on disk, by fileKey
+        bool alike = false;                                    // some names differ in letter case only
     };
     const Folder& read(std::string_view folder);
 

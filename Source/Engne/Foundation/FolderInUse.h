@@ -2,8 +2,8 @@
 
 #include "CoreAnsx.h"
 
-// Work on a folder that only one does at a time, in all processes: the next one waits. Nothing stays in the
-// folder, also when a process dies.
+// Locks a folder while this object exists. Other threads and processes that lock the same folder wait in the
+// constructor. The lock leaves nothing in the folder, also when its process dies.
 class FolderInUse {
 public:
     explicit FolderInUse(const CoreAnsx& path);

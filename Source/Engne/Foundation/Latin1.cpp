@@ -9,7 +9,7 @@ bool continues(char byte)
     return (byte & 0xC0) == 0x80;
 }
 
-// How many bytes the character takes that the text begins with; 0 when it isn't UTF-8.
+// Returns the number of bytes of the text's first character; 0 if it isn't UTF-8.
 size_t sizeInUtf8(std::string_view text)
 {
     const auto first = static_cast<unsigned char>(text[0]);

@@ -3,7 +3,9 @@
 #include <string>
 #include <string_view>
 
-// Text is Latin-1, a byte a character. What that lacks stands in it as its UTF-8 bytes.
+// Texts are Latin-1, one byte for each character. Characters that Latin-1 lacks are stored as their UTF-8
+// bytes.
 void appendCharacter(std::string& text, char32_t character);
-std::string fromUtf8(std::string_view text);    // bytes that are no UTF-8 stay
-std::string toUtf8(std::string_view text);      // as names of files are on disk
+// Converts UTF-8 to Latin-1. Characters that Latin-1 lacks, and bytes that aren't UTF-8, stay as they are.
+std::string fromUtf8(std::string_view text);
+std::string toUtf8(std::string_view text);    // converts Latin-1 to UTF-8, as for file names on disk

@@ -4,10 +4,10 @@
 
 #include <cmath>
 
-// The scales of levels: gains and decibels, and modulation's sources from -1 to 1 and fractions from 0 to 1.
-// Subnormal values become 0.
+// Conversions between gains and decibels, and between bipolar values (modulation sources, -1 to 1) and
+// unipolar ones (0 to 1). Subnormal values become 0.
 
-inline double decibelsOf(double gain)    // never below the lowest level
+inline double decibelsOf(double gain)    // returns at least CoreButl::dCdbmin
 {
     if (gain > 0 && !CoreButl::isnul(gain))
         return CoreButl::max__(20 * std::log10(gain), CoreButl::dCdbmin);
@@ -29,7 +29,7 @@ inline double toBipolar(double unipolar)
     return CoreButl::isnul(unipolar) ? -1 : CoreButl::flush(2 * unipolar - 1);
 }
 
-inline double signOf(double x)    // 1, -1 or 0, without a branch
+inline double signOf(double x)    // returns 1, -1 or 0, without a branch
 {
     return (x > 0) - (x < 0);
 }

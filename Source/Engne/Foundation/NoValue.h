@@ -2,7 +2,7 @@
 
 #include "CoreAnsx.h"
 
-// "No value" is the text "0" in the whole house, and an empty text holds none either.
+// Returns whether a text holds a value. "0" and an empty text mean "no value" everywhere.
 inline bool hasValue(const CoreAnsx& text)
 {
     return text != "" && text != "0";

@@ -22,8 +22,8 @@ void* CoreDls_::getpa(CoreAnsx name) const
     return isopn() ? dlsym(handle, name.c_str()) : nullptr;
 }
 
-// The compiler's checks include that the operating system keeps the wide registers. The builds from AVX2 up
-// use FMA too, which very few CPUs with AVX2 lack.
+// __builtin_cpu_supports also checks that the operating system saves the wide registers. The builds for AVX2
+// and above also use FMA, which very few CPUs with AVX2 lack.
 CpuClass cpuClass()
 {
     __builtin_cpu_init();
@@ -49,7 +49,8 @@ CpuClass cpuClass()
 
 namespace {
 
-// The folder of the library that this code is in. Found once, while a relative path still leads there.
+// Returns the folder of the library that contains this code. Looked up only once, while a relative path is
+// still valid.
 CoreAnsx ownFolder()
 {
     static const std::string folder = [] {

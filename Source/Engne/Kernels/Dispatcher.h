@@ -6,7 +6,7 @@
 #include <mutex>
 #include <vector>
 
-// A kernel library that was opened for its functions.
+// A kernel library, opened at run time to look up its functions.
 class CoreDls_ {
 public:
     CoreDls_() = default;
@@ -14,20 +14,20 @@ public:
     CoreDls_(const CoreDls_&) = delete;
     CoreDls_& operator=(const CoreDls_&) = delete;
 
-    bool open_(CoreAnsx path);    // closes the one before
+    bool open_(CoreAnsx path);    // opens a library in place of the last one; false on failure
     void close();
     bool isopn() const { return handle != nullptr; }
-    void* getpa(CoreAnsx name) const;    // a function's address: null when there is none
+    void* getpa(CoreAnsx name) const;    // returns the address of a function, or null
 
 private:
     void* handle = nullptr;
 };
 
-// Classes of CPUs, as the tables of builds are indexed.
+// Classes of CPUs: the indices of a dispatcher's table of builds.
 enum CpuClass { Generic, Sse2, Sse3, Ssse3, Sse41, Sse42, Avx, Avx2, Avx512, CpuClassCount };
-CpuClass cpuClass();
+CpuClass cpuClass();    // returns the class of this CPU
 
-// One function of an interface: the loaded build's, and until then the plain one that it was made with.
+// A function that a dispatcher binds to the loaded build (see Entry).
 class Binding {
 public:
     virtual void bind(const CoreDls_& build) = 0;
@@ -36,13 +36,14 @@ protected:
     ~Binding() = default;
 };
 
-// Finds the build for this CPU beside the library that it is part of, and binds its functions.
+// Loads the build for this CPU from the folder of the dispatcher's library, and binds the added functions to
+// it.
 class Dispatcher {
 public:
     Dispatcher(const char* const (&builds)[CpuClassCount]) : builds(builds) {}
 
     void add(Binding& binding) { bindings.push_back(&binding); }
-    bool aid__();    // loads the build if that has not been done; false when it cannot be
+    bool aid__();    // loads the build if necessary; false on failure
 
 private:
     const char* const (&builds)[CpuClassCount];
@@ -54,6 +55,7 @@ private:
 template <typename Function>
 class Entry;
 
+// Calls the function `name` of the loaded build, or `plain` as long as no build has it.
 template <typename Result, typename... Arguments>
 class Entry<Result(Arguments...)> final : public Binding {
 public:

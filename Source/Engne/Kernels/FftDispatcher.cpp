@@ -58,7 +58,7 @@ void agtnt(int* threads)
         lgtnt(threads);
 }
 
-// The rest only passes its calls on.
+// All other functions of the interface only pass their calls on to the build.
 // clang-format off
 void* aml8u(int bytes) { return lml8u(bytes); }
 void afr8u(void* memory) { lfr8u(memory); }

@@ -11,7 +11,7 @@
 #include <numbers>
 #include <vector>
 
-// A size, and what its transforms are multiplied by.
+// The size of a transform, and the factors that its results are multiplied by.
 struct Scaled {
     Scaled(int order, int scaling)
         : size(1 << order), forwardFactor(factor(scaling, FftScalesForward)),
@@ -38,7 +38,7 @@ struct RealFft : Scaled {
             transform = RealTransform::make(order);
     }
 
-    std::unique_ptr<RealTransform> transform;    // none for a single sample, which is its own spectrum
+    std::unique_ptr<RealTransform> transform;    // null for a single sample, which is its own spectrum
 };
 
 struct ComplexFft : Scaled {
@@ -61,7 +61,7 @@ struct Hilbert {
 
 namespace {
 
-constexpr int alignment = 64;    // what the widest kernels want
+constexpr int alignment = 64;    // bytes, as the widest vectors need
 
 void scale(ARCH_TYPE64FC* values, int count, double factor)
 {
@@ -157,8 +157,8 @@ void complexInverse(ARCH_TYPE64FC* data, ComplexFft* spec, void*)
     scale(data, spec->size, spec->inverseFactor);
 }
 
-// The samples are convolved with one period of the kernel that turns every cosine below half the rate into
-// its sine, so any number of samples will do.
+// The response is one period of the kernel that turns every cosine below half the sample rate into its sine.
+// So the number of samples needn't be a power of two.
 void makeHilbert(Hilbert** spec, int samples, int)
 {
     auto hilbert = std::make_unique<Hilbert>(samples, std::countr_zero(std::bit_ceil(2u * samples)));
@@ -202,8 +202,8 @@ void expandSpectrum(const double* packed, ARCH_TYPE64FC* full, int count)
     }
 }
 
-// A packed spectrum's first two places are real. They go through the loops too, which keeps their vectors
-// aligned.
+// The first two values of a packed spectrum are real, so they are multiplied separately. The loops still run
+// over them, to keep their vectors aligned.
 void multiplyInto(const double* a, double* b, int count)
 {
     const double zero = a[0] * b[0], half = a[1] * b[1];
@@ -239,7 +239,8 @@ void addTo(const double* source, double* sum, int count)
         sum[i] += source[i];
 }
 
-// The interface's names for them. The dispatcher has functions of its own by these names, which come first.
+// The interface's names for the functions above. They are weak symbols: in the dispatcher's library, the
+// functions of FftDispatcher.cpp win.
 decltype(aml8u) aml8u [[gnu::weak, gnu::alias("takeMemory")]];
 decltype(afr8u) afr8u [[gnu::weak, gnu::alias("returnMemory")]];
 decltype(astnt) astnt [[gnu::weak, gnu::alias("setThreads")]];

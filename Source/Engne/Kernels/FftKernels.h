@@ -1,5 +1,5 @@
-// The bodies of the FFT interface, by names that say what they do. Each build offers them under the
-// interface's names; the dispatcher has its own copy, which serves while no build is loaded.
+// The functions behind FftInterface.h, under names that say what they do. Each build exports them under the
+// interface's names; the dispatcher calls its own copy while no build is loaded.
 #pragma once
 
 #include "FftInterface.h"

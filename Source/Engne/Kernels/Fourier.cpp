@@ -1,6 +1,6 @@
-// Values 0, W, 2W… go through lane 0 of the vectors, 1, W+1… through lane 1, and so on: every lane makes its
-// own short transform by the same instructions. Each pass joins 2, 4 or 8 parts and leaves its results in
-// order. The last one turns the lanes by their own angles and joins them too.
+// A Stockham transform on vectors of W lanes. Lane 0 transforms the values 0, W, 2W…, lane 1 the values 1,
+// W+1…, and so on, all by the same instructions. Each pass combines 2, 4 or 8 parts and leaves its results in
+// order. At the end, `join` turns each lane by its own angles and combines the lanes.
 #include "Fourier.h"
 #include "Lanes.h"
 
@@ -18,17 +18,19 @@
 
 namespace {
 
-// The angles of one transform are steps of one circle, of which an eighth knows all sines that there are.
+// The complex roots of unity that a transform needs. An eighth of the circle is stored; the rest follows by
+// symmetry.
 class Circle {
 public:
     explicit Circle(int atLeast) : steps(std::max(atLeast, 8)), eighth(steps / 8 + 1)
     {
-        // An angle has to be more exact than its sine, or that is off by more than it is rounded.
+        // Uses long doubles: with angles of double precision, sines would be off by more than their rounding.
         for (int step = 0; step < std::ssize(eighth); ++step)
             eighth[step] = std::polar(1.0L, -2 * std::numbers::pi_v<long double> * step / steps);
     }
 
-    std::complex<double> root(long part, int whole) const    // both numbers of steps are powers of two
+    // Returns exp(-2πi part / whole). `whole` has to be a power of two, up to `steps`.
+    std::complex<double> root(long part, int whole) const
     {
         const long quarter = steps / 4, step = part * (steps / whole);
         const long left = step % quarter;
@@ -53,10 +55,10 @@ private:
 
 struct Pass {
     int parts, groups, stride;
-    std::vector<std::complex<double>> turns;    // parts - 1 for each group
+    std::vector<std::complex<double>> turns;    // roots to multiply by: parts - 1 for each group
 };
 
-// Where a transform keeps its values between the passes.
+// The buffers of a transform: each pass reads `from` and writes `to`.
 template <int W>
 struct Work {
     explicit Work(int points) : from(points / W), to(points / W) {}
@@ -64,20 +66,21 @@ struct Work {
     std::vector<Complex<W>> from, to;
 };
 
-// Large transforms of one size share a few, which stay in the caches while one transform follows another.
-// There are more than the machine works on at a time.
+// Large transforms of one size share a few buffers, which stay in the CPU's caches from one transform to the
+// next. There are more buffers than threads that run at a time.
 template <int W>
 class SharedWork {
 public:
     explicit SharedWork(int points) : points(points) {}
 
-    void add()    // for one more transform
+    void add()    // makes buffers for one more transform, up to a limit
     {
         std::lock_guard lock(mutex);
         if (made.size() < places.size() && made.size() < 2 * std::thread::hardware_concurrency() + 1)
             places[made.size()] = made.emplace_back(std::make_unique<Work<W>>(points)).get();
     }
 
+    // Takes free buffers for one transform, and returns them at the end.
     class Turn {
     public:
         explicit Turn(SharedWork& shared)
@@ -105,7 +108,7 @@ private:
     std::array<std::atomic<Work<W>*>, 64> places{};
 };
 
-// What all transforms of one size have in common.
+// The tables that all transforms of one size share.
 template <int W>
 struct Tables {
     explicit Tables(int points) : work(points)
@@ -141,8 +144,8 @@ struct Tables {
     }
 
     std::vector<Pass> passes;
-    std::vector<Complex<W>> joining;    // a row's angle for each lane
-    std::vector<Complex<W>> folding;    // for bins 1 and up of a real spectrum
+    std::vector<Complex<W>> joining;    // roots that `join` multiplies the lanes of each row by
+    std::vector<Complex<W>> folding;    // roots for `fold`, from bin 1 on
     SharedWork<W> work;
 
 private:
@@ -200,8 +203,8 @@ template <int W>
     }
 }
 
-// The caller's values, read as rows of lanes. An inverse transform is a forward one with real and imaginary
-// parts exchanged before and after.
+// Reads the caller's values as rows of W lanes. An inverse transform is a forward transform with real and
+// imaginary parts exchanged before and after.
 template <int W, bool exchanged>
 struct Rows {
     const double* values;
@@ -273,7 +276,9 @@ public:
     }
 
 private:
-    bool shares() const { return points >= 512; }    // a small one is done before it has found a place
+    // Small transforms have buffers of their own, as they take less time than a search for free shared
+    // buffers.
+    bool shares() const { return points >= 512; }
 
     template <bool inverse>
     void transform(double* values)
@@ -318,9 +323,10 @@ private:
         }
     }
 
-    // Samples were transformed as if each pair were one complex value: bins k and points-k together hold the
-    // real spectrum's bins k and points-k. The way back differs by the sign of the angle and a factor of 2.
-    // The bin in the middle is its own partner, and comes out the same from both sides.
+    // Converts between the transform of sample pairs, each taken as one complex value, and the spectrum of
+    // the samples. In both directions, bins k and points-k of the result depend only on the same two bins of
+    // the source. The inverse differs by the sign of the angle and a factor of 2. The middle bin is its own
+    // partner, and computed twice with the same result.
     template <bool inverse>
     void fold(double* data, double factor)
     {
@@ -345,7 +351,7 @@ private:
     Work<W> ownWork;
 };
 
-// Lanes are joined W rows at a time, so small transforms use fewer.
+// `join` combines W rows at a time, so a transform of fewer than W * W points has fewer lanes.
 template <int W>
 std::unique_ptr<Fourier> withLanes(int points)
 {

@@ -2,22 +2,25 @@
 
 #include <memory>
 
-// A transform in place between 2^order samples and their spectrum, packed as FftInterface.h says and
-// multiplied by a factor: inverse after forward, both with 1, gives the samples times their number. It does
-// one transform at a time.
+// Transforms 2^order real samples to their packed spectrum (see FftInterface.h), or back, in place. The
+// result is multiplied by `factor`: forward and then inverse, both with factor 1, multiply the samples by
+// their number. Only one thread at a time may use a transform.
 class RealTransform {
 public:
-    static std::unique_ptr<RealTransform> make(int order);    // from 1 up; each library has its own
+    // Returns a transform for an `order` of 1 or more. Defined in RealTransform.cpp, or in VdspTransform.cpp
+    // for the library that uses vDSP.
+    static std::unique_ptr<RealTransform> make(int order);
     virtual ~RealTransform() = default;
 
     virtual void realForward(double* samples, double factor) = 0;
     virtual void realInverse(double* spectrum, double factor) = 0;
 };
 
-// Our own transforms: of a power of two of complex values, unscaled, and of twice as many samples.
+// Our own transforms. forward and inverse take a power of two of complex values, and don't scale the result;
+// realForward and realInverse take twice as many samples.
 class Fourier : public RealTransform {
 public:
-    static std::unique_ptr<Fourier> make(int points);    // complex points
+    static std::unique_ptr<Fourier> make(int points);    // points: number of complex values
 
     virtual void forward(double* values) = 0;
     virtual void inverse(double* values) = 0;

@@ -1,5 +1,5 @@
-// Vectors of W doubles, and of W complex values with real and imaginary parts apart. The compiler makes of
-// them what the CPU offers that a file is built for.
+// Vectors of W doubles, and of W complex values with separate real and imaginary parts. The compiler uses the
+// vector instructions of the CPU class that a file is built for.
 #pragma once
 
 #include <utility>
@@ -44,7 +44,7 @@ struct Complex {
     Complex operator*(double factor) const { return {re * factor, im * factor}; }
     Complex conjugate() const { return {re, -im}; }
     Complex swapped() const { return {im, re}; }
-    Complex quarterTurn() const { return {im, -re}; }    // times -i
+    Complex quarterTurn() const { return {im, -re}; }    // multiplied by -i
 };
 
 // Exchanges the odd blocks of the upper row with the even blocks of the lower one.
@@ -63,8 +63,9 @@ inline void exchange(Vector<W>& upper, Vector<W>& lower)
     exchange<W, block>(upper, lower, std::make_integer_sequence<int, W>());
 }
 
-// W complex values from and to memory, where real and imaginary parts alternate. They come in the order 0,
-// W/2, 1, W/2+1…, which costs the fewest instructions: valueOf tells which one a lane has.
+// gather loads W complex values from memory, where real and imaginary parts alternate, and scatter stores
+// them. In between, the lanes hold the values in the order 0, W/2, 1, W/2+1…, which takes the fewest
+// instructions; valueOf returns which value a lane holds.
 template <int W>
 inline Complex<W> gather(const double* from)
 {
@@ -100,7 +101,7 @@ inline Complex<W> reversed(Complex<W> values)
     return {reversed<W>(values.re, lanes), reversed<W>(values.im, lanes)};
 }
 
-// Rows become lanes.
+// Transposes a square of W rows and W lanes.
 template <int W, int block = 1>
 [[gnu::always_inline]] inline void transpose(Complex<W> (&rows)[W])
 {

@@ -1,4 +1,4 @@
-// What a library transforms real samples with; VdspTransform.cpp takes its place in the one for vDSP.
+// The real transform of all libraries but the one for vDSP, which has VdspTransform.cpp instead.
 #include "Fourier.h"
 
 std::unique_ptr<RealTransform> RealTransform::make(int order)

@@ -34,13 +34,14 @@ int asmbridge_test()
     return dispatcher.aid__() ? 1 : 2;
 }
 
-// Any build will do: every 64-bit CPU is above the generic class.
+// Every build has SIMD, as each 64-bit CPU has at least SSE2.
 bool asmbridge_issm2()
 {
     return dispatcher.aid__();
 }
 
-// The rest only passes its calls on. Names as in the sum y = h * x.
+// All other functions of the interface only pass their calls on to the build. x is the input, h the kernel,
+// y the output, r the ring.
 // clang-format off
 void asmbridge_cnvs1(const double* xl, const double* xr, double* yl, double* yr, const double* hl, const double* hr,
                      double* rl, double* rr, ptrdiff_t n, ptrdiff_t p, void* unused)

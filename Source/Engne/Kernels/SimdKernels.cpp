@@ -43,7 +43,8 @@ void maacf(ptrdiff_t count, const float* a, const float* b, float* sum)
     addProducts(count, a, b, sum);
 }
 
-// The first two places are real. They go through the loop too, which keeps its vectors aligned.
+// The first two values of a packed spectrum are real, so they are added separately. The loop still runs over
+// them, to keep its vectors aligned.
 void maaca(ptrdiff_t count, const double* a, const double* b, double* sum)
 {
     const double zero = sum[0] + a[0] * b[0], half = sum[1] + a[1] * b[1];
@@ -98,7 +99,7 @@ void mkefo(ptrdiff_t length, ptrdiff_t gainCount, double* a, double* b, const do
             tail[i] *= gains[i];
 }
 
-// In integers: a 32-bit program would change a signalling NaN by loading it.
+// Works on integers, as a 32-bit program changes a signalling NaN by loading it.
 void kllad(ptrdiff_t count, double** values)
 {
     typedef uint64_t Bits __attribute__((may_alias));
@@ -123,7 +124,8 @@ int indec(int* counter)
 
 decltype(cnvs5) cnvs5 [[gnu::alias("cnvs1")]];
 
-// The interface's names for them. The dispatcher has functions of its own by these names, which come first.
+// The interface's names for the functions above. They are weak symbols: in the dispatcher's library, the
+// functions of SimdDispatcher.cpp win.
 decltype(cnvs1) asmbridge_cnvs1 [[gnu::weak, gnu::alias("cnvs1")]];
 decltype(cnvs5) asmbridge_cnvs5 [[gnu::weak, gnu::alias("cnvs5")]];
 decltype(cnvm4) asmbridge_cnvm4 [[gnu::weak, gnu::alias("cnvm4")]];

@@ -1,12 +1,12 @@
-// The bodies of the SIMD interface, by their short names. Each build offers them under the interface's names;
-// the dispatcher has its own copy, which serves while no build is loaded.
+// The functions behind SimdInterface.h, under their short names. Each build exports them under the
+// interface's names; the dispatcher calls its own copy while no build is loaded.
 #pragma once
 
 #include "SimdInterface.h"
 
 extern "C" {
 
-decltype(asmbridge_cnvs1) cnvs1, cnvs5;    // the same computation by two names, as are the two below
+decltype(asmbridge_cnvs1) cnvs1, cnvs5;    // two names of one function, as in the next line
 decltype(asmbridge_cnvm2) cnvm2, cnvm6;
 decltype(asmbridge_cnvm4) cnvm4;
 decltype(asmbridge_cnvmp) cnvmp;

@@ -1,5 +1,5 @@
-// The two-sample step. It stands alone because the 32-bit library computes it with other instructions than
-// the rest.
+// The convolution step for two samples. It has its own file, as the 32-bit library builds it for SSE2, and
+// the other kernels for the x87 unit.
 #include "SimdKernels.h"
 
 void cnvm2(const double* input, double* output, const double* kernel, double* ring, ptrdiff_t taps,
@@ -15,7 +15,7 @@ void cnvm2(const double* input, double* output, const double* kernel, double* ri
 
     output[0] = window[0];
     output[1] = window[1];
-    // The later sample's last tap lies one place past the window.
+    // The second sample's last tap lies one place past the window.
     window[0] = window[taps] = kernel[taps - 1] * second;
     window[1] = window[taps + 1] = 0;
 }

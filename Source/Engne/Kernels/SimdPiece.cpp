@@ -1,5 +1,5 @@
-// A whole piece of samples at a time: the sums stay in registers until all of it has been added. The 32-bit
-// library goes without, as it has too few.
+// Convolves a whole piece of samples at a time: sums stay in registers until all samples are added. The
+// 32-bit library has too few registers for that.
 #include "Lanes.h"
 #include "SimdKernels.h"
 
@@ -7,11 +7,11 @@
 
 namespace {
 
-constexpr int lanes = widestLanes, vectors = lanes > 2 ? 8 : 4;    // such as leave registers for the rest
+constexpr int lanes = widestLanes, vectors = lanes > 2 ? 8 : 4;    // leaves registers for samples and taps
 constexpr ptrdiff_t longestPart = 64;
 
-// A tap meets as many samples as there are lanes. So only these, which all sums share, are read across the
-// lines of the cache; taps and sums never are. Around the samples it is silent.
+// Each step multiplies one tap by a vector of neighbouring samples. So only the loads of samples can cross a
+// cache line, and each of them serves all sums. `heard` has the samples with zeros around them.
 void addPart(ptrdiff_t taps, ptrdiff_t frames, const double* input, const double* kernel, double* sums)
 {
     constexpr int around = lanes - 1, width = vectors * lanes;
@@ -19,7 +19,8 @@ void addPart(ptrdiff_t taps, ptrdiff_t frames, const double* input, const double
     std::copy_n(input, frames, heard + around);
 
     for (ptrdiff_t at = 0; at < taps + frames - 1; at += width) {
-        for (ptrdiff_t next = at + width; next < at + 2 * width; next += 8) {    // lines of the cache
+        // Prefetches what follows, a cache line at a time.
+        for (ptrdiff_t next = at + width; next < at + 2 * width; next += 8) {
             __builtin_prefetch(sums + next);
             __builtin_prefetch(kernel + next);
         }

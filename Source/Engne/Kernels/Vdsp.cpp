@@ -22,7 +22,7 @@ void vDSP_destroy_fftsetupD(FFTSetupD setup)
     delete setup;
 }
 
-// Strides of interleaved values count doubles, as the platform has it.
+// Strides of interleaved values count doubles, as in vDSP.
 void vDSP_ctozD(const DSPDoubleComplex* from, long strideFrom, const DSPDoubleSplitComplex* to, long strideTo,
                 unsigned long count)
 {

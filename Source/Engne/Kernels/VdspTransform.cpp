@@ -6,7 +6,7 @@
 
 namespace {
 
-// vDSP keeps even and odd samples apart and gives the spectrum doubled.
+// vDSP takes even and odd samples in separate arrays, and returns twice the spectrum.
 class VdspTransform final : public RealTransform {
 public:
     explicit VdspTransform(int order)

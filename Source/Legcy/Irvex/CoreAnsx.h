@@ -3,7 +3,7 @@
 #include <string>
 #include <string_view>
 
-// Characters and pieces of text, as in the C locale.
+// Classify and convert characters as in the C locale.
 constexpr bool isWhiteSpace(char c)
 {
     return c == ' ' || (c >= '\t' && c <= '\r');
@@ -12,11 +12,11 @@ constexpr char upperCase(char c)
 {
     return c >= 'a' && c <= 'z' ? c - ('a' - 'A') : c;
 }
-std::string_view trimmed(std::string_view text);    // without white space at both ends
+std::string_view trimmed(std::string_view text);    // returns the text without white space at both ends
 
-// The string type: 8-bit text, passed by value. It may hold zero bytes when it is made from bytes and a
-// count. Numbers become text and text numbers as in the C locale, whatever the host has set. It is also what
-// is thrown: an error is its message.
+// The string type: 8-bit text, passed by value. It may contain zero bytes if it is made from bytes and a
+// count. Numbers are converted as in the C locale, whatever the host has set. Errors are thrown as a CoreAnsx
+// with the message. The text "0" means "no value".
 class CoreAnsx {
 public:
     CoreAnsx() = default;
@@ -25,9 +25,9 @@ public:
     CoreAnsx(std::string text) : text(std::move(text)) {}
     CoreAnsx(std::string_view text) : text(text) {}
     CoreAnsx(char character) : text(1, character) {}
-    CoreAnsx(int number);       // "%i"
-    CoreAnsx(long number);      // "%li"; 0 gives "0", the house's "no value"
-    CoreAnsx(double number);    // "%G"
+    CoreAnsx(int number);       // the text of printf's "%i"
+    CoreAnsx(long number);      // the text of printf's "%li"
+    CoreAnsx(double number);    // the text of printf's "%G"
 
     const char* c_str() const { return text.c_str(); }
     int Length() const { return static_cast<int>(text.size()); }
@@ -35,18 +35,20 @@ public:
     operator std::string_view() const { return text; }
 
     CoreAnsx Trim() const { return trimmed(text); }
-    CoreAnsx UpperCase() const;    // ASCII letters only
+    CoreAnsx UpperCase() const;    // changes ASCII letters only
     CoreAnsx LowerCase() const;
-    CoreAnsx SubString(int start, int count) const;    // 1-based; a start of 0 or less counts as 1
-    int AnsiPos(const CoreAnsx& part) const;           // 1-based place of the first occurrence, 0 when absent
+    CoreAnsx SubString(int start, int count) const;    // `start` is 1-based; 0 or less counts as 1
+    int AnsiPos(const CoreAnsx& part) const;           // returns the 1-based place of `part`, 0 when absent
 
-    int ToInt() const;          // the leading whole number, saturating; 0 when there is none
-    double ToDouble() const;    // the leading number; 0.0 when there is none
-    CoreAnsx& sprintf(const char* format, double value);    // becomes the value in a printf format
-    // Only the decimals count, not format and precision.
+    int ToInt() const;          // returns the leading number, limited to the range of int; 0 without one
+    double ToDouble() const;    // returns the leading number; 0.0 without one
+    // Replaces the text with the value in a printf format.
+    CoreAnsx& sprintf(const char* format, double value);
+    // Returns the value with that many decimals; ignores `format` and `precision`.
     static CoreAnsx _FloatToStrF(double value, int format, int precision, int decimals);
 
-    int scmp_(const CoreAnsx& other) const { return text.compare(other.text); }    // byte by byte
+    // Compares byte by byte. Returns a number below 0, 0 or above 0.
+    int scmp_(const CoreAnsx& other) const { return text.compare(other.text); }
     CoreAnsx& operator+=(const CoreAnsx& more)
     {
         text += more.text;
