@@ -1,4 +1,4 @@
 #pragma once
 
-// A line for the system's log and for whoever started the daemon by hand.
+// Writes a line to the system's log, and to the error output of this process.
 [[gnu::format(printf, 1, 2)]] void report(const char* format, ...);

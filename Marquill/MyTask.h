@@ -1,11 +1,11 @@
 #pragma once
 
-// Watches how much of a processor this process takes, once in every pass of the daemon's loop. Above the
-// limit it counts down, and then says that the daemon has to end; one pass below starts the countdown anew. A
-// countdown of 0 never ends.
+// Watches how much of a processor this process takes. The daemon calls performWork in every pass of its loop.
+// While the process takes as much as the limit or more, a countdown runs, after which the daemon has to end;
+// one pass below the limit stops the countdown. With a countdown of 0 passes, the daemon never has to end.
 class MyTask {
 public:
-    struct Snapshot {    // seconds
+    struct Snapshot {    // times in seconds
         double processorTime = 0;
         double timeOfDay = 0;
         static Snapshot now();
@@ -15,7 +15,7 @@ public:
     {
     }
 
-    bool performWork(const Snapshot& snapshot = Snapshot::now());    // false: end
+    bool performWork(const Snapshot& snapshot = Snapshot::now());    // returns false if the daemon has to end
 
 private:
     const double limit;

@@ -6,21 +6,22 @@
 #include <memory>
 #include <string>
 
-// One instance of the engine, made as a host makes it and then driven by its handle.
+// One instance of the engine, created as a host creates it, and then controlled through its handle.
 class V4Manager {
 public:
-    // The setup's folder ends with a separator. Throws a std::runtime_error when there is no such engine.
+    // `folder` is the setup's folder, and ends with a separator. Throws a std::runtime_error if the bundle
+    // can't create an instance.
     V4Manager(std::shared_ptr<PluginBundle> bundle, const std::string& folder, const char* setupName);
     ~V4Manager();
     V4Manager(const V4Manager&) = delete;
     V4Manager& operator=(const V4Manager&) = delete;
 
-    void becomeMaster() { request(2); }    // its engine is the one that the calls below reach
-    void becomeServer() { request(1); }
+    void becomeMaster() { request(2); }    // opens the engine that the calls below reach
+    void becomeServer() { request(1); }    // starts the server
 
     std::string text(Property::Text id) const;
     int whole(Property::Whole id) const;
-    void connect(const std::string& address, int port);
+    void connect(const std::string& address, int port);    // links the engine to a server
 
 private:
     void request(int which) { dispatch(EffectCall::vendorSpecific, which, 0, handle); }

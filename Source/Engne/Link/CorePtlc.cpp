@@ -6,7 +6,7 @@ namespace {
 
 using enum CoreTrsp::Type;
 
-constexpr int largeLimit = 64 * 1024 * 1024;    // for state chunks, code images and model data
+constexpr int largeLimit = 64 * 1024 * 1024;    // most bytes of a state chunk, code image or model
 
 CoreTrsp message(const CoreSptr<CorePool>& pool, std::initializer_list<short> slots,
                  int limit = CoreTrsp::usualLimit)
@@ -17,7 +17,7 @@ CoreTrsp message(const CoreSptr<CorePool>& pool, std::initializer_list<short> sl
     return made;
 }
 
-// As much of a slot as the message says in another one; nothing when that can't be.
+// Returns as many elements of a slot as the message says in `countSlot`, or nothing if the slot has fewer.
 std::optional<std::string_view> fitting(const CoreTrsp& message, int slot, int countSlot, int width = 1)
 {
     int count = -1;
@@ -43,7 +43,7 @@ CoreTrsp table(const CoreSptr<CorePool>& pool, short type)
 CorePtlc::CorePtlc(const CoreSptr<CorePool>& pool)
     : pool(pool), header(message(pool, {shorts})), acknowledgement(message(pool, {ints})),
       properties{property(pool, CoreTrsp::text), property(pool, ints),  property(pool, bools),
-                 property(pool, shorts),         property(pool, ints),    // longs cross as 32 bits
+                 property(pool, shorts),         property(pool, ints),    // longs travel as 32 bits
                  property(pool, doubles),        property(pool, bools), property(pool, longs)},
       block(message(pool,
                     {ints, bools, shorts, doubles, bools, shorts, shorts, floats, floats, floats, floats})),

@@ -11,21 +11,21 @@
 #include <span>
 #include <vector>
 
-// One channel between an engine and a server: its socket, and the messages that both ends exchange over it.
-// They are made once and used for every exchange. The client holds three channels, the server one for each
-// connection.
+// A channel between a client and a server: a socket, and the messages that both ends exchange over this
+// socket. The messages are made once, and reused for all exchanges. A client has three channels, the server
+// one for each connection.
 //
-// A request is a header with its code, then a body. A read is answered by the same body with the value in it
-// and an acknowledgement, a write by the acknowledgement alone.
+// A request is a header with a code, then a body. The answer to a read is the same body with the value in it,
+// then an acknowledgement; the answer to a write is only the acknowledgement.
 struct CorePtlc {
-    // What requests ask for. A property that the server answers itself has a code of its own (ServerCodes.h).
+    // Codes of the requests. A property that the server itself answers has a code of its own (ServerCodes.h).
     enum Code : short {
         bind = 0,
         enlist = 1,
         enlistWithConsole = 2,
         leave = 3,
 
-        processBlock = 1000,    // of an engine
+        processBlock = 1000,    // requests to an engine begin here
         readFlag = 1001,
         writeFlag = 1002,
         readNumber = 1003,
@@ -42,14 +42,14 @@ struct CorePtlc {
         writeChunk = 1014,
         readChunk = 1015,
         fetchFile = 1016,
-        readIntegers = 1017,    // tables
+        readIntegers = 1017,    // first of four requests that read tables
         readFlags = 1018,
         readNumbers = 1019,
         readSmalls = 1020,
         readWide = 1021,
         writeWide = 1022,
 
-        sendImage = 7000,    // of code modules
+        sendImage = 7000,    // requests to code modules begin here
         makeInstance = 7009,
         deleteInstance = 7010,
         loadModel = 7011,
@@ -59,14 +59,14 @@ struct CorePtlc {
     explicit CorePtlc(const CoreSptr<CorePool>& pool);
 
     CoreSptr<CoreSckt> socket;
-    CoreSmph lock;    // the client holds it from a request to the end of the answer
+    CoreSmph lock;    // held by the client from a request to the end of its answer
     const CoreSptr<CorePool> pool;
 
     CoreTrsp header;
     CoreTrsp acknowledgement;
 
-    // The bodies of property calls: one for each type of value. A long is `large`, and crosses as 32 bits;
-    // `wide` has 64.
+    // The bodies of property requests, one for each type of value. A `large` value is a long that is sent as
+    // 32 bits; a `wide` value is a long that is sent as 64 bits.
     enum Value : short { text, integer, flag, small, large, number, trigger, wide, values };
     struct PropertySlot {
         enum { id, value, paired, index, subindex, chain };
@@ -88,7 +88,8 @@ struct CorePtlc {
     };
     CoreTrsp registration;
 
-    // Many reads of one property. The tables hold values as wide as their type: int, bool, double, short.
+    // Slots of a request that reads one property for many places at once. The values are ints, bools, doubles
+    // or shorts, as the table's type says.
     struct TableSlot {
         enum { id, count, chain, requested, values, indexes, subindexes };
     };
@@ -110,24 +111,23 @@ struct CorePtlc {
     };
     CoreTrsp prediction;
 
-    // A file can be of any size, so the message that carries it lives no longer than it is needed. The one
-    // that asks for it has the usual limit.
+    // A file can have any size, so the message that carries it is made for each transfer.
     struct FileSlot {
         enum { path, size, bytes };
     };
     CoreTrsp fileRequest;
     CoreTrsp fileAnswer() const;
 
-    // For the server: what the client asks, and the answer.
+    // The operations below are for the server: they read requests and answer them.
 
-    struct Call {    // of a property
+    struct Call {    // what a property request asks for
         int id = 0;
         std::optional<CoreBnst> pair;
         short chain = 0;
         const CoreBnst* context() const { return pair ? &*pair : nullptr; }
     };
-    std::optional<Call> receives(Value type);    // nothing when no whole body came
-    Call call(Value type) const;                 // of the body that came
+    std::optional<Call> receives(Value type);    // receives a request's body; returns nothing if that failed
+    Call call(Value type) const;                 // returns what the last received body asks for
     template <class T>
     T received(Value type) const
     {
@@ -142,9 +142,10 @@ struct CorePtlc {
         answers(properties[type], served);
     }
     void answers(const CoreTrsp& body, bool served = true);
-    void acknowledges(bool served = true);    // a client reports what wasn't as failed
+    void acknowledges(bool served = true);    // `served`: false tells the client that its request failed
 
-    // What came for code modules. Nothing when its counts don't fit its contents.
+    // Requests to code modules. The operations below return nothing if a request's counts don't fit its
+    // contents.
     struct ModelCall {
         int module;
         long instance;
@@ -155,17 +156,18 @@ struct CorePtlc {
         int module;
         long instance;
         std::span<const float> input;
-        int outputs;    // the message has room for them
+        int outputs;    // number of values to predict
     };
-    std::optional<std::string_view> setsd() const;    // an image
-    std::optional<ModelCall> sdila() const;
-    std::optional<PredictionCall> sdipa() const;
-    void sdipb(std::span<const float> output, bool result, bool served = true);    // answers it
+    std::optional<std::string_view> setsd() const;    // returns a received code image
+    std::optional<ModelCall> sdila() const;           // returns a request to load a model
+    std::optional<PredictionCall> sdipa() const;      // returns a request to predict
+    void sdipb(std::span<const float> output, bool result, bool served = true);    // answers sdipa's request
 
-    // Rows for the channels of a block that the client didn't send.
+    // Returns `bytes` zeros, for an audio channel that the client didn't send. They are valid until the next
+    // call with the same `row`, the number of that channel.
     void* silence(int row, long bytes);
 
-    // Any number of elements, also none.
+    // bytesOf and `fill` read and write a slot with any number of elements, even 0.
     static std::string_view bytesOf(const CoreTrsp& message, int slot)
     {
         return {message.getrf(slot), static_cast<size_t>(message.length(slot))};

@@ -16,7 +16,7 @@
 
 namespace {
 
-// From this version on a server knows of others that may serve a client better.
+// Lowest version of a server that can direct its clients to another server.
 constexpr const char* sCversionbroadcasting = "1.4.379";
 
 template <class Sample>
@@ -29,9 +29,9 @@ void add(const char* answer, int count, void* output)
 
 }
 
-// How calls of one type travel, and the error when they aren't acknowledged.
+// How property requests of one type travel, and the name to throw if they aren't acknowledged.
 struct EngineLink::Call {
-    CorePtlc::Code code;    // for an engine
+    CorePtlc::Code code;    // code of the request, if an engine answers it
     CorePtlc::Value type;
     const char* name;
 };
@@ -89,7 +89,7 @@ std::unique_ptr<CoreSckt> EngineLink::connection(const Server& to, int messageLi
 bool EngineLink::connect(Server to)
 {
     if (to.kind == CoreSckt::tcp)
-        to.address = CoreSckl::gethi(to.address);    // a name can take as long to fail as a connection
+        to.address = CoreSckl::gethi(to.address);    // resolves only once, as a failure can take long
     const AllChannels hold(channels);
     server = to;
     late.clear();
@@ -97,7 +97,7 @@ bool EngineLink::connect(Server to)
     bool complete = true;
     for (CorePtlc& channel : channels) {
         CoreSptr<CoreSckt> socket;
-        if (complete)    // otherwise each would take as long to fail
+        if (complete)    // after a failure, each further channel could take as long to fail
             socket = connection(to, &channel == &channels[blocks] ? blockPatience : patience);
         complete = static_cast<bool>(socket);
         channel.socket = socket ? socket : std::make_shared<CoreSckt>(to.kind);
@@ -174,7 +174,7 @@ void EngineLink::bind(int instance)
     }
 }
 
-// Where the server would rather have its client.
+// Returns the server to which the connected server directs its clients, if there is one.
 std::optional<EngineLink::Server> EngineLink::otherServer()
 {
     return attempt(
@@ -431,7 +431,7 @@ bool EngineLink::exchangeBlock(const Block& host)
 
     CoreTrsp& block = exchange.channel.block;
     block.setvl(Slot::frames, host.frames);
-    block.setvl(Slot::replacing, true);    // it processes in place, and would add to its input
+    block.setvl(Slot::replacing, true);    // the server processes in place: adding would add to the input
     block.setvl(Slot::level, host.level);
     block.setvl(Slot::tempo, host.tempo);
     block.setvl(Slot::doubles, host.doubles);
@@ -478,7 +478,7 @@ bool EngineLink::owes()
 
 bool EngineLink::catchUp()
 {
-    const Exchange hold(*this, general);    // so that the link doesn't start anew meanwhile
+    const Exchange hold(*this, general);    // keeps the link from starting anew meanwhile
     for (const Deadline end(patience); owes(); CoreXutl::sleep(1))
         if (end.remaining() == 0) {
             answersStill();
@@ -505,8 +505,9 @@ CoreAnsx EngineLink::getck(bool option)
     return text;
 }
 
-// Where a server is too late to be waited for, the state goes the way of the moves, and arrives behind them.
-// One for a command has to be there before that.
+// If the server is too late to be waited for, the state travels on the channel of the blocks, behind the
+// control moves that were sent before it. A state for a command must not travel there: it would arrive after
+// the command.
 void EngineLink::setck(const CoreAnsx& text, bool forCommand)
 {
     using Slot = CorePtlc::ChunkSlot;

@@ -46,7 +46,8 @@ void EngineLink::Exchange::confirms(const char* call)
         owe(channel.acknowledgement);
 }
 
-// Until an answer begins. Without one the link is lost; but a block is only late.
+// Waits until an answer begins, and returns false if none comes. Then the link is lost, except on the channel
+// of the blocks: there the answer only counts as late.
 bool EngineLink::Exchange::awaits(const CoreTrsp& answer)
 {
     if (which == blocks && !link.fixedLimit)
@@ -57,13 +58,14 @@ bool EngineLink::Exchange::awaits(const CoreTrsp& answer)
     return true;
 }
 
-// Until it is there as a whole: a network can stop in the middle of it, and go on. Otherwise it is late.
+// Waits until the whole answer has arrived, as a network can pause in the middle of it. After the time limit,
+// the answer counts as late.
 bool EngineLink::Exchange::awaitsSound(const CoreTrsp& answer)
 {
     constexpr int shortly = 10;
     const int limit = renders ? patience : silence ? shortly : blockPatience;
     while (!socket().holds(answer.getsz(), limit)) {
-        if (!socket().ready())    // it has left: nobody waits for it any longer
+        if (!socket().ready())    // a closed connection makes no instance wait, so `silence` isn't set
             return false;
         silence = true;
         if (!renders || !link.answersStill())

@@ -2,38 +2,42 @@
 
 #include "EngineLink.h"
 
-// A request and its answer. The channel and its messages belong to it until it goes.
+// A request and its answer on one channel of a link. The channel stays locked until the Exchange is
+// destroyed.
 class EngineLink::Exchange {
 public:
-    static constexpr size_t mostLate = 1000;    // answers
+    static constexpr size_t mostLate = 1000;    // most answers that the server may owe
 
-    // A block was given up, and no server has answered one since. A host plays its instances one after the
-    // other, so the others don't wait as long again.
+    // True from when a block was given up until a server answers again. Meanwhile each block waits only 10
+    // ms, as the waits of all instances in a host add up.
     static inline std::atomic<bool> silence = false;
 
     CorePtlc& channel;
-    bool renders = false;    // nobody hears it now, and a block that is given up would be missing for good
+    bool renders = false;    // whether the host renders: blocks are then awaited as long as the server lives
 
     Exchange(EngineLink& link, Channel which);
     ~Exchange();
 
+    // Returns whether the server still owes answers to earlier blocks.
     bool owed() const { return which == blocks && !link.late.empty(); }
-    bool asks(short code, const CoreTrsp& body);
+    bool asks(short code, const CoreTrsp& body);    // sends a request; false if that failed
+    // Receives an answer, and returns false if it is late or missing. `acknowledged`: an acknowledgement
+    // follows the answer, which `confirms` will await.
     bool hears(CoreTrsp& answer, bool acknowledged = true);
-    void confirms(const char* call);    // throws the call when it wasn't acknowledged
+    void confirms(const char* call);    // awaits the acknowledgement; throws `call` if the request failed
 
 private:
     CoreSckt& socket() { return *channel.socket; }
     bool awaits(const CoreTrsp& answer);
     bool awaitsSound(const CoreTrsp& answer);
-    void owe(CoreTrsp& answer);
+    void owe(CoreTrsp& answer);    // adds `answer` to the late answers of the link
 
     EngineLink& link;
     const Channel which;
     const std::lock_guard<CoreSmph> hold;
 };
 
-// File trees and modules take a failure for an answer.
+// Returns the result of `work`, or `failed` if `work` throws: operations of ServerLink must not throw.
 template <class Work>
 auto attempt(Work work, decltype(work()) failed)
 {

@@ -7,24 +7,27 @@
 #include <functional>
 #include <map>
 
-// Servers that took long to show that they aren't there: their machine is off. A session opens many
-// instances: one of them waits for such a server, and for half a minute the others play without it at once.
-// Who searches for a server that comes back doesn't ask here.
+// Remembers for half a minute which servers didn't answer because their machine is off. When a session opens
+// many instances, only one of them waits for such a server; the others play without it at once. An instance
+// that has lost its server doesn't ask here when it looks for a server again. Any thread may call these
+// operations.
 class SilentServers {
 public:
     static SilentServers& ofProcess();
 
-    // Connects, unless that has just been in vain. Who comes meanwhile waits for how it ends.
+    // Calls `connect` and returns its result. Returns false at once if an attempt that took more than a
+    // second has failed within the last 30 seconds. Calls for the same place (address and port) wait for each
+    // other.
     bool opens(const CoreAnsx& place, const std::function<bool()>& connect);
-    void answered(const CoreAnsx& place);
+    void answered(const CoreAnsx& place);    // forgets that the server was silent
 
 private:
     struct Place {
         CoreSmph trying;
-        std::atomic<double> silentUntil = 0;    // seconds
+        std::atomic<double> silentUntil = 0;    // no attempt before this time (steadySeconds)
     };
     Place& at(const CoreAnsx& place);
 
     CoreSmph lock;
-    std::map<CoreAnsx, Place> places;    // they stay: setups name few
+    std::map<CoreAnsx, Place> places;    // places are never removed, as setups name few servers
 };

@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <cstring>
 
-// A table of property reads crosses by columns: each member of its entries fills a slot.
+// A table of property reads travels as columns: one member of all its entries fills one slot of the message.
 
 template <class T, class Member>
 void writeColumn(const CoreArrt<T>& table, Member CoreArrt<T>::Entry::*member, CoreTrsp& message, int slot)
@@ -17,7 +17,7 @@ void writeColumn(const CoreArrt<T>& table, Member CoreArrt<T>::Entry::*member, C
         to = std::copy_n(reinterpret_cast<const char*>(&(table[i].*member)), sizeof(Member), to);
 }
 
-// Entries for which nothing came stay as they are.
+// Entries for which no value arrived stay as they are.
 template <class T, class Member>
 void readColumn(CoreArrt<T>& table, Member CoreArrt<T>::Entry::*member, const CoreTrsp& message, int slot)
 {

@@ -6,8 +6,9 @@
 #include "CoreTevn.h"
 #include "CoreTthh.h"
 
-// Makes a server known: each period it broadcasts what the server says of itself, as long as fewer than two
-// others are linked, and has the ring tell its directory to those that are.
+// Announces a server to other servers, on a thread of its own. In each period it broadcasts the server's
+// record if fewer than two other servers are linked, and has the ring send the directory to all linked
+// servers.
 class CoreDdsc : public CoreTthh {
 public:
     using Record = CoreDrnv::CoreRdlc;
@@ -16,17 +17,19 @@ public:
              CoreDrnv& ring);
     ~CoreDdsc() override;
 
-    void setns(const CoreAnsx& suffix);
-    void moves(const CoreAnsx& broadcastAddress, const Record& own);    // and says so at once
+    void setns(const CoreAnsx& suffix);    // sets the suffix of the server's name
+    // Sets another broadcast address and record, and announces the record at once.
+    void moves(const CoreAnsx& broadcastAddress, const Record& own);
 
-    // Records as elements of a document, and packed: as an archive that fits in one datagram.
+    // wrtex and readx write and read a record as elements of a document; readm reads a packed record, which
+    // is an archive that fits in one datagram.
     static void wrtex(CoreNode& parent, const Record& record);
     static Record readx(const CoreNode& node);
     static bool readm(const char* bytes, int count, Record& record);
 
 private:
     void Execute() override;
-    static std::string wrtem(const Record& record);
+    static std::string wrtem(const Record& record);    // packs a record
     void broadcast();
 
     const int broadcastPort;
@@ -34,8 +37,8 @@ private:
     CoreDrnv& ring;
     CoreTevn wake;
 
-    CoreSmph lock;    // guards what follows
+    CoreSmph lock;    // guards the members below
     CoreAnsx broadcastAddress;
     Record record;
-    std::string packed;
+    std::string packed;    // the packed `record`
 };

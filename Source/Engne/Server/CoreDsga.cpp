@@ -8,13 +8,13 @@
 namespace {
 
 constexpr int lastPosition = 65'535;
-constexpr int ringLimitMilliseconds = 5000;    // for each answer of another server
+constexpr int ringLimitMilliseconds = 5000;    // longest wait for an answer of another server
 
 bool answers(EngineLink& link)
 {
     try {
         return link.getbs(Property::serverVersion) != "0";
-    } catch (const CoreAnsx&) {    // it has gone in the middle of its answer
+    } catch (const CoreAnsx&) {    // the server has gone in the middle of its answer
         return false;
     }
 }
@@ -160,7 +160,7 @@ void CoreDsga::dropUnbound(int number)
 
 void CoreDsga::leaveChannel(CoreIslc& slot, Orders& orders)
 {
-    CoreChlc* channel = channelAt(std::exchange(slot.position, -1));    // the next to come takes its place
+    CoreChlc* channel = channelAt(std::exchange(slot.position, -1));    // the position becomes free
     if (!channel)
         return;
     channel->inUse = channel->active = false;
@@ -174,7 +174,7 @@ CoreSptr<ServedInstance> CoreDsga::getnb(int number)
     return slot ? slot->instance : nullptr;
 }
 
-// Sums
+// Totals
 
 int CoreDsga::getic()
 {
@@ -432,7 +432,7 @@ bool CoreDsga::setrg(const CoreAnsx& name, const CoreAnsx& address, int port)
     if (link && answers(*link))
         return true;
 
-    ustrn(name);    // it is new, moved, or lost
+    ustrn(name);    // ends an old link: the server has moved or was lost
     link = std::make_shared<EngineLink>(pool, ringLimitMilliseconds);
     if (!link->strtc(address, port))
         return false;
@@ -443,7 +443,7 @@ bool CoreDsga::setrg(const CoreAnsx& name, const CoreAnsx& address, int port)
 
 bool CoreDsga::ustrn(const CoreAnsx& name)
 {
-    RINGLOC last;    // goes when the lock is free
+    RINGLOC last;    // destroyed after the lock is released
     std::lock_guard hold(ringLock);
     const auto known = ring.find(name);
     if (known == ring.end())
@@ -474,7 +474,7 @@ bool CoreDsga::brddr(const CoreAnsx& text)
     for (const auto& [name, server] : linked)
         try {
             server.link->setbs(Property::serverDirectory, text);
-        } catch (const CoreAnsx&) {    // it has gone
+        } catch (const CoreAnsx&) {    // the server has gone
             ustrn(name);
         }
     return true;

@@ -6,22 +6,23 @@
 #include "EngineLink.h"
 #include "ServerContainer.h"
 
-// What a server serves: instances in numbered slots, the strip of channels that some of them stand in, the
-// links to other servers, and the modules (CoreScmg). All connections share it.
+// The registry that all connections of a server share: instances in numbered slots, a strip of channels for
+// some of these instances, links to other servers, and code modules (CoreScmg). Any thread may call it.
 //
-// Records change under `records`; engines are called without it, since one may take as long as a program
-// loads. `telling` keeps what they are told in order. Questions about what isn't there get a default.
+// Slots and channels change under the lock `records`. Engines are called without that lock, as a call can
+// take as long as a program loads; `telling` keeps changes of engines in order. Requests for a missing slot
+// or channel get a default value.
 class CoreDsga : public CoreScmg {
 public:
     enum iCsgatypes { plain = 0, withChannel = 2, noChannel = 3 };
 
-    struct CoreChlc {    // a channel
+    struct CoreChlc {    // a channel of the strip
         bool inUse = false;
-        int slot = -1;          // also its serial number, as slots aren't used again
-        bool active = false;    // its client is bound
+        int slot = -1;          // slot of the channel's instance; unique, as slots aren't reused
+        bool active = false;    // a client is bound to the instance
         bool solo = false;
         bool mute = false;
-        bool muted = false;    // in effect: by itself, or as another of its group is soloed
+        bool muted = false;    // silenced by `mute`, or because another channel of the group is soloed
         bool bypass = false;
         int type = noChannel;
         CoreAnsx name = "0";
@@ -31,65 +32,74 @@ public:
     CoreDsga(CoreSptr<CorePool> pool, const CoreAnsx& moduleKeys);
     ~CoreDsga();
 
-    // Slots. An instance goes with its last reference, on a thread of its own.
+    // Slots. crtit puts an instance into a new slot, and returns its number. When the last reference to an
+    // instance is released, the instance is destroyed on another thread.
     int crtit(CoreSptr<ServedInstance> instance, int references, int type, int position,
               const CoreAnsx& name);
     struct Binding {
-        CoreSptr<CoreDdst> engine;    // empty: there is no such instance, and nothing was taken
-        bool first = false;           // it took the first reference of a slot with a channel
+        CoreSptr<CoreDdst> engine;    // null: no such instance, and no reference taken
+        bool first = false;           // whether this is the first reference to a slot with a channel
     };
-    Binding setpr(int slot);
-    void addrf(int slot);
+    Binding setpr(int slot);    // takes a reference for a client
+    void addrf(int slot);       // adds a reference
+    // Releases a reference. `deactivate` makes the slot's channel inactive, `release` frees the channel.
     void ustpr(int slot, bool deactivate, bool release);
     void subrf(int slot) { ustpr(slot, false, false); }
-    void dropUnbound(int slot);    // when nobody has taken a reference to it
-    CoreSptr<ServedInstance> getnb(int slot);
+    void dropUnbound(int slot);                  // destroys an instance without references
+    CoreSptr<ServedInstance> getnb(int slot);    // returns the instance, or null
 
-    // Sums
-    int getic();             // slots that there ever were
-    int getpf(int which);    // their load
-    int getma();             // their memory
-    int getcs();             // positions
+    // Totals
+    int getic();             // returns the number of slots, including empty ones
+    int getpf(int which);    // returns the engines' load in per cent; 0: on the processor, 1: on the GPU
+    int getma();             // returns the memory of all engines in bytes
+    int getcs();             // returns the number of positions in the strip
+    // Returns a number that grows with each change of slots or channels, so that clients notice changes.
     int getts() const { return changes; }
 
     // Channels, by position
-    CoreChlc getel(int position);    // one that is in use and active, or the defaults
-    bool setso(int position, bool on);
-    bool setmu(int position, bool on);
-    bool setby(int position, bool on);
-    bool getbo(int position, bool loaded);    // has it loaded a program, or else: is its state restored?
-    double getlf(int position);               // the age of its engine in seconds
-    void setel(int slot, int position, bool notify);    // moves it; who is there takes its old place
+    CoreChlc getel(int position);         // returns the channel if it is active, or else a default one
+    bool setso(int position, bool on);    // solos a channel
+    bool setmu(int position, bool on);    // mutes a channel
+    bool setby(int position, bool on);    // bypasses a channel
+    // Returns whether the channel's engine has loaded a program or, with `loaded` false, restored its state.
+    bool getbo(int position, bool loaded);
+    double getlf(int position);    // returns the age of a channel's engine in seconds; -1: no engine
+    // Moves an instance to another position in the strip, and the instance there to the old position.
+    // `notify`: tells both engines. A negative `position` moves nothing, and tells the engine its present
+    // position.
+    void setel(int slot, int position, bool notify);
 
     // Instances, by slot
-    int getme(int slot);
-    CoreAnsx getmn(int slot);
+    int getme(int slot);         // returns the channel position that the engine knows; -2: no engine
+    CoreAnsx getmn(int slot);    // returns the channel's name
     void setmn(int slot, const CoreAnsx& name);
-    CoreAnsx getmg(int slot);
+    CoreAnsx getmg(int slot);    // returns the channel's group
     void setmg(int slot, const CoreAnsx& group);
 
-    // Console and directory. What is attached outlives its use, and locks for itself.
+    // The console, the transport and the directory of servers. Attached objects must be thread-safe, and
+    // exist until they are replaced.
     void setog(CoreOriv* attached) { console = attached ? attached : &noConsole; }
     void setoa(CoreOrav* attached) { transport = attached ? attached : &noTransport; }
     void setdr(CoreDrnv* attached) { directory = attached ? attached : &noDirectory; }
     CoreOriv& getog() { return *console; }
     CoreOrav& getoa() { return *transport; }
     CoreDrnv& getdr() { return *directory; }
-    int o3gvk(const CoreOriv::CoreVclc& place, int key);
-    bool o3dps(int index, int action);
-    bool isadn();    // can the next server be reached?
+    int o3gvk(const CoreOriv::CoreVclc& place, int key);    // asks the transport, or else the console
+    bool o3dps(int index, int action);    // carries out an action of the transport or the console
+    bool isadn();                         // returns whether the next server (CoreDrnv::getdn) can be reached
 
-    // Links to other servers, by their names in the ring. They need no instance there.
-    bool setrg(const CoreAnsx& name, const CoreAnsx& address, int port);    // sees to it that there is one
+    // Links to other servers, by their names in the ring. setrg makes a link, unless the server still answers
+    // on an old one; ustrn ends a link.
+    bool setrg(const CoreAnsx& name, const CoreAnsx& address, int port);
     bool ustrn(const CoreAnsx& name);
-    void dropLinks();    // a call that waits on one returns
-    bool brddr(const CoreAnsx& text);
-    int getrc();
+    void dropLinks();                    // ends all links; calls that wait for an answer return
+    bool brddr(const CoreAnsx& text);    // sends a directory to all linked servers
+    int getrc();                         // returns the number of links
 
 private:
     struct CoreIslc {    // a slot
         CoreSptr<ServedInstance> instance;
-        bool bound = false;    // ever
+        bool bound = false;    // a client has been bound to the slot at some time
         int references = 0;
         int position = -1;
     };
@@ -98,7 +108,7 @@ private:
         int port = 0;
         CoreSptr<EngineLink> link;
     };
-    // What an engine is to be told once the records are free.
+    // A property to set in an engine, after `records` is released.
     struct Order {
         CoreSptr<CoreDdst> engine;
         int id;
@@ -106,24 +116,26 @@ private:
     };
     using Orders = std::vector<Order>;
 
-    CoreIslc* slotAt(int slot);    // these need `records`
+    // The operations from slotAt to setsm are called while `records` is locked.
+    CoreIslc* slotAt(int slot);
     CoreChlc* channelAt(int position);
     CoreSptr<CoreDdst> engineOf(int slot);
     void leaveChannel(CoreIslc& slot, Orders& orders);
-    void setsm(const CoreAnsx& group, Orders& orders);    // who of the group is muted in effect?
-    void tell(const Orders& orders);
+    void setsm(const CoreAnsx& group, Orders& orders);    // finds out which channels of a group are muted
+    void tell(const Orders& orders);                      // carries out the orders
     template <class Change>
-    void change(Change change);               // changes records, and tells engines what follows
-    CoreSptr<CoreDdst> engineAt(int slot);    // these take `records`
+    void change(Change change);    // changes records under the lock, then tells the engines
+    // The operations below lock `records` themselves.
+    CoreSptr<CoreDdst> engineAt(int slot);
     CoreSptr<CoreDdst> engineOfChannel(int position);
     std::vector<CoreSptr<CoreDdst>> boundEngines();
 
     const CoreSptr<CorePool> pool;
-    CoreSmph telling;    // taken before `records`
+    CoreSmph telling;    // held while engines are told of changes; taken before `records`
     CoreSmph records;
     std::vector<CoreIslc> slots;
     std::vector<CoreChlc> channels;
-    std::vector<int> positions;    // the channel at each; -1: none
+    std::vector<int> positions;    // index in `channels` for each position; -1: no channel
     std::atomic<int> changes = 0;
 
     CoreSmph ringLock;    // never held while another server is asked

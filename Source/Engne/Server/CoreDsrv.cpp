@@ -11,7 +11,7 @@
 
 namespace {
 
-// Can only this process's user or root have written it?
+// Returns whether only the user of this process, or root, can have written a file or folder.
 bool isOurs(const std::filesystem::path& path, mode_t type)
 {
     struct stat about {};
@@ -19,9 +19,9 @@ bool isOurs(const std::filesystem::path& path, mode_t type)
            (about.st_mode & S_IWOTH) == 0 && (about.st_uid == geteuid() || about.st_uid == 0);
 }
 
-// A setup names the folders that its client may read. So it counts only when it comes from somebody to whom
-// these are open anyway, and so does its folder, where companions can add to it. Links are resolved first;
-// the answer has none.
+// Returns the path of a client's setup, without symbolic links, or nothing if the setup can't be trusted. A
+// setup names the folders that its client may read. So the setup and its folder, where other files can add to
+// the setup, must belong to a user who can read these folders anyway.
 std::optional<CoreAnsx> trustedSetup(const CoreAnsx& path)
 {
     std::error_code missing;
@@ -48,7 +48,7 @@ CoreDsrv::CoreDsrv(CoreSptr<CorePool> pool, std::unique_ptr<CoreSckt> socket, Co
 
 CoreDsrv::~CoreDsrv()
 {
-    channel.socket->close();    // a request that it waits for won't come
+    channel.socket->close();    // ends the wait for a request
     Terminate();
     WaitFor();
 }
@@ -67,7 +67,8 @@ void CoreDsrv::Execute()
     alive = false;
 }
 
-// The engine must go before the slot, or it would be destroyed here and not on the registry's own thread.
+// Releases the engine before the slot. Otherwise the engine would be destroyed here, and not on the
+// registry's own thread.
 void CoreDsrv::release()
 {
     engine.reset();
@@ -108,8 +109,8 @@ void CoreDsrv::bind()
     engine = std::move(binding.engine);
 }
 
-// A client names its setup. The server takes its own of that name, or the client's where both share a
-// machine and a user, or else its own one. Clients elsewhere can't name files here.
+// Makes an instance for the client. Takes the server's own setup of the name that the client gives; or else
+// the client's file, if both run on one machine and the file is trusted; or else the server's default setup.
 bool CoreDsrv::enlist(bool withConsole)
 {
     CoreTrsp& form = channel.registration;
@@ -129,7 +130,7 @@ bool CoreDsrv::enlist(bool withConsole)
         setup.makeInstance(file, {.localOnly = true, .served = true, .alternateControl = withConsole});
     if (!instance || !instance->opened()) {
         CoreLog_::loger("A client's instance could not open: " + file, 1);
-        return false;    // without an answer it works by itself
+        return false;    // ends the connection: without an answer, the client plays by itself
     }
     if (enlisted >= 0)
         registry->dropUnbound(enlisted);

@@ -7,19 +7,19 @@
 
 #include <map>
 
-// What the connections of a server have in common. It is set up before the first of them.
+// What all connections of a server share. It is complete before the first connection starts.
 struct ServedSetup {
     CoreAnsx version;
-    CoreAnsx file;                         // the server's own setup, for clients whose own it doesn't have
-    std::map<CoreAnsx, CoreAnsx> files;    // setups that it has, by the keys of their names
-    PeerList modulePeers;                  // whose code modules run here
+    CoreAnsx file;                         // path of the default setup, for clients whose setup is missing
+    std::map<CoreAnsx, CoreAnsx> files;    // paths of all setups on the server; getky makes the keys
+    PeerList modulePeers;                  // clients that may use code modules
     ServerContainer::MakeInstance makeInstance;
 
-    static CoreAnsx getky(const CoreAnsx& name);
+    static CoreAnsx getky(const CoreAnsx& name);    // returns a setup's name in capitals, without extension
 };
 
-// One connection of a client: a thread that answers its requests in turn (Requests.cpp). A client has three,
-// which serve one instance: for its blocks, its batches and everything else.
+// One connection to a client, with a thread that answers the client's requests in turn (Requests.cpp). A
+// client has three connections to its instance: for blocks, for batches, and for everything else.
 class CoreDsrv : public CoreTthh {
 public:
     CoreDsrv(CoreSptr<CorePool> pool, std::unique_ptr<CoreSckt> socket, CoreSptr<CoreDsga> registry,
@@ -28,27 +28,27 @@ public:
     bool isalv() const { return alive; }
 
 private:
-    friend struct ServerRequests;    // the table of what it answers
+    friend struct ServerRequests;    // the table of requests
     struct Request;
     static const Request* find(short code);
     void serve(const Request& request);
 
     void Execute() override;
-    bool messg();    // serves one request; false when that was the last
-    void bind();
-    bool enlist(bool withConsole);
-    void release();
+    bool messg();                     // serves one request; returns false after the last one
+    void bind();                      // binds the connection to an instance
+    bool enlist(bool withConsole);    // makes an instance for the client
+    void release();                   // releases the instance
 
-    bool comesFromHere() const;    // from this machine
+    bool comesFromHere() const;    // returns whether the client runs on this machine
     bool mayUseModules() const;
 
     CorePtlc channel;
     CoreSptr<CoreDsga> registry;
     const ServedSetup& setup;
-    CoreSptr<CoreDdst> engine;    // that it is bound to
-    int slot = -1;                // where that is
-    bool firstOfSlot = false;     // it took the first reference there
-    int enlisted = -1;            // the slot that it registered
-    bool urgent = false;          // blocks come here
+    CoreSptr<CoreDdst> engine;    // engine of the instance to which the connection is bound
+    int slot = -1;                // slot of that instance; -1: not bound
+    bool firstOfSlot = false;     // the connection took the first reference to that slot
+    int enlisted = -1;            // slot of an instance that the connection has made, or -1
+    bool urgent = false;          // blocks have come, so the thread has a higher priority
     std::atomic<bool> alive = true;
 };

@@ -78,13 +78,13 @@ bool CoreDtsv::listen()
         return socket->bind_() && socket->listn(backlog);
 
     if (address == everywhere) {
-        hostAddress = CoreSckl::gethi("0");    // it may have none yet
+        hostAddress = CoreSckl::gethi("0");    // the machine may have no address yet
         return socket->bind_(everywhere) && socket->listn(backlog);
     }
     hostAddress = address == "" ? CoreAnsx("127.0.0.1") : CoreSckl::gethi(address);
     if (hostAddress == "")
-        return false;    // nobody knows that name
-    // What others call this machine, but it doesn't itself, can't be bound.
+        return false;    // the name can't be resolved
+    // An address that isn't this machine's own, such as that of its router, can't be bound.
     return socket->bind_(PeerList::isHere(hostAddress) ? hostAddress : everywhere) && socket->listn(backlog);
 }
 
@@ -121,7 +121,7 @@ void CoreDtsv::Execute()
             continue;
         try {
             connections.push_back(std::make_unique<CoreDsrv>(pool, std::move(accepted), registry, served));
-        } catch (...) {    // no thread or memory for it
+        } catch (...) {    // no thread or memory for the connection
             CoreLog_::loger("A client could not be served: " + thrownText(), 1);
         }
     }

@@ -4,8 +4,8 @@
 #include "CoreDsrv.h"
 #include "ProcessorSetup.h"
 
-// The server of one engine: it listens where its setup says, and starts a connection for each client that it
-// serves. Without a readable setup, or a port, it doesn't listen; the log says so.
+// A server: listens at the address that its setup names, and starts a CoreDsrv for each client that it
+// admits. If the setup can't be read, or the port can't be used, the server only logs that.
 class CoreDtsv : public ServerContainer, private CoreTthh {
 public:
     CoreDtsv(const CoreAnsx& folder, const CoreAnsx& setupName, MakeInstance makeInstance);
@@ -30,8 +30,8 @@ private:
     ServedSetup served;
     Doorkeeper door;
     CoreSptr<CoreDsga> registry;
-    std::unique_ptr<CoreSckt> socket;    // that it listens on
-    CoreAnsx hostAddress;                // as others reach it
+    std::unique_ptr<CoreSckt> socket;    // the socket that listens
+    CoreAnsx hostAddress;                // address by which other machines reach the server
     bool listening = false;
     std::vector<std::unique_ptr<CoreDsrv>> connections;
     std::unique_ptr<CoreDrng> ring;

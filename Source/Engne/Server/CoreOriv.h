@@ -2,8 +2,8 @@
 
 #include "CoreAnsx.h"
 
-// A mixing console that a program may attach to a server, so that the server's clients reach it. Without one
-// every question is answered by the defaults here.
+// Interface of a mixing console that a program may attach to a server, for the server's clients. Without a
+// console, the defaults here answer.
 class CoreOriv {
 public:
     static constexpr const char* sCnovalue = "";
@@ -15,7 +15,7 @@ public:
     using iCo3mpactiontypes = int;
     using iCo3vpactiontypes = int;
 
-    struct CoreVclc {    // where a value is, and the value
+    struct CoreVclc {    // a place in the console, and its value
         int index = -1;
         int subindex = 0;
         int value = 0;
@@ -40,7 +40,7 @@ public:
     struct CoreColc : ColumnState {    // a column of the console
         CoreAnsx name;
         int index = -1;
-        const ColumnState* attached = nullptr;    // the console's own record, once it has answered
+        const ColumnState* attached = nullptr;    // the console's own record, set by o3gc_
         CoreAnsx label;
         CoreVclc locator1, locator2;
         double level = -1;
@@ -60,7 +60,7 @@ public:
 
     virtual ~CoreOriv() = default;
 
-    // Those that fill a record answer whether they did.
+    // Operations that fill a record return whether they have filled it.
     virtual int o3gcs(iCo3channeltypes) { return iCnovalue; }
     virtual void* geti_() { return nullptr; }
     virtual void* geto_() { return nullptr; }
@@ -92,7 +92,7 @@ public:
     virtual bool o3gvc(CoreVclc&) { return false; }
 };
 
-// The transport beside the console.
+// Interface of the transport that belongs to a console.
 class CoreOrav {
 public:
     virtual ~CoreOrav() = default;
@@ -105,26 +105,26 @@ public:
     virtual int o3gvk(int /*key*/, int /*otherwise*/) { return CoreOriv::iCnovalue; }
 };
 
-// What a server knows of other servers. Without discovery it knows none.
+// Interface of a server's directory of other servers. Without discovery, the defaults here answer.
 class CoreDrnv {
 public:
-    struct CoreRdlc {    // what a server says of itself
+    struct CoreRdlc {    // the record by which a server is announced
         CoreAnsx name = "0";
         CoreAnsx suffix = "0";
         CoreAnsx address = "0";
-        CoreAnsx payload = "0";    // address and port: it tells servers apart, whatever their names
+        CoreAnsx payload = "0";    // address and port, which identify a server whatever its name is
         int port = 0;
-        int alive = -1;    // in a directory: the longest time that it wasn't heard of, in microseconds
+        int alive = -1;    // longest time without news of the server, in microseconds; in directories only
     };
 
     virtual ~CoreDrnv() = default;
 
-    virtual CoreAnsx getdr(bool /*own*/) { return {}; }    // the directory
-    virtual bool setdr(const CoreAnsx&) { return false; }
-    virtual bool brddr() { return false; }    // tells all linked servers
-    virtual bool isdr_() { return false; }
-    virtual int getrc() { return 0; }    // how many are linked
-    // The next server, for clients that this one sends on.
+    virtual CoreAnsx getdr(bool /*own*/) { return {}; }      // returns the directory; `own`: only this server
+    virtual bool setdr(const CoreAnsx&) { return false; }    // takes in the directory of another server
+    virtual bool brddr() { return false; }                   // sends the directory to all linked servers
+    virtual bool isdr_() { return false; }                   // returns whether any server is linked
+    virtual int getrc() { return 0; }                        // returns how many servers are linked
+    // getdn and setdn read and set the next server, to which this server sends its clients.
     virtual bool getdn(CoreAnsx& address, int& port)
     {
         address = "";
@@ -133,5 +133,5 @@ public:
     }
     virtual void setdn(const CoreAnsx&) {}
     virtual void setdn(int) {}
-    virtual void debug() {}
+    virtual void debug() {}    // prints the directory
 };

@@ -27,7 +27,7 @@ int CoreScmg::sdset(std::string_view image)
 
 bool CoreScmg::sdust(int number)
 {
-    CoreSptr<CoreDlls> last;    // goes when the lock is free
+    CoreSptr<CoreDlls> last;    // destroyed after the lock is released
     std::lock_guard hold(modulesLock);
     const auto found = modules.find(number);
     if (found == modules.end())
@@ -84,7 +84,7 @@ void CoreScmg::sdid4(int number, long instance)
     {
         std::lock_guard hold(modulesLock);
         if (instances.erase(instance) == 0)
-            return;    // another client was quicker
+            return;    // another client has just deleted the instance
     }
     code->deli4(handle);
 }

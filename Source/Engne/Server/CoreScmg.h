@@ -4,30 +4,34 @@
 
 #include <map>
 
-// Code modules that clients have run here. Any of them may use any module, by its number. Whoever calls it
-// has checked the peer; the image's signature is checked here, against the keys of this server alone.
+// Code modules that the server runs for clients. The caller checks whether a client may use modules at all;
+// if so, the client may use any module, by its number. The code's signature is checked here, against the keys
+// of this server alone.
 class CoreScmg {
 public:
     explicit CoreScmg(const CoreAnsx& keys) : manager(std::make_shared<CoreDlmg>(keys)) {}
 
-    int sdset(std::string_view image);    // its number, from 1 up; -1: refused
-    bool sdust(int module);               // removes it
-    bool sdcnn(int module, int entry);    // has it that entry?
+    int sdset(std::string_view image);    // adds a module; returns its number, or -1 if it was refused
+    bool sdust(int module);               // removes a module
+    bool sdcnn(int module, int entry);    // returns whether a module has an entry
 
-    // Instances get a number, too: a handle that a client sends never becomes an address.
-    int sdivs(int module);
-    long sdin4(int module);
-    void sdid4(int module, long instance);
+    // Clients also get numbers for the instances of modules, so that nothing a client sends is used as an
+    // address.
+    int sdivs(int module);                    // returns a module's version
+    long sdin4(int module);                   // makes an instance; returns its number, or 0
+    void sdid4(int module, long instance);    // deletes an instance
+    // Loads a model into an instance.
     bool sdil4(int module, long instance, const int (&setup)[4], std::string_view bytes);
+    // Has an instance predict `outputs` values from `inputs` values.
     bool sdip4(int module, long instance, const float* input, int inputs, float* output, int outputs);
 
 private:
     struct Instance {
         int module;
-        long handle;    // the module's own
+        long handle;    // handle by which the module knows the instance
     };
     CoreSptr<CoreDlls> module(int number);
-    long handleOf(int module, long instance);    // 0: none
+    long handleOf(int module, long instance);    // returns 0 if there is no such instance
 
     const CoreSptr<CoreDlmg> manager;
     CoreSmph modulesLock;    // never held while a module's code runs

@@ -13,7 +13,7 @@ public:
     explicit PeerList(const CoreAnsx& text = {});
 
     bool holds(const CoreAnsx& address) const;
-    static bool isHere(const CoreAnsx& address);    // does this machine have it now?
+    static bool isHere(const CoreAnsx& address);    // returns whether this machine has the address
     static bool isLoopback(const CoreAnsx& address);
     bool trusts(const CoreAnsx& address) const { return holds(address) || isHere(address); }
 
@@ -25,7 +25,7 @@ private:
     std::vector<Network> networks;
 };
 
-// Lets in whom a server trusts. The log names each of the others, once.
+// Admits the clients and servers that a server trusts. The log names each refused address once.
 class Doorkeeper {
 public:
     PeerList peers;

@@ -6,7 +6,7 @@
 
 #include <unistd.h>
 
-// The requests that a server answers itself. Those of an engine are CoreDdst's.
+// The requests that a server answers itself. CoreDdst serves the requests to an engine.
 
 namespace {
 
@@ -39,17 +39,17 @@ const Call& fitting(const std::optional<Call>& call)
 
 }
 
-// A request with its body on the channel.
+// How requests with one code are served.
 struct CoreDsrv::Request {
     short code;
     CoreTrsp& (*body)(Channel& channel);
-    void (*serve)(CoreDsrv& self);                     // answers, or throws before it does
-    void (*decline)(Channel& channel, bool served);    // answers as if there were nothing to ask
+    void (*serve)(CoreDsrv& self);                     // answers the request, or throws before an answer
+    void (*decline)(Channel& channel, bool served);    // answers with a default value
     bool ofModules = false;
 };
 
-// The table's rows reach into the connection through this. A row is a function of the connection and the pair
-// of numbers that the request brings; without one both are -1.
+// Makes the rows of the table, and gives them access to the connection. Each row has a function, which gets
+// the connection and the request's pair of numbers. Without a pair, both numbers are -1.
 struct ServerRequests {
     using S = CoreDsrv;
     using Pair = const CoreBnst&;
@@ -81,7 +81,7 @@ struct ServerRequests {
                 [](Channel& channel, bool served) { channel.acknowledges(served); }, ofModules};
     }
 
-    // The same for properties: their codes are those by which clients ask.
+    // `reads` and `writes` make rows for properties, with the codes that clients use.
     template <auto id, auto read>
     static constexpr Request reads(bool ofModules = false)
     {
@@ -108,7 +108,7 @@ struct ServerRequests {
         self.exepr();
         return true;
     }
-    // The address of an instance means something only where the server runs.
+    // Returns the address of an instance, which is null for clients on other machines.
     static CoreAnsx handle(S& self, int slot)
     {
         const auto instance = registry(self).getnb(slot);
@@ -116,7 +116,7 @@ struct ServerRequests {
         return {reinterpret_cast<const char*>(&effect), sizeof effect};
     }
 
-    // Console records: V by its place
+    // Records for the console, by their index: places (V), columns (C) and entries of a mix (M)
     static V at(int index)
     {
         V place;

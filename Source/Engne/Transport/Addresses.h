@@ -5,7 +5,7 @@
 #include <arpa/inet.h>
 #include <optional>
 
-// IPv4 addresses as text and as the system wants them.
+// Converts IPv4 addresses between dotted text and the structures of the system.
 
 inline CoreAnsx dotted(const sockaddr_in& address)
 {
@@ -13,6 +13,7 @@ inline CoreAnsx dotted(const sockaddr_in& address)
     return ::inet_ntop(AF_INET, &address.sin_addr, text, sizeof text);
 }
 
+// Returns nothing if `dotted` isn't an IPv4 address, or if `port` isn't from 0 to 65535.
 inline std::optional<sockaddr_in> internetAddress(const CoreAnsx& dotted, int port)
 {
     sockaddr_in address = {};

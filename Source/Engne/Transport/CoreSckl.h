@@ -5,24 +5,24 @@
 #include "CoreSptr.h"
 #include "Descriptor.h"
 
-// What sockets of every kind share: the descriptor, which any thread may close.
+// Base class of sockets: owns the descriptor, which any thread may close.
 class CoreSckl {
 public:
-    // The IPv4 address of a host in dotted form, empty when there is none. "0" asks for this machine's own,
-    // as others in its network reach it.
+    // Returns the dotted IPv4 address of a host, or an empty text if the name can't be resolved. For the name
+    // "0", returns this machine's own address in the network.
     static CoreAnsx gethi(const CoreAnsx& name);
 
-    bool setbc();          // lets it broadcast, and share its port
-    void close();          // from any thread: a call that waits on it returns and fails
-    bool ready() const;    // neither closed nor failed
-    int port() const;      // the port that it is bound to, 0 when there is none
+    bool setbc();          // allows the socket to broadcast, and other sockets to use its port
+    void close();          // closes the socket, on any thread; calls that wait on the socket return, and fail
+    bool ready() const;    // returns whether the socket is open
+    int port() const;      // returns the port that the socket is bound to, or 0
 
 protected:
     CoreSckl() = default;
     ~CoreSckl() { close(); }
 
-    void take(int number);                // owns the descriptor from now on; -1 is none
-    CoreSptr<Descriptor> held() const;    // for the time of a call; empty when closed
+    void take(int number);                // takes ownership of a descriptor; -1 leaves the socket closed
+    CoreSptr<Descriptor> held() const;    // returns the descriptor, to hold during a call; null when closed
 
 private:
     mutable CoreSmph lock;

@@ -23,7 +23,7 @@ constexpr int limitedBytes = 64 * 1024;
 constexpr int datagramBytes = 1024;
 
 // Small messages leave at once, a restarted server gets its port back, and a peer whose machine is gone is
-// noticed within half a minute. Accepted connections inherit all of it.
+// noticed within half a minute. Accepted connections inherit these options.
 constexpr struct {
     int level, name, value;
 } tcpOptions[] = {
@@ -40,7 +40,7 @@ sockaddr_un localAddress(int port)
     return address;
 }
 
-// Whatever a server left behind, but not the socket of one that runs.
+// Removes the socket file that an ended server left behind, but not that of a running server.
 void clearPath(const sockaddr_un& address)
 {
     const Descriptor probe(::socket(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC | SOCK_NONBLOCK, 0));
@@ -112,7 +112,7 @@ bool CoreSckt::bind_(const CoreAnsx& address)
         return false;
     if (kind == local) {
         const sockaddr_un path = localAddress(givenPort);
-        ::fchmod(socket->number, S_IRUSR | S_IWUSR);    // the file is made with this mode
+        ::fchmod(socket->number, S_IRUSR | S_IWUSR);    // bind creates the file with this mode
         return ::bind(socket->number, generic(path), sizeof path) == 0;
     }
 
@@ -148,7 +148,7 @@ bool CoreSckt::acceptStream(const Descriptor& listener)
     const int number = ::accept4(listener.number, generic(address), &length, SOCK_CLOEXEC);
     if (number < 0) {
         if (errno == EMFILE || errno == ENFILE)
-            CoreXutl::sleep(50);    // the connection still waits, and its server asks again at once
+            CoreXutl::sleep(50);    // avoids a busy loop: the client still waits, so accpt is called again
         return false;
     }
     take(number);
@@ -185,7 +185,8 @@ bool CoreSckt::cnnct(int port, const CoreAnsx& address)
                 : socket->connects(generic(*server), sizeof *server, limits.handshake);
 }
 
-// A local socket speaks only with the user that runs this process: anyone can take its name first.
+// Closes the socket unless the peer's process belongs to the user of this process: any user could have
+// created the socket file.
 bool CoreSckt::meetUser()
 {
     const auto socket = held();
@@ -294,7 +295,7 @@ int CoreSckt::recve()
     int length = 0;
     if (!awaits() || !lrecv(reinterpret_cast<char*>(&length), sizeof length))
         return -1;
-    if (length < 0) {    // what follows could no longer be told apart
+    if (length < 0) {    // without a valid length, the next frame can't be found
         close();
         return -1;
     }
@@ -355,7 +356,7 @@ bool CoreSckt::refill(const Deadline& deadline, int systemLimit)
     return count > 0;
 }
 
-void CoreSckt::Arrived::makeRoom(int all)    // for what has come, too
+void CoreSckt::Arrived::makeRoom(int all)    // `all`: total number of bytes, including those that are unread
 {
     std::copy(bytes.begin() + start, bytes.begin() + end, bytes.begin());
     end -= std::exchange(start, 0);

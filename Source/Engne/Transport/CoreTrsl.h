@@ -4,22 +4,22 @@
 #include "CorePool.h"
 #include "CoreSckt.h"
 
-// One slot of a message: elements of one type, in a block that only grows.
+// One slot of a message: elements of one type, in a block of memory that never shrinks.
 class CoreTrsl {
 public:
     CoreTrsl(CoreSptr<CorePool> pool, short type, int limit);
 
-    void retyp(short type);
-    void resze(int count);             // throws when the elements come to more bytes than the limit
-    void write(const void* source);    // all elements
+    void retyp(short type);            // sets the element type, a CoreTrsp::Type
+    void resze(int count);             // sets the element count; throws if the elements exceed the limit
+    void write(const void* source);    // copies all elements from `source`
     int elements() const { return count; }
 
-    int size() const { return length; }    // bytes: those of the elements, or those that arrived
+    int size() const { return length; }    // size in bytes, as set or received
     char* data() const { return block.data(); }
 
     void send_(CoreSckt& socket) const { socket.send_(data(), length); }
-    bool recve(CoreSckt& socket);
-    void clear();
+    bool recve(CoreSckt& socket);    // returns false if the socket failed, or if the slot exceeds the limit
+    void clear();                    // sets all bytes to 0
 
 private:
     void makeRoom(int bytes);

@@ -55,7 +55,7 @@ std::int64_t CoreTrsp::readInteger(int slot) const
     std::int64_t value = 0;
     const int count = getvl(slot, &value, sizeof value);
     const int missingBits = 8 * (int{sizeof value} - count);
-    return value << missingBits >> missingBits;    // carries the sign on
+    return value << missingBits >> missingBits;    // extends the sign
 }
 
 void CoreTrsp::getvl(int slot, double& value) const
@@ -119,7 +119,7 @@ void CoreTrsp::getak(CoreSckt& socket, const CoreAnsx& error)
     if (recve(socket))
         getvl(0, answer);
     else
-        socket.close();    // an answer that came later would be taken for that to the next request
+        socket.close();    // otherwise a late answer would be taken for the answer to the next request
     if (answer != acknowledgement)
         throw error;
 }

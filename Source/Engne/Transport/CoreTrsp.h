@@ -8,28 +8,32 @@
 #include <cstdint>
 #include <vector>
 
-// A typed message: slots in order. Both peers build the same one, because only lengths and bytes travel; it
-// is made once and used for every exchange. One thread uses it at a time.
+// A typed message: a row of slots, each with elements of one type. Both peers must add the same slots, as
+// only lengths and bytes are sent, not types. A message is made once for all exchanges, and used by one
+// thread at a time.
 class CoreTrsp {
 public:
-    // What a slot's elements are. A text is one element a character, longs have 64 bits.
+    // Types of a slot's elements. Each character of a text is one element; longs have 64 bits.
     enum Type : short { doubles, floats, ints, bools = 4, bytes, shorts, text, longs };
     static constexpr int usualLimit = 1024 * 1024;
 
-    // No slot grows beyond the limit, in bytes: a peer that announces more is cut off, a writer throws.
+    // `slotLimit` is the most that a slot may hold, in bytes. A peer that announces more is disconnected; an
+    // operation that needs more throws.
     explicit CoreTrsp(CoreSptr<CorePool> pool, int slotLimit = usualLimit);
 
-    bool addty(short type);    // appends a slot of one element
-    void retyp(int slot, short type);
-    void resze(int slot, int count);    // its contents are lost when it grows
+    bool addty(short type);              // appends a slot of one element
+    void retyp(int slot, short type);    // sets the type of a slot's elements, and keeps their number
+    void resze(int slot, int count);     // sets the number of elements; a slot that grows loses its contents
 
-    // The value must be of the slot's type, but integers may differ in width: what does not fit is cut off.
+    // These operations set a slot's value, which must be of the slot's type. Integers may have any width:
+    // what doesn't fit is cut off.
     void setvl(int slot, std::integral auto value) { writeInteger(slot, static_cast<std::int64_t>(value)); }
     void setvl(int slot, double value);
     void setvl(int slot, const CoreAnsx& value);
-    void setvl(int slot, const void* source, int count);    // elements; 0 for as many as the slot has
+    void setvl(int slot, const void* source, int count);    // copies `count` elements; 0: fills the slot
 
-    // A slot without bytes leaves the value as it was.
+    // These operations read a slot's value. If the slot is empty, a number stays as it was, and a text
+    // becomes empty.
     template <std::integral Integer>
     void getvl(int slot, Integer& value) const
     {
@@ -37,21 +41,21 @@ public:
             value = static_cast<Integer>(readInteger(slot));
     }
     void getvl(int slot, double& value) const;
-    void getvl(int slot, CoreAnsx& value) const;                  // up to the first zero
-    int getvl(int slot, void* buffer, int capacity) const;        // bytes copied
-    char* getrf(int slot) const { return slots[slot].data(); }    // until the slot changes
-    int length(int slot) const { return slots[slot].size(); }     // in bytes, as it was made or as it arrived
-    int getsz() const;                                            // bytes of the message on the wire
+    void getvl(int slot, CoreAnsx& value) const;                  // reads a text up to the first zero
+    int getvl(int slot, void* buffer, int capacity) const;        // copies bytes, and returns how many
+    char* getrf(int slot) const { return slots[slot].data(); }    // the bytes, valid until the slot changes
+    int length(int slot) const { return slots[slot].size(); }     // size in bytes, as set or received
+    int getsz() const;    // returns the size of the message on the wire, in bytes
 
-    void send_(CoreSckt& socket) const;    // into the socket's buffer
-    bool sendf(CoreSckt& socket) const;    // and out
-    // False when no message came in time, with the socket still usable, or when the socket has failed. All
-    // slots hold zeros then.
+    void send_(CoreSckt& socket) const;    // writes the message into the socket's buffer
+    bool sendf(CoreSckt& socket) const;    // writes the message and sends the buffer; false if that failed
+    // Receives the message. Returns false if no message began in time (the socket stays usable), or if the
+    // socket has failed. After a failure, all slots hold zeros.
     bool recve(CoreSckt& socket);
 
-    // The answer to a request, in a message of one int.
-    bool setak(CoreSckt& socket);
-    void getak(CoreSckt& socket, const CoreAnsx& error);    // throws the error when there is none
+    // The acknowledgement of a request: a message with one slot of type ints.
+    bool setak(CoreSckt& socket);                           // sends the acknowledgement
+    void getak(CoreSckt& socket, const CoreAnsx& error);    // awaits the acknowledgement, or throws `error`
 
 private:
     void writeInteger(int slot, std::int64_t value);

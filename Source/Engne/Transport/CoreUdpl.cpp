@@ -40,7 +40,7 @@ bool CoreUdpl::cnnct(const Descriptor& descriptor, const sockaddr_in& listener)
         Deadline wait(acknowledgementMilliseconds);
         sockaddr_in sender;
         while (next(descriptor, wait, sender)) {
-            if (incoming.head.type == connect) {    // also says that ours has arrived
+            if (incoming.head.type == connect) {    // the server's `connect` also acknowledges the client's
                 peer = sender;
                 keep(descriptor, sender);
                 ++number;
@@ -135,11 +135,11 @@ bool CoreUdpl::deliver(const Descriptor& descriptor)
     return false;
 }
 
-// The next whole datagram of the peer. Whatever else arrives is dropped.
+// Waits for the next complete datagram of the peer, and drops everything else.
 bool CoreUdpl::next(const Descriptor& descriptor, const Deadline& deadline, sockaddr_in& sender)
 {
     while (const int events = descriptor.waits(POLLIN, deadline)) {
-        if (events & POLLHUP)    // closed
+        if (events & POLLHUP)    // the socket was closed
             return false;
         socklen_t senderLength = sizeof sender;
         const ssize_t length = ::recvfrom(descriptor.number, &incoming, sizeof incoming,
@@ -162,8 +162,8 @@ bool CoreUdpl::acknowledged() const
     return incoming.head.type == acknowledgement && incoming.head.number == number;
 }
 
-// Takes a datagram into the stream and acknowledges it. One that comes again is only acknowledged again, and
-// one that finds the last still unread is not: the peer will repeat it.
+// Takes a datagram into the stream, and acknowledges it. A repeated datagram is only acknowledged again. A
+// datagram that arrives while the last one is still unread is dropped: the peer will repeat it.
 void CoreUdpl::keep(const Descriptor& descriptor, const sockaddr_in& sender)
 {
     const Head& head = incoming.head;

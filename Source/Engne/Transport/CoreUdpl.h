@@ -7,30 +7,33 @@
 #include <optional>
 #include <string_view>
 
-// Makes an ordered stream of bytes from datagrams: each has a number and is sent again until the peer has
-// acknowledged it. The two ends take turns, and an end acknowledges only while it is in a call. The socket
-// owns the descriptor and hands it in.
+// Makes an ordered stream of bytes from datagrams. Each datagram has a number, and is sent again until the
+// peer has acknowledged it. The two ends take turns in sending, and an end acknowledges only during calls of
+// these operations. The socket (CoreSckt) owns the descriptor, and passes it to each call.
 class CoreUdpl {
 public:
-    // In milliseconds, as it is at the time: it fails what is sent again and again for so long.
+    // `patience`: milliseconds for which an unacknowledged datagram is sent again, before the call fails. The
+    // object keeps the reference, so that the caller can change the time later.
     explicit CoreUdpl(const int& patience) : patience(patience) {}
 
-    // A client connects to the address where a server accepts. The server then answers from a socket made
-    // for this client, and that is the client's peer from then on.
+    // A client calls cnnct with the address where the server waits in accpt. The server then calls `answer`
+    // on a new socket, with which the client exchanges datagrams from then on.
     bool cnnct(const Descriptor& descriptor, const sockaddr_in& listener);
     bool accpt(const Descriptor& descriptor, sockaddr_in& client);    // gives up after two seconds
     bool answer(const Descriptor& descriptor, const sockaddr_in& client);
 
-    bool send_(const Descriptor& descriptor, const char* bytes, int count);    // true: the peer has them all
-    // Some bytes of the stream: their count, 0 when the time is up or the socket was closed.
+    // Sends `count` bytes, and returns whether the peer has acknowledged them all.
+    bool send_(const Descriptor& descriptor, const char* bytes, int count);
+    // Reads at most `most` bytes of the stream. Returns their count, or 0 at the deadline or when the socket
+    // was closed.
     int recv_(const Descriptor& descriptor, char* bytes, int most, const Deadline& deadline);
 
 private:
     enum Type : std::int32_t { connect, piece, acknowledgement, lastPiece };
     struct Head {
         char tag[4];
-        std::int32_t length;    // of the whole datagram
-        std::uint32_t number;
+        std::int32_t length;     // size of the whole datagram, in bytes
+        std::uint32_t number;    // number of this datagram, or of the datagram that it acknowledges
         std::int32_t type;
     };
     struct Datagram {
@@ -40,18 +43,18 @@ private:
 
     void startWith(const sockaddr_in& peer);
     void prepare(Type type, const char* payload, int count);
-    bool deliver(const Descriptor& descriptor);    // sends what is prepared until it is acknowledged
+    bool deliver(const Descriptor& descriptor);    // sends `outgoing` until the peer has acknowledged it
     bool next(const Descriptor& descriptor, const Deadline& deadline, sockaddr_in& sender);
     int tries() const;
     bool acknowledged() const;
     void keep(const Descriptor& descriptor, const sockaddr_in& sender);
 
     const int& patience;
-    sockaddr_in peer = {};                        // zeros in it stand for any host or any port
-    std::uint32_t number = 0;                     // of the next datagram that wants an acknowledgement
-    std::optional<std::uint32_t> lastReceived;    // the peer's number; none before its first datagram
+    sockaddr_in peer = {};       // expected sender; an address or port of 0 matches any
+    std::uint32_t number = 0;    // number of the next datagram that the peer has to acknowledge
+    std::optional<std::uint32_t> lastReceived;    // number of the peer's last datagram; empty until one came
     Datagram outgoing;
     Datagram incoming;
     char kept[sizeof Datagram::payload];
-    std::string_view unread;    // what is left of the payload kept
+    std::string_view unread;    // the part of `kept` that hasn't been read yet
 };

@@ -2,7 +2,7 @@
 
 #include <chrono>
 
-// The end of a wait. Made of 0 milliseconds it never comes.
+// The time at which a wait ends. A deadline made of 0 milliseconds never comes.
 class Deadline {
 public:
     explicit Deadline(int milliseconds)
@@ -10,8 +10,8 @@ public:
     {
     }
 
-    bool comes() const { return moment != never; }
-    int remaining() const    // milliseconds as poll takes them: 0 when the time is up, -1 for ever
+    bool comes() const { return moment != never; }    // returns false if made of 0 milliseconds
+    int remaining() const    // returns a timeout for poll in milliseconds; -1 if the deadline never comes
     {
         if (!comes())
             return -1;

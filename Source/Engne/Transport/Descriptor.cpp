@@ -58,7 +58,7 @@ bool Descriptor::connects(const sockaddr* address, socklen_t length, int millise
     ::setsockopt(number, SOL_SOCKET, SO_SNDTIMEO, &limit, sizeof limit);
     while (::connect(number, address, length) != 0)
         if (errno != EINTR)
-            return errno == EISCONN;    // it came about while a signal was handled
+            return errno == EISCONN;    // the connection was made while a signal was handled
     return true;
 }
 

@@ -4,8 +4,9 @@
 
 #include <sys/socket.h>
 
-// A socket of the system. Every call on it holds it meanwhile: when another thread closes the socket, the
-// call is woken, and the descriptor is free for the next file only once the call is out.
+// Owns a socket of the operating system. Each call holds a shared pointer to the Descriptor (CoreSckl::held).
+// So when another thread closes the socket, waiting calls are woken, and the system reuses the socket's
+// number only after they have returned.
 class Descriptor {
 public:
     explicit Descriptor(int number) : number(number) {}
@@ -13,17 +14,18 @@ public:
     Descriptor(const Descriptor&) = delete;
     Descriptor& operator=(const Descriptor&) = delete;
 
-    void wake() const;    // for good: whoever waits on it returns, and whoever comes later does not wait
-    int waits(short events, const Deadline& deadline) const;    // poll's answer, 0 when the time is up
+    void wake() const;    // shuts the socket down: calls that wait return, and later calls don't wait
+    // Waits for any of these `events` of poll, and returns those that came, or 0 at the deadline.
+    int waits(short events, const Deadline& deadline) const;
 
-    bool readable() const;    // now? The end of a connection can be read, too
+    bool readable() const;    // returns whether a read wouldn't wait; also true at the end of the connection
 
     bool connects(const sockaddr* address, socklen_t length, int milliseconds) const;
     bool sends(const char* bytes, int count, const Deadline& deadline) const;
-    // Some bytes of a stream: their count, 0 when the time is up, -1 when the connection is over. A read
-    // without a deadline keeps the system's own limit, which spares it a call.
+    // Reads at most `most` bytes of a stream. Returns their count, 0 at the deadline, or -1 when the
+    // connection is over. If the deadline never comes, the limit set by limitReads holds.
     int receives(char* bytes, int most, const Deadline& deadline) const;
-    void limitReads(int milliseconds);    // 0 for none
+    void limitReads(int milliseconds);    // sets the time limit for reads without a deadline; 0: no limit
 
     const int number;
 
