@@ -15,7 +15,8 @@ double longestLead(const CoreEnvu::CoreEnlc& tone)    // seconds
     return std::min(0.01, (tone.release ? tone.secondlength : tone.tonelength) / 4);
 }
 
-// Not the peak, which may lie between two samples.
+// Returns the RMS level in decibels. The highest sample would be less exact, as the peak may lie between two
+// samples.
 double levelOf(std::span<const double> samples)
 {
     const double power = std::inner_product(samples.begin(), samples.end(), samples.begin(), 0.0);
@@ -33,7 +34,7 @@ BurstLevels::BurstLevels(const CoreArry<double>& sound, const CoreEnvu::CoreEnlc
     : period(std::max(CoreButl::tpfud(tone.rate, tone.period), 1.0)),
       mostLead(tone.windows(longestLead(tone)))
 {
-    const auto length = std::lround(period);    // one sample more would count a part of the tone twice
+    const auto length = std::lround(period);    // an extra sample would count a part of the tone twice
     for (const auto& [begin, end] : tone.bursts()) {
         Burst& burst = bursts.emplace_back(begin);
         for (double at = begin; at + length <= std::min<double>(end, sound.size()); at += period)
@@ -58,7 +59,7 @@ double BurstLevels::distance(const BurstLevels& model, int lead) const
     for (size_t i = 0; i < bursts.size(); ++i) {
         const std::vector<double>& levels = bursts[i].levels;
         const std::vector<double>& simulated = model.bursts[i].levels;
-        const int compared =    // the same for each lead
+        const int compared =    // number of periods that can be compared at every lead
             static_cast<int>(std::min(levels.size(), simulated.size())) - mostLead;
         double sum = 0, squares = 0;
         for (int j = 0; j < compared; ++j) {
@@ -76,7 +77,7 @@ double BurstLevels::distance(const BurstLevels& model, int lead) const
 
 void BurstLevels::applyTo(CoreArry<double>& sound, const BurstLevels& model, int lead) const
 {
-    constexpr int reach = 2;    // periods to each side whose mean counts: less of the noise is left
+    constexpr int reach = 2;    // number of periods on each side that are averaged, to reduce noise
     for (size_t i = 0; i < bursts.size(); ++i) {
         const std::vector<double>& levels = bursts[i].levels;
         const std::vector<double>& simulated = model.bursts[i].levels;

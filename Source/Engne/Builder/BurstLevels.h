@@ -4,31 +4,32 @@
 
 #include <vector>
 
-// How loud a sound is in the bursts of a test signal that show its times: a level for each period of the
+// The levels of a sound during the measured bursts of a test signal, with a value for each period of the
 // tone.
 class BurstLevels {
 public:
     BurstLevels(const CoreArry<double>& sound, const CoreEnvu::CoreEnlc& tone);
 
-    // How far a model's way is from this device's, in decibels. Each burst counts from its mean, as gains are
-    // measured by the level of the tone, and a follower reads that lower.
+    // The difference between the levels of this device and those of a model. A constant difference within a
+    // burst doesn't count: the model's follower reads a lower level than the tone has, which changes the
+    // gain.
     struct Distance {
-        double decibels = 0;
-        int lead = 0;    // periods by which the device is ahead, as it may hear the sound early
+        double decibels = 0;    // root mean square of the differences
+        int lead = 0;    // periods by which the device is earlier than the model, as devices may look ahead
     };
-    Distance distance(const BurstLevels& model) const;
+    Distance distance(const BurstLevels& model) const;    // returns the distance at the best `lead`
 
-    // Makes of a model's sound what the device would have made of it. Each burst ends as loud as before.
+    // Gives the sound of a model the levels of this device. Each burst ends as loud as before.
     void applyTo(CoreArry<double>& sound, const BurstLevels& model, int lead) const;
 
 private:
     double distance(const BurstLevels& model, int lead) const;
 
     struct Burst {
-        int begin;                     // in the sound
+        int begin;                     // first sample of the burst
         std::vector<double> levels;    // decibels
     };
-    const double period;    // samples
-    const int mostLead;     // periods
+    const double period;    // length of the tone's period, in samples
+    const int mostLead;     // highest lead that is tried, in periods
     std::vector<Burst> bursts;
 };

@@ -73,7 +73,8 @@ void CoreDysm::change(iCrawtypes rt, int index, double weight)
         return;
     }
 
-    // Here a step begins at the weight of the one below. What lies between gives way.
+    // Steps of these lists begin at the weight of the step below, so the step below is moved. Other steps
+    // that would now lie above it move down.
     if (index < 2)
         return;
     move(list, index - 1, weight);

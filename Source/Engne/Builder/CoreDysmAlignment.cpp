@@ -10,7 +10,7 @@
 
 namespace {
 
-// A signal in blocks of a length that needn't be whole.
+// Divides a signal into blocks of equal length, which needn't be a whole number of samples.
 struct Blocks {
     Blocks(int micros, int rate) : length(CoreButl::tpfud(rate, micros)) {}
 
@@ -44,7 +44,7 @@ ARCH_TYPE64FC quotient(ARCH_TYPE64FC y, ARCH_TYPE64FC x)
 
 // Levels
 
-// The peak of each block. A block that reaches the signal's end isn't measured: its peak is 0.
+// A block that reaches the signal's end isn't measured: its peak is 0.
 void CoreDysm::shrnk(const CoreArry<double>& input, CoreArry<double>& output, int micros, int rate)
 {
     const Blocks blocks(micros, rate);
@@ -112,7 +112,8 @@ void CoreDysm::sync_(CoreArry<double>& a, int shift)
         std::fill(a.begin(), std::copy_backward(a.begin(), a.end() - distance, a.end()), 0.0);
 }
 
-// Divides the spectra: what remains is the response that makes b of a, and its peak tells the distance.
+// Divides the spectrum of b by that of a. The result is the response that turns a into b, and its peak tells
+// the distance.
 int CoreDysm::offst(const CoreArry<double>& a, const CoreArry<double>& b, int start) const
 {
     const int count = static_cast<int>(std::min(a.size(), b.size()));
@@ -149,7 +150,7 @@ int CoreDysm::offst(const CoreArry<double>& a, const CoreArry<double>& b, int st
 CoreDysm::Place CoreDysm::find(const CoreArry<double>& response, const CoreArry<double>& signal, int furthest,
                                double period) const
 {
-    // Zeros keep what is moved past one end from coming in at the other.
+    // Adds zeros at the end: a signal that is moved past one end comes in again at the other end.
     const long points = CoreButl::getp2(std::max(response.size(), signal.size()) + long{furthest} + 1);
     CoreArpl<double> sums, reversed;
     sums.init_(pool, CorePool::doubles, points, "DYSM");
@@ -177,13 +178,14 @@ CoreDysm::Place CoreDysm::find(const CoreArry<double>& response, const CoreArry<
     };
     int middle = 0, reach = furthest;
     if (period > 2) {
-        // The sums swing as the tone does. Their slope is what they are a quarter of a period away.
+        // The sums oscillate with the tone. Their slope tells their value a quarter of a period away, and
+        // both values together give the envelope.
         const double quadrature = 0.5 / std::sin(2 * CoreButl::dCpi / period);
         middle = highest(0, furthest, [&](int distance) {
             return std::hypot(sumAt(distance), (sumAt(distance + 1) - sumAt(distance - 1)) * quadrature);
         });
-        reach =
-            static_cast<int>(std::lround(period / 4));    // to the next place where it fits, either way up
+        // Half a period away, the tone fits again with the other polarity. So the search stays nearer.
+        reach = static_cast<int>(std::lround(period / 4));
     }
     const int best = highest(middle, reach, [&](int distance) { return std::abs(sumAt(distance)); });
     return {best, sumAt(best) < 0};

@@ -38,7 +38,7 @@ bool CoreDysm::upraw(const CoreAnsx& path, iCrawtypes rt, bool print)
         if (place == "" || isFolder(place))
             written &= CoreRcsv(fsys).wfile(*file, &step.csv, 1, false);
     };
-    // False when a step says that the element is no longer needed.
+    // Returns false if the element is to be removed, as its step has a weight below 0.
     const auto update = [&](CoreNode& element) {
         const CoreAnsx name = element.getls("FILENAME");
         for (int i = 0; i < steps[rt].size(); ++i) {

@@ -23,10 +23,10 @@ struct CoreDysm::Fitting {
     const int iterationLimit;
     CoreAnsx& log;
     ModelPlayer player;
-    ModelPlayer::Time& time;    // the one that is fitted
-    bool succeeded = false;     // at one step at least
+    ModelPlayer::Time& time;    // attack or release time of the follower, whichever is fitted
+    bool succeeded = false;     // at least one step was fitted
 
-    // Of the signal; a hint may have been stretched beyond it.
+    // Returns the last sample of a hint, or of the signal if the hint was stretched beyond it.
     int lastSample(const CoreHtlc& hint) const
     {
         return std::min(hint.tauend, static_cast<int>(x.size()) - 1);
@@ -47,7 +47,7 @@ bool CoreDysm::umtch(iCrawtypes rt, int rate, double levelin, double levelref, C
     ModelPlayer& player = fitting.player;
     const bool playable = std::ranges::none_of(player.tables, &StepTable::empty);
 
-    // A detector object can't be copied, and it doesn't heed times.
+    // Followers with a detector object don't use times, and can't be copied for trials.
     const bool fittable = !FollowerType::of(type).make;
     if (!fittable)
         log += CoreAnsx("Type ") + type + " has no times to fit\n";
@@ -85,7 +85,7 @@ bool CoreDysm::umtch(iCrawtypes rt, int rate, double levelin, double levelref, C
 
         int step = player.tables[iCrawtau1].at(level);
         double time = player.tables[iCrawtau1].valueOf(step);
-        if (time > 0) {    // otherwise the last one stays
+        if (time > 0) {    // a step without a time leaves the follower's time as it is
             if (attack && started && Last{step, time} != lastAttack)
                 time = fit(i, step, time);
             if (started)
@@ -122,10 +122,10 @@ double CoreDysm::umtcm(Fitting& fitting, int start, CoreHtlc& hint)
         return CoreAnsx(outcome) + prtvl(time) + " - Elem: " + hint.index + " - tStart: " + start +
                " - tEnd: " + hint.tauend;
     };
-    hint.valid = false;    // each has one chance
+    hint.valid = false;    // each hint is fitted only once
 
-    // Doubles or halves the time until the target lies between two of them. What is reached may grow with the
-    // time or fall.
+    // Doubles or halves the time until the target lies between two peaks: the one that `firstTime` leads to,
+    // and the present one. The peak may grow with the time, or fall.
     attempt(firstTime);
     const double firstReached = reached;
     const auto bracket = [&](bool grows) {
@@ -149,7 +149,7 @@ double CoreDysm::umtcm(Fitting& fitting, int start, CoreHtlc& hint)
     int halvings = 0;
     for (; halvings < fitting.iterationLimit; ++halvings) {
         const double middle = low + (high - low) * 0.5;
-        if (middle == time && halvings > 0) {    // every further trial would be this one again
+        if (middle == time && halvings > 0) {    // further trials would only repeat this one
             halvings = fitting.iterationLimit;
             break;
         }
@@ -161,8 +161,8 @@ double CoreDysm::umtcm(Fitting& fitting, int start, CoreHtlc& hint)
     fitting.log += report(" - !VALID: ") + " - yEndThis: " + prtvl(reached) + " - yEnd: " + prtvl(target) +
                    " - err: " + prtvl(std::abs(reached - target)) + " - it: " + halvings + "\n";
 
-    // The step now ends at the level that was reached: a release at that of the step below, unless that one
-    // has sunk for want of a hint.
+    // The step has to end at the level that was reached. A release step ends at the weight of the step below.
+    // If the step below has no hint, its weight was lowered before, and stays so.
     CoreList<CoreStlc>& list = steps[fitting.rt];
     if (fitting.rt == iCrawtau1 || (hint.index > 0 && list[hint.index - 1]->weight > 0))
         change(fitting.rt, hint.index, levelAtEnd);

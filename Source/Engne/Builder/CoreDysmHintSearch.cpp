@@ -11,7 +11,7 @@ namespace {
 using Hints = CoreArrd<CoreDysm::CoreHtlc>;
 using Steps = CoreList<CoreDysm::CoreStlc>;
 
-// Two periods of the test tone at a time, along a response.
+// Steps through a response in windows of two periods of the test tone.
 struct Windows {
     Windows(const CoreArry<double>& response, int rate, int period, int start)
         : response(response), period(CoreButl::tpfud(rate, period)), start(start)
@@ -27,7 +27,7 @@ struct Windows {
     double peak() const { return CoreDysm::getgn(response, start, end); }
 
     const CoreArry<double>& response;
-    const double period;    // in samples
+    const double period;    // length of the tone's period, in samples
     int start;
     int end = 0;
 
@@ -48,7 +48,7 @@ void place(CoreDysm::CoreHtlc& hint, const Windows& window)
 struct Targets {
     double lowest = 1, highest = 0;
     int count = 0;
-    int last = 0;    // the highest place of a valid hint
+    int last = 0;    // index of the last valid hint
 };
 Targets targetsOf(Hints& hints)
 {
@@ -64,7 +64,7 @@ Targets targetsOf(Hints& hints)
     return targets;
 }
 
-// Hints and their steps as they were before a search. Each trial begins with them.
+// Keeps hints and their steps as they were before a search, so that each trial can begin from there.
 class Before {
 public:
     Before(Hints& hints, Steps& steps) : hints(hints), steps(steps)
@@ -89,8 +89,9 @@ private:
     std::vector<CoreDysm::CoreStlc> savedSteps;
 };
 
-// Stretches hints in small steps. A first pass finds out how far the targets go, a second one ends as soon as
-// it comes that near.
+// Searches for better places of the hints by stretching them in small steps. The first pass finds the lowest
+// or highest target that can be reached. The second pass ends as soon as a target comes within the tolerance
+// of the target that the first pass has found.
 struct Search {
     CoreDysm& model;
     const CoreDysm::iCrawtypes rt;
@@ -107,7 +108,7 @@ struct Search {
         return model.hintm(rt, response, rate, period, unused, adjust);
     }
 
-    // The factor at which the lowest target is reached, while all hints end before a sample.
+    // Returns the factor at which the lowest target is reached while all hints end before the sample `end`.
     double lowestAttack(int end)
     {
         double best = 1, lowest = 0;
@@ -128,7 +129,7 @@ struct Search {
         return best;
     }
 
-    // Leaves the hints where the highest target is reached.
+    // Stretches the hints to where the highest target is reached.
     void highestRelease()
     {
         double highest = 0;
@@ -184,7 +185,7 @@ void CoreDysm::hntm2(iCrawtypes rt, const CoreArry<double>& response, int rate, 
     dbght(rt, rate, "HINTMARKER\n", log);
 }
 
-// An attack: the response falls from step to step.
+// In an attack, the response falls from step to step.
 void CoreDysm::hntm4(iCrawtypes rt, const CoreArry<double>& response, int rate, int period)
 {
     Hints& marks = hints[rt];
@@ -211,7 +212,7 @@ void CoreDysm::hntm4(iCrawtypes rt, const CoreArry<double>& response, int rate, 
     }
 }
 
-// A release: it rises again, from the highest step to the lowest.
+// In a release, the response rises again, from the highest step to the lowest.
 void CoreDysm::hntm3(iCrawtypes rt, const CoreArry<double>& response, int rate, int period, double& floor)
 {
     Hints& marks = hints[rt];

@@ -47,7 +47,8 @@ void CoreDysm::hntsz(iCrawtypes rt, double factor)
         return;
     }
 
-    // Releases run through the steps from the top. The lowest one lasts as long as the one before it.
+    // Releases pass the steps from the top to the bottom. The hint of the lowest step gets the length of the
+    // hint before.
     int lowest = 0;
     while (lowest < count - 1 && !marks[lowest].valid)
         ++lowest;
@@ -126,16 +127,17 @@ void CoreDysm::sinkUnnamed(iCrawtypes rt)
         *list[static_cast<int>(i)] = sorted[i].step;
         places[sorted[i].from] = static_cast<int>(i);
     }
-    for (unsigned i = 0; i < marks.size(); ++i)    // hints stay with their steps
+    for (unsigned i = 0; i < marks.size(); ++i)    // hints follow their steps to the new indices
         if (list[marks[i].index])
             marks[i].index = places[marks[i].index];
 
-    if (rt == iCrawtau1 && !sorted.empty())    // the top one is never fitted, and leaves the document
+    // The top step is never fitted. Its weight of −1 removes the step from the document.
+    if (rt == iCrawtau1 && !sorted.empty())
         list[list.size() - 1]->weight = list[list.size() - 1]->csv = -1;
 }
 
 // The first interval belongs to the last hint. As long as there are fewer intervals than hints, the longest
-// one is halved.
+// interval is halved.
 bool CoreDysm::hntms(CoreArry<double>* times, int rate, iCrawtypes rt, CoreAnsx& log)
 {
     if (!times)
@@ -166,7 +168,7 @@ bool CoreDysm::hntms(CoreArry<double>* times, int rate, iCrawtypes rt, CoreAnsx&
         times->grow_(times->size() + 1, middle);
         std::rotate(std::lower_bound(times->begin(), times->end() - 1, middle), times->end() - 1,
                     times->end());
-        complete = longest == 0;    // nothing was left to halve
+        complete = longest == 0;    // no interval was left to halve
     }
     dbght(rt, rate, "HINTMARKER start\n", log);
     return true;

@@ -6,7 +6,7 @@ namespace {
 
 using Hints = CoreArrd<CoreDysm::CoreHtlc>;
 
-// A new hint belongs to the step at its own place.
+// Returns the hint of a step. Adds hints up to the step's index if they are missing.
 CoreDysm::CoreHtlc& hintAt(Hints& hints, int step)
 {
     while (std::ssize(hints) <= step) {
@@ -16,8 +16,8 @@ CoreDysm::CoreHtlc& hintAt(Hints& hints, int step)
     return hints[step];
 }
 
-// Notes in the hints of one list of times when a signal enters and leaves its steps. Of an attack the first
-// entry counts, of a release the last.
+// Notes in the hints when the follower's level enters and leaves the steps of one list. For attacks, the
+// first entry into a step counts; for releases, the last one.
 struct Marks {
     Hints& hints;
     const bool firstEntry;

@@ -44,8 +44,8 @@ double meanOf(std::span<const double> spectrum, int begin, int end)
     return sum / (end - begin);
 }
 
-// Both spectra in bands from about 1 Hz to half the rate, and a point at each end. A band that holds no bin
-// has no point.
+// The mean magnitudes of both spectra, in bands from about 1 Hz to half the sample rate, with a further point
+// at each end. Bands without a bin have no point.
 struct Bands {
     Bands(std::span<const double> spectrum, std::span<const double> wanted, const Fit& fit)
         : highest(fit.rate / 2), bins(static_cast<int>(spectrum.size() / 2) + 1)
@@ -75,7 +75,7 @@ struct Bands {
 
     bool empty() const { return target.empty(); }
 
-    // The target's ends don't count for what they are.
+    // Fades the target towards one level at both ends.
     void fadeEdges(double fraction, int reference)
     {
         const int last = static_cast<int>(target.size()) - 1;
@@ -89,12 +89,12 @@ struct Bands {
     std::vector<POINT> measured, target;
 
 private:
-    int binAt(double place) const    // from 0 to 1, on an axis of even steps in pitch
+    int binAt(double place) const    // `place` is 0 to 1 on a logarithmic axis
     {
         return CoreButl::toint(std::pow(highest, CoreButl::flush(place)) / highest * bins);
     }
 
-    const double highest;    // frequency
+    const double highest;    // highest frequency, in Hz
     const int bins;
 };
 
@@ -116,7 +116,7 @@ std::vector<POINT> pointsOf(const CoreList<CoreEleq::CSVFREQPRESSURE>& levels, i
 
 void smooth(std::span<POINT> gains, int width)
 {
-    std::vector<double> padded(gains.size() + width);    // beyond the ends there is nothing
+    std::vector<double> padded(gains.size() + width);    // zeros beyond both ends
     std::ranges::transform(gains, padded.begin() + width / 2, &POINT::y);
     for (size_t i = 0; i < gains.size(); ++i) {
         gains[i].y = 0;
@@ -190,7 +190,7 @@ void print(std::span<const POINT> gains)
     std::fputs(listing.c_str(), stdout);
 }
 
-// From gains to the filter
+// Making the filter from the gains
 
 std::vector<POINT> gainOfEachBin(std::span<const POINT> gains, int order, long curvePoints, int bins)
 {
@@ -201,8 +201,8 @@ std::vector<POINT> gainOfEachBin(std::span<const POINT> gains, int order, long c
     return grid;
 }
 
-// The phase of a filter that delays as little as it can is the Hilbert transform of its gains' logarithm,
-// turned round: of their spectrum, every cosine becomes a sine.
+// The phase of a minimum-phase filter is the negative Hilbert transform of the logarithm of its gains: every
+// cosine in their spectrum becomes a sine.
 void fillFilter(std::span<const POINT> gains, std::span<double> filter, const CoreFrtf& fourier)
 {
     const long size = std::ssize(filter), half = size / 2;
@@ -215,7 +215,7 @@ void fillFilter(std::span<const POINT> gains, std::span<double> filter, const Co
         filter[i] = -std::exchange(filter[i + 1], filter[i]);
     fourier.inverse(filter.data());
 
-    for (long bin = half - 1; bin > 0; --bin) {    // downwards, as a bin lies behind its phase
+    for (long bin = half - 1; bin > 0; --bin) {    // downwards, as the phases are still needed up to this bin
         const double phase = filter[bin];
         filter[2 * bin] = gains[bin].y * std::cos(phase);
         filter[2 * bin + 1] = gains[bin].y * std::sin(phase);
@@ -257,7 +257,7 @@ bool CoreEleq::eqcal(std::span<double> spectrum, std::span<double> filter, std::
     const long curvePoints = 256L * fit.density * std::ssize(gains);
     if (fit.levels && fit.levels->size() > 0)
         gains = pointsOf(*fit.levels, fit.rate, bins);
-    gains.pop_back();    // it has closed the list
+    gains.pop_back();    // this point only closes the list
     shape(gains, fit);
     if (fit.listed)
         print(gains);

@@ -6,51 +6,54 @@
 
 #include <span>
 
-// Equalisation: the filter that gives a measured signal the frequency response of another one. It is smooth,
-// over bands that widen with the frequency, and delays no more than it has to.
+// Calculates equalisers: filters that give a measured signal the frequency response of another signal. The
+// filter is smooth, over bands that widen with the frequency, and has minimum phase.
 class CoreEleq {
 public:
-    // The level that is wanted at a frequency.
+    // The gain that a filter is to have at a frequency.
     struct CSVFREQPRESSURE {
-        CoreAnsx key;           // sorts by frequency
+        CoreAnsx key;           // sort key, made from the frequency
         double freq = 0;        // Hz
         double pressure = 0;    // decibels
     };
 
-    // How the filter is made, in the order of its steps. Frequencies are in Hz; one below 1 leaves its step
-    // out.
+    // The settings of a filter, in the order in which they are applied. Frequencies are in Hz; a frequency
+    // below 1 turns its setting off.
     struct Fit {
         int rate = 0;
-        bool windowed = false;      // the measured signal, so that its ends don't count
-        double bandFraction = 0;    // of the bins in a band, in the mean; 0: each bin is one
-        int bands = 0;              // or their number
-        double edgeFraction = 0;    // of the target's spectrum, at both ends, that fades to its level
-        int edgeReference = 0;      // there; below 1 to that of the middle
-        double amount = 1;          // of the correction
-        const CoreList<CSVFREQPRESSURE>* levels{};    // in place of what was measured, but for the last one
-        int smoothing = 0;                            // bands that a mean is taken of
-        int lowLimit = 0;                             // below it nothing changes
+        bool windowed = false;      // applies a window to the measured signal, so that its ends don't count
+        double bandFraction = 0;    // mean width of a band, as a fraction of all bins; 0: a single bin
+        int bands = 0;              // number of bands; above 0, replaces `bandFraction`
+        double edgeFraction = 0;    // part of the target's spectrum that fades to one level, at both ends
+        int edgeReference = 0;      // frequency whose level this is; below 1: the mean level in the middle
+        double amount = 1;          // part of the correction that is applied, 0 to 1
+        // Gains that replace the measured ones; the last of these gains is ignored. May be null.
+        const CoreList<CSVFREQPRESSURE>* levels{};
+        int smoothing = 0;    // number of bands in the moving average
+        int lowLimit = 0;     // frequency below which the filter changes nothing
 
-        // A stretch of only boosts or only cuts is pressed until it reaches no further, in decibels.
-        double segmentLimit = 0;    // 0: none of them is
-        double firstSegmentLimit = 0;
-        double crossingLimit = 0;    // of one that passes 5 kHz
+        // Neighbouring bands that are all raised or all lowered form a group. These are the largest gains of
+        // a group, in decibels; higher gains are scaled down.
+        double segmentLimit = 0;         // limit for all other groups; 0 turns off all three limits
+        double firstSegmentLimit = 0;    // limit for the group with the lowest frequencies
+        double crossingLimit = 0;        // limit for a group that reaches across 5 kHz
 
-        int rampStart = 0,
-            rampEnd = 0;       // between them the correction ends, or at the start when it is alone
-        short degree = 3;      // of the curve through the bands
-        int density = 1;       // how many of its points are used
-        bool listed = true;    // on the standard output
+        // The correction fades out between these frequencies, or ends at `rampStart` if there is no
+        // `rampEnd`.
+        int rampStart = 0, rampEnd = 0;
+        short degree = 3;      // degree of the curve through the bands
+        int density = 1;       // points on this curve for each band, in units of 256
+        bool listed = true;    // prints the gains to the standard output
     };
 
-    static int eqgts(int a, int b);    // the size of the transform for signals of two lengths
+    static int eqgts(int a, int b);    // returns the size of the transform for signals of these lengths
 
-    // Spectra are packed (FftInterface.h), and as long as the transform. `spectrum` becomes that of the
-    // measured signal, `filter` the filter's. False when there is nothing to compare, or to correct: the
-    // measured signal lacks a whole band.
+    // Calculates a filter. `spectrum` receives the spectrum of the measured signal, and `filter` that of the
+    // filter. Both spectra are packed (FftInterface.h), and as long as the transform. Returns false if there
+    // is nothing to compare, or if the measured signal lacks a whole band.
     static bool eqcal(std::span<double> spectrum, std::span<double> filter, std::span<const double> measured,
                       std::span<const double> target, const Fit& fit);
-    // Filters the signal itself.
+    // Filters `signal` so that it gets the frequency response of `target`.
     static void eqcaf(const CoreSptr<CorePool>& pool, std::span<double> signal,
                       std::span<const double> target, const Fit& fit);
 };

@@ -13,20 +13,21 @@
 
 namespace {
 
-constexpr double unmeasurable = 0.001;    // seconds
+constexpr double unmeasurable = 0.001;    // seconds; stands for times that can't be measured
 
-// The level of a step, with a value for each period of the tone. Outside of it there is silence.
+// The level of a step in decibels, for each period of the tone. Outside of the step there is silence.
 struct LevelCurve {
     double operator()(int window) const { return decibelsOf(peaks[window]); }
 
     const CoreArry<double>& peaks;
 };
 
-// When the level reaches the one that it has at the end. An attack comes down to it, a release up.
+// Returns the period in which the level reaches its final value: from above after an attack, from below after
+// a release.
 int arrival(const LevelCurve& level, int start, int end, bool release)
 {
     const double direction = release ? -1 : 1;
-    int stays = end;    // from here on
+    int stays = end;    // the level stays nearly the same from this period on
     while (stays > start && direction * (level(stays) - level(end)) <= 1.5)
         --stays;
 
@@ -43,7 +44,7 @@ int arrival(const LevelCurve& level, int start, int end, bool release)
     return stays;
 }
 
-// How long the middle eight tenths of the way take.
+// Returns how many periods the middle 80 % of the level's change take.
 int travel(const LevelCurve& level, int start, int end)
 {
     const double way = level(end) - level(start);
@@ -57,7 +58,8 @@ int travel(const LevelCurve& level, int start, int end)
     return passed(begun, 0.9) - begun;
 }
 
-// The transition as a wave file: its time, then the way from the highest level at 0 to the lowest at 1.
+// Returns the transition as a wave file. Its first sample is the time. Then follow the levels, scaled so that
+// the highest is 0 and the lowest is 1.
 CoreAnsx imageOf(double time, const CoreArry<double>& peaks, int start, int length, int rate, bool doubles)
 {
     CoreArry<double> curve(length + 1);
@@ -85,7 +87,7 @@ void CoreEnvu::bldmn(const Measurement& measured, const CoreEnlc& enlc, const Co
     text += "\nBLDMN Path: " + archive->getdt() + "\nBLDMN Filename: " + measured.modelFile + "\n";
     CoreEnlc tone = enlc;
     if (CoreWvfr recording(archive); recording.open_(measured.measurement, false))
-        tone.rate = recording.getrr();    // whatever the signal had
+        tone.rate = recording.getrr();    // the recording may have another rate than the test signal
     if (tone.holdseries)
         blddp(measured, tone, dclc, text);
     else

@@ -18,7 +18,7 @@ CoreAnsx sortKey(double level)
     return CoreButl::order(level, CoreButl::dCsortscale);
 }
 
-// The point at the highest level that is not above this one, or the first.
+// Returns the point with the highest level that isn't above `level`, or the first point.
 const CoreEnvu::SORTEDLOC& pointAt(const Points& points, double level)
 {
     return *points[std::max(points.bnsrc(sortKey(level)) - 1, 0)];

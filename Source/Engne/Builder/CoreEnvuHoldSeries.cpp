@@ -32,7 +32,7 @@ void describe(const CoreEnvu::CoreEnlc& enlc, int exptype, CoreEnvu::CoreUmtc& m
     match.modelsettings.exptype = exptype;
 }
 
-// Which steps of the recording are analysed.
+// Tells which steps of the recording are analysed.
 struct Plan {
     Plan(const CoreEnvu::CoreEnlc& enlc, const CoreEnvu::CoreDclc& dclc, int steps)
         : eachHold(enlc.release && dclc.splitmode && dclc.perhold)
@@ -48,18 +48,18 @@ struct Plan {
     }
     bool takes(int hold) const { return hold >= first && hold <= last; }
 
-    const bool eachHold;    // gets a model of its own; otherwise the last one speaks for its level
+    const bool eachHold;    // each hold time gets a model; otherwise each level gets a single one
     int levels, holds;
     int first, last;
 };
 
-// The envelope of one step of the test signal.
+// Returns the envelope of one step of the test signal.
 CoreArry<double> referenceOf(CoreEnvu::CoreEnlc enlc, int level, int hold)
 {
     enlc.tonetype = CoreEnvu::constant;
     enlc.levels = 1;
     enlc.holdseries = !enlc.holdtimes.empty();
-    if (enlc.release && enlc.holdseries) {    // the first burst is as loud in each step
+    if (enlc.release && enlc.holdseries) {    // the first burst is equally loud in all steps
         enlc.secondoffset -= level * enlc.levelstep;
         const double holdtime = enlc.holdtimes[hold];
         enlc.holdtimes.init_(1);
@@ -138,9 +138,9 @@ void CoreEnvu::blddp(const Measurement& measured, const CoreEnlc& enlc, const Co
                 summary.add(file, level);
         }
         if (!levelModel.empty())
-            save(levelModel, file);    // which keeps growing: it also lists the levels before
+            save(levelModel, file);    // this model also lists the elements of all earlier levels
     }
-    if (summary.empty())    // an older model stays
+    if (summary.empty())    // an older model on the disk stays
         throw "NOTHING MEASURED " + measured.measurement;
     save(summary, measured.measurement);
 }

@@ -17,7 +17,7 @@ namespace {
 
 using Splitting = CoreEnvu::Splitting;
 
-// A curve over windows with a value for each sample.
+// Returns a curve with a value for each sample, made from one with a value for each window.
 std::vector<double> perSample(std::span<const double> values, double window)
 {
     std::vector<double> samples(static_cast<size_t>(window) * values.size());
@@ -29,7 +29,7 @@ std::vector<double> perSample(std::span<const double> values, double window)
     return samples;
 }
 
-// One step of a hold series on its way into the model.
+// Turns one step of a hold series into values of the model.
 class HoldStep {
 public:
     HoldStep(const CoreEnvu& builder, const MeasuredStep& step, const CoreEnvu::Measurement& measured,
@@ -63,7 +63,8 @@ private:
     const bool developing = ZeduDir_::aZaziraroz == 2 && !measured.dryRun;
     const Transition transition{step, measured, enlc};
     CoreArry<CoreEnvu::SPLITLOC> segments;
-    const CoreSptr<CoreFsys> times = std::make_shared<CoreFsys>(builder.pool);    // as the model names them
+    // Files with the measured times, under the names in the model.
+    const CoreSptr<CoreFsys> times = std::make_shared<CoreFsys>(builder.pool);
 };
 
 double HoldStep::analyse(CoreAnsx& modelName)
@@ -82,12 +83,12 @@ double HoldStep::analyse(CoreAnsx& modelName)
 
 double HoldStep::meanTime(double time)
 {
-    const bool followsTimes = FollowerType::of(dclc.exptype).detect;    // not all types do
+    const bool followsTimes = FollowerType::of(dclc.exptype).detect;    // not all follower types do
     if (followsTimes && dclc.segments >= 3) {
         split(transition.curve(), enlc.period, {.bottomMargin = 0.01, .maximumError = 1});
         double sum = 0;
         int fitted = 0;
-        for (int i = 1; i < dclc.segments - 1; ++i)    // the ends fit badly
+        for (int i = 1; i < dclc.segments - 1; ++i)    // the first and the last segment fit badly
             if (segments[i].ulength > 0) {
                 sum += segments[i].utime / CoreButl::dCu;
                 ++fitted;
@@ -102,7 +103,7 @@ double HoldStep::meanTime(double time)
     return time;
 }
 
-// Writes a model of its own, with an element for each segment. False when none fits.
+// Writes a model of this step, with an element for each segment. Returns false if no segment fits.
 bool HoldStep::splitModel(CoreAnsx& modelName)
 {
     if (enlc.release) {
@@ -166,7 +167,7 @@ void HoldStep::check(const CoreAnsx& model)
     CoreEnvu::posts(builder.pool, model, simulated, enlc, dclc, {}, text, times);
 }
 
-// For those who develop the analysis
+// Files for the development of this analysis
 
 void HoldStep::exportCurve(const CoreAnsx& suffix, std::span<const double> values) const
 {

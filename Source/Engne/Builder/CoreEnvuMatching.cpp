@@ -21,10 +21,10 @@ namespace {
 using CoreEnlc = CoreEnvu::CoreEnlc;
 using Comparison = CoreEnvu::Comparison;
 
-constexpr int furthestPeak = 10;    // samples by which the last alignment may move
+constexpr int furthestPeak = 10;    // matchPeaks moves signals by less than this number of samples
 
-// A recording beside what the model makes of the test signal. Every step tells whether it succeeded, and the
-// log why not.
+// Compares a recording with the sound that the model makes of the test signal. Each operation returns whether
+// it succeeded; if it failed, the log says why.
 struct Match {
     Match(const CoreSptr<CorePool>& pool, CoreEnlc& setup, int type, const Comparison& with, CoreAnsx& log)
         : pool(pool), setup(setup), type(type), with(with), log(log),
@@ -40,7 +40,7 @@ struct Match {
                load(with.releasedoc, CoreDysm::iCrawtau2);
     }
 
-    // Reads the recording and puts it in line with the test signal.
+    // Reads the recording, and aligns it with the test signal.
     bool align()
     {
         int rate;
@@ -80,9 +80,10 @@ struct Match {
             return failed("NOTHING FITTED ", document);
         const Steps together = steps();
         const CoreArry<double> slower = played(together, noticeable);
-        simulation = played(together);    // the last to be played, as it leaves the model's hints
+        simulation = played(together);    // has to come last, as its hints are used below
 
-        // The device's way with the model's sound has no noise, and isn't late by a part of a sample.
+        // The model's sound with the device's levels replaces the recording: it has no noise, and isn't late
+        // by a part of a sample.
         recording = simulation;
         device.applyTo(recording, BurstLevels(filtered(simulation), setup), lead);
 
@@ -95,7 +96,7 @@ struct Match {
         simulation = signal;
         const bool eachFitted = model.umtch(times(), setup.rate, levelHeard(), with.levelref, simulation,
                                             type, setup.kscale, log, 1e-7, iterationLimit);
-        if (!eachFitted)    // no step shows by itself, as when one covers the whole way
+        if (!eachFitted)    // no step could be fitted by itself, as when a single step covers the whole way
             simulation = played(together);
         matchPeaks(recording, simulation);
         if (!save(with.fittedwav, simulation))
@@ -113,7 +114,7 @@ struct Match {
 
 private:
     static constexpr int iterationLimit = 200;
-    static constexpr double noticeable = 1.25;    // by which times have to change what is heard
+    static constexpr double noticeable = 1.25;    // factor by which times have to change to be heard
 
     using Steps = std::vector<CoreDysm::CoreStlc>;
 
@@ -130,7 +131,7 @@ private:
     {
         try {
             return CoreWvfr::debgr(with.measuredwav, recording, rate);
-        } catch (const CoreAnsx&) {    // it ends too early
+        } catch (const CoreAnsx&) {    // the file ends too early, or can't be read
             return false;
         }
     }
@@ -164,15 +165,15 @@ private:
         return played();
     }
 
-    // The recording was filtered, too. A tone that begins has frequencies below its own, and a quick attack
-    // is over by the time that they are.
+    // Filters a simulation as the recording was filtered. The beginning of a tone has frequencies below the
+    // tone, which the filter needs time to remove. A quick attack is over by then.
     CoreArry<double> filtered(CoreArry<double> sound) const
     {
         CoreEnvu::debgf(setup, sound);
         return sound;
     }
 
-    // How much lower than the tone's peak the follower has its level by a burst's end, in decibels.
+    // Returns by how many decibels the follower's level is below the tone's peak at the end of a burst.
     double followerLoss() const
     {
         ModelPlayer player(pool, model, {.rate = setup.rate, .type = type, .timescale = setup.kscale});
@@ -187,9 +188,9 @@ private:
         return std::clamp(decibelsOf(peak) - decibelsOf(player.level()), -6.0, 6.0);
     }
 
-    // Moves all times together until the model takes as long as the device. Hints lie where the model has its
-    // steps: with half or double the times, the device would be elsewhere by then, or have long ended. False
-    // when no times do, as with a recording without the device.
+    // Multiplies all times by one factor, so that the model takes as long as the device. Hints need that:
+    // they lie where the model reaches its steps, and with half or double the times, the device would have
+    // another level there. Returns false if no factor fits, as with a recording without the device.
     bool bringNear(const BurstLevels& device)
     {
         const Steps guessed = steps();
@@ -197,7 +198,8 @@ private:
             double factor = 1, readsLower = 0;
             BurstLevels::Distance distance{std::numeric_limits<double>::infinity()};
         } best;
-        // Gains stand at levels of the follower, or at those of the tone when they were measured.
+        // A model lists gains by levels of the follower, or by levels of the tone that they were measured
+        // with.
         for (const bool measured : {false, true}) {
             const auto trial = [&](double octaves) {
                 take(guessed, std::exp2(octaves));
@@ -228,8 +230,8 @@ private:
         return true;
     }
 
-    // In a pause there is only noise. A step that is left at once, or lies below the threshold, sounds the
-    // same whatever its time.
+    // Drops hints that tell nothing about the time of their step: in pauses, where there is only noise; in
+    // steps that the level leaves at once; and below the threshold, where any time sounds the same.
     void dropPoorHints(const CoreArry<double>& slower)
     {
         constexpr double audible = 0.1;    // decibels
@@ -255,7 +257,8 @@ private:
 
     int pauseSamples() const { return CoreButl::toint(setup.rate * setup.pause); }
 
-    // Compares the end of the last burst.
+    // Gives `moved` the peak that `to` has at the end of the last burst, and moves it to where both differ
+    // least.
     void matchPeaks(const CoreArry<double>& to, CoreArry<double>& moved)
     {
         const long end = long{signal.size()} - pauseSamples();
@@ -272,7 +275,7 @@ private:
     CoreAnsx& log;
     CoreDysm model;
     CoreArry<double> signal, simulation;
-    double readsLower = 0;    // decibels by which the follower's level is below the one that gains stand at
+    double readsLower = 0;    // decibels, added to the follower's level before its gain is looked up
     int lead = 0;             // periods by which the device is ahead of its model
 };
 

@@ -14,13 +14,13 @@ struct ORDERSPLITTEDLOC {
 };
 using Segments = CoreList<ORDERSPLITTEDLOC>;
 
-// The last segment that begins at or before this place, or the first.
+// Returns the last segment that begins at or before `place`, or the first one.
 const CoreEnvu::SPLITLOC& segmentAt(const Segments& segments, double place)
 {
     return segments[std::max(segments.bnsrc(CoreButl::order(place, 0)) - 1, 0)]->segment;
 }
 
-// The places in which segments lie are times (seconds · 0.001, as the follower publishes them) or levels.
+// Segments are placed by time (in thousands of seconds, as the follower publishes it) or by level.
 enum class Order { byTime, byLevel };
 
 bool replay(Order order, const CoreSptr<CorePool>& pool, const CoreAnsx& path, const CoreEnvu::CoreEnlc& enlc,
@@ -46,7 +46,7 @@ bool replay(Order order, const CoreSptr<CorePool>& pool, const CoreAnsx& path, c
     takeTimeOf(segments[0]->segment);
     follower.chrge(enlc.release);
 
-    // Microseconds for each value, and at least those of a sample.
+    // Length of each value in microseconds, but no less than a sample lasts.
     const double valueLength = std::max(step > 0 ? step : enlc.period, CoreButl::dCu / enlc.rate);
     std::vector<double> values(count);
     int last = -1;
@@ -61,7 +61,8 @@ bool replay(Order order, const CoreSptr<CorePool>& pool, const CoreAnsx& path, c
         }
         follower.setfi(enlc.release ? 0 : 1);
 
-        // The first sample in a value's time gives it. The next value may get no sample of its own.
+        // The first sample in the time of a value sets that value. It also sets the next value, which may get
+        // no sample of its own.
         const long microseconds = i * 1'000'000L / enlc.rate;
         const int value = CoreButl::toint(microseconds / valueLength);
         if (value <= last)

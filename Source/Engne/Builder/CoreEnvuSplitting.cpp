@@ -12,7 +12,7 @@ namespace {
 using SPLITLOC = CoreEnvu::SPLITLOC;
 using Splitting = CoreEnvu::Splitting;
 
-constexpr int followerAlone = 36;    // the type whose levels `bisn2` and `bisn3` tell
+constexpr int followerAlone = 36;    // type of the follower in bisn2 and bisn3
 
 void setTime(CoreEnvf& follower, int rate, int time, bool falling)
 {
@@ -37,7 +37,7 @@ double run(CoreEnvf& follower, int rate, int duration, bool falling)
     }
 }
 
-// The levels that part the response, evenly from one margin to the other.
+// Returns the level at which a segment ends. These levels divide the response evenly between the margins.
 double targetOf(int segment, const Splitting& how)
 {
     const double top = 1 - how.topMargin;
@@ -86,14 +86,14 @@ struct Range {
 };
 
 struct Trial {
-    CoreSptr<CoreEnvf> follower;    // as it is at the segment's end
+    CoreSptr<CoreEnvf> follower;    // the follower as it is at the segment's end
     int time = 0;                   // microseconds
     double level = 0, error = 0;
     int halvings = 0;
-    bool settled = false;    // every further trial would be this one again
+    bool settled = false;    // further trials would only repeat this one
 };
 
-// Halves the range of times until the follower ends the segment where it should.
+// Halves the range of times until the follower's level at the segment's end is near enough to the target.
 Trial fit(const CoreEnvf& start, double target, int duration, Range times, int rate, const Splitting& how)
 {
     int last = -1;
@@ -112,7 +112,7 @@ Trial fit(const CoreEnvf& start, double target, int duration, Range times, int r
     }
 }
 
-// A segment without values leaves the follower as it is.
+// Returns the result for a segment without values, which leaves the follower as it is.
 Trial standing(const CoreSptr<CoreEnvf>& follower, double target)
 {
     const double level = follower->getou();
@@ -159,7 +159,7 @@ void CoreEnvu::split(const CoreSptr<CorePool>& pool, std::span<const double> val
         Trial fitted = segment.ulength > 0 ? fit(*follower, segment.yend, segment.ulength,
                                                  {segment.istart, longest}, rate, how)
                                            : standing(follower, segment.yend);
-        if (fitted.settled)    // the report counts the trials that were saved
+        if (fitted.settled)    // the report also counts the trials that weren't necessary
             fitted.halvings = how.iterationLimit + 1;
         follower = fitted.follower;
         segment.utime = fitted.time;
@@ -173,7 +173,7 @@ void CoreEnvu::split(const CoreSptr<CorePool>& pool, std::span<const double> val
             return;
         SPLITLOC& next = segments[i + 1];
         next.ystart = segment.yend;
-        if (!segment.valid) {    // joins the next one
+        if (!segment.valid) {    // the next segment also covers this one
             next.ystart = segment.ystart;
             next.tstart = segment.tstart;
             next.ulength += segment.ulength;
@@ -242,7 +242,8 @@ double CoreEnvu::bisn2(int rate, int time, double level, bool falling, CoreEnvf&
         follower.updte(false);
         follower.setfi(falling ? 0 : 1);
         const double output = follower.getou();
-        const bool stands = output == last && i > 1;    // the first sample shows with the second update
+        // The first sample only counts from the second update on.
+        const bool stands = output == last && i > 1;
         if ((falling ? output < level : output > level) || stands)
             return static_cast<double>(i) / rate;
         last = output;

@@ -3,9 +3,9 @@
 #include "CoreRcsv.h"
 #include "Files.h"
 
-// Gathers named data in one archive file while a model is built. The first item creates the file, in place of
-// an older one; each other is added to it at once, so nothing is lost when the work is broken off. A write
-// that fails is logged.
+// Collects named data in one archive file while a model is built. The first item creates the file and
+// replaces an older one. Each further item is added at once, so that nothing is lost if the work is
+// interrupted. Failed writes are logged.
 class CoreHdco : public DataCollector {
 public:
     explicit CoreHdco(CoreAnsx path) : path(std::move(path)) {}
@@ -17,14 +17,16 @@ private:
     bool written = false;
 };
 
-// Keeps them as files of their own below a folder, where programs find them that aren't packed yet.
+// Writes each item to a file of its own, below a folder. Programs that aren't packed yet find the items
+// there.
 class DataFiles : public DataCollector {
 public:
     explicit DataFiles(CoreAnsx folder) : folder(std::move(folder)) {}
 
-    void addit(const CoreAnsx& name, long length, const char* data) override;    // throws when that fails
+    void addit(const CoreAnsx& name, long length, const char* data) override;    // throws if a write fails
 
 private:
     const CoreAnsx folder;
-    FileFinder files;    // doesn't wait for the disk: a model has hundreds, and can be built again
+    // Writes without waiting for the disk: a model has hundreds of files, and can be built again.
+    FileFinder files;
 };

@@ -10,15 +10,15 @@ namespace {
 
 using POINT = CoreSpln::POINT;
 
-// The formula of Cox and de Boor for evenly spaced knots, with as many knots at both ends as the order. Each
-// place of the curve hears only `order` of the points.
+// The basis functions of a B-spline, by the formula of Cox and de Boor. Knots are evenly spaced, and repeated
+// at both ends as often as the order. Each place of the curve depends on only `order` of the points.
 class Basis {
 public:
     Basis(int points, int order) : order(order), length(points - order + 1), weights(order + 1) {}
 
     double end() const { return length; }
 
-    // The weights of the points from `first` on, at a place before the end.
+    // Returns the weights of the points from `first` on, for a place before the curve's end.
     std::span<const double> at(double place, int& first)
     {
         first = static_cast<int>(place);
@@ -83,7 +83,7 @@ void CoreSpln::map__(std::span<const POINT> points, std::span<POINT> grid)
     }
 
     double before = 0;
-    size_t gap = 0;    // where it begins
+    size_t gap = 0;    // first place without a point
     for (size_t i = 0; i < grid.size(); ++i) {
         if (grid[i].z == -1)
             continue;

@@ -7,25 +7,28 @@ class CoreSpln {
 public:
     struct POINT {
         double x = 0, y = 0;
-        double z = 0;    // on a grid: how far off the point lay that gave y, -1 when none did
-        int freq = 0;    // the owner's; no operation here touches it
+        // In a grid: distance to the point that y was copied from, or −1 for a place without a point.
+        double z = 0;
+        int freq = 0;    // free for the caller: no operation here changes it
     };
 
-    explicit CoreSpln(int order) : order(order) {}    // 1 makes steps, 2 lines, from 3 on it is smooth
+    // Order 1 makes steps, 2 straight lines, 3 and more smooth curves.
+    explicit CoreSpln(int order) : order(order) {}
 
-    // The B-spline through the first and last point and near the others, at even distances. An order above
-    // the number of points counts as that number.
+    // Fills `curve` with a B-spline that begins at the first control point, ends at the last one, and passes
+    // near the others. The order is reduced to the number of points if it is higher.
     void splne(std::span<const POINT> control, std::span<POINT> curve) const;
 
-    static int round(double x);    // halves go down
-    // Gives each place of the grid the y of the nearest point, and lines between those. Before the first it
-    // rises from 0, after the last it stays.
+    static int round(double x);    // rounds; halves go down
+    // Copies the y of each point to the nearest place of the grid. If several points share a place, the
+    // nearest one counts. Between these places, y is interpolated; before the first of them, y rises from 0,
+    // and after the last one it is constant.
     static void map__(std::span<const POINT> points, std::span<POINT> grid);
-    // Takes over y, unless a nearer point gave the present one. False then.
+    // Copies y to the target, unless a nearer point has set it before. Returns whether y was copied.
     static bool calc_(const POINT& source, POINT& target);
     // Fades both ends in decibels, as CoreButl::fixbd does.
     static void fixbd(std::span<POINT> points, double fraction, int reference);
-    // The line from one point up to the other, without its end, by x.
+    // Draws a straight line up to, but not including, the point `to`. The index of `line` is x.
     static void drwln(POINT from, POINT to, std::span<double> line);
 
 private:

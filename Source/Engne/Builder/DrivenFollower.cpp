@@ -16,5 +16,6 @@ DrivenFollower::DrivenFollower(const CoreSptr<CorePool>& pool, int type, int rat
 void DrivenFollower::settm(CoreSrce& source, double samples)
 {
     const double coefficient = std::exp(-1 / samples);
-    source.setvl(2 * CoreButl::flush(coefficient - 0.5) - 1);    // from 0.5 at -1 to 1 at 0
+    // The source's value −1 stands for a coefficient of 0.5, and 0 for a coefficient of 1.
+    source.setvl(2 * CoreButl::flush(coefficient - 0.5) - 1);
 }

@@ -2,14 +2,15 @@
 
 #include "CoreEnvf.h"
 
-// An envelope follower that gets new attack and release times while it runs, as the elements of a model ask
-// for them. It has sources of its own, which a copy of `follower` shares.
+// An envelope follower that gets new attack and release times while it runs, as the elements of a model say.
+// It has sources of its own, which copies of `follower` share.
 struct DrivenFollower {
     DrivenFollower(const CoreSptr<CorePool>& pool, int type, int rate);
 
-    // Takes effect with the follower's next update. A time of 0 is an immediate response.
+    // Sets the attack or release time. It takes effect with the follower's next update. With 0, the follower
+    // responds at once.
     static void settm(CoreSrce& source, double samples);
-    // Models count their times in seconds, or in thousands of them.
+    // Returns how many samples a model's unit of time lasts. The unit is a second, or a thousand seconds.
     static double samplesPerUnit(int rate, bool thousands) { return thousands ? rate * 1000.0 : rate; }
 
     const CoreSptr<DataSrce> sources = std::make_shared<DataSrce>();

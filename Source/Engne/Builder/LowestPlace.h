@@ -4,8 +4,8 @@
 #include <cmath>
 #include <optional>
 
-// Where a function with one valley is lowest, to the precision that is asked for. It looks around 0 first,
-// and no further than `furthest`. Nothing when the valley lies beyond, or isn't as deep as a real one.
+// Returns where a function with a single minimum is lowest, to the given precision. The search begins around
+// 0. Returns nothing if the minimum lies beyond `furthest`, or is less deep than `leastDepth`.
 template <class Function>
 std::optional<double> lowestPlace(Function heightAt, double furthest, double precision, double leastDepth)
 {
@@ -31,7 +31,7 @@ std::optional<double> lowestPlace(Function heightAt, double furthest, double pre
     if (std::max(left.height, right.height) - middle.height < leastDepth)
         return {};
 
-    constexpr double goldenPart = 0.381966;    // of the wider side: so each trial narrows the valley as much
+    constexpr double goldenPart = 0.381966;    // golden section: each trial narrows the range equally
     while (right.place - left.place > precision) {
         const bool widerLeft = middle.place - left.place > right.place - middle.place;
         Point& nearEnd = widerLeft ? left : right;

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Visits every key: its section, name, value and range, and what it means.
+// Calls `visit` for every key, with its section, name, value, range and meaning.
 void visitKeys(MeasuredDevice& device, auto visit)
 {
     auto& [tone, model, fit] = device;
@@ -37,7 +37,7 @@ void visitKeys(MeasuredDevice& device, auto visit)
     visit("FIT", "TOLERANCE", fit.hinttolerance, 0, 100, "dB by which these may miss the furthest level");
 }
 
-// A misspelled one would count as absent.
+// Throws for an unknown key: without this check, a misspelt key would count as absent.
 void refuseOtherKeys(const CoreNode& device, const CoreAnsx& path)
 {
     std::map<std::string, std::set<std::string>> keys;
@@ -91,7 +91,7 @@ MeasuredDevice::MeasuredDevice(const CoreAnsx& path)
     if (model.lasthold == 0)
         model.lasthold = static_cast<int>(tone.holdtimes.size()) - 1;
 
-    // Documents within a document follow the level, too.
+    // The follower's level also chooses the elements of models within a model.
     using Model = CoreEnvu::CoreDclc;
     model.templates.init_(Model::templateCount);
     model.templates[Model::releaseElement] = model.templates[Model::element] =
@@ -103,7 +103,7 @@ MeasuredDevice::MeasuredDevice(const CoreAnsx& path)
     const double steps = tone.levels * std::max(1.0, static_cast<double>(tone.holdtimes.size()));
     if (steps * tone.stepSamples() > longest * tone.rate)
         throw path + ": the tone would last more than an hour";
-    if (CoreButl::tpfud(tone.rate, tone.period) <= 2)    // with 2 samples a sine is silent
+    if (CoreButl::tpfud(tone.rate, tone.period) <= 2)    // a sine of 2 samples is silent
         throw path + ": RATE is too low for a tone of that PERIOD";
     if (model.perhold && model.lasthold > 0 && model.firsthold > model.lasthold)
         throw path + ": there is no HOLDTIME from FIRSTHOLD to LASTHOLD";

@@ -3,8 +3,8 @@
 #include "CoreEnvu.h"
 #include "CoreXml_.h"
 
-// A device that somebody measures, as a document of theirs describes it. What it doesn't say suits a
-// compressor's attack.
+// The description of a device to measure, from a document that a user has written. The defaults suit the
+// attack of a compressor.
 //
 //     <DEVICE>
 //       <TONE>                                  the test tone
@@ -17,11 +17,12 @@
 //     </DEVICE>
 struct MeasuredDevice {
     MeasuredDevice() = default;
-    // Throws a text when there is none, when it has a key that means nothing here, or when a value is no
-    // number in its range. Here a "0" is one, too.
+    // Reads the document. Throws a text if the document is missing, if it has an unknown key, or if a value
+    // isn't a number in the key's range. Unlike in other documents, "0" is a number here.
     explicit MeasuredDevice(const CoreAnsx& path);
 
-    static CoreAnsx help();    // a line for each key: what it means, and what counts without it
+    // Returns a line for each key, with its meaning and its default.
+    static CoreAnsx help();
 
     CoreEnvu::CoreEnlc tone{.tonetype = CoreEnvu::sine,
                             .rate = 48000,
@@ -33,12 +34,13 @@ struct MeasuredDevice {
                             .tonedouble = true,
                             .holdseries = true};
     CoreEnvu::CoreDclc model{.exptype = 1, .segments = 3, .firsthold = 1};
-    CoreEnvu::Comparison fit{.hinttolerance = 0.1};    // how, without its files
+    CoreEnvu::Comparison fit{.hinttolerance = 0.1};    // how a model is fitted, without the names of files
 };
 
-// What makers give. These throw a text that tells them what is wrong with it.
+// Input of users. These operations throw a text that says what is wrong.
 
-// A number from the lowest to the highest, with "." or "," as decimal sign. The text begins with the name.
+// Returns the number that a text holds, with "." or "," as decimal sign. It must lie between `lowest` and
+// `highest`. The thrown text begins with `name`.
 double givenNumber(const CoreAnsx& text, double lowest, double highest, const CoreAnsx& name = {});
-// The element of that name which the file holds.
+// Reads the file at `path` into `document`, and returns the element `name`.
 const CoreNode& givenElement(CoreXml_& document, const CoreAnsx& path, const char* name);

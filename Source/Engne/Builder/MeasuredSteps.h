@@ -5,15 +5,16 @@
 
 #include <vector>
 
-// The recording of a test signal, read one step after the other.
+// Reads the recording of a test signal step by step.
 class MeasuredSteps {
 public:
     MeasuredSteps(CoreSptr<CoreFsys> archive, const CoreAnsx& recording, const CoreEnvu::CoreEnlc& tone);
 
     bool opened() const { return reader.getrr() > 0; }
-    int size() const { return count; }    // the last one may lack its pause
-    bool next();                          // false at the recording's end
-    // The mean of both channels, or the only one. Silent where the recording has ended.
+    int size() const { return count; }    // number of steps; the last one may lack its final pause
+    bool next();                          // reads the next step; returns false at the recording's end
+    // Returns the present step: the mean of both channels, or the only channel. Behind the recording's end,
+    // samples are 0.
     std::span<const double> samples() const { return left; }
 
 private:
@@ -22,16 +23,17 @@ private:
     std::vector<double> left, right;
 };
 
-// One step of a hold series.
+// The recording of a single step of a hold series.
 struct MeasuredStep {
-    // What the device has made of the tone at its end, in decibels.
+    // Returns the device's gain at the tone's end, in decibels.
     double settledGain(const CoreEnvu::CoreEnlc& tone) const;
 
     std::span<const double> response;
     CoreArry<double> reference;    // the envelope of the signal that was played
-    CoreAnsx name;                 // of its value, below the data folder
-    int hold = 0;                  // the index of its hold time
+    CoreAnsx name;                 // name of the file for the measured value, below the data folder
+    int hold = 0;                  // index of the step's hold time
 };
 
-// The highest magnitude in each window, as far as they end within the first `end` samples; 0 in the others.
+// Returns the peak of each window. `window` and `end` are in samples. Windows that end after `end` have a
+// peak of 0.
 CoreArry<double> peakEnvelope(std::span<const double> samples, double window, double end);

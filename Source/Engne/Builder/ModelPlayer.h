@@ -6,17 +6,17 @@
 #include <array>
 #include <limits>
 
-// Plays a signal through a model, sample by sample. The caller looks up the times at the follower's level and
-// sets them, then gives the sample.
+// Plays a signal through a model, sample by sample. For each sample, the caller looks up the times at the
+// follower's level, sets them, and calls prcss.
 struct ModelPlayer {
     struct Setup {
         int rate = 0;
-        double levelOffset = 0;    // decibels, added to what the follower hears
-        int type = 0;              // the follower's
-        bool timescale = false;    // times count in thousands
+        double levelOffset = 0;    // decibels, added to the follower's level when a gain is looked up
+        int type = 0;              // type of the follower
+        bool timescale = false;    // the model's times are in thousands of seconds
     };
 
-    // One of the follower's two times.
+    // The follower's attack or release time.
     class Time {
     public:
         Time(CoreSrce& source, double samplesPerUnit) : source(source), samplesPerUnit(samplesPerUnit) {}
@@ -49,7 +49,8 @@ struct ModelPlayer {
     {
         return tables[CoreDysm::iCrawvca].between(decibelsOf(level) + levelOffset);
     }
-    // The follower hears a sample with its next update, so the gain is still that of the samples before.
+    // Returns the sample with the present gain. The follower only hears the sample with its next update, so
+    // the gain still depends on earlier samples.
     double prcss(double sample)
     {
         driven.follower.updte(false);
@@ -57,7 +58,7 @@ struct ModelPlayer {
         return sample * gainAt(level());
     }
 
-    std::array<StepTable, 3> tables;    // the model's lists
+    std::array<StepTable, 3> tables;    // the model's lists, by their index in CoreDysm::steps
     const double levelOffset;
     DrivenFollower driven;
     Time attack, release;

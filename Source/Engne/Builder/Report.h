@@ -2,7 +2,7 @@
 
 #include "CoreAnsx.h"
 
-// A number in a line that tells what was found.
+// Returns a number as text for a report.
 inline CoreAnsx formatted(const char* format, double value)
 {
     return CoreAnsx().sprintf(format, value);

@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <vector>
 
-// The steps of a list as plain numbers, for a search at every sample. It is a copy: make it anew when the
-// list has changed.
+// A copy of a model's list as plain numbers, fast enough for a search at every sample. Make a new copy after
+// changes of the list.
 class StepTable {
 public:
     explicit StepTable(const CoreList<CoreDysm::CoreStlc>& list)
@@ -16,12 +16,14 @@ public:
     }
     bool empty() const { return steps.empty(); }
 
-    // The step whose band holds a level. It begins at the weight of the step before; the last one has no end.
+    // Returns the step whose band contains a level. A band begins at the weight of the step before; the last
+    // band has no end.
     int at(double level) const { return std::min(stepsUpTo(level), last()); }
-    double valueOf(int step) const { return step < 0 ? 0 : steps[step].value; }    // -1 is that of no steps
+    // Returns the value of a step that `at` has found. An empty list has only the step −1, with the value 0.
+    double valueOf(int step) const { return step < 0 ? 0 : steps[step].value; }
 
-    // The value between the two steps around a level. It moves by their difference for each 1 of level,
-    // however far apart they lie.
+    // Returns the value at a level, interpolated between the two steps around it as if they were 1 apart,
+    // however far apart they are.
     double between(double level) const
     {
         if (empty())
@@ -34,7 +36,8 @@ public:
     }
 
 private:
-    // Lists sort by texts with ten decimals: a level counts as equal to a key that it would be rounded to.
+    // Lists are sorted by texts with ten decimals. A level counts as equal to a key if it would be rounded to
+    // that key.
     static constexpr double halfDigit = 0.5e-10;
 
     struct Step {
@@ -52,5 +55,5 @@ private:
     }
 
     std::vector<Step> steps;
-    mutable int found = 0;    // by the last search: levels move slowly
+    mutable int found = 0;    // result of the last search, which often still holds, as levels move slowly
 };

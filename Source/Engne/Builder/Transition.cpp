@@ -10,9 +10,9 @@ namespace {
 
 using Table = CoreList<CoreEnvu::SORTEDLOC>;
 
-constexpr double timedPart = 0.63;    // of the way
-constexpr int tableRate = 48000;      // tables count what the filter takes off the tone at this rate
-constexpr int margin = 100;           // windows before a tone's end that don't count
+constexpr double timedPart = 0.63;
+constexpr int tableRate = 48000;    // the tables already include the filter's loss at this sample rate
+constexpr int margin = 100;         // number of windows before a tone's end that don't count
 
 CoreArry<double> filteredPeaks(std::vector<double> sound, const CoreEnvu::CoreEnlc& enlc)
 {
@@ -23,7 +23,7 @@ CoreArry<double> filteredPeaks(std::vector<double> sound, const CoreEnvu::CoreEn
     return peakEnvelope(sound, CoreButl::tpfud(enlc.rate, enlc.period), sound.size());
 }
 
-// What the filter takes off the tone, in decibels.
+// Returns by how many decibels the filter lowers the tone.
 double lossAt(int rate, CoreEnvu::CoreEnlc enlc)
 {
     enlc.rate = rate;
@@ -38,8 +38,8 @@ double lossAt(int rate, CoreEnvu::CoreEnlc enlc)
     return settled < end ? sum / (end - settled) : 0;
 }
 
-// Where a device does nothing, a gain stands for many levels. Only the one counts from which on the gain
-// moves.
+// Copies the points of a table. Where a device does nothing, many levels have nearly the same gain. Of these
+// points, only the one whose level is nearest to the rest of the table is copied.
 void copyMoving(const Table& from, double keyOffset, Table& to)
 {
     constexpr double still = 0.1;    // decibels
@@ -47,7 +47,7 @@ void copyMoving(const Table& from, double keyOffset, Table& to)
         *to.bnset(CoreButl::order(point.x, keyOffset)) = point;
     };
     const CoreEnvu::SORTEDLOC* edge = nullptr;
-    double last = 0;    // of those that move
+    double last = 0;    // level of the last point that was copied
     for (int i = 0; i < from.size(); ++i) {
         const CoreEnvu::SORTEDLOC& point = *from[i];
         if (point.x <= from[from.size() - 1]->x - still) {
@@ -61,7 +61,7 @@ void copyMoving(const Table& from, double keyOffset, Table& to)
         add(*edge);
 }
 
-// The envelope of the signal that was played, and where it begins.
+// Returns the envelope of the signal that was played. `onset` receives the window in which the signal begins.
 CoreArry<double> referenceOf(const MeasuredStep& step, double window, unsigned count, int& onset)
 {
     CoreArry<double> levels(count);
@@ -72,13 +72,14 @@ CoreArry<double> referenceOf(const MeasuredStep& step, double window, unsigned c
     return levels;
 }
 
-// The response's level, or what its distance from the reference stands for in the table.
+// Returns the response's level in each window. With a table, returns the level that the table has for the
+// device's gain in this window.
 CoreArry<double> valuesOf(const MeasuredStep& step, const Table* table, double keyOffset,
                           const CoreEnvu::CoreEnlc& enlc, int& onset)
 {
     CoreArry<double> values = filteredPeaks({step.response.begin(), step.response.end()}, enlc);
     onset = CoreEnvu::tstrt({values.begin(), values.end()}, enlc.windows(enlc.pause / 2));
-    values[onset] = std::max(values[onset], values[onset + 1]);    // the tone may begin within its window
+    values[onset] = std::max(values[onset], values[onset + 1]);    // the tone may begin within this window
     if (!table)
         return values;
 
@@ -118,7 +119,7 @@ Transition::Transition(const MeasuredStep& step, const CoreEnvu::Measurement& me
         mirrorWhen(!table && values[start] < values[end - 1]);
         cutRebound();
         normalise();
-        normalise();    // again, as the last value needn't have been the lowest
+        normalise();    // a second time, as the last value needn't have been the lowest
         timed = timeOfWay();
         correctTail();
     }
@@ -136,7 +137,8 @@ void Transition::mirrorWhen(bool wrongWay)
             value = 1 - value;
 }
 
-// Brings the values between 0 and 1, and lets them move only one way. A constant level has no transition.
+// Scales the values to the range 0 to 1, and makes them monotonic. If the level is constant, the curve
+// becomes empty.
 void Transition::normalise()
 {
     const auto curve = range();
@@ -167,7 +169,7 @@ int Transition::timeOfWay() const
     return static_cast<int>(std::ranges::find_if(curve, reached) - curve.begin());
 }
 
-// Ends the curve where the level rises again, by more than what lies between 0 and -5 dB.
+// Ends the curve where the level rises again by more than 0.44, the distance from −5 dB to 0 dB.
 void Transition::cutRebound()
 {
     const double rebound = 1 - gainOf(-5);
@@ -179,7 +181,7 @@ void Transition::cutRebound()
     }
 }
 
-// A level that hasn't come to rest before the margin is taken as if it had.
+// If the level hasn't settled before the margin, stretches the curve downwards, so that it ends at 0.
 void Transition::correctTail()
 {
     int place = end - margin;

@@ -2,17 +2,17 @@
 
 #include "MeasuredSteps.h"
 
-// How a device's level goes to its final one in a step of a hold series. Time counts in windows, each as long
-// as a period of the tone.
+// The course of a device's level to its final value, in one step of a hold series. Times are counted in
+// windows, each as long as a period of the tone.
 class Transition {
 public:
     Transition(const MeasuredStep& step, const CoreEnvu::Measurement& measured,
                const CoreEnvu::CoreEnlc& enlc);
 
-    // A value for each window: up from 0 to 1 after an attack, down after a release. None when the level
-    // stays.
+    // Returns a value for each window: from 0 up to 1 after an attack, from 1 down to 0 after a release. The
+    // curve is empty if the level is constant.
     std::span<const double> curve() const { return range(); }
-    int length() const { return timed; }    // how many windows the first 63 % of the way take
+    int length() const { return timed; }    // returns how many windows the first 63 % of the change take
 
 private:
     std::span<double> range() const;
@@ -23,7 +23,7 @@ private:
     void correctTail();
 
     const bool falling;
-    CoreArry<double> values;    // of the whole step
-    int start = 0, end = 0;     // of the curve
-    int timed = 0;
+    CoreArry<double> values;    // levels in the whole step
+    int start = 0, end = 0;     // range of the curve in `values`
+    int timed = 0;              // result of length()
 };

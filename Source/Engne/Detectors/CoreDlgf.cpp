@@ -6,13 +6,13 @@ namespace {
 
 constexpr double minute = 60'000'000;    // microseconds
 
-// Whole steps that fit. A value that falls short of the next one by 5 % counts as reaching it.
+// Returns how many whole steps fit into a value, after 5 % of a step is added.
 double steps(double value)
 {
     return CoreButl::toint(value + 0.05);
 }
 
-double beat(double beatsPerMinute)    // 0 without a tempo
+double beat(double beatsPerMinute)    // returns the microseconds of a beat; 0 without a tempo
 {
     return beatsPerMinute > 0 && !CoreButl::isnul(beatsPerMinute) ? minute / beatsPerMinute : 0;
 }
@@ -35,7 +35,7 @@ double unquantized(double a, double b, double)
     return toUnipolar(a) * b;
 }
 
-// The row's value at a control's position; `beyond` when a control leaves its range.
+// Returns the row's value at a control's position, or `beyond` if the control has left its range.
 template <size_t count>
 double pick(const double (&row)[count], double control, double beyond)
 {
@@ -50,7 +50,7 @@ double partOfBar(double a, double b, double beatsPerMinute)
     return 4 * beat(beatsPerMinute) * pick(parts, a, 1) * pick(feels, b, 1);
 }
 
-// These times grow with the tempo: programs were made that way.
+// Returns times that grow with the tempo, as existing programs expect.
 double noteOfTempo(double a, double, double beatsPerMinute)
 {
     static constexpr double notes[] = {

@@ -3,7 +3,7 @@
 #include "CoreParm.h"
 #include "KeyedTable.h"
 
-// A delay-time curve: makes a time in microseconds of two control values and the tempo.
+// A curve for delay times: computes a time in microseconds from two control values and the tempo.
 class CoreDlgf : public KeyedRow {
 public:
     using Function = double (*)(double a, double b, double beatsPerMinute);

@@ -5,7 +5,7 @@
 
 #include <array>
 
-// Where an envelope is in its stages.
+// The state of an envelope on its way through the stages.
 struct EnvelopeCourse {
     enum Stage { attack, decay, slope, sustain, release, idle };
 
@@ -20,30 +20,30 @@ struct EnvelopeCourse {
     double level = 0;
 };
 
-// A five-stage envelope of a program. A source that rises to 0 starts it: attack, decay and slope lead to
-// three levels in turn, and the last one lasts until another source releases it. It takes no lock: whoever
-// applies settings keeps that apart from updating.
+// A five-stage envelope of a program. It starts when one source rises to 0 or above: attack, decay and slope
+// lead to three levels in turn, and the last level is held until another source rises in the same way. It
+// isn't thread-safe: the caller keeps changes of the settings and updates apart.
 class CoreEnv_ : private EnvelopeCourse {
 public:
     struct Settings {
         CoreAnsx activationname{}, deactivationname{};
-        std::array<double, 4> levels{};     // at the start and after attack, decay and slope
-        std::array<UnitTime, 4> times{};    // of attack, decay, slope and release
+        std::array<double, 4> levels{};     // levels at the start and after attack, decay and slope
+        std::array<UnitTime, 4> times{};    // times of attack, decay, slope and release
         std::array<short, 4> curves{};      // exponents, 1 is a line
         double levelfactor = 0, timefactor = 0;
-        CoreAnsx levelname{}, timename{};    // scale further, from 0 to 1
+        CoreAnsx levelname{}, timename{};    // sources that scale all levels and times, from 0 to 1
     };
 
     CoreEnv_(const CoreSptr<DataSrce>& sources, CoreSptr<CoreSrce> output);
 
     void setvl(const Settings& settings);
-    void setvl();                              // off
-    Settings& settings() { return edited; }    // what is changed here counts after `rfrvl`
+    void setvl();                              // switches the envelope off
+    Settings& settings() { return edited; }    // changes take effect with `rfrvl`
     void rfrvl() { setvl(Settings(edited)); }
-    void setrt(int newRate, int oldRate);    // another sample rate: its times stay
-    void restart() { static_cast<EnvelopeCourse&>(*this) = {}; }
+    void setrt(int newRate, int oldRate);                           // sets the sample rate; the times stay
+    void restart() { static_cast<EnvelopeCourse&>(*this) = {}; }    // goes back to the idle stage
 
-    void updte(double samples);    // once a period
+    void updte(double samples);    // moves on by `samples`; called once per update period
     bool isQuiet() const { return stage == idle; }
 
 private:

@@ -6,20 +6,20 @@ namespace {
 
 constexpr double lowestDetectorRate = 8000;    // meters may be set up without a rate
 
-// A source gives a coefficient from 0.5 (at -1) to 1. It may hold anything; with a NaN the level stands
-// still.
+// Returns the coefficient that a source stands for: from 0.5 (at -1) to 1 (from 0 on). A source may hold any
+// number; with a NaN the level stands still.
 double coefficientOf(const CoreSrce& source)
 {
     return CoreButl::max__(CoreButl::min__(0.5 * source.getvl() + 1, 1.0), 0.0);
 }
 
-// Sources may leave their range and so ask for less than no time.
+// Returns a time above 0: sources can leave their range, and then ask for negative times.
 double timeConstant(double samples)
 {
     return samples > 0 ? samples : 1;
 }
 
-// How many samples a level takes to fall from 1 to `rest`, when each leaves `coefficient` of it.
+// Returns how many samples a level takes to fall from 1 to `rest`, if each sample leaves `coefficient` of it.
 double samplesOfDecay(double rest, double coefficient)
 {
     if (!(CoreButl::flush(rest) > 0) || !(CoreButl::flush(coefficient) > 0) || coefficient == 1)
@@ -216,7 +216,7 @@ void CoreEnvf::feedDetector()
     own.collected -= whole;
 }
 
-// One that follows a source never heard anything, and a detector object may measure for ever.
+// Followers of a source hear no sound, and detector objects may measure for ever: both count as quiet.
 bool CoreEnvf::isQuiet() const
 {
     constexpr double inaudible = 1e-5;
@@ -243,8 +243,8 @@ void CoreEnvf::updte(bool force)
         publish();
 }
 
-// It takes the source's value in no time; only a window has to be filled. A detector object is made for
-// sound, and keeps its own time.
+// Takes over the value of the followed source, without attack or release time; only a window has to be
+// filled. A detector object is made for sound, and keeps its own time.
 void CoreEnvf::settle()
 {
     if (!running || !bound.input || own.detector)
@@ -253,7 +253,7 @@ void CoreEnvf::settle()
     tracker.attack = type->attackCoefficient(noTime);
     tracker.release = 0;
     tracker.heldPeak.holdFor(1);
-    lastAttack = lastRelease = 0;    // the next update goes back to its own times
+    lastAttack = lastRelease = 0;    // the next update sets the follower's own times again
     const double chargeRelease = std::exchange(tracker.chargeRelease, 0);
 
     for (long i = 0; i < std::ssize(tracker.window) + batchSize; ++i)

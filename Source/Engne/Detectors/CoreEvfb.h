@@ -1,17 +1,17 @@
 #pragma once
 
-// A detector that measures the level of whole blocks of samples. The follower that owns it asks for its
-// sizes, prepares it once, feeds it, and reads it once per update.
+// Measures the level of whole blocks of samples. Its follower calls getps and init_ once, prcss for each
+// block, and getou once per update.
 class CoreEvfb {
 public:
     struct Sizes {
-        int block = 16;    // how many samples to collect at most before a call
-        int step = 4;      // it takes a multiple of this many
+        int block = 16;    // most samples to collect before a call of prcss
+        int step = 4;      // prcss takes a multiple of this many samples
     };
 
     virtual ~CoreEvfb() = default;
     virtual Sizes getps() const { return {}; }
     virtual void init_(float rate, int longestBlock) = 0;
     virtual void prcss(const float* samples, int count) = 0;
-    virtual float getou() = 0;    // linear; a peak starts anew after it
+    virtual float getou() = 0;    // returns the linear level, mostly the highest since the last call
 };

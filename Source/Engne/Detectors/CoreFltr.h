@@ -14,13 +14,13 @@ private:
     std::array<double, 4> state{};
 };
 
-// Filters one stream of samples before its level is measured: either equal first-order sections that block DC
-// and pass what lies above a frequency, or the fixed filter.
+// Filters one stream of samples before its level is measured: either with equal first-order high-pass
+// sections, or with the fixed filter.
 class CoreFltr {
 public:
     enum iCfiltertype { highpass, rising };    // any other number is a high-pass
 
-    explicit CoreFltr(int highestOrder);    // has a section for each two orders
+    explicit CoreFltr(int highestOrder);    // makes one section for every two orders
 
     void setty(int newType);
     void setvl(double frequency, double shape, double rate, int order);
@@ -37,6 +37,7 @@ private:
     CoreFltz fixedFilter;
     std::vector<Section> sections;
     int activeSections = 0;
-    double scale = 1;       // of the whole sum
-    double feedback = 1;    // of the last output within it
+    // A section's output is scale * (input - lastInput + feedback * lastOutput).
+    double scale = 1;
+    double feedback = 1;
 };

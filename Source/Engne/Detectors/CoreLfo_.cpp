@@ -65,7 +65,8 @@ void CoreLfo_::updte(double seconds, double beatsPerMinute)
     if (const double steps = beatsPerMinute / 60 * current.ratequantize; steps > 0)
         hertz = std::floor(hertz * steps) / steps;
 
-    // Functions without bounds give anything. A phase that has gone too far would never move again.
+    // Unbounded functions can give any number. Steps that lead too far are skipped, as a huge phase would
+    // round all later steps away.
     constexpr double farthest = 1e9;
     const double shift = phaseShift.actve() ? phaseShift.getvl() : lastShift;
     const double next = phase + (shift - lastShift) + seconds * 2 * hertz;

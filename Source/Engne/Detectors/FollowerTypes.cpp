@@ -65,7 +65,8 @@ void follow(LevelTracker& tracker, Samples samples)
     }
 }
 
-// The first stage aims beyond its input, by a part of the way that it has come since the level last turned.
+// The first stage aims beyond its input, by a part of the distance from the level at which the direction last
+// changed.
 template <Attack attack>
 void followWithOvershoot(LevelTracker& tracker, Samples samples)
 {
@@ -179,11 +180,11 @@ double loudness(CoreEvfb& detector)
     return gainOf(level<Detector, getter>(detector));
 }
 
-// From a time as it is given to a one-pole time constant
+// Factors from a given time to a one-pole time constant
 constexpr double timeConstant = 1;
 constexpr double tenToNinety = 0.45511961331341866;    // the rise from 10 % to 90 %: 1 / ln 9
-constexpr double analog = 1.0003277665825259;          // up to 63.2 %
-constexpr double digital = 0.21714724095162594;        // to within 1 %: 1 / ln 100
+constexpr double analog = 1.0003277665825259;          // the rise up to 63.2 %
+constexpr double digital = 0.21714724095162594;        // the rise to within 1 %: 1 / ln 100
 
 double onePole(double samples)
 {
@@ -203,7 +204,7 @@ double immediate(double)
 // Gains of the output
 constexpr double none = 1;
 constexpr double plus3dB = 1.4125375446227544;
-constexpr double sineForm = 1.5689347391281367;                      // and 3 dB
+constexpr double sineForm = 1.5689347391281367;                      // the form factor of a sine, and 3 dB
 constexpr double needle = 1.0914403364487566 * 1.433934302386369;    // 0.76 dB, and π/2 · √(5/6)
 
 enum Scale { linear, root };
@@ -244,7 +245,7 @@ constexpr FollowerType types[] = {
     tracks(followWithOvershoot<smooth>, byOrder, analog, linear, needle),
     tracks(followInEqualSteps, 1, timeConstant, root, plus3dB, equalSteps),
     {.timeFactor = digital, .attackCoefficient = onePole},    // off
-    // 10
+    // Types 10 to 19
     tracks(follow<heldPeak, instant>, 2, digital, linear, none),
     tracks(follow<heldPeak, instant>, 3, digital, linear, none),
     tracks(follow<heldPeak, instant>, 4, digital, linear, none),
@@ -255,7 +256,7 @@ constexpr FollowerType types[] = {
     tracks(follow<square, smooth>, 4, digital, root, plus3dB),
     tracks(follow<square, smooth>, 5, digital, root, plus3dB),
     tracks(follow<square, smooth>, 6, digital, root, plus3dB),
-    // 20
+    // Types 20 to 29
     tracks(follow<magnitude, instant>, 2, digital, linear, none),
     tracks(follow<magnitude, instant>, 3, digital, linear, none),
     tracks(follow<magnitude, instant>, 4, digital, linear, none),
@@ -266,7 +267,7 @@ constexpr FollowerType types[] = {
     tracks(follow<magnitude, instant>, 4, analog, linear, none),
     tracks(follow<magnitude, instant>, 5, analog, linear, none),
     tracks(follow<magnitude, instant>, 6, analog, linear, none),
-    // 30
+    // Types 30 to 39
     averages(root, none),
     tracks(followSoftly<square, smooth, firstStage>, byOrder, digital, root, plus3dB),
     tracks(followSoftly<softMagnitude, instant, lastStage>, byOrder, digital, linear, none),
@@ -277,7 +278,7 @@ constexpr FollowerType types[] = {
     tracks(followSoftly<softMagnitude, instant, notCounted>, byOrder, timeConstant, linear, none),
     asks(make<CoreEvf1>),
     asks(make<CoreEvf2>),
-    // 40
+    // Types 40 to 49
     asks(make<CoreEvf3>),
     asks(make<CoreEvf4>),
     asks(make<CoreEvf5>),
@@ -288,7 +289,7 @@ constexpr FollowerType types[] = {
     asks(make<CoreEvf9>),
     asks(make<CoreEf10, CoreEf10::shortTerm>, loudness<CoreEf10, &CoreEf10::getls>),
     asks(make<CoreEf10, CoreEf10::momentary>, loudness<CoreEf10, &CoreEf10::getlm>),
-    // 50
+    // Types 50 to 57
     asks(make<CoreEf10, CoreEf10::truePeak>, level<CoreEf10, &CoreEf10::gettp>),
     asks(make<CoreEf10, CoreEf10::samplePeak>, level<CoreEf10, &CoreEf10::getsp>),
     asks(make<CoreEvf8, true>, loudness<CoreEvf8, &CoreEvf8::getli>),

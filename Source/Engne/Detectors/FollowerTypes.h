@@ -6,23 +6,23 @@
 #include <memory>
 #include <span>
 
-// What makes one follower type different from the others. The types from 0 to 37 track the level themselves,
-// in small batches of samples; those from 38 to 57 have a detector object.
+// How followers (CoreEnvf) of one type measure a level. Types 0 to 37 track the level themselves, in small
+// batches of samples; types 38 to 57 have a detector object.
 struct FollowerType {
-    void (*detect)(LevelTracker&, std::span<const double>) = nullptr;
-    int stages = 0;    // 0: as many as the program says
+    void (*detect)(LevelTracker&, std::span<const double>) = nullptr;    // tracks a batch
+    int stages = 0;                                                      // 0: the program sets the number
 
-    std::unique_ptr<CoreEvfb> (*make)() = nullptr;
-    double (*read)(CoreEvfb&) = nullptr;
+    std::unique_ptr<CoreEvfb> (*make)() = nullptr;    // makes the detector object
+    double (*read)(CoreEvfb&) = nullptr;              // reads the detector's level
 
-    double timeFactor = 1;    // from a time as it is given to the time constant
-    double (*attackCoefficient)(double samples) = nullptr;
+    double timeFactor = 1;                                    // factor from a given time to the time constant
+    double (*attackCoefficient)(double samples) = nullptr;    // returns the coefficient for a time constant
 
     bool usesWindow = false;
 
-    bool root = false;    // the level is the root of what was tracked
+    bool root = false;    // the level is the root of the tracked value
     double gain = 1;
 
     static constexpr int off = 9;                 // the type of a follower that doesn't run
-    static const FollowerType& of(int number);    // as if off for an unknown one
+    static const FollowerType& of(int number);    // returns `off` for an unknown number
 };

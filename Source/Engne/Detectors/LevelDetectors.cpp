@@ -7,7 +7,7 @@
 
 namespace {
 
-float limited(float state, float lowest, float highest)    // a NaN becomes the highest
+float limited(float state, float lowest, float highest)    // a NaN becomes `highest`
 {
     return state < highest ? std::max(state, lowest) : highest;
 }
@@ -38,7 +38,7 @@ void Oversampler::init_(float rate, int longestBlock)
     resampler = std::make_unique<Resampler>();
     resampler->setup(wholeRate, factor * wholeRate, 1, halfLength, cutoff);
     output.assign(factor * longestBlock, 0);
-    prcss(nullptr, longestBlock);    // silence fills the filter: from now on a sample in gives four out
+    prcss(nullptr, longestBlock);    // silence fills the filter, so that each later sample gives four samples
 }
 
 const float* Oversampler::prcss(const float* samples, int count)
@@ -66,7 +66,7 @@ void CoreEvf1::prcss(const float* samples, int count)
     }
 
     if (std::isfinite(first) && std::isfinite(second)) {
-        second += 1e-10f;    // keeps it from subnormal values
+        second += 1e-10f;    // keeps the level from becoming subnormal
         peak.add(highest);
     } else {
         first = second = 0;

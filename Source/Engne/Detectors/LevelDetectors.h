@@ -8,7 +8,7 @@
 
 class Resampler;
 
-// The highest level since it was last read.
+// The highest level since the last `read`.
 class PeakReading {
 public:
     void add(float level);
@@ -19,7 +19,7 @@ private:
     bool startsAnew = true;
 };
 
-// Makes four samples of each one.
+// Converts samples to four times the sample rate.
 class Oversampler {
 public:
     static constexpr int factor = 4;
@@ -27,14 +27,15 @@ public:
     Oversampler();
     ~Oversampler();
     void init_(float rate, int longestBlock);
-    const float* prcss(const float* samples, int count);    // four times the count, until the next call
+    // Returns four times as many samples, valid until the next call.
+    const float* prcss(const float* samples, int count);
 
 private:
     std::unique_ptr<Resampler> resampler;
     std::vector<float> output;
 };
 
-// A smoothed level behind two equal averages.
+// Measures the magnitude, smoothed by two equal stages.
 class CoreEvf1 : public CoreEvfb {
 public:
     void init_(float rate, int) override { speed = 11.1f / rate; }
@@ -47,13 +48,13 @@ private:
     PeakReading peak;
 };
 
-// Two levels that rise at their own speeds and fall together; their sum is read.
+// Measures the sum of two levels, which rise at speeds of their own and fall together.
 class TwinDetector : public CoreEvfb {
 public:
     struct Ballistics {
-        float rises[2];     // speeds, for each second
-        float fall;         // for each second and sample of a group
-        float scale;        // of what is read
+        float rises[2];     // speeds of the levels, per second
+        float fall;         // share that the levels lose with each group of samples, times the sample rate
+        float scale;        // factor of the output
         float keepAlive;    // added after each call, against subnormal values
     };
     TwinDetector(const Ballistics& ballistics, int samplesPerFall)
@@ -85,7 +86,7 @@ struct CoreEvf9 : TwinDetector {
     CoreEvf9() : TwinDetector({{4000, 17200}, 7, 0.502f, 1e-20f}, 1) {}
 };
 
-// The same on oversampled input.
+// A TwinDetector for oversampled samples.
 class CoreEvf2 : public TwinDetector {
 public:
     CoreEvf2() : TwinDetector({{1000, 4300}, 1.75f, 0.502f, 1e-20f}, Oversampler::factor) {}
@@ -98,7 +99,7 @@ private:
     Oversampler oversampler;
 };
 
-// The largest oversampled magnitude.
+// Measures the largest magnitude of the oversampled samples.
 class CoreEvf3 : public CoreEvfb {
 public:
     Sizes getps() const override { return {.block = 8192, .step = 1}; }
@@ -111,7 +112,7 @@ private:
     PeakReading peak;
 };
 
-// The mean square, behind two equal averages. A sine reads its peak.
+// Measures the RMS level, smoothed by two equal stages. A sine gives its peak level.
 class CoreEvf6 : public CoreEvfb {
 public:
     void init_(float rate, int) override { speed = 9.72f / rate; }
@@ -124,7 +125,7 @@ private:
     PeakReading peak;
 };
 
-// The largest magnitude, held for half a second; then it falls by 15 dB a second.
+// Measures the largest magnitude, and holds it for half a second; then the reading falls by 15 dB a second.
 class CoreEvf7 : public CoreEvfb {
 public:
     void init_(float newRate, int) override { rate = newRate; }

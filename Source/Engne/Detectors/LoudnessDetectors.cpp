@@ -115,7 +115,7 @@ void CoreEvf8::prcss(const float* samples, int count)
     }
 }
 
-// The energy after K-weighting, doubled: one channel stands for two.
+// Returns the energy after K-weighting, doubled: one channel stands for two.
 float CoreEvf8::energy(const float* samples, int count)
 {
     float sum = 0;
@@ -203,7 +203,7 @@ CoreEf10::~CoreEf10() = default;
 
 void CoreEf10::init_(float rate, int)
 {
-    // Histograms, for without them the library takes memory for every 100 ms that it hears.
+    // Uses histograms, as the library otherwise takes more memory with every 100 ms of sound.
     library = std::make_unique<Library>(rate, int{mode} | int{EBUR128_MODE_HISTOGRAM});
     samplesBetweenSums = static_cast<int>(rate) / 10;
 }

@@ -6,49 +6,51 @@
 #include <cmath>
 #include <memory>
 
-// How often each loudness occurred, in steps of 0.1 dB from -70 to 5. Quieter values are dropped, louder ones
-// count as 5.
+// Counts how often each loudness occurred, in steps of 0.1 dB from -70 to 5. Quieter values are dropped,
+// louder values count as 5.
 class CoreEvh8 {
 public:
-    // From `threshold` on, 10 dB under the mean, the values make the integrated loudness.
+    // The mean of all values above a threshold, which lies 10 dB below the mean of all values.
     struct Integrated {
         float loudness = -200;
         float threshold = -200;
     };
-    // The values between 10 % and 95 % of those above a threshold 20 dB under the mean.
+    // The loudness range: 10 % of the values are below `low`, and 95 % below `high`. Values more than 20 dB
+    // below the mean don't count.
     struct Range {
         float low = -200;
         float high = -200;
     };
 
-    void addpt(float loudness);
-    Integrated calci() const;    // -200 until there are enough values
-    Range calcr() const;
+    void addpt(float loudness);    // adds a value
+    Integrated calci() const;      // returns -200 until there are enough values
+    Range calcr() const;           // returns -200 until there are enough values
 
 private:
     static constexpr int bins = 751;
     static float loudnessOf(int bin) { return (bin - 700) * 0.1f; }
-    double meanPower(int firstBin) const;    // 1 is 0 dB
+    // Returns the mean power of all values in `firstBin` and above. A loudness of 0 dB has a power of 1.
+    double meanPower(int firstBin) const;
     int binUnderMean(int decibels) const;
 
     std::array<unsigned, bins> counts{};
     unsigned entries = 0;
 };
 
-// The house's own loudness meter: K-weighted energy over 400 ms and over 3 s. A gated one also keeps the
-// integrated loudness and the range of all that it has heard.
+// A loudness meter for one channel, without a library: K-weighted energy over 400 ms and over 3 s. A gated
+// meter also keeps the integrated loudness and the loudness range since its start.
 class CoreEvf8 : public CoreEvfb {
 public:
     explicit CoreEvf8(bool gated) : gated(gated) {}
 
     void init_(float rate, int longestBlock) override;
     void prcss(const float* samples, int count) override;
-    float getou() override;
+    float getou() override;    // returns the short-term loudness as a gain
 
-    float getlm() const { return momentary; }
-    float getli() const { return integrated.loudness; }
-    float getlr() const { return range.low - range.high; }
-    float getit() const { return integrated.threshold; }
+    float getlm() const { return momentary; }                 // returns the momentary loudness in dB
+    float getli() const { return integrated.loudness; }       // returns the integrated loudness in dB
+    float getlr() const { return range.low - range.high; }    // returns the loudness range in dB, negated
+    float getit() const { return integrated.threshold; }      // threshold of the integrated loudness in dB
 
 private:
     float energy(const float* samples, int count);
@@ -76,8 +78,8 @@ private:
     CoreEvh8::Range range;
 };
 
-// The library's meter of one channel. What it measures depends on the mode: its getters are only valid for
-// that.
+// A loudness meter for one channel that uses a library. The mode says what it measures: only the getters for
+// that value are valid.
 class CoreEf10 : public CoreEvfb {
 public:
     enum Mode {
@@ -94,22 +96,23 @@ public:
 
     void init_(float rate, int longestBlock) override;
     void prcss(const float* samples, int count) override;
-    float getou() override { return 0; }
+    float getou() override { return 0; }    // not used; see the getters below
 
-    double getls();
-    double getlm() const;
-    double getli() const;
-    double getlr() const;
-    double getit() const;
-    double getsp() const;
-    double gettp() const;
+    double getls();          // returns the short-term loudness in dB
+    double getlm() const;    // returns the momentary loudness in dB
+    double getli() const;    // returns the integrated loudness in dB
+    double getlr() const;    // returns the loudness range in dB, negated
+    double getit() const;    // returns the threshold of the integrated loudness in dB
+    double getsp() const;    // returns the sample peak, linear
+    double gettp() const;    // returns the true peak, linear
 
 private:
     struct Library;
     const Mode mode;
     std::unique_ptr<Library> library;
 
-    // Over three seconds the library adds up every sample again, so that is asked for ten times a second.
+    // The library adds up three seconds of samples for each short-term loudness, so `getls` asks only ten
+    // times a second.
     int samplesBetweenSums = 0;
     long samplesSinceSum = 0;
     double shortTermSum = -HUGE_VAL;

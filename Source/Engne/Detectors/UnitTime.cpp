@@ -6,7 +6,8 @@
 
 namespace {
 
-// Files count in whole microseconds. One with a fraction comes from a save, and stands for whole samples.
+// Program files hold whole microseconds. A time with a fraction was saved by `text`, and stands for whole
+// samples.
 bool isSaved(double microseconds)
 {
     return microseconds != std::floor(microseconds);

@@ -4,17 +4,17 @@
 
 #include <optional>
 
-// A time in the settings of a unit, in samples. Until somebody edits it, it also knows what the program file
-// says: another rate begins with that again. Converted from rate to rate, and from save to save, a time would
-// wear off.
+// A time in the settings of a unit, in samples. Until it is edited, it also keeps the microseconds of the
+// program file: if only the samples were converted, each change of the rate and each save would add a
+// rounding error.
 class UnitTime {
 public:
     UnitTime(long samples = 0) : samples(samples) {}
-    static UnitTime read(double microseconds, int rate);
+    static UnitTime read(double microseconds, int rate);    // takes the microseconds of a program file
 
     operator long() const { return samples; }
-    UnitTime at(int newRate, int oldRate) const;
-    CoreAnsx text(int rate) const;    // for the file
+    UnitTime at(int newRate, int oldRate) const;    // returns the time for another rate
+    CoreAnsx text(int rate) const;                  // returns the text for the program file
 
 private:
     long samples;

@@ -2,19 +2,19 @@
 
 #include "CoreParm.h"
 
-// The A block of a program: a left and a right gain, the product of gains that sources fade in. Each load
-// builds a new one and fills it before it is used; nothing is taken back. It takes no lock.
+// The A block of a program: a left and a right gain, each the product of factors that sources fade in. Each
+// load of a program makes a new A block, and fills it before it is used. It isn't thread-safe.
 class CoreAria {
 public:
     explicit CoreAria(CoreSptr<DataSrce> sources) : sources(std::move(sources)) {}
     CoreAria(const CoreAria&) = delete;
     CoreAria& operator=(const CoreAria&) = delete;
 
-    void setgb(bool mute, bool muteLeft, bool muteRight);
-    void setct(double factor, const CoreAnsx& source);    // the gain counts in full where the source is at 1
-    void updte();                                         // once a period
+    void setgb(bool mute, bool muteLeft, bool muteRight);    // mutes channels for good
+    void setct(double factor, const CoreAnsx& source);       // adds a factor that the source fades in
+    void updte();    // computes the gains; called once per update period
 
-    const double* getat(int channel) const { return &gains[channel]; }    // stays where it is
+    const double* getat(int channel) const { return &gains[channel]; }    // the pointer stays valid
 
 private:
     struct Control {

@@ -11,7 +11,7 @@ void CoreBfun::setvl(const CoreAnsx& sourceA, const CoreAnsx& sourceB, const Cor
     b.setsr(sourceB, -1, 1);
     function = DataBgfn().getgf(functionKey);
 
-    lastA = lastB = -1;    // for a source without a value
+    lastA = lastB = -1;    // stay so if the sources are NaN
     a.moved(lastA);
     b.moved(lastB);
     derive();

@@ -3,26 +3,27 @@
 #include "CoreBgfn.h"
 #include "CoreParm.h"
 
-// A blender of a program: a stereo function whose two controls follow sources. It takes no lock: the thread
-// that processes the block also updates it, and a program loads while no block runs.
+// A blender of a program: a stereo function (CoreBgfn) whose two inputs follow sources. It needs no lock: the
+// thread that processes the block also updates the blender, and a program loads while no block runs.
 class CoreBfun {
 public:
     explicit CoreBfun(const CoreSptr<DataSrce>& sources);
 
+    // Switches the blender on. `a` and `b` are sources or numbers.
     void setvl(const CoreAnsx& a, const CoreAnsx& b, const CoreAnsx& functionKey);
-    void setvl() { active = false; }
+    void setvl() { active = false; }    // switches the blender off
     bool isact() const { return active; }
 
-    void updte();    // once a period
+    void updte();    // reads the sources again; called once per update period
     void prcss(double& left, double& right) const { prcss(&left, &right, 1); }
-    void prcss(double* left, double* right, int count) const    // a row of pairs, faster
+    void prcss(double* left, double* right, int count) const    // processes a row of samples at once
     {
         if (active)
             function->prcss(values, left, right, count);
     }
 
 private:
-    void derive();    // the function's coefficients
+    void derive();    // computes the function's coefficients
 
     bool active = false;
     CoreParm a, b;

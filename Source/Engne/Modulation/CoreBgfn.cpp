@@ -10,7 +10,7 @@ using Values = CoreBgfn::CoreFext;
 
 void none(Values&) {}
 
-void crossfade(Values& v)    // from right to left, while a rises from b to 1
+void crossfade(Values& v)    // fades from right to left, while a rises from b to 1
 {
     v.c1 = v.b == 1 || std::isnan(v.b) ? 0 : CoreButl::max__(v.a - v.b, 0.0) / CoreButl::flush(1 - v.b);
     v.c2 = 1 - v.c1;
@@ -75,7 +75,7 @@ void inverseGain(Values& v)
 
 double padGain(double x)
 {
-    const double lifted = x * 1.5848931924611136;    // by 4 dB
+    const double lifted = x * 1.5848931924611136;    // 4 dB above x
     return gainOf(decibelsOf(lifted) * (lifted >= 1 ? 3 : 2) - 0.010657352643109543);
 }
 
@@ -97,7 +97,7 @@ void holdThenTrim(Values& v)
     v.c2 = v.a > 0.5 ? 1 : v.a + v.a;
 }
 
-double widening(double b)    // what the side gains on its way to 1/b
+double widening(double b)    // returns how much the side's gain rises on its way to 1/b
 {
     return b == 0 || std::isnan(b) ? 0 : 1 / b - 1;
 }
@@ -114,7 +114,7 @@ void stereoToWide(Values& v)
     v.c2 = toBipolar(v.a * 0.5 + 0.5) * widening(v.b) + 1;
 }
 
-// Gains in decibels: a is how far, b the level at the end.
+// Gains in decibels: `b` is the level at the end of the control's range, `a` the position in the range.
 template <double Values::*changed, double Values::*other, double (*factor)(double a)>
 void levels(Values& v)
 {
@@ -150,7 +150,7 @@ using Formula = Pair (*)(const Values&, double left, double right);
 template <Formula formula>
 void each(const Values& values, double* left, double* right, int count)
 {
-    const Values local = values;    // the samples can't alias it
+    const Values local = values;    // a copy that the samples can't alias
     for (int i = 0; i < count; ++i) {
         const Pair result = formula(local, left[i], right[i]);
         left[i] = result.left;

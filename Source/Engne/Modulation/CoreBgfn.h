@@ -2,14 +2,14 @@
 
 #include "KeyedTable.h"
 
-// A stereo function: gains, pans, mid/side, crossfades of a left and a right sample. Its costly half turns
-// two control values into coefficients; the other applies them to the samples.
+// A function of a left and a right sample: gains, pans, mid/side or crossfades. The costly half, xtfun, turns
+// two control values into coefficients; prcss applies the coefficients to samples.
 class CoreBgfn : public KeyedRow {
 public:
     struct CoreFext {
-        double a = 0;    // the control values, from 0 to 1
+        double a = 0;    // the control values a and b, from 0 to 1
         double b = 0;
-        double c1 = 0, c2 = 0, c3 = 0, c4 = 0;
+        double c1 = 0, c2 = 0, c3 = 0, c4 = 0;    // the coefficients
     };
     using Update = void (*)(CoreFext&);
     using Process = void (*)(const CoreFext&, double* left, double* right, int count);
@@ -19,8 +19,8 @@ public:
     {
     }
 
-    void xtfun(CoreFext& values) const { update(values); }    // after a change of a or b
-    void prcss(const CoreFext& values, double* left, double* right, int count) const    // in place
+    void xtfun(CoreFext& values) const { update(values); }    // computes c1 to c4 after a change of a or b
+    void prcss(const CoreFext& values, double* left, double* right, int count) const    // works in place
     {
         process(values, left, right, count);
     }

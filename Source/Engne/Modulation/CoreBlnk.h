@@ -9,12 +9,13 @@ class CoreBlnk {
 public:
     explicit CoreBlnk(double (*secondsNow)() = steadySeconds) : secondsNow(secondsNow), start(secondsNow()) {}
 
+    // Returns whether the indicators are on.
     bool getvl() const
     {
         const double phase = std::fmod(seconds(), 2);
         return phase > 0 && phase < 1;
     }
-    double seconds() const { return secondsNow() - start; }    // since it was made
+    double seconds() const { return secondsNow() - start; }    // returns the time since the clock was made
 
 private:
     static double steadySeconds()

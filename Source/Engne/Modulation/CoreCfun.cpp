@@ -12,7 +12,7 @@ struct Pair {
     T left, right;
 };
 
-// A route in its sample format. Its steps read all they need of a frame before they write: source and
+// A route for samples of type T. Its functions read a whole frame before they write it, as source and
 // destination may be the same arrays.
 template <class T>
 class Route {
@@ -20,18 +20,18 @@ public:
     using Sample = T;
     struct Channel {
         T* samples;
-        int step;    // 0 for a channel that isn't there
+        int step;    // distance between samples: 1, or 0 for a missing channel
         T& operator[](int frame) const { return samples[frame * step]; }
     };
 
     explicit Route(const CoreCfun::FUNEXTENSION& record) : record(record) {}
 
     int channels() const { return record.channels; }
-    int right() const { return std::min(channels() - 1, 1); }    // the left one of a mono route
+    int right() const { return std::min(channels() - 1, 1); }    // returns the left channel on a mono route
     const CoreCfun::Parameters& parameters() const { return *record.parameters; }
 
     Channel input(int index) { return channel(record.source, record.sourceCount, index, silence); }
-    Channel present(int index)    // what the destination holds
+    Channel present(int index)    // returns what the destination holds now
     {
         return channel(record.destination, record.destinationCount, index, silence);
     }

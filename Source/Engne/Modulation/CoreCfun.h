@@ -2,14 +2,14 @@
 
 #include "KeyedTable.h"
 
-// A channel function: what a route does between the channels of its source and those of the place it leads
-// to. It copies, exchanges, adds or recombines them, a block at a time, in place too.
+// A channel function of a route: copies, exchanges, adds or recombines the channels of the route's source
+// into those of its destination, one block at a time. Source and destination may be the same arrays.
 class CoreCfun : public KeyedRow {
 public:
     struct Parameters {
-        int b = 0;    // a source channel
-        int c = 0;    // a destination channel
-        double d = 0;
+        int b = 0;       // a source channel
+        int c = 0;       // a destination channel
+        double d = 0;    // sets the gain of "fastgain+-": 1 / d if d is above 0, otherwise -d
 
         bool operator==(const Parameters&) const = default;
     };
@@ -17,11 +17,11 @@ public:
         void* const* source = nullptr;    // an array of samples for each channel
         void* const* destination = nullptr;
         int frames = 0;
-        bool doublePrecision = true;    // or floats
-        int channels = 0;               // that the route carries
+        bool doublePrecision = true;    // false: floats
+        int channels = 0;               // number of channels that the route carries
         const Parameters* parameters = nullptr;
-        int sourceCount = 0;         // how many arrays there really are: others read as silence, and
-        int destinationCount = 0;    // nothing is written to them. 0: enough of them
+        int sourceCount = 0;         // arrays in `source`; further channels are silent; 0: no limit
+        int destinationCount = 0;    // arrays in `destination`; further channels are dropped; 0: no limit
     };
     using Function = void (*)(const FUNEXTENSION&);
 
@@ -31,7 +31,7 @@ public:
     }
     constexpr CoreCfun(std::string_view key, Function function) : CoreCfun(key, key, function) {}
 
-    void xtfun(const FUNEXTENSION& route) const { function(route); }
+    void xtfun(const FUNEXTENSION& route) const { function(route); }    // processes a block
 
 private:
     Function function;

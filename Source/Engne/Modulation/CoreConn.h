@@ -3,19 +3,20 @@
 #include "CoreParm.h"
 #include "CoreVcsy.h"
 
-// A connection of a program ("CON1" to "CON4"): it carries one value a period from a chain to another through
-// a sync slot. One end writes a source or a number into the slot, the other reads it into a source.
+// One end of a connection ("CON1" to "CON4") between the programs of two chains. One end writes a source or a
+// number into a sync slot (CoreVcsy), the other end reads the slot into a source, once per update period.
 class CoreConn {
 public:
-    CoreConn(CoreSptr<DataSrce> sources, CoreSptr<CoreVcsy> slots);    // without slots it does nothing
+    CoreConn(CoreSptr<DataSrce> sources, CoreSptr<CoreVcsy> slots);    // never connects if `slots` is null
     ~CoreConn() { setvl(); }
     CoreConn(const CoreConn&) = delete;
     CoreConn& operator=(const CoreConn&) = delete;
 
-    // `written` is a source or a number; when it is "0", the slot is read into the target.
+    // Connects to a slot. `written` is the source or number to write; if it is "0", the slot is read into the
+    // source `target`.
     void setvl(int slot, const CoreAnsx& written, const CoreAnsx& target);
-    void setvl();    // disconnects, and clears the slot where it has written
-    void updte();    // once a period
+    void setvl();    // disconnects, and clears the slot if this end has written it
+    void updte();    // writes or reads the slot; called once per update period
 
 private:
     bool connected = false;

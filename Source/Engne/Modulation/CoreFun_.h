@@ -3,18 +3,19 @@
 #include "CoreGfun.h"
 #include "CoreParm.h"
 
-// A function unit of a program ("FUN1" to "FUN24"): a function of two inputs, written into the source that
-// bears its name. It takes no lock: whoever changes it keeps the update away.
+// A function unit of a program ("FUN1" to "FUN24"): writes a function of two inputs into the source that has
+// the unit's name. It isn't thread-safe: the caller keeps changes and updates apart.
 class CoreFun_ {
 public:
     CoreFun_(const CoreAnsx& name, const CoreSptr<DataSrce>& sources);
 
+    // `a` and `b` are sources or numbers. With `unbounded`, the result may leave the range from -1 to 1.
     void setvl(const CoreAnsx& a, const CoreAnsx& b, const CoreAnsx& functionKey, bool unbounded);
     void setia(const CoreAnsx& source) { a.setsr(source, -1, 1); }
     void setib(const CoreAnsx& source) { b.setsr(source, -1, 1); }
-    void setfn(const CoreAnsx& key);    // heard at once, also when no input moves
+    void setfn(const CoreAnsx& key);    // sets the function; the next update always applies it
 
-    void updte();    // once a period
+    void updte();    // writes the result into the source; called once per update period
 
     const CoreParm& getfa() const { return a; }
     const CoreParm& getfb() const { return b; }
@@ -26,5 +27,5 @@ private:
     CoreSptr<CoreSrce> output;
     const CoreGfun* function = DataGfun().getgf(1, "");
     bool unbounded = false;
-    double lastA, lastB;    // NaN before the first update with this function
+    double lastA, lastB;    // inputs at the last update; NaN after a change of the function
 };

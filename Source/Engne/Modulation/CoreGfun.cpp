@@ -11,7 +11,7 @@ double flush(double x)
     return CoreButl::flush(x);
 }
 
-double larger(double a, double b)    // with a NaN, b
+double larger(double a, double b)    // returns b if either is NaN
 {
     return CoreButl::max__(a, b);
 }
@@ -61,12 +61,12 @@ double randomSteps(double phase, double, Last last)
 
 // Functions of two inputs
 
-double decibelsAt(double x)    // of a gain on the bipolar scale
+double decibelsAt(double x)    // returns the decibels of a gain that is given on the bipolar scale
 {
     return decibelsOf(toUnipolar(x));
 }
 
-double levelOf(double x)    // its level in decibels, on the bipolar scale
+double levelOf(double x)    // returns decibelsAt(x) on the bipolar scale
 {
     return toBipolar((decibelsAt(x) - CoreButl::dCdbmin) * CoreButl::dCdbfact);
 }
@@ -123,7 +123,7 @@ double logLinearBothSides(double a, double upperRange, double lowerRange)
     return (lower < 0 ? lower : logLinear(lower, lowerRange)) - 1;
 }
 
-// A gain as the bipolar value that a gain control of up to 96.32 dB keeps.
+// Returns a gain as the bipolar value that a gain control with a range of 96.32 dB stores.
 double stored(double gain)
 {
     constexpr double lowest = 1.5275660582380732e-5;    // -96.32 dB
@@ -146,7 +146,7 @@ double symmetricDeform(double a, double b)
 }
 
 constexpr double pi = CoreButl::dCpi;
-constexpr double faderRange = -46.02059991327962;    // down to a gain of 0.005
+constexpr double faderRange = -46.02059991327962;    // decibels of a gain of 0.005
 
 constexpr CoreGfun waveforms[] = {
     {"Sine", "Sine", [](double a, double, Last) { return std::sin(pi * a); }},

@@ -2,14 +2,15 @@
 
 #include "KeyedTable.h"
 
-// A function that makes one modulation value of others: a waveform at a phase, or a function of two inputs.
+// A function that computes a modulation value: a waveform at a phase, or a function of two inputs.
 class CoreGfun : public KeyedRow {
 public:
-    // What a waveform needs of its last evaluation. Its owner writes all of it after each one.
+    // The last evaluation of a waveform, which the next one reads. The caller updates this record after each
+    // evaluation.
     struct FUNEXTENSION {
-        double phase = 0;    // as wrapped into -1 to 1
-        double value = 0;
-        uint64_t number = 0;    // random steps draw by it: who counts from the same one again gets the same
+        double phase = 0;       // wrapped into -1 to 1
+        double value = 0;       // the result
+        uint64_t number = 0;    // seed and counter of the random waveforms: equal numbers give equal values
     };
     using Function = double (*)(double a, double b, const FUNEXTENSION* last);
 
@@ -19,19 +20,20 @@ public:
     }
     constexpr CoreGfun(std::string_view key, Function function) : CoreGfun(key, key, function) {}
 
-    // Inputs wrap into -1 to 1 and the result is limited to it, unless `unbounded`. A waveform takes its
-    // phase as `a`, and the record; functions of two inputs need none.
+    // Evaluates the function. Unless `unbounded`, it wraps the inputs into -1 to 1, and limits the result to
+    // that range. Only waveforms need `last`; `a` is their phase.
     double xtfun(double a, double b, const FUNEXTENSION* last, bool unbounded) const;
-    static double wrapped(double phase);    // into -1 to 1
+    static double wrapped(double phase);    // returns the phase wrapped into -1 to 1
 
 private:
     Function function;
 };
 
-// Both groups of them: 0 holds the waveforms, 1 the functions of two inputs.
+// The tables of all functions: group 0 holds the waveforms, group 1 the functions of two inputs.
 class DataGfun {
 public:
-    const CoreGfun* getgf(int group, const CoreAnsx& key) const;    // "Sine" or "a" for an unknown key
-    int getnm(int group) const;
+    const CoreGfun* getgf(int group, const CoreAnsx& key) const;    // an unknown key gives "Sine" or "a"
+    int getnm(int group) const;    // returns the number of functions in a group
+    // Lists the functions of a group.
     void getgi(int group, std::vector<CoreAnsx>& labels, std::vector<CoreAnsx>& keys) const;
 };

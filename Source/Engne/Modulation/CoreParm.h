@@ -4,21 +4,21 @@
 
 #include <cmath>
 
-// The input of a modulated quantity. It is bound to a text: the key of a source, which it then follows, or a
-// number. Either way the value counts from -1 to 1 and is mapped onto the range that the owner gives. It
-// takes no lock: its owner keeps rebinding and reading apart.
+// An input of a unit, bound to a text: the key of a source, which the input then follows, or a number. Either
+// way, -1 to 1 is mapped onto a range that the unit sets. It isn't thread-safe.
 class CoreParm {
 public:
     CoreParm(double lowerBound, double upperBound, CoreSptr<DataSrce> sources);
 
-    void setsr(const CoreAnsx& text, double scaleLower, double scaleUpper);
+    void setsr(const CoreAnsx& text, double scaleLower, double scaleUpper);    // binds the input
     double getvl() const
     {
         const double position = constant ? constantValue : source->getvl();
         return CoreButl::flush((position * 0.5 + 0.5) * span + scaleLower);
     }
 
-    bool moved(double& last) const    // whether the value differs from `last`, which takes it; a NaN is none
+    // Returns whether the value differs from `last`, and stores the value there. A NaN counts as no change.
+    bool moved(double& last) const
     {
         const double now = getvl();
         if (now == last || std::isnan(now))
@@ -27,15 +27,15 @@ public:
         return true;
     }
 
-    double getbl() const { return lowerBound; }    // the bounds only describe it to readers
+    double getbl() const { return lowerBound; }    // the bounds inform callers, and limit nothing
     double getbu() const { return upperBound; }
     double getsl() const { return scaleLower; }
     double getsu() const { return scaleUpper; }
-    bool actve() const { return active; }    // follows a source other than "OFF"
-    bool iscst() const { return constant; }
+    bool actve() const { return active; }      // returns whether the input follows a source other than "OFF"
+    bool iscst() const { return constant; }    // returns whether the input is bound to a number
     const CoreAnsx& getsc() const { return text; }
     double getcv() const { return constantValue; }
-    CoreAnsx getsa() const;    // the text for the program file: a number with ten decimals
+    CoreAnsx getsa() const;    // returns the text for the program file; numbers have ten decimals
 
 private:
     const double lowerBound, upperBound;
@@ -44,9 +44,9 @@ private:
     CoreSptr<DataSrce> sources;
     bool active = false;
 
-    // What getvl reads lies together: each update reads many of these, which the caches don't hold.
+    // The members that getvl reads lie together: each update reads many inputs, more than the caches hold.
     bool constant = false;
     double constantValue = 0;
-    CoreSptr<CoreSrce> source;    // none while it is constant
+    CoreSptr<CoreSrce> source;    // null while the input is constant
     double scaleLower, span = 0;
 };

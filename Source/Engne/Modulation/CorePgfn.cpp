@@ -8,7 +8,7 @@ namespace {
 
 using Shape = CorePgfn::FUNEXTENSION;
 
-// Powers around a soft limit: the higher a, the harder the corner.
+// Soft limiters: the higher a, the harder the corner.
 
 void exponent(Shape& shape)
 {
@@ -32,7 +32,7 @@ double limitedRational(const Shape& shape, double x)
     return std::clamp(rational(shape, x), -1.0, 1.0);
 }
 
-// Soft knees: nothing changes below a, from there on the curve follows a function of x.
+// Soft knees: samples below a stay unchanged; above a, the curve follows a function of x.
 
 using Function = double (*)(double x, double b);
 
@@ -76,8 +76,8 @@ double bentSigmoid(double x, double b)
     return sigmoid(x + b * (x * x * x) * (0.5 + w * (0.375 + 0.3125 * w)));
 }
 
-// Waveshapers: nothing changes within ±a. Outside they rise to a top and stay there; far below zero they
-// fold.
+// Waveshapers: samples within ±a stay unchanged. Outside, the curves rise to a top and stay there; far below
+// zero they fold.
 
 struct Fold {
     double top, atTop, curvature, offset;

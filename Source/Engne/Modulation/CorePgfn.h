@@ -3,12 +3,12 @@
 #include "KeyedTable.h"
 #include "MeasuredLevels.h"
 
-// A transfer curve from measured points, joined by straight lines. Below the quietest it changes nothing,
-// above the loudest the last line goes on up to an input of 1.
+// A transfer curve through measured points, joined by straight lines. Inputs below the quietest point pass
+// unchanged; above the loudest point, the last line continues up to an input of 1.
 class CoreSacl {
 public:
-    bool setvl(const MeasuredLevels* measured);    // false when that leaves it empty; null empties it
-    double at(double x) const;                     // x itself while it is empty
+    bool setvl(const MeasuredLevels* measured);    // takes the points; returns whether there are any
+    double at(double x) const;                     // returns the output for x; x itself if the curve is empty
 
 private:
     struct Line {
@@ -16,7 +16,7 @@ private:
         double offset;
     };
     std::vector<Line> lines;
-    std::vector<double> corners;    // the input levels where the second line and its followers begin
+    std::vector<double> corners;    // input levels where the lines after the first begin
 };
 
 // A curve that a clipper sends its samples through.
@@ -25,7 +25,7 @@ public:
     struct FUNEXTENSION {
         double a = 0;    // the shape, from 0 to 1
         double b = 0;
-        double c = 0;    // what the curve derives from them
+        double c = 0;    // derived from a and b by xtfun
         CoreSacl table;
     };
     using Init = void (*)(FUNEXTENSION&);
@@ -36,7 +36,7 @@ public:
     {
     }
 
-    void xtfun(FUNEXTENSION& shape) const { init(shape); }    // after a change of a or b
+    void xtfun(FUNEXTENSION& shape) const { init(shape); }    // computes c; called after a change of a or b
     double prcss(const FUNEXTENSION& shape, double x) const { return curve(shape, x); }
 
 private:

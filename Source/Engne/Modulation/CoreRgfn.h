@@ -2,14 +2,14 @@
 
 #include "KeyedTable.h"
 
-// A function that makes one value of what a program's raw vectors hold, mostly a smoothing coefficient of a
-// measured time constant. Raw vectors and raw function units evaluate them.
+// A function that computes one value from the samples of a program's raw vectors, mostly a smoothing
+// coefficient from a measured time constant. Raw vectors and raw function units evaluate it.
 class CoreRgfn : public KeyedRow {
 public:
     struct FUNEXTENSION {
-        double a = 0;    // from 0 to 1, as b
+        double a = 0;    // input from 0 to 1, like b
         double b = 0;
-        std::span<const double> c;    // an empty list reads 0
+        std::span<const double> c;    // samples of the raw vectors c and d; an empty vector reads as 0
         std::span<const double> d;
         double rate = 0;    // samples a second
         bool unbounded = false;
@@ -21,8 +21,8 @@ public:
     {
     }
 
-    double xtfun(const FUNEXTENSION& inputs) const;    // limited to -1 to 1, unless unbounded
-    bool issgc() const { return single; }              // reads only the first values and the rate
+    double xtfun(const FUNEXTENSION& inputs) const;    // returns the value: -1 to 1, unless `unbounded`
+    bool issgc() const { return single; }    // returns whether only the first samples and the rate matter
 
 private:
     Function function;

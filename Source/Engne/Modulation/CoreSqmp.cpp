@@ -26,11 +26,11 @@ void CoreSqmp::map__()
 
     selections.clear();
     const int count = static_cast<int>(levels.size());
-    if (count == 0 || levels.rbegin()->first != count - 1)    // a level without items
+    if (count == 0 || levels.rbegin()->first != count - 1)    // some level has no items
         return;
 
-    // From the last level to the first, an item before each selection so far. Of those with equal offsets the
-    // one with the later items stays.
+    // Builds the selections from the last level to the first: puts each item of a level before each selection
+    // so far. Of selections with equal offsets, the one with the later items stays.
     selections[0] = Selection(count);
     for (int level = count - 1; level >= 0; --level) {
         std::map<long, Selection> longer;

@@ -5,21 +5,24 @@
 #include <map>
 #include <vector>
 
-// The map from selections to program numbers: items are grouped into levels, one of each level is chosen, and
-// the values of the chosen ones add up to an offset. Any thread may call it.
+// Maps selections to program numbers. Items are grouped into levels. A selection has one item of each level,
+// and the sum of the items' values is the offset of its program. Any thread may call it.
 class CoreSqmp {
 public:
-    void add__(int index, int value, int level);    // replaces an item of that index; `map__` makes it count
+    void add__(int index, int value, int level);    // adds or replaces an item; takes effect with map__
     void map__();                                   // finds the selection behind every offset
 
-    bool isact() const;                            // was an item added?
-    int nexte(int offset, unsigned item) const;    // the offset when this item replaces the one in its level
+    bool isact() const;    // returns whether there are items
+    // Returns the offset that results when `item` replaces the selected item of its level. Without any items,
+    // the offset is `item` itself.
+    int nexte(int offset, unsigned item) const;
+    // Returns whether the selection with that offset has the item.
     bool issel(int offset, unsigned item) const;
 
 private:
     struct Item {
         int value = 0;
-        int level = -1;    // none
+        int level = -1;    // -1: there is no such item
     };
     using Selection = std::vector<int>;    // an item for each level
 

@@ -8,7 +8,8 @@ namespace {
 
 constexpr std::nullopt_t kept = std::nullopt;
 
-// Sources whose keys are one name with rising numbers; a last number of 0 means a single source without one.
+// Sources whose keys are one name with rising numbers ("LFO1" to "LFO4"), or a single source without a
+// number, for which `last` is 0.
 struct Family {
     const char* name;
     int first, last;

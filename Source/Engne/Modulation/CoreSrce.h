@@ -8,20 +8,20 @@
 #include <optional>
 #include <vector>
 
-// One modulation source: a named value from -1 (the bottom of its range) to 1. Units write the source that
-// bears their name, parameters read it. Any thread may do either.
+// A modulation source: a named value from -1 (the bottom of its range) to 1. Units write the source that has
+// their name, inputs (CoreParm) read sources. Any thread may read and write sources.
 class CoreSrce {
 public:
     explicit CoreSrce(CoreAnsx key, CoreAnsx label = {});
 
-    void setvl(double newValue)    // "OFF" ignores it: every unbound parameter reads that source
+    void setvl(double newValue)    // sets the value, except of "OFF", which all unbound inputs read
     {
         if (!fixed)
             value.store(CoreButl::flush(newValue), std::memory_order_relaxed);
     }
     double getvl() const { return value.load(std::memory_order_relaxed); }
     const CoreAnsx& getky() const { return key; }
-    const CoreAnsx& getlb() const;    // the key, when it has no label
+    const CoreAnsx& getlb() const;    // returns the key if there is no label
 
 private:
     CoreAnsx key;
@@ -30,32 +30,31 @@ private:
     std::atomic<double> value;
 };
 
-// The 114 sources of one program. Program files name them by key, other callers also by their place, so their
-// order is fixed. Units keep the sources that they are bound to: look them up while loading, not while
-// playing.
+// The 114 sources of one program. Program files name a source by its key, other callers also by its index, so
+// the order of the sources is fixed. Units look their sources up while loading, and keep them.
 class DataSrce {
 public:
     static constexpr const char* sCoff = "OFF";
 
     DataSrce();
 
-    CoreSptr<CoreSrce> getsc(const CoreAnsx& key) const;    // "OFF" for a key that no source has
-    CoreSptr<CoreSrce> getis(int index) const;              // "OFF" for an index outside
-    int getgs() const { return static_cast<int>(sources.size()); }
-    void getgi(std::vector<CoreAnsx>& labels, std::vector<CoreAnsx>& keys) const;    // of all, in order
-    bool isact(const CoreAnsx& key) const;    // names a source other than "OFF"
-    bool isils(const CoreAnsx& key) const;    // names a source, or is empty: otherwise it is a number
-    void zero_();    // at the start of each program load; some sources keep what the last program left
+    CoreSptr<CoreSrce> getsc(const CoreAnsx& key) const;    // returns "OFF" for a key that no source has
+    CoreSptr<CoreSrce> getis(int index) const;              // returns "OFF" for an index outside the list
+    int getgs() const { return static_cast<int>(sources.size()); }    // returns the number of sources
+    void getgi(std::vector<CoreAnsx>& labels, std::vector<CoreAnsx>& keys) const;    // lists all, in order
+    bool isact(const CoreAnsx& key) const;    // returns whether a source other than "OFF" has the key
+    bool isils(const CoreAnsx& key) const;    // returns false if the text is a number, not a source
+    void zero_();    // resets the sources when a program load starts; some keep what the last program left
 
-    void read(std::vector<double>& values) const;             // of all, in order
-    bool standAt(const std::vector<double>& values) const;    // nobody has written others since
+    void read(std::vector<double>& values) const;             // copies all values, in order
+    bool standAt(const std::vector<double>& values) const;    // returns whether the sources have these values
 
 private:
     struct Slot {
         CoreSptr<CoreSrce> source;
-        std::optional<double> afterLoad;
+        std::optional<double> afterLoad;    // value that zero_ sets; none: unchanged
     };
-    int indexOf(const CoreAnsx& key) const;    // -1 when there is none
+    int indexOf(const CoreAnsx& key) const;    // returns -1 if no source has the key
 
     std::vector<Slot> sources;
 };

@@ -9,9 +9,9 @@
 // and regardless of letter case. Any thread may use it.
 class CoreVars {
 public:
-    void addit(const CoreAnsx& name, const CoreAnsx& value);
-    CoreAnsx getit(const CoreAnsx& name) const;    // empty for a name that it lacks, "0" for "NULL"
-    void free_();
+    void addit(const CoreAnsx& name, const CoreAnsx& value);    // sets a variable
+    CoreAnsx getit(const CoreAnsx& name) const;    // returns a value; empty for unknown names, "0" for "NULL"
+    void free_();                                  // removes all variables
 
 private:
     mutable CoreSmph lock;

@@ -8,7 +8,7 @@ CoreVcsy::CoreVcsy(CoreSptr<CorePool> pool, short count)
     : pool(std::move(pool)), slots(std::max<short>(count, 0))
 {
     for (Slot& slot : slots)
-        slot.samples = std::make_shared<CoreWave>(this->pool, 1, 1);    // room for a value
+        slot.samples = std::make_shared<CoreWave>(this->pool, 1, 1);    // room for a single value
 }
 
 long CoreVcsy::put__(short number, short channel, const double* left, const double* right, long count,
@@ -59,7 +59,7 @@ std::optional<long> CoreVcsy::put__(short number, Writing& writing, long most)
     const bool fits = slot.next && slot.next->getdm() == length && writing.count <= length;
     if (writing.done == 0)
         slot.writing = &writing;
-    if (!fits || slot.writing != &writing) {    // somebody else writes there, too
+    if (!fits || slot.writing != &writing) {    // `next` doesn't fit, or another caller writes there, too
         hold.unlock();
         const long now = put__(number, -1, writing.left, writing.right, writing.count, writing.syncOffset, 1,
                                writing.forcePositive);
@@ -159,7 +159,7 @@ bool CoreVcsy::begin(short number)
     std::unique_lock hold(slot.lock);
     if (!slot.ready)
         return false;
-    hold.release();    // until end__
+    hold.release();    // stays locked until end__
     return true;
 }
 

@@ -8,50 +8,58 @@
 #include <vector>
 
 // The sync slots: numbered places through which one chain hands an impulse response, or a single value, to
-// another. The engine front owns them. Every slot has its own lock; a slot number outside is ignored and
-// reads as an empty slot.
+// another chain. The engine front owns them. Each slot has its own lock. A slot number outside the range is
+// ignored, and reads as an empty slot.
 class CoreVcsy {
 public:
     CoreVcsy(CoreSptr<CorePool> pool, short count);
 
-    void setso(bool on) { offsetsCount = on; }    // off: every slot reports an offset of 0
-    short getct() const { return static_cast<short>(slots.size()); }
+    void setso(bool on) { offsetsCount = on; }    // false: getof returns 0 for every slot
+    short getct() const { return static_cast<short>(slots.size()); }    // returns the number of slots
 
-    // An element: `channel` -1 writes both channels, 0 or 1 that one with the LEFT samples; the slot is ready
-    // when both have come. A gain of 0 copies unscaled. `forcePositive` turns the sign of an element whose
-    // sample at the sync point is negative. Answers the slot's `changes`.
+    // Writes an impulse response into a slot, and returns the slot's `changes`. With `channel` -1 it writes
+    // both channels; with 0 or 1 it writes that channel from `left`, and the slot is ready when both channels
+    // have come. A gain of 0 copies the samples unscaled. `forcePositive` inverts a response whose sample at
+    // the sync point (`syncOffset`) is negative.
     long put__(short slot, short channel, const double* left, const double* right, long count,
                long syncOffset, double gain, bool forcePositive);
-    // Both channels of a long element in parts, for who has little time. Readers get it when the last part is
-    // there. Answers the slot's `changes` then, and nothing before; who holds the slot is not waited for.
+    // A long response that is written in parts, and how far that has come.
     struct Writing {
-        const double* left = nullptr;    // they stay as they are until it is done; null: it is
+        const double* left = nullptr;    // samples that don't change until all is written; null after that
         const double* right = nullptr;
         long count = 0;
         long syncOffset = 0;
         bool forcePositive = false;
-        long done = 0;
+        long done = 0;    // samples written so far
     };
+    // Writes both channels of a long response in parts of at most `most` samples. Readers get the response
+    // once its last part is written; only that call returns the slot's `changes`. While another thread holds
+    // the slot, nothing is written. If `reserve` has made no room, or another caller writes the same slot,
+    // the whole response is written at once.
     std::optional<long> put__(short slot, Writing& writing, long most);
 
+    // Copies at most `count` samples of both channels. An empty slot leaves `left` and `right` unchanged.
     void get__(short slot, double* left, double* right, long count);
-    void reserve(short slot, long count);    // while loading: the audio thread then writes without allocating
+    void reserve(short slot, long count);    // allocates while loading, so that the audio thread needn't
 
-    void put__(short slot, double value);
-    double get__(short slot);    // 0 when the slot is empty
+    void put__(short slot, double value);    // writes a single value
+    double get__(short slot);                // reads a single value; 0 if the slot is empty
 
-    // Reading in pieces: the slot stays locked from a `begin` that answered true to `end__`.
+    // Reading in pieces, by the operations from here to setbk: `begin` locks a slot, and end__ unlocks it. If
+    // the slot is empty, `begin` returns false, and locks nothing.
     bool begin(short slot);
     void end__(short slot) { slots[slot].lock.relse(); }
-    // Zeros up to `size` behind the samples, and the lead in front. False when there is nothing at
-    // `position`.
+    // Copies `count` samples from `position` on, including the zeros that setbk has put first, and adds zeros
+    // up to `size`. Returns false if the slot has no samples at `position`.
     bool get__(short slot, short channel, long position, long count, long size, double* to) const;
+    // Returns the position of the sync point, in samples.
     long getof(short slot) const { return offsetsCount ? slots[slot].syncOffset : 0; }
-    // Leads the element so that its sync point meets the start of a block; answers the number of that block.
+    // Puts a lead of zeros before the response, so that its sync point starts a block. Returns the number of
+    // that block.
     short setbk(short slot, long blockLength);
 
-    // Another number when a slot has changed since: in that channel, or in any of both with -1. So nobody has
-    // to write or read again what stays as it is.
+    // Returns a number that grows with each change of a channel, or of both for -1, so that callers needn't
+    // read or write the same samples again.
     long changes(short slot, short channel = -1) const;
 
     void clear(short slot);
@@ -61,13 +69,13 @@ private:
     struct Slot {
         CoreSmph lock;
         bool ready = false;
-        bool arrived[2] = {};    // the channels that came one by one
-        long syncOffset = 0;
-        long lead = 0;
+        bool arrived[2] = {};    // channels that were written one by one
+        long syncOffset = 0;     // position of the sync point
+        long lead = 0;           // zeros before the samples
         CoreSptr<CoreWave> samples;
-        CoreSptr<CoreWave> next;              // that is being written in parts
-        const Writing* writing = nullptr;     // by whom
-        std::atomic<long> changes[2] = {};    // of each channel
+        CoreSptr<CoreWave> next;              // the response that is being written in parts
+        const Writing* writing = nullptr;     // record of the caller that writes `next`
+        std::atomic<long> changes[2] = {};    // how often each channel has changed
 
         void change()
         {
@@ -75,7 +83,7 @@ private:
             ++changes[1];
         }
     };
-    bool grow(Slot& slot, long count);    // to two channels of that length, when it must
+    bool grow(Slot& slot, long count);    // makes room for `count` samples; returns false if there was enough
     bool holds(short slot) const { return slot >= 0 && slot < getct(); }
 
     CoreSptr<CorePool> pool;

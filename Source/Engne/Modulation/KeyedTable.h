@@ -20,19 +20,19 @@ private:
 };
 
 // A constant table, its rows in the order in which lists show them. It is only a view: make one wherever a
-// function is looked up, and keep the row's address for as long as you like.
+// function is looked up. Pointers to rows stay valid.
 template <class Row>
 class KeyedTable {
 public:
-    const Row* getgf(const CoreAnsx& key) const    // the first row for a key that no row has; never null
+    const Row* getgf(const CoreAnsx& key) const    // returns the first row for an unknown key; never null
     {
         for (const Row& row : rows)
             if (row.getky() == key)
                 return &row;
         return &rows.front();
     }
-    int getnm() const { return static_cast<int>(rows.size()); }
-    void getgs(std::vector<CoreAnsx>& labels, std::vector<CoreAnsx>& keys) const    // of all rows
+    int getnm() const { return static_cast<int>(rows.size()); }    // returns the number of rows
+    void getgs(std::vector<CoreAnsx>& labels, std::vector<CoreAnsx>& keys) const    // lists all rows
     {
         labels.clear();
         keys.clear();

@@ -58,7 +58,7 @@ void CoreDlex::hear(const void* const (&rows)[2], long first, long frames, bool 
     }
 }
 
-// Windows change places, so that nothing is copied.
+// Chooses the window for the next prediction. Windows are swapped, so that no sound is copied.
 void CoreDlex::endWindow()
 {
     feed.position = 0;
@@ -124,7 +124,8 @@ CoreAnsx CoreDlex::prdct()
     return getck(output);
 }
 
-// A control has its fixed value, or that of the output that it is routed from, or its own.
+// Returns the text of a program. Each control gets its fixed value, if there is one, else the value of the
+// output that is routed to it, else the value of the output with the same name.
 CoreAnsx CoreDlex::getck(const std::vector<float>& output) const
 {
     const Overrides& fixed = overrides[chosenOverrides];

@@ -6,21 +6,22 @@
 
 #include <map>
 
-// Predicts a program's controls from what the engine hears. It keeps the most active stretch of the input; on
-// request a neural model looks at that, and its answer becomes the text of a program.
+// Predicts a program's controls from the engine's input. While sound plays, it keeps the most active stretch
+// of the input. On request, a neural model reads that stretch, and its outputs become the text of a program.
 //
-// The models, their code and what their outputs mean lie in one archive. Without a readable one it isn't
-// valid: then it hears nothing and predicts nothing.
+// The models, their code and the meaning of their outputs lie in one archive. Without a readable archive, the
+// object isn't valid, and does nothing.
 class CoreDlex {
 public:
-    // The threshold is in dB, the period, of which the most active stretch counts, in microseconds.
+    // Samples above `threshold`, in dB, count as active. The most active stretch is chosen anew in each
+    // period.
     CoreDlex(const CoreAnsx& archive, int threshold, int periodMicroseconds, CoreSptr<CoreDlmg> manager);
     ~CoreDlex() { close(); }
 
     bool isvld() const { return valid; }
-    void close();
+    void close();    // waits for a running prediction, and ends all work
 
-    // The audio thread, which never waits. The block tells its rows of samples, their number and their type.
+    // Takes the input of a block. Called by the audio thread, so it never waits.
     template <class Block>
     void prcss(const Block& block)
     {
@@ -28,19 +29,21 @@ public:
         const void* const rows[] = {in.rows[0], in.rows[in.channels >= 2 ? 1 : 0]};
         hear(rows, in.first, block.frames, in.doubles);
     }
-    void setrt(int rate);
+    void setrt(int rate);    // sets the sample rate in Hz; if it changes, discards the input so far
 
-    bool loadm(const CoreAnsx& model);    // by its name; false while nothing active has been heard
-    CoreAnsx prdct();                     // the text of a program, or an empty one
+    // Loads a model by its name. Returns false on failure, or if no active sound was played yet.
+    bool loadm(const CoreAnsx& model);
+    CoreAnsx prdct();    // returns the text of a program, or an empty text
 
-    static constexpr const char* sCromname = "ROM.XML";    // the archive's item that describes the others
-    static std::vector<CoreAnsx> itemsOf(const CoreNode& setup);    // all that its DLSETUP names
+    static constexpr const char* sCromname = "ROM.XML";    // item of the archive that describes the others
+    // Returns the names of all items that a DLSETUP element refers to.
+    static std::vector<CoreAnsx> itemsOf(const CoreNode& setup);
 
 private:
     using Overrides = std::multimap<CoreAnsx, double>;    // fixed values, by the control's name
     struct Model {
-        CoreAnsx data;    // the archive's item
-        size_t overrides = 0;
+        CoreAnsx data;           // name of the item in the archive
+        size_t overrides = 0;    // index in CoreDlex::overrides
     };
 
     // Setting up
@@ -62,9 +65,9 @@ private:
     int workChannels = 0;
     CoreAnsx codeImage;
     std::vector<CoreAnsx> outputs;
-    std::multimap<CoreAnsx, Model> models;       // by name; the last of several counts
-    std::vector<Overrides> overrides;            // the first serves models without their own
-    std::multimap<CoreAnsx, CoreAnsx> routes;    // a control, and the output that it takes
+    std::multimap<CoreAnsx, Model> models;       // models by name; of several with one name, the last counts
+    std::vector<Overrides> overrides;            // the first serves models without overrides of their own
+    std::multimap<CoreAnsx, CoreAnsx> routes;    // output whose value a control takes, by the control's name
 
     // A stretch of sound.
     struct Window {
@@ -73,18 +76,19 @@ private:
         void size(int newRate, long frames);
         long frames() const { return static_cast<long>(channels[0].size()); }
     };
-    // The audio thread's: it fills one window after the other. `feeding` guards it, and is held by others
-    // only to swap.
+    // What the audio thread uses: it fills one window after the other. `feeding` guards this record; other
+    // threads hold that lock only to exchange windows.
     struct Feed {
+        // The window being filled, the best window of this period, and the window for the next prediction.
         Window running, best, prediction;
         long position = 0;
         int windowOfPeriod = 0;
-        int active = 0;            // samples above the threshold in the running window,
-        int mostActive = 0;        // and in the best of this period
-        bool pending = false;      // the best one is yet to be handed over
-        bool available = false;    // one has been
-        bool fresh = false;        // and nobody has looked at it
-        bool eager = true;         // hand over at once, and not only at the end of the period
+        int active = 0;            // samples above the threshold in `running`
+        int mostActive = 0;        // samples above the threshold in `best`
+        bool pending = false;      // `best` hasn't gone to `prediction` yet
+        bool available = false;    // a window has gone to `prediction`
+        bool fresh = false;        // no prediction has used the window in `prediction` yet
+        bool eager = true;         // `best` goes to `prediction` at once, not only at the end of the period
     };
     void hear(const void* const (&rows)[2], long first, long frames, bool doubles);
     void endWindow();
@@ -92,8 +96,8 @@ private:
     CoreSmph feeding;
     Feed feed;
 
-    CoreSmph predicting;    // taken first, for a whole prediction
-    Window heard;           // what the last prediction looked at
+    CoreSmph predicting;    // taken before `feeding`, and held for a whole prediction
+    Window heard;           // the window that the last prediction used
     std::unique_ptr<CoreFsys> archive;
     CoreDlir runner;
     size_t chosenOverrides = 0;

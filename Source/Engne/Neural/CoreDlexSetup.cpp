@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr const char* codeSuffix = "macx64";    // of the archives that there are
+constexpr const char* codeSuffix = "macx64";    // end of the code item's name in existing archives
 constexpr const char* controlPrefix = "MIX";
 constexpr size_t outputsAtMost = 65'536;
 
@@ -79,7 +79,7 @@ void CoreDlex::read(const CoreAnsx& path, int thresholdDecibels, int periodMicro
     valid = true;
 }
 
-// An item that is missing reads as an empty document.
+// Reads a document of the archive. A missing item gives an empty document.
 CoreXml_ CoreDlex::document(const CoreAnsx& item)
 {
     CoreXml_ document;
@@ -121,8 +121,8 @@ bool CoreDlex::crtol(Overrides& values, const CoreAnsx& item)
     return true;
 }
 
-// The names of a program's controls by their numbers, of which five digits count. Equal ones keep their
-// order.
+// Returns the names of a program's controls, sorted by their numbers, of which five digits count. Equal
+// numbers keep their order.
 std::vector<CoreAnsx> CoreDlex::pstmp(const CoreNode& program)
 {
     std::multimap<CoreAnsx, CoreAnsx> sorted;

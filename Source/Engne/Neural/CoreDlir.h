@@ -3,18 +3,19 @@
 #include "CoreDlls.h"
 #include "CoreFsys.h"
 
-// One instance of a neural model. Its code is a module that lies in the model archive, and runs here or on a
-// server (CoreDlls). One thread at a time.
+// One instance of a neural model. Its code is a module from the model archive, which runs here or on a server
+// (CoreDlls). One thread at a time uses it.
 class CoreDlir {
 public:
     ~CoreDlir() { delte(); }
 
-    // Links the code image and makes the instance. Later calls find it and look no further.
+    // Loads the code image and makes the instance, if there is none. Returns whether there is one now.
     bool load_(CoreFsys& archive, const CoreAnsx& image, const CoreSptr<CoreDlmg>& manager);
-    // Gives it a model. The four numbers are the module's own affair.
+    // Loads a model into the instance. What the four numbers mean is up to the module.
     bool loadm(CoreFsys& archive, const CoreAnsx& data, const int (&setup)[4]);
+    // Runs the model on `input`. Returns whether the module has filled `output`.
     bool prdct(const std::vector<float>& input, std::vector<float>& output);
-    void delte();
+    void delte();    // deletes the instance
 
 private:
     std::unique_ptr<CoreDlls> module;

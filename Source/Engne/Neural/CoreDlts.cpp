@@ -8,7 +8,7 @@ namespace {
 
 using Point = CoreDlts::CoreTsvc::Point;
 
-// Along a curve of straight lines: outside, its nearest end.
+// Interpolates linearly between points. Outside of them, the nearest point counts.
 template <class Points>
 double interpolate(const Points& points, double key, double Point::*from, double Point::*to)
 {
@@ -32,8 +32,8 @@ double CoreDlts::CoreTsvc::valueAt(double position) const
     return interpolate(points, position, &Point::position, &Point::value);
 }
 
-// A descending scale is read from its end, and its control then runs the other way; but 0 is read from its
-// beginning.
+// A descending scale is read from its end, so the control runs the other way; but a value of 0 is read from
+// the beginning.
 double CoreDlts::CoreTsvc::positionOf(double value) const
 {
     if (!descending || value == 0)
@@ -75,7 +75,7 @@ bool CoreDlts::init_(const CoreAnsx& mapFile, const CoreAnsx& scaleFile)
             const CoreAnsx text = row.get__(column).Trim();
             values.push_back(text == "" ? std::nullopt : std::optional(text.ToDouble()));
         }
-        while (!values.empty() && !values.back())    // behind the last value nothing counts
+        while (!values.empty() && !values.back())    // ignores empty columns after the last value
             values.pop_back();
         CoreTslc& transform = transforms[row.get__(0).Trim()];
         const bool isDestination = row.get__(1) == iCtransformdest;
@@ -83,7 +83,7 @@ bool CoreDlts::init_(const CoreAnsx& mapFile, const CoreAnsx& scaleFile)
     });
 }
 
-// A value that is missing still takes its place on the control.
+// Values lie at evenly spaced positions of the control. A missing value leaves its position empty.
 void CoreDlts::fill(CoreTsvc& scale, const std::vector<std::optional<double>>& values, bool isDestination)
 {
     scale = {};

@@ -23,7 +23,7 @@ long frameLength(int rate, double seconds)
     return CoreButl::getp2(CoreButl::tpfup(rate, CoreButl::tolng(seconds * CoreButl::dCu)));
 }
 
-double decibels(double magnitude)    // what is no number stays so: to a model it is no silence
+double decibels(double magnitude)    // a NaN stays a NaN, as a model must not read it as silence
 {
     return std::isnan(magnitude) ? magnitude : decibelsOf(magnitude);
 }
@@ -51,7 +51,8 @@ bool FeatureImage::valid(int rate) const
            frame <= longestFrame;
 }
 
-// Spectra that follow each other evenly. A band has the mean of its bins.
+// Computes a spectrum for each column. Each row is a band of frequencies, and has the mean of the band's
+// bins.
 std::vector<double> FeatureImage::plane(const std::vector<double>& signal, int rate, bool phase) const
 {
     const long size = frameLength(rate, frameSeconds);
@@ -110,7 +111,8 @@ FeatureImage::Planes FeatureImage::analyse(const std::vector<double>& left, cons
     return image;
 }
 
-// Both magnitudes count from the loudest band of the middle. A phase counts only where there is something.
+// Both magnitudes are relative to the loudest band of the mid signal. The phase counts only where the mid
+// signal isn't silent.
 void FeatureImage::normalise(Planes& image, double peak, bool withPhase) const
 {
     const double reference = decibels(peak);

@@ -5,26 +5,29 @@
 #include <array>
 #include <vector>
 
-// What a neural model sees of a stretch of sound: bands of the Bark scale (rows, the highest first) over time
-// (columns), in up to three planes: the magnitude of the middle, that of the sides, and the phase of the
-// middle. All values lie between 0 and 1; magnitudes count from a floor up to the loudest band.
+// The picture of a stretch of sound that a neural model reads: bands of the Bark scale (rows, the highest
+// first) over time (columns), in up to three planes: the magnitudes of the mid and the side signal, and the
+// phase of the mid signal. All values lie between 0 and 1; magnitudes rise from the floor to the loudest
+// band.
 struct FeatureImage {
     static constexpr int planesAtMost = 3;
 
     int rows = 0;
     int columns = 0;
     int planes = 0;
-    double frameSeconds = 0;    // of one spectrum
-    double floor = 1;           // dB below the loudest band, as a negative number
+    double frameSeconds = 0;    // length of the sound for one spectrum
+    double floor = 1;           // lowest level in dB, relative to the loudest band: negative
 
-    static FeatureImage described(const CoreNode& setup);    // by the DL… keys of a model archive's DLSETUP
+    // Reads the format from the DL… keys of a model archive's DLSETUP.
+    static FeatureImage described(const CoreNode& setup);
 
-    bool valid(int rate) const;    // does it have a sensible size?
+    bool valid(int rate) const;    // returns whether the format can be used at that rate
+    // Returns the picture of a sound, with the values of all planes for each pixel.
     std::vector<float> of(const std::vector<double>& left, const std::vector<double>& right, int rate) const;
 
-    // For training: the features of a captured wave, as raw floats. The picture and the wave are for people;
-    // "0" leaves them out. False when less than that share of the wave is above the floor: nothing is
-    // written, and the wave's file goes.
+    // For training: writes the picture of a captured wave to `features`, as raw floats. For people, it also
+    // writes an image file and a copy of the wave, unless these names are "0". Returns false, and leaves no
+    // files, if the share of samples above the floor is less than `leastActiveShare`.
     bool exportWave(const CoreAnsx& archive, const CoreAnsx& picture, const CoreAnsx& wave,
                     const CoreAnsx& features, double leastActiveShare) const;
 
