@@ -8,16 +8,16 @@
 
 #include <algorithm>
 
-// One engine of the table.
+// A row of the table `engines`.
 struct ENGINESTRUCT {
     enum Kind { direct, block, gpu };
-    enum Needs { nothing, simd, device, absent };    // absent: no machine has what it needs
+    enum Needs { nothing, simd, device, absent };    // absent: no machine has what the engine needs
 
     Kind kind;
     Needs needs;
-    int samplesPerCall;        // 0: the block that the section asks for
-    int granularity;           // the smallest partition it works with
-    int latencyGranularity;    // 1: adds no latency
+    int samplesPerCall;        // samples that one call takes; 0: the block length that set__ gets
+    int granularity;           // the engine's smallest partition, in samples
+    int latencyGranularity;    // 1 if the engine adds no latency
     CoreOpti::Made (*make)();
 };
 
@@ -36,7 +36,7 @@ constexpr Row engines[CoreCnvl::iCengines] = {
     {Row::block, Row::absent, 0, 128, 128, nullptr},
     {Row::block, Row::absent, 0, 128, 128, nullptr},
     {Row::block, Row::nothing, 0, 128, 128, CoreOpti::cns10},
-    // 10
+    // Engine 10 and following
     {Row::block, Row::nothing, 0, 128, 128, CoreOpti::cns11},
     {Row::block, Row::nothing, 0, 128, 128, CoreOpti::cns12},
     {Row::gpu, Row::device, 0, 1024, 1024, CoreOpti::cns14},
@@ -47,7 +47,7 @@ constexpr Row engines[CoreCnvl::iCengines] = {
     {Row::direct, Row::nothing, 1, 2, 1, CoreOpti::cns18},
     {Row::block, Row::nothing, 0, 128, 128, CoreKrn7::ls_ba},
     {Row::block, Row::nothing, 0, 128, 128, CoreKrn7::ls_6t},
-    // 20
+    // Engine 20 and following
     {Row::block, Row::nothing, 0, 128, 1, CoreKrn7::ls_zb},
     {Row::block, Row::nothing, 0, 128, 1, CoreKrn7::ls_z6},
     {Row::block, Row::nothing, 0, 128, 1, CoreKrn7::ls_zt},
@@ -91,7 +91,7 @@ void CoreCnvl::findGpu()
     gpuVersion = text;
 }
 
-// The choice
+// Choosing an engine
 
 bool CoreCnvl::getbe(int number)
 {
@@ -153,7 +153,7 @@ void CoreCnvl::set__()
 {
     delpc();
     delpl();
-    setup(&unchanged);    // the program may go before the next choice
+    setup(&unchanged);    // the old flag belongs to a program that may soon be deleted
     engine = nullptr;
     fellBack = false;
 }
@@ -197,7 +197,7 @@ bool CoreCnvl::getci(long& bankKey, int& step) const
     return bankKey >= 0;
 }
 
-// The plan
+// Making the engine's kernel
 
 bool CoreCnvl::plan_()
 {

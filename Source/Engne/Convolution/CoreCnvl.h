@@ -8,13 +8,13 @@
 
 struct ENGINESTRUCT;
 
-// How a vector's elements are mixed into its kernel.
+// How a node of a response tree (CoreVctr) mixes its elements into one response.
 struct VECTORMIXSTRUCT {
-    double gain = 1;      // of every element, when no control chooses among them
-    double liquid = 0;    // the share of the old kernel that stays
+    double gain = 1;      // gain of every element, if no control chooses among them
+    double liquid = 0;    // share of the last mix that stays in the new one, 0 to 1
     double leftToLeft = 1, leftToRight = 0, rightToLeft = 0, rightToRight = 1;
-    double lowWeight = 0, highWeight = 0;    // of the two chosen elements; they include the gain
-    int lowIndex = -1, highIndex = -1;       // −1: none
+    double lowWeight = 0, highWeight = 0;    // weights of the two chosen elements, multiplied by the gain
+    int lowIndex = -1, highIndex = -1;       // indices of the chosen elements; −1 for no element
 
     bool operator==(const VECTORMIXSTRUCT&) const = default;
     bool finite() const
@@ -24,19 +24,21 @@ struct VECTORMIXSTRUCT {
     }
 };
 
-// The convolution engine of one H section. It chooses one of 27 engines, plans it, and runs the sound through
-// it, piece by piece. Its owner plans and unplans only while no piece runs.
+// Convolves sound with the impulse response of one H section of a program. Chooses one of 27 engines, makes
+// its kernel (the object that does the arithmetic), and runs the sound through the kernel, piece by piece.
+// Pieces come from the audio thread or the processor's worker; while a piece is processed, nobody may choose
+// an engine or make a kernel.
 class CoreCnvl {
 public:
     static constexpr int iCengines = 27;
-    static constexpr short iCdefaultbe_ = 20;    // what stands in for a block engine that can't run
-    static constexpr short iCdefaultdir = 3;     // and for every other
+    static constexpr short iCdefaultbe_ = 20;    // engine that replaces block engines that can't run
+    static constexpr short iCdefaultdir = 3;     // engine that replaces all other engines that can't run
     static constexpr const char* sCdefaultversion = "N/A";
 
     CoreCnvl(CoreSptr<CorePool> pool, CoreAnsx name, CoreCubr* bridge, CoreVcsy* syncSlots,
              CoreKrx7* tailFade);
     ~CoreCnvl();
-    // Before it is planned: see CoreFflc.
+    // setPools and setChanges take effect with the next plan_. CoreFflc explains their arguments.
     void setPools(CoreSptr<CorePool> pool, CoreSptr<CorePool> spare, bool isSecond)
     {
         section.pool = std::move(pool);
@@ -47,37 +49,47 @@ public:
     CoreCnvl(const CoreCnvl&) = delete;
     CoreCnvl& operator=(const CoreCnvl&) = delete;
 
-    // The engines of the table. Numbers from outside are checked with getbe first.
-    static bool getbe(int engine);                     // a block engine; false outside 0 to 26
-    static int getmp(int engine);                      // the smallest partition it works with
-    bool ldble(int engine, bool zeroLatency) const;    // it runs on this machine, without latency if asked
-    const CoreAnsx& getbv() const { return gpuVersion; }    // of the GPU bridge; "N/A" without a device
+    // These operations take the number of an engine, 0 to 26. For other numbers, they return false or 0.
+    static bool getbe(int engine);    // returns whether the engine convolves in blocks, as all GPU engines do
+    static int getmp(int engine);     // returns the engine's smallest partition, in samples
+    // Returns whether an engine can run on this machine. With `zeroLatency`, the engine must also add no
+    // latency.
+    bool ldble(int engine, bool zeroLatency) const;
+    // Returns the version of the GPU bridge; "N/A" without a GPU.
+    const CoreAnsx& getbv() const { return gpuVersion; }
 
-    // The choice, which ends the old plan. It answers the samples that one call takes, −1 without a block.
-    // A padded or a second length of 0 or less leaves the earlier one.
+    // Deletes the present kernel and chooses an engine, or its replacement if that engine can't run. Returns
+    // how many samples the engine takes in one call; −1 if `block` is 0 or less. Lengths are in samples; a
+    // `paddedLength` or `secondLength` of 0 or less keeps the earlier value.
     int set__(int engine, int block, long firstLength, long paddedLength, long secondLength, SyncRange sync,
               long hostBlock, bool zeroLatency, bool partitionedLatency);
-    void set__();                // forgets the choice and its plan
-    void setdb(short engine);    // ignored unless it is a block engine
+    void set__();    // deletes the kernel, and forgets which engine was chosen
+    // Sets the engine that replaces block engines that can't run. A direct engine is ignored.
+    void setdb(short engine);
     short getdb() const { return defaultBlockEngine; }
 
-    // The chosen engine.
-    bool error() const { return fellBack; }    // it stands in for the one that was asked for
-    bool getbe() const;                        // a block engine
-    bool getpt() const;                        // runs on the GPU
-    bool perfr() const;                        // its calls aren't measured apart
-    int getmp() const;                         // its smallest partition
-    int getcb() const;                         // samples a call, at most the host's block where that counts
-    bool getci(long& bankKey, int& step) const;    // whether it can share a common bank, and what must match
+    // The next operations describe the chosen engine. error returns whether it replaces one that can't run.
+    bool error() const { return fellBack; }
+    bool getbe() const;    // returns whether the engine convolves in blocks
+    bool getpt() const;    // returns whether the engine runs on the GPU
+    bool perfr() const;    // returns whether the engine runs on the CPU
+    int getmp() const;     // returns the engine's smallest partition, in samples
+    int getcb() const;     // returns how many samples the engine takes in one call
+    // Returns whether the engine can add its spectra to those of other engines in a shared buffer, the common
+    // bank. Engines can share a bank if their numbers, bank keys and steps are equal.
+    bool getci(long& bankKey, int& step) const;
 
-    // The plan. plan_ answers false when the engine can't run.
+    // plan_ makes the kernel of the chosen engine, and returns false if the engine can't run; delpl deletes
+    // the kernel. planc links the kernel to a common bank (see ChainLink) if the kernel can use one, and
+    // returns false if that failed; delpc ends the link.
     bool plan_();
     void delpl();
-    void set_c(CoreSptr<void> bank, ChainLink link, long size);    // for the next planc
-    bool planc();                                                  // true also for an engine without bank
+    void set_c(CoreSptr<void> bank, ChainLink link, long size);    // sets the bank and the link for planc
+    bool planc();
     void delpc();
-    const CoreSptr<void>& grplc() const { return bank; }    // the bank in use after planc
+    const CoreSptr<void>& grplc() const { return bank; }    // returns the bank that planc made or joined
 
+    // The next operations set members of CoreFfxt for all later calls of the kernel.
     void setup(bool* responseChanged, bool* responseInUse = nullptr)
     {
         call.responseChanged = responseChanged;
@@ -89,56 +101,61 @@ public:
     void setcs(bool immediate) { call.immediate = immediate; }
     void setff(int tapOffset) { call.tapOffset = tapOffset; }
     void setOffline(bool offline) { call.offline = offline; }
-    void clear(bool responsesToo);
-    void prepare(Stereo response);    // takes it now, and not with the next piece
+    void clear(bool responsesToo);    // forgets all sound, and the responses if `responsesToo`
+    void prepare(Stereo response);    // gives the kernel a new response now, before the next piece
 
-    // The sound, in pieces of any length. A GPU engine stops the meter `processor` meanwhile and runs the
-    // meter `device`. `work` and `y` have room for a piece: what the kernel hears and what it answers.
+    // cnvlc, vltry and cnvsy convolve a piece of sound. While a GPU engine works, the load meter `processor`
+    // stands still and `device` runs. `work`, `faded` and `y` are scratch buffers with room for a piece.
     struct Meters {
         CoreTime& processor;
         CoreTime& device;
     };
     void cnvlc(Stereo in, Stereo out, Stereo response, int frames, Meters meters);
 
-    // While a host's short blocks are collected into a piece: so many frames of it have come. Long responses
-    // make use of the time.
+    // Does a part of the next piece's work early, while the host's short blocks are still collected into that
+    // piece. `frames` is the number of samples collected so far.
     void ahead(int frames)
     {
         if (kernel)
             kernel->ahead(static_cast<int>(std::min<long>(frames, section.step)));
     }
-    // A block of input keeps the response that it began with. How long the longest is, 0 when there are none,
-    // and how many frames are missing until it ends.
+    // The kernel convolves the input in blocks, each with the response that was current when the block began.
+    // longestBlock returns the greatest block length (0 without blocks); untilBlock returns after how many
+    // more samples the next block of that length begins.
     long longestBlock() const { return kernel ? kernel->longestBlock() : 0; }
     long untilBlock() const { return kernel ? kernel->untilBlock() : 0; }
     ResponseReading reading() const { return kernel ? kernel->reading() : ResponseReading(); }
-    bool isSilent() const { return kernel && kernel->isSilent(); }    // see Kernel
+    bool isSilent() const { return kernel && kernel->isSilent(); }    // see Kernel::isSilent
 
-    // One term of a power series: section k convolves the input's power k + 1 and adds it to the output.
-    // `restart` begins again with the input itself.
+    // Adds one term of a power series to the output: a power of the input, convolved with `response`. `work`
+    // keeps that power, and each call multiplies it by the input once more. With `first` or `restart`, the
+    // power is the input itself. With `first`, the call overwrites the output.
     void vltry(bool restart, bool first, Stereo in, Stereo out, Stereo response, Stereo work, Stereo y,
                int frames, Meters meters);
 
-    // What the kernel hears goes through a window, which is read backwards from its position: what it heard
-    // before, it plays to the end. The outgoing kernel assigns and copies the input; then the incoming one
-    // adds and moves the position.
+    // Does one half of a crossfade between two kernels. Each kernel convolves the input times its own fade
+    // `window`, and also plays the tail of earlier input. The window is read backwards from `windowPosition`.
+    // In the call for the first kernel, `assign` is set: the call overwrites the output, and copies the input
+    // to `inputCopy`. The call for the second kernel adds to the output, and moves `windowPosition`.
     void cnvsy(bool assign, Stereo in, Stereo out, Stereo response, Stereo inputCopy, Stereo faded, Stereo y,
                const double* window, long& windowPosition, int frames, Meters meters);
 
-    // The elements: responses of n samples, the same for every engine. Whatever changes one turns its
-    // subnormal samples to zero, so that the kernels needn't.
-    static void copy1(double* to, const double* from, long n, long offset, bool flush);    // null: zeros
-    static void adj_1(Stereo element, long n, double factor);
-    // A fade-in over the first samples and a fade-out over the last of n; counts of 0 fade nothing.
+    // Arithmetic on elements, which are responses of n samples in one format for all engines. Subnormal
+    // samples become zero, so that kernels never read any; copy1 does this only if `flush` is set. copy1
+    // copies to `to` + `offset`, and writes silence if `from` is null.
+    static void copy1(double* to, const double* from, long n, long offset, bool flush);
+    static void adj_1(Stereo element, long n, double factor);    // multiplies an element by a factor
+    // Fades in the first `inCount` of n samples and fades out the last `outCount`.
     static void fade1(long n, Stereo element, long inCount, const double* fadeIn, long outCount,
                       const double* fadeOut);
 
-    // Mixes elements into a target: the two that a control chose, or all.
+    // vmix1 mixes elements into `target`: the two that a control chose if `controlled` is set, or else all
+    // elements.
     struct Inputs {
         double* const* left;
         double* const* right;
         int count;
-        long from = 0;    // the sample that belongs to the target's first
+        long from = 0;    // index of the input sample that goes into the first sample of the target
     };
     static void vmix1(bool controlled, bool panned, const VECTORMIXSTRUCT& mix, long n, Stereo target,
                       Inputs inputs);
@@ -151,9 +168,9 @@ private:
     CoreAnsx gpuVersion = sCdefaultversion;
     CoreFflc section;
     CoreFfxt call;
-    bool unchanged = false;    // what `call` looks at until setup
+    bool unchanged = false;    // flag that `call.responseChanged` points to until setup is called
 
-    const ENGINESTRUCT* engine = nullptr;    // the chosen one
+    const ENGINESTRUCT* engine = nullptr;    // null until an engine is chosen
     short defaultBlockEngine = iCdefaultbe_;
     bool fellBack = false;
     bool partitionedLatency = false;

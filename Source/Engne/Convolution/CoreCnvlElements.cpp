@@ -14,7 +14,7 @@ void flush(long n, Stereo element)
     asmbridge_kllad(n, &element.right);
 }
 
-// The elements that a mix adds to its target, each with its weight.
+// Calls `add` with the index and the weight of each element that a mix consists of.
 template <class Add>
 void forEachInput(bool controlled, const VECTORMIXSTRUCT& mix, int count, Add add)
 {
@@ -29,10 +29,10 @@ void forEachInput(bool controlled, const VECTORMIXSTRUCT& mix, int count, Add ad
         add(mix.highIndex, mix.highWeight);
 }
 
-// Mixes are done in pieces that stay in the cache, so that memory is read and written once.
+// Samples that are mixed in one go: few enough to stay in the cache, so that memory is read and written once.
 constexpr long piece = 512;
 
-// Two inputs at a time, as most mixes have. One that is missing is silent.
+// Mixes one channel, two inputs at a time, as most mixes have two. A missing input counts as silence.
 void mixSide(bool controlled, const VECTORMIXSTRUCT& mix, long n, double* target, double* const* inputs,
              int count, long from)
 {

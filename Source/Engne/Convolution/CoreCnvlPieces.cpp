@@ -20,8 +20,8 @@ void put(bool assign, Stereo out, Stereo y, int frames)
                 out[channel][i] += y[channel][i];
 }
 
-// Reads the window backwards from the position, and again from `restart` when it has ended. Answers where the
-// next piece goes on.
+// Multiplies samples by the window, which is read backwards from `position`. Where the window ends, reading
+// goes on at `restart`. Returns the position for the next piece.
 long throughWindow(Stereo to, Stereo from, int frames, const double* window, long position, long restart)
 {
     long at = std::max(position, restart);
@@ -36,7 +36,7 @@ long throughWindow(Stereo to, Stereo from, int frames, const double* window, lon
 
 }
 
-// A call of the kernel for each step of the piece; silence without a plan.
+// Calls the kernel for each step of the piece. Without a kernel, the output is silent.
 void CoreCnvl::run(Stereo in, Stereo y, Stereo response, int frames, Meters meters)
 {
     if (!kernel) {
@@ -51,7 +51,7 @@ void CoreCnvl::run(Stereo in, Stereo y, Stereo response, int frames, Meters mete
 
     call.response = response;
     call.bankSlot = 0;
-    const long step = getbe() ? section.step : frames;    // a direct engine takes as many as there are
+    const long step = getbe() ? section.step : frames;    // direct engines take pieces of any length
     for (long done = 0; done < frames; done += step, ++call.bankSlot) {
         call.input = in + done;
         call.output = y + done;

@@ -7,7 +7,8 @@
 
 const char* const CoreCubr::bCfilename[] = {"VoCuBr03.so", "VoCuBr01.so"};
 
-// The SIMD library stands beside the engine, also where the engine itself is part of a host.
+// Returns the folder of the SIMD library: the bridge lies there, too, even if the engine itself is linked
+// into the host.
 CoreAnsx CoreCubr::engineFolder()
 {
     Dl_info found = {};
@@ -22,7 +23,8 @@ bool CoreCubr::start()
     if (tried)
         return library;
     tried = true;
-    // It stays in memory when it is closed: libraries below it would lose what they keep for the next time.
+    // RTLD_NODELETE keeps the bridge in memory after it is closed. Otherwise the libraries that the bridge
+    // uses would lose what they have stored for the next time.
     for (const char* name : bCfilename)
         if (!library)
             library = dlopen((folder + name).c_str(), RTLD_LAZY | RTLD_LOCAL | RTLD_NODELETE);
@@ -30,7 +32,7 @@ bool CoreCubr::start()
         return false;
     if (!bind()) {
         stop_();
-        tried = true;    // the file won't become a bridge by asking again
+        tried = true;    // don't try again: the next call would find the same unusable file
         return false;
     }
 

@@ -3,21 +3,24 @@
 #include "CoreAnsx.h"
 #include "Cudabridge.h"
 
-// Finds and opens the GPU bridge, which stands beside the engine's other libraries. Everything on the GPU
-// goes through its functions, which are there from a start that answered true until stop_.
+// Loads the GPU bridge, a shared library in the same folder as the engine's other libraries. All work on the
+// GPU goes through the bridge's functions: call them with `->`, but only after start has returned true, and
+// before stop_.
 class CoreCubr {
 public:
-    static constexpr int iCversionlength = 256;    // room for the bridge's texts
-    static const char* const bCfilename[2];        // the first that opens is the bridge
+    static constexpr int iCversionlength = 256;    // size of buffers for texts from the bridge, in bytes
+    static const char* const bCfilename[2];        // file names of the bridge, tried in this order
 
     explicit CoreCubr(CoreAnsx folder = engineFolder()) : folder(std::move(folder)) {}
     ~CoreCubr() { stop_(); }
     CoreCubr(const CoreCubr&) = delete;
     CoreCubr& operator=(const CoreCubr&) = delete;
 
-    bool start();              // looks for a bridge once; again only after one whose GPU driver was too old
-    bool initd(int device);    // starts, and makes the device current once
-    void stop_();              // closes the bridge: only while no GPU engine is planned
+    // Loads the bridge on the first call, and returns whether the bridge can be used. Later calls only try
+    // again if the GPU's driver or runtime was too old.
+    bool start();
+    bool initd(int device);    // calls start; when that first succeeds, selects the GPU `device`
+    void stop_();              // closes the bridge; only allowed while no GPU engine has a kernel
 
     struct Functions {
         decltype(&cudabridge_devcs) devcs;

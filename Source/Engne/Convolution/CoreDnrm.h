@@ -4,8 +4,9 @@
 
 #include <xmmintrin.h>
 
-// Every thread that processes audio holds one of these meanwhile: subnormal numbers count as zero, nothing
-// traps, and results are rounded as given. Its end gives the thread its own mode back.
+// Sets the floating-point mode of a thread for as long as this object exists: subnormal numbers count as
+// zero, exceptions don't trap, and results are rounded as `rounding` says. Every thread that processes audio
+// needs one.
 class CoreDnrm {
 public:
     enum iCrounding : unsigned { nearest, down, up, towardZero };

@@ -8,7 +8,7 @@
 #include <utility>
 
 namespace {
-constexpr long tapsAFrame = 64;    // that are copied: as many as programs mix
+constexpr long tapsAFrame = 64;    // response samples to copy for each frame: as many as CoreVctr mixes
 }
 
 CoreFrti::CoreFrti(const CoreFflc& section, iCkern6synctype wanted)
@@ -21,7 +21,8 @@ CoreFrti::CoreFrti(const CoreFflc& section, iCkern6synctype wanted)
     if (tailFade)
         tailFade->setbf(true);
 
-    // Room for the convolution of them all, so that its end does not wrap around to the start.
+    // Leave room for the response convolved with those of all slots. Otherwise the end of the result would
+    // wrap around to its start.
     const long points = CoreButl::getp2((length - 1L) * (sync.count() + 1) + 1);
     for (auto* buffer : {&synchronised, &slotsResponse})
         buffer->init_(pool, CorePool::doubles, points, "BUFR");

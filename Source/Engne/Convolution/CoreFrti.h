@@ -6,49 +6,59 @@
 
 #include <atomic>
 
-// Brings new responses to the streams of one front. With sync slots it first convolves them with the
-// responses there, so that a chain of devices acts as one; that takes long, and can be left to a thread. The
-// audio thread copies the response for it, a part with each call. The two never wait for each other:
-// `progress` says whose the response is.
+// Hands new impulse responses to the streams (CoreFrts) of one front (CoreFrtp). If the section reads sync
+// slots (CoreVcsy), each response is first convolved with the responses in these slots. As that takes long, a
+// thread can do it; endir copies the response for the thread, a part with each call. While sound plays, the
+// audio thread and this thread never wait for each other: `progress` says which of them may use the copy.
 class CoreFrti final : private CoreTthh {
 public:
     enum iCkern6synctype {
-        inTheCall,              // who brings a response does all the work
-        onThread,               // the thread synchronises it
-        transformedOnThread,    // and transforms it for the streams as well
+        inTheCall,              // setir does all the work
+        onThread,               // a thread convolves the response with those in the sync slots
+        transformedOnThread,    // the thread also transforms the result for the streams
     };
 
     CoreFrti(const CoreFflc& section, iCkern6synctype type);
     ~CoreFrti() override;
 
-    void addpt(CoreFrts& stream);                       // each of them, before the first response
-    void setgt(CoreFrtn& stream) { gate = &stream; }    // responses come no faster than it begins blocks
+    void addpt(CoreFrts& stream);    // adds a stream; only allowed before the first response
+    // Sets the gate, the stream that new responses wait for: a block of that stream must have begun with the
+    // last response.
+    void setgt(CoreFrtn& stream) { gate = &stream; }
 
-    // False when it can't be taken yet: bring the latest with the next call. The first response is always
-    // prepared within the call, and so is an `immediate` one. The streams may go on reading it for a while.
-    bool reads() const;
+    bool reads() const;    // returns whether the last response is still being read, and must not change
+    // Returns whether no response is being prepared or read.
     bool rests() const { return progress == none && !reads(); }
+    // Takes a new response. Returns false if that isn't possible yet, because the last response is still
+    // being read, or waits for the next block of the gate. Then call setir again later, with the latest
+    // response. The first response and `immediate` ones are prepared within the call, even if there is a
+    // thread.
     bool setir(const double* response, short syncChannel, bool immediate);
-    void endir(int frames);    // goes on by so much, and hands over what the thread has prepared
-    void finish();             // waits for the thread: only offline
-    void clear();              // waits for the thread: the next response is a first one again
+    // Call this before each piece of sound. Copies a part of the response for the thread, or hands the
+    // response that the thread has prepared to the streams.
+    void endir(int frames);
+    void finish();    // waits until the thread has prepared the response; only for offline renders
+    // Waits for the thread, and drops the response that it was preparing. The next response counts as the
+    // first.
+    void clear();
 
 private:
-    enum Progress { none, copying, waiting, prepared };    // the thread has it while it is `waiting`
+    // The thread may use the response only while `progress` is `waiting`.
+    enum Progress { none, copying, waiting, prepared };
     struct CorePalc {
         CoreFrts* stream;
-        CoreFrtb partitions;    // none for a stream that takes samples
+        CoreFrtb partitions;    // response as blocks for the stream; empty if the stream takes plain samples
         CoreFrtf transform;
     };
-    static constexpr int iCwaitprecision = 100;    // milliseconds
+    static constexpr int iCwaitprecision = 100;    // timeout of each wait, in milliseconds
 
     void Execute() override;
-    void copy(long samples);    // more of the response, for the thread
+    void copy(long samples);    // copies the next samples of the response for the thread
     void synchronise();
     double* result() const { return synchronised.data() + syncOffset; }
 
     const CoreSptr<CorePool> pool;
-    const int length;    // samples of a response
+    const int length;    // length of every response, in samples
     const SyncRange sync;
     CoreVcsy* const slots;
     CoreKrx7* const tailFade;
@@ -59,12 +69,12 @@ private:
 
     CoreFrtf transform;
     CoreArpl<double> synchronised, slotsResponse;
-    long syncOffset = 0;    // where the synchronised response begins
-    short channel = 0;      // of the sync slots
+    long syncOffset = 0;    // index in `synchronised` where the result begins
+    short channel = 0;      // channel of the sync slots, 0 or 1
     const double* source = nullptr;
-    long copied = 0;    // samples of it
+    long copied = 0;    // number of samples of `source` that are copied so far
 
     std::atomic<Progress> progress = none;
     CoreTevn responseWaits;
-    bool first = true;    // no response has been prepared since the last clear
+    bool first = true;    // true until a response has been prepared, and again after clear
 };

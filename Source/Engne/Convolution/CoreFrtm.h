@@ -3,27 +3,29 @@
 #include "CoreFrto.h"
 #include "Kernel.h"
 
-// A stream's impulse response, cut into partitions. It has versions: a block of input keeps the one that was
-// current when it began until its last product is done, while the next response is written into another. Most
-// responses never change, and never need the others. Where there is only one, the stream has to see to that.
+// The impulse response of a stream (CoreFrtn), cut into partitions. There can be several versions of it: a
+// block of input uses the version that was current when the block began, until the block's last product is
+// done. Meanwhile, the next response is written into another version. Only the first version takes normal
+// memory. The other versions use the spare pool (SparePool), as most responses never change. With a single
+// version, the stream must not overwrite a partition that a block still needs.
 class CoreFrtm {
 public:
     struct CoreIrcl {
         CoreFrtb partitions;
-        int users = 0;
+        int users = 0;    // how many blocks still need this version
     };
 
     CoreFrtm(const CoreFflc& section, int partitionSize, int partitions, int versions);
 
-    // Makes room for a new response; false while the last one still waits for its first block.
+    // Makes room for a new response. Returns false while no block has begun with the last response.
     bool setnj();
-    CoreFrtb& getnj() { return current->partitions; }    // where to write it
+    CoreFrtb& getnj() { return current->partitions; }    // returns the partitions for the new response
     bool isLatest(const CoreIrcl* version) const { return version == current; }
     bool hasOne() const { return versions.size() == 1; }
 
-    CoreIrcl* setbs();                                     // the version for a block that begins now
-    void ustbs(CoreIrcl* version) { --version->users; }    // that block is done
-    void clear();
+    CoreIrcl* setbs();                                     // returns the version for a block that begins now
+    void ustbs(CoreIrcl* version) { --version->users; }    // ends a block's use of its version
+    void clear();                                          // silences all versions
 
 private:
     std::vector<CoreIrcl> versions;

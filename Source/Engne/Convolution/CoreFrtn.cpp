@@ -4,12 +4,14 @@
 #include <utility>
 
 namespace {
-// The block's spectrum, its first product, and the output that this completes.
+// Number of steps in prepare, which come before the other products of a block: the block's spectrum, the
+// first product, and the output that this product completes.
 constexpr int preparations = 3;
 
-// One for the block that comes in, one for the block before it, and one to write. Between two blocks a
-// response can be replaced where it lies, each partition after its last product. A helper may be late with
-// that.
+// Returns how many versions of the response there have to be: one for the incoming block, one for the block
+// before it, and one to write. A single version is enough if the response only changes between blocks: each
+// partition is replaced after its last product. That doesn't work with a helper, which may be late with its
+// products.
 int versionsNeeded(const CoreFflc& section, int first, bool hasHelper)
 {
     return section.changesBetweenBlocks && first > 0 && !hasHelper ? 1 : 3;
@@ -83,7 +85,8 @@ void CoreFrtn::work(int ahead)
         const double part = static_cast<double>(position - begin) / (size - begin);
         return static_cast<int>(steps * part + turn);
     };
-    // It stays behind the products, which may need what it replaces.
+    // Products may still need a partition that the new response replaces. So finishWith first does all
+    // products with that partition.
     const int read = share(partitions() + preparations, reading.age, reading.first) - preparations;
     for (; reading.next < read; ++reading.next) {
         finishWith(first + reading.next);
@@ -152,7 +155,7 @@ void CoreFrtn::finishBlock()
         prepare(prepared);
     while (pfunc(transform))
         ;
-    products.wait();    // a helper can only be late if it was interrupted within one, a whole block ago
+    products.wait();    // a helper may still work on a product; in real time, that is rare
     if (complete.response)
         responses.ustbs(std::exchange(complete.response, nullptr));
 }
@@ -180,7 +183,7 @@ void CoreFrtn::putOut(CoreFrto& spectrum, long time)
     spectrum.clear();
 }
 
-// A helper only touches the line while a block that sounded is complete.
+// Reading `line` is safe here: helpers only change it while `complete` holds a block with sound.
 bool CoreFrtn::isSilent() const
 {
     return incoming.block.empty() && complete.block.empty() && std::ranges::all_of(line, &CoreFrto::empty);
@@ -191,8 +194,8 @@ void CoreFrtn::clear(bool responseToo)
     finishBlock();
     if (incoming.response)
         responses.ustbs(std::exchange(incoming.response, nullptr));
-    responses.ustbs(responses.setbs());               // what waits for a block needn't do so any more
-    reading = {.next = partitions(), .age = size};    // what it has not read yet comes once more
+    responses.ustbs(responses.setbs());               // the next response needn't wait for a block to begin
+    reading = {.next = partitions(), .age = size};    // nothing left to read: setir brings the response again
     filled = 0;
     incoming.block.clear();
     complete.block.clear();

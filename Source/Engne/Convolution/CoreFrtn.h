@@ -4,18 +4,20 @@
 #include "CoreFrts.h"
 #include "OpenProducts.h"
 
-// The stream that works in the frequency domain. Each block of input is transformed once, and its products
-// with the partitions are added to the spectra of the blocks of output that they belong to.
+// A stream that works in the frequency domain. Each block of input is transformed once. Its spectrum is
+// multiplied by the spectra of all partitions, and each product is added to the block of output in which it
+// sounds.
 //
-// What isn't due at once is shared out over the block that comes in next, so that no call has to do a large
-// block's work alone. The first stream owes its next output to the block that has just come. Partition 2 is
-// heard a block later still, so a stream that begins there has time for everything.
+// Products that aren't due at once are spread over the time of the next block, so that no call has to do all
+// the work of a large block. Only a stream that begins with partition 0 has products that are due at once; a
+// stream that begins with partition 2 has a whole block's time for all its work.
 class CoreFrtn : public CoreFrts {
 public:
-    // It covers the response's partitions from `first`, 0 or 2, up to, not including, `end`. Partition 0 is
-    // heard at once and so needs a block that comes whole; a head stream stands in for it when blocks come in
-    // pieces. The turn, from 0 to 1, keeps streams from all doing a large step within the same call: it says
-    // when they work, and never changes what is heard.
+    // Covers the response's partitions from `first`, which is 0 or 2, to `end` - 1. The output of partition 0
+    // is due at once, which needs input in whole blocks; for shorter pieces, a head stream (CoreFrtz) does
+    // the work of partition 0. `turn`, from 0 to 1, shifts the time of this stream's large steps, so that
+    // several streams don't do theirs in the same call; it doesn't change the output. `hasHelper` says that
+    // another thread may call pfunc.
     CoreFrtn(CoreFrty& output, const CoreFflc& section, int partitionSize, int first, int end, double turn,
              bool hasHelper = false);
 
@@ -25,7 +27,8 @@ public:
     void clear(bool responseToo) override;
     int untilBlock() const { return (size - filled) % size; }
 
-    // Whether it can take a new response now. The only version belongs to the block that comes in.
+    // Makes room for a new response. Returns false while no block has begun with the last response, or while
+    // the incoming block uses the only version of the response (see CoreFrtm).
     bool setnj() { return !(responses.hasOne() && incoming.response) && responses.setnj(); }
     void setir(const double* response, int length) override;
     bool reads() const override { return reading.age < size; }
@@ -40,8 +43,8 @@ public:
     }
 
 protected:
-    // Does the next open product of the last complete block; false when all are taken. Any thread may call
-    // it, with a transform of its own.
+    // Multiplies the last complete block by the next partition. Returns false if no partition is left. Any
+    // thread may call pfunc, with a transform of its own.
     bool pfunc(const CoreFrtf& transform);
     bool hasProducts() const { return products.coming() < end; }
 
@@ -49,22 +52,22 @@ private:
     struct CoreStel {
         CoreFrto block;
         CoreFrtm::CoreIrcl* response = nullptr;
-        int place = 0;    // in the line, of the output that begins with this block
+        int place = 0;    // index in `line` of the output that begins with this block
     };
-    struct Source {    // a new response, of which a part of the partitions is still to be read
+    struct Source {    // a new response, some partitions of which are still to be read
         const double* samples = nullptr;
         int length = 0;
         int next = 0;
-        int age = 0;      // samples that have come in since: after a block it has been read
-        int first = 0;    // with the call that brought it: they are for other work
+        int age = 0;      // input samples since the response came; at `size`, all of it has been read
+        int first = 0;    // length of the first piece after the response; reading begins after that piece
     };
 
     int partitions() const { return end - first; }
     void completeBlock(bool cameWhole);
-    void work(int ahead);    // all that is due when so many more samples have come
+    void work(int ahead);    // does all work that is due once `ahead` more samples have come
     void prepare(int step);
     void multiply(int partition, const CoreFrtf& transform);
-    void finishWith(int partition);    // before it is replaced
+    void finishWith(int partition);    // does all products with a partition that is about to be replaced
     void finishBlock();
     void beginOutput(long blockOfPiece);
     void putOut(CoreFrto& spectrum, long time);
@@ -73,17 +76,17 @@ private:
 
     const int first, end;
     const double turn;
-    const int later;    // products from this partition on can wait, and be left to helpers
+    const int later;    // first partition whose product can wait, and be left to helpers
     CoreFrtf transform;
     CoreFrtm responses;
     Source reading;
     CoreStel incoming, complete;
-    CoreFrtb line;    // the spectra of the output to come, as a ring
+    CoreFrtb line;    // spectra of the output to come, as a ring
     ChainLink link = ChainLink::alone;
-    CoreFrtb* bank = nullptr;    // none when it plays alone
+    CoreFrtb* bank = nullptr;    // null while the stream isn't linked
 
-    int filled = 0;           // samples of the incoming block
-    int place = 0;            // in the line, of the output that began last
-    int prepared;             // steps before the products that can wait
-    OpenProducts products;    // of the complete block
+    int filled = 0;           // number of samples that the incoming block has so far
+    int place = 0;            // index in `line` of the output that began last
+    int prepared;             // number of steps in prepare that are done for the complete block
+    OpenProducts products;    // products that the complete block still needs
 };

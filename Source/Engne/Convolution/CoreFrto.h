@@ -5,18 +5,19 @@
 
 #include <vector>
 
-// A block of samples, or its spectrum. The buffer is twice as long as the block, so that the product of two
-// spectra is the whole convolution of their blocks. An empty block is silence, and costs no arithmetic.
+// A block of samples, or the spectrum of the block. The buffer is twice as long as the block, so that the
+// product of two spectra is the whole convolution of their blocks. An empty block is silent, and costs no
+// arithmetic.
 class CoreFrto {
 public:
     CoreFrto(const CoreSptr<CorePool>& pool, int samples);
 
-    void settd(const double* samples, int count);                // with silence behind them
-    void settd(int offset, const double* samples, int count);    // behind those that came before
-    void td2fd(const CoreFrtf& transform);                       // to the spectrum, unless it is one
-    void fd2td(const CoreFrtf& transform);    // back to samples, as many as the buffer holds
+    void settd(const double* samples, int count);    // sets the block to these samples, followed by silence
+    void settd(int offset, const double* samples, int count);    // appends samples at `offset`
+    void td2fd(const CoreFrtf& transform);    // turns samples into their spectrum; leaves a spectrum as it is
+    void fd2td(const CoreFrtf& transform);    // turns a spectrum into samples, which fill the buffer
 
-    void addfd(const CoreFrto& other);
+    void addfd(const CoreFrto& other);                   // adds another spectrum
     void addfd(const CoreFrto& a, const CoreFrto& b);    // adds the product of two spectra
     void clear() { content = silence; }
 
@@ -31,6 +32,6 @@ private:
     CoreArpl<double> buffer;
 };
 
-// Blocks of one size: the partitions of a response, or the spectra of the output to come.
+// Blocks of equal size: the partitions of a response, or the spectra of the output to come.
 using CoreFrtb = std::vector<CoreFrto>;
 CoreFrtb makeBlocks(const CoreSptr<CorePool>& pool, int samples, int count);

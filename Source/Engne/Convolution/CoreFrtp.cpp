@@ -11,8 +11,9 @@
 namespace {
 constexpr long largestPartition = 8192;
 
-// What a host plays together has its large blocks end in the same call. However many fronts there are, each
-// has its own turn between the others.
+// Returns the `turn` of a new front (see CoreFrtn): a number from 0 to 1, evenly spread for any number of
+// fronts. The large blocks of all fronts that a host plays together end in the same call, so each front has
+// to do its large steps of work at another time.
 double nextTurn()
 {
     static std::atomic<int> fronts = 0;
@@ -40,10 +41,10 @@ void CoreFrtp::cnfig(const CoreFflc& section, const Setup& setup)
                         CoreAnsx(step),
                     0, 3);
 
-    // A size costs transforms, each partition a product: four times as large is about the best. Where such
-    // steps miss the largest size, one of eight spares the last one, of two. Short responses do without the
-    // large ones, whose blocks take more memory than the response.
-    constexpr long fewest = 8;    // partitions that a size is for
+    // Each partition size costs transforms, and each partition a product. Sizes that grow by a factor of 4
+    // are about the best. Where such sizes would miss the largest size, one factor of 8 avoids a last factor
+    // of 2. Short responses do without large sizes, whose blocks would take more memory than the response.
+    constexpr long fewest = 8;    // smallest number of partitions that makes a size worthwhile
     const long smallest = block < CoreFrtz::iCminfftsize ? step : std::min(block, step);
     std::vector<long> partitionSizes = {smallest};
     for (long size = smallest; size < largestPartition; partitionSizes.push_back(size)) {
@@ -54,7 +55,8 @@ void CoreFrtp::cnfig(const CoreFflc& section, const Setup& setup)
             break;
     }
 
-    // Each size takes over at its own partition 2.
+    // Each size but the first begins with its partition 2: the next smaller size covers the response up to
+    // there.
     long readAtOnce = 0, readEachFrame = 0;
     for (size_t i = 0; i < partitionSizes.size(); ++i) {
         const int size = static_cast<int>(partitionSizes[i]);
@@ -64,9 +66,9 @@ void CoreFrtp::cnfig(const CoreFflc& section, const Setup& setup)
         if (first == 0)
             readAtOnce = covered;
         else
-            readEachFrame = std::max(readEachFrame, end + 1L);    // all of it during a block
+            readEachFrame = std::max(readEachFrame, end + 1L);    // reads all partitions during one block
 
-        // A block's output begins at most a block later, and is twice as long.
+        // A block's output begins at most one block later, and is twice as long as the block.
         CoreFrty& output = outputs.emplace_back();
         output.init_(section.pool, 3 * size + std::min(step, partitionSizes.back()));
 

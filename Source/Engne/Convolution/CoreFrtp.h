@@ -6,11 +6,13 @@
 #include <map>
 #include <memory>
 
-// Convolves one channel with one impulse response, in partitions that grow along it: small ones at its start,
-// where the output is due at once, and large ones, which cost less, behind them. Each size is a stream.
+// Convolves one channel with one impulse response. The response is cut into partitions: small ones at its
+// start, where the output is due at once, and larger ones behind, which cost less. Each partition size has a
+// stream (CoreFrts) of its own.
 class CoreFrtp {
 public:
-    // Whether a thread helps with the largest partitions.
+    // Says whether a thread helps with the largest partitions. With `threadAtRest`, there is a thread that
+    // never runs.
     enum iCkern7synctype { noThread, threadAtRest, thread };
 
     struct Setup {
@@ -21,37 +23,40 @@ public:
 
     CoreFrtp(const CoreFflc& section, const Setup& setup);
 
-    bool setir(const double* response, short syncChannel, bool immediate)    // see CoreFrti
+    bool setir(const double* response, short syncChannel, bool immediate)    // see CoreFrti::setir
     {
         return worker.setir(response, syncChannel, immediate);
     }
     void finish() { worker.finish(); }
-    // The output is not the input. A piece of sound can take several calls; `done` is what came before.
+    // Convolves `count` samples. `output` must not be the input's buffer. A piece of sound can take several
+    // calls: `done` is how many samples of the piece earlier calls have processed.
     void prcss(const double* input, double* output, int count, long done);
-    void ahead(int count);    // the next call will bring at least so many samples
+    void ahead(int count);    // does work early; the next call of prcss must bring at least `count` samples
     void clear(bool responseToo);
 
-    bool reads() const { return worker.reads(); }    // the last response
+    bool reads() const { return worker.reads(); }    // returns whether the last response is still being read
     const ResponseReading& reading() const { return pace; }
-    bool isSilent() const;    // see Kernel
+    bool isSilent() const;    // see Kernel::isSilent
     const CoreFrtn& largest() const { return *longest; }
 
-    // Fronts of equal layout can sum their spectra in a bank, which has a row for each partition size.
+    // Fronts with equal partition sizes, and so an equal layot, can add up their spectra in a bank. The bank
+    // has a row of spectra for each partition size.
     using Bank = std::map<int, CoreFrtb>;
     long layot() const { return sizes; }
     Bank makeBank(const CoreSptr<CorePool>& pool, long longestPiece) const;
-    void ycnfg(ChainLink link, Bank* bank);    // none: it plays alone
+    void ycnfg(ChainLink link, Bank* bank);    // links the front to a bank; null ends the link
 
-    std::vector<CoreAnsx> getnm() const;    // the streams' names
+    std::vector<CoreAnsx> getnm() const;    // returns the streams' names
 
 private:
     void cnfig(const CoreFflc& section, const Setup& setup);
 
-    // One for each size, so that sums don't depend on whose turn was first
+    // Outputs of the streams. Each partition size has its own, so that rounding doesn't depend on which
+    // stream works first.
     std::deque<CoreFrty> outputs;
-    std::vector<std::unique_ptr<CoreFrts>> streams;    // by size, the head behind its partition stream
+    std::vector<std::unique_ptr<CoreFrts>> streams;    // streams by size; the head stream comes second
     const CoreFrtn* longest = nullptr;
-    long sizes = 0;    // of the partitions; each is a power of two, a bit here
+    long sizes = 0;    // sum of the partition sizes, each of which is a power of two and so sets one bit
     ResponseReading pace;
-    CoreFrti worker;    // is destroyed first: its thread uses the streams
+    CoreFrti worker;    // last member, and so destroyed first: its thread uses the streams
 };

@@ -5,8 +5,8 @@
 #include "CoreFrty.h"
 #include "Kernel.h"
 
-// One part of a partitioned convolution: it convolves the input with its stretch of the impulse response, in
-// partitions of one size, and adds the result to the output.
+// A stream: one part of a partitioned convolution (CoreFrtp). Convolves the input with its own stretch of the
+// impulse response, in partitions of one size, and adds the result to the output.
 class CoreFrts {
 public:
     CoreFrts(CoreFrty& output, int partitionSize, char kind)
@@ -15,36 +15,39 @@ public:
     }
     virtual ~CoreFrts() = default;
 
-    // `done`: what this piece of sound has brought before.
+    // Convolves `count` samples and adds the result to the output. A piece of sound can take several calls:
+    // `done` is how many samples of the piece earlier calls have processed.
     virtual void prcss(const double* input, int count, long done) = 0;
-    // The next call will bring at least so many samples: it can do now what would come due with them.
+    // Does some of the work for the next samples in advance. The next call of prcss must bring at least
+    // `samples` samples.
     virtual void ahead(int /*samples*/) {}
-    virtual bool isSilent() const { return true; }    // but for what is in the output
-    virtual void clear(bool responseToo) = 0;         // forgets what it has heard, and begins a new block
+    virtual bool isSilent() const { return true; }    // returns whether nothing is left to add to the output
+    virtual void clear(bool responseToo) = 0;         // forgets all sound, and the response if `responseToo`
 
-    // A new response, of which it takes its own stretch; null is silence. It can take its time, and reads the
-    // samples until then.
+    // Sets a new response, of which the stream reads its own stretch; null is silence. The samples must not
+    // change while reads() returns true.
     virtual void setir(const double* response, int length) = 0;
     virtual bool reads() const { return false; }
 
-    // The same in two steps: a worker transforms the response into blocks of its own, and the stream then
-    // only exchanges them for its own. A stream that has no such blocks takes the samples.
+    // Sets a new response in two steps: a worker transforms the response into blocks of its own (initp,
+    // setip), and the stream then only exchanges these blocks for its present ones (setir). If initp returns
+    // no blocks, the stream has to get the response as samples.
     virtual CoreFrtb initp(const CoreSptr<CorePool>&) const { return {}; }
     virtual void setip(const double*, int /*length*/, CoreFrtb&, const CoreFrtf&) const {}
     virtual void setir(CoreFrtb&) {}
 
-    // The bank in which linked streams of several fronts add up their spectra: one for each block that a
-    // piece can begin.
+    // Sets the bank in which linked streams of several fronts (CoreFrtp) add up their spectra. The bank has a
+    // spectrum for each block that can begin within a piece of sound. Null ends the link.
     virtual void sety_(ChainLink, CoreFrtb* /*bank*/) {}
 
     const CoreAnsx& getnm() const { return name; }
 
-    const int size;    // samples of a partition, and of a block
+    const int size;    // length of a partition, and of a block of input, in samples
 
 protected:
     CoreFrty& output;
-    long time = 0;    // of the next sample that comes in, or goes out
+    long time = 0;    // number of input samples since the start
 
 private:
-    CoreAnsx name;    // the size in eight digits, and the kind
+    CoreAnsx name;    // partition size in eight digits, then a letter for the kind of stream
 };

@@ -4,8 +4,8 @@
 #include "CoreTevn.h"
 #include "CoreTthh.h"
 
-// The same stream with a thread of its own that works on the products while the audio thread is elsewhere.
-// The output is the same, however much the thread gets done.
+// A CoreFrtn with a thread of its own, which works on the products between the calls of the audio thread. The
+// output doesn't depend on how much the thread gets done. Without `runThread`, the thread never starts.
 class CoreFrtt final : public CoreFrtn, private CoreTthh {
 public:
     CoreFrtt(CoreFrty& output, const CoreFflc& section, int partitionSize, int first, int end, double turn,
@@ -16,7 +16,7 @@ public:
     void ahead(int samples) override;
 
 private:
-    static constexpr int iCwaitprecision = 100;    // milliseconds
+    static constexpr int iCwaitprecision = 100;    // timeout of each wait, in milliseconds
 
     void Execute() override;
     void wake();

@@ -2,12 +2,12 @@
 
 #include "CoreFrts.h"
 
-// The head of the response, for input that does not come in whole blocks: what a host plays must sound at
-// once, and the first partition stream has to wait until its block is complete. A whole block it leaves to
-// that stream.
+// The head stream. Convolves with the first partition of the response when input doesn't come in whole
+// blocks: the sound is due at once, but the first partition stream (CoreFrtn) has to wait until its block is
+// complete. Input that comes as a whole block is left to the first partition stream.
 class CoreFrtz final : public CoreFrts {
 public:
-    static constexpr int iCminfftsize = 32;    // up to here the direct sum is quicker than transforms
+    static constexpr int iCminfftsize = 32;    // longest piece for which a direct sum is fastest, in samples
 
     CoreFrtz(CoreFrty& output, const CoreSptr<CorePool>& pool, int partitionSize);
 
@@ -21,5 +21,5 @@ private:
     CoreFrtf transform;
     CoreArpl<double> taps;
     CoreFrto response, stretch, result;
-    int filled = 0;    // samples of the first partition stream's incoming block
+    int filled = 0;    // number of samples that the first CoreFrtn's incoming block has so far
 };

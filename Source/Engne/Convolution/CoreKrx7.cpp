@@ -22,7 +22,8 @@ bool CoreKrx7::setbf(bool on)
 {
     const int length = on ? CoreButl::toint(CoreButl::tpfud(rate, fadeMicroseconds)) : 0;
 
-    // The pool may take its time, so the new window is made aside: whoever fades meanwhile has the old one.
+    // Allocating takes time, so the new window is made without the lock. Threads that fade meanwhile use the
+    // old window.
     CoreArpl<double> fresh;
     if (length > 0 && length != builtLength) {
         fresh.init_(pool, CorePool::doubles, length, "KRX7");

@@ -5,21 +5,27 @@
 
 #include <atomic>
 
-// The tail fade window of an H section: it lets the end of a synchronised response fall to zero. For
-// diagnosis it can also write the responses of one channel to a wave file.
+// Fades out the end of an H section's responses after they have been convolved with those of sync slots. For
+// diagnosis, this class can also write the responses of one channel to a wave file. Any thread may fade
+// responses while another thread builds the window.
 class CoreKrx7 {
 public:
     explicit CoreKrx7(CoreSptr<CorePool> pool) : pool(std::move(pool)) {}
 
-    void init_(int fadeMicroseconds, short shape);    // a shape of CoreButl::fdecc
+    void init_(int fadeMicroseconds, short shape);    // `shape` as in CoreButl::fdecc
+    // Sets the file and the channel that debug writes. With channel 0 or less, debug writes nothing.
     void initd(const CoreAnsx& exportPath, int exportChannel);
     void setrt(int newRate) { rate = newRate; }
 
-    bool setbf(bool on);    // builds the window; false when it is off, or the time takes no sample
-    void appbf(double* samples, int count);    // fades the end; a shorter block gets the window's start
+    // Switches the fade on or off, and builds its window. Returns false if the fade is off or shorter than a
+    // sample.
+    bool setbf(bool on);
+    // Fades out the end of a response. A response shorter than the window gets only the window's start.
+    void appbf(double* samples, int count);
 
     bool isdbg() const { return exportChannel > 0; }
-    void debug(int channel, int count, const double* samples);    // writes them if this is the channel
+    // Writes the samples to the wave file if `channel` is the one that initd has set.
+    void debug(int channel, int count, const double* samples);
 
 private:
     const CoreSptr<CorePool> pool;

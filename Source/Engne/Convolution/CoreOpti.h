@@ -4,29 +4,32 @@
 
 #include <memory>
 
-// The kernels of the engines 0 to 17. Which engine has which is in the table of CoreCnvl.cpp: the numbers in
-// these names are older than that.
+// Makes the kernels of the engines 0 to 17. The table in CoreCnvl.cpp says which engine has which kernel. The
+// numbers in the names below are older than that table, and differ from the engines' numbers.
 class CoreOpti {
 public:
     using Made = std::unique_ptr<Kernel>;
 
-    // Direct sums, without latency. They differ in the code that adds: plain, or one of the SIMD library's.
+    // Kernels that convolve directly, one sample at a time unless something else is said. They differ in the
+    // code that adds up the products: plain C++, or a function of the SIMD library.
     static Made cnvs0();
     static Made cnvs1();
-    static Made cnvs2();    // two samples at a time
+    static Made cnvs2();    // two samples at a time, and so not without latency
+    // The default among the direct engines: takes whole pieces of sound, and convolves by way of spectra
+    // where that is faster.
     static Made cnvs4();
     static Made cnvs5();
-    static Made cnvs6();    // two samples at a time
-    static Made cns18();    // a single tap of the response, as a gain and a delay
+    static Made cnvs6();    // two samples at a time, and so not without latency
+    static Made cns18();    // uses a single sample of the response, as a gain and a delay
 
-    // Spectra.
-    static Made cns10();    // the whole response in one
+    // Kernels that convolve in blocks, by way of spectra.
+    static Made cns10();    // the whole response in one partition
     static Made cns11();    // uniform partitions
-    static Made cns12();    // the same, with sync slots and a common bank
+    static Made cns12();    // uniform partitions, with sync slots and a common bank
 
-    // Spectra on the GPU, in single precision. Later ones can use a common bank.
-    static Made cns14();    // uniform partitions: transforms there, products here
-    static Made cns15();
-    static Made cns16();
-    static Made cns17();    // with the bridge's own transforms
+    // Kernels that convolve in blocks on the GPU, in single precision.
+    static Made cns14();    // uniform partitions: transforms on the GPU, products on the CPU
+    static Made cns15();    // transforms and products on the GPU
+    static Made cns16();    // like cns15, with a common bank
+    static Made cns17();    // like cns16, but with the bridge's own transforms
 };

@@ -10,7 +10,7 @@
 
 namespace {
 
-// The sums to come of both channels, laid out as SimdInterface.h describes a ring.
+// Sums for the future output of both channels, each in a ring as SimdInterface.h describes it.
 struct Rings {
     void init(const CoreFflc& section)
     {
@@ -35,7 +35,7 @@ struct Rings {
     CoreArpl<double> sums[2];
 };
 
-// The ways to move the sound on by a sample or two.
+// eachChannel and bothChannels convolve the next sample, twoSamples the next two.
 
 template <auto accumulate>
 void eachChannel(Stereo in, Stereo out, Stereo response, Rings& rings)
@@ -107,9 +107,9 @@ private:
     Rings rings;
 };
 
-// The default engine takes whole pieces of sound: as a direct sum while they are short, or by way of their
-// spectra. Samples that come one by one are collected: what they add to the next few is summed up at once,
-// the rest for all together.
+// Kernel of the default direct engine. Convolves short pieces of sound directly, and longer ones by way of
+// their spectra. Very short pieces are collected: each call only computes the output that is due at once.
+// What the collected samples add to later output is computed for all of them together.
 class PieceKernel final : public Kernel {
 public:
     std::optional<long> init(const CoreFflc& section) override
@@ -155,15 +155,16 @@ public:
     }
 
 private:
-    static constexpr long leastPiece = 64;          // that the spectra have room for
-    static constexpr long longestDirect = 256;      // frames
-    static constexpr long margin = 64;              // see asmbridge_cnvmp
-    static constexpr long fewest = 8, most = 16;    // frames of a piece, and of those that are collected
+    static constexpr long leastPiece = 64;    // shortest piece that the transforms have room for, in frames
+    static constexpr long longestDirect = 256;    // longest piece that is convolved directly, in frames
+    static constexpr long margin = 64;            // extra samples that asmbridge_cnvmp needs
+    // Pieces shorter than `fewest` frames are collected until there are `most` frames.
+    static constexpr long fewest = 8, most = 16;
 
     struct Response {
-        CoreArpl<double> samples;    // behind zeros
+        CoreArpl<double> samples;    // the response behind `longestDirect` zeros
         CoreArpl<double> spectrum;
-        long first = 0, last = 0;    // of the taps that aren't zero: most devices answer late
+        long first = 0, last = 0;    // range of the taps without the zeros at both ends
 
         double* taps() const { return samples.begin() + longestDirect; }
         void take(const double* from, long count)
@@ -181,7 +182,7 @@ private:
         }
     };
     struct Channel {
-        CoreArpl<double> sums;    // of what was heard, as a line that is moved back now and then
+        CoreArpl<double> sums;    // future output; makeRoom moves it back to the beginning
         double collected[most] = {};
     };
 
@@ -225,8 +226,8 @@ private:
         next += count;
     }
 
-    // Compares the products with the steps of the transforms, of which a new response takes one more. The
-    // factor holds for every instruction set, as a wider one makes both quicker.
+    // Returns whether a direct sum takes less time than the transforms. A new response needs one transform
+    // more. The factor 1.7 holds for every instruction set, as a wider one makes both ways faster.
     bool isDirect(long count) const
     {
         const double transforms = hasSpectra ? 2 : 3;
@@ -265,7 +266,7 @@ private:
                 settle();
         }
     }
-    void settle()    // what was collected
+    void settle()    // adds the collected samples' share of later output to the sums
     {
         if (collected == 0)
             return;
@@ -278,26 +279,26 @@ private:
     {
         if (next <= taps)
             return;
-        for (Channel& channel : channels)    // the rest of it is silent
+        for (Channel& channel : channels)    // moves the sums back, with zeros behind them
             std::fill_n(std::copy_n(channel.sums.begin() + next, taps, channel.sums.begin()), next, 0.0);
         next = 0;
     }
 
     long taps = 0;
-    long points = 0;          // of the transforms
-    long longestPiece = 0;    // that they can take
+    long points = 0;          // size of the transforms
+    long longestPiece = 0;    // longest piece that a transform can take, in frames
     CoreFrtf transform;
     Response responses[2];
-    bool alike = false;    // the first serves both channels
+    bool alike = false;    // whether the first response serves both channels
     Channel channels[2];
     CoreArpl<double> work;
-    long next = 0;              // the place in the sums that is heard next, but for what is collected
-    long collected = 0;         // frames
-    bool hasSpectra = false;    // of the present response
-    bool fresh = true;          // there is no response yet
+    long next = 0;              // index in the sums of the next output, not counting collected frames
+    long collected = 0;         // number of collected frames
+    bool hasSpectra = false;    // whether the spectra of the present response are computed
+    bool fresh = true;          // true until the kernel has taken its first response
 };
 
-// One tap: a gain, and a delay of the tap's offset.
+// Convolves with a single sample of the response: a gain, and a delay by the sample's position.
 class GainKernel final : public Kernel {
 public:
     std::optional<long> init(const CoreFflc& section) override

@@ -7,7 +7,8 @@
 
 namespace {
 
-// Spectra of floats, in memory that the device reads and writes: it transforms, this CPU multiplies.
+// Spectra of floats, in memory that both the GPU and the CPU can use. The GPU transforms, and the CPU
+// multiplies.
 class BridgeSpectra {
 public:
     using Value = float;
@@ -100,14 +101,14 @@ private:
     CoreCubr* bridge = nullptr;
     long points = 0;
     long rows = 0;
-    Floats work{nullptr, Release{}};    // a spectrum for the output, then one for the input
+    Floats work{nullptr, Release{}};    // room for a spectrum of output, then one of input
     Floats responses[2] = {{nullptr, Release{}}, {nullptr, Release{}}};
     Floats sums[2] = {{nullptr, Release{}}, {nullptr, Release{}}};
     Plan toSamples{nullptr, Release{}}, toSpectrum{nullptr, Release{}};
     Plan toResponses[2] = {{nullptr, Release{}}, {nullptr, Release{}}};
 };
 
-// The bridge's two kinds of convolution object, each with its functions.
+// The two kinds of convolution object that the GPU bridge has, each with the functions that handle it.
 struct RealObject {
     using Type = CoreOp32;
     using Functions = CoreCubr::Functions;
@@ -131,7 +132,8 @@ struct ComplexObject {
     static long bins(long points) { return points; }
 };
 
-// Leaves everything to an object of the bridge, which takes whole steps.
+// A kernel that leaves the whole convolution to an object of the GPU bridge. The object takes blocks of
+// `step` samples.
 template <class Kind, bool canShare>
 class BridgeKernel final : public Kernel {
 public:
@@ -170,7 +172,7 @@ public:
         for (int channel : {0, 1}) {
             CoreButl::movp0(step, piece.frames, input.data(), piece.input[channel]);
             std::ranges::fill(output, 0.0);
-            // The object lowers `load` with response set 1, so a mono response is that one.
+            // The object clears `load` when it has loaded response set 1, so a mono response uses that set.
             call(Kind::process, object.get(), input.data(), output.data(), piece.response[mono ? 0 : channel],
                  rings[channel].data(), points, mono ? 1 : channel, channel, &load, piece.bankSlot);
             std::copy_n(output.data(), piece.frames, piece.output[channel]);
@@ -179,7 +181,8 @@ public:
         fresh = *piece.responseChanged = load;
     }
 
-    // The object can only forget all of it.
+    // The bridge's object always forgets the response, too. Unless `responsesToo` is set, process loads the
+    // response again.
     void clear(bool responsesToo) override
     {
         call(Kind::clear, object.get());
@@ -194,7 +197,8 @@ public:
         void* memory = shared.get();
         if (!call(Kind::link, object.get(), &memory, static_cast<short>(place), size))
             return false;
-        // The first object owns the bank, and keeps it until the last section has let go.
+        // The first section's object owns the bank, and keeps it until the last section has released the
+        // bank.
         ownsBank = place == ChainLink::first;
         if (ownsBank)
             shared.reset(memory, [bridge = bridge, object = object](void*) { forget(bridge, object.get()); });
@@ -220,7 +224,8 @@ private:
         return (bridge->operator->()->*function)(arguments...);
     }
 
-    // The object adds its block in the upper half of the ring, and once more below.
+    // Moves the sums on by a step. The sums are in the upper half of the ring. The bridge's object also adds
+    // its block to the lower half, which isn't needed here.
     void moveOn(CoreArpl<double>& ring) const
     {
         double* sums = ring.data() + points;

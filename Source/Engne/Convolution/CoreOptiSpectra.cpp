@@ -6,7 +6,7 @@
 
 namespace {
 
-// Packed spectra of doubles, made here.
+// Packed spectra of doubles. The CPU transforms and multiplies them.
 class PackedSpectra {
 public:
     using Value = double;
@@ -69,7 +69,7 @@ private:
     CoreArpl<double> responses[2], sums[2];
 };
 
-// The whole response in one partition.
+// A kernel that takes the whole response as a single partition.
 class SingleKernel final : public PartitionedKernel<PackedSpectra> {
 public:
     std::optional<long> init(const CoreFflc& section) override
@@ -80,7 +80,7 @@ public:
     }
 };
 
-// A response convolved with the elements in a range of sync slots.
+// Convolves a response with the responses in a range of sync slots.
 class SyncChain {
 public:
     void init(const CoreFflc& section)
@@ -95,7 +95,8 @@ public:
             array->init_(section.pool, CorePool::doubles, transform.size(), "CNV4");
     }
 
-    // The response starts at the sum of the elements' sync offsets.
+    // Returns `response` convolved with the responses in the slots. Leaves out as many samples at the
+    // beginning as the slots' sync offsets add up to.
     const double* apply(const double* response, int channel)
     {
         if (!slots)
@@ -118,14 +119,15 @@ public:
     }
 
 private:
-    CoreVcsy* slots = nullptr;    // none: the response stays as it is
+    CoreVcsy* slots = nullptr;    // null if there is nothing to convolve responses with
     SyncRange range;
     long length = 0;
     CoreFrtf transform;
     CoreArpl<double> chain, link;
 };
 
-// Can sum up with other sections, so that only one of them transforms back.
+// A kernel that can add its spectra to those of other sections in a common bank (see ChainLink), so that only
+// the last section has to transform back.
 class ChainedKernel final : public PartitionedKernel<PackedSpectra> {
 public:
     std::optional<long> init(const CoreFflc& section) override
@@ -168,7 +170,7 @@ private:
     {
         const long at = (2 * call.bankSlot + channel) * points;
         if (!bank || at + points > bank->size())
-            return true;    // the sections' sounds are added up instead
+            return true;    // without a bank, each section puts out its own sound
         double* shared = bank->data() + at;
         const int count = static_cast<int>(points);
         switch (place) {

@@ -3,23 +3,26 @@
 #include "CoreRgfn.h"
 #include "CoreVctr.h"
 
-// A node of a RAW section's tree. It mixes curves of measured data in place of responses, for raw function
-// units and clippers to read. The root can also turn the first value of its mix into a modulation source.
+// A node of the tree of a RAW section, which describes measured data in a program file. Mixes curves, not
+// impulse responses. Raw function units and clippers read the mix. The root can also write the first value of
+// the mix to a modulation source.
 class CoreRvct : public CoreVctr {
 public:
     struct Publication {
-        CoreAnsx target;    // a source
+        CoreAnsx target;    // name of the source that gets the value
         CoreAnsx functionKey;
         bool unbounded = false;
     };
 
-    // With a publication, nodes only mix first values.
+    // With a `publication`, the node only mixes the first value of each curve.
     CoreRvct(const Services& services, const Settings& settings, std::vector<Element> elements,
              const std::optional<Publication>& publication);
 
-    void setre(int index, long length, std::span<const double> curve);    // goes on with its last value
+    // Sets the curve of an element. A curve shorter than `length` goes on with its last value.
+    void setre(int index, long length, std::span<const double> curve);
 
-    // The whole tree, from its root
+    // Call these operations on the root, for the whole tree. chncp allocates the mixes. chnup updates the
+    // mixes, and writes the first value to the modulation source.
     void chncp(long length) { makeMixes(length, length); }
     void chnup(int rate);
     std::span<const double> values() const { return {mixed().left, static_cast<size_t>(length())}; }
@@ -27,7 +30,7 @@ public:
 private:
     CoreSptr<CorePool> pool;
     const CoreRgfn* function = nullptr;
-    CoreSptr<CoreSrce> target;    // none without a function
+    CoreSptr<CoreSrce> target;    // null without a publication
     bool unbounded = false;
     std::optional<double> lastValue;
 };

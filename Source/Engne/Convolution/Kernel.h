@@ -7,11 +7,12 @@
 #include <optional>
 
 class CoreCubr;    // the GPU bridge
-class CoreVcsy;    // the sync slots
+class CoreVcsy;    // the sync slots, which hand impulse responses from one H section to another
 class CoreKrx7;    // the window that fades the ends of synchronised responses
 
-// The left and the right channel of anything: samples, responses, windows. Responses that are the same on
-// both sides can be there once, for both: who changes samples in place goes through `sides`.
+// The left and the right channel of anything: samples, responses, windows. If both channels of a response are
+// equal, both pointers can lead to the same samples: code that changes samples in place has to loop over
+// sides(), or it changes them twice.
 struct Stereo {
     double* left = nullptr;
     double* right = nullptr;
@@ -21,8 +22,8 @@ struct Stereo {
     Stereo operator+(long samples) const { return {left + samples, right + samples}; }
 };
 
-// The sync slots, from begin to end, that a response is convolved with. Ranges come from program files: one
-// that makes no sense is none.
+// A range of sync slots (CoreVcsy). An H section can convolve its response with the responses in these slots.
+// Ranges come from program files; an invalid range is empty.
 class SyncRange {
 public:
     static constexpr short iCslots = 32;
@@ -36,8 +37,8 @@ public:
         }
     }
     bool empty() const { return first < 0; }
-    short begin() const { return first; }    // −1 when empty
-    short end() const { return last; }       // the last one, itself in the range
+    short begin() const { return first; }    // returns the first slot; −1 if the range is empty
+    short end() const { return last; }       // returns the last slot, not the one behind it
     int count() const { return empty() ? 0 : last - first + 1; }
 
 private:
@@ -45,80 +46,92 @@ private:
     short last = -1;
 };
 
-// What a kernel knows of its H section when it is planned. Lengths are in samples.
+// What a kernel has to know of its H section when it is made. Lengths are in samples.
 struct CoreFflc {
     CoreSptr<CorePool> pool;
-    CoreSptr<CorePool> spare;    // for what only a response that changes needs: see SparePool
+    CoreSptr<CorePool> spare;    // pool for memory that only a changing response needs: see SparePool
     CoreCubr* bridge = nullptr;
-    CoreVcsy* syncSlots = nullptr;    // may be none
-    CoreKrx7* tailFade = nullptr;     // may be none
+    CoreVcsy* syncSlots = nullptr;    // may be null
+    CoreKrx7* tailFade = nullptr;     // may be null
 
-    long step = 0;            // the most that one call processes
-    long firstLength = 0;     // the response as direct engines take it
-    long secondLength = 0;    // the response as block engines take it
-    long paddedLength = 0;    // the same, with the room that one single transform needs
+    long step = 0;            // largest number of samples in one call
+    long firstLength = 0;     // length of the response for direct engines
+    long secondLength = 0;    // length of the response for block engines
+    long paddedLength = 0;    // size of a transform for the whole response at once
     SyncRange sync;
-    long hostBlock = 0;    // the smallest block that zero latency has to serve
+    long hostBlock = 0;    // length of the host's shortest blocks, for engines without latency
     bool zeroLatencyAllowed = false;
-    bool changesBetweenBlocks = false;    // a new response only comes when the longest block has ended
-    bool isSecond = false;                // of two that take turns: it is silent until its first response
+    bool changesBetweenBlocks = false;    // new responses only come when the longest block has ended
+    // Whether this is the second of two kernels that take turns. The second kernel is silent until its first
+    // response.
+    bool isSecond = false;
 };
 
-// One call of a kernel.
+// What a kernel gets with each call.
 struct CoreFfxt {
     Stereo input;
-    Stereo output;      // never the input
-    Stereo response;    // the elements that the program's vectors mix
+    Stereo output;      // never the input's buffer
+    Stereo response;    // the mix of the program's vectors
 
-    long frames = 0;                    // samples to process, at most the step
-    bool* responseChanged = nullptr;    // raised by the program; the kernel that took the responses lowers it
-    bool* responseInUse =
-        nullptr;               // a kernel that takes its time sets it until it has read them; may be none
+    long frames = 0;                    // samples to process, at most CoreFflc::step
+    bool* responseChanged = nullptr;    // set by the program; the kernel that took the response clears it
+    // Set while the kernel still reads the responses, which must not change meanwhile. May be null.
+    bool* responseInUse = nullptr;
     bool mono = false;         // the left response serves both channels
     bool immediate = false;    // a new response takes over at once instead of smoothly
-    bool offline = false;      // nobody hears it yet: what takes long is waited for
-    int tapOffset = 0;         // the tap that the gain-only engine plays
-    short bankSlot = 0;        // how many calls came before this one in the host's block
+    bool offline = false;      // an offline render: the kernel waits for its threads
+    int tapOffset = 0;         // index of the response sample that the gain-only engine uses
+    short bankSlot = 0;        // number of this call within its piece of sound, from 0
 };
 
-// How fast a kernel reads a new response, in samples: what lies behind that can still be mixed meanwhile.
+// How many samples of a new response a kernel reads at a time. Samples that the kernel hasn't read yet can
+// still be mixed.
 struct ResponseReading {
     long firstCall = std::numeric_limits<long>::max();
-    long eachFrame = 0;    // that comes in, at most
+    long eachFrame = 0;    // most samples that are read for each frame of input
 };
 
-// The kernels of several H sections can add up their spectra in a common bank. In each block the first runs
-// before the middle ones, and these before the last, which puts out the sum; the others are silent.
+// The place of a kernel in a chain. Kernels of several H sections can add up their spectra in a shared
+// buffer, the common bank, so that only one kernel has to transform back. In each block, the first kernel
+// runs before the middle ones, and the last kernel runs at the end. The last kernel puts out the sum, and the
+// others put out silence. A kernel that is `alone` has no bank.
 enum class ChainLink : short { first, middle, last, alone };
 
-// The arithmetic of an engine. It owns all that it needs between calls: made for an H section, then only
-// processed and cleared. Nothing allocates after init. A new kernel takes its responses in its first call.
+// The arithmetic of an engine. CoreCnvl makes a kernel for an H section. A kernel owns all memory that it
+// needs between calls, and allocates none while it processes. A new kernel takes its responses in the first
+// call.
 class Kernel {
 public:
     virtual ~Kernel() = default;
 
-    // Answers the samples that its ring or transform spans (0 when it has none of one size); nothing when it
-    // can't run here.
+    // Prepares the kernel. Returns how many samples its ring or transform spans (0 if there are several
+    // sizes), or nothing if the kernel can't run.
     virtual std::optional<long> init(const CoreFflc& section) = 0;
     virtual void process(const CoreFfxt& call) = 0;
-    // Takes the responses as that would, for who has more time.
+    // Takes new responses without processing sound, so that the next call of process takes less time.
     virtual void prepare(const CoreFfxt& /*call*/) {}
-    virtual void clear(bool responsesToo) = 0;    // forgets the sound that is still to come
+    // Forgets the sound that is still to come, and the responses if `responsesToo`.
+    virtual void clear(bool responsesToo) = 0;
 
-    // The next call will bring at least so many frames: the kernel can do now what would come due with them.
+    // Does some of the work for the next `frames` frames in advance. The next call of process must bring at
+    // least that many frames.
     virtual void ahead(int /*frames*/) {}
 
-    // A block of input keeps the response that it began with. How long the longest is, 0 when there are none,
-    // and how many frames are missing until it ends.
+    // The kernel convolves the input in blocks, each with the response that was current when the block began.
+    // longestBlock returns the greatest block length (0 without blocks); untilBlock returns after how many
+    // more samples the next block of that length begins.
     virtual long longestBlock() const { return 0; }
     virtual long untilBlock() const { return 0; }
     virtual ResponseReading reading() const { return {}; }
-    // Until it hears something, and has a new response for that, it touches none of its memory.
+    // Returns whether all sound has ended. The kernel then doesn't touch its memory until it gets sound or a
+    // new response.
     virtual bool isSilent() const { return false; }
 
-    // The common bank. Kernels can share one when their keys are equal; −1 is none. The first makes the bank,
-    // the others are given it, and each keeps it until it is unlinked. Its size is the key times the calls
-    // that one piece can take: a section makes all of them before the next begins. False when that failed.
+    // These operations are about the common bank (see ChainLink). Kernels with equal keys can share a bank; a
+    // key of −1 means that the kernel can't use one. link makes the bank for the first kernel of the chain,
+    // and connects the other kernels to that bank. Each kernel keeps the bank until unlink. link returns
+    // false if it failed. `size` is the key times the largest number of calls that a piece of sound can take.
+    // The bank needs room for all of them, as a section makes all its calls before the next section begins.
     virtual long bankKey() const { return -1; }
     virtual bool link(ChainLink, CoreSptr<void>& /*bank*/, long /*size*/) { return true; }
     virtual void unlink() {}

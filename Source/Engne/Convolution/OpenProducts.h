@@ -2,26 +2,28 @@
 
 #include <atomic>
 
-// The products that a block still needs, by partition. A helper's thread may take some of them; only then do
-// they cost atomic steps, of which each waits until the last product has reached the caches.
+// Counts the products that a block of input still needs: one with each partition of the response (see
+// CoreFrtn). A helper's thread may take some of them. Without a helper, the counters avoid atomic increments,
+// as each of these waits until the samples of the last product are in the cache.
 class OpenProducts {
 public:
     OpenProducts(int end, bool hasHelper) : end(end), hasHelper(hasHelper), next(end), done(end) {}
 
-    void open(int first)    // from here on the helper may take them
+    void open(int first)    // makes the products from partition `first` on available, also to a helper
     {
         done.store(first, std::memory_order_relaxed);
         next.store(first, std::memory_order_release);
     }
-    int coming() const { return next.load(std::memory_order_relaxed); }    // `end` or more: none is left
-    int take() { return increase(next); }                                  // likewise
-    void finish()                                                          // what was taken
+    // Returns the next partition whose product nobody has taken; `end` or more if all are taken.
+    int coming() const { return next.load(std::memory_order_relaxed); }
+    int take() { return increase(next); }    // takes the next product, and returns its partition
+    void finish()                            // marks a taken product as done
     {
         increase(done);
         if (hasHelper)
             done.notify_one();
     }
-    void wait() const    // until all are done
+    void wait() const    // waits until all products are done
     {
         for (int finished = done; finished < end; finished = done)
             done.wait(finished);

@@ -6,17 +6,19 @@
 
 #include <algorithm>
 
-// Convolution by spectra, for calls of one step each. The response is cut into partitions as long as the
-// step; the input's spectrum times that of partition k belongs to the output k calls later, and waits there
-// in a ring of sums. A shorter call counts as a whole step whose rest is silent.
+// A kernel that convolves by way of spectra, a step of samples with each call. In a shorter call, the rest of
+// the step counts as silence. The response is cut into partitions as long as the step. The product of the
+// input's spectrum and the spectrum of partition k belongs to the output k calls later, and waits there in a
+// ring of sums.
 //
-// Spectra says where the arithmetic happens. It has the type Value, stride (values a spectrum), and
+// `Spectra` does the arithmetic, on the CPU or the GPU. It has the type Value, the member stride (number of
+// values in a spectrum), and
 //     init(section, points, partitions) -> bool
 //     Value* analyse(samples, count)          the spectrum of samples, padded with zeros
 //     void load(channel, samples, length, partitionLength)
 //     Value* response(channel, partition), * sum(channel, partition)
 //     void multiplyAdd(a, b, sum)
-//     void addSamples(spectrum, to)           adds its samples to doubles
+//     void addSamples(spectrum, to)           transforms back, and adds the samples to `to`
 //     void clear(responsesToo)
 template <class Spectra>
 class PartitionedKernel : public Kernel {
@@ -76,7 +78,8 @@ protected:
             spectra.load(channel, call.response[channel], responseLength, partitionLength);
     }
     virtual int responseOf(const CoreFfxt&, int channel) const { return channel; }
-    // Whether this kernel puts out the spectrum, which it may change before.
+    // Returns whether this kernel turns the spectrum into output; if not, another kernel does. May first add
+    // the spectra of other kernels to this one.
     virtual bool isHeard(const CoreFfxt&, int /*channel*/, typename Spectra::Value*) { return true; }
 
     Spectra spectra;
@@ -95,7 +98,7 @@ private:
 
     long step = 0;
     long partitions = 0;
-    long due = 0;                // the sum that the current call completes
-    CoreArpl<double> tail[2];    // what earlier calls still have to say
+    long due = 0;                // index of the sum that the current call completes
+    CoreArpl<double> tail[2];    // output of earlier calls that is still to be played
     bool fresh = true;
 };

@@ -10,7 +10,8 @@
 
 namespace {
 
-// Writes to each page, and changes nothing there: somebody may have been faster.
+// Writes to each page, so that the system provides memory for it. The write doesn't change the contents, as
+// another thread may already use the page.
 [[gnu::no_sanitize("thread")]] void makeReady(char* bytes, long size)
 {
     constexpr long page = 4096;
@@ -20,7 +21,8 @@ namespace {
 
 }
 
-// The one thread of the process. It ends with the last pool.
+// The thread that gets memory ready and gives it back, for all pools of the process. The thread ends with the
+// last pool.
 class SparePool::Maker : private CoreTthh {
 public:
     static CoreSptr<Maker> shared()
@@ -46,7 +48,7 @@ public:
         const std::lock_guard hold(lock);
         pools.push_back(&pool);
     }
-    void remove(SparePool& pool)    // waits while it is tended
+    void remove(SparePool& pool)    // waits while the thread works on that pool
     {
         const std::lock_guard hold(lock);
         std::erase(pools, &pool);
@@ -54,7 +56,7 @@ public:
     void wake() { somebodyChanges.SetEvent(); }
 
 private:
-    static constexpr int iCwaitprecision = 1000;    // milliseconds
+    static constexpr int iCwaitprecision = 1000;    // timeout of each wait, in milliseconds
 
     void Execute() override
     {
@@ -67,7 +69,7 @@ private:
         }
     }
 
-    CoreSmph lock;    // the audio thread never takes it
+    CoreSmph lock;    // never taken by the audio thread
     std::vector<SparePool*> pools;
     CoreTevn somebodyChanges;
 };
@@ -92,7 +94,7 @@ void* SparePool::mallc(short units, long count, const char* tag, const CoreAnsx&
     void* block = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
     if (block == MAP_FAILED)
         fail(size);
-    madvise(block, size, MADV_NOHUGEPAGE);    // the system would give a huge page as a whole
+    madvise(block, size, MADV_NOHUGEPAGE);    // no huge pages: the system provides each only as a whole
     pool->tally(size);
 
     const std::lock_guard hold(lock);
@@ -148,7 +150,7 @@ void SparePool::tend()
 
 void SparePool::giveBack()
 {
-    constexpr long piece = 1 << 20;    // bytes
+    constexpr long piece = 1 << 20;    // bytes to give back at a time
     ready = false;
     for (const auto& [memory, size] : blocks)
         for (long at = 0; at < size && !used; at += piece) {

@@ -7,25 +7,27 @@
 #include <atomic>
 #include <vector>
 
-// Memory that a section only needs while its response changes, which most never do: at rest the system has
-// it. To give it takes a moment for each page, too much for the audio thread. So that says when it begins and
-// ends to use it, and a thread does the rest. Who begins leaves it a while before he touches the memory.
+// Memory that an H section only needs while its response changes, which most responses never do. While the
+// pool is at rest, the operating system has the memory. Getting the memory back takes a moment for each page,
+// too much for the audio thread: that thread only calls use and rest, and another thread does the work. So
+// call use a while before you touch the memory.
 class SparePool final : public CorePool {
 public:
-    explicit SparePool(CoreSptr<CorePool> pool);    // gives small blocks, which aren't worth it
+    explicit SparePool(CoreSptr<CorePool> pool);    // takes blocks of up to 4 KiB from `pool`
     ~SparePool() override;
 
     void* mallc(short units, long count, const char* tag, const CoreAnsx& requester = {}) override;
     void free_(void* block) override;
 
-    void take();    // begins to use it, and has made it ready: not on the audio thread
+    void take();    // makes the memory ready before it returns; not for the audio thread
     bool isUsed() const { return used; }
-    bool isReady() const { return ready; }    // to be touched without a moment's delay
+    bool isReady() const { return ready; }    // returns whether the memory can be touched without delay
 
-    // The audio thread's
-    void use();     // in a while
-    void rest();    // what is in it is lost
-    // Before it is touched: the thread may have been interrupted while it gave something back, a while ago.
+    // The audio thread may call use, rest and await.
+
+    void use();     // asks for the memory, which becomes ready in a while
+    void rest();    // gives back the memory, and loses its contents
+    // Call this before you touch the memory: waits if the other thread is still giving back a piece of it.
     void await() const { givesBack.wait(true); }
 
 private:
@@ -37,11 +39,13 @@ private:
     const CoreSptr<Maker> maker;
 
     std::atomic<bool> used = false;
-    std::atomic<bool> wasUsed = false;    // since the thread has given it back
+    std::atomic<bool> wasUsed = false;    // whether the memory was used since it was last given back
     std::atomic<bool> ready = false;
-    std::atomic<bool> givesBack = false;    // a piece, which is only begun while the pool isn't used
+    // Whether the thread is giving back a piece of memory. While the pool is used, the thread never begins
+    // that.
+    std::atomic<bool> givesBack = false;
 
-    CoreSmph lock;    // for what follows; the audio thread never takes it
+    CoreSmph lock;    // guards `blocks`; the audio thread never takes it
     struct Block {
         char* memory;
         long size;

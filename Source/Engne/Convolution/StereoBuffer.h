@@ -5,8 +5,8 @@
 
 #include <cstring>
 
-// An element: an impulse response, or what several are mixed into. It has n samples for each channel, or for
-// both.
+// Memory for two channels of n samples, such as an impulse response. If `sides` is 1, both channels share the
+// same samples.
 class StereoBuffer {
 public:
     StereoBuffer() = default;
@@ -17,7 +17,7 @@ public:
             right.init_(pool, CorePool::doubles, n, "CNVL");
     }
     long size() const { return left.size(); }
-    bool operator==(const StereoBuffer& other) const    // to the last bit
+    bool operator==(const StereoBuffer& other) const    // compares bit by bit
     {
         const auto equal = [](const CoreArpl<double>& one, const CoreArpl<double>& two) {
             return one.size() == two.size() &&

@@ -22,12 +22,12 @@ enum Column {
     unused,
     source
 };
-using Texts = std::array<CoreAnsx, 11>;    // of an entry, by column
+using Texts = std::array<CoreAnsx, 11>;    // texts of a cache entry, by column
 
 const struct {
     CoreAnsx tag;
     Column column;
-    bool always;    // otherwise it is left out when there is nothing to say
+    bool always;    // whether the element is written even without a value
 } elements[] = {
     {"ORIGINALFILENAME", file, true},
     {"VELTAFILE", veltaFile, false},
@@ -78,15 +78,17 @@ CoreMelc programOf(Texts texts)
 
 }
 
-// The index: the texts of an entry, then time and size of its file
+// The index file. An entry holds its texts, then the time and the size of the program's file.
 
 namespace {
 
 constexpr char fieldEnd = '\x1f';
 constexpr char entryEnd = '\x1e';
-constexpr std::string_view version = "2\x1e";    // another one whenever programs' texts are read otherwise
+// Change this whenever program files are read in another way: then old entries no longer count.
+constexpr std::string_view version = "2\x1e";
 
-// What lies before the next end; nothing when there is none.
+// Returns the text up to the next `end`, and removes that text and the `end` from `text`. Returns nothing if
+// there is no `end`.
 std::optional<std::string_view> take(std::string_view& text, char end)
 {
     const size_t size = text.find(end);
@@ -143,7 +145,7 @@ bool writeCacheIndex(const CoreAnsx& path, const std::vector<const CoreMelc*>& p
     return FileFinder().replaceFile(path, content);
 }
 
-// XML
+// The form with XML
 
 CoreAnsx XmlCache::written(const CoreMelc& program) const
 {
@@ -172,7 +174,7 @@ void XmlCache::saveSecondLevel()
     FileFinder().replaceFile(file, all + "</CACHE2NDLEVEL>\n");
 }
 
-// Rows
+// The form with rows
 
 CoreAnsx RowCache::written(const CoreMelc& program) const
 {
@@ -182,7 +184,7 @@ CoreAnsx RowCache::written(const CoreMelc& program) const
         std::string text = texts[column].str();
         std::ranges::replace_if(
             text, [](char c) { return c == '\t' || c == '\b' || c == '\r'; }, ' ');
-        row.set__(column, text);    // separators would cut the row
+        row.set__(column, text);    // separators within a text would cut the row
     }
     return row.settc();
 }

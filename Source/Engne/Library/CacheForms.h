@@ -3,7 +3,8 @@
 #include "CoreCsv_.h"
 #include "ProgramCache.h"
 
-// Entries as `CACHE` elements. The second level is one document of them, written whole.
+// A program cache whose files are XML, with a `CACHE` element for each entry. The second level, one file for
+// all programs, is a document of all entries, and is written as a whole.
 class XmlCache : public ProgramCache {
 public:
     using ProgramCache::ProgramCache;
@@ -15,8 +16,9 @@ private:
     void saveSecondLevel() override;
 };
 
-// Entries as rows with a tab behind each field. The second level is a log of them: it gets a row for each
-// entry that is added, and a later row replaces an earlier one.
+// A program cache whose files are text, with a row for each entry and a tab behind each field. The second
+// level, one file for all programs, is a log: each new entry adds a row, which replaces earlier rows of that
+// program.
 class RowCache : public ProgramCache {
 public:
     using ProgramCache::ProgramCache;
@@ -35,6 +37,7 @@ private:
     static std::unique_ptr<CoreCsv_> emptyLog() { return std::make_unique<CoreCsv_>('\r'); }
 };
 
-// The index. A damaged one, or one of another version, tells nothing.
+// Read and write the index file of a program cache. readCacheIndex skips damaged entries, and returns an
+// empty list if the file has another version. writeCacheIndex returns whether the file was written.
 std::vector<CoreMelc> readCacheIndex(const CoreAnsx& path);
 bool writeCacheIndex(const CoreAnsx& path, const std::vector<const CoreMelc*>& programs);

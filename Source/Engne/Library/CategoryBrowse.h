@@ -4,23 +4,27 @@
 
 #include <span>
 
-// Steps through programs by their categories. The path holds a category for each of three levels; the names
-// to choose from are those of the programs that match the path above the current level.
+// Browses programs by category. A path holds one category for each of three levels. At the current level, the
+// user chooses among the categories of all programs that match the path above. CoreMmry calls this class
+// while it holds its lock.
 class CategoryBrowse {
 public:
-    // The first program from `start` on, in steps, whose categories begin with these; 0 when there is none.
-    // Going back past slot 0 turns round there.
+    // Returns the slot of the first program from `start` on, in steps of `step`, whose categories begin with
+    // `categories`; 0 if no program matches. Unless `categories` is empty, a search backwards that has passed
+    // slot 0 goes on forwards from there.
     static int next(SlotTable& slots, int start, int step, std::span<const CoreAnsx> categories);
-    int next(SlotTable& slots, int start, int step) const;    // along the path
+    int next(SlotTable& slots, int start, int step) const;    // searches for the path's categories
 
-    int list(SlotTable& slots) { return list(slots, level); }    // the names at the current level; how many
+    // list and listTop list the categories at the current level or at the top, and return how many there are.
+    // listed returns a category of the last list.
+    int list(SlotTable& slots) { return list(slots, level); }
     int listTop(SlotTable& slots) { return list(slots, 0); }
     CoreAnsx listed(int index) const;
 
-    void choose(int atLevel, const CoreAnsx& category);    // and makes that the current level
-    int move(int levels);                                  // the new level
-    void push();
-    void pop();
+    void choose(int atLevel, const CoreAnsx& category);    // sets a level's category, and goes to that level
+    int move(int levels);    // moves along the path by `levels`; returns the new level
+    void push();             // saves the path and goes to its top
+    void pop();              // goes back to the saved path
 
 private:
     using Path = std::array<CoreAnsx, 3>;

@@ -4,13 +4,16 @@
 
 #include <map>
 
-// Display texts by the name of a dictionary and a key, from an XML file: `DICTIONARY` holds the dictionaries,
-// each of them elements named by their key. Never changes once it is made.
+// Display texts, each found by the name of a dictionary and a key. They come from an XML file, whose element
+// `DICTIONARY` holds the dictionaries. Each dictionary has an element for each key. A CoreDcry never changes
+// after its construction, so any thread may read it.
 class CoreDcry {
 public:
-    explicit CoreDcry(const CoreAnsx& file);    // empty without the file; throws when that is malformed
+    // Reads the texts of a file; without the file, there are no texts. Throws if the file is malformed.
+    explicit CoreDcry(const CoreAnsx& file);
 
-    // The key itself when it has no text.
+    // Returns the text for a key, or the key itself if there is no text. Both arguments must be in upper
+    // case.
     CoreAnsx getvl(const CoreAnsx& dictionary, const CoreAnsx& key) const;
 
 private:

@@ -6,32 +6,34 @@
 
 #include <array>
 
-// One slot of the program library: a value that is copied, moved and emptied as a whole. Its document is
-// never changed, only replaced, so copies share it.
+// One slot of the program library: a value that is copied, moved and emptied as a whole. The program's
+// document is never changed, only replaced, so that copies of a slot can share the document.
 struct CoreMelc {
-    bool valid = false;     // it holds a program; otherwise it is free
+    bool valid = false;     // the slot holds a program; otherwise it is free
     bool packed = false;    // the program file is an archive of its own, ".V2P"
-    bool plugin = false;    // not a program but the descriptor of a Velta plug-in
-    bool lazy = false;      // only registered so far: nothing but its name is known
-    bool edited = false;    // its document is what a user has made of it: its file says something else
+    bool plugin = false;    // the slot holds the descriptor of a Velta plug-in, not a program
+    bool lazy = false;      // only the program's name is known, as its file hasn't been read yet
+    bool edited = false;    // a user has changed the document, which differs from the program file
 
     CoreAnsx name;
-    CoreAnsx programFile;         // below the program sub-path
-    CoreAnsx vectorFile = "0";    // "0": named like the program file
+    CoreAnsx programFile;         // path of the program file below the program sub-path
+    CoreAnsx vectorFile = "0";    // name of the vector file; "0" if it is named like the program file
     std::array<CoreAnsx, 3> categories;
     CoreAnsx description;
     CoreAnsx vendor;
-    CoreAnsx cachedFile;    // the full path that the program was read from
+    CoreAnsx cachedFile;    // file that the program was read from; in an archive, the path within the archive
     CoreAnsx vectorSubPath = "0";
     CoreAnsx patch = "0";
-    CoreAnsx alternativeFile = "0";    // a program file name with "$RATEKHZ" in it
-    CoreAnsx veltaFile;                // the archive or descriptor that it came from
-    FileStamp source;                  // of the file that it was read from; none when it came from elsewhere
+    // Name of the program file with "$RATEKHZ" in place of the sample rate, if there are files for several
+    // rates; otherwise "0".
+    CoreAnsx alternativeFile = "0";
+    CoreAnsx veltaFile;    // full path of the archive or descriptor that holds the program; empty without one
+    FileStamp source;      // time and size of the file that was read; empty without a file
     CoreSptr<const CoreXml_> document;
 
-    bool pending() const { return valid && !document; }    // to be read when somebody asks for the document
+    bool pending() const { return valid && !document; }    // returns whether the document has yet to be read
 
-    // What a free slot still knows of its last program helps a saved session that brings the program back.
+    // Frees the slot. Some paths of its last program stay, for a saved session that brings the program back.
     void reset()
     {
         CoreMelc empty;

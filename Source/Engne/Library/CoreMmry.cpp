@@ -8,7 +8,7 @@
 
 namespace {
 
-// A path for others to open; none for a name that climbs out of its folder.
+// Returns the path of a file below a folder, or "0" if the name leads out of that folder.
 CoreAnsx below(const CoreAnsx& subPath, const CoreAnsx& file)
 {
     return pathBelow(subPath, file).value_or("0");
@@ -43,7 +43,7 @@ CoreMmry::CoreMmry(const CoreSptr<CoreMmry>& source, bool withoutDocuments)
 
 CoreMmry::~CoreMmry() = default;
 
-// What a program is, and where its files are
+// Names, kinds and files of programs
 
 template <class Field>
 Field CoreMmry::read(int slot, Field CoreMelc::*field, Field otherwise)
@@ -432,7 +432,7 @@ CoreAnsx CoreMmry::mdump()
     return menu.dump(slots);
 }
 
-// For the log
+// Output for the log
 
 CoreAnsx CoreMmry::debug(const CoreAnsx& prefix, int wanted)
 {

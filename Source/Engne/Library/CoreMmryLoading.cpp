@@ -26,7 +26,8 @@ bool CoreMmry::injct(const CoreAnsx& setupText, int slot, int rateKHz, bool forc
     return file() != before;
 }
 
-// From a text or else a file, into the free slots of a bank or else into those that `SEQUENCE` names.
+// Loads a setup from a text, or from a file if the text is "0". Programs go into the free slots of a bank, or
+// without a bank into the slots that `SEQUENCE` names.
 bool CoreMmry::loadSetup(const CoreAnsx& setupFile, const CoreAnsx& text, std::optional<int> bank,
                          const LoadOptions& options)
 {
@@ -71,14 +72,15 @@ bool CoreMmry::loadSetup(const CoreAnsx& setupFile, const CoreAnsx& text, std::o
         if (options.lazy && number != 0)
             registerLazily(*slot, entry);
         else if (!load(*slot, entry, options.categoryInBrackets, session))
-            CoreLog_::loger(entry.file, 3);    // and the next program gets the slot
+            CoreLog_::loger(entry.file, 3);    // the slot stays free, and the next program gets it
     }
     if (cache)
         cache->save();
     return true;
 }
 
-// Answers the name with the variable when the slot is to keep it for other rates, or else "0".
+// Replaces "$RATEKHZ" in a file name by the rate. Returns the name with "$RATEKHZ" if the slot is to keep
+// that name for other rates, otherwise "0".
 CoreAnsx CoreMmry::replaceRate(CoreAnsx& file, const LoadOptions& options)
 {
     if (options.rateKHz <= 0 || file.AnsiPos(sCratekhzvar) == 0)
@@ -112,7 +114,8 @@ void CoreMmry::registerLazily(CoreMelc& slot, const ProgramEntry& entry)
     slot = std::move(program);
 }
 
-// A program that can't be read leaves its slot as it was, but without a document.
+// Reads a program into a slot. If the program can't be read, the slot stays as it was, but without a
+// document.
 bool CoreMmry::load(CoreMelc& slot, const ProgramEntry& entry, bool categoryInBrackets,
                     ReadingSession& session)
 {

@@ -6,23 +6,24 @@
 
 #include <array>
 
-// What a program library is told when it is made. Sub-paths end with a "/" and lie below each data path.
+// The settings of a program library. Sub-paths end with a "/", and name folders below each data path.
 struct LibrarySetup {
     CoreAnsx dataPath;
-    CoreArry<CoreAnsx> moreDataPaths;    // searched after it, in their order
+    CoreArry<CoreAnsx> moreDataPaths;    // data paths that are searched after `dataPath`, in this order
     CoreAnsx setupSubPath;
     CoreAnsx programSubPath;
     CoreAnsx vectorSubPath;
     CoreAnsx cacheSubPath;
-    CoreAnsx veltaSubPath;             // program archives, ".V2S"
-    CoreAnsx veltaPluginSubPath;       // plug-in descriptors
-    CoreAnsx veltaPluginPath = "0";    // a complete folder with more of them; "0" for none
-    bool wholeCategories = false;      // otherwise they are cut to three letters
-    bool cached = false;               // keeps what programs are, so that the next start needn't read them
-    bool secondLevel = false;          // keeps all of that in one file, too
-    bool cacheRows = false;            // the cache's files hold rows instead of XML
-    int compactionThreshold = 0;       // how many outdated rows that one file may hold
+    CoreAnsx veltaSubPath;             // folder of the program archives, ".V2S"
+    CoreAnsx veltaPluginSubPath;       // folder of the plug-in descriptors
+    CoreAnsx veltaPluginPath = "0";    // full path of another folder of plug-in descriptors, or "0"
+    bool wholeCategories = false;      // whether categories stay whole; if not, they are cut to three letters
+    bool cached = false;         // whether there is a cache, so that the next start needn't read all programs
+    bool secondLevel = false;    // whether the cache also has a single file with all programs
+    bool cacheRows = false;      // whether the cache's files hold rows instead of XML
+    int compactionThreshold = 0;    // largest number of outdated rows in the file of the second level
 
-    CoreAnsx category(const CoreAnsx& text) const;    // as slots hold it: trimmed, upper case, cut
-    std::array<CoreAnsx, 3> categoriesOf(const CoreNode& program) const;    // the same, all of them
+    // Returns a category as slots hold it: trimmed, in upper case, and cut unless `wholeCategories` is set.
+    CoreAnsx category(const CoreAnsx& text) const;
+    std::array<CoreAnsx, 3> categoriesOf(const CoreNode& program) const;
 };

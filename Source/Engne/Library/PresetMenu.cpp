@@ -15,9 +15,9 @@ CoreAnsx keyOf(const CoreAnsx& category)
     return category.Trim().UpperCase();
 }
 
-// The dump's categories, and below them their programs, by key.
+// A node of the menu that dump writes: a program, or a category with its subcategories and programs.
 struct Branch {
-    CoreAnsx title;    // of a program its label
+    CoreAnsx title;    // a category's title, or a program's label
     bool isProgram = false;
     std::multimap<CoreAnsx, Branch> branches;
 };
@@ -50,7 +50,7 @@ void PresetMenu::build(SlotTable& slots, bool keepCase, Type type)
 {
     nodes.resize(1);
     nodes[0].children.clear();
-    std::map<std::pair<int, CoreAnsx>, int> categories;    // by parent and key
+    std::map<std::pair<int, CoreAnsx>, int> categories;    // node of each category, by parent and key
     slots.forEachProgram([&](int slot, const CoreMelc& program) {
         int parent = 0;
         for (const CoreAnsx& category : program.categories) {

@@ -40,7 +40,8 @@ CoreAnsx ProgramCache::entryFile(const CoreAnsx& programFile) const
     return folder + programName(programFile) + extension();
 }
 
-// Libraries in one folder may cut categories or not.
+// Libraries that share a cache folder may differ in whether they shorten categories. So there are two index
+// files.
 CoreAnsx ProgramCache::indexFile() const
 {
     return folder + (setup.wholeCategories ? "~index-whole" : "~index");
@@ -73,7 +74,7 @@ std::optional<CoreMelc> ProgramCache::find(const ProgramEntry& asked, FileFinder
     program->cachedFile = place.item == "" ? place.file : place.item;
     program->vectorSubPath = asked.vectorSubPath;
     program->patch = asked.patch;
-    program->vendor = "";    // known once the program itself is read
+    program->vendor = "";    // the vendor is only known when the program itself is read
     return program;
 }
 

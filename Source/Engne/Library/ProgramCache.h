@@ -8,56 +8,66 @@
 #include <memory>
 #include <unordered_map>
 
-// What programs are, kept from one start to the next so that a library opens without reading them.
+// Keeps the names, categories and files of programs from one start to the next, so that a library opens
+// without reading the programs.
 //
-// One file, the index, holds every entry, with time and size of the file that it was made from. A program is
-// looked for in its folder first: an entry counts only for the very file that would be read now. The other
-// files in the cache folder tell the same to others: one for each program, named like it, and the second
-// level, which is one for all. There are two forms of these: XML, and rows of text. Whoever removes a
-// program's file has it read again.
+// One file, the index, holds every entry, with the time and the size of the program file that the entry was
+// made from. An entry only counts if that file is the one that would be read now, and hasn't changed. So each
+// program is first looked for in the folders.
+//
+// The other files in the cache folder are for other software: one file for each program, with the program's
+// name, and the second level, one file for all programs. These files have two forms: XML, and rows of text.
+// If somebody removes a program's cache file, the library reads that program again.
+//
+// CoreMmry calls this class while it holds its lock.
 class ProgramCache {
 public:
     explicit ProgramCache(const LibrarySetup& setup)
         : setup(setup), folder(setup.dataPath + setup.cacheSubPath)
     {
     }
-    static std::unique_ptr<ProgramCache> make(const LibrarySetup& setup);    // and its folder
+    // Makes a cache in the form that the setup asks for, and creates the cache folder.
+    static std::unique_ptr<ProgramCache> make(const LibrarySetup& setup);
     virtual ~ProgramCache() = default;
 
-    // What it knows of the program that is asked for, with that entry's own patch and vector sub-path.
+    // Returns what the cache knows of a program, with the patch and the vector sub-path of `asked`. Returns
+    // nothing if the program's file has to be read.
     std::optional<CoreMelc> find(const ProgramEntry& asked, FileFinder& finder);
-    void keep(const CoreMelc& program, FileFinder& finder);    // if it was read from a file
-    void forget(const CoreMelc& program, FileFinder& finder);
-    void save();    // writes what changed since
+    // Adds or replaces a program's entry, if the program was read from a file.
+    void keep(const CoreMelc& program, FileFinder& finder);
+    void forget(const CoreMelc& program, FileFinder& finder);    // removes the entry and the cache file
+    void save();                                                 // writes the changes to the cache's files
 
-    // The second level as rows is a log that grows with the entries. At the start it is written anew when it
-    // holds too many that are outdated.
+    // If the cache's files hold rows, the second level is a log that grows with each new entry. tidyLog,
+    // called at the start, writes the log anew if too many of its rows are outdated, or if some rows are
+    // missing.
     virtual void tidyLog() {}
-    // As XML it is written as a whole, once a scan has been made.
+    // If the cache's files hold XML, save writes the second level as a whole, once a scan has been made.
     void scanned() { hasScanned_ = true; }
     bool hasScanned() const { return hasScanned_; }
 
 protected:
     virtual const char* extension() const = 0;
-    virtual CoreAnsx written(const CoreMelc& program) const = 0;    // as an entry's text
+    virtual CoreAnsx written(const CoreMelc& program) const = 0;    // returns an entry's text
     virtual CoreAnsx fileContent(const CoreAnsx& entry) const = 0;
-    virtual void added(const CoreMelc& /*program*/) {}    // to the entries
+    virtual void added(const CoreMelc& /*program*/) {}
     virtual void saveSecondLevel() {}
 
-    std::map<CoreAnsx, const CoreMelc*> byName();    // in upper case
+    std::map<CoreAnsx, const CoreMelc*> byName();    // returns the entries by program name, in upper case
     CoreAnsx indexFile() const;
 
     const LibrarySetup setup;
     const CoreAnsx folder;
 
 private:
-    using Entries = std::unordered_map<std::string, CoreMelc>;    // by the place of its file
-    Entries& entries();    // reads the index when it is first asked for
+    using Entries = std::unordered_map<std::string, CoreMelc>;    // entries by the path of the program's file
+    Entries& entries();    // returns all entries; the first call reads the index
     CoreAnsx entryFile(const CoreAnsx& programFile) const;
 
     std::optional<Entries> known;
-    bool changed = false;    // since the index was written
+    bool changed = false;    // whether entries have changed since the index was written
     bool hasScanned_ = false;
 };
 
-CoreAnsx cacheName(const CoreMelc& program);    // without folder and extension, in upper case
+// Returns the name of the program file in upper case, without folder and extension.
+CoreAnsx cacheName(const CoreMelc& program);

@@ -2,21 +2,24 @@
 
 #include "CoreAnsx.h"
 
-// A program as a setup lists it.
+// A program as it is listed in a setup (see SetupDocument).
 struct ProgramEntry {
-    CoreAnsx file;                   // below the program sub-path; may lack its extension
-    CoreAnsx vectorSubPath = "0";    // for a program in an archive, the path of its folder there: "KITS.V2S/"
+    CoreAnsx file;    // path below the program sub-path; the extension may be missing
+    // Sub-path of the program's vector files. For a program in an archive, this is the archive and the folder
+    // in it: "KITS.V2S/".
+    CoreAnsx vectorSubPath = "0";
     CoreAnsx patch = "0";
 };
 
-constexpr const char* pluginExtension = ".VLP";    // of a descriptor's name in the library; its file is XML
+constexpr const char* pluginExtension = ".VLP";    // extension of plug-in descriptors; their files are XML
 
 // Program files end with ".XML", ".V2P" or ".VLP". Other dots belong to the name: "Amp 1.5" has no extension.
-CoreAnsx programExtension(const CoreAnsx& file);    // in upper case; empty without one
-CoreAnsx withoutFolders(const CoreAnsx& file);      // there are no drives: "A:Clean" is a name
-CoreAnsx programName(const CoreAnsx& file);         // without folders and extension
+CoreAnsx programExtension(const CoreAnsx& file);    // returns the extension in upper case; empty without one
+CoreAnsx withoutFolders(const CoreAnsx& file);      // removes folders, but no drive: "A:Clean" is a name
+CoreAnsx programName(const CoreAnsx& file);         // returns the name without folders and extension
 CoreAnsx withoutProgramExtension(const CoreAnsx& file);
 
-// The archive that such a vector sub-path names, "KITS.V2S", and the folder in it. Empty when it names none.
+// archiveOf returns the archive that a vector sub-path names, such as "KITS.V2S"; folderInArchive returns the
+// folder within that archive. Both return an empty text if the path names no archive.
 CoreAnsx archiveOf(const CoreAnsx& vectorSubPath);
 CoreAnsx folderInArchive(const CoreAnsx& vectorSubPath);

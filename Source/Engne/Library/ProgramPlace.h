@@ -5,24 +5,26 @@
 #include "LibrarySetup.h"
 #include "ProgramEntry.h"
 
-// Where the files of a library lie, as their folders list them now.
+// These functions find the files of a program library in its folders.
 
-// The path in the first data path that has such a file; empty when none has.
+// Returns the full path of a file in the first data path that has it; empty if no data path has it.
 CoreAnsx findInDataPaths(const LibrarySetup& setup, const CoreAnsx& subPath, const CoreAnsx& file,
                          FileFinder& finder);
 
-// The file's name with its extension: a packed program comes before a plain one. Those of a library over an
-// archive are packed.
+// Returns a program file's name with its extension. If `file` has no extension, it gets that of a packed
+// program if there is such a file, and otherwise that of a plain program. With `overArchive`, the library
+// reads from an archive, where all programs are packed.
 CoreAnsx fullFileName(const LibrarySetup& setup, const CoreAnsx& file, bool overArchive, FileFinder& finder);
 
 struct ProgramPlace {
-    CoreAnsx file;    // of the program, or the archive that holds it; empty when there is none
-    CoreAnsx item;    // its name in that archive, or else empty
+    CoreAnsx file;    // the program's file, or the archive that holds the program; empty if neither exists
+    CoreAnsx item;    // path of the program within the archive; empty if the program has a file of its own
 };
-// `programFile` is the full name.
+// Returns where a program lies. `programFile` includes the extension.
 ProgramPlace placeOf(const LibrarySetup& setup, const CoreAnsx& programFile, const CoreAnsx& vectorSubPath,
                      FileFinder& finder);
 
-// The number of a packed program's document in its archive, or -1. It is named like the file. Its folder
-// differs when the archive was made elsewhere, and its name when somebody has renamed the file.
+// Returns the number of the item that holds the document in a packed program file, or -1. The item usually
+// has the name of the program file. But its folder differs if the file was packed elsewhere, and its name if
+// somebody has renamed the file.
 int programItem(const CoreFsys& packed, const CoreAnsx& programFile);

@@ -11,7 +11,7 @@ namespace {
 constexpr const char* archivedCategory = "VTU";
 constexpr const char* pluginCategory = "VTP";
 
-// The library's names may be in capitals; people know the file by its own.
+// Returns a file's name with the letter case that it has on disk. The library's own names may be in capitals.
 CoreAnsx asListed(const CoreAnsx& path, const CoreAnsx& otherwise, FileFinder& finder)
 {
     const std::string found = finder.listed(path);
@@ -71,7 +71,7 @@ try {
     if (program.vectorFile == "0")
         program.vectorFile = program.programFile;
     return std::move(program);
-} catch (const CoreAnsx& why) {    // malformed, or no memory
+} catch (const CoreAnsx& why) {    // the file is malformed, or memory is short
     const CoreAnsx file = fullFileName(setup, entry.file, overArchive, session.finder);
     const CoreAnsx path = findInDataPaths(setup, setup.programSubPath, file, session.finder);
     CoreLog_::logfl(asListed(path, file, session.finder) + ": " + why, 1);
@@ -97,7 +97,8 @@ bool ProgramReader::readDescriptor(Request& request) const
     return true;
 }
 
-// From a data path, from the archive that the entry names, or from the one that it came from before.
+// Reads a packed program from a data path, from the archive that the entry names, or from the archive of the
+// program that the slot held before.
 bool ProgramReader::readPacked(Request& request) const
 {
     const LibrarySetup& setup = request.setup;
@@ -169,7 +170,7 @@ bool ProgramReader::readPlain(Request& request) const
     program.cachedFile = request.find(request.setup.programSubPath, program.programFile);
     if (program.cachedFile != "") {
         program.source = request.session.finder.stampOf(program.cachedFile);
-        // People's editors write UTF-8 without saying so.
+        // The text can be UTF-8 without a declaration, as text editors write it.
         if (const auto text = readFile(request.session.finder.existingPath(program.cachedFile)))
             document->getfc(fromUtf8(*text));
     } else if (overArchive && files->exstf(relative)) {

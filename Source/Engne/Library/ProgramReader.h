@@ -6,7 +6,8 @@
 #include "LibrarySetup.h"
 #include "ProgramEntry.h"
 
-// What is kept while many programs are read in one go: the folders' names, and the archive opened last.
+// Data that is kept while many programs are read in one go: the folders' lists of names, and the last
+// archive.
 struct ReadingSession {
     FileFinder finder;
     CoreAnsx archivePath;
@@ -14,17 +15,20 @@ struct ReadingSession {
     CoreSptr<CoreFsys> archive;
 };
 
-// Finds a program's file in the data paths and archives of a library, and reads what a slot holds of it.
+// Finds a program's file in the data paths and archives of a library, and reads what the program's slot has
+// to hold. CoreMmry calls this class while it holds its lock.
 class ProgramReader {
 public:
-    // Programs that `preferredFiles` holds come from there. `overArchive`: the others come from `files`.
+    // Programs that `preferredFiles` contains are always read from there. With `overArchive`, all others are
+    // read from the archive `files`.
     ProgramReader(CoreSptr<CoreFsys> files, CoreSptr<CoreFsys> preferredFiles, bool overArchive)
         : files(std::move(files)), preferredFiles(std::move(preferredFiles)), overArchive(overArchive)
     {
     }
 
-    // The new record of a slot that is as `before`; nothing when there is no such program. A setup in place
-    // of a program is one too, and may name its category: "[Mastering] Bank".
+    // Returns the new contents of a slot that now contains `before`, or nothing if the program can't be read.
+    // A setup can stand in place of a program. With `categoryInBrackets`, the setup gets its category from
+    // its name: "[Mastering] Bank".
     std::optional<CoreMelc> read(const LibrarySetup& setup, const ProgramEntry& entry, const CoreMelc& before,
                                  bool categoryInBrackets, ReadingSession& session) const;
 

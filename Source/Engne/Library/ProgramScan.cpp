@@ -10,8 +10,8 @@
 
 namespace {
 
-// Found programs by their names in upper case, and whether each is a packed file; those in archives have the
-// archive as their folder.
+// The names of found programs, in upper case, and whether each program is a packed file. Programs in archives
+// have the archive as their folder.
 using Found = std::map<CoreAnsx, bool>;
 
 CoreArry<CoreAnsx> filesIn(const CoreAnsx& folder, const CoreAnsx& extension)
@@ -31,7 +31,8 @@ CoreArry<CoreAnsx> loggedFilesIn(const CoreAnsx& folder, const CoreAnsx& extensi
     return names;
 }
 
-// Of several programs of one name a packed one counts, or else that of the earliest folder.
+// Finds the programs in a folder. If several folders have a program of the same name, a packed file counts,
+// or else the file in the folder that is searched first.
 void findPrograms(const CoreAnsx& folder, Found& found)
 {
     Found here;

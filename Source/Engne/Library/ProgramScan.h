@@ -6,7 +6,7 @@
 #include <set>
 #include <vector>
 
-// The programs, archived programs and plug-in descriptors that lie in the library's folders, as a setup lists
-// them: sorted, and without those that are known. Known names are the keys of files without folder and
-// extension.
+// Returns the programs, archived programs and plug-in descriptors that lie in the library's folders, sorted,
+// and without known programs. `knownNames` are the known programs' file names without folder and extension,
+// as fileKey returns them.
 std::vector<ProgramEntry> scanPrograms(const LibrarySetup& setup, const std::set<std::string>& knownNames);

@@ -7,12 +7,13 @@
 
 namespace {
 
-// Where several programs have one number, the slots of saved sessions follow from this very exchange.
+// Don't sort in any other way: saved sessions rely on the order that these exchanges give to programs with
+// equal numbers.
 void sortBySequence(std::vector<SetupDocument::Program>& programs)
 {
     if (std::ranges::is_sorted(programs, {}, &SetupDocument::Program::sequence))
         return;
-    std::vector<std::pair<int, size_t>> order;    // numbers and places
+    std::vector<std::pair<int, size_t>> order;    // `sequence` and index of each program
     for (size_t place = 0; place < programs.size(); ++place)
         order.emplace_back(programs[place].sequence, place);
     for (size_t i = 0; i < order.size(); ++i)
@@ -50,7 +51,8 @@ std::vector<SetupDocument::Program> SetupDocument::programsOf(const CoreNode& se
         Program& program = programs.emplace_back();
         program.sequence = element.getli("SEQUENCE");
         program.load = element.getlb("LOAD");
-        program.entry.file = fromUtf8(element.getls("FILENAME").str());    // a scan has it from the disk
+        // Scans write file names as they are on disk, which can be UTF-8.
+        program.entry.file = fromUtf8(element.getls("FILENAME").str());
         program.entry.vectorSubPath = CoreNode::gtnls(&element, "VECTORSUBPATH", "0");
         if (element.exslc("PATCH")) {
             CoreXml_ patch;

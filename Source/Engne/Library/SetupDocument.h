@@ -5,20 +5,21 @@
 
 #include <vector>
 
-// A library setup: a `SETUP` element with a `PROGRAM` for each program.
+// An XML document that lists the programs of a library: a `SETUP` element with a `PROGRAM` for each program.
 class SetupDocument {
 public:
     struct Program {
         ProgramEntry entry;
-        int sequence = 0;     // its place, or the number of its slot
-        bool load = false;    // is to be loaded at the start
+        int sequence = 0;     // place in the list, or the number of the program's slot
+        bool load = false;    // whether the program is loaded at the start
     };
 
     SetupDocument() { document.bldrt("SETUP"); }
     void add(int sequence, const ProgramEntry& program);
     const CoreXml_& xml() const { return document; }
 
-    static std::vector<Program> programsOf(const CoreNode& setupElement);    // in the order of their numbers
+    // Returns the programs of a `SETUP` element in the order of `sequence`.
+    static std::vector<Program> programsOf(const CoreNode& setupElement);
 
 private:
     CoreXml_ document;

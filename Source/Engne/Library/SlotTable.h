@@ -3,8 +3,9 @@
 #include "CoreArrd.h"
 #include "CoreMelc.h"
 
-// The slots of a library, in banks of 100. Looking at a slot makes the table reach it, and the table never
-// shrinks. Numbers come from texts and properties, so everything that is no slot number has no slot.
+// The slots of a program library, in banks of 100. The table grows when a slot behind its end is asked for,
+// and never shrinks. Slot numbers come from texts and properties, and can be invalid: `at` then returns null.
+// CoreMmry calls this class while it holds its lock.
 class SlotTable {
 public:
     static constexpr int bankSize = 100;
@@ -13,19 +14,19 @@ public:
 
     static bool isSlot(int number) { return number >= 0 && number <= lastSlot; }
     CoreMelc* at(int slot) { return isSlot(slot) ? &slots[slot] : nullptr; }
-    CoreMelc* program(int slot)    // null for a free one, too
+    CoreMelc* program(int slot)    // returns null for invalid numbers and free slots
     {
         CoreMelc* found = at(slot);
         return found && found->valid ? found : nullptr;
     }
     int size() const { return static_cast<int>(slots.size()); }
 
-    int nextFree(int from);    // the first free slot from there on; -1 when there is no room
+    int nextFree(int from);    // returns the first free slot from `from` on, or -1
     void reset(int bank);      // frees the slots of a bank
-    void reset();              // of all banks, which are whole afterwards
+    void reset();              // frees all slots, and extends the table to whole banks
 
     template <class Action>
-    void forEachProgram(Action action)    // with the slot number and its record
+    void forEachProgram(Action action)    // calls `action` with each program's slot number and record
     {
         for (int slot = 0; slot < size(); ++slot)
             if (CoreMelc* found = program(slot))
@@ -33,7 +34,7 @@ public:
     }
 
     template <class Test>
-    int find(Test test)    // the first program that passes it, or -1
+    int find(Test test)    // returns the slot of the first program that passes the test, or -1
     {
         for (int slot = 0; slot < size(); ++slot)
             if (const CoreMelc* found = program(slot); found && test(*found))

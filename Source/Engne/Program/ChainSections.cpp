@@ -1,6 +1,7 @@
 #include "ProgramSections.h"
 
-// What stands around the convolution. None of it changes while the program runs, so nothing goes back.
+// Readers for the units before and behind the convolution. The settings of these units don't change while the
+// program runs, so a save doesn't write them.
 
 namespace {
 
@@ -27,7 +28,7 @@ void readClipper(CoreProg& program, const CoreNode& element, const char* tag, Co
         bool chosen = false;
         keys.not0((CoreAnsx("RAW") + number++).c_str(), chosen);
         if (chosen)
-            settings.measured = &raw;    // is loaded later
+            settings.measured = &raw;    // the data of the RAW section is loaded later
     }
     clipper.setvl(settings);
 }
@@ -67,7 +68,7 @@ void readBlenders(CoreProg& program, const CoreNode& element)
     int& lastActive = program.lastActive.blenders;
     readFamily(program, element, "BLENDER", blenders, lastActive, readBlender);
     SectionKeys unnumbered = openSection(program, element, "BLENDER");
-    if (unnumbered.exists()) {    // then it is the first one
+    if (unnumbered.exists()) {    // BLENDER means the same as BLENDER1
         readBlender(blenders[0], unnumbered);
         lastActive = std::max(lastActive, 0);
     }

@@ -22,7 +22,7 @@ void CoreProg::uload()
     sectionCount = 0;
     aBlock.present = false;
 
-    for (CoreRfun& unit : units.rawFunctions) {    // before the data that they read goes
+    for (CoreRfun& unit : units.rawFunctions) {    // raw functions still point to data that is deleted next
         for (int list = 0; list < CoreRfun::iCsupportedraws; ++list)
             unit.setvl(list, {});
         unit.chckv();

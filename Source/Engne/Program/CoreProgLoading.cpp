@@ -3,7 +3,7 @@
 
 namespace {
 
-// Calls `act` with each of the mix controls and its key. The ninth and tenth may be gains instead.
+// Calls `act` with each mix control and its key. Leaves out controls 9 and 10 if they are gains.
 template <class Do>
 void forMixControls(CoreProg& program, Do act)
 {

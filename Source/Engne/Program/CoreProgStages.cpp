@@ -12,7 +12,7 @@ auto* presentAt(Sections& sections, int index)
     return section && section->present ? section : nullptr;
 }
 
-// What a stage of a section answers, 0 when there is none.
+// Returns the result of `answer` for a stage of a section, or 0 if there is no such stage.
 template <class Answer>
 long ofStage(const std::vector<CoreProg::CoreHloc>& sections, int index, int stage, Answer answer)
 {
@@ -35,7 +35,8 @@ void forResponses(const CoreProg::CoreHloc& section, Do act)
 
 }
 
-// It goes on where the direct stage of the first section ends.
+// Returns the section with the rest of a hybrid first section: its responses go on where the direct stage of
+// the first section ends.
 CoreProg::CoreHloc* CoreProg::hybridRest()
 {
     return settings.forceHybrid && sections[restNumber()].present ? &sections[restNumber()] : nullptr;
@@ -56,7 +57,7 @@ bool CoreProg::setnp(CoreHloc& section, int direct, int blocks)
     }
     first.length = CoreButl::setmn(first.length, 4);
     second.length = std::max(first.length, second.length);
-    if (section.bufferLength > 0) {    // loaded responses stay as long as they are
+    if (section.bufferLength > 0) {    // loaded responses can't get longer
         const int room = CoreButl::toint(section.bufferLength);
         first.length = std::min(first.length, room - room % 4);
         second.length = std::min(second.length, room);
@@ -145,7 +146,7 @@ bool CoreProg::setod(short index, short stage, long length)
         return false;
     try {
         makeRoom(*section);
-    } catch (...) {    // the old room is still there
+    } catch (...) {    // memory is short, and the buffers still have their old lengths
         section->stages = stages;
         section->block = block;
         section->paddedLength = paddedLength;

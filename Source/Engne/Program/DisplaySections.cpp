@@ -24,7 +24,7 @@ void displayKeys(SectionKeys& keys, Displayed& parameter)
     parameter.inputs.list(keys);
 }
 
-// The one key whose "0" counts.
+// Returns whether a parameter is visible. In other keys, "0" means "no value", but here it means "no".
 bool isVisible(const CoreNode& section)
 {
     const CoreNode* visible = section.getcd("VISIBLE");
@@ -45,7 +45,8 @@ CoreAnsx nameOf(bool kernii, int number)
 
 }
 
-// The user can move a parameter to another place. It keeps its number, which others are bound to.
+// Reads the parameters on the display. The user can move a parameter to another place, but the parameter
+// keeps its number, as other units are bound to that number.
 void readDisplay(CoreProg& program, const CoreNode& element)
 {
     auto& units = program.units.displayed;
@@ -56,8 +57,8 @@ void readDisplay(CoreProg& program, const CoreNode& element)
     if (!display)
         return;
 
-    std::map<int, int> places;                 // by number
-    for (const bool kernii : {false, true})    // the second kind wins
+    std::map<int, int> places;                 // place of each parameter, by its number
+    for (const bool kernii : {false, true})    // KERNIIPRM1 replaces PRM1, and so on
         for (const CoreSptr<CorePrm_>& unit : units) {
             SectionKeys keys = openSection(program, *display, nameOf(kernii, unit->number));
             if (!keys.exists())
@@ -71,7 +72,8 @@ void readDisplay(CoreProg& program, const CoreNode& element)
     });
 }
 
-// Every section moves to the end when it is written, or the next save would find it in another place.
+// Writing a section moves it to the end of its parent. So DISPLAY and all its sections are moved, changed or
+// not: otherwise the next save would find them in another order.
 void CoreProg::chgpt(CoreNode& document)
 {
     CoreNode& program = document.make({"PROGRAM"});

@@ -48,7 +48,8 @@ void envelopeKeys(SectionKeys& keys, CoreEnv_::Settings& envelope)
         curve.truncated(stages[i], envelope.curves[i]);
 }
 
-// Without a section a unit is off. Setting it doesn't switch it off.
+// Switches a unit off, which new settings alone don't do. Then configures the unit if the program has a
+// section for it.
 template <class Unit, class List>
 void read(Unit& unit, SectionKeys& keys, List list)
 {
@@ -78,7 +79,8 @@ void CoreProg::chgdy(CoreNode& document)
 {
     writeFamily(document, "DNM", units.dynamics, rate, [](CoreDynm& unit, SectionKeys& keys) {
         CoreDynm::Settings settings = unit.settings();
-        if (settings.rationame == "")    // an expander is known by having one
+        // Write an expander's ratio key even without a source: a load recognises the expander by that key.
+        if (settings.rationame == "")
             settings.rationame = settings.expander ? DataSrce::sCoff : "";
         dynamicsKeys(keys, settings);
     });

@@ -63,7 +63,8 @@ void followerKeys(SectionKeys& keys, CoreEnvf::Settings& follower, bool usuallyS
     keys.source("RELEASESOURCE", follower.releasename);
 }
 
-// The last four followers are there for the side chain, unless the setup rules it out.
+// Returns whether a follower listens to the side chain by default. The last four followers do, unless the
+// setup disables the side chain.
 bool usuallySideChain(const CoreProg& program, int index)
 {
     return index >= 4 && !program.setup.disableSideChain;
@@ -95,13 +96,13 @@ void readFollowers(CoreProg& program, const CoreNode& element)
                        follower.setvl(readFollower(program, keys, sideChain));
                        if (program.setup.disableFollowers)
                            lastActive = 0;
-                   } else if (sideChain && firstKeys.exists()) {    // ready for the user to switch it on
+                   } else if (sideChain && firstKeys.exists()) {    // stays off until the user switches it on
                        CoreEnvf::Settings settings = readFollower(program, firstKeys, true);
                        settings.exponent = FollowerType::off;
                        follower.setvl(settings);
                    } else {
                        follower.setvl();
-                       follower.settings().rate = program.rate;    // the user can switch it on
+                       follower.settings().rate = program.rate;    // needed once the follower is switched on
                    }
                });
     lastActive = static_cast<int>(std::min<long>(lastActive, program.settings.moreFollowers + 5L));

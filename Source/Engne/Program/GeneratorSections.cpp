@@ -62,7 +62,7 @@ void CoreProg::chglf(CoreNode& document)
 {
     writeFamily(document, "LFO", units.lfos, rate, [](CoreLfo_& lfo, SectionKeys& keys) {
         CoreLfo_::Settings settings = lfo.settings();
-        if (settings.shape == "")    // the program doesn't use it
+        if (settings.shape == "")    // the program doesn't use this LFO
             return;
         if (settings.ratename == "")
             settings.ratename = CoreButl::sCnull;

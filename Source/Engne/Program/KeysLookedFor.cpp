@@ -12,7 +12,7 @@ std::string withoutNumber(std::string name)
     return name;
 }
 
-// One letter is wrong, missing or too many, or two have changed places.
+// Returns whether one letter is wrong, missing or too many, or two neighbours have changed places.
 bool isSlip(std::string_view written, std::string_view meant)
 {
     const auto [different, other] = std::ranges::mismatch(written, meant);
@@ -45,7 +45,7 @@ void KeysLookedFor::add(const CoreAnsx& name)
 
 std::optional<KeysLookedFor::Slip> KeysLookedFor::firstSlip(const CoreNode& element) const
 {
-    constexpr size_t shortest = 3;    // that can be told from another word
+    constexpr size_t shortest = 3;    // shorter keys resemble too many words
     for (const CoreNode& child : element.getcn()) {
         const std::string name = withoutNumber(child.key());
         if (names.contains(name)) {

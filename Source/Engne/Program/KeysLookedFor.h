@@ -4,9 +4,9 @@
 
 #include <set>
 
-// A key that no reader looks for does nothing, and its author hears nothing of his mistake. While there is
-// one of these, it learns which keys are looked for on this thread. Those that are nearly called like one of
-// them, and aren't one, are slips; others without a reader may be there for somebody else.
+// Finds misspelt keys in a program file, which would otherwise be ignored without notice. As long as a
+// KeysLookedFor exists, it notes which keys its thread looks for. A key in the file counts as misspelt if it
+// differs from a noted key by a single typing error. Other unknown keys may be meant for another reader.
 class KeysLookedFor {
 public:
     KeysLookedFor();
@@ -14,13 +14,16 @@ public:
     KeysLookedFor(const KeysLookedFor&) = delete;
     KeysLookedFor& operator=(const KeysLookedFor&) = delete;
 
-    static void add(const CoreAnsx& name);    // to the one of this thread, if it has one
+    // Notes a key in this thread's KeysLookedFor, if there is one.
+    static void add(const CoreAnsx& name);
 
     struct Slip {
         CoreAnsx written, meant;
     };
+    // Returns the first misspelt key of an element or of its children.
     std::optional<Slip> firstSlip(const CoreNode& element) const;
 
 private:
-    std::set<std::string, std::less<>> names;    // without their numbers: those go further in some files
+    // Keys that were looked for, without digits: files may number keys higher than readers look.
+    std::set<std::string, std::less<>> names;
 };

@@ -5,29 +5,28 @@
 
 #include <algorithm>
 
-// The sections of a program file, in the order in which a load reads them. Each reader takes the `PROGRAM`
-// element and configures every unit of its family, also those that the file doesn't mention. What can change
-// while the program runs goes back by the operation of CoreProg beside it.
-
-void readHeader(CoreProg& program, const CoreNode& element);                         // chggl
-void readSettings(CoreProg& program, const CoreNode& element, bool mayForceRate);    // chggl, chgpr
+// Readers for the sections of a program file, in the order in which a load calls them. Each reader takes the
+// `PROGRAM` element and configures all units of a family, also units that the file doesn't mention. Users can
+// change some of these settings; the comments say which operation of CoreProg saves them.
+void readHeader(CoreProg& program, const CoreNode& element);                         // saved by chggl
+void readSettings(CoreProg& program, const CoreNode& element, bool mayForceRate);    // saved by chggl, chgpr
 void readClippers(CoreProg& program, const CoreNode& element);
 void readBlenders(CoreProg& program, const CoreNode& element);
 void readDelayer(CoreProg& program, const CoreNode& element);
-void readLfos(CoreProg& program, const CoreNode& element);    // chglf
+void readLfos(CoreProg& program, const CoreNode& element);    // saved by chglf
 void readRawFunctions(CoreProg& program, const CoreNode& element);
-void readFunctions(CoreProg& program, const CoreNode& element);    // chgfn
-void readFollowers(CoreProg& program, const CoreNode& element);    // chgef
-void readDynamics(CoreProg& program, const CoreNode& element);     // chgdy
-void readEnvelopes(CoreProg& program, const CoreNode& element);    // chgen
+void readFunctions(CoreProg& program, const CoreNode& element);    // saved by chgfn
+void readFollowers(CoreProg& program, const CoreNode& element);    // saved by chgef
+void readDynamics(CoreProg& program, const CoreNode& element);     // saved by chgdy
+void readEnvelopes(CoreProg& program, const CoreNode& element);    // saved by chgen
 void readAuxiliaries(CoreProg& program, const CoreNode& element);
 void readConnections(CoreProg& program, const CoreNode& element);
-void readDisplay(CoreProg& program, const CoreNode& element);      // chgpt
-void readResponses(CoreProg& program, const CoreNode& element);    // the trees of the H sections; chggl
+void readDisplay(CoreProg& program, const CoreNode& element);      // saved by chgpt
+void readResponses(CoreProg& program, const CoreNode& element);    // reads the H sections; saved by chggl
 void readABlock(CoreProg& program, const CoreNode& element);
-void readRaws(CoreProg& program, const CoreNode& element);    // the trees of the RAW sections
+void readRaws(CoreProg& program, const CoreNode& element);    // reads the RAW sections
 
-// What many units have: two inputs and the function that joins them.
+// Keys that many units have: two inputs and the function that joins them.
 struct JoinedInputs {
     CoreAnsx a, b, functionKey;
     void list(SectionKeys& keys)
@@ -38,14 +37,15 @@ struct JoinedInputs {
     }
 };
 
-// The keys of a section, which may not exist. The log gets what they say.
+// Logs the keys of an element. With `deeply`, also logs the keys of its children.
 void logKeys(const CoreNode& element, int indent, bool deeply);
+// Returns the keys of a section, which may not exist, and logs them.
 SectionKeys openSection(CoreProg& program, const CoreNode& parent, const CoreAnsx& name);
 
-// A family is an array of units whose sections are numbered from 1.
+// A family is an array of units of one kind. Their sections are numbered from 1: LFO1, LFO2 and so on.
 
-// Calls `read` with each unit and the keys of its section, which may not exist; runs at least the units that
-// the file has.
+// Calls `read` with each unit and the keys of its section, which may not exist. Raises `lastActive` to the
+// index of the last unit that has a section.
 template <class Units, class Read>
 void readFamily(CoreProg& program, const CoreNode& parent, const CoreAnsx& family, Units& units,
                 int& lastActive, Read read)
@@ -58,7 +58,8 @@ void readFamily(CoreProg& program, const CoreNode& parent, const CoreAnsx& famil
     }
 }
 
-// Calls `write` likewise, and replaces the sections of the program, but for those that stay empty.
+// Calls `write` with each unit and the keys of a new section. If the new section isn't empty afterwards, it
+// replaces the unit's section in the document.
 template <class Units, class Write>
 void writeFamily(CoreNode& document, const CoreAnsx& family, Units& units, int rate, Write write)
 {

@@ -13,30 +13,32 @@ struct ProgramHeader {
         name = newName;
         nameChanged = true;
     }
-    void setvf(const CoreAnsx& file)    // that belongs to the name as it is now
+    void setvf(const CoreAnsx& file)    // sets the vector file that belongs to the present name
     {
         vectorFile = file;
         nameChanged = false;
     }
 
     CoreAnsx name;
-    bool nameChanged = false;    // since the program was loaded, or got another vector file
+    bool nameChanged = false;    // the name has changed since the program was loaded, or since setvf
     CoreAnsx categories[3];
     CoreAnsx vendor, description;
-    CoreAnsx vectorFile = "0";                                  // none
-    CoreAnsx versionFrom = "0.0.000", versionTo = "9.9.999";    // of the engine
-    CoreAnsx routing = CoreButl::sCnull;
+    CoreAnsx vectorFile = "0";    // name of the vector file; "0" if there is none
+    // Versions of the engine that can run the program.
+    CoreAnsx versionFrom = "0.0.000", versionTo = "9.9.999";
+    CoreAnsx routing = CoreButl::sCnull;    // routing that the program asks for
 
-    // Carried for the processor
-    int elementNumber = -2;    // −1: the program has none; −2: there was no program yet
+    // The next members are only used by the processor.
+
+    int elementNumber = -2;    // number of the `TESSILELEMENT`; −1 without one, −2 before the first load
     CoreAnsx elementName, elementGroup;
 };
 
-// Each load starts from these defaults.
+// The settings of a program. Each load starts from these defaults.
 struct ProgramSettings {
     double gainPadIn = 1, gainPadOut = 1;
     double responseGain = 1;
-    double trimRaiseStep = 0;    // how fast trims may rise from call to call; 0: at once
+    double trimRaiseStep = 0;    // largest factor by which a trim can rise per call; 1 or less: no limit
 
     struct Feedback {
         double factor = 0;
@@ -47,44 +49,46 @@ struct ProgramSettings {
         double factor = 0;
         short type = 0;
         CoreAnsx source;
-        bool compensation = false;    // the wet sound gives way to it
+        bool compensation = false;    // the wet sound gets softer when the dry sound gets louder
     } dry;
     struct LookAhead {
         long time = 0, displacement = 0;
         CoreAnsx source = "ON";
     } lookAhead;
-    bool auxiliaries = false;    // the program has some
+    bool auxiliaries = false;    // whether the program has an AUX section
 
-    long programRate = -1;    // its own periods; none below 1
-    long kernelProgramRate = -1;
+    long programRate = -1;          // update period of the program; below 1: the setup's period
+    long kernelProgramRate = -1;    // period at which engines take up new responses; below 1: at each update
 
-    // How the responses are aligned
+    // How responses are aligned in time.
     struct Alignment {
         int version = 0;
         long offset = 0, offsetSamples = 0;
-        double balance = 0;
+        double balance = 0;    // weight of the right channel, 0 to 1
         double firstPeakThreshold = 0;
         bool train = false, jitter = false, firstPeak = false, hrtf = false, raw = false;
         bool operator==(const Alignment&) const = default;
     } alignment;
 
-    short sectionLimit = 0;    // of the H sections that run; none below 1
-    short smooth = -1;         // the curve between two kernels; −1: they change at once
+    short sectionLimit = 0;    // largest number of H sections that run; below 1: no limit
+    short smooth = -1;         // curve of the fade between two kernels; −1: kernels change at once
     bool forceBlockStage = false;
-    bool forceHybrid = false;    // the first section runs both stages, one after the other
+    bool forceHybrid = false;    // the first section convolves the beginning directly, and the rest in blocks
     bool forceMono = false;
     bool keepFileRate = false;
 
-    int moreFunctions = 0, moreFollowers = 0;    // that may run, beyond 12 and 6
+    int moreFunctions = 0, moreFollowers = 0;    // how many more than 12 functions and 6 followers can run
     enum BlenderPlacement { beforeMeters, beforeClipper, last } blenders = last;
     bool sideChainFilter = false;
 
-    // For the processor
+    // The next members are only used by the processor.
+
     uint8_t group = 0;
     bool disabled = false;
     bool softwareBypass = false;
     bool quadroRunning = false;
     bool invisibleThread = false;
     bool refreshPanel = false;
-    bool forceMemory = false, forceNoMemory = false;    // of the mix controls
+    // These two flags overrule the setup, which says whether a load keeps the positions of the mix controls.
+    bool forceMemory = false, forceNoMemory = false;
 };

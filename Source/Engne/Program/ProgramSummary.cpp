@@ -10,7 +10,8 @@ CoreAnsx programKey(const CoreAnsx& path)
     return CoreButl::getfn(path, true).UpperCase();
 }
 
-// The item that holds the program: the one of the file's own name, or else one whose name contains that.
+// Finds the document in a program file, which is an archive: the item with the file's own name, or else an
+// item whose name contains that name.
 struct ProgramItem {
     ProgramItem(const CoreSptr<CorePool>& pool, const CoreAnsx& path) : archive(pool)
     {
@@ -32,7 +33,7 @@ struct ProgramItem {
     CoreNode* program() { return number < 0 ? nullptr : document.getrt()->getcd("PROGRAM"); }
 
     CoreFsys archive;
-    int number = -1;    // none
+    int number = -1;    // number of the item in the archive; −1 if there is none
     CoreXml_ document;
 
 private:
@@ -41,7 +42,7 @@ private:
         try {
             const CoreNode* root = document.getfc(archive.ct2as(candidate));
             return root && root->exslc("PROGRAM");
-        } catch (const CoreAnsx&) {    // a sound, perhaps
+        } catch (const CoreAnsx&) {    // the item is no document, but perhaps a sound
             return false;
         }
     }

@@ -6,16 +6,17 @@
 
 #include <optional>
 
-// What a program file says of itself, read and changed without loading the program.
+// The name, categories and description in a program file. They can be read and changed without loading the
+// program.
 struct ProgramSummary {
     CoreAnsx name, categories[3], description;
-    CoreAnsx vectorFile;    // is only read
+    CoreAnsx vectorFile;    // name of the vector file; setni doesn't write it
 
-    // Nothing when the file holds no program.
+    // Reads the summary of a program file. Returns nothing if the file holds no program.
     static std::optional<ProgramSummary> getni(const CoreSptr<CorePool>& pool, const CoreAnsx& path);
 
-    // Writes it into the file, or into a copy at the new path when that isn't "0". May also merge a tree into
-    // the document. False when there is no program or the file can't be written.
+    // Writes the summary into the file at `path`, or into a copy at `newPath` unless that is "0". Also merges
+    // `changes` into the document. Returns false if the file holds no program, or can't be written.
     bool setni(const CoreSptr<CorePool>& pool, const CoreAnsx& path, const CoreNode* changes = nullptr,
                const CoreAnsx& newPath = "0") const;
 };

@@ -2,7 +2,7 @@
 
 namespace {
 
-// An array of units, which are numbered from 1.
+// Returns an array of units. `make` creates each unit from its number, which counts from 1.
 template <size_t count, class Make>
 auto numbered(Make make)
 {
@@ -33,7 +33,7 @@ CoreIfce::Settings controlSettings(int number, const ProgramUnits::Services& ser
                 .value = 1};
 
     CoreIfce::Settings mix{.label = CoreAnsx("Mix ") + number,
-                           .source = sources.getsc(CoreAnsx("MIX") + number),    // from 11 on there is none
+                           .source = sources.getsc(CoreAnsx("MIX") + number),    // no source from MIX11 on
                            .blink = services.blink};
     if (ninth || tenth)
         mix.heldPosition = 0.5;
@@ -54,7 +54,7 @@ ProgramUnits::ProgramUnits(const Services& services, bool ninthMix, bool tenthMi
       followers(numbered<8>([&](int n) {
           const auto output = [&](const char* family) {
               const CoreAnsx key = CoreAnsx(family) + n;
-              // The last followers have no sources for their times: nobody else reads those.
+              // The last followers write their times to sources of their own, which no other unit reads.
               return sources->isact(key) ? sources->getsc(key) : std::make_shared<CoreSrce>(key);
           };
           return CoreEnvf(services.pool, sources,

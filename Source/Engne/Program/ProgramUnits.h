@@ -15,16 +15,16 @@
 
 #include <array>
 
-// The units of a program: what moves, shapes and delays around the convolution. Every program has the same
-// ones, whatever its file says. They are built once and stay where they are; a load only configures them.
-// What a unit puts out is a source that every other can be bound to.
+// The units of a program, which modulate, shape and delay the sound around the convolution. Every program has
+// the same units, whatever its file says: units are built once, and a load only configures them. Each unit
+// writes its output to a source, which all other units can read.
 struct ProgramUnits {
     struct Services {
         CoreSptr<CorePool> pool;
-        CoreSptr<CoreVcsy> syncSlots;    // may be none
+        CoreSptr<CoreVcsy> syncSlots;    // may be null
         CoreSptr<CoreBlnk> blink;
     };
-    // The ninth and tenth control are gains, unless they are asked for as mix controls.
+    // Controls 9 and 10 are gains, unless `ninthMix` and `tenthMix` make them mix controls.
     ProgramUnits(const Services& services, bool ninthMix, bool tenthMix);
 
     CoreSptr<DataSrce> sources = std::make_shared<DataSrce>();
@@ -32,7 +32,7 @@ struct ProgramUnits {
     std::array<CoreLfo_, 4> lfos;
     std::array<CoreFun_, 24> functions;
     std::array<CoreRfun, 5> rawFunctions;
-    std::array<CoreSptr<CorePrm_>, 16> displayed;    // the user can exchange them
+    std::array<CoreSptr<CorePrm_>, 16> displayed;    // displayed parameters, in the order the user has chosen
     std::array<CoreEnvf, 8> followers;
     std::array<CoreDynm, 2> dynamics;
     std::array<CoreEnv_, 2> envelopes;
@@ -42,27 +42,28 @@ struct ProgramUnits {
     std::array<CoreBfun, 8> blenders, inputBlenders;
     CoreDlyx delayer;
 
-    std::array<CoreIfce, 128> controls;    // of the host and the panel
+    std::array<CoreIfce, 128> controls;    // controls that the host and the panel move
 
-    // The ninth and tenth control hold half of a gain: their middle changes nothing.
+    // Return the gains of controls 9 and 10, which have a gain of 1 in their middle.
     double inputGain() const { return 2 * controls[8].getvl(false, true); }
     double outputGain() const { return 2 * controls[9].getvl(false, true); }
 
-    // Inputs of the processor itself
+    // Values that sources control, and that the processor itself uses
+
     std::array<CoreParm, 16> auxiliaries;
     CoreParm feedback, dry, lookAhead;
     struct Trim {
-        CoreParm both, second;                  // of both channels
-        std::array<CoreParm, 2> eachChannel;    // left and right
+        CoreParm both, second;                  // two trims, each for both channels
+        std::array<CoreParm, 2> eachChannel;    // trims of the left and the right channel
 
-        double lastBoth = 1;    // what was given out, where steps are limited
+        double lastBoth = 1;    // factors that CoreProg returned last; they limit the next factors
         std::array<double, 2> lastOfEach{1, 1};
 
         bool eachActive() const { return eachChannel[0].actve() && eachChannel[1].actve(); }
     } inputTrim, outputTrim;
 };
 
-// The unit of that index, or null for one outside: callers pass on numbers that came over the network.
+// Returns the unit with that index, or null if there is no such unit: the index can come over the network.
 template <class Units>
 auto* unitAt(Units& units, int index)
 {

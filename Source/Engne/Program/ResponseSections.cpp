@@ -89,7 +89,7 @@ void readResponses(CoreProg& program, const CoreNode& element)
 
         if (i == 0 && program.settings.forceHybrid)
             plant(program.sections[program.restNumber()], tree.read(node));
-        keys.above0("FORCEOT2", section.forceBlockStage);    // a hybrid section keeps it for later
+        keys.above0("FORCEOT2", section.forceBlockStage);    // has no effect while the section is hybrid
         ++program.sectionCount;
     }
 }

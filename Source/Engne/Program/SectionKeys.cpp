@@ -33,7 +33,8 @@ void SectionKeys::write(const char* name, const CoreAnsx& value, const CoreAnsx&
     if (writing == ifNotAbsent && value == absent)
         return;
     target->delcn(name);
-    target->addcd(CoreNode(name, value == "0" && absent != "0" ? "0.0" : value));    // "0" is no value
+    // Write "0.0" in place of "0", which would mean "no value".
+    target->addcd(CoreNode(name, value == "0" && absent != "0" ? "0.0" : value));
 }
 
 void SectionKeys::text(const char* name, CoreAnsx& value, const CoreAnsx& absent, Writing writing)
@@ -47,7 +48,7 @@ void SectionKeys::text(const char* name, CoreAnsx& value, const CoreAnsx& absent
 void SectionKeys::source(const char* name, CoreAnsx& value, const CoreAnsx& absent, Writing writing)
 {
     text(name, value, absent, writing);
-    if (reads() && value == CoreButl::sCnull)    // how files say that there is none
+    if (reads() && value == CoreButl::sCnull)    // files write "NULL" for no source
         value = "";
 }
 

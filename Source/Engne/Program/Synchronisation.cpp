@@ -5,10 +5,10 @@
 
 namespace {
 
-// Signals are functions of the sample's number, so that none needs a copy.
+// In this file, a signal is a function from a sample's number to its value. So samples needn't be copied.
 
 template <class Signal>
-long peak(long count, Signal signal)    // the first of the largest values above 0; −1 when there is none
+long peak(long count, Signal signal)    // returns where the largest value above 0 first occurs, or −1
 {
     double largest = 0;
     long place = -1;
@@ -39,7 +39,7 @@ long firstAbove(long count, Signal signal, double partOfPeak)
     return -1;
 }
 
-// The peak of the first wave that exceeds the threshold, or an earlier one that is higher.
+// Returns the place of the highest peak up to the end of the first wave that exceeds the threshold.
 template <class Signal>
 long firstPeak(long count, Signal signal, double threshold)
 {

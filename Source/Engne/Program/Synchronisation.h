@@ -4,22 +4,23 @@
 
 #include <span>
 
-// Measured responses don't start at the same sample. Each has a sync point, mostly where its direct sound
-// peaks, and a load lays the responses of a section over each other there.
+// Finds the sync points of measured responses, which don't all start at the same sample. The sync point
+// mostly lies where the direct sound peaks. A load aligns the responses of a section by these points.
 struct SyncSearch {
     ProgramSettings::Alignment alignment;
-    double trainThreshold = 0;
-    bool positive = true;    // a response of the section is; otherwise all are searched inverted
+    double trainThreshold = 0;    // level whose first crossing is the sync point, if `alignment.train` is set
+    bool positive = true;    // whether any response peaks above 0; if not, responses are searched inverted
 
     struct Response {
-        std::span<const double> left, right;    // of one channel twice the same
-        int index = 0;                          // in its section
-        int displacement = 0;                   // samples, by which the program moves its point
+        std::span<const double> left, right;    // samples of the channels; equal if there is only one channel
+        int index = 0;                          // position in the section, from 0
+        int displacement = 0;                   // samples by which the program moves the sync point
     };
-    // −1 for silence. `firstPoint` is that of the section's first response.
+    // Returns the sync point, in samples; a silent response may have −1. `firstPoint` is the sync point of
+    // the section's first response.
     long synch(const Response& response, long firstPoint) const;
 
-    static bool inphs(std::span<const double> samples);    // do they lean to positive samples?
+    static bool inphs(std::span<const double> samples);    // returns whether the largest peak is positive
 
 private:
     long search(const Response& response, long firstPoint) const;

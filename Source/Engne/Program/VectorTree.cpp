@@ -10,10 +10,11 @@
 
 namespace {
 
-// A file can name itself, or others twice that do so again.
+// Limits of a tree's depth and number of vectors. Without limits, a vector file that names itself would never
+// end.
 constexpr int deepest = 64, most = 100'000;
 
-// Logs the tag when the work fails, and hands the failure on.
+// Calls `work`. If `work` throws, logs the tag and throws the tag.
 template <class Work>
 auto underTag(CoreAnsx tag, Work work)
 {

@@ -5,23 +5,23 @@
 #include "CoreVctr.h"
 #include "SectionKeys.h"
 
-// Reads the tree of vectors that an H or a RAW section describes. Its elements name files, which are loaded
-// later, or vectors; a vector can also stand in a file of its own.
+// Reads the tree of vectors (CoreVctr) that an H or a RAW section describes. The elements of a vector are
+// response files, which are loaded later, or further vectors. A vector can also stand in a file of its own.
 class VectorTree {
 public:
-    // Notes the names of all files that the tree needs.
+    // `fileNames` receives the names of all files that the tree needs.
     VectorTree(CoreFsys& files, CoreAnsx folder, int rate, std::vector<CoreAnsx>& fileNames)
         : files(files), folder(std::move(folder)), rate(rate), fileNames(fileNames)
     {
     }
     virtual ~VectorTree() = default;
 
-    // The vector of the section's `ELEMENT`. Every level of a tree that fails logs the key that it was
-    // reading, from the inside out; then it throws.
+    // Returns the vector of the section's `ELEMENT`. If that fails, every level of the tree logs the key that
+    // it was reading, from the inside out, and read throws.
     std::unique_ptr<CoreVctr> read(const CoreNode& section);
 
 protected:
-    // What only one kind of section has
+    // These operations read the keys that only one kind of section has, H or RAW.
     virtual void readMore(SectionKeys& common, CoreVctr::Settings& settings) = 0;
     virtual void readMore(SectionKeys&, CoreVctr::Control&) {}
     virtual std::unique_ptr<CoreVctr> make(const CoreVctr::Settings& settings,
@@ -38,11 +38,11 @@ private:
     const CoreAnsx folder;
     const int rate;
     std::vector<CoreAnsx>& fileNames;
-    CoreAnsx path;               // the last `FILEPATH`, also of the elements that follow
-    int depth = 0, count = 0;    // of vectors
+    CoreAnsx path;               // last `FILEPATH`, which also counts for the next elements
+    int depth = 0, count = 0;    // present depth, and number of vectors so far
 };
 
-// Gives a tree to the record of its section, which also lists its vectors, children first.
+// Puts a tree into a section, and lists all vectors of the tree there, children first.
 template <class Section>
 void plant(Section& section, std::unique_ptr<CoreVctr> tree)
 {
