@@ -1,18 +1,19 @@
 #include "CoreDdsp.h"
 
-// A setup of several chains that comes with a program. The program is a plug-in, and plays on the last chain.
+// A plug-in is a program that names a setup of several chains. The last chain loads it:
 //
 //     before    … , the chain with the plug-in
-//     after     the setup's chains, the chain with the plug-in: it makes no sound, but its controls go on
+//     after     the setup's chains, then the chain with the plug-in: silent, but its controls still move
 //
-// The state of all chains before can go along inside the plug-in's own document (doinc), to be restored when
-// the chains are there (gtinc):
+// doinc can store the state of all chains inside the plug-in's own document. gtinc takes that state out
+// again, to be restored when the new chains exist:
 //
 //     SETUP / SETUPn / SETUP / VELTAPLUGIN / VELTAINCEPTION / SETUP
 
 namespace {
 
-// The setup of the plug-in's own chain, within the state of all.
+// Returns the element `VELTAPLUGIN` of the plug-in's chain from the state of all chains, and the chain's
+// `number`. Returns null if there is no plug-in.
 CoreNode* pluginIn(CoreXml_& state, int& number)
 {
     CoreNode* setup = state.getrt() ? state.getrt()->getcd("SETUP") : nullptr;
@@ -80,7 +81,7 @@ void CoreDdsp::restore(const CoreAnsx& text, bool later, bool rebuild)
     setc2(chunk, hasPlugin ? chunk.plugin : -1, 0, 0, later);
 }
 
-// Chains that a routing document places. It may have come with a program of any of them.
+// The program of any chain may have brought a routing document, which places all chains.
 void CoreDdsp::placeByDocument()
 {
     if (!getbb(Property::hasRouting))
@@ -117,7 +118,7 @@ void CoreDdsp::acpld()
         syncSlots->clear();
         syncSlots->setso(chainAt(0).getbb(Property::syncOffset));
     }
-    next.clear();    // while blocks run again
+    next.clear();    // destroys the old chains; blocks run meanwhile
 
     if (!includes)
         return;
@@ -130,7 +131,6 @@ void CoreDdsp::acpld()
         restore(before.settc(), false, false);
 }
 
-// Creates and boots the chains of the setup that the program names.
 CoreRtng::Chains CoreDdsp::include(CorePrct& chain) const
 {
     const CoreAnsx path = chain.getbs(Property::slotSetup, At(chain.getbi(Property::program)));

@@ -4,16 +4,17 @@
 
 #include <filesystem>
 
-// The server's half. A request never harms the server: what arrived counts, not what it says about itself. A
-// refused one changes nothing, and is answered by a default value and an acknowledgement that says so.
+// The server's side of a link. No request can harm the server: the size of what has arrived counts, not the
+// size that the request states. A refused request changes nothing, and is answered by a default value and a
+// negative acknowledgement.
 
 namespace {
 
-// A request with its body on the channel.
+// How a request is served, once its header was read.
 struct Request {
     short code;
     CoreTrsp& (*body)(CorePtlc& channel);
-    void (*serve)(CoreDdst& engine, CorePtlc& channel);    // throws before it answers
+    void (*serve)(CoreDdst& engine, CorePtlc& channel);    // throws only before it answers
     void (*refuse)(CorePtlc& channel);
 };
 
@@ -24,7 +25,7 @@ void refuseWrite(CorePtlc& channel)
     channel.acknowledges(false);
 }
 
-// One property
+// Requests for one property
 
 template <CorePtlc::Value type>
 CoreTrsp& property(CorePtlc& channel)
@@ -77,7 +78,7 @@ constexpr auto trigger = [](CoreDdst& engine, CorePtlc&, const CorePtlc::Call& c
     engine.setbv(call.id, call.context(), call.chain);
 };
 
-// Many at once
+// Requests for many elements of a property at once
 
 template <CorePtlc::Table type, class Value, auto read>
 constexpr Request readsMany(short code)
@@ -112,7 +113,7 @@ constexpr Request readsMany(short code)
             }};
 }
 
-// A block is processed where it lies, in the message.
+// A block is processed in the message's own memory.
 
 void sendBlock(CorePtlc& channel)
 {
@@ -126,7 +127,8 @@ void processBlock(CoreDdst& engine, CorePtlc& channel)
     const CoreTrsp& block = channel.block;
     short channels = 0;
     short hostChannels = 0;
-    HostBlock host = {.plays = false};    // it doesn't come with the block: a sound tells
+    // Clients don't send whether the host's transport runs, so the program starts with the first sound.
+    HostBlock host = {.plays = false};
     block.getvl(Slot::frames, host.frames);
     block.getvl(Slot::replacing, host.outputs.replacing);
     block.getvl(Slot::level, host.level);
@@ -142,7 +144,7 @@ void processBlock(CoreDdst& engine, CorePtlc& channel)
     const auto samplesIn = [&](int row) { return block.length(Slot::samples + row) / width; };
     host.frames = std::min<long>(host.frames, std::min(samplesIn(0), samplesIn(1)));
     if (host.frames > 0) {
-        // An engine may play more channels than the client sent.
+        // The engine may read more channels than the client has sent. Such channels are silent.
         for (int row = 0; row < 4; ++row)
             host.inputs.rows[row] = samplesIn(row) >= host.frames ? block.getrf(Slot::samples + row)
                                                                   : channel.silence(row, host.frames * width);
@@ -209,7 +211,7 @@ void answerFile(CorePtlc& channel, const std::string& content, bool served)
     channel.answers(answer, served);
 }
 
-// Links are followed first.
+// Resolves symbolic links, so that none leads out of the folders that clients may read.
 std::string realPath(const CoreAnsx& path)
 {
     std::error_code missing;

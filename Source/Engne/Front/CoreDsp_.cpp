@@ -22,8 +22,8 @@ CoreDsp_::CoreDsp_(const CorePrcs::Services& services, const ProcessorSetup::Sou
 
 CoreDsp_::~CoreDsp_() = default;
 
-// The models' code runs on another machine where the setup names one, and here when one of its keys has
-// signed it.
+// The models' code runs on the server that the setup names. Without a server, the code runs here, if one of
+// the setup's keys has signed it.
 std::unique_ptr<CoreDlex> CoreDsp_::makeModels() const
 {
     CorePrcs& first = chainAt(0);
@@ -88,7 +88,7 @@ CoreDsp_::Graph CoreDsp_::inOrder(const CoreRtng::Chains& newChains) const
 
 CoreDsp_::Graph CoreDsp_::byDocument() const
 {
-    std::map<short, const Location*> placed;    // by their cells in the document
+    std::map<short, const Location*> placed;    // chains by the numbers of their cells in the document
     for (const auto& chain : chains)
         if (const short cell = chain->processor->getbh(Property::cell); cell >= 0)
             placed[cell] = chain.get();
@@ -108,7 +108,7 @@ void CoreDsp_::take(Graph& next)
     std::swap(graph, next);
 }
 
-// A chain without a row has its index for one, so that such chains play one after the other.
+// A chain without a row uses its index as its row, so that such chains play one after the other.
 CoreRtng::Placement CoreDsp_::placementOf(const Location& chain, int index)
 {
     CorePrct& processor = *chain.processor;

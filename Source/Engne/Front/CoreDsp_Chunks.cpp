@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-// The state of an engine is that of its first chain, with more in its `SETUP`:
+// The state of an engine is the state of its first chain, with these additions in the element `SETUP`:
 //
-//     MULTI                        how many chains there are
-//     SETUP2, SETUP3…              the states of the others, as elements or, when they have none, as text
-//     VELTAPLUGIN                  the same number, when the last chain includes the others
+//     MULTI                        number of chains
+//     SETUP2, SETUP3…              states of the other chains: as elements, or as text if they have none
+//     VELTAPLUGIN                  number of the last chain, if that chain includes the others
 //     META1…, POPUPMENU0…          texts of the engine itself
 //     CHUNKIGNORE                  the first chain has no state, but others have
 
@@ -17,7 +17,7 @@ CoreAnsx numbered(const char* name, int number)
     return CoreAnsx(name) + number;
 }
 
-// A state as an element of another one, and back.
+// enclosed turns a state into an element of another state, and disclosed turns it back.
 CoreNode enclosed(const CoreAnsx& name, const CoreAnsx& state)
 {
     CoreNode element(name, state);
@@ -25,7 +25,7 @@ CoreNode enclosed(const CoreAnsx& name, const CoreAnsx& state)
         CoreXml_ document;
         if (CoreNode* root = document.getfc(state))
             element.getcn() = std::move(root->getcn());
-    } catch (const CoreAnsx&) {    // it came like that from outside, and is kept for those who can read it
+    } catch (const CoreAnsx&) {    // a malformed state from outside is kept as text
     }
     return element;
 }
@@ -96,7 +96,7 @@ CoreDsp_::Chunk CoreDsp_::getmc(const CoreAnsx& text)
     chunk.parts = 1;
     try {
         chunk.document.getfc(text);
-    } catch (const CoreAnsx&) {    // the first chain says what it thinks of it
+    } catch (const CoreAnsx&) {    // malformed text: the first chain reports the error
         return chunk;
     }
     const CoreNode* setup = chunk.setup();
@@ -126,7 +126,8 @@ void CoreDsp_::setc2(const Chunk& chunk, int most, int firstPart, int firstChain
     if (parts < 1)
         parts = count();
 
-    // Chains that should have had a part but have none begin anew; the others stay as they are.
+    // The first chains, as many as there are parts, begin anew if they don't get a part. All others stay as
+    // they are.
     std::vector<CoreAnsx> states(count());
     std::fill_n(states.begin(), parts, CorePrcs::sCemptyxml);
     const CoreNode* setup = chunk.setup();

@@ -1,8 +1,9 @@
 #include "CoreDsp_Properties.h"
 #include "CoreRout.h"
 
-// Which chain a slider of the panel leads to. The skin names one for each slot of the slider; the first
-// slot's has an alternative for when the program there has no use for the slider.
+// These operations find the chain that a slider of the panel leads to. The skin names a chain for each slot
+// of the slider. For slot 0 it can also name an alternative, which counts if the first chain's program has no
+// use for the slider.
 
 bool CoreDsp_::uses(int chain, int control) const
 {
@@ -102,7 +103,7 @@ short CoreDsp_::Properties::sliderState(Engine& e, Property::Small id, const Con
     return e.chainAt(chain).getbh(id, &there);
 }
 
-// The last slot that leads somewhere answers.
+// Reads the text from the last slot that leads to a chain.
 CoreAnsx CoreDsp_::Properties::sliderText(Engine& e, Property::Text id, const Context& at)
 {
     const CoreRout& skin = *e.routing;
@@ -114,7 +115,6 @@ CoreAnsx CoreDsp_::Properties::sliderText(Engine& e, Property::Text id, const Co
     return e.chainAt(chain).getbs(id, &there);
 }
 
-// Does the host have to hear of it?
 bool CoreDsp_::Properties::hasMoved(Engine& e, int slider, int chain)
 {
     const At there(slider + e.displ(chain, slider));
@@ -136,7 +136,7 @@ double CoreDsp_::Properties::meterLevel(Engine& e, Property::Number id, const Co
 
 double CoreDsp_::Properties::followerLevel(Engine& e, Property::Number id, const Context& at)
 {
-    constexpr int levelMeters = 4;    // come first
+    constexpr int levelMeters = 4;    // number of meters before those of the followers
     const CoreRout& skin = *e.routing;
     const int meter = at.index + levelMeters;
     double level = CoreButl::dCdbmin;
@@ -168,7 +168,7 @@ void CoreDsp_::Properties::pressButton(Engine& e, Property::Whole id, int button
             e.chainAt(chain).setbi(id, button + skin.buttonDisplacement[button], at);
 }
 
-// A variable's name, then its value, which differs from chain to chain.
+// Writes the name of a variable, or its value. The skin can make the value differ from chain to chain.
 void CoreDsp_::Properties::writeVariable(Engine& e, Property::Text id, const CoreAnsx& text,
                                          const Context* at)
 {

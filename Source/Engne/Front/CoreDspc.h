@@ -5,8 +5,8 @@
 #include <cstdint>
 #include <deque>
 
-// What people do to the panel, on its way to the display: editor and host post messages from their threads,
-// and the display takes them in its next pass.
+// A queue of what users do on the panel, as messages to the display. The editor and the host add messages on
+// their threads, and the display takes them in its next pass.
 class CoreDspc {
 public:
     struct CoreMslc {
@@ -14,33 +14,35 @@ public:
 
         int16_t kind = click;
         int16_t reserved = 0;
-        int32_t index = -1;    // the host's parameter number, where a host moved it
-        int32_t value =
-            0;    // click: column; key: its character; bypass: 1 for a pressed button; wheel: distance
-        int32_t value2 = -1;    // click: row; state: what is posted as the next state, or -1
-        int32_t value3 = 0;     // click: x in pixels
+        int32_t index = -1;    // number of the host's parameter, if the host has moved it; otherwise -1
+        // Click: column; key: character; bypass: 1 if a button sent it; wheel: distance; state: setup item,
+        // or -1 for the next program; notice: extra button, 0 or 1.
+        int32_t value = 0;
+        int32_t value2 = -1;    // click: row; state: another setup item to select after this one, or -1
+        int32_t value3 = 0;     // click: x in pixels; state with `value` -1: the setup item
         union {
-            int32_t y = 0;         // click: pixels
-            struct {               // state
-                int16_t preset;    // above 0: save to that one; below: load the negated one
-                uint8_t loadmemory;
-                uint8_t latched;    // of two such messages, only the second counts
+            int32_t y = 0;             // click: y in pixels
+            struct {                   // fields of a state message
+                int16_t preset;        // above 0: preset to save to; below 0: preset to load, negated
+                uint8_t loadmemory;    // 1: the controls get the program's positions; 0: they stay
+                uint8_t latched;       // 1: from a button that sends two messages, of which the second counts
             };
         };
-        uint8_t loadgain = 0;
-        uint8_t coalesce = 0;    // newer messages of the same index replace this one
+        uint8_t loadgain = 0;    // 1: the two gains stay where they are
+        uint8_t coalesce = 0;    // 1: newer messages with this `index` replace this message
         int16_t reservedToo = 0;
     };
 
-    void addms(const CoreMslc& message);    // drops the oldest when nobody has taken any for a long time
+    void addms(const CoreMslc& message);    // adds a message; drops the oldest one if 10,000 wait
 
-    // Takes the oldest message of that kind, and with `all` every one, of which `message` is the newest then.
-    // An index of 0 or more asks for messages with that index alone. False: there was none.
+    // Takes the oldest message of a kind. With `all`, takes all messages of that kind, and returns the newest
+    // in `message`. An `index` of 0 or more asks only for messages with that index. Returns false if there
+    // was no such message.
     bool getms(int16_t kind, CoreMslc& message, bool all, int32_t index);
-    void clrms(int16_t kind, int count);    // drops the newest of a kind; all for a count below 1
+    void clrms(int16_t kind, int count);    // drops the newest messages of a kind; all if `count` is below 1
 
 private:
-    static constexpr size_t longest = 10'000;
+    static constexpr size_t longest = 10'000;    // most messages that can wait
 
     CoreSmph lock;
     std::deque<CoreMslc> messages;    // oldest first

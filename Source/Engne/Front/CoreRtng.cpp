@@ -15,13 +15,13 @@ void* outputRow(const HostBlock& host, int channel)
     return static_cast<char*>(host.outputs.rows[channel]) + bytesOf(host.outputs.first, host.outputs.doubles);
 }
 
-void* inputRow(const HostBlock& host, int channel)    // chains may write there
+void* inputRow(const HostBlock& host, int channel)    // not const, as chains may write to the input
 {
     const char* row = static_cast<const char*>(host.inputs.rows[channel]);
     return const_cast<char*>(row + bytesOf(host.inputs.first, host.inputs.doubles));
 }
 
-int rightOf(const HostBlock& host)    // the left one of a mono input
+int rightOf(const HostBlock& host)    // returns the channel on the right; for a mono input, the first
 {
     return host.inputs.channels > 1 ? 1 : 0;
 }
@@ -33,7 +33,7 @@ void copyRow(void* to, const void* from, const HostBlock& host)
 
 void clear(CoreWave& samples, int firstChannel, long frames)
 {
-    frames = std::min(frames, samples.getdm());    // a longer block gets new ones
+    frames = std::min(frames, samples.getdm());    // if the block is longer, getrb makes a new buffer anyway
     for (int channel = firstChannel; channel < samples.getch(); ++channel)
         std::fill_n(samples.getwv(static_cast<short>(channel)), frames, 0);
 }
@@ -48,7 +48,7 @@ void hear(const HostBlock& host, CoreDlys& delay)
     }
 }
 
-// Both channels at a time: the host may have given one row for several of them.
+// Reads both channels before it writes any: the host may have given one row for several channels.
 template <class Sample>
 void delayInto(const HostBlock& host, CoreDlys& delay)
 {
@@ -110,7 +110,7 @@ bool CoreRtng::sameAs(const CoreRtng& other) const
 
 void CoreRtng::fadeOut()
 {
-    constexpr int milliseconds = 200;    // a long block
+    constexpr int milliseconds = 200;    // more than a long block takes
     if (longestBlock == 0 || !plays() || bypassed)
         return;
     fade.out = true;
@@ -147,7 +147,7 @@ void CoreRtng::optmz()
         }
     }
     needsOwnInput = playing > 1 || routed;
-    if (longestBlock > 0)    // the next block doesn't have to make them
+    if (longestBlock > 0)    // allocates memory here, not in the next block
         for (CoreBflc& buffer : buffers)
             if (buffer.memory == CoreBflc::own)
                 provide(buffer);
@@ -174,14 +174,15 @@ void CoreRtng::connect(size_t number)
     for (CoreGdlc& entry : stage) {
         if (last)
             entry.output->memory = CoreBflc::hostOutput;
-        if (entry.placement.ghost)    // it writes nothing that others could add to
+        if (entry.placement.ghost)    // a ghost writes nothing that other chains could add to
             continue;
         entry.replacing = !std::exchange(entry.output->written, true);
         if (last && !outputEntry)
             outputEntry = &entry;
     }
 
-    // The first chain of a stage can put out into the host's input, unless others still read that.
+    // The first chain of a stage can write into the host's input, unless other chains of the stage still read
+    // that input.
     CoreBflc* next = findBuffer(static_cast<int>(number) + 1, 0);
     if (!last && next && !stage.empty() && !stage.front().placement.forceInternal &&
         std::none_of(stage.begin() + 1, stage.end(), readsHostMemory))
@@ -208,7 +209,7 @@ bool CoreRtng::readsHostMemory(const CoreGdlc& entry)
                        [](const RouteSource& route) { return route.buffer->memory == CoreBflc::hostInput; });
 }
 
-// The delay
+// Latency
 
 long CoreRtng::getdg()
 {
@@ -218,7 +219,7 @@ long CoreRtng::getdg()
         if (stage->empty())
             continue;
         const long own = stage->front().processor->getbl(Property::latency);
-        for (CoreGdlc& entry : *stage) {    // telling them holds up a block
+        for (CoreGdlc& entry : *stage) {    // tells only changes, as telling holds up a block
             if (std::exchange(entry.delays[0], behind + own) != behind + own)
                 entry.processor->setbl(Property::leftSideDelay, behind + own);
             if (std::exchange(entry.delays[1], behind) != behind)
@@ -275,7 +276,7 @@ void CoreRtng::prcsg(const HostBlock& host, short hostChannels)
     for (const Stage& stage : stages)
         for (const CoreGdlc& entry : stage)
             run(entry, pass);
-    if (!fade.isOver() && host.outputs.replacing)    // what others have put out, too, can't fade
+    if (!fade.isOver() && host.outputs.replacing)    // without `replacing`, the rows hold other sound, too
         host.outputs.doubles ? fade.apply<double>(host) : fade.apply<float>(host);
 }
 
@@ -287,7 +288,7 @@ void CoreRtng::Fade::apply(const HostBlock& host)
     for (long i = 0; i < host.frames; ++i) {
         const auto gain = static_cast<Sample>(position) / length;
         left[i] *= gain;
-        if (right != left)    // some hosts have one row for both
+        if (right != left)    // some hosts use one row for both channels
             right[i] *= gain;
         if (waiting > 0)
             --waiting;
@@ -310,8 +311,8 @@ CoreRtng::Pass CoreRtng::begin(const HostBlock& host, short hostChannels)
     if (needsOwnInput && sharesRows(pass))
         std::copy_n(copyInput(pass, ownInput).rows, pass.inputCount, pass.inputs.begin());
 
-    constexpr int writtenByChains = 2;    // channels
-    for (CoreBflc& buffer : buffers)      // routes may add to the others
+    constexpr int writtenByChains = 2;    // channels that chains overwrite in each buffer
+    for (CoreBflc& buffer : buffers)      // clears the other channels, as routes may add to them
         if (buffer.samples)
             clear(*buffer.samples, buffer.written ? writtenByChains : 0, host.frames);
     if (inputCopy)

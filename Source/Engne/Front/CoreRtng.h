@@ -14,70 +14,81 @@
 //     the host's input  ->  buffers           ->  buffers     ->  the host's output
 //                 stage 0               stage 1           stage 2
 //
-// A chain reads one buffer of its stage's level and writes one of the next. Chains that name the same buffer
-// are connected by it: the first that writes it replaces what it held, the others add to it. Routes mix
-// further buffers into a chain's input before the chain runs.
+// A chain reads one buffer of its stage's level, and writes one of the next level. Chains that name the same
+// buffer are connected: the first chain that writes the buffer replaces its content, the other chains add to
+// the content. Routes mix further buffers into a chain's input before the chain runs.
 //
-// A graph is made by map__ and then optmz. From then on it only plays: when chains or their routes change,
-// another one takes its place.
+// To build a graph, call map__ for each chain, then optmz. After that, the graph only plays: when chains or
+// their routes change, another graph takes its place.
 class CoreRtng {
 public:
-    // A chain of the engine, which owns both. The commands go first.
+    // A chain of the engine. `commands` runs commands of `processor` on another thread, and so is destroyed
+    // first.
     struct PROCESSLOC {
         CoreSptr<CorePrct> processor;
         CoreSptr<CoreTprc> commands;
-        bool mixes = false;       // its setup asks for mix cycles
-        bool includes = false;    // the chains before it play the setup that its program names
+        bool mixes = false;       // the setup asks for updates of the program when a slider moves
+        bool includes = false;    // the chain's program is a plug-in, whose setup the earlier chains play
     };
     using Chains = std::vector<std::unique_ptr<PROCESSLOC>>;
 
-    // A channel function on the way into a chain.
+    // A channel function that mixes a buffer into the input of a chain.
     struct Route {
         const CoreCfun* function = nullptr;
-        int from = 0;    // an entry of the stage before, by its output; in stage 0 one of that, by its input
+        // Index of the chain whose output is mixed in, in the stage before. In stage 0: index of the chain in
+        // the same stage whose input is mixed in.
+        int from = 0;
         CoreCfun::Parameters parameters;
 
         bool operator==(const Route&) const = default;
     };
     struct Placement {
         int stage = 0;
-        int input = 0, output = 0;     // buffers; below 0 one that nobody else reaches
-        int channels = 0;              // above 0 the first stage gets a copy of the host's input
-        bool forceInternal = false;    // what its stage puts out stays out of the host's memory
-        bool ghost = false;            // it only lets time pass
-        bool trueDummy = false;        // it hands on two channels as they are
+        int input = 0, output = 0;    // indices of buffers; below 0: a buffer that no other chain reaches
+        // Channels that the chain's buffers need. Above 0: in stage 0, the chain reads a copy of the host's
+        // input.
+        int channels = 0;
+        bool forceInternal = false;    // the stage's output never overwrites the host's input
+        bool ghost = false;            // the chain makes no sound, but time passes for its program
+        bool trueDummy = false;        // the chain passes on two channels unchanged
         std::vector<Route> routes;
 
         bool operator==(const Placement&) const = default;
     };
 
+    // `longestBlock`: longest block that the previous graph has processed, in samples. Memory for such a
+    // block is allocated before the first block comes.
     CoreRtng(CoreSptr<CorePool> pool, const Chains& chains, long longestBlock = 0);
 
-    void map__(CorePrct& processor, Placement placement);
-    void optmz();    // connects what map__ has placed
-    // Another graph takes this one's place. While sound runs, this one fades out before, and the next one in,
-    // once its sound has come through.
-    bool sameAs(const CoreRtng& other) const;       // then nobody hears the change
-    void fadeOut();                                 // returns when it has ended, or when no blocks come
-    void takeOver(CoreRtng& before);                // its mute and bypass, when no block runs any more
-    long blocks() const { return longestBlock; }    // that have come so far: shorter ones need no new memory
+    void map__(CorePrct& processor, Placement placement);    // adds a chain
+    void optmz();    // connects the chains; must follow the last map__
+    // These operations replace a graph. While sound runs, the old graph fades out. The new graph fades in
+    // after its latency, when its first sound comes.
+    bool sameAs(const CoreRtng& other) const;    // returns whether both graphs sound the same
+    void fadeOut();                              // fades out, and waits until that has ended, 200 ms at most
+    // Takes over the mute, the bypass and the fade of the graph `before`. No block may run meanwhile.
+    void takeOver(CoreRtng& before);
+    long blocks() const { return longestBlock; }    // returns the longest block so far, in samples
 
-    // The audio thread. Chains change the host's input where that saves a buffer. The block says how many
-    // channels are processed; chains that read the host's input get as many as the host has, unless that is
-    // 0.
+    // Processes a block, on the audio thread. Chains may overwrite the host's input, which saves a buffer.
+    // `host` says how many channels are processed. But chains that read the host's input process
+    // `hostChannels` channels, unless `hostChannels` is 0.
     void prcsg(const HostBlock& host, short hostChannels);
-    // Every chain once, one after the other, without the graph. Engines have no use for it.
+    // Processes a block by all chains, one after the other, without the graph. Engines don't use this
+    // operation.
     void prcss(const HostBlock& host);
 
     bool plays() const { return !muted && !stages.empty(); }
     void setsm(bool on) { muted = on; }
-    void setsb(bool on) { bypassed = on; }    // the input comes out as late as it would otherwise
+    void setsb(bool on) { bypassed = on; }    // bypasses all chains; the latency stays
 
-    // The delay in samples. Of each stage the first chain counts. Measuring it tells the chains what is
-    // behind them.
+    // getdg measures and returns the graph's latency in samples: the sum over the first chain of each stage.
+    // It also tells each chain the latency of the stages that follow.
     long getdg();
-    long getdc() const;         // of prcss
-    long getdd(bool staged);    // as it was measured last, unless that was 0
+    long getdc() const;    // returns the latency of prcss: the sum over all chains
+    // Returns the last measured latency. If there is none, measures it by getdg if `staged`, otherwise by
+    // getdc.
+    long getdd(bool staged);
 
 private:
     struct CoreBflc {    // a buffer
@@ -86,8 +97,8 @@ private:
         int level, index;
         int channels = 4;
         Memory memory = own;
-        bool readsHost = false;    // a chain of the first stage reads it
-        bool written = false;      // by a chain, or with the host's input; otherwise only routes fill it
+        bool readsHost = false;    // a chain of the first stage reads this buffer
+        bool written = false;      // a chain or the host's input fills this buffer; otherwise only routes do
         std::optional<CoreWave> samples;
     };
     struct RouteSource {
@@ -100,17 +111,19 @@ private:
         CoreBflc* input;
         CoreBflc* output;
         bool replacing = false;
-        std::vector<RouteSource> routes;    // those that lead from somewhere
-        long delays[2] = {-1, -1};          // that the chain was told: with its own stage, and behind it
+        std::vector<RouteSource> routes;    // routes whose source chain exists
+        // Latencies that the chain was told last, in samples: of its own stage and all later ones, and of the
+        // later stages alone.
+        long delays[2] = {-1, -1};
     };
     using Stage = std::vector<CoreGdlc>;
 
-    // The rows of samples that a block finds in a buffer.
+    // The rows of samples in a buffer, one for each channel.
     struct Rows {
         void* const* rows;
         int count;
     };
-    struct Pass {
+    struct Pass {    // a block on its way through the graph
         const HostBlock& host;
         int channels, hostChannels;
         std::array<void*, 4> inputs{};
@@ -125,8 +138,8 @@ private:
     void connect(size_t stage);
     void connectRoutes(size_t stage);
     static bool readsHostMemory(const CoreGdlc& entry);
-    void provide(CoreBflc& buffer);    // with memory of its own
-    void delayBypass(long samples);
+    void provide(CoreBflc& buffer);    // makes room for the longest block
+    void delayBypass(long samples);    // sets the latency of the bypass
 
     Pass begin(const HostBlock& host, short hostChannels);
     static bool sharesRows(const Pass& pass);
@@ -137,7 +150,7 @@ private:
     Rows getrb(CoreBflc& buffer, const Pass& pass);
     void bypss(const HostBlock& host);
 
-    // The sound while graphs change.
+    // The fade of the output while one graph replaces another.
     struct Fade {
         static constexpr long length = 1024;    // frames
 
@@ -147,7 +160,7 @@ private:
 
         std::atomic<bool> out = false;
         CoreTevn ended;
-        long waiting = 0;    // frames before it comes in
+        long waiting = 0;    // frames until the fade in begins
         long position = length;
     };
 
@@ -158,18 +171,18 @@ private:
 
     std::vector<Stage> stages;
     std::deque<CoreBflc> buffers;
-    CoreGdlc* outputEntry = nullptr;    // the first that writes the host's output
-    CoreBflc* inputCopy = nullptr;      // of the first stage, if it wants one
-    bool needsOwnInput = false;         // something is read after something else was written
+    CoreGdlc* outputEntry = nullptr;    // the first chain that writes the host's output
+    CoreBflc* inputCopy = nullptr;      // the host's input, copied for stage 0; null: no copy needed
+    bool needsOwnInput = false;         // whether inputs may be read after outputs were written
     CoreBflc ownInput{.level = 0, .index = -1};
     std::atomic<long> longestBlock;
 
-    CoreSmph lock;    // held by a block
+    CoreSmph lock;    // held while a block is processed
     std::atomic<bool> muted = false, bypassed = false;
-    CoreDlys bypassDelay;    // hears every block, so that a bypass can begin at any time
-    long bypassSamples = -1;
+    CoreDlys bypassDelay;       // gets every block, so that a bypass can begin at any time
+    long bypassSamples = -1;    // length of `bypassDelay`; -1: not set yet
     Fade fade;
 
     CoreSmph measuring;
-    std::atomic<long> delay = -1;    // as it was measured last
+    std::atomic<long> delay = -1;    // last measured latency, in samples; -1: not measured yet
 };

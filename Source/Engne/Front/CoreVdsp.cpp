@@ -46,7 +46,7 @@ void CoreVdsp::setbv(Property::Command id, const Context* context)
         followChains();
 }
 
-// The list of chains may have changed.
+// Selects a chain anew, as the list of chains may have changed.
 void CoreVdsp::followChains()
 {
     const short last = lastChain();
@@ -62,12 +62,12 @@ bool CoreVdsp::getbb(Property::Flag id, const Context* context)
     return answer;
 }
 
-// A program of the last chain may bring chains along, or a document that says where chains stand.
+// The program of the last chain may bring further chains, or a routing document that places the chains.
 void CoreVdsp::placeChains()
 {
     const short last = lastChain();
     if (engine->getbb(Property::slotLoaded, nullptr, last) &&
-        engine->getbb(Property::resetsSlot, nullptr, last))    // no engine of ours serves it
+        engine->getbb(Property::resetsSlot, nullptr, last))    // always false: no chain has this property
         engine->setbi(Property::loadProgram, 0, nullptr, last);
     if (engine->getbb(Property::wasPlugin, nullptr, last))
         setbv(Property::rebuild);

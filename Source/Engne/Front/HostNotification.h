@@ -4,15 +4,15 @@
 
 #include <mutex>
 
-// The function that a program without a panel of its own gave, to hear of program changes. Descriptor and
-// instances share the record, so that it can be emptied before the receiver goes, whoever is still alive.
+// The function by which a client without a panel of its own hears of program changes. The client's descriptor
+// and all instances share this object, so the client can be detached while instances still live.
 class HostNotification {
 public:
     enum Code : short {
         loadBegins,
         batchEnded,
         engineStarted,
-        firstButton,    // two extra buttons of the panel
+        firstButton,    // firstButton and secondButton are extra buttons of the panel
         secondButton,
         displayMade,
         programPageShows
@@ -27,7 +27,7 @@ public:
         if (function)
             function(context, code);
     }
-    void detach()    // afterwards nobody is called any more
+    void detach()    // after detach has returned, the function isn't called any more
     {
         std::lock_guard hold(lock);
         function = nullptr;

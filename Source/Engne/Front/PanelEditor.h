@@ -1,17 +1,17 @@
 #pragma once
 
-// The panel, as the controller knows it. The host knows it as an AEffEditor, which it gives to the effect
-// itself.
+// The panel's interface for the controller. The host calls the same object as an AEffEditor, which the
+// panel's constructor hands to the effect.
 class PanelEditor {
 public:
     virtual ~PanelEditor() = default;
 
-    // Its selectors tell the display alone, not the host.
+    // Sets whether the panel's selectors only tell the display of a choice, and not the host.
     virtual void displayOnly(bool on) = 0;
 
-    // Where a control of the skin was when the display last heard of it; -1 when it never did. Returns the
-    // place of before. Both the host's changes and those of the panel come here, on different threads.
+    // Stores the position of a control for the display, and returns the previous position, or -1 if there was
+    // none. Called for the host's changes and for the panel's, on different threads.
     virtual double exchangePosition(int control, double position) = 0;
 
-    virtual int selectionKey() = 0;    // of the snapshot that it shows
+    virtual int selectionKey() = 0;    // returns the selectionKey of the snapshot that the panel shows
 };

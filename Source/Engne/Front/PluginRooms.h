@@ -14,19 +14,19 @@ class CoreDspc;
 class CorePpwr;
 class CoreSkin;
 
-// What an instance has for its panel.
+// What the display and the editor get from their instance.
 struct PanelParts {
     CoreSptr<CoreDdst> engine;
     CoreSptr<CoreSkin> skin;
     CoreSptr<CoreDspc> queue;
     CoreSptr<CoreBlnk> blink;
-    CorePpwr* properties = nullptr;    // of the instance; not owned
+    CorePpwr* properties = nullptr;    // the instance's properties; not owned
 };
 
-// Display, editor and server stand on the floors above the effect, and some make effects themselves. So the
-// plug-in, which links them all, hands the effect how each of them is made.
+// Functions that create the display, the editor and the server. The effect can't link these parts, as they
+// are built on it. So the plug-in, which links them all, passes in these functions.
 struct PluginRooms {
-    // With `notifies`, the host side always hears of programs, not only while an editor is attached.
+    // `notifies`: the client always hears of program changes, not only while an editor is attached.
     std::function<CoreSptr<PanelDisplay>(const PanelParts&, CoreSptr<HostNotification>, bool notifies)>
         display;
     std::function<CoreSptr<PanelEditor>(const PanelParts&, CoreSptr<PanelDisplay>, AudioEffect*)> editor;

@@ -10,11 +10,11 @@ struct AEffect;
 
 // How an instance opens.
 struct InstanceFlags {
-    bool localOnly = false;           // its engine never links to a server
-    bool served = false;              // it runs in a server for a client
-    bool hiddenMaster = false;        // the server's own
-    bool alternateControl = false;    // its client has a console
-    bool startsWhenAsked = false;     // its controller waits for the client
+    bool localOnly = false;           // the instance doesn't link its engine to a server by itself
+    bool served = false;              // the instance runs in a server, for a client
+    bool hiddenMaster = false;        // the instance is the server's own, not a client's
+    bool alternateControl = false;    // the client has a mixing console
+    bool startsWhenAsked = false;     // the controller waits until the client starts it
 };
 
 // An instance of the plug-in that a server runs for a client.
@@ -22,20 +22,20 @@ class ServedInstance {
 public:
     virtual ~ServedInstance() = default;
 
-    virtual CoreSptr<CoreDdst> engine() = 0;    // empty unless it opened
+    virtual CoreSptr<CoreDdst> engine() = 0;    // returns null unless the instance has opened
     virtual AEffect* effect() = 0;
     virtual bool opened() = 0;
 };
 
-// The server of one engine: it listens, and holds the served instances in numbered slots.
+// A server: listens for clients, and holds their instances in numbered slots.
 class ServerContainer {
 public:
-    // Makes an instance from a setup file, with its whole path.
+    // Creates an instance from a setup file. `setup` is the full path of that file.
     using MakeInstance = std::function<CoreSptr<ServedInstance>(const CoreAnsx& setup, const InstanceFlags&)>;
 
     virtual ~ServerContainer() = default;    // ends all connections
 
-    virtual void addrf(int slot) = 0;    // one reference more,
-    virtual void subrf(int slot) = 0;    // one less: the last lets the instance go
-    virtual CoreSptr<ServedInstance> getnb(int slot) = 0;
+    virtual void addrf(int slot) = 0;    // adds a reference to an instance
+    virtual void subrf(int slot) = 0;    // removes a reference; the last one ends the instance
+    virtual CoreSptr<ServedInstance> getnb(int slot) = 0;    // returns the instance in a slot, or null
 };

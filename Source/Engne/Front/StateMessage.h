@@ -3,8 +3,8 @@
 #include "CoreDspc.h"
 #include "CoreSkmo.h"
 
-// Tells the display that a setup item has been selected, by its number. While the program is one that the
-// item asks for (the selection key), a second item follows the first.
+// Returns the message that tells the display that a setup item was selected. If the item names this
+// `selectionKey`, the message also selects a second item.
 inline CoreDspc::CoreMslc stateMessage(const CoreSkmd::CoreSkmo& model, const CoreSkmd::CoreStlc& item,
                                        int state, int selectionKey)
 {
@@ -18,7 +18,7 @@ inline CoreDspc::CoreMslc stateMessage(const CoreSkmd::CoreSkmo& model, const Co
     return message;
 }
 
-// The same for a control whose steps are setup items. Only its newest message counts.
+// Returns such a message for a control whose steps are setup items. Newer messages of the control replace it.
 inline CoreDspc::CoreMslc stateMessage(const CoreSkmd::CoreSkmo& model, const CoreSkmd::CorePrlc& slider,
                                        double hostValue, int selectionKey)
 {

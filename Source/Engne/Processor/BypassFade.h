@@ -5,27 +5,32 @@
 
 #include <atomic>
 
-// The crossfade of a bypass switch, over as many host blocks as it takes. Meanwhile both ways are rendered.
+// The crossfade between the dry sound and the program when the bypass is switched. It takes as many host
+// blocks as it needs; meanwhile the caller renders both sounds.
 class BypassFade {
 public:
-    static constexpr long grain = 512;          // frames; fades are multiples of it
-    static constexpr long mostFrames = 4096;    // that are mixed at a time
+    static constexpr long grain = 512;          // length of the shortest fade, in frames
+    static constexpr long mostFrames = 4096;    // most frames that mix can take in one call
 
     void build(const CoreSptr<CorePool>& pool);
-    void setLengths(long framesToProgram, long framesToBypass);    // of the next fades; below a grain none
+    // Sets the lengths of the next fades, in frames, rounded down to multiples of `grain`. With a length of
+    // 0, the sound changes to the bypass at once, and to the program within one grain.
+    void setLengths(long framesToProgram, long framesToBypass);
 
-    // The program only has dry sound at first, so its fade begins after that. A long one ends no later for
-    // it, and the short one takes a grain.
+    // Starts the fade to the program. The program's output begins with `dryFrames` of dry sound, and the fade
+    // begins after them. A slow fade is shorter by `dryFrames`, and a quick one takes one grain.
     void startToProgram(long dryFrames, bool slowly);
-    bool startToBypass();    // from the share that the program has now; false when that switch has no fade
-    void jump(bool toProgram);
+    bool startToBypass();         // starts from the present mix; returns false if the length is 0
+    void jump(bool toProgram);    // switches without a fade
     void end() { left = 0; }
     long framesLeft() const { return left; }
-    bool leadsToProgram() const { return endsAtProgram; }    // any thread may ask
+    // Returns whether the program is heard, or fades in. Any thread may call this.
+    bool leadsToProgram() const { return endsAtProgram; }
 
-    double share(long frame) const;    // the program's, so many frames from now
+    double share(long frame) const;    // returns the program's share, 0 to 1, `frame` frames from now
 
-    // Where the two ways render to. Mixing takes as many frames from them as the block has.
+    // Buffers to render into: bypassed() for the dry sound, and processed() for the program's. mix blends
+    // both into the outputs of `block`.
     HostBlock::Outputs bypassed() const { return outputs(dry); }
     HostBlock::Outputs processed() const { return outputs(wet); }
     void mix(const HostBlock& block);
@@ -35,8 +40,8 @@ private:
 
     long toProgram = 0, toBypass = 0;
     long left = 0;
-    long length = grain;    // of the ramp, at the end
-    double first = 0;       // the program's share where it begins
+    long length = grain;    // frames in which the mix changes, at the end of the fade
+    double first = 0;       // program's share when the mix begins to change
     std::atomic<bool> endsAtProgram = false;
     StereoBuffer dry, wet;
 };

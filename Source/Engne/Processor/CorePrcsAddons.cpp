@@ -29,7 +29,7 @@ bool CorePrcs::addon(const CoreAnsx& text, bool fromChunk)
     }
     const bool replaced = sources.library->injct(text, loaded.slot, setup.defaultRateKhz, setup.forcedRateKhz,
                                                  setup.lazyLoading);
-    return addons.reload = replaced && !fromChunk;    // a state loads its program anyway
+    return addons.reload = replaced && !fromChunk;    // a restored state loads its program anyway
 }
 
 bool CorePrcs::addos(const CoreAnsx& name)
@@ -61,7 +61,7 @@ void CorePrcs::finishAddon()
             control.rcall(false);
 }
 
-// The description of the program in an archive
+// The description of a program in an archive
 
 void CorePrcs::setds(const CoreSptr<CorePool>& pool, const CoreAnsx& archive, const CoreAnsx& description)
 {
@@ -81,7 +81,7 @@ void CorePrcs::setds(const CoreSptr<CorePool>& pool, const CoreAnsx& archive, co
             const CoreNode* root = document.getfc(files.ct2as(item));
             if (!root || !root->getcd("PROGRAM"))
                 continue;
-        } catch (const CoreAnsx&) {    // a response, or the like
+        } catch (const CoreAnsx&) {    // no document, but a response, for example
             continue;
         }
         document.pappr({"PROGRAM", "DESCRIPTION"}, description, true);

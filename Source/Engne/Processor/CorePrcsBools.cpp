@@ -85,7 +85,7 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
         {Property::controlIsUsed, free,
          of(controls, [](const CoreIfce& control) { return control.isval(true); })},
 
-        // How it was loaded
+        // How the program was loaded
         {Property::ownProgramRate, booted, [](P& p) -> bool& { return p.loaded.ownRate; }},
         {Property::otherRate, booted, [](P& p) { return p.loaded.otherFileRate; }},
         {Property::packedFallback, free, [](P& p) { return p.loaded.packedFallback.load(); }},
@@ -118,7 +118,7 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
         {Property::presetMenuEntryIsLeaf, free,
          [](P& p) { return p.sources.presets && p.sources.presets->islte(); }},
 
-        // Of the setup, and for the saved state
+        // The setup, and the saved state
         {Property::fullDisplay, always, setup(&ProcessorSetup::mode)},
         {Property::mixes, always, [](P& p) { return p.setup.mixRate > 0; }},
         {Property::archiveData, always, [](P& p) { return p.setup.dataArchive; }},

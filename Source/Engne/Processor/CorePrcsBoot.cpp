@@ -7,8 +7,8 @@
 
 #include <algorithm>
 
-// The road from power-on to the first program, step by step. Until it ends, the sound goes past the program.
-// Whoever restores a state may run it: but for Session::lock, the caller holds no lock.
+// The boot: the steps from power-on to the first program. Until the last step, the sound goes past the
+// program. Restoring a state can run the boot, so callers may hold Session::lock, but no other lock.
 class CorePrcs::Boot {
 public:
     explicit Boot(CorePrcs& processor)
@@ -19,7 +19,7 @@ public:
     BootState::Step run(bool all);
 
 private:
-    // Each answers the status to show, or throws what went wrong.
+    // Each step returns the status to show, or throws the reason why it failed.
     CoreAnsx tellVersion();
     CoreAnsx tellLogLevel();
     CoreAnsx findSettings();
@@ -108,9 +108,9 @@ CoreAnsx CorePrcs::Boot::findSettings()
     return CoreLog_::sCwarngbmo + ("(" + setup.name.LowerCase() + ")");
 }
 
-// With the programs that the setup lists, and those that lie in the folders besides.
-// A chain behind the first has a library of its own, with the chain's number in its name, or else the first
-// one's.
+// Fills the library with the programs that the setup lists, and then with further programs from the data
+// folders. Each chain after the first has a library with the chain's number in its name, or else uses the
+// first chain's library.
 CoreAnsx CorePrcs::Boot::fillLibrary()
 {
     const auto succeeds = [](auto work) {
@@ -125,9 +125,9 @@ CoreAnsx CorePrcs::Boot::fillLibrary()
                                      .rateKHz = setup.defaultRateKhz,
                                      .forcedRate = setup.forcedRateKhz,
                                      .lazy = setup.lazyLoading};
-    constexpr int listed = 0, scanned = 2;    // banks
+    constexpr int listed = 0, scanned = 2;    // numbers of banks
 
-    if (setup.installerPresent && setup.cacheSubPath != "")    // there may be other programs now
+    if (setup.installerPresent && setup.cacheSubPath != "")    // the cache lacks an installer's programs
         succeeds([&] { return CoreLutl::clept(setup.dataPath + setup.cacheSubPath), true; });
     succeeds([&] { return library.init2(), true; });
     bool loads = succeeds([&] { return library.loads(name, listed, options); });
@@ -177,10 +177,11 @@ CoreAnsx CorePrcs::Boot::startMeters()
     return CoreLog_::sCwarngbgo;
 }
 
-// The first slot's program, which stands in for every other that fails, and then the one to start with.
+// Loads the program of slot 0, which stands in for every program that fails, and then the program to start
+// with.
 CoreAnsx CorePrcs::Boot::loadFirstPrograms()
 {
-    processor.irate(processor.requestedRate);    // what the host has told so far
+    processor.irate(processor.requestedRate);    // the last rate that the host has told
     CoreLog_::debug(CoreAnsx("boots *rate:") + CoreAnsx(processor.rate), 0, 3);
 
     if (!processor.ldpdm(0))
@@ -190,7 +191,7 @@ CoreAnsx CorePrcs::Boot::loadFirstPrograms()
     return CoreLog_::sCwarngbio + ("(" + library.getnm(processor.loaded.slot).LowerCase() + ")");
 }
 
-// What the setup doesn't say is measured or chosen once, and then written down.
+// Chooses the settings that the setup lacks, and writes them into the setup's file.
 CoreAnsx CorePrcs::Boot::completeSettings()
 {
     const bool hasBlock = setup.gave_("DSPBUFFER");
@@ -206,12 +207,12 @@ CoreAnsx CorePrcs::Boot::completeSettings()
     return CoreLog_::sCwarngsto;
 }
 
-// Whatever the host has told meanwhile counts from now on.
+// Leads the sound to the program, with all that the host has told during the boot.
 CoreAnsx CorePrcs::Boot::switchToProgram()
 {
     if (state.pending)
         processor.session->begin();
-    state.pending = false;    // from now on a host may choose another one
+    state.pending = false;    // a host may choose another program from here on
     processor.irate(processor.requestedRate);
     {
         const Pause pause = processor.lockp();

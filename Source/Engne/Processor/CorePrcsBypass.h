@@ -4,61 +4,69 @@
 #include "BypassPath.h"
 #include "CorePrcs.h"
 
-// The two ways of the sound, past the program and through it, and how it moves from one to the other. Both
-// keep their samples in rings with the same clock, so that it goes on without a gap.
+// Leads the sound past the program or through it, and changes from one way to the other. Both ways keep their
+// samples in rings with the same positions, so that the sound goes on without a gap.
 //
-// How does a program fade in? Whatever leads the sound to it ends in leadThrough. Three seams would click,
-// and each has its own remedy, which can be changed by itself:
+// How does a program fade in? Every change to the way through the program ends in leadThrough. Three kinds of
+// change would click, and each has a remedy that can be changed by itself:
 //
-//     silence → the program             it hears its first sound rise (ProgramRings::raise): every echo of a
-//                                       step would be one, too
-//     the dry sound ↔ the program       a crossfade, which begins when the program sounds (BypassFade). The
-//                                       setup has its times: FADEOUTBYPASS to the program, FADEINBYPASS back
+//     silence → the program             the program's input fades in (ProgramRings::raise): a sudden
+//                                       first sample would click again in every echo
+//     the dry sound ↔ the program       a crossfade, which begins when the program sounds (BypassFade). Its
+//                                       length is FADEOUTBYPASS to the program, and FADEINBYPASS back
 //     what was heard → the dry sound    after a sudden change, their difference fades out (changeSoftly)
 //
-// What may be touched? Each remedy. And any thread may use the switch. The moves themselves change both ways
-// at once, so they take a Pause. Blocks go past the program also during that: `path` has a lock of its own.
+// What may be changed? Each remedy, by itself. Any thread may call the operations under "The switch". Those
+// under "The moves" change both ways at once, so their callers hold a Pause. Blocks can go past the program
+// even during a Pause, as `path` has a lock of its own.
 class CorePrcs::Bypass {
 public:
     explicit Bypass(CorePrcs& processor) : processor(processor) {}
     void build();
-    void measure(long ringLength, long delay);    // in samples; the fades, too, at the rate of now
+    // Sets the length of the ring and the delay, in samples, and fits the fades to the sample rate.
+    void measure(long ringLength, long delay);
 
-    // The switch. Who uses it may have to wait for a slow fade, or for a program that loads.
+    // The switch. Its operations may wait for a slow fade, or for a program that loads.
+
     void switchOn(Speed speed, bool mute);
-    void switchOff(Speed speed);            // unless the program is bypassed itself
-    void switchProgram(bool on);            // the same as the user does it: the program keeps that
-    void setOn(bool isOn) { on = isOn; }    // only what it says
+    void switchOff(Speed speed);            // has no effect while the program's own bypass is on
+    void switchProgram(bool on);            // switches the program's own bypass, which is saved in its file
+    void setOn(bool isOn) { on = isOn; }    // sets only what isOn returns
     bool isOn() const { return on; }
-    bool isOfProgram() const;    // the caller holds the settings
+    bool isOfProgram() const;    // returns whether the program's own bypass is on; callers hold settingsLock
 
-    // The way, whatever the switch says: a Detour leads past the program, too
+    // The present way of the sound. It can differ from the switch, as a Detour also leads the sound past the
+    // program. isTaken returns whether the sound goes past the program.
     bool isTaken() const { return !fade.leadsToProgram(); }
-    long fading() const { return fade.framesLeft(); }    // for so many frames more
-    void leadBack(Speed speed);                          // unless the program is bypassed itself
+    long fading() const { return fade.framesLeft(); }    // returns how many frames the crossfade still takes
+    void leadBack(Speed speed);    // leads to the program, unless the program's own bypass is on
 
-    // The moves. Two of them also serve the block that begins a program, which has no Pause.
-    bool leadPast(const Pause& pause, Speed speed, bool mute = false);    // does somebody have to wait?
+    // The moves: leadPast leads the sound past the program, and returns whether a slow fade has begun.
+    // leadThrough leads the sound through the program. Callers hold a Pause, but leadThrough and
+    // clear need none while a program's first block is processed.
+    bool leadPast(const Pause& pause, Speed speed, bool mute = false);
     void leadThrough(Speed speed);
-    void clear();                          // nothing is on its way any more
-    void takeLevel(const Pause& pause);    // the dry sound is as loud as the program's controls say
-    void takeRate(const Pause& pause);     // both ways get as long as the new one has them
+    void clear();                          // forgets all sound that hasn't left yet
+    void takeLevel(const Pause& pause);    // makes the dry sound as loud as the program's controls say
+    void takeRate(const Pause& pause);     // fits the delays and the fades to a new sample rate
 
-    // For blocks
-    bool play(const HostBlock& block);         // past the program; false when that isn't the way
-    long crossfade(const HostBlock& block);    // answers how many frames it has done
-    BypassPath path;                           // hears all that comes in
+    // For the audio thread
+
+    // Plays a block past the program. Returns false if the sound goes another way.
+    bool play(const HostBlock& block);
+    long crossfade(const HostBlock& block);    // plays the next part of a crossfade, and returns its length
+    BypassPath path;                           // the way past the program, which records all input
 
 private:
     template <class Change>
     void changeSoftly(Change change);
-    void goOnPast();    // the sound that is on its way
-    void goOnThrough();
+    void goOnPast();       // lets `path` go on at the position of the program's rings
+    void goOnThrough();    // lets the program's rings go on at the position of `path`
     bool canFadeSlowly() const;
 
     CorePrcs& processor;
     BypassFade fade;
     std::atomic<bool> on = true;
-    CoreTevn passed;       // a block has gone past the program alone
-    CoreTevn fadeEnded;    // or another one has begun
+    CoreTevn passed;       // a block has gone past the program, without a crossfade
+    CoreTevn fadeEnded;    // the crossfade has ended, or another one has begun
 };

@@ -5,72 +5,88 @@
 #include "CorePrcs.h"
 #include "KernelSwap.h"
 
-// The engines that play the program's responses: one for each H section, and a second one for the first
-// section. That plays the rest of a hybrid response, or the other set of kernels while these are smoothed.
+// The engines that convolve with the program's responses: one for each section (H1 takes the input, H2 its
+// square, and so on), and a second one for the first section. This second engine plays the end of a hybrid
+// response, which two engines share, or it plays the second of the two responses between which smoothing
+// fades.
 //
 // Which engine plays a response? The one that the setup names, unless the program or the response needs
 // another one: engineFor decides.
 //
-// What may be touched? The engines decide how long a piece is, and the rings are only lined up with that when
-// blocks come back to the program (Bypass::leadThrough). So what chooses engines asks for a Detour, which
-// keeps the blocks away until then. What the next block can take as it is asks for a Pause.
+// What may be changed? The engines decide how many samples are processed at a time (a piece). The rings are
+// only lined up with a new length of pieces when blocks come back to the program (Bypass::leadThrough). So
+// every operation that chooses engines takes a Detour, which keeps blocks away until then. Other changes need
+// a Pause.
 class CorePrcs::Convolution {
 public:
     struct Section {
         std::unique_ptr<CoreKrx7> tailFade;
         std::unique_ptr<CoreCnvl> engine;
-        short choice = -1;    // the engine's number; -1: none
-        Stereo response;      // what the program mixes for it
+        short choice = -1;    // number of the chosen engine, -1 if there is none
+        Stereo response;      // response for the engine; the program mixes it
     };
 
     explicit Convolution(CorePrcs& processor) : processor(processor), setup(processor.setup) {}
-    void build();                    // as many sections as the setup allows
-    void end(const Pause& pause);    // no block comes any more
+    void build();                    // creates as many sections as the setup allows
+    void end(const Pause& pause);    // releases all engines; no block may come after that
 
-    // The choice
-    void release(const Detour& detour);                 // of all: the program goes
-    void take(const Detour& detour);                    // another program is there; choose comes next
-    bool choose(const Detour& detour, short engine);    // for all sections, this one where it fits
-    short fastest(const Detour& detour);                // times the direct engines; choose comes next
-    void adjustLoop(const Detour& detour);              // after another rate; choose does it, too
+    // Choosing the engines
 
-    // With the same engines
-    void setImmediate(const Pause& pause, bool on);    // do new responses take over at once?
-    void fitFades(const Pause& pause);                 // to the rate and the program's periods
+    void release(const Detour& detour);    // releases all engines, before the program is unloaded
+    void take(const Detour& detour);       // takes over the modes of a new program; call choose next
+    // Chooses and plans the engines of all sections: `engine` where it suits. Returns false if an engine
+    // can't run.
+    bool choose(const Detour& detour, short engine);
+    short fastest(const Detour& detour);      // returns the fastest direct engine; call choose next
+    void adjustLoop(const Detour& detour);    // fits the feedback to a new sample rate; part of choose
 
-    // For blocks
-    void play(Stereo in, Stereo out, Stereo work, long count);
-    void ahead(int frames);    // so many wait for a whole piece: what can be done with them already?
-    void setOffline(bool offline);
-    void clear();    // forgets the sound
+    // Changes that keep the engines
 
-    // Smoothing: the first section has two sets of kernels, and fades from one to the other (KernelSwap)
-    short curve() const { return swap.curve; }    // of the fades; below 0 kernels change at once
+    void setImmediate(const Pause& pause, bool on);    // sets whether new responses take over at once
+    void fitFades(const Pause& pause);    // fits the fades to the sample rate and the time between updates
+
+    // For the thread that processes the sound
+
+    void play(Stereo in, Stereo out, Stereo work, long count);    // convolves `count` samples
+    void ahead(int frames);           // works ahead on a piece, of which `frames` samples have come
+    void setOffline(bool offline);    // tells the engines whether the host renders
+    void clear();                     // forgets the sound
+
+    // Smoothing: the first section has two sets of kernels, each with a response of its own, and fades from
+    // one set to the other when the response changes (KernelSwap).
+
+    short curve() const { return swap.curve; }    // shape of the fades; below 0, responses change at once
     short heard() const { return swap.set; }      // the set that is heard, or fades in
     bool fades() const { return swap.left > 0; }
-    // The program's responses are those of now; with a Pause, or in the first block, which has no time for
-    // all of a long one.
+    // Mixes the responses for the present controls and sources. Callers hold a Pause, or process a program's
+    // first block. `inBlock` only mixes the beginning of a long response, as a block waits.
     void settle(bool inBlock = false);
-    bool opens() const { return openingFrames() > 0; }    // can that go on while it plays?
-    bool mixesNext(long period) const;    // is it time to mix the next set? Then it knows the latest
-    void changeKernels();                 // when that is ready, and both sets begin a new block of input
-    long untilChange(long most) const;    // frames that can be played before any of this
+    // Returns whether a long response can begin to play before all of it is mixed.
+    bool opens() const { return openingFrames() > 0; }
+    // Returns whether it is time to mix a response for the other set of kernels: as late as possible, to
+    // follow the latest controls. `period` is the time between program updates, in samples.
+    bool mixesNext(long period) const;
+    void changeKernels();    // fades to the other set, if that is mixed and both sets begin a block
+    // Returns how many samples, `most` at most, can be played until a fade or a block of the convolution
+    // ends.
+    long untilChange(long most) const;
 
-    long piece() const { return pieceSamples; }      // that every engine can take at a time
-    long loop() const { return loopSamples; }        // after which the output is fed back, before any delay
-    long offset() const { return offsetSamples; }    // where the responses have their sync point
-    // What that leaves for programs that look ahead
+    long piece() const { return pieceSamples; }      // length of a piece, in samples
+    long loop() const { return loopSamples; }        // samples until the output can be fed back
+    long offset() const { return offsetSamples; }    // position of the sync point in the responses
+    // Returns how many samples programs can look ahead: the room in the latency, less the responses' offset.
     long roomAhead() const { return std::max(processor.programRoom() - offsetSamples, 0L); }
 
-    const std::vector<Section>& sections() const { return all; }    // the last one is the second of the first
+    // Returns all sections, and behind them the second engine of the first section.
+    const std::vector<Section>& sections() const { return all; }
     const CoreCnvl& first() const { return *all[0].engine; }
-    short running() const { return runningSections; }
-    short owner(short section, short stage) const;    // the one that the program keeps this stage in
-    bool isHybrid() const { return hybrid; }
-    bool canFade() const { return swap.possible; }    // though smoothing may be switched off
+    short running() const { return runningSections; }    // returns how many sections run
+    short owner(short section, short stage) const;    // returns the program's section that holds this stage
+    bool isHybrid() const { return hybrid; }          // returns whether two engines share the first response
+    bool canFade() const { return swap.possible; }    // returns whether there is a second set of kernels
     bool isImmediate() const { return immediate; }
-    bool needsWorker() const;
-    bool fellBack() const;    // does an engine stand in for the one that was asked for?
+    bool needsWorker() const;    // returns whether an engine runs on the GPU
+    bool fellBack() const;       // returns whether a stand-in replaces an engine that can't run
     bool canRun(short engine) const { return first().ldble(engine, setup.zeroLatency); }
 
 private:
@@ -84,7 +100,9 @@ private:
     void countSections();
     short engineFor(short section, short asked) const;
     bool engage(Section& section, short engine, short part, int kernelSet, SyncRange sync);
-    int plan(Section& section, short engine, const Part& part);    // the samples a call; 0: it can't run
+    // Plans an engine for a section. Returns how many samples the engine takes in each call; 0 if it can't
+    // run.
+    int plan(Section& section, short engine, const Part& part);
     enum MixedSet : bool { heardSet, otherSet };
     void hear(short set, MixedSet mixed);
     void restKernels();
@@ -98,7 +116,7 @@ private:
     CoreCubr gpu;
     std::vector<Section> all;
     KernelSwap swap;
-    StereoBuffer faded, answer;    // what a kernel hears while it fades, and what it plays
+    StereoBuffer faded, answer;    // input of a kernel while it fades, and the kernel's output
 
     short runningSections = 0;
     bool hybrid = false, mono = false, immediate = false;

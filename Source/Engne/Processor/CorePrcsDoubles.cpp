@@ -8,8 +8,8 @@
 
 namespace {
 
-// What was read stands for whole samples when it is written back, now or after other lengths. Mostly it has a
-// fraction.
+// Converts a length to samples. If a client has read the length before, and writes it back, the result is the
+// same number of samples. A length that was read usually has a fraction.
 long samplesOf(double microseconds, int rate, long present)
 {
     const long nearest = CoreButl::tolng(std::round(microseconds * rate / CoreButl::dCu));
@@ -28,7 +28,9 @@ const CorePrcs::Properties::Table<double>& CorePrcs::Properties::doubles()
     const auto move = [](bool normal) {
         return [=](P& p, const Context& at, double position) { p.setiv(at.index, position, normal); };
     };
-    // On the display, which writes it all the time. Hosts move controls by themselves, too.
+    // Moves a control for the display, which writes positions all the time. Only a new position counts as a
+    // change by the user, which has to be saved. Moves by the host don't count, as hosts also move controls
+    // by themselves.
     const auto moveByHand = [position, move](P& p, const Context& at, double to) {
         constexpr double precision = 1e-9;
         if (std::abs(position(true)(p, at).value_or(to) - to) > precision)
@@ -47,8 +49,8 @@ const CorePrcs::Properties::Table<double>& CorePrcs::Properties::doubles()
             return {};
         return p.meters->decibels(LevelMeters::Place(at.index));
     };
-    // Of a follower or an auxiliary input. While a block is processed it is the last one that somebody could
-    // read.
+    // Returns the level of a follower or an auxiliary input. While a block is processed, returns the level
+    // that was read last.
     const auto unitLevel = [](P& p, const Context& at) -> double {
         const bool ofFollower = at.subindex >= 0;
         std::atomic<double>* level =
@@ -75,7 +77,7 @@ const CorePrcs::Properties::Table<double>& CorePrcs::Properties::doubles()
          setting([](auto& settings) -> auto& { return settings.feedback.factor; })},
         {Property::dry, booted, setting([](auto& settings) -> auto& { return settings.dry.factor; })},
 
-        // Times, in microseconds but for the tempo and the age, and what was read
+        // Times (microseconds, but the age in seconds), the tempo, and how much was read
         {Property::readBytes, booted, [](P& p) { return p.program->streamed.bytes; }},
         {Property::smoothing, booted, [](P& p) { return p.convolution->curve() + 1; }},
         {Property::ahead, booted,

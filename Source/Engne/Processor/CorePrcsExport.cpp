@@ -29,7 +29,7 @@ void writeAsItem(CoreFsys& archive, const CoreAnsx& file, const ProgramExport& h
 
 }
 
-// The program for others: an archive of all its files, and beside it the program itself, packed.
+// Exports an archive of all the program's files, and beside it the program itself, packed.
 void CorePrcs::Export::svprf(const ProgramExport& how)
 {
     const bool withWaves = how.mode == ProgramExport::withWaves;
@@ -42,7 +42,7 @@ void CorePrcs::Export::svprf(const ProgramExport& how)
     CoreMmry& library = *processor.sources.library;
     const LoadedProgram& loaded = processor.loaded;
     const int slot = loaded.slot;
-    processor.leaveProgram();    // others may have emptied its slot
+    processor.leaveProgram();    // fills the program's slot, which another client may have emptied
     bool hasAlternative;
     const CoreAnsx program = library.getfp(hasAlternative, slot, false);
     const CoreAnsx vectors = library.getfv(slot, false);
@@ -68,7 +68,7 @@ void CorePrcs::Export::svprf(const ProgramExport& how)
 
     const CoreAnsx folder = folderFor(how);
     if (waves) {
-        if (const int before = waves->getit(item); before >= 0)    // from a packed program
+        if (const int before = waves->getit(item); before >= 0)    // the archive also has the program itself
             waves->setit(before, text.c_str(), text.Length());
         if (how.packWaves)
             waves->coall();
@@ -84,7 +84,8 @@ CoreAnsx CorePrcs::Export::folderFor(const ProgramExport& how)
     return CoreButl::getpt(folder) == folder ? folder : folder + "/";
 }
 
-// What a plain program names lies in the data folders; a packed one brings it.
+// Copies the program's files. A packed program brings them; the files of a plain program lie in the data
+// folders.
 CoreSptr<CoreFsys> CorePrcs::Export::copyFiles()
 {
     std::unique_lock hold(processor.settingsLock);
@@ -111,7 +112,7 @@ void CorePrcs::Export::renderWaves(const CoreSptr<CoreFsys>& archive, const Prog
         svfwl(archive, CoreButl::toint(how.length), how.cutRate);
 }
 
-// It names the archive of its files as that is named here.
+// Returns the program's text, in which the archive of its files has the same name as in the library.
 CoreAnsx CorePrcs::Export::exportedText(int slot, const ProgramExport& how)
 {
     CoreMmry& library = *processor.sources.library;
@@ -119,7 +120,7 @@ CoreAnsx CorePrcs::Export::exportedText(int slot, const ProgramExport& how)
     {
         const Pause pause = processor.lockp();
         if (processor.loaded.slot != slot || processor.loaded.fallback)
-            throw "NOT SAVED " + library.getpf(slot);    // another one plays by now
+            throw "NOT SAVED " + library.getpf(slot);    // another program plays meanwhile
         if (!how.xmlAsIs)
             processor.edits->document();
         document.setrt(*processor.loaded.document.getrt());
@@ -129,7 +130,7 @@ CoreAnsx CorePrcs::Export::exportedText(int slot, const ProgramExport& how)
     return document.settc();
 }
 
-// The program's own archives may be the ones that were written.
+// Opens the program's archives again, as the export may have replaced them.
 void CorePrcs::Export::openFilesAnew(int slot)
 {
     std::lock_guard hold(processor.settingsLock);

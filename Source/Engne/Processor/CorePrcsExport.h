@@ -3,8 +3,9 @@
 #include "CorePrcs.h"
 #include "ProgramExport.h"
 
-// For makers of programs: the loaded program with all that others need to play it, and what its responses are
-// like. It takes its time; the program plays on, and stays as it is. What fails throws a text to show.
+// For makers of programs: exports the loaded program with all files that others need to play it, and measures
+// its responses. The program plays on meanwhile, except while it is saved into its own file or sampled for an
+// equalisation. A failure throws a text for the user.
 class CorePrcs::Export {
 public:
     explicit Export(CorePrcs& processor) : processor(processor) {}
@@ -12,30 +13,33 @@ public:
     // CorePrcsExport.cpp: writes the program
     void svprf(const ProgramExport& how);
 
-    // CorePrcsWaves.cpp: how long responses take to fall so many decibels below their highest sample
-    double wavrt(double decibels);    // the slowest of the program, in milliseconds
+    // CorePrcsWaves.cpp: wavrt measures how long a response takes to fall by `decibels` from its highest
+    // sample.
+    double wavrt(double decibels);    // returns the longest time of all responses, in milliseconds
     static double wavrt(const CoreSptr<CoreFsys>& archive, const CoreAnsx& name,
-                        double decibels);    // one, in microseconds
-    // The level of a response at a frequency: the peak that it makes of a short tone
+                        double decibels);    // returns the time of one response, in microseconds
+    // Returns the level of a response at a frequency in Hz: the peak of a short tone after its
+    // convolution with the response.
     static double frqam(const CoreSptr<CorePool>& pool, std::span<const double> response, int frequency,
                         int rate);
-    // Cuts one to a length in microseconds.
+    // Cuts a response to a length in microseconds; see ProgramExport::cutRate for `newRate`.
     void cutwl(const CoreSptr<CoreFsys>& archive, const CoreAnsx& name, long length, int newRate);
 
 private:
-    CoreSptr<CoreFsys> copyFiles();    // of the program, to be changed
+    CoreSptr<CoreFsys> copyFiles();    // returns an archive with copies of the program's files
     void renderWaves(const CoreSptr<CoreFsys>& archive, const ProgramExport& how);
     CoreAnsx exportedText(int slot, const ProgramExport& how);
-    CoreAnsx folderFor(const ProgramExport& how);    // the one that was asked for, or the program's own
+    CoreAnsx folderFor(const ProgramExport& how);    // returns how.folder, or the program's own for "0"
     void openFilesAnew(int slot);
 
-    // CorePrcsSampling.cpp: equalises the responses, so that the whole program becomes flat (mode 1) or fades
-    // to its level at the reference frequency at both ends (the part that does)
+    // CorePrcsSampling.cpp: svfs2 records the sound of the whole program, and equalises the responses by it
+    // (see ProgramExport::eqMode).
     void svfs2(const CoreSptr<CoreFsys>& archive, long frameLimit, const ProgramExport& how);
     long samplingFrames();
     bool sampleProgram(const StereoBuffer& response);
 
-    // CorePrcsWaves.cpp: the same responses as single impulses of their level at a frequency, or cut
+    // CorePrcsWaves.cpp: svfdr replaces each response by a single impulse, as loud as the response at a
+    // frequency; svfwl cuts all responses to a length.
     static void svfdr(const CoreSptr<CoreFsys>& archive, int frames, int refFreq);
     static void mkedr(const CoreSptr<CoreFsys>& archive, const CoreAnsx& name, int frames, int refFreq);
     void svfwl(const CoreSptr<CoreFsys>& archive, int length, int newRate);

@@ -7,7 +7,7 @@
 
 namespace {
 
-// The paths in a folder that begin like a name.
+// Returns the paths in a folder whose names begin like `rootName`, without its extension.
 std::vector<CoreAnsx> companions(const CoreAnsx& folder, const CoreAnsx& rootName, bool foldersToo)
 {
     const CoreAnsx path = CoreButl::ffpen(folder);
@@ -23,7 +23,7 @@ std::vector<CoreAnsx> companions(const CoreAnsx& folder, const CoreAnsx& rootNam
 
 }
 
-// The skins, add-ons and presets that lie beside the data.
+// Finds the skins and add-ons that lie beside the data.
 void CorePrcs::nameCompanions(const CoreAnsx& folder)
 {
     if (setup.dataArchive) {
@@ -76,7 +76,8 @@ void CorePrcs::openLibraries(bool withoutCache)
     sources.library->setdc(sources.dictionary);
 }
 
-// Presets come from archives beside the data whose names begin alike, from one archive, or from a folder.
+// Opens the presets. They come from several archives beside the data (presetRootName), from one archive, or
+// from a folder.
 void CorePrcs::openPresets()
 {
     const CoreAnsx folder = CoreButl::getpt(setup.dataPath);
@@ -99,7 +100,7 @@ void CorePrcs::openPresets()
     LibrarySetup library = {.veltaSubPath = "0", .veltaPluginSubPath = "0", .wholeCategories = true};
     CoreSptr<CoreFsys> files;
     if (archives.empty()) {
-        if (!isFolder(folder))    // there is no data
+        if (!isFolder(folder))    // no data, so no presets
             return;
         library.dataPath = folder + place;
         library.setupSubPath = setup.setupSubPath;
@@ -128,7 +129,7 @@ void CorePrcs::openPresets()
     }
     options.clearBank = true;
     presets.loads(setup.setupRomName, 0, options);
-    const bool listsNone = presets.sizet() == 0;    // those in the folder then
+    const bool listsNone = presets.sizet() == 0;    // takes all programs in the folder if there is no list
     presets.scanp(listsNone);
     options.clearBank = false;
     presets.loads("0", listsNone ? 0 : 2, options);

@@ -6,7 +6,7 @@
 
 namespace {
 
-// Does the path name the folder, or something in it?
+// Returns whether the path is the folder, or lies in it.
 bool isWithin(const CoreAnsx& path, const CoreAnsx& folder)
 {
     const std::string asked = CoreButl::ffpen(path).str();
@@ -17,10 +17,10 @@ bool isWithin(const CoreAnsx& path, const CoreAnsx& folder)
 
 }
 
-// Of the libraries and the lists; what clients write for commands.
+// Adds the texts of the libraries and lists, and the texts that clients write for commands.
 void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
 {
-    // The index counts slots.
+    // Read and write a text of a slot. The context's index is the number of the slot.
     const auto slot = [](CoreAnsx (CoreMmry::*read)(int)) {
         return [=](P& p, const Context& at) { return (*p.sources.library.*read)(at.index); };
     };
@@ -42,8 +42,8 @@ void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
         };
     };
 
-    // Where the setup's files lie: folders, and data archives. Clients elsewhere may read them, so a file
-    // that is no setup has none.
+    // Returns the folders and data archives that the setup names. Remote clients may read what is there, so a
+    // document that isn't a setup names none.
     const auto named = [](P& p) {
         const ProcessorSetup& setup = p.setup;
         if (!setup.loaded)
@@ -72,7 +72,7 @@ void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
         {Property::saveBank, free, nullptr,
          [](P& p, const CoreAnsx& bank) { p.sources.library->dumps(bank, p.loaded.slot); }},
 
-        // Browsing it
+        // Browsing the library
         {Property::category, free, [](P& p, const Context& at) { return p.sources.library->getbc(at.index); },
          [](P& p, const Context& at, const CoreAnsx& name) {
              p.sources.library->setct(at.index, name, at.subindex);
@@ -119,7 +119,7 @@ void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
          [](P& p, const CoreAnsx& value) { p.commands.variables.addit(p.commands.selected, value); }},
         {Property::stepOutput, always, [](P& p) { return p.commands.output; }},
 
-        // Lists of files. The panel names a folder that it was told.
+        // Lists of files. Clients can only choose a folder that the setup names, or a folder below it.
         {Property::fileFolder, always, entry(named),
          [=](P& p, const CoreAnsx& folder) {
              std::vector<CoreAnsx> roots = named(p);
@@ -141,7 +141,7 @@ void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
         {Property::dropDataPath, free, nullptr,
          [](P& p, const CoreAnsx& path) { p.sources.moreDataPaths.unset(CoreButl::ffpen(path)); }},
 
-        // A program archive gets a new description.
+        // Writes a new description into the archive of a program.
         {Property::importArchive, anyPath, nullptr,
          [](P& p, const CoreAnsx& archive) { p.clients.importArchive = archive; }},
         {Property::importDescription, anyPath | free, nullptr,

@@ -48,8 +48,8 @@ long CorePrcs::echo() const
     return response + program->units.delayer.getdl();
 }
 
-// Each round of the feedback brings the response and the delay once more, until it has fallen by 60 dB. The
-// output's gains are in the loop.
+// With feedback, the sound goes round until it has fallen by 60 dB. Each round takes as long as the response
+// and the delay together. The output's gains are part of the loop.
 long CorePrcs::tail() const
 {
     if (getbp())
@@ -60,7 +60,7 @@ long CorePrcs::tail() const
 
     const double gain = program->getrf() * program->settings.gainPadOut * program->units.outputGain();
     const double loss = -decibelsOf(std::abs(gain));
-    const double longest = 60.0 * rate;    // some never end
+    const double longest = 60.0 * rate;    // a minute at most, as some feedback never ends
     return loss > 0 ? CoreButl::tolng(std::min(round * (1 + 60 / loss), longest)) : CoreButl::tolng(longest);
 }
 

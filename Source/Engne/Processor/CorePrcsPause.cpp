@@ -42,7 +42,7 @@ CorePrcs::Detour::Detour(CorePrcs& processor, Pause taken, bool keepBypass)
 {
     if (!processor.bypass->isTaken() || processor.bypass->fading() > 0)
         processor.bypass->leadPast(pause, quickly);
-    pause.block.unlock();    // a block that waits for it already takes the other way, too
+    pause.block.unlock();    // a block that already waits for this lock goes past the program, too
     processor.publishSnapshot();
 }
 

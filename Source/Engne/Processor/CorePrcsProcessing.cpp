@@ -23,7 +23,7 @@ void clip(const CorePfun& clipper, Stereo samples, long count)
         clipper.prcss(samples[channel], static_cast<int>(count));
 }
 
-bool within(double sample, double limit)    // no number is not
+bool within(double sample, double limit)    // returns false for NaN
 {
     return std::abs(sample) <= limit;
 }
@@ -74,7 +74,7 @@ void CorePrcs::Processing::passTime(long frames, double tempo)
         program.updte({.samples = static_cast<double>(period), .beatsPerMinute = tempo});
 }
 
-// A hand-over
+// The sound that was handed over
 
 void CorePrcs::Processing::take(const HandOver& next)
 {
@@ -110,7 +110,7 @@ void CorePrcs::Processing::run()
         shapeOutput(at, count);
         listen(at, count);
 
-        if (at == handOver.begin)    // a late trim that has fallen is made up for one piece later
+        if (at == handOver.begin)    // levels follow a falling late trim one piece later
             course.levels = handOver.gains;
         course.left.program -= count;
         course.left.process -= count;
@@ -123,7 +123,7 @@ void CorePrcs::Processing::run()
     processor.loads.gpu.setms(static_cast<int>(handOver.frames));
 }
 
-// The periods
+// The updates
 
 void CorePrcs::Processing::update()
 {
@@ -155,14 +155,14 @@ void CorePrcs::Processing::updateInputs()
     course.feedbackGain.aim(program.getrf() * gains.inputTrim * gains.lateTrim);
     course.feedbackHeld = false;
     course.dryGain.aim(program.getry(), handOver.periods.process);
-    course.wetGain.aim(wet(), handOver.periods.process);    // in step with it
+    course.wetGain.aim(wet(), handOver.periods.process);    // glides in step with the dry sound
     if (program.getab() > 0)
         course.lookAhead = program.lookAhead();
     processor.meters->tell();
 }
 
-// Up to the next update, in an unbroken row of the rings: whole pieces, but without latency, where a block
-// may end anywhere.
+// Returns how many samples to process at once: whole pieces, up to the next update or the end of the rings.
+// Without latency, it can be any number of samples.
 long CorePrcs::Processing::untilUpdate(long at, long end) const
 {
     const UpdatePeriods& left = course.left;
@@ -173,7 +173,9 @@ long CorePrcs::Processing::untilUpdate(long at, long end) const
 
     const long row = rings.input.size() - at % rings.input.size();
     long most = std::min<long>({end - at, row, work.size()});
-    // What hears samples that this very step changes needs every piece by itself, and so do levels that wait.
+    // With a look-ahead, followers hear input that the same step may already have changed. So each step is
+    // only one piece long. The first step is, too, while the output's levels have yet to follow the late
+    // trim.
     const bool inputChanges = road.inputBlenders || road.inputClipper || setup.gainPadInTrimSync;
     const bool levelsWait = setup.gainPadInTrimSync && at == handOver.begin;
     if (levelsWait || ((road.feedback || inputChanges) && course.lookAhead > 0))
@@ -181,13 +183,13 @@ long CorePrcs::Processing::untilUpdate(long at, long end) const
     if (road.feedback)
         most = std::min(most, convolution.loop());
 
-    const long step = std::min(processor.worker->unit(), convolution.piece());    // 1 without latency
+    const long step = std::min(processor.worker->unit(), convolution.piece());    // 1 sample without latency
     return std::min((count + step - 1) / step * step, most);
 }
 
 // The stages
 
-// The output of a while ago
+// Adds earlier output to the input.
 void CorePrcs::Processing::addFeedback(long at, long count)
 {
     double* const gains = Stereo(work).left;
@@ -293,7 +295,8 @@ void CorePrcs::Processing::addDry(long at, long count, ControlGain control)
     });
 }
 
-// What is louder than 1 is reported. From the first sample beyond the ceiling on, the rest is clipped.
+// Reports samples above 1 as an overload. From the first sample above the ceiling on, clips the rest of the
+// unit.
 void CorePrcs::Processing::protect(Stereo out, long count)
 {
     bool loud = false;
@@ -315,10 +318,10 @@ void CorePrcs::Processing::protect(Stereo out, long count)
     }
 }
 
-// What is too loud fades, and what follows that until the next update.
+// Keeps the output for the feedback. After a sample above 1, the feedback fades until the next update.
 void CorePrcs::Processing::keepFeedback(long at, long count)
 {
-    constexpr double fall = 1.0 / 16, rise = 1.0 / 512;    // a sample
+    constexpr double fall = 1.0 / 16, rise = 1.0 / 512;    // per sample
     const Stereo out = rings.output.at(at);
     feedback.forRows(at, count, [&](Stereo row, long done, long length) {
         double& share = course.feedbackShare;
@@ -331,12 +334,13 @@ void CorePrcs::Processing::keepFeedback(long at, long count)
     });
 }
 
-// The program's followers hear what comes in, maybe ahead of time, and what the program makes of it. The
-// meters hear what comes in and goes out.
+// The program's followers hear the input, which can be ahead of time, and the convolved sound. The meters
+// hear the input and the output.
 void CorePrcs::Processing::listen(long at, long count)
 {
     const Stereo wet = response, ahead = work;
-    const double trim = course.lookAhead > 0 ? handOver.gains.lateTrim : 1;    // there it is still to come
+    // The samples ahead haven't got the late trim yet.
+    const double trim = course.lookAhead > 0 ? handOver.gains.lateTrim : 1;
     rings.input.forRows(at + course.lookAhead, count, [&](Stereo row, long done, long length) {
         if (trim != 1) {
             for (const int channel : {0, 1})

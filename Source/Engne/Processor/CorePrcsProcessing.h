@@ -2,49 +2,54 @@
 
 #include "CorePrcs.h"
 
-// The way through the program. What came in goes from the input ring into the output ring, from update to
-// update of the program, and between them stage by stage:
+// The way through the program: takes samples from the input ring, and puts the result into the output ring.
+// Between two updates of the program, the sound goes through these stages:
 //
-//     the output of a while ago (feedback) → blenders and clipper of the input → the responses
+//     earlier output (feedback) → blenders and clipper of the input → the responses
 //     → gains, the dry sound, blenders, clipper and delay of the output → what followers and meters hear
 //
-// Who runs it has the processing lock: the audio thread, or the worker while the next blocks come in already.
-// So what it has to know of its own blocks is handed over with them. All else is for who holds a Pause.
+// The thread that processes holds the processing lock. This is the audio thread, or the worker, which may
+// still process while the next blocks come in. So whatever belongs to certain blocks is handed over with them
+// (HandOver), and everything else only changes during a Pause.
 class CorePrcs::Processing {
 public:
     struct HandOver {
-        long begin = 0;    // in the rings
+        long begin = 0;    // position of the first frame in the rings
         long frames = 0;
-        long arrived = 0;    // frames since the last time that somebody worked
+        long arrived = 0;    // frames that have come in since the last call of run or workAhead
         ProgramGains gains;
         UpdatePeriods periods;
         bool sideChain = false;
-        bool fading = false;    // from or into the bypass
-        bool offline = false;
+        bool fading = false;     // a crossfade with the bypass goes on
+        bool offline = false;    // the host renders
         double tempo = 0;
     };
 
-    explicit Processing(CorePrcs& processor);    // its program is there
+    explicit Processing(CorePrcs& processor);    // the program must exist already
 
-    // For blocks
-    void take(const HandOver& next);
-    void run();                                    // processes what it has taken
-    void workAhead(long arrived, long waiting);    // on a piece of which so many frames are there already
+    // For the audio thread and its worker
 
-    // With a Pause
-    void restart();                            // from silence; settle and lookAhead come next
-    void settle(const ProgramGains& gains);    // all levels are where they belong, and none glides there
-    long lookAhead();                          // the program's followers hear so far ahead from now on
-    void updateSoon() { course.left = {0, 0, 0}; }
-    void passTime(long frames, double tempo);    // for the program, without sound
+    void take(const HandOver& next);               // takes over what the next run processes
+    void run();                                    // processes the samples of the last take
+    void workAhead(long arrived, long waiting);    // works ahead on a piece that has `waiting` frames so far
 
-    void mix() { mixCyclesLeft = setup.mixRateCycles; }    // several times in a row; for any thread
+    // Callers hold a Pause, or process a program's first block
+
+    void restart();                            // forgets all sound; call settle and lookAhead next
+    void settle(const ProgramGains& gains);    // sets all levels without a glide
+    long lookAhead();    // takes over the program's look-ahead, and returns it in samples
+    void updateSoon() { course.left = {0, 0, 0}; }    // lets the next run begin with an update
+    void passTime(long frames, double tempo);         // lets time pass for the program, without sound
+
+    // Requests as many extra mixes of the responses as MIXRATECYCLES says. Any thread may call this.
+    void mix() { mixCyclesLeft = setup.mixRateCycles; }
 
 private:
     void update();
     void updateInputs();
     long untilUpdate(long at, long end) const;
-    double wet() const { return road.dry ? program.getrc() : 1; }    // what the dry sound leaves of it
+    // Returns the gain of the processed sound, which can depend on the gain of the dry sound.
+    double wet() const { return road.dry ? program.getrc() : 1; }
     bool mixes() const { return setup.mixRate > 0 && mixCyclesLeft > 0; }
 
     void addFeedback(long at, long count);
@@ -56,18 +61,18 @@ private:
     void keepFeedback(long at, long count);
     void listen(long at, long count);
 
-    // What it remembers from piece to piece. Whatever begins anew begins with none of it.
+    // State that is kept from piece to piece, until restart
     struct Course {
         UpdatePeriods left{0, 0, 0};    // samples to the next updates
 
-        ProgramGains levels;    // of the output: behind a late trim they wait for a piece
+        ProgramGains levels;    // gains of the output; they follow a falling `lateTrim` one piece late
         ControlGain outputPad, outputControl;
         ControlGain lateTrim, lateOutputTrim, dryTrim;
-        ChannelGains responseTrims, blockGains;    // the latter of an A block
+        ChannelGains responseTrims, blockGains;    // blockGains: for a program that doesn't convolve
         ControlGain feedbackGain, dryGain, wetGain;
-        bool feedbackHeld = false;    // because the output was too loud
-        double feedbackShare = 1;     // of the output: it fades while that is held
-        long lookAhead = 0;           // of what the program's followers hear
+        bool feedbackHeld = false;    // the feedback fades, as the output was too loud
+        double feedbackShare = 1;     // part of the output that is fed back; falls while `feedbackHeld`
+        long lookAhead = 0;           // samples that the program's followers hear ahead
         double lastOutput = 0;
         bool clipping = false;
     };
@@ -82,7 +87,7 @@ private:
     HandOver handOver;
     Course course;
     std::atomic<long> mixCyclesLeft = 0;
-    StereoRing feedback;      // what was put out last
-    StereoBuffer response;    // what the program puts out
-    StereoBuffer work;        // for the stage that runs
+    StereoRing feedback;      // latest output, to be fed back
+    StereoBuffer response;    // output of the convolution
+    StereoBuffer work;        // scratch memory for the operations above
 };

@@ -3,7 +3,7 @@
 
 namespace {
 
-// The child of a numbered name, if it holds anything.
+// Returns the child whose name is `name` and a number, such as ROW2; null if it is missing or empty.
 const CoreNode* numbered(const CoreNode& parent, const char* name, int number)
 {
     const CoreAnsx key = CoreAnsx(name) + CoreAnsx(number);
@@ -23,7 +23,7 @@ void CorePrcs::chooseRouting(const CoreAnsx& name)
 {
     if (!pathBelow("", name))
         return;
-    std::lock_guard hold(settingsLock);    // no more: the sound goes on
+    std::lock_guard hold(settingsLock);    // no Pause is needed, so the sound goes on
     setup.routingRomName = name;
     routing.position = loadr(setup.routingSubPath + name);
 }
@@ -45,8 +45,8 @@ short CorePrcs::loadr(const CoreAnsx& path)
         return RoutingState::noCell;
     setup.routing.initr();
 
-    // Rows and columns are numbered, and numbers may be missing. The position counts the cells that are
-    // there.
+    // Rows and columns are numbered, and some numbers may be missing. The position only counts the cells that
+    // exist.
     short position = 0;
     for (size_t row = 0; row < graph->getcn().size(); ++row) {
         const CoreNode* cells = numbered(*graph, "ROW", static_cast<int>(row));

@@ -6,7 +6,7 @@
 #include "CoreWvfr.h"
 #include "WaveItem.h"
 
-// The program as it is heard, of which an equalisation is made for its responses.
+// Records the program's sound, and equalises the responses by it.
 void CorePrcs::Export::svfs2(const CoreSptr<CoreFsys>& archive, long frameLimit, const ProgramExport& how)
 {
     constexpr double flat = 1;
@@ -17,7 +17,7 @@ void CorePrcs::Export::svfs2(const CoreSptr<CoreFsys>& archive, long frameLimit,
     CoreArpl<double> spectrum, filter;
     for (CoreArpl<double>* values : {&spectrum, &filter})
         values->init_(pool, CorePool::doubles, size, "PRCS");
-    CoreFrtf fourier;    // before the fit, which makes transforms of that size, too: they share their tables
+    CoreFrtf fourier;    // created first, so that eqcal shares its tables
     fourier.init_(size);
     {
         const StereoBuffer response(pool, frames);
@@ -45,10 +45,11 @@ void CorePrcs::Export::svfs2(const CoreSptr<CoreFsys>& archive, long frameLimit,
 
     for (const CoreAnsx& name : WaveItem::namesIn(*archive)) {
         const auto used = loadedPart(name);
-        const WaveItem wave(archive, name, used ? used->rate : rate);    // as it was heard
+        const WaveItem wave(archive, name, used ? used->rate : rate);    // read at the rate that was heard
         if (!wave.fits())
             continue;
-        // Only what was heard: a part within the file begins with a sample that is faded out.
+        // Only equalises what was heard. If a program uses a part from within the file, the part's first
+        // sample is faded out, and so it is skipped here.
         const long begin = used && used->begin > 0 ? std::min(used->begin + 1, wave.frames) : 0;
         const long length = std::min(wave.frames - begin, size);
         const long kept = frameLimit > 0 ? std::min(frameLimit, std::max(length, frames)) : length;
@@ -64,7 +65,7 @@ void CorePrcs::Export::svfs2(const CoreSptr<CoreFsys>& archive, long frameLimit,
     }
 }
 
-// Twice the longest response, and at least a second.
+// Returns twice the length of the longest response, but at least a second; in samples.
 long CorePrcs::Export::samplingFrames()
 {
     std::lock_guard hold(processor.settingsLock);
@@ -75,7 +76,8 @@ long CorePrcs::Export::samplingFrames()
     return CoreButl::tpfup(processor.rate, CoreButl::tolng(std::max(2 * longest, CoreButl::dCu)));
 }
 
-// Plays an impulse through the program, all but the last block. False when something else was heard with it.
+// Records the program's response to an impulse, without the last block. Returns false if other blocks were
+// processed in between.
 bool CorePrcs::Export::sampleProgram(const StereoBuffer& response)
 {
     constexpr long blockFrames = CoreWvfr::iCfilebufferdim;
@@ -92,7 +94,7 @@ bool CorePrcs::Export::sampleProgram(const StereoBuffer& response)
     };
     const auto place = [this] { return processor.rings.next; };
 
-    // After a change of the program or the bypass, the dry sound is heard for a moment.
+    // After a change of the program or the bypass, some dry sound still comes: it is played first.
     const StereoBuffer impulse(processor.services.pool, response.size());
     play(impulse, response, std::min(read([this] { return processor.bypass->fading(); }), response.size()));
     processor.clean();

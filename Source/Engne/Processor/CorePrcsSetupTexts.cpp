@@ -1,7 +1,7 @@
 #include "CorePrcsConvolution.h"
 #include "CorePrcsProperties.h"
 
-// What the setup says of folders, files and skins, and what the engine says of itself.
+// Adds the texts of the setup (folders, files and skins), and of the engine itself.
 void CorePrcs::Properties::addSetupTexts(Table<CoreAnsx>& table)
 {
     using Setup = ProcessorSetup;
@@ -63,18 +63,18 @@ void CorePrcs::Properties::addSetupTexts(Table<CoreAnsx>& table)
     });
 }
 
-// What stands behind them
+// Operations behind these properties
 
 CoreAnsx CorePrcs::getsk(int number)
 try {
     const CoreAnsx program = CoreButl::getfn(sources.library->getpf(loaded.slot), true);
     CoreXml_ document;
     CoreNode* root = document.getff(setup.dataPath + setup.propertySubPath + program + ".XML");
-    const CoreNode* parent = root && !root->getcd("PROPERTY") ? root->getcd() : root;    // of any name
+    const CoreNode* parent = root && !root->getcd("PROPERTY") ? root->getcd() : root;    // the first child
     const CoreNode* properties = parent ? parent->getcd("PROPERTY") : nullptr;
     const CoreAnsx key = CoreAnsx("SKIN") + number;
     return properties && properties->getcd(key) ? properties->getls(key) : setup.skinBodyName;
-} catch (const CoreAnsx&) {    // malformed
+} catch (const CoreAnsx&) {    // a malformed document
     return setup.skinBodyName;
 }
 

@@ -1,7 +1,7 @@
 #include "CorePrcsProperties.h"
 
-// Panels and hosts ask all the time for what they show. A Detour keeps the settings for as long as a program
-// takes to load, so they are answered as it has found things.
+// Panels and hosts read properties all the time. A Detour holds the settings until a program is loaded, so
+// meanwhile readers get a snapshot of the values from before.
 
 void CorePrcs::publishSnapshot()
 {
@@ -22,7 +22,7 @@ CoreSptr<const CorePrcs::Snapshot> CorePrcs::withdrawSnapshot()
     return std::exchange(published, nullptr);
 }
 
-// Without the lock there is a snapshot: what holds up the settings for longer publishes one.
+// Returns either the lock or a snapshot: every Detour, which holds the lock for long, publishes a snapshot.
 std::unique_lock<CoreSmph> CorePrcs::lockSettings(CoreSptr<const Snapshot>& snapshot)
 {
     constexpr int shortly = 1;    // millisecond

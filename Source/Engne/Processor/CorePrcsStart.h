@@ -2,55 +2,63 @@
 
 #include "CorePrcs.h"
 
-// How a program begins, and begins anew. Its controls stay where they are.
+// Lets a program begin, and begin anew. The program's controls stay where they are.
 //
-// What does it forget?
+// What does the program forget?
 //
-//     beginAnew    what it has made of the sound so far. It goes on with the dry sound that is on its way; if
-//                  there is none, it begins as if no time had passed at all. Each Detour ends with that
-//     restart      the sound that is on its way, too
-//     clean        and also what its detectors have measured over a long time
+//     beginAnew    the sound that it has processed, with all echoes. Dry sound that hasn't left yet stays; if
+//                  that is silent, the program begins as if no time had passed at all. A Detour ends
+//                  with beginAnew, unless the sound stays on the way past the program
+//     restart      also the dry sound that hasn't left yet
+//     clean        also what the program's detectors have measured over a long time
 //
-// When does it begin? A program that is there in silence stands at its start. Until its host plays, or a
-// sound comes in, no time passes for it, and what is set counts from the first sample on. It goes back there
-// when its host has stopped and the last echo is over (isOver).
+// When does the program begin? A program that was loaded in silence stands at its start until its host plays,
+// or sound comes in. Until then, no time passes for the program, and changed settings still apply from its
+// first sample on. The program goes back to its start when its host has stopped and the last echo is over
+// (isOver).
 //
-// What may be touched? All that beginAnew forgets. No block may see that half done: its caller keeps them
-// away with a Detour, or with a Pause where that is short, or is the first block itself.
+// What may be changed? All that beginAnew forgets. No block may see beginAnew half done. So its caller keeps
+// blocks away with a Detour, or with a Pause if that is short enough, or is itself processing the first
+// block.
 class CorePrcs::Start {
 public:
     explicit Start(CorePrcs& processor) : processor(processor) {}
 
-    // The caller leads the sound to the program then (Bypass::leadThrough).
+    // After beginAnew, the caller leads the sound to the program (Bypass::leadThrough). For `inBlock`, see
+    // Convolution::settle.
     void beginAnew(bool inBlock = false);
     void restart(Pause pause);
     void clean();
 
-    void stand(bool isSilent);    // the sound has come to the program: does that stand at its start?
-    bool stands() const { return waits; }
-    bool isLive() const { return pace.isLive(); }    // does somebody listen meanwhile?
+    // Called when the sound has changed to the way through the program. In silence, the program then stands
+    // at its start.
+    void stand(bool isSilent);
+    bool stands() const { return waits; }            // returns whether the program stands at its start
+    bool isLive() const { return pace.isLive(); }    // returns whether the host plays in real time
 
-    // For the controller, which asks again and again, with a Pause
-    bool blocksCame();     // since the last time?
-    bool isDue() const;    // has it to begin anew?
+    // For CorePrcs::updgu, which is called all the time, and holds a Pause
 
-    // For blocks
-    long wait(const HostBlock& block);    // at its start: answers how much of the block is over with that
-    void hear(const HostBlock& block);    // the program does
-    void countSilence(const HostBlock& block, bool heard);
+    bool blocksCame();     // returns whether a block has come since the last call
+    bool isDue() const;    // returns whether the program has to begin anew
+
+    // For the audio thread. While the program stands at its start, wait plays the silence at the beginning of
+    // a block, and returns how many frames that was.
+    long wait(const HostBlock& block);
+    void hear(const HostBlock& block);    // lets a program that stands at its start begin with this block
+    void countSilence(const HostBlock& block, bool heard);    // counts the silent frames for isOver
 
 private:
     void hearPast();
-    void beginShortly();       // a long response is mixed on while it plays, or by CoreProg::settleOn
-    bool takesLong() const;    // where that can't be
+    void beginShortly();       // begins anew within a block's time; most of a long response is mixed later
+    bool takesLong() const;    // returns whether a response is too long for beginShortly
     void leave();
     bool isOver() const;
 
     CorePrcs& processor;
-    std::atomic<bool> waits = false;    // it stands at its start
-    HostPace pace;                      // of the blocks that came meanwhile
+    std::atomic<bool> waits = false;    // the program stands at its start
+    HostPace pace;                      // pace of the host's blocks until the program begins
     std::atomic<bool> blockCame = false;
-    double lastBlock = 0;    // when somebody has seen one, in seconds of the steady clock
-    // Frames in which nothing came in or went out since the host has stopped. −1: it never says
+    double lastBlock = 0;    // time at which blocksCame last saw a block, in seconds of the steady clock
+    // Frames without sound since the host has stopped; −1 until the host plays for the first time
     std::atomic<long> silence = -1;
 };

@@ -21,7 +21,7 @@ const CorePrcs::Properties::Table<CoreAnsx>& CorePrcs::Properties::texts()
     return table;
 }
 
-// What a program says, and what it and its units are bound to.
+// Adds the texts of a program, and the sources to which the program and its units are bound.
 void CorePrcs::Properties::addProgramTexts(Table<CoreAnsx>& table)
 {
     const auto source = [](auto place, void (CoreProg::*bind)(const CoreAnsx&)) {
@@ -44,7 +44,8 @@ void CorePrcs::Properties::addProgramTexts(Table<CoreAnsx>& table)
     const auto displayedB = unit(
         displayed, [](auto& unit) { return unit->getfb().getsc(); }, &CorePrm_::setsb);
 
-    // A constant time is shown with all its digits; shown again it is the same.
+    // Reads and writes a follower's time, which is a source or a constant. A constant is read with all its
+    // digits, and writing the same text back changes nothing.
     const auto time = [](auto parameter, auto name) {
         return Access{
             of(followers, [=](auto& follower) { return std::invoke(parameter, follower)->getsa(); }),
@@ -57,12 +58,13 @@ void CorePrcs::Properties::addProgramTexts(Table<CoreAnsx>& table)
             }};
     };
 
-    // One that is shown without a label has a stand-in, as the next load would hide it otherwise.
+    // Returns the label of a displayed parameter. For a parameter without a label, CorePrm_ stores "NULL",
+    // as the next load would otherwise hide the parameter. Clients read that as an empty text.
     const auto label = [](const auto& parameter) {
         return parameter->getlb() == CoreButl::sCnull ? CoreAnsx() : parameter->getlb();
     };
 
-    // A control shows the displayed parameter that it belongs to, or else itself.
+    // Reads the displayed parameter that a control belongs to, or else the control itself.
     const auto shownBy = [](auto parameterText, auto controlText) {
         return [=](P& p, const Context& at) -> std::optional<CoreAnsx> {
             const CoreIfce* control = unitAt(p.program->units.controls, at.index);
@@ -102,7 +104,7 @@ void CorePrcs::Properties::addProgramTexts(Table<CoreAnsx>& table)
              return sources.getis(at.index)->getlb();
          }},
 
-        // Its file
+        // The program's file
         {Property::newProgramFile, booted | free, [](P& p) { return p.getnp(); }},
         {Property::slotFile, booted | free,
          [](P& p, const Context& at) { return p.sources.library->getpf(at.index); }},

@@ -41,7 +41,7 @@ const CorePrcs::Properties::Table<Trigger>& CorePrcs::Properties::triggers()
                  (*parameter)->updte();
          }},
         {Property::updateParameters, booted | free, nullptr,
-         [](P& p, Trigger) {    // panels ask in each pass
+         [](P& p, Trigger) {    // panels write this all the time
              if (const Pause pause = p.lockUnlessLoading())
                  for (const CoreSptr<CorePrm_>& parameter : p.program->units.displayed)
                      parameter->updte();

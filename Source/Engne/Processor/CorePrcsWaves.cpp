@@ -4,9 +4,9 @@
 #include "Levels.h"
 #include "WaveItem.h"
 
-// What a program's recorded responses are like, and what an export can make of them.
+// Measures a program's recorded responses, and changes them for an export.
 
-// How fast they die away
+// Decay times
 
 double CorePrcs::Export::wavrt(double decibels)
 {
@@ -36,9 +36,9 @@ double CorePrcs::Export::wavrt(const CoreSptr<CoreFsys>& archive, const CoreAnsx
     return CoreButl::upftp(wave.rate, end - peak);
 }
 
-// Their level at a frequency
+// Levels at a frequency
 
-// The response is convolved with the tone, so its delay doesn't count.
+// Convolves the response with the tone, so that the response's delay doesn't count.
 double CorePrcs::Export::frqam(const CoreSptr<CorePool>& pool, std::span<const double> response,
                                int frequency, int rate)
 {
@@ -82,7 +82,7 @@ void CorePrcs::Export::mkedr(const CoreSptr<CoreFsys>& archive, const CoreAnsx& 
     wave.replace(wave.rate, frames, impulse);
 }
 
-// Cutting them
+// Cutting
 
 void CorePrcs::Export::svfwl(const CoreSptr<CoreFsys>& archive, int length, int newRate)
 {
@@ -91,7 +91,8 @@ void CorePrcs::Export::svfwl(const CoreSptr<CoreFsys>& archive, int length, int 
             cutwl(archive, name, length, newRate);
 }
 
-// What the program uses is kept from its beginning; of other waves, what lies around the loudest sample.
+// Keeps the part of a wave that the program uses, from its beginning on. If the program doesn't use the wave,
+// keeps what lies around the loudest sample.
 void CorePrcs::Export::cutwl(const CoreSptr<CoreFsys>& archive, const CoreAnsx& name, long length,
                              int newRate)
 {

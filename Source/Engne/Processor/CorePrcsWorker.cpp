@@ -9,7 +9,7 @@ namespace {
 bool succeeds(const std::function<bool()>& task)
 try {
     return task();
-} catch (...) {    // there is no memory for a plan
+} catch (...) {    // no memory for a plan
     return false;
 }
 
@@ -49,7 +49,7 @@ void CorePrcs::Worker::handOn(const HostBlock& pass, bool fading)
         workAhead(pass.frames, waiting);
     if (frames == 0 || processor.road.disabled || !takeTurn())
         return;
-    if (std::exchange(late, false)) {    // it goes on with the newest unit
+    if (std::exchange(late, false)) {    // the thread was late: go on with the newest unit
         rings.output.clear();
         rings.handedOn += frames - samples;
         frames = samples;
@@ -72,7 +72,8 @@ void CorePrcs::Worker::handOn(const HostBlock& pass, bool fading)
 
     if (engaged) {
         thread->run();
-        // What the host sets next counts from the next unit on: a render is to be the same each time.
+        // A render waits for the unit. So what the host sets next counts from the next unit on, and all
+        // renders are equal.
         if (processor.renders && !neverWaits && takeTurn())
             endTurn();
         return;
@@ -81,7 +82,7 @@ void CorePrcs::Worker::handOn(const HostBlock& pass, bool fading)
     endTurn();
 }
 
-// A host may bring its samples in short blocks. What a whole piece of them needs is shared out over these.
+// While the host's blocks are shorter than a piece, spreads the work on the piece over these blocks.
 void CorePrcs::Worker::workAhead(long arrived, long waiting)
 {
     if (processor.road.disabled || engaged || !takeTurn())
@@ -90,9 +91,9 @@ void CorePrcs::Worker::workAhead(long arrived, long waiting)
     endTurn();
 }
 
-// Waits until the thread has done the last unit. There is time for that: its output is only needed a unit
-// later, and a render has all the time. When it is stuck, the processor falls silent rather than hold up the
-// host.
+// Waits until the thread has processed the last unit. There is time for that, as the unit's output is only
+// needed one unit later, and a render can always wait. If the thread is stuck, returns false: the processor
+// falls silent, rather than hold up the host.
 bool CorePrcs::Worker::takeTurn()
 {
     if (!thread)
@@ -111,7 +112,7 @@ void CorePrcs::Worker::endTurn()
         processor.processingLock.relse();
 }
 
-// Its thread
+// The thread
 
 bool CorePrcs::Worker::attempt(const Task& task)
 {
@@ -141,7 +142,7 @@ void CorePrcs::Worker::Thread::Execute()
         processor.processing->run();
         return true;
     };
-    constexpr int hour = 3'600'000;    // in milliseconds: nobody wakes it for nothing
+    constexpr int hour = 3'600'000;    // milliseconds; new work wakes the thread
     while (!terminated) {
         if (wake.WaitFor(hour) != CoreTevn::iCwrsignaled || terminated)
             continue;

@@ -3,11 +3,12 @@
 #include "CorePrcs.h"
 #include "CoreTthh.h"
 
-// Who processes what blocks bring, and when: always whole units of it. Short ones the audio thread processes
-// by itself. For long ones there is a thread, where the setup asks for it, that works while the host goes on.
+// Decides which thread processes the input, and when. The input is processed in units of equal length. The
+// audio thread processes short units itself. If the setup asks for it, a worker thread processes long units
+// while the host goes on.
 //
-// Who processes has the processing lock, which a Pause holds, too. The audio thread takes it for that thread,
-// and that gives it back when it is done.
+// With a worker thread, the processing lock is held while a unit is processed, as during a Pause. The audio
+// thread takes this lock, and the worker thread releases it when the unit is done.
 class CorePrcs::Worker {
 public:
     using Task = std::function<bool()>;
@@ -15,18 +16,21 @@ public:
     explicit Worker(CorePrcs& processor);
     ~Worker();
 
-    // For blocks
-    void handOn(const HostBlock& pass, bool fading);    // that has just come into the rings
-    bool isLate() const { return late; }    // so much that the host didn't wait: there is nothing to hear
+    // For the audio thread. handOn is called when a part of a block has come in, and processes the units that
+    // are complete now, or has the worker thread process them.
+    void handOn(const HostBlock& pass, bool fading);
+    bool isLate() const { return late; }    // returns whether the thread is so late that there is no output
 
-    // With a Pause
-    // To the engines and the host's blocks: how long are they, and does the thread process them?
+    // Callers of fitUnits and attempt hold a Pause
+
+    // Fits the length of a unit to the engines and the host's blocks, and decides whether the worker thread
+    // is used.
     void fitUnits();
-    long unit() const { return samples; }
-    bool isEngaged() const { return engaged; }    // the thread processes
-    bool neverWaits = false;                      // for the thread's end, in a render
-    // By the thread, if there is one: kernels are planned by the one that runs them. False also when it
-    // throws.
+    long unit() const { return samples; }         // returns the length of a unit, in samples
+    bool isEngaged() const { return engaged; }    // returns whether the worker thread processes the units
+    bool neverWaits = false;                      // renders don't wait for the worker thread
+    // Runs a task on the worker thread, if there is one, as a kernel has to be planned by the thread that
+    // runs it. Returns what the task returns, or false if the task throws.
     bool attempt(const Task& task);
 
 private:
@@ -34,7 +38,7 @@ private:
     public:
         explicit Thread(CorePrcs& processor) : CoreTthh(true), processor(processor) {}
         void Terminate() override;
-        void run(const Task* newTask = nullptr);    // without one it processes
+        void run(const Task* newTask = nullptr);    // wakes the thread for a task; without one, for a unit
 
         bool succeeded = false;
 
@@ -54,5 +58,5 @@ private:
     ProgramRings& rings;
     std::optional<Thread> thread;
     bool engaged = false, late = false;
-    long samples = 1;    // of a unit
+    long samples = 1;    // length of a unit
 };

@@ -2,7 +2,7 @@
 
 namespace {
 
-// A caller's context may be gone when the command runs.
+// Copies a caller's context, which may be gone when the command runs.
 auto copyOf(const CorePrcs::CoreBnst* context)
 {
     return context ? std::optional(*context) : std::nullopt;
@@ -75,7 +75,7 @@ void CoreTprc::Terminate()
 
 void CoreTprc::Execute()
 {
-    constexpr int hour = 3'600'000;    // in milliseconds: nobody wakes it for nothing
+    constexpr int hour = 3'600'000;    // milliseconds; a new command wakes the thread
     while (!terminated) {
         processor.attention.WaitFor(hour);
         processor.logNewPeriod();

@@ -5,25 +5,25 @@
 
 #include <functional>
 
-// Runs commands on the processor of one chain, on a thread of its own, so that an engine has all its chains
-// at work at once: it calls syncr on each, gives each one command, and then calls syncw on each. A processor
-// has only one at a time, which alone hears its `attention`.
+// Runs commands on the processor of one chain, on a thread of its own, so that all chains of an engine can
+// work at once: the engine calls syncr on each chain's CoreTprc, gives each one a command, and then calls
+// syncw on each. A processor has only one CoreTprc at a time, as only one thread may wait for `attention`.
 class CoreTprc final : public CoreTthh {
 public:
-    explicit CoreTprc(CorePrct& processor);    // which outlives it
+    explicit CoreTprc(CorePrct& processor);    // the processor must live longer
     ~CoreTprc() override;
 
-    void syncr();                           // waits until the last command has run; exactly one has to follow
-    void syncw();                           // waits until that has run
-    bool valid() const { return given; }    // has one followed?
+    void syncr();    // waits until the last command has run; exactly one new command has to follow
+    void syncw();    // waits until the new command has run
+    bool valid() const { return given; }    // returns whether there was a new command since syncr
     void Terminate() override;
 
-    // The commands. They return at once.
+    // The commands. These calls return at once, before the command has run.
     void getbb(Property::Flag id, const CorePrcs::CoreBnst* context = nullptr);
     void setbb(Property::Flag id, bool newValue, const CorePrcs::CoreBnst* context = nullptr);
     void setck(const CoreAnsx& text, bool later, bool isPart);
 
-    bool value = false;    // that getbb has read; false when that failed
+    bool value = false;    // result of getbb; false if that failed
 
 private:
     void give(std::function<void()> newCommand);
@@ -32,6 +32,6 @@ private:
     CorePrcs& processor;
     CoreSmph busy;    // taken by syncr, given back when the command has run
     std::function<void()> command;
-    std::atomic<bool> waits = false;    // the command, for this thread
-    bool given = false;
+    std::atomic<bool> waits = false;    // a command waits for the thread
+    bool given = false;                 // a command has been given since syncr
 };

@@ -6,25 +6,25 @@
 #include <array>
 #include <utility>
 
-// What the host hands over: a row of samples for each channel, as floats or as doubles. Inputs and outputs
-// can be the same rows.
+// A block of the host: a row of samples for each channel, as floats or as doubles. Inputs and outputs can be
+// the same memory.
 struct HostBlock {
-    static constexpr short untold = 0, live = 2, offline = 4;    // of the levels
+    static constexpr short untold = 0, live = 2, offline = 4;    // values of `level`
 
     struct Inputs {
         std::array<const void*, 4> rows{};
-        int channels = 2;    // 1 is mono; from 4 on the third and fourth are a side chain
+        int channels = 2;    // 1: mono; 4 or more: the third and fourth are a side chain
         bool doubles = false;
-        long first = 0;    // where the block begins in them
+        long first = 0;    // index of the block's first sample in the rows
 
-        // A mono input serves both channels. What is no number becomes 0, and so do doubles that nobody
-        // hears.
+        // Copies samples of a channel. A mono input serves both channels. NaN and infinity become 0, and so
+        // do doubles that are too small to be heard.
         void read(int channel, long begin, long count, double* to) const;
     } inputs;
     struct Outputs {
         std::array<void*, 2> rows{};
         bool doubles = false;
-        bool replacing = true;    // otherwise the samples are added to what the rows hold
+        bool replacing = true;    // false: adds the samples to those in the rows
         long first = 0;
 
         void write(int channel, long begin, long count, const double* from) const;
@@ -32,29 +32,31 @@ struct HostBlock {
     } outputs;
 
     long frames = 0;
-    short level = 0;         // the host's process level
-    bool renders = false;    // nobody hears it yet, though the level may not say so
+    short level = 0;         // the host's process level, such as `live`
+    bool renders = false;    // the host renders, though `level` may not say so
     double tempo = 0;        // beats a minute; 0 when the host doesn't say
-    bool plays = true;       // its transport runs
+    bool plays = true;       // the host's transport runs
 
     HostBlock part(long begin, long count) const;
-    long silentFrames() const;    // before the first sound that comes in
+    long silentFrames() const;    // returns how many silent frames come before the input's first sound
 };
 
-// Hosts rarely tell that they render. But then their blocks come sooner than anybody could hear them.
+// Finds out whether a host plays in real time. Hosts rarely tell when they render, but then their blocks come
+// faster than anybody could hear them.
 class HostPace {
 public:
-    void came(double seconds)    // of sound, in one block
+    void came(double seconds)    // notes a block with so many seconds of sound
     {
         const double now = steadySeconds(), passed = now - std::exchange(last, now);
         ahead = std::max(ahead - passed, 0.0) + seconds;
         kept = passed < most && ahead < most ? kept + std::min(passed, seconds) : 0;
     }
+    // Returns whether blocks have come in real time for the last 0.3 seconds.
     bool isLive() const { return kept > 3 * most; }
 
 private:
-    static constexpr double most = 0.1;    // seconds that a listener's blocks are ahead of the clock, or late
+    static constexpr double most = 0.1;    // seconds by which a block in real time may be early or late
 
-    double last = 0, ahead = 0;
-    double kept = 0;    // that the host has kept to the clock
+    double last = 0, ahead = 0;    // time of the last block, and sound that came ahead of the clock; seconds
+    double kept = 0;               // seconds for which blocks have come in real time
 };

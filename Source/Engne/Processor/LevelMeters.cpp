@@ -38,7 +38,7 @@ void LevelMeters::setmt(short newMode, int rate)
 
 void LevelMeters::tell()
 {
-    constexpr long owners = 2;    // the table of sources, and we; others are bound to it
+    constexpr long owners = 2;    // owners without a reader: the table of sources, and this object
     for (int place = 0; place < places; ++place) {
         bound[place] = sources[place].use_count() > owners;
         sources[place]->setvl(source(Place(place)));

@@ -7,42 +7,43 @@
 #include <array>
 #include <atomic>
 
-// The processor's meters. Whoever processes feeds them; what the display reads is published whole. They take
-// a good part of a block's time, so they rest while nobody reads them: for clients that is a moment after the
-// last time, for a program as long as no unit is bound to a meter's source.
+// The processor's level meters. The thread that processes feeds them, and publishes the levels for the
+// display after each unit. Meters take a good part of a block's time. So a meter only runs if a unit of the
+// program reads it, or if a client has read a level within the last two seconds.
 class LevelMeters {
 public:
     enum Place { inputLeft, inputRight, outputLeft, outputRight, inputMono, wetMono, places };
 
     explicit LevelMeters(const CoreSptr<CorePool>& pool);
 
-    // A type for the display's four, and another rate; not while they are fed.
+    // setmt sets the type of the display's four meters (below 0: off) and the sample rate, setrt only the
+    // rate. Don't call them while meters are fed.
     void setmt(short newMode, int rate);
     void setrt(int rate)
     {
         if (mode)
             setmt(*mode, rate);
     }
-    void restart(bool detectorsToo);    // from silence
+    void restart(bool detectorsToo);    // sets all levels to silence
     bool isQuiet() const { return std::ranges::all_of(followers, &CoreEnvf::isQuiet); }
     bool running() const { return displayed; }
-    void ask() { asked = true; }    // somebody reads them
+    void ask() { asked = true; }    // keeps the meters running for a client that reads them
 
-    // Programs read them from these sources, in the order of the places.
+    // The modulation sources from which programs read the levels, in the order of the places.
     using Sources = std::array<CoreSptr<CoreSrce>, places>;
     void serve(const Sources& ofPrograms) { sources = ofPrograms; }
     bool serves(const CoreSptr<CoreSrce>& source) const
     {
         return std::ranges::find(sources, source) != sources.end();
     }
-    void tell();    // the sources
+    void tell();    // writes the levels into the modulation sources
 
     void feed(Place place, const double* samples, long count);
-    void feed(Place place, Stereo samples, long count);                      // their middle
-    double source(Place place) const { return followers[place].getbl(); }    // as programs read it
-    void publish(long frames);                                               // after each block
+    void feed(Place place, Stereo samples, long count);    // feeds the mean of both channels
+    double source(Place place) const { return followers[place].getbl(); }    // returns the level for programs
+    void publish(long frames);    // updates the levels, after each unit
 
-    double decibels(Place place)    // of the first four
+    double decibels(Place place)    // returns the level of one of the display's meters
     {
         ask();
         return levels[place];
@@ -53,11 +54,11 @@ private:
     bool isRead(Place place) const { return bound[place] || asked || listening > 0; }
 
     std::vector<CoreEnvf> followers;
-    std::optional<short> mode;    // none until somebody has chosen one
-    bool displayed = false;       // the last one also runs without a display
+    std::optional<short> mode;    // type of the display's meters; empty until setmt is called
+    bool displayed = false;       // the display's meters are on; wetMono runs in any case
     std::array<std::atomic<double>, 4> levels{};
     std::atomic<bool> asked = false;
     Sources sources;
-    std::array<bool, places> bound{};    // a unit of the program reads it
-    long listening = 0, patience = 0;    // frames
+    std::array<bool, places> bound{};    // a unit of the program reads this level
+    long listening = 0, patience = 0;    // frames left until unread meters rest; starts at `patience`
 };

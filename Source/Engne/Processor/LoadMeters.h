@@ -6,13 +6,13 @@
 #include <atomic>
 #include <utility>
 
-// How long blocks keep the processor and the GPU busy.
+// Measures how long blocks keep the processor and the GPU busy.
 class LoadMeters {
 public:
-    CoreTime processor, gpu;    // whoever works for a block stamps these
+    CoreTime processor, gpu;    // started and stopped by the thread that processes
 
-    // What is shown is taken over whenever the blink clock goes off: a reading that changes with every block
-    // can't be read.
+    // Takes over new readings for the display each time that the blink clock switches off: nobody could read
+    // a number that changes with every block.
     void show(bool blinks, int rate)
     {
         if (!std::exchange(blinked, blinks) || blinks)
@@ -20,12 +20,12 @@ public:
         shown[0] = reading(processor, rate);
         shown[1] = reading(gpu, rate);
     }
-    void rest()    // nothing is processed
+    void rest()    // shows 0 while nothing is processed
     {
         for (std::atomic<double>& seconds : shown)
             seconds = 0;
     }
-    double secondsPerSample(int meter) const { return shown[meter]; }    // 0 the processor, 1 the GPU
+    double secondsPerSample(int meter) const { return shown[meter]; }    // 0: the processor, 1: the GPU
 
 private:
     static double reading(CoreTime& meter, int rate)

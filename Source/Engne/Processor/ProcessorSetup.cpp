@@ -40,8 +40,7 @@ void RoutingSection::loarn(const CoreNode& section)
     }
 }
 
-// One row a key, in the order in which they are read. A row takes its value as it is, unless it names a
-// reader.
+// The table of keys, in the order in which they are read. A row without a reader takes the value as it is.
 struct ProcessorSetup::Key {
     using Member = std::variant<bool S::*, short S::*, int S::*, long S::*, double S::*, CoreAnsx S::*>;
     using Reader = void (*)(S&, const CoreNode&, const Key&);
@@ -120,7 +119,7 @@ struct ProcessorSetup::Key {
     {
         for (size_t i = 0; i < setup.midiMixes.size(); ++i) {
             const CoreAnsx number(static_cast<int>(i + 1));
-            MidiMix& mix = setup.midiMixes[i];    // a chain's section may say one of both
+            MidiMix& mix = setup.midiMixes[i];    // a chain's section may have only one of the two keys
             mix.status = CoreNode::gtnli(&node, CoreAnsx("MIDISTSMIX") + number, mix.status);
             mix.controller = CoreNode::gtnli(&node, key.name + number, mix.controller);
         }
@@ -388,11 +387,11 @@ void ProcessorSetup::mergeInstaller()
         CoreXml_ companion;
         if (companion.getff(installer))
             document.merge(companion);
-    } catch (const CoreAnsx&) {    // a broken companion must not keep the processor from starting
+    } catch (const CoreAnsx&) {    // a damaged installer's file must not keep the processor from starting
     }
 }
 
-// Another file may hold the setup. Its own redirection isn't followed.
+// The setup can name another file in place of itself. A redirection in that file isn't followed.
 const CoreNode* ProcessorSetup::redirected(const CoreNode& master)
 {
     if (master.exslc("REDIRECT")) {
@@ -427,7 +426,8 @@ void ProcessorSetup::readDataPath(const CoreNode& master, const Source& source,
         const CoreAnsx written = master.getls("ALTERNATIVEDATAPATH", i);
         alternativeDataPaths.push_back({written, ofUser(CoreButl::ffpen(written))});
     }
-    const CoreNode* given = master.getcd("DATAPATH");    // an empty one counts: the data is beside the setup
+    // An empty path is valid: the data lie beside the setup.
+    const CoreNode* given = master.getcd("DATAPATH");
     if (!given || given->getvl() == "0")
         return;
 
@@ -476,7 +476,7 @@ std::optional<ProcessorSetup::Value> ProcessorSetup::property(const AnyProperty&
 
 void ProcessorSetup::settleBuffers()
 {
-    // Clients of a server write its settings, too: none may take all memory.
+    // Clients of a server write its settings, too: no setting may take all memory.
     constexpr long shortestBlock = 16, longestBlock = 1 << 16, longestRing = 1 << 22;
     constexpr long longestDelay = 1'000'000;    // microseconds
     forcedOffset = std::min(forcedOffset, longestDelay);
@@ -499,7 +499,7 @@ void ProcessorSetup::settleLatency()
     if (partitionedLatency)
         dspBuffer = hostBuffer;
     threaded = threads > 0;
-    processingDelay = threaded ? 2 * dspBuffer : dspBuffer;    // the worker takes a block more
+    processingDelay = threaded ? 2 * dspBuffer : dspBuffer;    // the worker needs one more block
 }
 
 void ProcessorSetup::setUpLog() const

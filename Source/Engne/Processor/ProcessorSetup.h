@@ -11,7 +11,7 @@
 #include <bitset>
 #include <variant>
 
-// Where a processor stands in the routing graph of its engine, and the channel functions on its way in.
+// A processor's place in the routing graph of its engine, and the channel functions that mix its input.
 struct RoutingSection {
     struct CoreCflc {    // a channel function; not in use while its key is "NULL"
         CoreAnsx fun = CoreButl::sCnull;
@@ -22,11 +22,11 @@ struct RoutingSection {
     short output = 0;
     std::array<CoreCflc, 24> functions;
 
-    void initr();                           // no input, no output, no function in use
-    void loarn(const CoreNode& section);    // what the section names; the rest stays
+    void initr();                           // resets the input and the output, and switches all functions off
+    void loarn(const CoreNode& section);    // reads the values that `section` has; the others stay
 };
 
-// What the setup document says of a processor, with the defaults for what it doesn't say. The document's
+// The settings of a processor: what its setup document says, and defaults for the rest. The document's
 // `MASTER` holds the keys; its child `SETUP1`, `SETUP2`… overrides them for one chain.
 struct ProcessorSetup : StartSetup,
                         BufferSetup,
@@ -41,49 +41,50 @@ struct ProcessorSetup : StartSetup,
                         ServerSetup,
                         CaptureSetup {
     struct Source {
-        CoreAnsx folder;        // with its last separator
-        CoreAnsx name = "0";    // of the document; "0": the usual one
-        CoreAnsx text = "0";    // used in place of the file, unless it is "0"
+        CoreAnsx folder;        // ends with a separator
+        CoreAnsx name = "0";    // file name of the document; "0" stands for usualName
+        CoreAnsx text = "0";    // text of the document; "0": reads the file
         int hostRate = CoreButl::iCdefaultrate;
         int chain = 1;
-        bool keepLog = false;    // somebody else has set up the log
+        bool keepLog = false;    // the log has been set up already
     };
 
-    // Reads the document and settles what follows from its values. Malformed text throws a CoreAnsx.
-    // A data archive is loaded into `files`, which may be none.
+    // Reads the document, and computes the values that follow from it. Malformed text throws a CoreAnsx. If
+    // the data path names an archive, loads it into `files`, which may be null.
     void read_(const Source& source, const CoreSptr<CoreFsys>& files);
 
-    static CoreAnsx faultOf(Source source);    // why it can't be read, with the path; else empty
+    static CoreAnsx faultOf(Source source);    // returns why a setup can't be read, with its path, or nothing
 
-    bool gave_(const char* key) const;    // did the document say anything about it?
+    bool gave_(const char* key) const;    // returns whether the document has this key
 
-    // A value by the property that reads it back; nothing for a property that isn't a setup value.
+    // Returns the value that a property reads, or nothing if the property isn't a setup value.
     using AnyProperty = std::variant<std::monostate, Property::Flag, Property::Small, Property::Whole,
                                      Property::Large, Property::Number, Property::Text>;
     using Value = std::variant<bool, short, int, long, double, CoreAnsx>;
     std::optional<Value> property(const AnyProperty& id) const;
 
     static constexpr const char* usualName = "VORLAN2.XML";
-    static constexpr const char* installerSuffix = "_installer";    // of another file that is merged into it
+    static constexpr const char* installerSuffix = "_installer";    // ends the name of an installer's file
     static constexpr const char* userVariable = "$USER";
     static constexpr const char* homeVariable = "$HOME";
-    static CoreAnsx ofUser(const CoreAnsx& text);    // with the user's name and home folder in their places
+    // Returns the text with the user's name and home folder in place of the variables.
+    static CoreAnsx ofUser(const CoreAnsx& text);
 
     // The document
     CoreXml_ document;
     CoreAnsx path;
     CoreAnsx folder, name;
-    CoreAnsx section;                 // of this chain, in `MASTER`
-    bool loaded = false;              // it has a `MASTER`
-    bool installerPresent = false;    // and was merged with the installer's
-    CoreAnsx magic = "0";             // the unique identifier, four characters
+    CoreAnsx section;                 // name of this chain's element in `MASTER`
+    bool loaded = false;              // the document has a `MASTER`
+    bool installerPresent = false;    // an installer's file was found, and merged into the document
+    CoreAnsx magic = "0";             // the plug-in's unique identifier, four characters
     CoreAnsx dataPath = "C:\\VorlanTempRepository\\";
     struct DataPath {
-        CoreAnsx written;    // in the document
-        CoreAnsx path;       // for this user
+        CoreAnsx written;    // path as the document has it
+        CoreAnsx path;       // `written`, with $USER and $HOME replaced
     };
     std::vector<DataPath> alternativeDataPaths;
-    CoreAnsx patch = "0";    // the text of its `PATCH`
+    CoreAnsx patch = "0";    // the document's `PATCH`, as text
     RoutingSection routing;
     struct MidiMix {
         int status = 176;
@@ -91,11 +92,11 @@ struct ProcessorSetup : StartSetup,
     };
     std::array<MidiMix, 8> midiMixes;
 
-    // What follows from the values
-    bool threaded = false;         // a worker processes the blocks
-    long collectedBlock = 8192;    // the DSP buffer, before partitioned latency shortened it
-    long processingDelay = 0;
-    bool dataArchive = false;    // the data path names an archive
+    // Values that follow from those above
+    bool threaded = false;         // the processor has a worker thread
+    long collectedBlock = 8192;    // `dspBuffer` before PARTITIONEDLATENCY has shortened it
+    long processingDelay = 0;      // samples
+    bool dataArchive = false;      // the data path names an archive
 
 private:
     struct Key;
@@ -111,6 +112,6 @@ private:
     void drawSkin();
     void settleArchiveDefaults();
 
-    bool dataPathGiven = false;    // otherwise there is no log
+    bool dataPathGiven = false;    // the document has a data path; otherwise there is no log
     std::bitset<256> given;        // which rows of the key table the document has
 };

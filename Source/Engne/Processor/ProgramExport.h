@@ -2,25 +2,29 @@
 
 #include "CoreFsys.h"
 
-// What CorePrcs::svprf makes of the loaded program. "0" is no folder.
+// How CorePrcs::Export::svprf exports the loaded program.
 struct ProgramExport {
     static constexpr short withWaves = 2;
 
-    // 2: a packed program and the archive of all that it needs. Any other mode saves the program alone: in
-    // its own place, or packed in another one.
+    // `withWaves` writes a packed program, and an archive of all files that it needs. Any other mode saves
+    // the program alone: in its own file, or packed to `folder` or `target`.
     short mode = 0;
-    CoreAnsx folder = "0";                          // the data folder to write to, when not its own
-    CoreSptr<CoreFsys> target;                      // gets the packed program as an item, in place of a disk
-    bool xmlAsIs = false;                           // without the values of now
-    bool packWaves = false, packProgram = false;    // compresses them
+    CoreAnsx folder = "0";        // data folder to write to; "0": the program's own
+    CoreSptr<CoreFsys> target;    // archive that gets the packed program as an item, in place of a disk
+    bool xmlAsIs = false;         // leaves out the program's present values
+    bool packWaves = false, packProgram = false;    // compress the waves or the program
     ArchiveChecksum crcKind = ArchiveChecksum::none;
     CoreXmlm::iCserializertypes serializer = CoreXmlm::plain;
 
-    // Before they are written, waves can be rendered anew: by frequency or else by length.
-    int refFreq = -1;         // Hz; below 1 they aren't rendered by frequency
-    bool equalise = false;    // the whole program, or each becomes an impulse of its level
-    double eqMode = 1;        // 1 makes the response flat, another value fades that part of it at both ends
-    bool eqListed = true;     // its gains, on the standard output
-    long length = -1;         // microseconds; below 1 they stay as long as they are
-    int cutRate = -1;         // of what is cut, in Hz; below 1 its own, and 0 also writes what is shorter
+    // Waves (the recorded responses) can be changed before they are written: by frequency or else by length.
+    int refFreq = -1;         // frequency in Hz; below 1, waves aren't changed by frequency
+    bool equalise = false;    // true: equalises the program; false: turns waves into equally loud impulses
+    // 1 makes the program's response flat. Any other value is the part of the spectrum, at both ends, that
+    // fades to the level at refFreq.
+    double eqMode = 1;
+    bool eqListed = true;    // lists the equalisation's gains on the standard output
+    long length = -1;        // microseconds; below 1, waves keep their length
+    // Sample rate in Hz for waves that are cut by `length`. Below 1, waves keep their rate; 0 also rewrites
+    // waves that are shorter than `length`.
+    int cutRate = -1;
 };

@@ -2,7 +2,7 @@
 
 #include "ProcessorSetup.h"
 
-// How often the program, the inputs of its units and its mixes are updated, in samples.
+// Samples between two updates of the program, of its units' inputs, and of its mixes.
 struct UpdatePeriods {
     long program = 1;
     long process = 1;
@@ -11,15 +11,19 @@ struct UpdatePeriods {
     bool operator==(const UpdatePeriods&) const = default;
 };
 
-// The program rate: a time that becomes whole pieces. An offline render updates more often.
+// The time between program updates, rounded to whole pieces (Convolution::piece). During an offline render,
+// updates come more often.
 class ProgramRate {
 public:
-    void set(long microseconds, int rate, int piece, const ProcessorSetup& setup);    // ten seconds at most
-    void choose(bool nowOffline);
-    bool takeChange() { return std::exchange(changed, false); }    // has that changed the periods?
+    // Sets the time, ten seconds at most.
+    void set(long microseconds, int rate, int piece, const ProcessorSetup& setup);
+    void choose(bool nowOffline);    // chooses the periods for the next block
+    // Returns whether choose has changed the periods since the last call.
+    bool takeChange() { return std::exchange(changed, false); }
 
+    // Return the time as it was set, and as rounded (-1 until set is called); both in microseconds.
     long requested() const { return microseconds; }
-    long effective() const { return effectiveMicroseconds; }    // -1 until it is set
+    long effective() const { return effectiveMicroseconds; }
     const UpdatePeriods& periods() const { return all[offline]; }
     const UpdatePeriods& periods(bool whenOffline) const { return all[whenOffline]; }
 

@@ -2,8 +2,8 @@
 
 #include "StereoRing.h"
 
-// The rings between the host's blocks and the program. They share one clock: a sample of the input and the
-// sample that the program makes of it have the same position. From the oldest to the newest:
+// The rings between the host's blocks and the program. Their positions count samples: an input sample and the
+// output sample that the program makes of it have the same position. From the oldest to the newest:
 //
 //     next             leaves for the host next
 //     handedOn         is processed next, in whole units
@@ -11,21 +11,21 @@
 //     newest()         comes from the host next
 struct ProgramRings {
     StereoRing input, output;
-    StereoRing sideChain;    // empty unless the program needs it
+    StereoRing sideChain;    // empty unless the program needs a side chain
 
-    static constexpr long rise = 512;
+    static constexpr long rise = 512;    // length of the fade-in at `beginning`, in samples
 
     long next = 0;
     long handedOn = 0;
     long delay = 0;    // the processing delay
-    long ahead = 0;
+    long ahead = 0;    // samples that programs can look ahead
 
-    // From here on the program hears the sound. That rises for a moment: an echo of its first sample would
-    // be a click.
+    // Position from which on the program hears the input. The input fades in there: a sudden first sample
+    // would click, and so would each of its echoes.
     long beginning = -rise;
 
     long newest() const { return next + delay + ahead; }
-    void restart()    // pieces end where they did the first time
+    void restart()    // begins at position 0 again, so that pieces end where they did the first time
     {
         for (const StereoRing* ring : {&input, &output, &sideChain})
             ring->clear();
@@ -33,7 +33,8 @@ struct ProgramRings {
         handedOn = delay;
         beginning = -rise;
     }
-    void raise(long from, long count) const    // samples that have just come in
+    // Fades in samples that have just come, if they are near `beginning`.
+    void raise(long from, long count) const
     {
         for (long at = from; at < std::min(from + count, beginning + rise); ++at)
             for (const int channel : {0, 1})

@@ -3,8 +3,8 @@
 #include "CoreButl.h"
 #include "CoreLog_.h"
 
-// The values of the setup document, by the room that they are for. Times are in microseconds, lengths in
-// samples.
+// The values of the setup document, grouped by the part of the processor that needs them. Times are in
+// microseconds, lengths in samples.
 
 // Booting and loading
 struct StartSetup {
@@ -22,14 +22,14 @@ struct StartSetup {
 
 // Latency, blocks and threads
 struct BufferSetup {
-    long workBuffer = 32000;    // of every ring
+    long workBuffer = 32000;    // shortest length of the rings
     long hostBuffer = 8192, dspBuffer = 8192;
-    long configuredDspBuffer = 8192;    // as the document has it
+    long configuredDspBuffer = 8192;    // dspBuffer as the document has it
     int threads = 0;
-    long threadsMinimum = 2048;    // shorter pieces don't need the worker
+    long threadsMinimum = 2048;    // samples; shorter pieces don't use the worker thread
     bool autoThread = true, noDrop = false, autoHostBuffer = false;
     bool zeroLatency = false, partitionedLatency = false, preserveOffset = false, syncOffset = false;
-    long forcedOffset = -1;    // below 0 none
+    long forcedOffset = -1;    // below 0: no offset is forced
     long aheadLength = 3000;
     int kernelThreads = 1;
 };
@@ -39,25 +39,26 @@ struct RateSetup {
     long programRate = 3000, processRate = 0, mixRate = -1, mixRateCycles = 0;
     long guiRate = 40000, guiFeedbackRate = 10000, guiFeedbackQuantizedRate = 200000;
     int exportAudioQuality = 1;
-    int fixedQuality = 0;    // HostBlock::offline: that of renders, always
+    // With HostBlock::offline, programs update as often as in a render if the host tells no process level.
+    int fixedQuality = 0;
     long rateConversion = 0;
     bool dynamicRateConversion = false;
     double defaultTempo = 120;
 };
 
 struct ConvolutionSetup {
-    short directEngine = 3, blockEngine = 20;          // OTIMED, OFREQD
-    short sections = 1, mostSections = 10;             // HDIM, HDIMMAX
-    long directLimit = 10000, blockLimit = 1000000;    // of a section's two stages
+    short directEngine = 3, blockEngine = 20;          // keys OTIMED and OFREQD
+    short sections = 1, mostSections = 10;             // keys HDIM and HDIMMAX
+    long directLimit = 10000, blockLimit = 1000000;    // longest response of each of a section's two stages
     CoreAnsx tailFadeDebugPath;
     int tailFadeDebugChannel = -1, tailFade = 10000, tailFadeSmooth = 2;
     bool forceMarkers = false;
 };
 
-// Gains, and the sound's way
+// Gains, bypass and channels
 struct SoundSetup {
-    double protection = 24;    // decibels, where the output is clipped
-    double bypassGain = 1;     // a factor
+    double protection = 24;    // level in decibels from which on the output is clipped
+    double bypassGain = 1;     // gain of the dry sound, as a factor
     long fadeOutBypass = 500000, fadeInBypass = 100000;
     bool noBypass = false;
     long refreshOverflow = 10000000;
@@ -112,7 +113,7 @@ struct StateSetup {
 struct PanelSetup {
     CoreAnsx skinName, skinBodyName, alternativeSkinName, alternateSkinName;
     CoreAnsx mergeSkinRootName, mergeSkinSubPath;
-    CoreAnsx skinArchiveName;    // the skin's name, or one drawn from the skin folder
+    CoreAnsx skinArchiveName;    // the skin's name, or a random one from the skin folder
     short panelColumns = 24, fontColour = 0, knobControl = -1;
     short expansions = 0, expandedAuxiliaries = 0;
     double ledSpeed = -1;
@@ -129,8 +130,10 @@ struct ServerSetup {
     CoreAnsx discoveryServerAddress, discoveryServerPort = CoreButl::sCnull;
     CoreAnsx nextDiscoveryServerAddress, nextDiscoveryServerPort = CoreButl::sCnull;
     CoreAnsx discoveryServerName, discoveryServerNameSuffix;
-    CoreAnsx serverPeers, serverModulePeers;    // addresses and networks that are served, and whose code runs
-    CoreAnsx moduleKeys;                        // whose code modules run (ModuleKeys)
+    // Addresses and networks of the clients that the server serves, and of the clients whose code modules it
+    // runs.
+    CoreAnsx serverPeers, serverModulePeers;
+    CoreAnsx moduleKeys;    // public keys of the signers whose code modules may run (ModuleKeys)
     CoreAnsx daemonServerAddress, daemonServerPort = CoreButl::sCnull;
     int discoveryPeriod = -1, discoveryReplication = 1;
     bool serverBackupAddress = false;

@@ -10,7 +10,7 @@ SlotFiles::SlotFiles(ProgramSources& sources, const ProcessorSetup& setup, CoreS
     : sources(sources), library(*sources.library), opened(*sources.programFiles), setup(setup),
       packedData(std::move(packedData)), slot(slot), unread(library.getel(slot).pending())
 {
-    library.getvl(slot, !library.iscnt(slot));    // reads it
+    library.getvl(slot, !library.iscnt(slot));    // lets the library read the program
     const CoreAnsx subPath = library.getvs(slot);
     if (this->packedData && subPath != "0" && archiveOf(subPath) == "")
         ownFolder = subPath;
@@ -28,13 +28,14 @@ bool SlotFiles::open(int rate)
     if (!isOpen && !library.getel(slot).document)
         return false;
     opened.setdt(dataFolders);
-    return !library.getwp(slot) || openVectors();    // or else plain responses lie in the folder
+    // A program that isn't packed has its responses as plain files in the folder.
+    return !library.getwp(slot) || openVectors();
 }
 
 CoreAnsx SlotFiles::document() const
 {
     CoreAnsx text = library.getvl(slot, false);
-    if (text == "0" || library.isEdited(slot))    // that was made of the patched program
+    if (text == "0" || library.isEdited(slot))    // an edited program has its patches already
         return text;
     if (sources.patches)
         sources.patches->patch(text, programFile);
@@ -42,7 +43,8 @@ CoreAnsx SlotFiles::document() const
     return patch == "0" ? text : CorePtcx::ptchr(text, patch);
 }
 
-// A program that depends on the rate has a file for each; without the right one it takes that of the slot.
+// Opens the program's file. A program that depends on the rate has a file for each rate; if the right one is
+// missing, the slot's own file is opened.
 bool SlotFiles::openProgram(int rate)
 {
     if (!packedData) {
@@ -104,7 +106,7 @@ bool SlotFiles::load(const CoreAnsx& file)
     return packedData ? opened.loada(file, packedData) : opened.loada(folder() + file);
 }
 
-// An archive of several programs and their vectors. The vectors lie beside the program, or at the top.
+// Loads the responses from an archive of several programs, where they lie beside the program or at the top.
 bool SlotFiles::loadFromCollection(const CoreAnsx& file)
 {
     const auto collection = std::make_shared<CoreFsys>(opened.getpl());

@@ -3,19 +3,19 @@
 #include "ProcessorSetup.h"
 #include "ProcessorState.h"
 
-// Finds the files that a slot of the library names, and opens its archives for the program to read from. They
-// lie in the data folders: what the program's own one lacks comes from the others. Or, with packed data, in
-// the data's archive or in the slot's own folder beside it.
+// Finds the files that a slot of the library names, and opens the slot's archives for the program to read
+// from. The files lie in the data folders: files that the program's own folder lacks come from the other
+// folders. With packed data, the files lie in the data's archive, or in the slot's own folder beside it.
 class SlotFiles {
 public:
     SlotFiles(ProgramSources& sources, const ProcessorSetup& setup, CoreSptr<CoreFsys> packedData, int slot);
 
-    // Whether everything is there. Somebody may have removed the program's own file since the library has
-    // read it.
+    // Opens the files, and returns whether all are there. The program's own file may be missing if the
+    // library has a copy of the program.
     bool open(int rate);
-    CoreAnsx document() const;    // of the program, patched; "0" without one
+    CoreAnsx document() const;    // returns the program's document with its patches; "0" if there is none
     const CoreAnsx& program() const { return programFile; }
-    const CoreAnsx& folder() const { return dataFolders.front(); }    // where the program's file lies
+    const CoreAnsx& folder() const { return dataFolders.front(); }    // the folder of the program's file
 
 private:
     bool openProgram(int rate);
@@ -27,11 +27,11 @@ private:
     CoreMmry& library;
     CoreFsys& opened;
     const ProcessorSetup& setup;
-    const CoreSptr<CoreFsys> packedData;    // none: the data lie in folders
+    const CoreSptr<CoreFsys> packedData;    // archive with all data; null if the data lie in folders
     const int slot;
 
-    bool unread = false;    // the library knew no more than the program's name
-    CoreAnsx ownFolder;     // with packed data; mostly none
+    bool unread = false;    // the library only knew the program's name so far
+    CoreAnsx ownFolder;     // path of the slot's own folder beside packed data; "" for most slots
     CoreAnsx programFile;
-    std::vector<CoreAnsx> dataFolders;    // that of the program first
+    std::vector<CoreAnsx> dataFolders;    // the program's own folder comes first
 };

@@ -10,9 +10,9 @@ inline bool isAudible(double sample)
     return std::abs(sample) > 1e-5;    // −100 dB
 }
 
-// Two channels of samples in a ring. Positions only ever grow; the ring keeps the last `size()` samples
-// before the newest. Its length is a power of two, so that pieces of such a length, one after another from 0
-// on, never cross its end.
+// A ring of samples with two channels. Positions only ever grow; the ring keeps the newest `size()` samples.
+// Its length is a power of two. So if pieces have such a length, too, and follow one another from position 0
+// on, no piece crosses the ring's end.
 class StereoRing {
 public:
     StereoRing() = default;
@@ -23,8 +23,8 @@ public:
     Stereo at(long position) const { return Stereo(samples) + (position & mask); }
     double& sample(int channel, long position) const { return at(position)[channel][0]; }
 
-    // Calls act(row, done, count) for the one or two unbroken rows from a position on; an empty ring has
-    // none.
+    // Calls act(row, done, count) for the one or two unbroken rows of samples from a position on; `done` is
+    // how many samples came before the row. Does nothing if the ring is empty.
     template <class Act>
     void forRows(long position, long count, Act act) const
     {
@@ -34,6 +34,7 @@ public:
             done += row;
         }
     }
+    // Copies `count` samples from another ring, times a gain for each channel.
     void copy(long position, const StereoRing& source, long from, long count, const double (&gains)[2]) const
     {
         forRows(position, count, [&](Stereo to, long done, long length) {
@@ -56,7 +57,7 @@ public:
         });
         return found;
     }
-    void shift(long samples) const    // each of them to a later position
+    void shift(long samples) const    // moves all samples to positions that are `samples` later
     {
         for (const int channel : {0, 1}) {
             double* const row = at(0)[channel];

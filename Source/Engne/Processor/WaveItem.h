@@ -9,17 +9,18 @@
 // A recorded response among the items of an archive, to be measured or replaced.
 class WaveItem {
 public:
-    static std::vector<CoreAnsx> namesIn(const CoreFsys& archive);
+    static std::vector<CoreAnsx> namesIn(const CoreFsys& archive);    // returns the items that are waves
 
-    // Reads it, at another rate if there is one. Throws a text that names it when it is no sound.
+    // Reads the item, and converts it to `newRate` unless that is below 1. Throws a text with the item's name
+    // if it is no sound.
     WaveItem(const CoreSptr<CoreFsys>& archive, const CoreAnsx& name, int newRate = 0);
 
-    bool fits() const { return channels <= 2; }    // others are left as they are
+    bool fits() const { return channels <= 2; }    // returns whether the wave can be changed: mono or stereo
     std::span<const double> channel(int number) const
     {
         return {Stereo(samples)[number], static_cast<size_t>(frames)};
     }
-    // Puts other samples in its place, as precise as it was and with as many channels.
+    // Replaces the wave by other samples, with the same precision and number of channels.
     void replace(int newRate, long newFrames, Stereo newSamples) const;
 
     StereoBuffer samples;
