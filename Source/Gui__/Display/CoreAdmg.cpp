@@ -11,7 +11,7 @@
 
 namespace {
 
-// What stands in brackets in a name; empty without brackets. One that isn't closed runs to the end.
+// Returns the text between the brackets of a name. If the bracket isn't closed, returns all that follows it.
 CoreAnsx groupOf(const CoreAnsx& name)
 {
     const int open = name.AnsiPos("[");
@@ -27,7 +27,7 @@ CoreAdmg::CoreAdmg(CoreSptr<CorePool> pool, const CoreAnsx& folder, const CoreAn
     init_(name);
 }
 
-// The list
+// The list of sets
 
 void CoreAdmg::init_(const CoreAnsx& name)
 {
@@ -61,7 +61,8 @@ CoreAnsx CoreAdmg::getit(int index) const
     return index >= 0 && index < std::ssize(items) ? items[index].name : CoreAnsx();
 }
 
-// Groups stand where their first item does. The items without one are a group, too, but have no submenu.
+// A group's submenu stands where the group's first set would. Sets without a group also stand
+// together, where the first of them would.
 void CoreAdmg::pushm(CoreDsmn& menu) const
 {
     std::vector<CoreAnsx> groups;
@@ -78,9 +79,9 @@ void CoreAdmg::pushm(CoreDsmn& menu) const
     }
 }
 
-// A choice
+// Choosing a set
 
-// Menus cut long names, and the engine keeps what the menu had.
+// Menus cut long names, and the engine keeps the menu's text. So `choice` may be a cut name.
 const CoreAdmg::CoreItlc* CoreAdmg::find(const CoreAnsx& choice) const
 {
     auto item = std::ranges::find(items, choice, &CoreItlc::name);
@@ -113,7 +114,7 @@ CoreAnsx CoreAdmg::setmr(const CoreAnsx& choice, bool restore)
 
 void CoreAdmg::showArchive(const CoreAnsx& source, const CoreAnsx& path, const CoreAnsx& choice)
 {
-    CoreSptr<CoreFsys> outer;    // the skin's archive may be in one itself
+    CoreSptr<CoreFsys> outer;    // the skin's archive may be an item of another archive
     if (isArchive(source)) {
         outer = std::make_shared<CoreFsys>(pool);
         if (!outer->loada(source))

@@ -4,19 +4,22 @@
 #include "CorePool.h"
 #include "CoreSkmo.h"
 
-// An add-on of the skin: sets of pictures that replace some of the panel's. Files in the add-on folder list
-// them; a name with a group in brackets, "[Wood] Oak", stands in a submenu of that name.
+// An add-on of the skin: sets of pictures, of which the user chooses one in a menu. The pictures of the
+// chosen set replace some of the panel's pictures. Files in the add-on folder list the sets. A set with a
+// group in brackets in its name, such as "[Wood] Oak", stands in the submenu "Wood".
 class CoreAdmg {
 public:
-    // The folder is taken as it stands, with its separator. A file that can't be read is logged and left out.
+    // Reads the lists of sets: all files in `folder` whose names begin with `name`, apart from its extension.
+    // `folder` ends with a separator. Files that can't be read are logged and skipped.
     CoreAdmg(CoreSptr<CorePool> pool, const CoreAnsx& folder, const CoreAnsx& name,
              CoreSptr<CoreSkmd::CoreSkmo> model, const CoreAnsx& skinName);
 
-    void pushm(CoreDsmn& menu) const;
-    CoreAnsx getit(int index) const;    // in order of name; empty outside
+    void pushm(CoreDsmn& menu) const;    // replaces the menu's entries with the names of the sets
+    CoreAnsx getit(int index) const;    // returns the name of a set, or an empty text if there is no such set
 
-    // Gives the skin the pictures of a choice, and answers where they come from: "0" for an unknown choice.
-    // With `restore`, one that is in place already gives an empty text.
+    // Gives the skin the pictures of the set `choice`. Returns the folder or archive with these pictures, or
+    // "0" for an unknown set. With `restore`, does nothing and returns an empty text if `choice` is also the
+    // set that was restored last.
     CoreAnsx setmr(const CoreAnsx& choice, bool restore);
 
 private:
@@ -34,6 +37,6 @@ private:
     const CoreAnsx folder;
     const CoreSptr<CoreSkmd::CoreSkmo> model;
     const CoreAnsx skinName;
-    std::vector<CoreItlc> items;    // by name
-    CoreAnsx applied = "NULL";      // by the last restore
+    std::vector<CoreItlc> items;    // sets, sorted by name
+    CoreAnsx applied = "NULL";      // name of the set that was restored last
 };

@@ -6,8 +6,8 @@
 
 namespace {
 
-// The glyphs in the order of the strips. The bar's blocks end the highlighted font's, signs follow in the
-// others.
+// Gives each character the number of its glyph in the font's strip of pictures. All strips begin with the
+// same characters, then come the blocks of bars; with `withSigns`, signs follow.
 void fillGlyphs(CoreDsfn& font, bool withSigns)
 {
     int glyph = 0;
@@ -20,7 +20,7 @@ void fillGlyphs(CoreDsfn& font, bool withSigns)
     if (withSigns)
         add("\x06\x07\x08\x09\x0a\x0b\x0c\x0d\x0e\x0f\x10\x11\x12\x13");
 
-    // No skin has letters with accents: they show as plain ones.
+    // No skin has glyphs for letters with accents, so such letters show without their accents.
     constexpr std::string_view plain = "AAAAAAACEEEEIIIIDNOOOOOxOUUUUYPsaaaaaaaceeeeiiiidnooooo/ouuuuypy";
     constexpr uint8_t firstAccent = 0xC0, micro = 0xB5;
     for (size_t i = 0; i < plain.size(); ++i)
@@ -145,7 +145,7 @@ void CoreDsbf::selct(int font, int x, int y, int& first, int& last) const
         ++last;
 }
 
-// For others
+// The published screen
 
 void CoreDsbf::publish()
 {

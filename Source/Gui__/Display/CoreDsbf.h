@@ -7,46 +7,54 @@
 #include "CoreSptr.h"
 #include "PanelRecords.h"
 
-// The character display's screen: a grid of cells, the second area's rows under those of the main one.
+// The character display's screen: a grid of cells. The upper rows are the main area. The rows below are the
+// second area: a strip with the controls' texts.
 //
-// Every font shares the grid. Font 0 is the plain one, 1 its highlighted form, 2 twice as large, and 3 marks
-// cells that nobody has written. Places are columns and rows of the font in question.
+// All fonts share the grid. Font 0 is plain, 1 highlighted, 2 twice as large, and 3 marks cells that were
+// never written. Where nothing else is said, columns and rows count characters of the given font.
 //
-// One thread draws. Others read what it published last, in which blinking goes on.
+// A single thread draws, and publishes the screen after each pass. Other threads read the published screen.
 class CoreDsbf {
 public:
     static constexpr int fontCount = 4;
 
     CoreDsbf(CoreSptr<CoreBlnk> blink, int width, int height, int secondWidth, int secondHeight);
 
-    // `x` is a column of cells, rounded up to the font's grid. What doesn't fit is cut, or wraps.
+    // Writes a text from column `x` on. `x` counts cells, and is rounded up to a whole character of the font.
+    // What doesn't fit into the row is cut off, or with `wrap` continues in the next line.
     void write(const CoreAnsx& text, int x, int y, int font, bool blink = false, bool wrap = false);
-    void clear(int font, int x, int y, int width, int height);    // blanks of that font
+    void clear(int font, int x, int y, int width, int height);    // fills an area with blanks of a font
 
-    // At the cursor, which is in cells
-    void setxy(int column, int row);
+    // Write at the cursor, and move the cursor on
+    void setxy(int column, int row);    // only moves the cursor; column and row count cells
     void writc(char character, int font, bool blink, bool wrap);
     void print(const CoreAnsx& text, int font, bool blink, bool wrap);
-    void prnln(const CoreAnsx& text, int font, bool blink);    // wraps, and starts a new line
-    int carrt(int lines);                                      // starts a line further down; its row
-    void scrll();                                              // the main area, by one row
+    void prnln(const CoreAnsx& text, int font, bool blink);    // writes with `wrap`, then starts a new line
+    // Moves the cursor to the start of the line that is `lines` further down, and returns its row. Scrolls
+    // the main area if necessary.
+    int carrt(int lines);
+    void scrll();    // scrolls the main area up by one row
 
+    // Return the columns and rows of the main area (getdx, getdy), and of the second area (getax, getay)
     int getdx(int font) const { return width / fonts[font].getdx(); }
     int getdy(int font) const { return height / fonts[font].getdy(); }
     int getax(int font) const { return secondWidth / fonts[font].getdx(); }
     int getay(int font) const { return secondHeight / fonts[font].getdy(); }
+
     const CoreDsfn& getfn(int font) const { return fonts[font]; }
 
-    const CoreDsch* read_(int font, int x, int y) const;    // null where another font stands
-    double readr(int font, int x, int y) const;             // its CoreDsfn::getrw, below 0 for none
-    // The first and last column of the font's text that holds a place; -1 for none.
+    const CoreDsch* read_(int font, int x, int y) const;    // returns null if the cell has another font
+    // Returns where the glyph of a cell is in the font's strip of pictures (CoreDsfn::getrw), or −1 if the
+    // cell has another font.
+    double readr(int font, int x, int y) const;
+    // Finds the first and last column of the text around a place. Both are −1 if another font is there.
     void selct(int font, int x, int y, int& first, int& last) const;
 
-    // What others see
-    void publish();
-    double shown(int font, int x, int y) const;      // as readr
-    void fill(CoreCnst::DISPLAYDATA& data) const;    // all of it, as layOut laid it out
-    void layOut(CoreCnst::DISPLAYDATA& data) const;
+    // The published screen. Any thread may call these operations, except publish.
+    void publish();                                    // called by the thread that draws, after each pass
+    double shown(int font, int x, int y) const;        // does what readr does, on the published screen
+    void fill(CoreCnst::DISPLAYDATA& data) const;      // copies the published screen; call layOut first
+    void layOut(CoreCnst::DISPLAYDATA& data) const;    // sets the sizes of `data` and of its areas
 
 private:
     using Cells = std::vector<CoreDsch>;
@@ -57,7 +65,7 @@ private:
     const CoreSptr<CoreBlnk> blink;
     const int width, height, secondWidth, secondHeight;
     std::array<CoreDsfn, fontCount> fonts;
-    Cells cells;    // row by row
+    Cells cells;    // all cells, row by row
     int cursorX = 0, cursorY = 0;
 
     mutable CoreSmph publishing;

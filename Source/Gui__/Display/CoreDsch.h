@@ -2,7 +2,7 @@
 
 #include <cstdint>
 
-// One cell of the character display. A blinking one is blank half of the time, all of them together.
+// A cell of the character display. Blinking cells are blank half of the time, and all blink together.
 class CoreDsch {
 public:
     void setvl(char newCharacter, int newFont, bool newBlink)
@@ -12,13 +12,13 @@ public:
         blink = newBlink;
     }
 
-    int getch() const { return character; }    // codes from 128 up are negative here
+    int getch() const { return character; }    // returns a signed char: codes above 127 are negative
     int getfn() const { return font; }
     bool getbl() const { return blink; }
-    int getvl(bool clockOn) const { return blink && !clockOn ? ' ' : character; }    // what shows
+    int getvl(bool clockOn) const { return blink && !clockOn ? ' ' : character; }    // visible character
 
 private:
     char character = ' ';
-    int8_t font = 3;    // nobody wrote here
+    int8_t font = 3;    // marks a cell that was never written
     bool blink = false;
 };

@@ -6,7 +6,8 @@
 
 namespace {
 
-// Characters with the codes of keys come further on, where Latin-1 has none.
+// Returns the character that a typed code stands for. Some characters share their code with a special key, as
+// "%" does with Left. The editor adds 96 to the codes of these characters: Latin-1 leaves the new codes free.
 char characterOf(char key)
 {
     constexpr int distance = 96, firstFree = 128, endOfFree = 160;
@@ -16,7 +17,7 @@ char characterOf(char key)
 
 }
 
-// What is typed into: the field shows its beginning, and what lies behind stays.
+// The text that the user edits. The field shows only the beginning of the text, but keeps the rest.
 struct CoreDsed::Line {
     Line(const CoreAnsx& value, size_t width) : text(value.str()), width(width) { fill(); }
 
@@ -30,7 +31,7 @@ struct CoreDsed::Line {
         text.erase(at, 1);
         fill();
     }
-    bool insert(size_t at, char character)    // false when the line is full
+    bool insert(size_t at, char character)    // returns false if the line is full
     {
         if (text.size() == width) {
             if (text.back() != ' ')
@@ -147,7 +148,7 @@ void CoreDsed::updte(const CoreAnsx& keys)
     Line line(value, width);
     for (const char key : keys.str()) {
         take(line, key);
-        if (cursor >= width) {    // it ran off the end
+        if (cursor >= width) {
             armed = false;
             break;
         }
@@ -212,7 +213,7 @@ void CoreDsed::take(Line& line, char key)
     ++cursor;
 }
 
-// On the display
+// Drawing and clicks
 
 void CoreDsed::draw_()
 {

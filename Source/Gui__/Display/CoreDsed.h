@@ -2,35 +2,38 @@
 
 #include "CoreDsbf.h"
 
-// A text or number that is typed on the display. A click arms it, then keys edit it; Return, the end of the
-// field or a click elsewhere end that. The page asks ischg in the same pass: setting a value hides a change.
+// An edit field: a text or number that the user types on the display. A click arms the field, which then
+// takes the typed keys. Return, a key at the field's end or a click elsewhere disarms the field. Before a
+// page sets a new value, it has to call ischg. Otherwise the page never learns of the user's change.
 class CoreDsed {
 public:
     enum Kind { text, integer, decimal };
     enum Key : char { backspace = 8, enter = 13, end = 35, home, left, right = 39, insert = 45, erase };
 
     void init_(CoreSptr<CoreDsbf> buffer);
-    // `whole`: a click empties the field. The place that takes clicks follows, until setrg moves it.
+    // Sets the field's place and kind. With `whole`, a click empties the field. The field takes clicks at
+    // this place, unless setrg is called afterwards.
     void defne(int font, int cursorFont, int column, int row, int width, bool whole, Kind kind);
-    void setx_(int newColumn) { column = newColumn; }    // of the text alone
-    void setrg(int left, int top, int width, int height);
-    void movea(bool hide) { hidden = hide; }
+    void setx_(int newColumn) { column = newColumn; }        // moves the field, not its area for clicks
+    void setrg(int left, int top, int width, int height);    // sets only the area that takes clicks
+    void movea(bool hide) { hidden = hide; }                 // hides the field, or shows it again
 
-    // Ignored while the field is armed.
+    // Set the value, unless the field is armed.
     void setvs(const CoreAnsx& text);
     void setvi(int number);
     void setvd(double number);
-    CoreAnsx getvs() const { return value; }    // an edited one fills the field with blanks
+
+    CoreAnsx getvs() const { return value; }    // an edited text has trailing blanks
     int getvi() const { return value.ToInt(); }
     double getvd() const { return value.ToDouble(); }
-    bool ischg();    // has the user changed it since the last call?
+    bool ischg();    // returns whether the user has changed the value since the last call
 
-    void updte(const CoreAnsx& keys);
+    void updte(const CoreAnsx& keys);    // takes typed keys
     void draw_();
-    bool ishre(int column, int row);    // also puts the cursor there
-    void setar(bool on);
+    bool ishre(int column, int row);    // returns whether a click hits the field, and moves the cursor there
+    void setar(bool on);                // arms or disarms the field
     bool getar() const { return armed; }
-    bool valdt();    // rewrites a number as it is read
+    bool valdt();    // gives a typed number its usual form; always returns true
 
 private:
     struct Line;

@@ -11,7 +11,7 @@ void CoreDsfn::setrs(uint8_t code, int glyph)
 
 CoreAnsx CoreDsbr::getvl(double value) const
 {
-    const double share = value < 1 ? std::max(value, 0.0) : 1;    // a NaN fills it
+    const double share = value < 1 ? std::max(value, 0.0) : 1;    // a NaN fills the bar
     const int filled = static_cast<int>(cells * steps * share);
 
     std::string bar(filled / steps, static_cast<char>(fullCode));

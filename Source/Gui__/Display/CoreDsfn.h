@@ -5,17 +5,18 @@
 #include <array>
 
 // A font of the character display: how many cells a character takes, and where each code's glyph stands in
-// the font's strip of pictures. A code without a glyph shows the first one, the blank.
+// the font's strip of pictures. A code without a glyph shows the first glyph, the blank.
 class CoreDsfn {
 public:
     CoreDsfn(int dx, int dy) : dx(dx), dy(dy) {}
 
     void setrs(uint8_t code, int glyph);
     int getrs(uint8_t code) const { return glyphs[code]; }
-    // The middle of the glyph, as a fraction of the strip.
+    // Returns where the middle of a character's glyph is in the strip, from 0 to 1.
     double getrw(uint8_t code) const { return (glyphs[code] + 0.5) * scale; }
-    int getre() const { return highest + 1; }    // glyphs in the strip
+    int getre() const { return highest + 1; }    // returns how many glyphs the strip has
 
+    // Return the width and the height of a character, in cells
     int getdx() const { return dx; }
     int getdy() const { return dy; }
 
@@ -26,13 +27,13 @@ private:
     double scale = 1;
 };
 
-// Draws a value from 0 to 1 as a bar of blocks, each in several steps.
+// Draws a value from 0 to 1 as a bar of blocks. The last block can be partly filled, in `steps` steps.
 class CoreDsbr {
 public:
     CoreDsbr(int cells, int steps, int fullCode) : cells(cells), steps(steps), fullCode(fullCode) {}
 
-    CoreAnsx getvl(double value) const;    // no longer than it needs to be
-    int getch() const { return cells; }
+    CoreAnsx getvl(double value) const;    // returns the bar's characters, without trailing blanks
+    int getch() const { return cells; }    // returns how many cells a full bar takes
 
 private:
     int cells, steps, fullCode;

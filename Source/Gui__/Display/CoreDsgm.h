@@ -5,22 +5,23 @@
 
 class CorePpwr;
 
-// The pop-up menus. Menu 0 lists the programs, menu n the items of the skin's add-on n - 1. An armed one
-// opens in the editor when its place is clicked.
+// The pop-up menus. Menu 0 lists the programs, menu n the sets of pictures of the skin's n-th add-on. An
+// armed menu opens in the editor when the user clicks the menu's place on the display.
 class CoreDsgm {
 public:
-    explicit CoreDsgm(CorePpwr* host) : host(host) {}    // may be null
+    explicit CoreDsgm(CorePpwr* host) : host(host) {}    // the host may be null
 
-    void reset(int count);                       // all without entries; only the first has a tree
-    void setmn(int menu);                        // gives one a tree
-    CoreSptr<CoreDsmn> getmn(int menu) const;    // empty without a tree
+    void reset(int count);                       // makes new menus; only menu 0 has a tree of entries
+    void setmn(int menu);                        // gives a menu a new, empty tree
+    CoreSptr<CoreDsmn> getmn(int menu) const;    // returns a menu's tree, or null
     int getnb() const { return static_cast<int>(menus.size()); }
     void clear() { menus.clear(); }
 
+    // Arms or disarms a menu, and tells the editor.
     void arm__(bool armed, int menu, int itemsPerColumn, const CoreAnsx& heading, const CoreAnsx& choice);
-    void arm__();    // those that are armed, anew
-    void setrs(int menu, const CoreAnsx& choice);
-    void setpd(CoreCnst::CorePmcd* table, int menu);
+    void arm__();                                       // tells the editor of all armed menus again
+    void setrs(int menu, const CoreAnsx& choice);       // sets the choice that the menu ticks
+    void setpd(CoreCnst::CorePmcd* table, int menu);    // sets the table from which editors read the menu
 
 private:
     struct CoreMnlc {
@@ -34,5 +35,5 @@ private:
 
     CorePpwr* const host;
     std::vector<CoreMnlc> menus;
-    CoreSmph arming;    // guards the records, but not the trees: only passes change those
+    CoreSmph arming;    // guards `menus`, but not their trees, which only the display's passes change
 };

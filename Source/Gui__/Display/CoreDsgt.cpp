@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr int selector = 0, valueControl = 1, secondControl = 2;    // controls of the program
+constexpr int selector = 0, valueControl = 1, secondControl = 2;    // numbers of the program's controls
 
 }
 

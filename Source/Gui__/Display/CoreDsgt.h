@@ -2,28 +2,29 @@
 
 #include "CoreDstx.h"
 
-// The value selectors of the page that shows. With `linked`, the program's first control picks one of them,
-// whose value then follows the second control, and the third where it has a list and a range.
+// The value selectors of the current page. With `linked`, the program's first control picks a selector. The
+// picked selector follows the second control. If that selector has both a list and a range, its range follows
+// the third control.
 class CoreDsgt {
 public:
     CoreDsgt(CoreSptr<CoreDsbf> buffer, CoreSptr<CoreVdsp> engine, CorePpwr* host);    // the host may be null
 
-    // New selectors, to be defined. Pages call it with (n, true, true, 1), or with (0, false, false, -1) for
-    // none. `alternate` puts the program's controls aside, so that the panel's knobs move the selectors
-    // instead.
+    // Makes new selectors; the page then calls defne for each. Pages pass (n, true, true, 1), or (0, false,
+    // false, -1) for no selectors. `alternate` switches the program's controls to their other bank, so that
+    // the panel's knobs move the selectors, not the program. The picked selector shows in `font`.
     void reset(int count, bool alternate, bool linked, int font);
-    CoreSptr<CoreDstx> gettx(int index) const;    // empty outside
+    CoreSptr<CoreDstx> gettx(int index) const;    // returns a selector, or null
     void clear() { elements.clear(); }
 
-    void draw_();                          // each pass
-    void focus(int x, int y, bool arm);    // picks the selector at a place
-    void focus(int index);
-    void unarm();
+    void draw_();                          // updates and draws all selectors; called once a pass
+    void focus(int x, int y, bool arm);    // picks the selector at a place; `arm` starts a drag
+    void focus(int index);                 // picks a selector
+    void unarm();                          // ends all dragging
     void setmx(int index, int control);    // binds a selector to a control
     bool gettm() const { return linked; }
 
-    int ct2tx(double control) const;    // which selector a control's value means
-    double tx2ct(int index) const;      // and back
+    int ct2tx(double control) const;    // returns the selector that a position of the first control picks
+    double tx2ct(int index) const;      // returns the position, −1 to 1, that picks a selector
 
 private:
     void pick(int index);

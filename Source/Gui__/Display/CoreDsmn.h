@@ -5,23 +5,26 @@
 
 #include <optional>
 
-// A pop-up menu: a tree whose nodes are named by the entries' texts, and its place on the display.
+// A pop-up menu: a tree of entries, and the place on the display that opens the menu. The name of each node
+// in the tree is the text of an entry.
 class CoreDsmn {
 public:
     void clear() { root.getcn().clear(); }
-    CoreNode* adden(const CoreAnsx& text, CoreNode* parent = nullptr);    // null: at the top
-    void takeEntries(CoreDsmn& from);                                     // in place of its own
-    CoreAnsx gettx() const;                                               // as XML
-    int getnn() const { return countBelow(root); }
-    CoreAnsx entryOf(int program) const;    // empty without one; any thread
+    CoreNode* adden(const CoreAnsx& text, CoreNode* parent = nullptr);    // a null `parent`: at the top level
+    void takeEntries(CoreDsmn& from);                 // replaces all entries with those of `from`
+    CoreAnsx gettx() const;                           // returns the tree as XML
+    int getnn() const { return countBelow(root); }    // returns how many entries there are
+    // Returns the text of a program's entry, or an empty text. Any thread may call it.
+    CoreAnsx entryOf(int program) const;
 
-    void defne(int x, int y, int width, int height);
+    void defne(int x, int y, int width, int height);    // sets the place, in cells
     void getdf(int& x, int& y, int& width, int& height) const;
-    bool ishre(int atX, int atY) const;    // with all its edges
+    bool ishre(int atX, int atY) const;    // returns whether a cell is in the menu's place, edges included
 
-    // The table that editors read: the heading, the entries, the current choice.
+    // Editors read the menu from a table: the heading, the entries, the current choice. setpd sets which
+    // table this is. pushd fills the table, and returns how many items it has.
     void setpd(CoreCnst::CorePmcd* newTable) { table = newTable; }
-    int pushd(const CoreAnsx& heading, const CoreAnsx& choice) const;    // how many there are
+    int pushd(const CoreAnsx& heading, const CoreAnsx& choice) const;
     int pushd(CoreCnst::CorePmcd* into, const CoreAnsx& heading, const CoreAnsx& choice) const;
 
 private:
@@ -33,8 +36,8 @@ private:
     CoreCnst::CorePmcd* table = nullptr;
 };
 
-// A text as a menu's table holds it.
+// Returns a text as a menu's table holds it: cut to the length of PopupItem::text.
 CoreAnsx menuText(const CoreAnsx& text);
 
-// Which program an entry stands for, as the library writes it: "12 - Plate".
+// Returns the number of an entry's program, such as 12 for "12 - Plate", or nothing for other entries.
 std::optional<int> programOf(const CoreAnsx& entry);

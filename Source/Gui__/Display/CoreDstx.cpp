@@ -11,7 +11,7 @@
 
 namespace {
 
-// Controls run from -1 to 1, positions from 0 to 1.
+// Converts a position, 0 to 1, to the value of a control, −1 to 1.
 double controlOf(double position)
 {
     return std::clamp(CoreButl::flush(2 * position - 1), -1.0, 1.0);
@@ -46,7 +46,7 @@ void CoreDstx::defne(int newFont, int newColumn, int newRow, int newWidth, const
 
 // Values
 
-// Where a value stands in its range. One without a width has a single place.
+// Returns where a value stands in its range, from 0 to 1. Returns 0 if the range is empty.
 double CoreDstx::shareOf(double value, double low, double high)
 {
     const double share = (value - low) / (high - low);
@@ -142,7 +142,8 @@ void CoreDstx::Follower::push(CoreVdsp& engine)
     engine.setbd(Property::validInUse, sent, At(control));
 }
 
-// What the selector itself has sent isn't a move: its value would come back rounded, or cut to the range.
+// If the control still has the value that the selector has sent, it hasn't moved. The selector then keeps its
+// own value: the control's value may be rounded, or cut to the range.
 bool CoreDstx::Follower::follow(CoreVdsp& engine)
 {
     const double reading = engine.getbd(Property::storedInUse, At(control));
@@ -210,7 +211,7 @@ void CoreDstx::updte()
         value = low + (high - low) * (dual ? second : first).position;
 }
 
-// On the display
+// Drawing and clicks
 
 CoreAnsx CoreDstx::valueText() const
 {

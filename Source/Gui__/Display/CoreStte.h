@@ -4,13 +4,13 @@
 
 #include <vector>
 
-// Which page follows a page after an event, such as "MAST".
+// The rules by which an event, such as "MAST", leads from a page to another page.
 class CoreStte {
 public:
     static constexpr int fromAny = -1;
 
-    void addmp(int fromState, const CoreAnsx& event, int toState);    // earlier rules go first
-    int getst(int state, const CoreAnsx& event) const;                // the same state without a rule
+    void addmp(int fromState, const CoreAnsx& event, int toState);    // adds a rule; earlier ones win
+    int getst(int state, const CoreAnsx& event) const;    // returns the next state; without a rule, `state`
 
 private:
     struct STATERULE {

@@ -6,7 +6,7 @@
 
 // The display's texts. Some pages draw a ":" behind their labels.
 struct DataLclz {
-    // Choices, by value; blanks at the end fill their fields.
+    // Texts of choices: the index of a text is its value. Blanks at the end fill the field on the display.
     static constexpr int iCgeneoffon = 2;
     static const std::array<CoreAnsx, iCgeneoffon> sCgeneoffon;
     static constexpr int iCkernhdim = 21;
@@ -61,7 +61,7 @@ struct DataLclz {
     static constexpr const char* sCunitdeg = " dg";
     static constexpr const char* sCunitpc = " %";
 
-    // General prints
+    // General messages
     static constexpr const char* sCgenclearedbankprint = "BANK CLEARED";
     static constexpr const char* sCgenloadedprint = "LOADED:";
     static constexpr const char* sCgenloadingprint = "LOADING:";
@@ -70,7 +70,7 @@ struct DataLclz {
     static constexpr const char* sCgenmovedprint = "MOVED:";
     static constexpr const char* sCgenbanksavedprint = "BANK SAVED:";
 
-    // Kernel prints
+    // Messages while kernels load
     static constexpr const char* sCkerhybridprint = "HYBRID LOADING...";
     static constexpr const char* sCkermonoprint = "MONO LOADING...";
 

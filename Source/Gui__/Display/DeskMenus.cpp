@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr int slotWidth = 10, textWidth = 8;    // of the menu bar, in columns
+constexpr int slotWidth = 10, textWidth = 8;    // columns of a slot in the menu bar, and of its text
 
 void addNode(const CoreNode& node, CoreDsmn& menu, CoreNode* parent)
 {
@@ -66,7 +66,7 @@ void DisplayDesk::makeAddons(const DisplayParts& parts)
 
 // The program menu
 
-// The engine keeps one index for each level of the path; -1 ends it there.
+// The engine keeps an index for each level of the menu's path; −1 ends the path.
 void DisplayDesk::scanm(const BrowseIds& ids, CoreDsmn& menu, int level, CoreNode* parent)
 {
     constexpr int levels = 5;
@@ -81,7 +81,7 @@ void DisplayDesk::scanm(const BrowseIds& ids, CoreDsmn& menu, int level, CoreNod
         parameterView->setbi(ids.select, i, At(level));
         for (int deeper = level + 1; deeper < levels; ++deeper)
             parameterView->setbi(ids.select, -1, At(deeper));
-        const CoreAnsx name = parameterView->getbs(ids.name);    // before the leaf, which it settles
+        const CoreAnsx name = parameterView->getbs(ids.name);    // read first, as `leaf` is about this name
         if (parameterView->getbb(ids.leaf)) {
             menu.adden(name, parent);
             continue;

@@ -5,9 +5,10 @@
 
 namespace {
 
-// Moves banks of 100 programs between the memory and library files, and tells how the engine is set up.
+// Moves banks of 100 programs between the memory and library files, and shows how the engine is set up.
 //
-// The current library is where the first bank comes from, so these two are always chosen together.
+// The first bank, programs 0 to 99, always belongs to the current library. So choosing that bank also chooses
+// that library, and the other way round.
 class DiskPage : public DisplayPage {
 public:
     using DisplayPage::DisplayPage;
@@ -27,7 +28,7 @@ public:
 
         selectors.reset(2, true, true, 1);
         selectors.gettx(library)->defne(0, valueColumn, 3, 16, "", false, -1);
-        if (engine.getbb(Property::archiveData))    // all the data is one archive
+        if (engine.getbb(Property::archiveData))    // all data are in one archive, without libraries
             return;
         drawLine(3, DataLclz::sCdisklibrarylabel, "");
         drawLine(4, DataLclz::sCdiskbanklabel, "");
@@ -56,9 +57,9 @@ public:
     }
 
 private:
-    enum { library, bank };    // the selectors
+    enum { library, bank };    // numbers of the selectors
     static constexpr int valueColumn = 17;
-    static constexpr int firstBank = DataLclz::iCdiskbank - 1;    // stands last in the list
+    static constexpr int firstBank = DataLclz::iCdiskbank - 1;    // the list ends with the bank "000..099"
     static constexpr const char* notAvailable = "N/A";
 
     void drawLine(int row, const CoreAnsx& label, const CoreAnsx& value)
@@ -111,7 +112,7 @@ private:
                          {"LOADED", DataLclz::sCgenloadedprint},
                          {"ACTION", "DISK"},
                          {"NEXTSTEP", "CLEARBANK"}});
-        // The next start reads the current library into the first bank: nothing else may get in there.
+        // The next start reads the first bank from the current library, so no other bank may be saved there.
         if (presses(pass, 50, 3, "  SAVE  ") && hasLibrary && (isFirst || !isCurrent(chosenLibrary)))
             start(pass, {{"LIBRARY", name},
                          {"BANK", number},

@@ -9,7 +9,7 @@
 
 namespace {
 
-// A number of the skin; one that is missing or can't be meant takes the default.
+// Returns a number of the skin, or `otherwise` if the number is missing, too small or too large.
 int sizeOf(const CoreSkin& skin, SkinLayout::Index index, int least, int otherwise)
 {
     constexpr int most = 1000;
@@ -161,7 +161,7 @@ double DisplayDesk::getnh(double value, int& lastX, int& lastY)
 void DisplayDesk::tellOfHand()
 {
     const int before = std::exchange(inHandForHost, inHand);
-    if (!host || chainBound || before == inHand)    // a chain's controls may be others of the host's
+    if (!host || chainBound || before == inHand)    // the host may know a chain's controls by other numbers
         return;
     const CoreIfmp& order = *skin->getsk()->interfaces;
     if (before >= 0)
@@ -180,7 +180,7 @@ long DisplayDesk::fnu2t(double microseconds)
     return CoreButl::tpfup(parameterView->getbi(Property::rate), CoreButl::tolng(microseconds));
 }
 
-// The first three characters stay. Then blanks go, then vowels, from the end, and the rest is cut.
+// The first three characters always stay. Blanks, then vowels, are removed from the end until the name fits.
 CoreAnsx DisplayDesk::getds(const CoreAnsx& name, int width)
 {
     constexpr size_t kept = 3;
@@ -196,8 +196,8 @@ CoreAnsx DisplayDesk::getds(const CoreAnsx& name, int width)
     return text;
 }
 
-// A setup item stands for one bit of the program's number. A negative mode flips it, 1 gives it the value,
-// and 0 the opposite.
+// A setup item can stand for a single bit of the program's number. A negative `mode` flips the bit, 1 sets it
+// to `bitValue`, and 0 to the opposite.
 short DisplayDesk::binst(short value, short bitValue, short bit, short offset, short mode)
 {
     if (bit < 0 || bit > 15)

@@ -4,16 +4,16 @@
 
 #include <memory>
 
-// One pass, as the page that shows it sees it.
+// What the current page learns of a pass, and what the page asks for.
 struct DisplayPass {
-    CoreAnsx event;      // leads to another page, in the next pass; the last one set counts
-    int x = 0, y = 0;    // the cell that was pressed in this pass; (0, 0) when none was
-    int program = 0;     // that is loaded: bank × 100 + slot
-    std::vector<DisplayDesk::Variable> command{};    // for the batch
-    CoreAnsx failure{};                              // of the page itself: the batch shows it
+    CoreAnsx event;      // event that leads to another page in the next pass; the last event counts
+    int x = 0, y = 0;    // cell that was pressed in this pass; (0, 0) without a press
+    int program = 0;     // number of the loaded program: bank × 100 + slot
+    std::vector<DisplayDesk::Variable> command{};    // variables for the batch, if `event` begins one
+    CoreAnsx failure{};    // why the page itself has failed; the batch shows this text
 };
 
-// A page of the display. It lives as long as the display, and keeps to itself what no other page needs.
+// A page of the display. It lives as long as the display.
 class DisplayPage {
 public:
     explicit DisplayPage(DisplayDesk& desk)
@@ -23,9 +23,10 @@ public:
     }
     virtual ~DisplayPage() = default;
 
-    // Once when it becomes current, on an empty page area. One that sets an event isn't drawn.
+    // Called when the page becomes current, or has to begin anew. The page's part of the screen is blank
+    // then. A page that sets an event here isn't drawn.
     virtual void setUp(DisplayPass& pass) = 0;
-    virtual void cycle(DisplayPass& pass) = 0;    // each pass, the first one too
+    virtual void cycle(DisplayPass& pass) = 0;    // called in each pass, also in the first
 
 protected:
     struct Label {
@@ -36,20 +37,22 @@ protected:
 
     // What several pages show
     void drawTitle(const CoreAnsx& text, int width = 48);
-    void drawRate(int column);    // how often the program's controls act
-    void drawRateOfHost(int column);
+    void drawRate(int column);          // draws the time between two updates of the program
+    void drawRateOfHost(int column);    // draws the sample rate
     void drawLoad(int column);
-    void drawMemory(int column);                           // that the program takes
-    void drawProgram(int number, const CoreAnsx& name);    // and its description, above the menu bar
+    void drawMemory(int column);    // draws how much memory the program takes
+    // Draws the program's number, name and description above the menu bar.
+    void drawProgram(int number, const CoreAnsx& name);
 
-    // Buttons, which also act. An event names the page that comes then.
+    // Draw a button, and act if the button is pressed. `event` leads to the page that follows.
     void drawExit(DisplayPass& pass, const char* event = "PROG");
     void drawSaveProgram(DisplayPass& pass, int row, const char* event);
-    void drawSaveSettings(DisplayPass& pass, const char* event);    // which comes back when that has failed
+    void drawSaveSettings(DisplayPass& pass, const char* event);    // `event` is used only if saving fails
     void drawEconomy(const DisplayPass& pass, int column, int row);
 
-    bool presses(const DisplayPass& pass, int column, int row, const CoreAnsx& button);    // draws it, too
-    // From row 1 on: -1 when its upper end is pressed, 1 when its lower end is, otherwise 0.
+    // Draws a button, and returns whether the button is pressed.
+    bool presses(const DisplayPass& pass, int column, int row, const CoreAnsx& button);
+    // Draws a scroll bar from row 1 on. Returns −1 for a press on its upper end, 1 for its lower end, or 0.
     int drawScrollBar(const DisplayPass& pass, int column, int lastRow);
 
     DisplayDesk& desk;
@@ -59,7 +62,7 @@ protected:
     CoreDsge& editors;
 };
 
-// What the page states show. Each maker stands in its page's source file.
+// Functions that make the pages. The source file of each page defines the page's function.
 using PageMaker = std::unique_ptr<DisplayPage>(DisplayDesk&);
 
 PageMaker programPage, simpleProgramPage;

@@ -4,14 +4,15 @@
 
 #include <vector>
 
-// A number in that many characters. Only decimals are cut, and the point with the last of them.
+// Shortens a number to `width` characters by leaving out decimals, and the point if no decimal is left. The
+// digits before the point always stay.
 inline CoreAnsx shortNumber(const CoreAnsx& number, int width)
 {
     const int point = number.AnsiPos(".") - 1;
     return point < 0 ? number : number.SubString(1, width > point + 1 ? width : point);
 }
 
-// Its lines, of at most that many characters. They break between words, where there are any.
+// Breaks a text into lines of at most `width` characters, between words if possible.
 inline std::vector<CoreAnsx> linesOf(const CoreAnsx& text, size_t width)
 {
     std::vector<CoreAnsx> lines;
@@ -24,7 +25,7 @@ inline std::vector<CoreAnsx> linesOf(const CoreAnsx& text, size_t width)
     return lines;
 }
 
-// A value where nothing may be wider: a large one is told in thousands or millions.
+// Returns a number in at most `width` characters; large numbers in thousands ("k"), millions or billions.
 inline CoreAnsx compactNumber(double value, int width)
 {
     CoreAnsx text;
@@ -38,7 +39,7 @@ inline CoreAnsx compactNumber(double value, int width)
     return text;
 }
 
-// All of Latin-1's letters.
+// Returns the text in upper case, including the accented letters of Latin-1.
 inline CoreAnsx capitals(const CoreAnsx& text)
 {
     constexpr char sharpS = '\xdf', firstAccent = '\xe0', lastAccent = '\xfe', division = '\xf7';

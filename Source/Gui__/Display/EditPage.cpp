@@ -7,7 +7,7 @@
 
 namespace {
 
-// The shortest text that reads back as the same number.
+// Returns the shortest text that reads back as exactly this number.
 CoreAnsx shortText(double value)
 {
     char text[32];
@@ -70,7 +70,7 @@ EditPage::Scale<long> EditPage::millisecondsOfSamples()
             [this](double shown) { return desk.fnu2t(shown * DisplayDesk::dC1000factor); }};
 }
 
-// Kinds
+// Kinds of fields
 
 void EditPage::begin(int count)
 {
@@ -93,7 +93,7 @@ void EditPage::source(int field, const Place& place, const Bound<CoreAnsx>& prop
         field, place, desk.sourceLabels, property,
         [=, this](CoreDstx& selector, const CoreAnsx& key) {
             const auto known = std::ranges::find(desk.sourceKeys, isGiven(key) ? key : unbound);
-            if (known == desk.sourceKeys.end()) {    // it gets an entry of its own
+            if (known == desk.sourceKeys.end()) {    // the constant gets an entry of its own
                 const CoreAnsx constant = shortText(key.ToDouble());
                 selector.addel(constant == "0" ? "0.0" : constant);
             }

@@ -7,11 +7,11 @@
 #include <functional>
 #include <span>
 
-// A page of value selectors, each of which shows a property of the engine's.
+// A page of fields. Each field is a value selector that shows a property of the engine.
 //
-// Only what the user changes is written: what else there is may be another program's by now, or another
-// chain's. A display shows less than a program holds, such as no time to the sample. So what he changes back
-// goes back exactly as it was read.
+// Only fields that the user has changed are written: another program or chain may have come since the page
+// read the other fields. The display shows numbers less exactly than a program holds them. So if the user
+// changes a field back, the value is written exactly as it was read.
 class EditPage : public DisplayPage {
 protected:
     using DisplayPage::DisplayPage;
@@ -22,17 +22,17 @@ protected:
         bool wholeNumbers = false;
         int decimals = -1;
     };
-    // What a field shows and changes.
+    // The property that a field shows and changes
     template <class Value>
     struct Bound {
         PropertyOf<Value> id;
         At at = At(-1);
-        PropertyOf<Value> written = id;    // by another id
+        PropertyOf<Value> written = id;    // id for writing, if it differs
     };
     struct Range {
         double low, high;
     };
-    // How a number of the engine's shows, and what a shown one means.
+    // Converts a number of the engine to the number that a field shows, and back
     template <class Value>
     struct Scale {
         std::function<double(Value)> show;
@@ -40,23 +40,24 @@ protected:
     };
     template <class Value>
     static Scale<Value> plain();
-    static Scale<double> percent();
-    static Scale<double> decibels();        // of a gain
-    static Scale<long> milliseconds();      // of microseconds
-    Scale<long> millisecondsOfSamples();    // at the engine's rate
+    static Scale<double> percent();         // shows 1 as 100
+    static Scale<double> decibels();        // shows a gain in dB
+    static Scale<long> milliseconds();      // shows microseconds in ms
+    Scale<long> millisecondsOfSamples();    // shows samples in ms, at the engine's rate
 
     class Field {
     public:
         CoreDstx& operator*() const { return *selector; }
         CoreDstx* operator->() const { return selector.get(); }
 
-        void load();    // from the engine
-        bool send();    // to the engine, when it shows something else than that has; did it?
+        void load();    // reads the property
+        bool send();    // writes the property if its value is new; returns whether it was written
         bool isEdited() const { return shown() != loaded; }
 
     private:
         friend EditPage;
-        using Shown = std::pair<bool, double>;    // a number, or an entry's
+        // What the selector shows: true and a number, or false and the index of a text.
+        using Shown = std::pair<bool, double>;
         Shown shown() const;
 
         CoreSptr<CoreDstx> selector;
@@ -65,32 +66,36 @@ protected:
     };
     std::vector<Field> fields;
 
-    // New fields. The first number says which one it is: selectors stand in that order, too.
+    // Makes new fields, which the operations below define. `field` numbers the fields and their selectors.
     void begin(int count);
     template <class Value>
     void number(int field, const Place& place, Range range, const Bound<Value>& property,
                 Scale<Value> scale = plain<Value>());
     template <class Value>
     void choice(int field, const Place& place, std::span<const CoreAnsx> texts, const Bound<Value>& property,
-                Scale<Value> scale = plain<Value>());    // by number
+                Scale<Value> scale = plain<Value>());    // the property holds the text's index
     void choice(int field, const Place& place, std::span<const CoreAnsx> texts,
                 std::span<const CoreAnsx> keys, const Bound<CoreAnsx>& property);
-    // Shows a constant in place of a source, too, and `unbound` where the program names none.
+    // Makes a field for a modulation source. If the program has a constant instead, the field shows the
+    // constant. If the program has neither, the field shows `unbound`.
     void source(int field, const Place& place, const Bound<CoreAnsx>& property,
                 const CoreAnsx& unbound = DataSrce::sCoff);
     void function(int field, const Place& place, const Bound<CoreAnsx>& property);
-    // A source, or a constant from -1 to 1. A flag of the engine's tells which, a double the constant.
+    // Makes a field for a modulation source or a constant from −1 to 1. The property `isConstant` tells which
+    // of the two the program has.
     void input(int field, const Place& place, const Bound<CoreAnsx>& property, Property::Flag isConstant,
                Property::Number constant);
+    // Makes any other field: `show` puts a value into the selector, `take` reads the value from the selector.
     template <class Value>
     void add(int field, const Place& place, std::span<const CoreAnsx> texts, const Bound<Value>& property,
              std::function<void(CoreDstx&, const Value&)> show, std::function<Value(const CoreDstx&)> take);
 
-    static bool send(std::span<Field> some);    // what the user has changed of them; was there anything?
+    static bool send(std::span<Field> some);    // sends changed fields; returns whether any had changed
     std::span<Field> some(int first, int count) { return std::span(fields).subspan(first, count); }
 
     void drawFields(const DisplayPass& pass);
-    void drawUnits(const DisplayPass& pass, int& unit, int last);    // steps to another one
+    // Draws the buttons that choose which envelope or follower the page edits: `unit`, from 0 to `last`.
+    void drawUnits(const DisplayPass& pass, int& unit, int last);
 };
 
 template <class Value>

@@ -2,7 +2,7 @@
 
 namespace {
 
-// One of the program's envelopes, of four stages each.
+// Edits one of the program's envelopes. Each envelope has four stages.
 class EnvelopePage : public EditPage {
 public:
     using EditPage::EditPage;
@@ -76,7 +76,7 @@ private:
                      {DataLclz::sCenv_modsourcelabel, 20, 9}});
     }
 
-    // Below 0 the envelope starts from the level that it has.
+    // Adds the field for the start level. Below 0, the envelope starts from its present level.
     void addStartLevel()
     {
         add<double>(

@@ -2,7 +2,7 @@
 
 namespace {
 
-// One of the program's envelope followers.
+// Edits one of the program's envelope followers.
 class FollowerPage : public EditPage {
 public:
     using EditPage::EditPage;
@@ -80,7 +80,7 @@ private:
                      {DataLclz::sCevf_highpasssourcelabel, 30, 10}});
     }
 
-    // A longest time that the user has left below the shortest follows it, and is sent by the next pass.
+    // Raises the longest time if the user has set it below the shortest time. The next pass sends the result.
     void raise(int shortest, int longest)
     {
         const Field& least = fields[shortest];

@@ -3,7 +3,7 @@
 
 namespace {
 
-// The program's functions of two inputs.
+// Edits the program's functions, each of which has two inputs.
 class FunctionPage : public EditPage {
 public:
     using EditPage::EditPage;
@@ -45,7 +45,7 @@ private:
     static constexpr int units = 8, firstRow = 2;
     enum { inputA, inputB, functionField, fieldsOfUnit };
 
-    // Of a constant, as of a gain from 0 to 1.
+    // Draws the level of a constant in dB. The constant's range, −1 to 1, counts as a gain from 0 to 1.
     void drawLevel(int column, int unit, Property::Flag isConstant, Property::Number constant)
     {
         const At at(unit);

@@ -4,7 +4,7 @@
 
 namespace {
 
-// What holds for the whole program.
+// Edits the settings of the program as a whole.
 class GlobalPage : public EditPage {
 public:
     using EditPage::EditPage;
@@ -94,7 +94,7 @@ private:
                      {DataLclz::sCgloblookaheadsourcelabel, 0, 11}});
     }
 
-    // The engine rounds the rate, and holds it within limits.
+    // The engine rounds and limits the rate, so the field is loaded again.
     void sendRate()
     {
         const bool turned = fields[rate]->ischg(), switched = fields[rateInForce]->ischg();
@@ -106,7 +106,7 @@ private:
         fields[rate].load();
     }
 
-    // Reading the flag applies a curve. When it is false, that takes the program anew.
+    // Reading `applySmoothing` applies the curve. If it returns false, the program has to be loaded again.
     void setSmoothing(DisplayPass& pass)
     {
         const int curve = fields[smoothing]->getel() - 1;

@@ -4,8 +4,10 @@
 
 namespace {
 
-// How the program's kernels are convolved: the clean one, and its harmonics in two rows, every other one
-// each. The start of a kernel runs in time, the rest in the frequency domain.
+// Edits how the program's sections, which users know as kernels, are convolved: in the time domain, or in the
+// frequency domain. The page has a row for the clean kernel, one for the even harmonics, and one for the odd
+// harmonics. Only the clean kernel can be split, to begin in the time domain and go on in the frequency
+// domain.
 class KernelPage : public EditPage {
 public:
     using EditPage::EditPage;
@@ -76,25 +78,25 @@ private:
         number<double>(field, place, {0, scale.show(engine.getbd(longest, at))}, {id, at}, scale);
     }
 
-    // Calls with each kernel of a row.
+    // Calls `call` with the number of each kernel of a row.
     void forKernels(int row, auto&& call) const
     {
         for (int kernel = row; kernel < (row == clean ? 1 : kernels); kernel += 2)
             call(kernel);
     }
 
-    // In which domain the row's kernels run, by where their number stands.
+    // Draws how many kernels a row has, in the column of the domain that they run in.
     void drawSide(const DisplayPass& pass, int row)
     {
         constexpr int timedColumn = 8, arrowColumn = 23, frequencyColumn = 26;
-        constexpr int width = 4;    // of "(10)"
+        constexpr int width = 4;    // length of "(10)"
         constexpr const char* blank = "    ";
         const int y = rowOf(row);
         if (row != clean && row >= kernels) {
             writeLabels({{blank, timedColumn, y}, {" ", arrowColumn, y}, {blank, frequencyColumn, y}});
             return;
         }
-        if (row == clean && engine.getbb(Property::splitFirst)) {    // in both
+        if (row == clean && engine.getbb(Property::splitFirst)) {    // the clean kernel runs in both domains
             screen.write("(1)", timedColumn, y, 0);
             screen.write("(1)", frequencyColumn, y, 0);
             return;
@@ -112,8 +114,8 @@ private:
         screen.write(blank, isTimed ? frequencyColumn : timedColumn, y, 0);
     }
 
-    // Where they can't run on the other side, the program stays as it is, too: some engines only work in
-    // blocks.
+    // Moves a row's kernels to the other domain. If the kernels can't run there, as some engines only work in
+    // blocks, the program keeps its settings.
     void move(int row, bool toBlocks)
     {
         std::vector<bool> before;

@@ -28,7 +28,7 @@ public:
         drawFields(pass);
         send(fields);
         for (int unit = 0; unit < units; ++unit)
-            for (Field& rate : some(unit * fieldsOfUnit, 2))    // the engine may have settled for another
+            for (Field& rate : some(unit * fieldsOfUnit, 2))    // the engine may have limited the rate
                 rate.load();
         drawExit(pass);
     }

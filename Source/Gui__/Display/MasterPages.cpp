@@ -7,7 +7,7 @@
 
 namespace {
 
-// The settings of the instance.
+// Edits the settings of the instance.
 class MasterPage : public EditPage {
 public:
     using EditPage::EditPage;
@@ -70,7 +70,7 @@ public:
     }
 };
 
-// What a "*" marks acts from the next start on.
+// Settings that are marked with "*" take effect at the next start.
 class FullMasterPage : public MasterPage {
 public:
     using MasterPage::MasterPage;
@@ -202,7 +202,7 @@ private:
                       {Property::loaderPriority});
     }
 
-    // The skins beside the current one.
+    // Offers the skins in the folder of the current skin.
     void addSkin()
     {
         const CoreAnsx current = desk.engine->getbs(Property::skin);
@@ -229,7 +229,7 @@ private:
         for (int i = quality; i < std::ssize(fields); ++i)
             if (fields[i]->ischg())
                 send(i);
-        const bool fellBack = engine.getbb(Property::engineFellBack);    // to another engine than this
+        const bool fellBack = engine.getbb(Property::engineFellBack);    // the chosen engine isn't in use
         screen.write(fellBack ? "!" : " ", markColumn, firstRow + 2, 0, fellBack);
     }
 

@@ -3,7 +3,7 @@
 
 namespace {
 
-// Where programs are kept: renames the loaded one, and moves, deletes or saves it under another name.
+// Renames the loaded program, moves it to another slot, saves it under another name, and deletes programs.
 class MemoryPage : public DisplayPage {
 public:
     explicit MemoryPage(DisplayDesk& desk) : DisplayPage(desk)
@@ -71,14 +71,14 @@ public:
     }
 
 private:
-    enum { slot, bank };    // the selectors
+    enum { slot, bank };    // numbers of the selectors
     static constexpr int categoryCount = 3;
     enum { name, categories, description = categories + categoryCount, fileName, fieldCount };
 
-    // An edited text fills its field with blanks.
+    // Returns the text of a field without the trailing blanks that an edited text has.
     CoreAnsx textOf(int field) const { return editors.gettx(field)->getvs().Trim(); }
 
-    // What is typed goes into the loaded program, and to its place in the memory.
+    // Writes typed texts into the loaded program, and into the program's slot in the library.
     void takeTexts(int program)
     {
         if (editors.gettx(name)->ischg()) {
@@ -122,7 +122,7 @@ private:
                                 {"NEXTSTEP", "DELETEMEMORYLOC"}});
         } else {
             const int next = engine.getbi(Property::nextSlot, At(chosen + 1, 1));
-            if (next == chosen)    // it is the only one
+            if (next == chosen)    // there is no other program
                 return;
             desk.setsp(next, true, true);
             desk.command(pass, {{"OLDPROGRAM", chosen},

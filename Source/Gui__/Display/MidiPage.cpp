@@ -3,7 +3,7 @@
 
 namespace {
 
-// Which MIDI controllers move the program's controls.
+// Edits which MIDI controllers move the program's controls.
 class MidiPage : public DisplayPage {
 public:
     using DisplayPage::DisplayPage;
@@ -43,7 +43,7 @@ private:
     static constexpr int slots = 8, firstRow = 2;
     static constexpr int controllerColumn = 8, channelColumn = 16, valueColumn = 24;
 
-    // The first shown parameter that the slot moves.
+    // Returns the name of the first shown parameter that the slot's control moves.
     CoreAnsx parameterOf(int slot)
     {
         constexpr int parameters = 16;
@@ -61,7 +61,7 @@ private:
         if (field->ischg())
             engine.setbh(Property::mapMidi, static_cast<short>(slot), At(field->getvi()));
 
-        engine.setbh(Property::lookUpMidi, static_cast<short>(slot));    // the next reads are of this slot
+        engine.setbh(Property::lookUpMidi, static_cast<short>(slot));    // the next reads are about this slot
         const bool learns = engine.getbb(Property::midiLearns);
         field->setvi(engine.getbi(Property::midiNumber));
         screen.write(CoreButl::rpad_(engine.getbi(Property::midiChannel), 3, ' '), channelColumn, row, 0);

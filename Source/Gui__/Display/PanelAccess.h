@@ -8,7 +8,7 @@
 
 #include <optional>
 
-// Where the pointer is, as the editor told the instance last. Nothing without an instance.
+// Returns where the pointer was when the editor last told the instance. Returns nothing without an instance.
 inline std::optional<PointerRecord> pointerOf(CorePpwr* host)
 {
     PointerRecord pointer;
@@ -19,7 +19,7 @@ inline std::optional<PointerRecord> pointerOf(CorePpwr* host)
     return pointer;
 }
 
-// Writes a property of the instance, and tells who listens.
+// Writes a property of the instance, and notifies its listeners.
 template <class Record>
 void announce(CorePpwr* host, int id, const Record& record)
 {

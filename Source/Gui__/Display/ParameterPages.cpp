@@ -6,8 +6,8 @@ namespace {
 
 constexpr int parameters = 16;
 
-// The program's parameters, in two columns: shown, and hidden. One is selected, and can be dragged up, down
-// and across.
+// Lists the program's parameters in two columns: shown parameters, and hidden parameters. The selected
+// parameter can be dragged up and down, and to the other column.
 class ParametersPage : public DisplayPage {
 public:
     using DisplayPage::DisplayPage;
@@ -43,7 +43,8 @@ public:
 
 private:
     static constexpr int firstRow = 2, shownColumn = 4, hiddenColumn = 39;
-    static constexpr int moveDistance = 6, showDistance = 15;    // in pixels
+    // How many pixels a drag takes to move the parameter by a row, and to show or hide the parameter.
+    static constexpr int moveDistance = 6, showDistance = 15;
 
     void select(int slot)
     {
@@ -109,10 +110,10 @@ private:
     }
 
     bool drags = false;
-    int dragX = 0, dragY = 0;    // from here on
+    int dragX = 0, dragY = 0;    // pointer's place when the drag began, or last moved the parameter
 };
 
-// The parameter that was selected there.
+// Edits the settings of the parameter that is selected on the ParametersPage.
 class ParameterPage : public EditPage {
 public:
     using EditPage::EditPage;
@@ -193,7 +194,7 @@ private:
         editors.gettx(field)->setvs(text);
     }
 
-    // What is in the field, once that has been sent when it is new.
+    // Returns the field's text. Sends it first if the user has changed it.
     CoreAnsx takeText(int field, Property::Text id)
     {
         const CoreAnsx text = editors.gettx(field)->getvs().Trim();

@@ -3,7 +3,7 @@
 
 namespace {
 
-// Loads one program after another.
+// A stress test: loads one program after another.
 class TestPage : public DisplayPage {
 public:
     using DisplayPage::DisplayPage;
@@ -39,9 +39,9 @@ public:
 private:
     static constexpr int valueColumn = 12;
 
-    int period = 10;    // in passes
+    int period = 10;    // passes between two loads
     int passesLeft = 10;
-    int lastProgram = 2000;    // before it begins again
+    int lastProgram = 2000;    // after this program, the test begins again
 };
 
 }

@@ -6,23 +6,23 @@
 #include <map>
 #include <tuple>
 
-// The pictures of one editor. Each is loaded once, shared by all controls that show it, and stays until the
-// pool goes: after the last of them. Used under the editor's lock.
+// The pictures of one editor. Each picture is loaded once, and shared by all controls that show it. A
+// CoreBitm has to outlive these controls. Not thread-safe.
 class CoreBitm {
 public:
-    // The picture of that name, or the built-in one of that number when `files` have no such name. Where they
-    // have it, that of `replacements` comes first. Never null, but without a picture (0 by 0) when there is
-    // none, or none that can be read.
+    // Returns the picture `name`: from `replacements` if both `files` and `replacements` have it, otherwise
+    // from `files`. If `files` lack it, returns the built-in picture `number`. Never returns null: if there
+    // is no picture, or if it can't be read, the bitmap is empty (0 by 0).
     CBitmap* stabm(CoreFsys& files, const CoreAnsx& name, int number, CoreFsys* replacements = nullptr);
 
-    // Is the picture there in that density, too? Only what comes from the same place is the same picture: an
-    // archive or the folder.
+    // Returns whether a picture also exists in a density. Its file for this density and its usual file have
+    // to be both in the skin's archive, or both in its folder: otherwise they may show different things.
     static bool has(CoreFsys& files, const CoreAnsx& name, double density);
-    double density = 1;    // wanted; where the files lack it, a picture is enlarged
+    double density = 1;    // density of the files to load; a picture without such a file is enlarged
 
 private:
     std::shared_ptr<const Picture> load(CoreFsys& files, const CoreAnsx& name) const;
 
     std::map<std::tuple<CoreAnsx, CoreAnsx, int>, std::unique_ptr<CBitmap>>
-        pictures;    // folder, name, number
+        pictures;    // the key is folder, name and number
 };

@@ -53,7 +53,7 @@ void CoreEdfo::attach(Font& font)
 {
     for (auto* views : {&font.cells, &font.margins})
         for (CoreFont& view : *views)
-            frame->addView(&view);    // unless it is there
+            frame->addView(&view);    // does nothing if the frame has the view already
 }
 
 int CoreEdfo::known(int font) const

@@ -8,7 +8,7 @@ using Message = CoreDspc::CoreMslc;
 using CoreSkmd::CorePrlc;
 using CoreSkmd::CoreStlc;
 
-// A button tells of a click twice, and the display acts on every second message.
+// A button calls this operation twice for a click, and the display acts on every second message.
 void CoreEdit::valueChanged(CControl* control)
 {
     const long tag = control->getTag();
@@ -41,7 +41,7 @@ void CoreEdit::vchsl(const CoreStlc& item)
     writeProperty(instance, PanelProperty::message, message);
 }
 
-// An item may stand for one step of a control; then the host hears of that control.
+// A setup item may stand for one step of a control. Then the host is told of that control's new value.
 void CoreEdit::vchse(const CoreStlc& item)
 {
     const int key = worker.selectionKey;

@@ -24,14 +24,15 @@ std::string textOf(const PopupItem& entry)
     return {entry.text, strnlen(entry.text, sizeof entry.text)};
 }
 
-// Makes menus of the display's entries: first the heading, last the current choice, between them the items.
+// Makes menus from the display's entries. The first entry is the heading, the last entry is the current
+// choice, and the entries between the two are the menu's items.
 class MenuTree {
 public:
     explicit MenuTree(const std::vector<PopupItem>& entries)
         : entries(entries), current(textOf(entries.back())), children(entries.size() + 1)
     {
-        // An item lies under the entry that it names, if that is the last one or above it, else under the
-        // last one.
+        // An item names its parent, and is in the parent's sub-menu. The parent has to be the previous item,
+        // or one of the previous item's parents. Otherwise, the item is in the sub-menu of the previous item.
         std::vector<int> path{top};
         for (int item = 1; item + 1 < std::ssize(entries); ++item) {
             const auto parent = std::find(path.rbegin(), path.rend(), entries[item].parent);
@@ -58,7 +59,7 @@ private:
     {
         auto* subMenu = new COptionMenu({}, nullptr, menu.getTag(), COptionMenu::kCheckStyle);
         subMenu->setNbItemsPerColumn(menu.getNbItemsPerColumn());
-        menu.addEntry(subMenu, text);    // which owns it
+        menu.addEntry(subMenu, text);    // `menu` owns the sub-menu
         return subMenu;
     }
 
@@ -92,8 +93,8 @@ private:
 
     const std::vector<PopupItem>& entries;
     const std::string current;
-    std::vector<std::vector<int>> children;    // of the top, then of each entry
-    COptionMenu* holder = nullptr;             // of the current choice
+    std::vector<std::vector<int>> children;    // items below the root, then below each entry
+    COptionMenu* holder = nullptr;             // the menu with the current choice
 };
 
 }
@@ -161,7 +162,7 @@ void CoreEdmn::takeOver()
                  [this](const CPoint& corner) { return popUp(corner); });
 }
 
-// The display may replace them between the two calls; then it also announces the menu once more.
+// The display may replace the entries between the two reads. Then the display also announces the menu again.
 std::vector<PopupItem> CoreEdmn::readEntries() const
 {
     const int id = PanelProperty::menuItems + number;
@@ -200,7 +201,7 @@ void CoreEdmn::setrs()
         return;
     menu->setCurrent(index);
     const std::string& text = menu->getEntry(index);
-    if (text == "0")    // stands for no value
+    if (text == "0")    // the entry stands for no value
         return;
     PopupItem choice{.parent = heading.parent};
     text.copy(choice.text, sizeof choice.text - 1);

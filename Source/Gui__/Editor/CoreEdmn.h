@@ -5,23 +5,24 @@
 #include "CoreSkel.h"
 #include "PanelRecords.h"
 
-// A pop-up menu of the character display: texts, some of them in sub-menus, and one that is the current
-// choice. The display publishes them in properties of the effect, and there it hears what was chosen.
+// A pop-up menu of the character display. Its entries are texts, some of them in sub-menus, and one entry is
+// the current choice. The display publishes the texts as a property of the effect, and gets the user's choice
+// through another property.
 //
-// `open`, `close` and `setrs` are called under the UI lock. `updte` comes on any thread, without the editor's
-// lock. While the menu is up nothing waits: what is new is taken over when it is gone.
+// `open`, `close` and `setrs` are called under the UI lock, `updte` on any thread, also without the editor's
+// lock. No thread waits for an open menu: new entries are taken over when the menu has closed.
 class CoreEdmn {
 public:
-    static constexpr long firstTag = 2000;    // a choice in menu n arrives as a change of firstTag + n
+    static constexpr long firstTag = 2000;    // menu n is the control with the tag firstTag + n
 
-    // The layout says where the menu is on the panel; without a place it goes by the display's cells. The
-    // effect may be null.
+    // The skin's layout gives the menu's area on the panel. If the layout has no area, the display gives an
+    // area in cells. The effect may be null.
     CoreEdmn(CorePpwr* effect, int number, const SkinLayout& layout);
     ~CoreEdmn();
 
     void open(CoreSptr<CoreFrme> onFrame, CControlListener* listener);
-    void updte();    // the display has armed or disarmed it
-    void setrs();    // tells the display what was chosen, for the listener
+    void updte();    // takes over the display's entries; without entries, the menu doesn't open
+    void setrs();    // tells the display which entry was chosen; called by the listener
     void close();
 
     int getmn() const { return number; }
@@ -29,16 +30,16 @@ public:
 private:
     void takeOver();
     std::vector<PopupItem> readEntries() const;
-    bool popUp(const CPoint& corner);
+    bool popUp(const CPoint& corner);    // returns whether an entry was chosen
 
     CorePpwr* const effect;
     const int number;
-    const CRect area;          // empty: the display says where
-    const bool withHeading;    // the first entry lists what stands beside the current choice
+    const CRect area;          // area on the panel; if it is empty, the display gives an area in cells
+    const bool withHeading;    // the first entry has a sub-menu with the neighbours of the current choice
 
-    CoreSmph lock;    // guards what follows. While the menu is up, its entries stay also without it
-    CoreSptr<CoreFrme> frame;    // while the window is open
+    CoreSmph lock;    // guards the members below, but not the entries of an open menu, which don't change
+    CoreSptr<CoreFrme> frame;    // null while the window is closed
     std::unique_ptr<COptionMenu> root;
     PopupItem heading;
-    bool up = false, outdated = false;
+    bool up = false, outdated = false;    // the menu is open; the display has changed the entries meanwhile
 };

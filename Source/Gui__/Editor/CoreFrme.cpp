@@ -17,7 +17,7 @@ CoreFrme::CoreFrme(const CRect& size, void* parentWindow, AEffGUIEditor* editor,
 
 CoreFrme::~CoreFrme()
 {
-    if (tracking)    // nobody will tell of the release
+    if (tracking)    // no event will tell of the release
         tellPointer(false);
 }
 
@@ -76,7 +76,7 @@ bool CoreFrme::openMenu(const CPoint& where, bool inCells)
         std::find_if(menus.begin(), menus.end(), [&](const auto& entry) { return takes(entry.second); });
     if (found == menus.end())
         return false;
-    Menu& menu = found->second;    // it keeps its place, but may be armed anew or disarmed meanwhile
+    Menu& menu = found->second;    // stays valid without the lock, but other threads may change it
     menu.armed = false;
     const PopUp popUp = menu.popUp;
     const CRect area = pixels(menu);
@@ -115,7 +115,7 @@ void CoreFrme::endTyping()
 
 void CoreFrme::mouse(const CPoint& where)
 {
-    if (!grid.contains(where))    // there the display sees to it
+    if (!grid.contains(where))    // the display handles a press on itself
         endTyping();
     bool taken = openMenu(where, false);
     if (grid.contains(where)) {

@@ -7,32 +7,34 @@
 
 class CorePpwr;
 
-// The content of the editor's window. Presses on the character display, on the bypass light and on the areas
-// of pop-up menus are no business of a view: the frame sends them to the display, through properties of the
-// effect, or opens the menu. It also tells the display where a held pointer is, in every idle.
+// The content of the editor's window. The frame itself handles presses on the character display, on the
+// bypass light and on the areas of pop-up menus: the frame opens the menu, or sends the press to the display
+// through a property of the effect. While a press on the display is held, each idle sends the pointer's
+// position.
 class CoreFrme : public CFrame {
 public:
-    // The effect may be null. Without `wheelToDisplay` a turn of the wheel is for the views alone.
+    // The effect may be null. `wheelToDisplay`: the display gets turns of the wheel that no view takes.
     CoreFrme(const CRect& size, void* parentWindow, AEffGUIEditor* editor, CorePpwr* effect,
              bool wheelToDisplay);
     ~CoreFrme() override;
 
-    void setmb(const CRect& grid, int cellWidth, int cellHeight);    // where the display's cells are
-    // A press in the area switches bypass. One on the bypass button doesn't: that tells of its clicks itself.
+    void setmb(const CRect& grid, int cellWidth, int cellHeight);    // sets the display's area and cell size
+    // Sets the area in which a press switches the bypass. `button` is the area of the bypass button, which
+    // handles its presses itself.
     void setm2(const CRect& area, const CRect& button = {});
 
-    // Pops a menu up at that point, and answers whether something was chosen.
+    // Opens a menu at a point, and returns whether an entry was chosen.
     using PopUp = std::function<bool(const CPoint& corner)>;
-    // Arms a menu: a press on the area, its edges included, pops it up. The area may be in cells of the
-    // display; then the menu has to be armed again after each choice. Any thread may arm and disarm.
+    // Arms a menu: a press on the area, its edges included, opens the menu. With `inCells`, the area is in
+    // cells of the display, and a choice disarms the menu. Any thread may arm and disarm menus.
     void setmn(int menu, const CRect& area, bool inCells, PopUp popUp);
-    void setmn(int menu);    // disarms it
+    void setmn(int menu);    // disarms a menu
 
-    bool islbt() const;    // is the left mouse button held, and no other?
-    // What is typed on the display counts as if by Return, and the host gets its keys back.
+    bool islbt() const;    // returns whether only the left mouse button is held
+    // Ends typing on the display, as Return does, and gives the keyboard back to the host.
     void endTyping();
 
-    // Held while several views change together: painting waits for it.
+    // Has to be held while several views change together. Painting waits for this lock.
     CoreSmph changingViews;
 
     void drawRect(CDrawContext* context, const CRect& area) override;
@@ -49,10 +51,10 @@ private:
         bool armed = false;
     };
 
-    void mouse(const CPoint& where);
-    CRect pixels(const Menu& menu) const;
+    void mouse(const CPoint& where);         // handles a press
+    CRect pixels(const Menu& menu) const;    // returns the menu's area in pixels of the frame
     bool openMenu(const CPoint& where, bool inCells);
-    CPoint tellPointer(bool leftButton);
+    CPoint tellPointer(bool leftButton);    // sends the pointer's position to the display, and returns it
 
     CorePpwr* const effect;
     const bool wheelToDisplay;

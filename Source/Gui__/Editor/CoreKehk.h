@@ -3,15 +3,15 @@
 #include "CoreFrme.h"
 #include "CoreSptr.h"
 
-// Brings what is typed to the character display, as long as that asks for it. It goes with the window.
+// Sends typed keys to the character display while the display asks for keys. Exists while the window is open.
 class CoreKehk {
 public:
     CoreKehk(CoreSptr<CoreFrme> frame, CorePpwr* effect);    // the effect may be null
-    ~CoreKehk();                                             // lets go of the keyboard
+    ~CoreKehk();                                             // gives the keyboard back
     CoreKehk(const CoreKehk&) = delete;
     CoreKehk& operator=(const CoreKehk&) = delete;
 
-    void updte();    // takes the keyboard or lets go of it, as the display now wants
+    void updte();    // takes the keyboard or gives it back, as the display asks
 
 private:
     const CoreSptr<CoreFrme> frame;

@@ -4,20 +4,24 @@
 
 #include <array>
 
-// A knob that can change its looks: it has up to 20 strips of images, of any length.
+// A knob with up to 20 graphics, of which it shows one. Each graphic is a strip with any number of images.
 class CoreMakb : public CAnimKnob {
 public:
     static constexpr int graphicsAtMost = 20;
 
-    CoreMakb(const CRect& size, CControlListener* listener, long tag, CBitmap* strip);    // as graphic 0
+    // Makes a knob with `strip` as graphic 0.
+    CoreMakb(const CRect& size, CControlListener* listener, long tag, CBitmap* strip);
 
-    void addel(CBitmap* strip, uint8_t graphic);
-    // Shows that one; false when it did already. One that was never added looks like graphic 0.
+    void addel(CBitmap* strip, uint8_t graphic);    // adds a graphic, 1 to 19
+    // Shows a graphic. Returns false if it is shown already. Graphics that were never added look like graphic
+    // 0.
     bool setgr(uint8_t graphic);
-    void setwh(int steps);    // a notch of the wheel is one step; below 1: one image of graphic 0
+    // Sets at how many positions the wheel stops, from 0 to 1 with both ends. If `steps` is below 1, there
+    // are as many positions as graphic 0 has images.
+    void setwh(int steps);
 
 private:
     std::array<CBitmap*, graphicsAtMost> graphics;
     std::atomic<uint8_t> current = 0;
-    const int imageCount;
+    const int imageCount;    // number of images in graphic 0
 };

@@ -33,7 +33,7 @@ void CoreMbit::addes(int imageCount, long tag, const CPoint& place, CBitmap* str
 
 bool CoreMbit::setvl(double wanted)
 {
-    if (!(wanted < value || wanted > value))    // also when it isn't a number
+    if (!(wanted < value || wanted > value))    // NaN counts as no change
         return false;
     value = wanted;
     if (elements.size() == 1) {
@@ -53,7 +53,7 @@ bool CoreMbit::setvl(double wanted)
     return false;
 }
 
-// The one of n whose n-th part of the range holds the value.
+// Returns the element that shows a value. The elements divide the range from 0 to 1 into equal parts.
 int CoreMbit::elementOf(double value) const
 {
     const int count = getel();
@@ -71,7 +71,7 @@ void CoreMbit::show_(int element)
 {
     CMovieBitmap& view = *elements[stacked ? first : element].view;
     view.setBackground(elements[element].picture);
-    frame->addView(&view);    // unless it is there
+    frame->addView(&view);    // does nothing if the frame has the view already
 }
 
 void CoreMbit::readd()

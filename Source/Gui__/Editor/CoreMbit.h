@@ -4,23 +4,24 @@
 #include "CoreFrme.h"
 #include "CoreSptr.h"
 
-// Lights that show a value from 0 to 1 together: one strip of images, or several pictures of which the value
-// lights one. It is built and used with the window open.
+// A light, or a group of lights, that shows a value from 0 to 1: with one strip of images, or with several
+// pictures, of which it shows one. Exists while the window is open.
 class CoreMbit {
 public:
     CoreMbit(int elementCount, CoreSptr<CoreFrme> frame);
 
-    // One picture of several. Those that all stand at one place take turns in a single view.
+    // Adds one of several pictures. If all pictures have the same place, they share one view.
     void addel(int element, long tag, const CPoint& place, CBitmap* picture);
-    // The only element as a strip, which is shown at once.
+    // Adds a strip of images as the only element, and shows it. With `inverted`, the last image stands for 0.
     void addes(int imageCount, long tag, const CPoint& place, CBitmap* strip, bool inverted = false);
 
-    bool setvl(double value);    // true when a strip that isn't inverted got a new value
-    double getvl() const;        // of a strip, what it shows: the inverted value when it is inverted
+    // Shows a value. Returns true if the value is new, and is shown by a strip that isn't inverted.
+    bool setvl(double value);
+    double getvl() const;    // returns the shown value; for an inverted strip, the inverted value
     int getel() const { return static_cast<int>(elements.size()); }
 
-    void show_(int element);    // beside those that are lit; not for a group that shows values
-    void readd();               // brings what is shown to the front
+    void show_(int element);    // shows an element whatever the value; not for groups that use setvl
+    void readd();               // brings the visible elements to the front
 
 private:
     struct Element {
@@ -30,12 +31,12 @@ private:
 
     int elementOf(double value) const;
 
-    const CoreSptr<CoreFrme> frame;    // outlives the views
+    const CoreSptr<CoreFrme> frame;    // has to outlive the views
     std::vector<Element> elements;
-    int first = -1;         // the element that came first
-    bool stacked = true;    // all stand where the first stands, and its view shows them all
-    int lit = -1;
+    int first = -1;         // element that was added first
+    bool stacked = true;    // all elements have the same place, and the view of `first` shows them
+    int lit = -1;           // element that shows the value, or −1
     double value = -1;
     bool inverted = false;
-    double halfStep = 0;    // of a strip
+    double halfStep = 0;    // for a strip: half of the range of values that one image stands for
 };

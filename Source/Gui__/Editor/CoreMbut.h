@@ -4,18 +4,20 @@
 #include "CoreFrme.h"
 #include "CoreSptr.h"
 
-// A push button that shows whether something is on. It has a picture for off and one for on, each with the
-// released above the pressed image. At different places they are two buttons, one of which is there.
+// A push button that shows whether a setting is on. It has a picture for off and a picture for on. In each
+// picture, the released image is above the pressed image. If the pictures have different places, there are
+// two buttons, and the frame contains one of them at a time.
 class CoreMbut {
 public:
     explicit CoreMbut(CoreSptr<CoreFrme> frame);
 
-    // First the picture for off, then the one for on. With one alone it always looks the same.
+    // The first call adds the picture for off, the second call the picture for on. With a single picture, the
+    // button always looks the same.
     void addel(long tag, const CPoint& place, CControlListener* listener, CBitmap* picture);
-    void setvl(double value);    // exactly 1.0 is on
-    void readd();                // brings it to the front
+    void setvl(double value);    // shows "on" for exactly 1.0, otherwise "off"
+    void readd();                // brings the button to the front
 
-    static CRect area(const CPoint& place, const CBitmap& picture);    // that a button takes
+    static CRect area(const CPoint& place, const CBitmap& picture);
 
 private:
     struct Button {
@@ -23,8 +25,8 @@ private:
         CBitmap* picture;
     };
 
-    const CoreSptr<CoreFrme> frame;    // outlives the buttons
+    const CoreSptr<CoreFrme> frame;    // has to outlive the buttons
     std::vector<Button> buttons;
-    bool stacked = true;    // the first one shows both pictures
-    int shown = 0;
+    bool stacked = true;    // both pictures have the same area, and the first button shows them
+    int shown = 0;          // 0: off, 1: on
 };

@@ -6,7 +6,7 @@ using CoreSkmd::CoreLelc;
 
 void CoreMetr::setlg(double level, bool bypassed)
 {
-    constexpr double bypassLimit = 200;    // a ladder that ends so high has a last light for bypass
+    constexpr double bypassLimit = 200;    // with this level or more, the last light shows the bypass
 
     if (!skin || skin->leds.empty())
         return;
@@ -26,7 +26,8 @@ void CoreMetr::setlg(double level, bool bypassed)
             light->setValue(static_cast<float>(std::clamp(dark - i, 0.0, 1.0)));
 }
 
-// Lights with levels stand from the quietest to the loudest, those without from the loudest on.
+// Returns how many lights are dark. Lights with levels are sorted from the quietest to the loudest, and
+// lights without levels from the loudest to the quietest.
 double CoreMetr::darkLights(double level) const
 {
     constexpr double lightsPerDecibel = 0.5;

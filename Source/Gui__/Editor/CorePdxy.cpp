@@ -5,7 +5,8 @@
 
 namespace {
 
-// Half of the handle reaches beyond the area.
+// Returns the area of the view. Only the handle's centre stays in the pad, so half of the handle can be
+// outside.
 CRect viewOf(const SkinArea& area, const CBitmap& handle)
 {
     const int halfWidth = static_cast<int>(handle.getWidth()) / 2,
@@ -56,8 +57,8 @@ void CorePdxy::draw(CDrawContext* context)
                  {middleX - halfWidth, middleY - halfHeight, middleX + halfWidth, middleY + halfHeight});
 }
 
-// The hand. No press is taken, as what lies below has a use for it. The frame brings moves and release
-// anyway.
+// The mouse. The pad never takes a press, as the view below may need the press. The frame passes the moves
+// and the release to the pad nevertheless.
 
 CMouseEventResult CorePdxy::onMouseDown(const CPoint& where, long buttons)
 {
@@ -70,7 +71,7 @@ CMouseEventResult CorePdxy::onMouseDown(const CPoint& where, long buttons)
 
 CMouseEventResult CorePdxy::onMouseMoved(const CPoint& where, long buttons)
 {
-    if (dragging && (buttons & kMouseButtons) != kLButton)    // another button ends it
+    if (dragging && (buttons & kMouseButtons) != kLButton)    // another button ends the drag
         hold(false);
     if (dragging)
         mouse(where);
@@ -109,12 +110,12 @@ void CorePdxy::tell(CControl& slider, double value)
     listener->valueChanged(&slider);
 }
 
-// Each of the two nearest anchors weighs as much as the other is far.
+// Blends the values of the two nearest anchors. The nearer an anchor is to the handle, the more it counts.
 void CorePdxy::map__(const CPoint& place)
 {
     struct Near {
         const Anchor* anchor = nullptr;
-        double distance = 0;    // squared
+        double distance = 0;    // squared distance
     } nearest, second;
     for (const Anchor& anchor : anchors) {
         const double wayX = place.x - anchor.place.x, wayY = place.y - anchor.place.y;
@@ -126,7 +127,7 @@ void CorePdxy::map__(const CPoint& place)
     }
 
     const double near = std::sqrt(nearest.distance), far = std::sqrt(second.distance);
-    const double weight = near > 0 ? near / (near + far) : 0;    // also where both lie under the handle
+    const double weight = near > 0 ? near / (near + far) : 0;    // 0 if the handle is on an anchor
     tell(a, std::lerp(nearest.anchor->a, second.anchor->a, weight));
     tell(b, std::lerp(nearest.anchor->b, second.anchor->b, weight));
 }

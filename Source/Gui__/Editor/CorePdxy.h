@@ -3,16 +3,17 @@
 #include "CControl.h"
 #include "CoreSkel.h"
 
-// An XY pad: a handle whose place is the value of two sliders. Where the skin ties points of the pad to
-// values of two more sliders, those follow the handle: they blend between the two nearest points.
+// An XY pad: a handle whose position sets two sliders. The skin may define anchors: points of the pad with
+// values for two further sliders. Then the pad's corners are anchors, too. The two further sliders get a
+// blend of the values of the two anchors that are nearest to the handle.
 //
-// A drag tells the listener about the sliders, in the order X, Y, and then the two that follow. The handle
-// itself moves when the engine's values come back.
+// A drag calls the listener for each slider: X, Y, then the two further sliders. The handle itself moves when
+// the engine's values come back through setvl.
 class CorePdxy : public CView {
 public:
     CorePdxy(const CorePdlc& pad, CControlListener* listener, CBitmap* handle, CBitmap* panel);
 
-    void setvl(int axis, float value);    // the engine's value: 0 for X, else Y
+    void setvl(int axis, float value);    // moves the handle to the engine's value; axis 0 is X, 1 is Y
 
     void draw(CDrawContext* context) override;
     CMouseEventResult onMouseDown(const CPoint& where, long buttons) override;
@@ -21,19 +22,19 @@ public:
 
 private:
     struct Anchor {
-        CPoint place;    // 0 to 1
-        double a, b;
+        CPoint place;    // place on the pad, 0 to 1
+        double a, b;     // values of the two further sliders
     };
 
     void hold(bool held);
     void mouse(const CPoint& where);
-    void map__(const CPoint& place);
+    void map__(const CPoint& place);    // sets the two further sliders
     void tell(CControl& slider, double value);
 
     CControlListener* const listener;
     CBitmap* const handle;
-    const CRect area;       // of the handle's centre
-    CControl x, y, a, b;    // they only carry a slider's number and value to the listener
+    const CRect area;       // area in which the handle's centre moves
+    CControl x, y, a, b;    // controls that only carry a slider's number and value to the listener
     std::vector<Anchor> anchors;
     std::atomic<float> handleX = 0, handleY = 0;
     bool dragging = false;

@@ -4,12 +4,12 @@
 
 #include <algorithm>
 
-// A queue of records with keys, of which only the newest of each key counts. They come out in the order in
-// which their keys came in.
+// A queue of records with keys. If several records have the same key, only the newest of them comes out, at
+// the turn of the oldest.
 template <class T>
 class CoreQuex : public CoreQueq<T> {
 public:
-    bool popls(CoreSptr<T>& next)    // false when there is none
+    bool popls(CoreSptr<T>& next)    // takes out the next record; returns false if the queue is empty
     {
         std::lock_guard hold(this->lock);
         auto& items = this->items;

@@ -4,22 +4,26 @@
 
 #include <chrono>
 
-// What the setup says about the panel.
+// Settings of the editor, which the engine's setup gives.
 struct EditorSettings {
     EditorSettings() = default;
     explicit EditorSettings(CoreDdst& engine);
 
-    int knobMode = -1;                              // −1: the kit's
-    int defaultModifier = -1, zoomModifier = -1;    // keys, as bits of CButton; −1: the kit's
-    int font = 0;                                   // that the display begins with
+    int knobMode = -1;                              // argument of setKnobMode; below 1: the default
+    int defaultModifier = -1, zoomModifier = -1;    // keys, as bits of CButton; −1 for the usual keys
+    int font = 0;                                   // font with which the character display begins
     bool screws = false;
     bool archiveData = false;    // all data come from one archive
-    bool tellsDisplay = true;    // of controls that select setup items; else the host's parameters do
-    CoreAnsx alternativeSkin;    // an archive whose background comes first
+    // Whether the editor tells the display when a control selects a setup item. If not, the display learns
+    // this from the host's parameters.
+    bool tellsDisplay = true;
+    CoreAnsx alternativeSkin;    // an archive whose background replaces the skin's
 
-    // Without fresh levels a meter falls by so many dB with each snapshot. Lights fade by the other.
+    // With each snapshot, meters without fresh levels fall by `ledSpeed` dB, and lights fade by `fadeStep` of
+    // their full brightness.
     double ledSpeed = 1, fadeStep = 0.4;
 
-    // So long a control stays where the hand has left it, whatever the engine says.
+    // How long a control ignores the engine's values after the user has moved the control. `steppedHoldOff`
+    // is for controls with steps.
     std::chrono::microseconds holdOff{10'000}, steppedHoldOff{200'000};
 };

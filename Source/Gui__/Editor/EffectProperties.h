@@ -3,8 +3,8 @@
 #include "CorePpwr.h"
 #include "PanelRecords.h"
 
-// How frame and menus reach the instance. It may be null: then nothing is written, and there is nothing to
-// read.
+// Write and read a property of the plug-in instance as a record. The instance may be null: then a write does
+// nothing, and a read returns false.
 
 template <class Record>
 void writeProperty(CorePpwr* effect, int id, const Record& record)
@@ -13,7 +13,7 @@ void writeProperty(CorePpwr* effect, int id, const Record& record)
         effect->wsprp(id, 0, 0, &record, sizeof record);
 }
 
-// False when the instance doesn't serve the whole record.
+// Returns false if the instance doesn't give the whole record.
 template <class Record>
 bool readProperty(CorePpwr* effect, int id, Record& record)
 {

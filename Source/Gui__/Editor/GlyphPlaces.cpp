@@ -4,8 +4,8 @@
 
 namespace {
 
-constexpr int cellWidth = 6, cellHeight = 12;    // of a font that gives no size
-constexpr int gridWidth = 58 * cellWidth;        // whatever the font and the columns
+constexpr int cellWidth = 6, cellHeight = 12;    // cells of the areas, and of fonts without a size
+constexpr int gridWidth = 58 * cellWidth;        // the same for every font and number of columns
 
 CRect rectangle(double left, double top, double width, double height)
 {
@@ -20,7 +20,7 @@ GlyphPlaces::GlyphPlaces(const CoreSkel& panel, PanelDisplay& display)
         fonts.push_back(
             {font.width < 0 ? cellWidth : font.width, font.height < 0 ? cellHeight : font.height});
     for (int kind = 0; kind < kinds; ++kind) {
-        const int columns = display.getdx(kind);    // the display's data have no longer rows for the strip
+        const int columns = display.getdx(kind);    // length of a row in the data, also of the strip's rows
         counts[kind] = {columns, display.getdy(kind), std::min(columns, display.getax(kind)),
                         display.getay(kind)};
     }

@@ -4,9 +4,10 @@
 #include "Geometry.h"
 #include "PanelDisplay.h"
 
-// Where the glyphs of the character display stand on the panel. The display has three kinds of cells, with a
-// sheet of glyphs each: normal, highlighted, and large ones of twice the size. Beside its main grid it has a
-// strip with the controls' texts, and a slider may have its columns of that under itself.
+// Computes where the glyphs of the character display are on the panel. The display has three kinds of cells,
+// each with a sheet of glyphs: normal, highlighted, and large ones of twice the size. Besides the main grid,
+// there is a strip with the controls' texts. The skin may move a slider's columns of the strip elsewhere, for
+// instance below that slider.
 class GlyphPlaces {
 public:
     enum Kind { normal, highlighted, large, kinds };
@@ -18,24 +19,25 @@ public:
     };
     Size glyphSize(int font, int kind) const;
 
-    CRect grid() const { return main.area; }    // that clicks go by
+    CRect grid() const { return main.area; }    // returns the area in which clicks are for the display
 
     struct Cell {
-        int column, row;    // in the display's data, where the strip's rows follow those of the grid
+        int column, row;    // place in the display's data, where the strip's rows follow the grid's rows
         CRect place;
     };
-    std::vector<Cell> cells(int font, int kind) const;    // row by row
-    std::vector<CRect> margins(int font) const;           // around both; each shows an empty glyph
+    std::vector<Cell> cells(int font, int kind) const;    // returns the cells of grid and strip, row by row
+    // Returns the margins of grid and strip, in pieces that each show an empty glyph.
+    std::vector<CRect> margins(int font) const;
 
 private:
     struct Screen {
         CRect area;
-        int left, right, top, bottom;    // margins; below 0: none
+        int left, right, top, bottom;    // margins in pixels; below 0 if there is no margin
     };
     struct Count {
         int columns, rows, stripColumns, stripRows;
     };
-    struct Reserved {    // columns of the strip that a slider has to itself
+    struct Reserved {    // columns `first` to `end` - 1 of the strip, which the skin has moved to `place`
         int first, end;
         SkinPoint place;
     };

@@ -10,17 +10,20 @@
 
 #include <functional>
 
-// All controls and lights of a skin, on the frame of an open window. They go with it.
+// All controls and lights of a skin, in the frame of an open window. Exists while the window is open.
 //
-// Each has a tag, by which its changes are told apart: a slider its number, the others those that follow, in
-// the order in which they are made.
+// Each view has a tag that identifies it to the listener. A slider's tag is its number. The tags of the other
+// views follow the sliders' tags, in the order in which these views are made.
 class PanelViews {
 public:
     PanelViews(CoreSptr<CoreFrme> frame, const CoreSkel& panel, PanelPictures& pictures,
                const EditorSettings& settings, CControlListener* listener);
-    void bringLayersToFront();    // when everything else is on the frame, too
+    // Brings the views with a layer to the front, in the order of their layers. Call this once the frame has
+    // all its views.
+    void bringLayersToFront();
 
-    // Which one of them has that tag, from 0; −1: none.
+    // Return the index of the setup item, or of the extra button, with this tag. Return −1 if the tag belongs
+    // to another view.
     int itemOf(long tag) const { return within(tag, firstItemTag, static_cast<int>(items.size())); }
     int extraButtonOf(long tag) const
     {
@@ -28,13 +31,13 @@ public:
     }
     bool isBypassButton(long tag) const { return bypassButton && bypassButton->getTag() == tag; }
 
-    // PanelViewsShow.cpp: the engine's state, but for the sliders. Only what has changed is painted.
+    // Shows the engine's state, except on the sliders. Only what has changed is painted. (PanelViewsShow.cpp)
     void show(const PanelSnapshot& now);
 
     struct Slider {
         std::unique_ptr<CControl> view;
-        CoreMakb* knob = nullptr;    // one that has several looks
-        int travel = 0;              // in pixels; of a knob, through its strip
+        CoreMakb* knob = nullptr;    // the view, if it is a knob with several graphics
+        int travel = 0;              // pixels that the handle can move; for a knob, from first to last image
     };
     std::array<Slider, 128> sliders;
 

@@ -4,7 +4,7 @@
 
 namespace {
 
-// A light goes on or out in steps: 0 is lit.
+// Returns the next value of a light that goes on or off in steps: 0 is lit, 1 is dark.
 double faded(double value, bool on, double step)
 {
     return std::clamp(on ? value - step : value + step, 0.0, 1.0);
@@ -53,7 +53,7 @@ void PanelViews::show(const PanelSnapshot& now)
     showItems(now);
 }
 
-// The first four are input and output, left and right. The rest meter followers of the engine.
+// The first four meters are for input and output, left and right. All other meters show followers.
 void PanelViews::showLevels(const PanelSnapshot& now, bool live)
 {
     const size_t own = now.levels.size();
@@ -62,7 +62,7 @@ void PanelViews::showLevels(const PanelSnapshot& now, bool live)
         double level = meter.lastLevel - meter.speed;
         if (i < own && live) {
             level = now.levels[i];
-            if (i % 2 == 0 && !meters[i + 1].skin)    // one meter for both sides
+            if (i % 2 == 0 && !meters[i + 1].skin)    // meter i shows left and right
                 level = std::max(level, now.levels[i + 1]);
         } else if (live && (now.freshLevels || meter.speed == 0)) {
             level = now.moreLevels[i - own];

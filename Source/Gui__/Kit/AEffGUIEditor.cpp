@@ -27,8 +27,9 @@ AEffGUIEditor::UiLock AEffGUIEditor::tryEnterUi()
     return {userInterface, std::try_to_lock};
 }
 
-// As large as the screen wants it, but never more, and then from the pictures that have the most pixels. It
-// stays the same from the first question on, or the window wouldn't fit into the host's.
+// Chooses the largest magnification that the pictures allow, but none above the screen's, and then the
+// densest pictures for this magnification. The choice is made once and then stays, as the window has to fit
+// into the host's window.
 void AEffGUIEditor::askScreen()
 {
     std::call_once(screenAsked, [this] {

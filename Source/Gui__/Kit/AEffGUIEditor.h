@@ -8,27 +8,27 @@
 class AudioEffect;
 class CFrame;
 
-// Ties a frame to the effect and its host. A subclass builds the frame in `open`, sets `frame`, and deletes
-// it in `close`.
+// An editor whose content is a frame (CFrame). A subclass builds the frame in `open`, sets `frame`, and
+// deletes the frame in `close`.
 //
-// The UI lock makes its holder "the UI thread": the frame's own thread while it serves the window, or the
-// host's inside `open`, `close` and `idle`. It is taken before every other lock, and by one thread more than
-// once. Events arrive with it and no other lock held.
+// The UI lock guards the frame. The frame's own thread holds this lock while it serves the window, and the
+// host's thread holds it inside `open`, `close` and `idle`. The lock is recursive, and is taken before every
+// other lock. Views and listeners get their events with the UI lock held, and no other lock.
 class AEffGUIEditor : public AEffEditor {
 public:
-    explicit AEffGUIEditor(AudioEffect* effect);    // gives itself to the effect, when there is one
+    explicit AEffGUIEditor(AudioEffect* effect);    // becomes the effect's editor; the effect may be null
 
     using UiLock = std::unique_lock<std::recursive_mutex>;
-    UiLock enterUi();       // `open` and `close` begin with it. A menu that is up gives way
-    UiLock tryEnterUi();    // `idle` begins with it, and does nothing while another thread is in
-    bool othersWait() const { return waiting > 0; }    // a menu asks this
+    UiLock enterUi();       // waits for the UI lock, and makes an open menu close
+    UiLock tryEnterUi();    // returns an empty lock while another thread holds the UI lock
+    bool othersWait() const { return waiting > 0; }    // returns whether a thread waits in enterUi
 
-    bool getRect(ERect** rectangle) override;    // in pixels of the screen; also before `open`
-    double getMagnification();    // how many of them a pixel of the frame takes, in width as in height
-    double getDensity();          // how many of those are painted: the others are copies
-    bool open(void* parentWindow) override;    // keeps the parent; null: off-screen
+    bool getRect(ERect** rectangle) override;    // gives the size in screen pixels, also before `open`
+    double getMagnification();    // returns how many screen pixels wide and high a frame pixel is
+    double getDensity();          // returns how many picture pixels wide and high a frame pixel is
+    bool open(void* parentWindow) override;    // stores the parent; if it is null, the frame is off-screen
     void close() override {}
-    void idle() override;    // the frame's, when there is one
+    void idle() override;    // calls the frame's idle, unless another thread holds the UI lock
 
     static constexpr int relativeCircular = 1, linear = 2;
     bool setKnobMode(int mode) override;
@@ -38,11 +38,12 @@ public:
     AudioEffect* getEffect() const { return effect; }
 
 protected:
-    virtual bool hasPictures(double density) { return density == 1; }    // the frame's
+    // Returns whether the frame's pictures exist in a density (picture pixels per frame pixel).
+    virtual bool hasPictures(double density) { return density == 1; }
 
     AudioEffect* effect;
     std::atomic<CFrame*> frame = nullptr;
-    ERect rect;    // of the frame
+    ERect rect;    // size of the frame, in frame pixels
     void* systemWindow = nullptr;
 
 private:
@@ -53,5 +54,5 @@ private:
     std::atomic<int> knobMode = linear;
     std::once_flag screenAsked;
     double magnification = 1, density = 1;
-    ERect shownRect;
+    ERect shownRect;    // result of getRect
 };

@@ -4,8 +4,7 @@
 
 namespace {
 
-// The panel of a skin that says nothing about its layout: everything stands where the editor puts it by
-// itself.
+// Paints the panel for a skin without a layout: all elements are at the editor's default places.
 void paintPanel(Painter& painter)
 {
     constexpr CRect display{194, 53, 542, 221}, strip{595, 41, 889, 77};
@@ -15,7 +14,7 @@ void paintPanel(Painter& painter)
     painter.box({strip.left - 3, strip.top - 2, strip.right + 3, strip.bottom + 1}, Colours::glass, 1, 2);
     for (int i = 0; i < 8; ++i)
         painter.slot({606.0 + 38 * i, 80, 610.0 + 38 * i, 276});
-    for (double left : {61, 119})    // the gains
+    for (double left : {61, 119})    // the gain sliders
         painter.slot({left, 142, left + 4, 276});
 }
 

@@ -3,12 +3,12 @@
 #include <atomic>
 #include <string_view>
 
-// What pictures and views share: a count of users, 1 at first. The last `forget` deletes the object.
-// An owner that holds one in a smart pointer never forgets it, but lets the pointer delete it.
+// Base of bitmaps and views: a reference count that starts at 1. The last `forget` deletes the object.
+// An owner with a smart pointer never calls `forget`, but lets the pointer delete the object.
 class CBaseObject {
 public:
     CBaseObject() = default;
-    CBaseObject(const CBaseObject&) {}    // a copy is counted by itself
+    CBaseObject(const CBaseObject&) {}    // a copy has a reference count of its own
     CBaseObject& operator=(const CBaseObject&) = delete;
     virtual ~CBaseObject() = default;
 
@@ -20,7 +20,7 @@ public:
     }
 
     virtual bool isTypeOf(std::string_view name) const { return name == "CBaseObject"; }
-    virtual CBaseObject* newCopy() const { return nullptr; }    // the caller's; none where it makes no sense
+    virtual CBaseObject* newCopy() const { return nullptr; }    // returns a copy for the caller, or null
 
 private:
     std::atomic<int> users = 1;

@@ -31,7 +31,8 @@ void CBitmap::draw(CDrawContext* target, const CRect& rectangle, const CPoint& o
     cairo_t* context = target->cairo();
     const auto inTarget = [&](double place) { return std::round(place * target->density); };
     const auto inPicture = [&](double place) { return std::round(place * picture->density); };
-    const double left = inTarget(rectangle.left), top = inTarget(rectangle.top);    // pixels stay sharp
+    // A picture that begins at a whole pixel stays sharp.
+    const double left = inTarget(rectangle.left), top = inTarget(rectangle.top);
     const double enlarged = target->density / picture->density;
 
     cairo_save(context);

@@ -9,8 +9,8 @@
 
 typedef struct _cairo cairo_t;
 
-// Where a view draws: a picture, and the part of it that is being painted. Places are pixels of the frame,
-// whatever the picture's density.
+// The target of drawing: a picture, and the part of this picture that is being painted. Coordinates are
+// pixels of the frame, whatever the picture's density.
 class CDrawContext {
 public:
     explicit CDrawContext(Picture& target);
@@ -18,19 +18,19 @@ public:
     CDrawContext(const CDrawContext&) = delete;
     CDrawContext& operator=(const CDrawContext&) = delete;
 
-    void clip(const Region& area);    // only this part is painted from here on
+    void clip(const Region& area);    // restricts painting to this area
     bool touches(const CRect& area) const { return part.touches(area); }
 
     cairo_t* cairo() const { return context; }
 
-    const double density;
+    const double density;    // the picture's pixels per pixel of the frame
 
 private:
     cairo_t* context;
     Region part;
 };
 
-// The picture of a view, shared by all that show it. One without a picture is 0 by 0 and draws nothing.
+// A picture that views show; several views can share a bitmap. An empty bitmap is 0 by 0 and draws nothing.
 class CBitmap : public CBaseObject {
 public:
     CBitmap() = default;
@@ -39,10 +39,12 @@ public:
     void setPlatformBitmap(std::shared_ptr<const Picture> replacement) { picture = std::move(replacement); }
     const std::shared_ptr<const Picture>& getPlatformBitmap() const { return picture; }
 
+    // Return the size in pixels of the frame.
     double getWidth() const { return picture ? std::floor(picture->width() / picture->density) : 0; }
     double getHeight() const { return picture ? std::floor(picture->height() / picture->density) : 0; }
 
-    // Fills the rectangle with the part of the picture that begins at `offset`.
+    // Fills the rectangle with the part of the picture that begins at `offset`. `opaque` is the
+    // opacity, 0 to 1.
     void draw(CDrawContext* context, const CRect& rectangle, const CPoint& offset = {},
               float opaque = 1) const;
 

@@ -20,7 +20,7 @@ CControl::CControl(const CControl& other)
 
 void CControl::setValue(float wanted)
 {
-    float clamped = wanted > 0 ? std::min(wanted, 1.0f) : 0;    // also when it isn't a number
+    float clamped = wanted > 0 ? std::min(wanted, 1.0f) : 0;    // NaN becomes 0
     if (value.exchange(clamped) != clamped)
         setDirty();
 }

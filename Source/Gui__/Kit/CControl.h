@@ -4,7 +4,8 @@
 
 class CControl;
 
-// Hears of every change that the hand makes, under the UI lock and no other lock of the kit.
+// Learns of every change that the user makes to a control. The operations are called with the UI lock held,
+// and no other lock of this folder.
 class CControlListener {
 public:
     virtual ~CControlListener() = default;
@@ -18,7 +19,8 @@ public:
     virtual void controlTagDidChange(CControl*) {}
 };
 
-// A view with a value from 0 to 1. Any thread may set and read it; the listener hears of the hand alone.
+// A view with a value from 0 to 1. Any thread may set and read the value. The listener is only told of
+// changes by the user.
 class CControl : public CView {
 public:
     CControl(const CRect& size, CControlListener* listener, long tag, CBitmap* background = nullptr);
@@ -29,11 +31,12 @@ public:
     CControlListener* getListener() const { return listener; }
 
     float getValue() const { return value; }
-    virtual void setValue(float value);    // clamped; a new one marks the control for painting
+    virtual void setValue(float value);    // clamps the value; a new value marks the control for painting
     float getDefaultValue() const { return defaultValue; }
     void setDefaultValue(float value) { defaultValue = value; }
 
-    // The hand takes it, and lets go. The listener hears of each once, also when the control goes before.
+    // Begin and end an edit by the user, such as a drag. The listener is told once that the edit begins, and
+    // once that it ends. Deleting the control ends the edit.
     void beginEdit();
     void endEdit();
 
@@ -42,13 +45,14 @@ public:
         return name == "CControl" || CView::isTypeOf(name);
     }
 
-    // For all editors of the process: a click with the first sets the default value; with the second, drags
-    // and the wheel are ten times finer.
-    static std::atomic<long> kDefaultValueModifier;    // control
-    static std::atomic<long> kZoomModifier;            // shift
+    // Modifier keys, for all editors of the process. A click with kDefaultValueModifier sets the default
+    // value. With kZoomModifier, drags and the wheel are ten times finer.
+    static std::atomic<long> kDefaultValueModifier;    // the Control key, unless changed
+    static std::atomic<long> kZoomModifier;            // the Shift key, unless changed
 
 protected:
-    void changeTo(double value);    // by hand: tells the listener when it is a new one
+    // Sets a value that the user has chosen. Tells the listener if the value is new.
+    void changeTo(double value);
     static bool holdsModifier(long buttons, long modifier);
 
 private:

@@ -5,36 +5,37 @@
 #include <string>
 #include <vector>
 
-// A pop-up menu, also a nested one. Texts are Latin-1; one that starts with "-" is a separator.
-// Entries change only while the menu isn't up: the caller sees to that.
+// A pop-up menu or sub-menu. Texts are Latin-1; an entry whose text starts with "-" is a separator.
+// The caller must not change the entries while the menu is open.
 class COptionMenu : public CControl {
 public:
     static constexpr long kCheckStyle = 0x400;    // the current entry has a tick
 
     COptionMenu(const CRect& size, CControlListener* listener, long tag, long style = 0);
-    ~COptionMenu() override;    // with its sub-menus
+    ~COptionMenu() override;    // drops its references to the sub-menus
 
     void addEntry(const std::string& text);
-    void addEntry(COptionMenu* subMenu, const std::string& text);    // owned from here on
+    void addEntry(COptionMenu* subMenu, const std::string& text);    // takes over the caller's reference
     void removeAllEntry();
 
-    // For an index without an entry: an empty text, no menu, false.
+    // An index without an entry gives an empty text, null or false.
     int getNbEntries() const { return static_cast<int>(entries.size()); }
     const std::string& getEntry(int index) const;
-    COptionMenu* getSubMenu(int index) const;    // none for a plain entry
+    COptionMenu* getSubMenu(int index) const;    // returns null for a plain entry
     bool isSeparator(int index) const;
 
-    bool setCurrent(int index);    // -1: none
+    bool setCurrent(int index);    // sets the ticked entry, −1 for none; returns false for an invalid index
     bool hasTick(int index) const { return style & kCheckStyle && index == current; }
 
-    void setNbItemsPerColumn(int count) { itemsPerColumn = count; }    // 0: all in one
+    void setNbItemsPerColumn(int count) { itemsPerColumn = count; }    // 0: one column
     int getNbItemsPerColumn() const { return itemsPerColumn; }
 
-    // Pops up at the top left corner of its view, and returns when the user has chosen or left. The choice is
-    // kept here, also one that was made in a sub-menu, and told to the listener of this menu.
+    // Pops the menu up at the top left corner of its view, and returns once the user has chosen an entry or
+    // dismissed the menu. This menu keeps the choice and tells its listener, also of a choice in a sub-menu.
     CMouseEventResult onMouseDown(const CPoint& where, long buttons) override;
 
-    // The index chosen last, and the menu that it was chosen in; -1 and none when the menu was dismissed.
+    // Return the index of the last choice, and the menu or sub-menu that has this entry: −1 and null if the
+    // menu was dismissed.
     int getLastResult() const { return lastResult; }
     COptionMenu* getLastItemMenu(int& index) const;
 

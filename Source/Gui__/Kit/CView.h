@@ -14,45 +14,47 @@ enum CButton : long {
     kAlt = 0x40,
     kButton4 = 0x100,
     kButton5 = 0x200,
-    kMouseButtons = kLButton | kMButton | kRButton | kButton4 | kButton5    // 0x30E
+    kMouseButtons = kLButton | kMButton | kRButton | kButton4 | kButton5
 };
 
 enum CMouseWheelAxis { kMouseWheelAxisX, kMouseWheelAxisY };
 
 enum CMouseEventResult {
-    kMouseEventNotImplemented,    // the view below may have it
+    kMouseEventNotImplemented,    // the event goes on to the view below
     kMouseEventHandled            // after a press: the view gets all moves until the release
 };
 
-// A rectangle of the frame that draws itself and hears of the mouse. It is created and deleted under the UI
-// lock (AEffGUIEditor.h). Any thread may change its size and background, and ask for painting.
+// A rectangle of a frame that draws itself and gets mouse events. Views are created and deleted under the UI
+// lock (AEffGUIEditor.h). Any thread may change a view's size and background, and mark the view for painting.
 class CView : public CBaseObject {
 public:
     explicit CView(const CRect& size);
-    CView(const CView& other);    // on no frame
-    ~CView() override;            // takes itself off its frame
+    CView(const CView& other);    // the copy is in no frame
+    ~CView() override;            // removes itself from its frame
 
     CRect getViewSize() const;
-    virtual void setViewSize(const CRect& size, bool invalid = true);    // invalid: paint both places
+    // `invalid` marks the old and the new place for painting.
+    virtual void setViewSize(const CRect& size, bool invalid = true);
 
     CBitmap* getBackground() const { return background; }
-    virtual void setBackground(CBitmap* bitmap);    // remembered while it is shown; may be none
+    virtual void setBackground(CBitmap* bitmap);    // keeps a reference to the bitmap, which may be null
 
-    void setDirty(bool dirty = true);    // paint it soon; false has nothing to undo
-    void setWantsFocus(bool) {}          // keys go to who captures them, never to a view
+    void setDirty(bool dirty = true);    // marks the view for painting; false does nothing
+    void setWantsFocus(bool) {}          // does nothing: keys go to the receiver of CFrame::captureKeys
     CFrame* getFrame() const { return frame; }
 
-    virtual void draw(CDrawContext* context);    // the background
+    virtual void draw(CDrawContext* context);    // draws the background
 
     virtual CMouseEventResult onMouseDown(const CPoint& where, long buttons);
     virtual CMouseEventResult onMouseMoved(const CPoint& where, long buttons);
     virtual CMouseEventResult onMouseUp(const CPoint& where, long buttons);
 
-    // True: the view took it. A turn of the wheel comes to the first, which passes vertical ones on.
+    // Return whether the view took a turn of the wheel. The frame calls the operation with `axis`, which
+    // passes vertical turns on to the other operation.
     virtual bool onWheel(const CPoint& where, CMouseWheelAxis axis, float distance, long buttons);
     virtual bool onWheel(const CPoint& where, float distance, long buttons);
 
-    virtual void idle() {}    // 30 times a second, under the UI lock
+    virtual void idle() {}    // called 30 times a second, and when the host idles; under the UI lock
 
     bool isTypeOf(std::string_view name) const override
     {
@@ -60,7 +62,7 @@ public:
     }
 
 protected:
-    bool hasMouse() const;    // it took the press, and the button is still held
+    bool hasMouse() const;    // returns whether the view took a press whose button is still held
 
 private:
     friend class CFrame;

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Where in a strip of `count` images the one for the value begins.
+// Returns where in a strip of `count` images the image for the value begins.
 double imageTop(float value, long count, double height)
 {
     return std::floor((count - 1) * static_cast<double>(value) + 0.5) * height;
@@ -84,7 +84,7 @@ bool CDragControl::onWheel(const CPoint&, float distance, long buttons)
     const float notch = distance * wheelIncrement,
                 way = holdsModifier(buttons, kZoomModifier) ? notch / 10 : notch;
     beginEdit();
-    dragValue += way;    // a drag goes on from there
+    dragValue += way;    // a drag in progress goes on from the new value
     changeTo(getValue() + way);
     turnEnds = std::chrono::steady_clock::now() + std::chrono::milliseconds(500);
     return true;
@@ -95,7 +95,7 @@ void CDragControl::idle()
     if (!turnEnds || std::chrono::steady_clock::now() < *turnEnds)
         return;
     turnEnds.reset();
-    if (!hasMouse())    // else the hand has gone on with a drag
+    if (!hasMouse())    // otherwise a drag has begun, and ends the edit later
         endEdit();
 }
 

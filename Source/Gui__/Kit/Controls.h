@@ -5,13 +5,13 @@
 #include <chrono>
 #include <optional>
 
-// Shows one of the equally high images that stand in its background from the top, for the value 0 the first.
-// Clicks fall through to what lies below.
+// Shows one of several images. The images have the same height, and are one below the other in the
+// background. The value 0 shows the topmost image. Clicks go on to the view below.
 class CMovieBitmap : public CControl {
 public:
     CMovieBitmap(const CRect& size, CControlListener* listener, long tag, long imageCount, double imageHeight,
                  CBitmap* background, const CPoint& offset = {});
-    // Images as high as the view, as many as the background holds.
+    // The images are as high as the view, and as many as the background holds.
     CMovieBitmap(const CRect& size, CControlListener* listener, long tag, CBitmap* background,
                  const CPoint& offset = {});
 
@@ -20,10 +20,11 @@ public:
 private:
     long imageCount = 0;    // 0: as many as the background holds
     double imageHeight = 0;
-    CPoint offset;
+    CPoint offset;    // place of the first image in the background
 };
 
-// What the hand turns or pushes. A drag counts from where it began, whatever is shown meanwhile.
+// Base of knobs and sliders: a control that is dragged, or moved with the wheel. A drag counts from the value
+// that the control had when the drag began, even if another value is set meanwhile.
 class CDragControl : public CControl {
 public:
     CMouseEventResult onMouseDown(const CPoint& where, long buttons) override;
@@ -33,22 +34,25 @@ public:
     bool onWheel(const CPoint& where, float distance, long buttons) override;
     void idle() override;
 
-    void setWheelInc(float increment) { wheelIncrement = increment; }    // how far one notch goes
+    void setWheelInc(float increment) { wheelIncrement = increment; }    // sets the change of value per notch
     float getWheelInc() const { return wheelIncrement; }
 
 protected:
     using CControl::CControl;
-    virtual double dragged(const CPoint& from, const CPoint& to) const = 0;    // how far the value goes
+    // Returns the change of value for a drag from one point to another.
+    virtual double dragged(const CPoint& from, const CPoint& to) const = 0;
 
 private:
     std::atomic<float> wheelIncrement = 0.01f;
     CPoint dragPoint;
     double dragValue = 0;
-    std::optional<std::chrono::steady_clock::time_point> turnEnds;    // if no notch of the wheel follows
+    // Time at which an edit with the wheel ends, if no further notch comes.
+    std::optional<std::chrono::steady_clock::time_point> turnEnds;
 };
 
-// A knob. Its images are as high as itself, and as many as its background holds: the offset is not for them.
-// A drag of 200 pixels up is the whole range; in the relative circular mode the hand turns it.
+// A knob. Its images are as high as the view, and as many as the background holds; the offset is ignored. A
+// drag of 200 pixels up is the whole range. In the relative circular mode, the knob follows the pointer
+// around the knob's centre.
 class CAnimKnob : public CDragControl {
 public:
     CAnimKnob(const CRect& size, CControlListener* listener, long tag, CBitmap* background,
@@ -60,8 +64,9 @@ protected:
     double dragged(const CPoint& from, const CPoint& to) const override;
 };
 
-// A button that springs back. Its released image stands above the pressed one. A click is told twice, with 1
-// and then with 0, both at the release; a release elsewhere tells nothing.
+// A push button. In the background, the released image is above the pressed image. A click calls the listener
+// twice when the button is released, with the value 1 and then 0. A release outside the button doesn't call
+// the listener.
 class CKickButton : public CControl {
 public:
     CKickButton(const CRect& size, CControlListener* listener, long tag, double imageHeight,
@@ -78,11 +83,12 @@ private:
     std::atomic<bool> pointerInside = false;
 };
 
-// Where a slider's value is 0; without it, at the other end.
+// The end at which a slider's value is 0: left or bottom. Without the flag, it is the opposite end.
 enum CSliderStyle : long { kLeft = 8, kBottom = 64 };
 
-// What both sliders do. The handle's top (left) edge runs from the minimum to the maximum position, in pixels
-// of the frame. The background is the whole panel; from `offset` on it shows what lies under the slider.
+// Base of the vertical and the horizontal slider. The top edge (or the left edge) of the handle moves from
+// the minimum to the maximum position, in pixels of the frame. The background is the picture of the whole
+// panel, in which the part under the slider begins at `offset`.
 class CSlider : public CDragControl {
 public:
     ~CSlider() override;

@@ -1,13 +1,13 @@
 #pragma once
 
-// Pixels of the frame, from its top left corner.
+// A point in pixels of the frame, from the frame's top left corner.
 struct CPoint {
     double x = 0, y = 0;
 
     bool operator==(const CPoint&) const = default;
 };
 
-// Its right and bottom edges lie outside. An empty or inverted one holds no point and shows nothing.
+// A rectangle. Its right and bottom edges are outside. An empty or inverted rectangle contains no point.
 struct CRect {
     double left = 0, top = 0, right = 0, bottom = 0;
 

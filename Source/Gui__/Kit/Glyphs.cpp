@@ -2,7 +2,7 @@
 
 namespace {
 
-// Codes from `first` on, side by side.
+// The characters with the codes from `first` on, side by side.
 struct Band {
     int first;
     const char* rows[Glyphs::height];

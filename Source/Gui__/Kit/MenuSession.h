@@ -11,40 +11,42 @@ class Painter;
 class ShownPicture;
 struct CInput;
 
-// A menu that is up, with the sub-menus opened from it. In a window each has a small window of its own, which
-// may reach beyond the frame; off-screen they are drawn over the frame's picture.
+// An open menu with its open sub-menus. Each menu has a window of its own, which may reach beyond the frame.
+// If the frame is off-screen, the menus are drawn over the frame's picture instead.
 //
-// A sub-menu opens as soon as the pointer is on its entry, if there is room beside the menu that the hand
-// moves along. Else it takes a click, and lies over that menu. One with more columns than the screen can show
-// has arrows at its sides, and follows the wheel.
+// A sub-menu opens as soon as the pointer is on its entry, if there is room beside the menu with that entry.
+// Otherwise the sub-menu opens with a click, and covers the menu with the entry. A menu with more columns
+// than the screen can show has arrows at its sides, and scrolls with the wheel.
 class MenuSession {
 public:
     MenuSession(CFrame& frame, COptionMenu& menu);
     ~MenuSession();
 
-    void run();    // until the user has chosen or left, or somebody else wants the UI lock
-    void draw(CDrawContext* context) const;
+    // Returns when the user has chosen an entry or dismissed the menu, or another thread wants the UI lock.
+    void run();
+    void draw(CDrawContext* context) const;    // draws the menus that have no window
 
-    COptionMenu* chosenMenu = nullptr;
-    int chosenEntry = -1;
+    COptionMenu* chosenMenu = nullptr;    // null if the menu was dismissed
+    int chosenEntry = -1;                 // index of the chosen entry in chosenMenu
 
 private:
     using Clock = std::chrono::steady_clock;
 
+    // What the screen shows of one menu.
     struct Panel {
         COptionMenu* menu = nullptr;
-        CRect area, entries;    // within its border, and its arrows if it has any
+        CRect area, entries;    // the whole panel, and the part without border and arrows
         int rows = 0, columnWidth = 0;
         int columns = 0, shownColumns = 0, firstColumn = 0;
-        int marked = -1;         // the entry under the pointer
-        bool clicked = false;    // so it stays until the next click
+        int marked = -1;         // entry under the pointer, or −1
+        bool clicked = false;    // opened by a click, and stays open until the next click
         std::shared_ptr<Picture> picture;
         std::unique_ptr<ShownPicture> window;
-        std::unique_ptr<CBitmap> content;    // without a window
+        std::unique_ptr<CBitmap> content;    // draws the picture if there is no window
 
         CRect entryArea(int entry) const;
-        int entryAt(const CPoint& where) const;    // -1: none that could be chosen
-        int arrowAt(const CPoint& where) const;    // -1 at its left, 1 at its right, 0: none
+        int entryAt(const CPoint& where) const;    // returns −1 if there is no entry to choose
+        int arrowAt(const CPoint& where) const;    // returns −1 for the left arrow, 1 for the right, or 0
     };
 
     Panel layOut(COptionMenu& menu, const CRect& beside) const;
@@ -59,13 +61,15 @@ private:
     void click(size_t level, const CPoint& where);
     void follow(const CPoint& where);
     bool headsForSubMenu(const CPoint& where) const;
-    size_t levelAt(const CPoint& where) const;    // the panels' count: none
+    // Returns the index of the topmost panel at a point, or panels.size() if no panel is at that point.
+    size_t levelAt(const CPoint& where) const;
 
     CFrame& frame;
-    const CRect bounds;
-    std::vector<Panel> panels;
+    const CRect bounds;           // area for panels: the monitor, or the frame if it is off-screen
+    std::vector<Panel> panels;    // the menu, then the open sub-menus
 
-    // A click that opened something chooses nothing there, and neither does the second one of a double click.
+    // Called when a menu has opened. The click that has opened the menu doesn't choose an entry, and neither
+    // does the second click of a double click.
     void waitForHand(const CPoint& where);
     CPoint pointer;
     Clock::time_point opened;

@@ -37,14 +37,14 @@ void fillWith(cairo_t* context, cairo_pattern_t* gradient)
     cairo_pattern_destroy(gradient);
 }
 
-bool isLetter(unsigned char code)    // and no symbol of our own
+bool isLetter(unsigned char code)    // returns false for the character display's symbols
 {
     return (code >= ' ' && code <= '~') || code > 0xA0;
 }
 
 void drawLetter(cairo_t* context, double x, double y, unsigned char code)
 {
-    constexpr double size = 9.9, baseline = 9.3;    // in a cell of 6 by 12
+    constexpr double size = 9.9, baseline = 9.3;    // pixels in a cell of 6 by 12
     const char utf8[] = {static_cast<char>(0xC0 | code >> 6), static_cast<char>(0x80 | (code & 0x3F)), 0};
     const char ascii[] = {static_cast<char>(code), 0};
     cairo_select_font_face(context, "DejaVu Sans Mono", CAIRO_FONT_SLANT_NORMAL, CAIRO_FONT_WEIGHT_NORMAL);
@@ -108,7 +108,7 @@ void Painter::glow(double x, double y, double inner, double outer, uint32_t colo
     fillWith(context, gradient);
 }
 
-// Materials
+// The panel and its elements
 
 void Painter::panel(double width, double height)
 {
@@ -156,7 +156,7 @@ void Painter::knob(double x, double y, double value)
     if (std::abs(value - 0.5) > 0.004)
         ring(std::min(angle, middle), std::max(angle, middle), Colours::amber);
 
-    // The cap shades its ring. Beside that, the panel has the shadow.
+    // Paints the cap's shadow on the ring. The cap's shadow on the panel is part of the panel's picture.
     cairo_save(context);
     cairo_set_operator(context, CAIRO_OPERATOR_ATOP);
     knobShadow(x, y);
@@ -204,7 +204,7 @@ void Painter::meter(double x, double y, int litSteps)
                           : step < meterSteps - 1 ? Colours::amber
                                                   : Colours::red;
         const double top = y + (meterSteps - 1 - step) * meterStep;
-        const double bottom = sharp(top + meterStep) - sharp(1);    // all gaps are alike
+        const double bottom = sharp(top + meterStep) - sharp(1);    // rounded so that all gaps are equal
         box({x, sharp(top), x + meterWidth, bottom}, colour, step < litSteps ? 1 : 0.14);
     }
 }
@@ -248,7 +248,7 @@ void Painter::cells(double x, double y, std::string_view text, uint32_t colour)
     cairo_fill(context);
 }
 
-// Joins the lit pixels of the small cells by strokes, so that stairs become slopes.
+// Joins the pixels of the small characters with strokes, so that steps become slopes.
 void Painter::largeCells(double x, double y, std::string_view text, uint32_t colour)
 {
     cairo_set_line_width(context, 2.9);

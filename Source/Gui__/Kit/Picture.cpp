@@ -7,7 +7,7 @@
 
 namespace {
 
-// The size that a PNG states in its first chunk.
+// Checks the size that a PNG file states in its first chunk.
 bool hasSensibleSize(const unsigned char* bytes, size_t size)
 {
     static constexpr unsigned char start[] = {0x89, 'P', 'N', 'G', '\r', '\n', 0x1A, '\n',
@@ -79,7 +79,7 @@ std::shared_ptr<const Picture> Picture::decode(const void* bytes, size_t size, d
     if (cairo_surface_status(decoded) == CAIRO_STATUS_SUCCESS) {
         picture = std::make_shared<Picture>(cairo_image_surface_get_width(decoded) / density,
                                             cairo_image_surface_get_height(decoded) / density, density);
-        cairo_t* context = cairo_create(picture->pixels);    // whatever its format was
+        cairo_t* context = cairo_create(picture->pixels);    // converts the pixels to our format
         cairo_set_source_surface(context, decoded, 0, 0);
         cairo_paint(context);
         cairo_destroy(context);

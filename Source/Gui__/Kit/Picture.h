@@ -7,29 +7,33 @@
 
 typedef struct _cairo_surface cairo_surface_t;
 
-// Pixels in memory: 32 bits each, 0xAARRGGBB, the colours already multiplied by alpha. A picture for a dense
-// screen has more of them than the frame, in width as in height: its density says how many to one.
+// An image in memory: pixels of 32 bits, 0xAARRGGBB, with premultiplied alpha. The density is the number of
+// picture pixels per pixel of the frame, in width as in height; pictures for dense screens have a density
+// above 1.
 class Picture {
 public:
-    static constexpr double densities[] = {1, 1.5, 2};              // that pictures are drawn in
-    static std::string fileOf(std::string name, double density);    // "Knob.png", "Knob@1.5x.png"
+    static constexpr double densities[] = {1, 1.5, 2};    // the densities in which skins have pictures
+    // Returns the file name for a density: "Knob.png" becomes "Knob@1.5x.png".
+    static std::string fileOf(std::string name, double density);
 
-    // Transparent, of so many pixels of the frame. A size below 1 or too large gives an empty one.
+    // Makes a transparent picture; the size is in pixels of the frame. If the size is below 1 or too large,
+    // the picture is empty.
     Picture(double width, double height, double density = 1);
     ~Picture();
     Picture(const Picture&) = delete;
     Picture& operator=(const Picture&) = delete;
 
-    // An encoded picture from outside (PNG), or none. Its size is checked before anything is decoded.
+    // Decodes a PNG file. Returns null if the file is invalid, or its picture too large.
     static std::shared_ptr<const Picture> decode(const void* bytes, size_t size, double density = 1);
-    // A picture that comes with the plug-in, by its number; none where the number has none.
+    // Paints the built-in picture with the number `number`. Returns null if there is no such picture.
     static std::shared_ptr<const Picture> builtIn(int number, double density = 1);
 
-    bool writePng(const std::string& file) const;
+    bool writePng(const std::string& file) const;    // returns whether the file was written
 
+    // Sizes and places are in pixels of the picture, not of the frame.
     int width() const { return columns; }
     int height() const { return rows; }
-    uint32_t pixel(int x, int y) const;    // 0 outside
+    uint32_t pixel(int x, int y) const;    // returns 0 outside the picture
 
     cairo_surface_t* surface() const { return pixels; }
 

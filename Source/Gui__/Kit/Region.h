@@ -7,7 +7,7 @@
 
 typedef struct _cairo_region cairo_region_t;
 
-// A set of whole pixels. Every rectangle counts with all the pixels that it touches.
+// A set of whole pixels of the frame. A rectangle stands for all pixels that it touches.
 class Region {
 public:
     Region();
@@ -18,7 +18,7 @@ public:
     void add(const CRect& area);
     bool touches(const CRect& area) const;
     bool isEmpty() const;
-    std::vector<CRect> areas() const;    // they don't overlap
+    std::vector<CRect> areas() const;    // returns rectangles that don't overlap
     CRect bounds() const;
 
 private:

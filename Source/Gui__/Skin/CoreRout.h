@@ -2,42 +2,49 @@
 
 #include "CoreArry.h"
 
-// Which chains of the engine the panel's controls lead to. Skins count from 1, these tables from 0: −1 is
-// none. A chain may be one that the engine doesn't have. An index outside a table reads the table's default,
-// a row outside a slot table one without chains.
+// The routing that a skin gives: which chains of the engine each slider, setup item and meter of the panel
+// leads to. (A chain is a processor with a program.) A control has several slots, and each slot names a
+// chain. Skin files count chains from 1, but these tables count from 0, and −1 stands for no chain. The
+// engine may lack a chain that a skin names. Reading outside a table gives the table's default.
 //
-// The skin fills it, then nobody changes it.
+// CoreSkin fills the tables, which then stay constant.
 struct CoreRout {
     static constexpr int sliders = 128, buttons = 320, meters = 20;
     static constexpr int sliderRows = 10, buttonRows = 15, meterRows = 10, mixSlavesEach = 3;
 
     using Numbers = CoreArrb<short>;
     using Flags = CoreArrb<bool>;
-    using Slots = CoreArrb<Numbers>;    // by slot, then by control: the chain, of which slot 0 answers reads
+    // Chain numbers: first index the slot, second the control. Values are written to the chains of all slots,
+    // but most values are read from the chain in slot 0.
+    using Slots = CoreArrb<Numbers>;
 
     CoreRout() { init_(); }
-    void init_();    // every control leads to chain 0, as it is, through slot 0
+    void init_();    // routes every control to chain 0, through slot 0, without displacement
 
-    // By slider
+    // Tables with an entry for each slider
     Slots sliderRoutes;
-    int sliderSlots;             // how many rows are in use, of all sliders together
-    Numbers alternativeRoute;    // in place of slot 0, when that chain's program has no use for the slider
-    Numbers displacement;        // added to the slider's number on the way to a chain
-    Numbers
-        alternativeDisplacement;    // the same, unless 0, where the chain has no use for the displaced number
-    Numbers inputDisplacement;      // added on the way from the panel; it is in the panel's slot map already
-    Numbers routeGroup;             // the chain that tells which group the slider is in
-    Flags broadcast;                // what is written goes to every chain
-    Slots mixSlaves;    // by slider, then 0 to 2: sliders that follow it on their alternative routes
+    int sliderSlots;    // highest number of slots that a slider uses
+    // Chain that replaces slot 0's chain while the program of slot 0's chain doesn't use the slider.
+    Numbers alternativeRoute;
+    Numbers displacement;    // offset from the slider's number to the number of the chain's control
+    // If not 0, replaces `displacement` while the chain's program doesn't use the control that `displacement`
+    // leads to.
+    Numbers alternativeDisplacement;
+    Numbers inputDisplacement;    // offset from the slider's number to its CoreSkel::parameterIndex
+    Numbers routeGroup;           // chain that chooses a knob's picture; −1 for the chain in slot 0
+    Flags broadcast;              // whether the slider's values are written to every chain
+    // Up to three other sliders that also get this slider's values. Each of them gets the values only while
+    // its own alternative route is in force. The first index is this slider, the second 0 to 2.
+    Slots mixSlaves;
 
-    // By setup item
+    // Tables with an entry for each setup item
     Slots buttonRoutes;
     int buttonSlots;
-    Numbers buttonDisplacement;
+    Numbers buttonDisplacement;    // added to the item's number, and to the number of the item's program
     Flags buttonBroadcast;
 
-    // By meter
+    // Tables with an entry for each meter
     Slots meterRoutes;
     int meterSlots;
-    Numbers meterFollower;    // which envelope follower it shows
+    Numbers meterFollower;    // envelope follower that the meter shows
 };

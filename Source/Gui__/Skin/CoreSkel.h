@@ -4,12 +4,13 @@
 #include "CoreRout.h"
 #include "CoreSkmo.h"
 
-// Numbers of the whole panel; −1 where the skin gives none. A margin or size is in pixels, "chars" are cells.
+// Numbers that describe the panel as a whole; a number that the skin doesn't give is −1. Places, margins and
+// sizes are in pixels. "Chars" counts cells of the character display, "Frames" the images of an LED.
 struct SkinLayout : std::array<int, 34> {
     enum Index {
         displayX,
         displayY,
-        displayAddX,    // "Add": the additional strip, with the controls' texts
+        displayAddX,    // "Add": the display's additional strip, with the controls' texts
         displayAddY,
         displayTop,
         displayBottom,
@@ -20,7 +21,7 @@ struct SkinLayout : std::array<int, 34> {
         displayAddBottom,
         displayAddLeft,
         displayAddRight,
-        displayMiniCharsX,
+        displayMiniCharsX,    // size of the display's main area, in cells
         displayMiniCharsY,
         overflowLedX,
         overflowLedY,
@@ -36,16 +37,16 @@ struct SkinLayout : std::array<int, 34> {
         rackMinY,
         rackRuWidth,
         rackRuHeight,
-        presetsMenuMinX,    // from 0 up: there is a presets menu
+        presetsMenuMinX,    // area of the menu on the panel; if given, the program menu lists presets
         presetsMenuMaxX,
         presetsMenuMinY,
         presetsMenuMaxY,
-        presetsMenuDisableLast
+        presetsMenuDisableLast    // the menu has no heading if this is above 0
     };
     SkinLayout() { fill(-1); }
 };
 
-struct MAPLOC {    // a point of a pad, and the values that two controls have there
+struct MAPLOC {    // a point of an XY pad in pixels, and the values of the map sliders there
     int x = 0, y = 0;
     double controlX = 0, controlY = 0;
 };
@@ -54,44 +55,49 @@ struct CorePdlc {    // an XY pad
     bool present = false;
     CoreAnsx graphic;
     SkinArea area;
-    int sliderX = -1, sliderY = -1;          // the sliders that it moves; −1: none
-    int mapSliderX = -1, mapSliderY = -1;    // those that follow its map
+    int sliderX = -1, sliderY = -1;          // sliders that the pad moves; −1 for no slider
+    int mapSliderX = -1, mapSliderY = -1;    // sliders whose values the anchors give ("map sliders"), or −1
     std::vector<MAPLOC> anchors;
 };
 
-struct CoreAdmp {    // an add-on
+struct CoreAdmp {    // an add-on: its pictures can replace pictures of the panel
     CoreAnsx rootName = "NULL";
-    SkinLayout layout;    // of its presets menu alone
+    SkinLayout layout;    // only the numbers presetsMenu… are used, for the add-on's menu
 
     bool present() const { return isGiven(rootName); }
 };
 
-// What the setup items stand for, by item. The engine and the display go by it.
+// What the panel's setup items stand for. A setup item has a button that selects a program, and lights that
+// show that this program is selected. An item can also stand for a single bit of the program's number. The
+// engine, the controller and the display read this table.
 struct CoreStma {
     struct Entry {
-        short sequence = -1;       // the program that lights the item
-        short sequenceNot = -1;    // or the only one that doesn't, from 0 up
-        short preOffset = 0;
-        short postOffset = 0;
-        short shift = -1;
-        short logic = -1;
-        short sequenceMapOffset = 0;
-        short sequenceMapGroup = -1;
+        short sequence = -1;    // number of the program that lights the item
+        // Used only if CoreStlc::sequenceNot is 0 or above: then all programs light the item, except the
+        // program with this number.
+        short sequenceNot = -1;
+        short preOffset = 0;     // the bit's value is `sequence` + `preOffset`
+        short postOffset = 0;    // subtracted from the program's number before its bits are read
+        short shift = -1;        // number of the bit; −1: the item stands for the whole number
+        short logic = -1;    // a press sets the bit's value (1) or the opposite (0), or flips the bit (−1)
+        short sequenceMapOffset = 0;    // what an item of a group adds to the program's number
+        short sequenceMapGroup = -1;    // group of items of which one is selected at a time; −1 for no group
     };
 
-    bool hasGroups = false;    // any entry with a group from 0 up
-    int itemCount = 0;         // the largest number of an item
+    bool hasGroups = false;    // whether any item belongs to a group
+    int itemCount = 0;         // highest item number, counted from 1
     CoreArrb<Entry> entries{320};
 };
 
-// The panel as a whole, and the tables of its controls. Readers keep the tables as long as they like.
+// The panel that a skin describes: background, LEDs and display, and the tables of its controls. The tables
+// are shared, so that their readers can outlive the skin.
 struct CoreSkel {
-    bool edit = false;               // the display edits chain 0 in place of the default one
-    CoreArry<CoreAnsx> fontNames;    // at least one
-    bool global = false;             // the skin has a "GLOBAL" section: without it the LEDs here don't count
+    bool edit = false;               // whether the display edits a single chain, not the whole engine
+    CoreArry<CoreAnsx> fontNames;    // names of the character display's fonts; there is at least one
+    bool global = false;    // whether the skin has a "GLOBAL" section; if not, LEDs have built-in places
     CoreAnsx background = "NULL";
     CoreAnsx rackBackground;
-    bool display = true;    // there is a text display
+    bool display = true;    // whether the panel has a character display
     SkinLayout layout;
 
     CoreAnsx overflowLedImage = "NULL", overflowLedOffImage = "NULL";
@@ -105,7 +111,8 @@ struct CoreSkel {
     int textColour = 0, backgroundColour = 0;
     std::array<CorePdlc, 2> pads;
     std::array<CoreAdmp, 4> addOns;
-    // The engine's number for each slider. One outside 0 to 127 is neither shown nor sent.
+    // For each slider, the number of the engine's control that the slider moves. If that number is outside 0
+    // to 127, the slider neither shows nor sends values.
     std::array<short, 128> parameterIndex;
 
     CoreSptr<CoreRout> routing = std::make_shared<CoreRout>();

@@ -7,8 +7,8 @@
 
 namespace {
 
-// The instance's files may hold the skin's archive in one of theirs. There it goes by its path from their
-// data folder on.
+// Loads the skin's archive `path` if it is an item of `source`, the instance's files. The item's name is the
+// archive's path below the data folder of `source`.
 bool loadFrom(const CoreSptr<CoreFsys>& source, const CoreAnsx& path, CoreFsys& files)
 {
     if (!source)

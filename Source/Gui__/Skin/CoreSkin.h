@@ -4,11 +4,13 @@
 #include "CorePtcx.h"
 #include "CoreSkel.h"
 
-// How an instance's panel looks: the skin file "ROM.XML" of a folder or an archive, with the patch "SKIN" and
-// the skin files and pictures of further places merged in, the later ones over the earlier ones. All is read
-// when the skin is made, and then stays.
+// The skin: how an instance's panel looks. A skin file is the file "ROM.XML" of a folder or an archive. The
+// patch "SKIN" is merged into the skin file, and so are the skin files of further folders and archives: a
+// later one overrides an earlier one. The constructor reads the skin files; pictures are read when they are
+// needed.
 //
-// A skin without that file is an empty one; a malformed file throws its CoreAnsx.
+// Without a skin file, the panel has the built-in layout. If the file is malformed, the constructor throws a
+// CoreAnsx.
 class CoreSkin {
 public:
     static constexpr const char* sCdefaultfontname = "Vorlan Classic";
@@ -16,28 +18,30 @@ public:
     static constexpr const char* sCpatchkey = "SKIN";
     static constexpr const char* sCpathseparator = "\\";
     static constexpr const char* sCalternativepriority = "ALT";
-    static constexpr double dCnotvalue = -2.0;    // a parameter has no such value
+    static constexpr double dCnotvalue = -2.0;    // stands for a default that the skin doesn't give
 
-    // The folder may be an archive, which `alternative` replaces when there is such a file. `instanceFiles`
-    // may hold the archive; `patches` and `further` may be null.
+    // `folder` is the folder or archive with the skin file. If it is an archive, the archive `alternative` is
+    // read in its place, provided that `alternative` exists. Otherwise, the archive `folder` is looked for in
+    // `instanceFiles`, then on the disk. `further` lists more folders and archives. `instanceFiles`,
+    // `patches` and `further` may be null.
     CoreSkin(CoreSptr<CorePool> pool, const CoreAnsx& folder, CoreSptr<CoreFsys> instanceFiles = {},
              const CoreSptr<CorePtcx>& patches = {}, const CoreAnsx& alternative = {},
              const CoreArry<CoreAnsx>* further = nullptr);
-    explicit CoreSkin(CoreSptr<CorePool> pool);    // the built-in layout, without a file
+    explicit CoreSkin(CoreSptr<CorePool> pool);    // makes a skin with the built-in layout
 
     const CoreSkel* getsk() const { return &elements; }
     CoreSptr<CoreRout> getrt() const { return elements.routing; }
     CoreSptr<CoreStma> getsm() const { return elements.sequences; }
     CoreSptr<CoreIfmp> getif() const { return elements.interfaces; }
     std::array<short, 128> getpi() const { return elements.parameterIndex; }
-    bool slave() const { return buttonList; }    // its setup items are in a list "BUTTONS"
-    CoreAnsx getdc() const { return document.settc(true, true); }    // the merged skin file
+    bool slave() const { return buttonList; }    // returns whether the skin file has a section "BUTTONS"
+    CoreAnsx getdc() const { return document.settc(true, true); }    // returns the merged skin file
 
-    // Pictures, by name
-    CoreSptr<CoreFsys> getfs() const { return files; }
-    void clsfs() { files.reset(); }                  // when all who read pictures have their own handle
-    static CoreAnsx getfn(const CoreAnsx& name);     // "0" for "NULL"
-    CoreAnsx getfn(short font, short file) const;    // the same for one of a font's files
+    // Pictures
+    CoreSptr<CoreFsys> getfs() const { return files; }    // returns the files with the pictures
+    void clsfs() { files.reset(); }                       // releases the files; callers of getfs keep theirs
+    static CoreAnsx getfn(const CoreAnsx& name);          // returns `name`, or "0" for "NULL"
+    CoreAnsx getfn(short font, short file) const;         // returns the name of a font's picture, or "0"
 
 private:
     void readElements();

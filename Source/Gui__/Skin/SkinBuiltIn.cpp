@@ -4,14 +4,14 @@ using namespace CoreSkmd;
 
 namespace {
 
-struct Row {    // sliders of one size side by side
+struct Row {    // sliders of equal size, side by side
     int first, count;
     SkinArea area;
     int distance, height;
 };
 
 constexpr Row rows[] = {
-    {0, 8, {600, 80, 617, 276}, 38, 160}, {8, 2, {55, 142, 109, 276}, 58, 98},    // the gains
+    {0, 8, {600, 80, 617, 276}, 38, 160}, {8, 2, {55, 142, 109, 276}, 58, 98},    // the second row: the gains
 };
 
 }

@@ -5,8 +5,9 @@
 
 #include <vector>
 
-// An element of a skin file, or none: then all that is asked of it is absent, too. An element without content
-// or with the value "0" is absent. Whoever reads a value says what it is when it's absent.
+// An element of a skin file, or a missing element, of which all children are missing, too. A child without
+// content, or with the value "0", counts as missing. Operations that read a child's value return `absent` if
+// the child is missing.
 class SkinElement {
 public:
     SkinElement(const CoreNode* node) : node(node) {}
@@ -18,18 +19,19 @@ public:
     CoreAnsx text(const CoreAnsx& name, const CoreAnsx& absent = {}) const;
     bool flag(const CoreAnsx& name, bool absent = false) const;
     int whole(const CoreAnsx& name, int absent = 0) const;
-    short number16(const CoreAnsx& name, short absent = 0) const;    // the low 16 bits
-    double number(const CoreAnsx& name, double absent = 0) const;    // always finite
+    short number16(const CoreAnsx& name, short absent = 0) const;    // returns the low 16 bits of the value
+    double number(const CoreAnsx& name, double absent = 0) const;    // returns `absent` for infinity or NaN
 
-    // Pixels end at 32767, as windows do: places and sizes can be added.
+    // Returns a number from −32767 to 32767, so that places and sizes can be added without overflow.
     int pixels(const CoreAnsx& name, int absent = 0) const;
-    SkinPoint point(const CoreAnsx& name) const;    // "LED" stands for "LEDX" and "LEDY"
-    SkinArea area(const CoreAnsx& name) const;      // "SLIDER" stands for "SLIDERMINX" and so on
+    SkinPoint point(const CoreAnsx& name) const;    // reads "LEDX" and "LEDY" for the name "LED"
+    SkinArea area(const CoreAnsx& name) const;      // reads "SLIDERMINX" and so on for "SLIDER"
 
-    // Elements that may stand there several times, in their order. Some must be spelt exactly so.
+    // Return all children with the name `name`, or the values of these children, in the file's order. Only
+    // `all` ignores the letter case.
     std::vector<SkinElement> all(const CoreAnsx& name) const;
     std::vector<SkinElement> allExactly(const CoreAnsx& name) const;
-    std::vector<short> numbersExactly(const CoreAnsx& name) const;    // without those that hold nothing
+    std::vector<short> numbersExactly(const CoreAnsx& name) const;    // skips empty elements
 
 private:
     const CoreNode* node;

@@ -4,7 +4,7 @@ namespace {
 
 using CoreSkmd::CoreStlc;
 
-// "BUTTON1" and so on: pictures and places.
+// Reads the pictures and places of "BUTTON1" and so on.
 template <class More>
 void readButtons(SkinElement section, CoreArrb<CoreStlc>& buttons, More readMore)
 {
@@ -27,7 +27,8 @@ void readExtraButtons(SkinElement skin, CoreSkel& panel)
 
     model.tessil4Present = skin.has("TESSIL4");
     readButtons(skin["TESSIL4"], model.tessil4Buttons, [](SkinElement element, CoreStlc& button) {
-        button.sequence = static_cast<short>(element.number16("SEQUENCE") - 1);    // unlike a setup item's
+        button.sequence =
+            static_cast<short>(element.number16("SEQUENCE") - 1);    // counts from 0, unlike setup items
         button.action = static_cast<short>(element.number16("ACTION") - 1);
     });
 

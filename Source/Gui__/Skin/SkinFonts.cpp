@@ -6,7 +6,7 @@ namespace {
 
 using CoreSkmd::CoreFelc;
 
-// A glyph without a size would divide by zero wherever cells are counted.
+// Returns −1 for a missing size, and also for a size below 1, as other code divides by the size.
 short glyphSize(SkinElement font, const char* name)
 {
     const short pixels = font.number16(name, -1);

@@ -45,7 +45,8 @@ void readLayout(SkinElement element, const LayoutKey (&keys)[count], SkinLayout&
         layout[key.index] = element.pixels(key.name, -1);
 }
 
-// An LED of the panel has five numbers in a row in the layout. They stay away with its picture.
+// Reads one of the panel's LEDs. `layout` points to the first of the LED's five numbers in SkinLayout. If the
+// LED has no picture, these numbers keep their defaults.
 void readLed(SkinElement led, CoreAnsx& image, CoreAnsx& offImage, int* layout)
 {
     image = led.text("LED", CoreButl::sCnull);

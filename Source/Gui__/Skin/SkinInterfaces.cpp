@@ -3,7 +3,8 @@
 
 #include <map>
 
-// Sliders with an order come first, by that text, then the others by number.
+// In the host's order, sliders with an "ORDER" come first, sorted by that text. All other sliders follow,
+// sorted by their numbers.
 void readInterfaces(SkinElement skin, CoreSkel& panel)
 {
     const SkinElement section = skin["IFACES"];

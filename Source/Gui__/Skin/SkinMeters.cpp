@@ -7,8 +7,8 @@ namespace {
 using CoreSkmd::CoreLelc;
 using CoreSkmd::CoreMtlc;
 
-// "LED1", "LED2" and so on, up to the first that is missing; they end up from the lowest level to the
-// highest.
+// Reads "LED1", "LED2" and so on, up to the first number that is missing, and sorts the LEDs from the lowest
+// level to the highest.
 void readLadder(SkinElement element, CoreMtlc& meter)
 {
     for (int number = 1;; ++number) {

@@ -2,7 +2,7 @@
 
 namespace {
 
-// "MIX1" to "MIX8", spelt exactly so; any other text chooses none.
+// Returns 0 to 7 for the sliders "MIX1" to "MIX8", spelt exactly so, and −1 for any other text.
 int sliderNamed(const CoreAnsx& name)
 {
     for (int i = 0; i < 8; ++i)

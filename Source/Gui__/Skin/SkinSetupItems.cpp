@@ -57,8 +57,8 @@ void readItem(SkinElement element, int index, CoreSkel& panel)
     routing.buttonDisplacement[index] = element.number16("ROUTINGDISPLACEMENT");
     routing.buttonBroadcast[index] = element.flag("BROADCAST");
 
-    // The engine knows the item's program by its displaced number. That also moves a missing SEQUENCENOT:
-    // whether there is one, only the item tells.
+    // The engine knows the item's program by its number plus the displacement. The displacement is also added
+    // to a missing SEQUENCENOT, which is −1, so only `item` tells whether the skin gives a SEQUENCENOT.
     CoreStma::Entry& entry = panel.sequences->entries[index];
     const short displacement = routing.buttonDisplacement[index];
     entry.sequence = static_cast<short>(item.sequence + displacement);
@@ -72,7 +72,7 @@ void readItem(SkinElement element, int index, CoreSkel& panel)
     panel.sequences->hasGroups |= entry.sequenceMapGroup >= 0;
 }
 
-// `inList` is the item's flag for this list.
+// Reads one list of setup items. `inList` is the flag that marks the items of this list.
 void readList(SkinElement list, const char* otherName, bool CoreStlc::*inList, CoreSkel& panel)
 {
     for (int i = 0; i < CoreRout::buttons; ++i) {

@@ -11,8 +11,8 @@ CoreAnsx nameOf(int slider)
     return slider == gainIn ? "GAININ" : slider == gainOut ? "GAINOUT" : CoreAnsx("MIX") + (slider + 1);
 }
 
-// A skin may leave out numbers: the graphics close ranks, and each keeps the number that the engine knows it
-// by.
+// Reads the slider's pictures. A skin may leave out numbers. The pictures are stored without gaps, and each
+// keeps its number, by which the engine selects the picture.
 void readGraphics(SkinElement element, CorePrlc& slider)
 {
     slider.graphics[0] = element.text("SLIDER");
@@ -50,7 +50,8 @@ void readLeds(SkinElement element, CorePrlc& slider)
     slider.bottomLed = element.point("LEDBOTTOM");
 }
 
-// Takes the slider's cells from the strip of texts behind those that are taken; answers how many are now.
+// Gives the slider the next free cells of the display's strip of texts. Returns how many cells are taken
+// afterwards.
 int reserveCharacters(SkinElement element, int taken, CorePrlc& slider)
 {
     const int count = element.pixels("DISPLAYADDCHARS");
@@ -97,7 +98,7 @@ void readSliders(SkinElement skin, CoreSkel& panel)
         reserved = reserveCharacters(element, reserved, slider);
     }
 
-    if (reserved > 0) {    // then the strip of texts is theirs, and each has its own place
+    if (reserved > 0) {    // the strip of texts is divided among the sliders, and has no place of its own
         panel.layout[SkinLayout::displayAddChars] = reserved;
         panel.layout[SkinLayout::displayAddX] = panel.layout[SkinLayout::displayAddY] = -1;
         for (const auto margin : {SkinLayout::displayAddTop, SkinLayout::displayAddBottom,
