@@ -1,4 +1,4 @@
-// The plug-in: what hosts, the daemon and players of programs find in it.
+// The functions that the plug-in exports, for hosts, the daemon and stand-alone players.
 
 #include "CoreDsif.h"
 #include "CoreDtsv.h"
@@ -8,20 +8,21 @@
 
 #define EXPORTED extern "C" __attribute__((visibility("default")))
 
-// A host may end with instances open, whose threads go on to the last moment: what they read has to be there.
-// So nothing of ours is destroyed at the end. The linker takes this function in place of the system's.
+// Keeps the plug-in's static objects from being destroyed when the process exits: a host may exit while
+// instances are open, whose threads still use these objects. The linker takes this function in place of the
+// system's.
 extern "C" __attribute__((visibility("hidden"))) int __cxa_atexit(void (*)(void*), void*, void*)
 {
     return 0;
 }
 
-// For callers from outside: 1 once an instance could not open.
+// 1 after an instance could not open. Programs that load the plug-in look this symbol up by its name.
 EXPORTED int _oome;
 int _oome = 0;
 
 namespace {
 
-// Display, editor and server, as the effect makes them.
+// Returns the functions by which the effect creates its display, editor and server.
 const PluginRooms& rooms()
 {
     static const PluginRooms rooms{
@@ -40,7 +41,7 @@ const PluginRooms& rooms()
     return rooms;
 }
 
-// Callers may have no handle, or no place for an answer.
+// `answer` and `tell` ignore calls without a handle, or without a place for the answer.
 template <class Value, class Read>
 void answer(void* handle, Value* value, Read read)
 {
@@ -83,7 +84,7 @@ EXPORTED void V4_prcss(void* handle, double** inputs, double** outputs, int fram
     tell(handle, [=](CoreV4ex engine) { engine.prcss(inputs, outputs, frames); });
 }
 
-// Properties: a and b are the context.
+// Properties: `a` and `b` are the index and subindex of the context.
 EXPORTED void V4_getbb(void* handle, bool* value, int id, int a, int b)
 {
     answer(handle, value, [=](CoreV4ex engine) { return engine.getbb(id, {a, b}); });

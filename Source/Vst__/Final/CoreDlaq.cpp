@@ -16,7 +16,8 @@ namespace {
 
 using Context = CoreVdsp::Context;
 
-// The day, the second, and what tells instances of one second apart.
+// Returns a name from the date, the time in seconds, and numbers that differ between instances that start in
+// the same second.
 CoreAnsx newRunName()
 {
     CoreButl::srnd_();
@@ -70,7 +71,7 @@ void CoreDlaq::setrt(int rate)
         fresh.size(rate, length);
 
     std::unique_lock hold(recording);
-    while (writing) {    // what is full is still of the old rate
+    while (writing) {    // waits until `full` is written, which has the old sample rate
         hold.unlock();
         CoreXutl::sleep(CoreButl::iCwaitprecision);
         hold.lock();
@@ -139,7 +140,8 @@ bool CoreDlaq::write(const Stretch& stretch)
                          CoreXmlm::plain);
 }
 
-// An instance whose state names a run continues that one, as its next version.
+// Writes the document. An instance whose state names an earlier run continues that run, as the run's next
+// version.
 void CoreDlaq::getck()
 {
     if (terminated && !writing)

@@ -5,35 +5,38 @@
 #include "CoreTthh.h"
 #include "CoreVdsp.h"
 
-// Records what a neural model learns from: stretches of the instance's input, a numbered archive each, and a
-// document with its controls. One run has a folder of its own, whose name the engine's state remembers.
+// Records training data for neural models: stretches of the instance's input, each in a numbered archive, and
+// a document with the host's parameters. Each run writes into a folder of its own, and the engine's state
+// remembers the name of the run.
 //
-// The audio thread fills one buffer. When that is full and a new period begins, it goes to this object's
-// thread, which writes it while the other one fills. What comes in between is not recorded.
+// The audio thread fills one of two buffers. When that buffer is full and a new period begins, the buffers
+// are swapped, and this object's thread writes the full one. Input between a full buffer and the next period
+// is not recorded.
 class CoreDlaq : public CoreTthh {
 public:
-    // Times in seconds. Nothing is recorded when one is below 1.
+    // Records a stretch of `length` seconds in every `period` seconds, or nothing if either is below 1.
+    // `parameters` is the number of the host's parameters.
     CoreDlaq(CoreSptr<CoreVdsp> view, CoreSptr<CoreIfmp> hostOrder, const CoreAnsx& folder, int period,
              int length, int rate, int parameters);
     ~CoreDlaq() override;
 
-    void prcss(const HostBlock& block);    // the audio thread
-    void setrt(int rate);                  // begins the stretch anew
-    void getck();                          // writes the document
-    void close();                          // when what is full has been written
+    void prcss(const HostBlock& block);    // records a block; for the audio thread
+    void setrt(int rate);                  // sets the sample rate, and begins the stretch anew
+    void getck();                          // writes the document; called with each save of the state
+    void close();                          // ends the thread once a full stretch has been written
 
 private:
     struct Stretch {
         std::array<std::vector<double>, 2> channels;
-        int rate = 0;
-        long filled = 0;
+        int rate = 0;       // Hz
+        long filled = 0;    // frames that have been recorded
 
-        void size(int newRate, int seconds);
+        void size(int newRate, int seconds);    // clears the stretch, and makes room
         long frames() const { return static_cast<long>(channels[0].size()); }
     };
 
     void Execute() override;
-    bool periodBegins();
+    bool periodBegins();    // returns true once in each period
     bool write(const Stretch& stretch);
 
     const CoreSptr<CoreVdsp> view;
@@ -41,18 +44,18 @@ private:
     const double period;
     const int length;
     const int parameters;
-    const CoreAnsx ownName;    // of the run
+    const CoreAnsx ownName;    // name of this run
     const CoreAnsx folder;
-    double periodStart;
+    double periodStart;    // start of the period, in seconds of the steady clock
 
-    CoreSmph recording;    // guards the first stretch; the audio thread only tries it
+    CoreSmph recording;    // guards `filling`; the audio thread only tries to lock it
     Stretch filling, full;
-    std::atomic<bool> writing = false;    // `full` belongs to the thread
+    std::atomic<bool> writing = false;    // whether this object's thread owns `full`
     CoreTevn wake;
-    int archives = 0;
+    int archives = 0;    // number of archives that have been written
 
-    CoreSmph documenting;    // guards what follows
-    CoreAnsx runName;
-    CoreAnsx syncVersion = "1";
-    bool adopted = false;    // the version was taken over from the engine
+    CoreSmph documenting;          // guards the members below
+    CoreAnsx runName;              // name of the run in the engine's state: `ownName`, or an earlier run
+    CoreAnsx syncVersion = "1";    // version of the run `runName`
+    bool adopted = false;          // `syncVersion` continues an earlier run
 };

@@ -2,9 +2,10 @@
 
 #include "CoreVrlg.h"
 
-// How a program without a host's window drives an engine: by its descriptor and numbered properties. Some ids
-// act on the descriptor, its instances and its server; all others go to the engine. What a descriptor lacks
-// answers 0, false or an empty text. Nothing is thrown.
+// Lets a program drive an engine without a host's window, by a descriptor and numbered properties (the V4_
+// calls in Vorlan3.cpp). Some properties act on the descriptor, its instances and its server; all other
+// properties are the engine's. If the descriptor lacks the part that a property needs, reading returns 0,
+// false or an empty text, and writing does nothing. No operation throws.
 class CoreV4ex {
 public:
     using Context = CoreDdst::Context;
@@ -12,12 +13,14 @@ public:
 
     explicit CoreV4ex(void* handle) : descriptor(*static_cast<Descriptor*>(handle)) {}
 
+    // Creates a descriptor. `notification` is called with `context` and a HostNotification::Code.
     static Descriptor* newv4(const PluginRooms& rooms, const CoreAnsx& folder, const CoreAnsx& setupName,
                              int rate, HostNotification::Function notification, void* context);
-    static void delte(Descriptor* descriptor);    // with its server and instance
+    static void delte(Descriptor* descriptor);    // deletes a descriptor, with its server and `editorSide`
 
-    void prcss(double** inputs, double** outputs, int frames);    // through the instance for an editor
+    void prcss(double** inputs, double** outputs, int frames);    // plays a block through `editorSide`
 
+    // Reading and writing properties, by type (Properties.h)
     bool getbb(Property::Flag id, Context context);
     void getbs(Property::Text id, Context context, char* text);
     int getbi(Property::Whole id, Context context);
@@ -34,8 +37,8 @@ public:
     void setbv(Property::Command id, Context context);
 
 private:
-    bool openEditorSide();
-    bool closeEditorSide();
+    bool openEditorSide();     // returns false if `editorSide` was open already
+    bool closeEditorSide();    // returns false if `editorSide` wasn't open
     short chooseSkin(short wanted);
     CoreAnsx textOf(int id, Context context);
 
