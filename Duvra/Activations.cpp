@@ -13,7 +13,7 @@ auto softsign(const auto& x)
     return x / (x.abs() + 1.0f);
 }
 
-// Calls the work with the filter half and the gate half, which lies behind it.
+// Calls `work` with the two halves of a block: the filter, then the gate.
 void withGate(float* block, std::uint64_t rows, std::uint64_t cols, auto work)
 {
     const std::uint64_t half = rows / 2 * cols;

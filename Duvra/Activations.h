@@ -3,12 +3,14 @@
 #include <cstdint>
 #include <string_view>
 
-// The seven activations of a model. Each works in place on a planar block: `rows` channels of `cols` frames.
+// The activation functions of a model. They work in place on planar blocks: `rows` channels of `cols` frames.
 namespace Activations {
 
 using Function = void (*)(float* block, std::uint64_t rows, std::uint64_t cols);
 
-Function getActivationFuncArray(std::string_view name);    // throws std::invalid_argument for any other name
-bool isGated(std::string_view name);    // the second half of the rows gates the first, which holds the result
+// Returns a function by its name. Throws std::invalid_argument for an unknown name.
+Function getActivationFuncArray(std::string_view name);
+// Returns whether the second half of the rows gates the first half. The first half then holds the result.
+bool isGated(std::string_view name);
 
 }

@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr int sliceFrames = 128;    // what goes on the tape at a time
+constexpr int sliceFrames = 128;    // most frames that are written to the tape at once
 
 }
 
@@ -34,7 +34,7 @@ bool Convolution::setWeight(std::span<const float> values, std::string_view name
     return true;
 }
 
-// Inlined, the sum stays in the registers.
+// Inlining keeps the sum in the registers.
 [[gnu::always_inline]] inline Convolution::Tile Convolution::sum(int firstFrame, int firstChannel) const
 {
     const auto* term = &weights[firstChannel / tileChannels * terms];

@@ -5,21 +5,22 @@
 #include <string_view>
 #include <vector>
 
-// One causal convolution from `inChannels` to `outChannels`, whose taps lie `dilation` frames apart. It works
-// in place on planar blocks: channel c's frames start at c × frames. A block of any length continues the
-// last.
+// A causal convolution from `inChannels` to `outChannels` channels, with taps that are `dilation` frames
+// apart. Works in place on planar blocks: the frames of channel c start at c × frames. Blocks may have any
+// length, and each block continues the previous one.
 class Convolution {
 public:
     Convolution(int inChannels, int outChannels, int filterWidth, int dilation);
 
     void process(float* block, int frames);
 
-    // "W": the kernel, tap by tap from the oldest, each input channel by output channel. "b": the bias.
-    // Any other name changes nothing. False when there are too few values.
+    // Sets the kernel ("W") or the bias ("b"). A kernel's values are sorted by tap, from the oldest, then by
+    // input channel, then by output channel. Any other name changes nothing. Returns false if there are too
+    // few values.
     bool setWeight(std::span<const float> values, std::string_view name);
 
 private:
-    // What is summed up at a time, in the registers: a few frames of a few output channels.
+    // A part of the output that is summed up at once, in registers: a few frames of a few output channels.
     static constexpr int tileFrames = 2 * Eigen::internal::packet_traits<float>::size;
     static constexpr int tileChannels = 4;
     using Tile = Eigen::Array<float, tileFrames, tileChannels>;
@@ -30,15 +31,15 @@ private:
     int inChannels;
     int outChannels;
     int dilation;
-    int span;    // how many earlier frames the taps reach
+    int span;    // number of earlier frames that the taps reach
 
-    // For each tile's channels the terms of their sum: the bias, then tap by tap from the oldest the weights
-    // of each input channel.
+    // Terms of the sum for the output channels of each tile: the bias, then the weights of each input
+    // channel, tap by tap from the oldest.
     std::vector<Eigen::Array<float, tileChannels, 1>> weights;
-    int terms;
+    int terms;    // number of terms for each tile
 
-    // The input as it came in, frames down and channels across. New frames go behind the earlier ones; when
-    // the tape is full, those that the taps still reach move back to its start.
+    // The latest input, with a row for each frame and a column for each channel. New frames are appended.
+    // When the tape is full, the frames that the taps still reach move to its start.
     Eigen::ArrayXXf tape;
-    int position;    // where the next frame goes
+    int position;    // row of the next frame
 };

@@ -8,11 +8,11 @@ namespace {
 
 constexpr int mostChannels = 256;
 constexpr int largestBlock = 1 << 20;
-constexpr double largestRatio = 1000;    // between the rates
+constexpr double largestRatio = 1000;    // highest ratio between the two sample rates
 
 bool within(double value, double least, double most)
 {
-    return value >= least && value <= most;    // false for what is no number
+    return value >= least && value <= most;    // false for NaN
 }
 
 }

@@ -5,16 +5,19 @@
 
 #include <string_view>
 
-// A model at work on the channels of one caller, in blocks of any size. Without a valid model and sizes that
-// it can run with, it puts out silence and has no latency to tell.
+// Runs a model on the channels of a caller, in blocks of any size. If the model, a rate or a size is invalid,
+// the output is silent.
 class DuvraInstance {
 public:
-    // Throws std::invalid_argument for an unknown activation.
+    // For `resamplerKind`, see DuvraProcessor. With `shareOneProcessor`, only the first channel is processed,
+    // and the result is copied to the other channels. Throws std::invalid_argument for an unknown activation.
     DuvraInstance(int resamplerKind, bool shareOneProcessor, int channels, int blockSize,
                   std::string_view modelJson, double hostRate, double modelRate);
 
     void process(double* const* audio, int frames);
-    int getLatencySamples();    // or −1; asked before the first block, since it clears the resamplers
+    // Returns the latency in samples, or −1 if anything is invalid. Don't call it after the first block, as
+    // it clears the resamplers.
+    int getLatencySamples();
 
 private:
     struct Voice {
@@ -22,11 +25,11 @@ private:
 
         DuvraProcessor processor;
         MonoDeltaBuffer<float> fifo;
-        int blockLength;         // what the processor takes at least
-        bool settled = false;    // the resamplers are filled: as much comes back as went in
+        int blockLength;         // the fewest samples that the processor takes
+        bool settled = false;    // the resamplers are filled, and return as many samples as they take
     };
 
     int channels;
     int blockSize;
-    std::vector<Voice> voices;    // one for each channel, or one for all
+    std::vector<Voice> voices;    // a voice for each channel, or a single voice for all
 };

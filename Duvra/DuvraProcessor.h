@@ -8,14 +8,14 @@
 // A network with the resamplers around it, for one channel.
 class DuvraProcessor {
 public:
-    // Kind 0 is the Lagrange resampler, 1 the fast and 2 the precise one of the kit; any other changes no
-    // rate.
+    // `resamplerKind`: 0 is LagrangeResampler, 1 FastR8bResampler, 2 HiQR8bResampler. With any other kind,
+    // the rate isn't converted.
     DuvraProcessor(int blockSize, double hostRate, double modelRate, const WaveNet& network,
                    int resamplerKind);
 
-    // Takes `frames` samples from the input buffer and returns how many it left in the output buffer.
+    // Processes `frames` samples of inBuffer, and returns how many samples of outBuffer are the result.
     int process(int frames);
-    int getLatencySamples();
+    int getLatencySamples();    // returns the resamplers' latencies, added up without regard to their rates
 
     std::unique_ptr<ResamplerBase> inResampler;
     std::unique_ptr<ResamplerBase> outResampler;

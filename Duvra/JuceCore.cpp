@@ -1,4 +1,4 @@
-// The parts of the JUCE core module that its JSON parser stands on. The whole module takes ten times as long
+// The parts of the JUCE core module that its JSON parser needs. The whole module takes ten times as long
 // to build, needs more libraries, and raises the host's limit of open files when it is loaded.
 #include <juce_core/juce_core.h>
 
@@ -24,7 +24,7 @@
 #include <juce_core/streams/juce_MemoryOutputStream.cpp>
 #include <juce_core/streams/juce_OutputStream.cpp>
 
-// What these parts ask of the system.
+// The system functions that these parts of JUCE call.
 namespace juce {
 
 CriticalSection::CriticalSection() noexcept
@@ -57,7 +57,7 @@ uint32 Time::getApproximateMillisecondCounter() noexcept
     return static_cast<uint32>(duration_cast<milliseconds>(steady_clock::now().time_since_epoch()).count());
 }
 
-// The headers' check that all who include them have the same settings.
+// The JUCE headers refer to this function to check that all files that include them have the same settings.
 this_will_fail_to_link_if_some_of_your_compile_units_are_built_in_release_mode::
     this_will_fail_to_link_if_some_of_your_compile_units_are_built_in_release_mode() noexcept
 {

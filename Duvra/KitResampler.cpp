@@ -13,7 +13,7 @@ soxr_t createConverter(int inputs, int outputs, double transitionPercent)
     quality.passband_end = 1 - transitionPercent / 100;
     quality.stopband_begin = 1;
     soxr_runtime_spec_t runtime = soxr_runtime_spec(1);
-    runtime.log2_min_dft_size = runtime.log2_large_dft_size = 8;    // the shortest bursts
+    runtime.log2_min_dft_size = runtime.log2_large_dft_size = 8;    // keeps the output's bursts short
 
     soxr_error_t error = nullptr;
     const soxr_t converter = soxr_create(inputs, outputs, 1, &error, &doubles, &quality, &runtime);
@@ -37,12 +37,12 @@ KitResampler::KitResampler(double inRate, double outRate, int block, double tran
 
 void KitResampler::runAhead()
 {
-    // Sample by sample, the converter shows how long it can be without output: the delay grows with each gap.
+    // Fed sample by sample, the converter shows its longest gap without output: `delay` grows to that length.
     for (std::int64_t fed = 0; fed < 64 + 8 * delay * inputs / outputs; ++fed)
         convert(1);
 
-    // Gaps that are longer by up to a thirtieth can still come much later. For them it takes more input now,
-    // whose output stays inside.
+    // Much later, gaps can be longer by up to a thirtieth. As a reserve for longer gaps, the converter gets
+    // more input here, and keeps the output of that input inside.
     for (std::int64_t reserve = 0; reserve * 30 < delay; reserve += outputs) {
         for (int input = 0; input < inputs; ++input)
             soxr_process(converter.get(), inputBuffer.data(), 1, nullptr, outputBuffer.data(), 0, nullptr);
@@ -80,8 +80,8 @@ int KitResampler::getLatencySamples()
 
 void KitResampler::clear()
 {
-    // Silence pushes out what the converter holds. Blocks longer than any caller's make its own buffers so
-    // large that they never grow again.
+    // Silence pushes out what the converter holds. These blocks are longer than any caller's blocks, so that
+    // the converter's own buffers never have to grow later.
     std::ranges::fill(inputBuffer, 0.0);
     std::int64_t silent = 0;
     while (silent <= 2 * delay)

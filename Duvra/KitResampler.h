@@ -6,26 +6,28 @@
 #include <soxr.h>
 #include <vector>
 
-// The long linear-phase filters of libsoxr, which works in bursts. Here it runs so far ahead that it always
-// has what a block is due: count × ratio samples come back from every call, at first its latency in silence.
+// A resampler with the long linear-phase filters of libsoxr. As libsoxr delivers its output in bursts, the
+// resampler runs far enough ahead that every call can return count × ratio samples. The output begins with
+// silence, as long as the latency.
 class KitResampler : public ResamplerBase {
 public:
-    // The transition band is the part below the lower rate's half that the filter needs to close.
+    // `transitionPercent` is the width of the filter's transition band, which ends at half the lower rate, in
+    // per cent of that half.
     KitResampler(double inRate, double outRate, int blockSize, double transitionPercent);
 
     int process(float* samples, int count) override;
-    int getLatencySamples() override;    // forgets what it has heard
+    int getLatencySamples() override;    // returns the latency in input samples, and clears the resampler
     void clear();
 
 private:
-    void runAhead();           // until no burst can be late
-    int convert(int count);    // from the input to the output buffer
+    void runAhead();           // feeds silence until the output can't run short
+    int convert(int count);    // converts inputBuffer, and returns the number of samples in outputBuffer
 
     std::unique_ptr<soxr, void (*)(soxr_t)> converter;
     std::vector<double> inputBuffer;
     std::vector<double> outputBuffer;
-    std::int64_t due = 0;      // output samples × `inputs` that are not delivered yet
-    std::int64_t delay = 0;    // how many output samples were silence because the converter had none
+    std::int64_t due = 0;      // output samples still to be delivered, × `inputs`
+    std::int64_t delay = 0;    // number of output samples that were silent because the converter had none
 };
 
 struct HiQR8bResampler : KitResampler {

@@ -45,7 +45,7 @@ int LagrangeResampler::process(float* samples, int count)
         phase += inputs;
     }
 
-    // What was made ahead of the samples taken is not handed out.
+    // Returns only as many samples as belong to the input that was taken.
     const int returned = outputsFor(taken);
     std::copy_n(outputBuffer.begin(), returned, samples);
     return returned;

@@ -5,18 +5,18 @@
 #include <array>
 #include <vector>
 
-// A low-pass against aliases, then the polynomial of degree 4 through the last five samples, read two
-// samples behind the newest.
+// A resampler with a low-pass filter against aliases, and then the polynomial of degree 4 through the last
+// five samples, evaluated between the third and the fourth.
 class LagrangeResampler : public ResamplerBase {
 public:
     LagrangeResampler(double inRate, double outRate, int blockSize);
 
     int process(float* samples, int count) override;
-    int getLatencySamples() override;
+    int getLatencySamples() override;    // returns the latency in output samples
 
 private:
     struct LowPass {
-        explicit LowPass(double cutoff);    // in cycles per sample
+        explicit LowPass(double cutoff);    // `cutoff` is in cycles per sample
         double operator()(double input);
 
         double b0, b1, b2, a1, a2;
@@ -27,8 +27,8 @@ private:
     float interpolate(float position) const;
 
     LowPass filter;
-    std::array<float, 5> history{};    // a ring
-    int historyIndex = 0;              // the oldest, written next
-    int phase;                         // how far the next output lies ahead, in input samples × `outputs`
+    std::array<float, 5> history{};    // the last samples, as a ring
+    int historyIndex = 0;              // the oldest sample, where the next one is written
+    int phase;                         // the next output's distance from the third sample, × `outputs`
     std::vector<float> outputBuffer;
 };

@@ -6,10 +6,10 @@
 
 namespace {
 
-constexpr std::size_t longestText = 32 << 20;    // holds many more weights than a core can run in real time
+constexpr std::size_t longestText = 32 << 20;    // bytes: far more than any model for real time needs
 constexpr int deepestNesting = 64;
 
-// The parser calls itself for each level, and a text can have more of them than the stack has room for.
+// The parser is recursive, so a text with too many levels would overflow the stack.
 bool nestsTooDeep(std::string_view json)
 {
     int depth = 0;
@@ -35,7 +35,8 @@ juce::var parse(std::string_view json)
     if (json.size() > longestText || nestsTooDeep(json))
         return {};
 
-    // The parser's containers don't notice when memory runs out, so make sure of all that they can need.
+    // The parser's containers don't check whether they get their memory. This allocation throws if there is
+    // less memory than the parser can need.
     std::make_unique_for_overwrite<char[]>(64 * json.size());
 
     std::string utf8;

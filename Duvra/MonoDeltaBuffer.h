@@ -2,13 +2,15 @@
 
 #include <vector>
 
-// The ring between a caller with blocks of any size and a processor that takes a fixed number of samples. The
-// processor's output replaces its input in the ring, and the caller reads `delay` samples behind what he
-// writes: far enough to find only processed samples there.
+// The ring buffer between a caller with blocks of any size and a processor that takes a fixed number of
+// samples. The processor's output replaces its input in the ring. The caller reads `delay` samples behind the
+// place where it writes, and so gets only processed samples.
 template <typename Sample>
 class MonoDeltaBuffer {
 public:
-    MonoDeltaBuffer(int blockSize, int blockLength)    // the caller's largest block, the processor's unit
+    // `blockSize` is the size of the caller's largest block, `blockLength` the number of samples that the
+    // processor takes at once.
+    MonoDeltaBuffer(int blockSize, int blockLength)
         : delay(blockLength + 1), ring(blockSize + delay), writeIndex(delay), returnIndex(delay)
     {
     }
@@ -20,13 +22,15 @@ public:
         pending += count;
     }
 
-    // The processor's next input. When it returns fewer samples than it took, it takes the last ones again.
+    // Copies the next input for the processor. If the processor returned fewer samples than it took, it gets
+    // the last of these samples again.
     void feed(Sample* samples, int count) const
     {
         for (int i = 0, index = returnIndex; i < count; ++i)
             samples[i] = ring[advance(index)];
     }
 
+    // Replaces the oldest unprocessed samples by the processor's output.
     void giveBack(const Sample* samples, int count)
     {
         for (int i = 0; i < count; ++i)
@@ -40,7 +44,7 @@ public:
             samples[i] = ring[advance(readIndex)];
     }
 
-    int pending = 0;    // samples written that no output has replaced yet
+    int pending = 0;    // number of written samples that the processor's output hasn't replaced yet
     const int delay;
 
 private:
@@ -50,7 +54,8 @@ private:
     }
 
     std::vector<Sample> ring;
-    int writeIndex;    // each index is the slot used last
+    // Each index is the place in the ring that was used last.
+    int writeIndex;
     int readIndex = 0;
     int returnIndex;
 };

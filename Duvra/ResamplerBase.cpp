@@ -7,7 +7,8 @@
 ResamplerBase::ResamplerBase(double inRate, double outRate, int block)
     : ratio(outRate / inRate), blockSize(block)
 {
-    // Taken from the larger to the smaller rate, the way back is the exact inverse.
+    // The fraction is always the larger rate divided by the smaller one. So a conversion and its reverse get
+    // exactly inverse ratios.
     ratioAsFraction(std::max(inRate, outRate) / std::min(inRate, outRate), outputs, inputs, 10, 0.0005);
     if (outRate < inRate)
         std::swap(outputs, inputs);

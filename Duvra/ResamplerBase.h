@@ -2,28 +2,29 @@
 
 #include <cstdint>
 
-// Converts one channel from one sample rate to another, block by block and in place: the data must have room
-// for the result. The rates' ratio is taken as a small fraction, so that blocks of `getInputBufferLength()`
-// samples, or several times as many, always become the same number of samples. This kind changes nothing.
+// Base of the resamplers, which convert one channel to another sample rate, block by block. The ratio of the
+// rates is rounded to a small fraction, so that a block of getInputBufferLength() samples, or a multiple of
+// it, always gives the same number of samples. The base class itself leaves the samples as they are.
 class ResamplerBase {
 public:
-    ResamplerBase(double inRate, double outRate, int blockSize);    // the largest block it is given
+    ResamplerBase(double inRate, double outRate, int blockSize);    // `blockSize` is the largest block
     virtual ~ResamplerBase() = default;
 
-    virtual int process(float* samples, int count);    // returns how many samples the data holds now
+    // Converts `count` samples in place, so `samples` needs room for the result. Returns the result's length.
+    virtual int process(float* samples, int count);
 
     virtual int getLatencySamples();
     int getInputBufferLength() const { return inputs; }
-    int getNumOutputSamples() const { return outputs; }    // what one such block becomes
+    int getNumOutputSamples() const { return outputs; }    // samples that come out for getInputBufferLength()
 
-    // The integers whose quotient is close to x, as a continued fraction of at most `maxTerms` terms.
+    // Finds integers whose quotient is close to x, by a continued fraction of at most `maxTerms` terms.
     static void ratioAsFraction(double x, int& num, int& den, int maxTerms, double tolerance);
 
 protected:
     int outputsFor(std::int64_t count) const { return static_cast<int>(count * outputs / inputs); }
 
-    double ratio;
-    int inputs;
+    double ratio;    // output rate / input rate
+    int inputs;      // the ratio is rounded to outputs / inputs
     int outputs;
     int blockSize;
 };

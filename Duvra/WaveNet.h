@@ -4,29 +4,30 @@
 
 #include <string>
 
-// What a model says of its network, before the weights.
+// The structure of a model's network, without the weights.
 struct WaveNetShape {
     int inputChannels = 0;
     int outputChannels = 0;
-    int residualChannels = 0;    // between the layers of the stack
+    int residualChannels = 0;    // channels between the layers of the stack
     int filterWidth = 0;
     std::string activation;
     std::vector<int> dilations;
 
-    // Whether the layers fit together and into memory. Throws std::invalid_argument for an unknown
+    // Returns whether the layers fit together and into memory. Throws std::invalid_argument for an unknown
     // activation.
     bool valid() const;
 };
 
-// The model: an input layer widens the sound to the channels of the stack, and an output layer mixes what all
-// layers of the stack have left. The weights are zero until they are set.
+// The network of a model, for one channel of sound. An input layer expands the sound to the channels of the
+// stack, and an output layer mixes the results of all layers of the stack. At first, all weights are 0.
 class WaveNet {
 public:
-    explicit WaveNet(const WaveNetShape& shape);    // the shape is valid
+    explicit WaveNet(const WaveNetShape& shape);    // the shape has to be valid
 
-    void process(const float* input, float* output, int frames);    // the first output channel
+    void process(const float* input, float* output, int frames);    // `output` gets the first output channel
 
-    // Below 0 the input layer, from 0 the stack's, and past them the output layer.
+    // Sets weights of the input layer (`layer` below 0), of a layer of the stack (from 0 on), or of the
+    // output layer (any higher number). Returns false if there are too few values.
     bool setWeight(int layer, std::span<const float> values, std::string_view name);
 
 private:
@@ -38,5 +39,5 @@ private:
     ConvolutionStack stack;
     ConvolutionLayer outputLayer;
     std::vector<float> layerBuffer;    // the block as it goes through the layers
-    std::vector<float> skipBuffer;     // what each layer of the stack has left, then the output
+    std::vector<float> skipBuffer;     // the results of the stack's layers, later the output
 };

@@ -20,7 +20,7 @@ void dvrabridge_initi(DuvraInstance** out, int resamplerKind, bool shareOneProce
                                                hostRate, modelRate)
                    .release();
     } catch (const std::exception&) {
-        // The caller sees that there is no instance.
+        // `*out` stays as it was, which tells the caller.
     }
 }
 

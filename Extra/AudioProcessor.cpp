@@ -81,7 +81,7 @@ void AudioProcessor::processPiece(const Pointers& channels, int frames)
     downsample(wet, frames, channels);
 }
 
-// Each frame is followed by zeros; the filter makes the curve between them.
+// Inserts zeros behind each sample; the low-pass filter then interpolates.
 void AudioProcessor::upsample(const Pointers& channels, int frames, const Pointers& wet)
 {
     for (int channel = 0; channel < channelsInUse(); ++channel) {

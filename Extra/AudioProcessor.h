@@ -5,19 +5,20 @@
 #include <array>
 #include <vector>
 
-// The frame of an effect: gain in, oversampling up, the effect itself, dry/wet, gain out, back down to the
-// host's rate. An effect derives from it and gives processDsp. A new rate, channel count or factor reaches
-// the filters with the next setOversample.
+// Base of the effects. Applies the input gain, converts to a higher sample rate, runs the effect, mixes dry
+// and wet, applies the output gain, and converts back to the host's rate. An effect implements processDsp. A
+// new sample rate only reaches the effect with the next call of setOversample.
 class AudioProcessor {
 public:
-    static constexpr int maximumChannels = LegendreLowPass::maximumChannels;    // further ones pass untouched
-    static constexpr int bufferSamples = 16384;    // the longest block that processDsp sees
+    // The effect only changes this many channels. Further channels pass unchanged.
+    static constexpr int maximumChannels = LegendreLowPass::maximumChannels;
+    static constexpr int bufferSamples = 16384;    // the longest block that processDsp gets
 
     AudioProcessor();
     void init();    // clears the filters and the peaks
 
     virtual void setOversample(int factor);
-    void setRequiredBW(double hertz);    // the factor whose rate still fits into this one
+    void setRequiredBW(double hertz);    // chooses the highest oversampled rate up to `hertz`
     virtual void setInputGain(double decibels);
     virtual void setOutputGain(double decibels);
     virtual void setDryWet(double wetShare) { dryWet = wetShare; }
@@ -25,12 +26,12 @@ public:
     virtual void setBlockSize(int frames) { blockSize = frames; }
     void setNumChans(int count) { channelCount = count; }
 
-    void process(double** channels, int frames);    // in place
+    void process(double** channels, int frames);    // processes a block in place
 
-    // Peak meters with hold and fall, for effects that feed them. findPeak writes nothing for a silent
-    // channel.
+    // Peak meters with hold and fall. They stay at 0 unless the effect sets inputPeaks and outputPeaks.
     double getInputPeak(int channel) { return read(inputPeaks[channel]); }
     double getOutputPeak(int channel) { return read(outputPeaks[channel]); }
+    // Writes the highest absolute sample of each channel to `peaks`, but nothing for a silent channel.
     void findPeak(double** channels, int frames, double* peaks) const;
 
 protected:
@@ -40,8 +41,8 @@ protected:
     };
 
     ~AudioProcessor() = default;
-    virtual void processDsp(double** channels, int samples) = 0;    // in place, at the oversampled rate
-    virtual void oversampleSetup() = 0;                             // the oversampled rate has changed
+    virtual void processDsp(double** channels, int samples) = 0;    // works in place, at the oversampled rate
+    virtual void oversampleSetup() = 0;    // adapts the effect to the oversampled rate
 
     int channelsInUse() const;
     double oversampledRate() const { return double(sampleRate) * oversample; }

@@ -2,9 +2,10 @@
 
 #include "AudioProcessor.h"
 
-// The effects as a host finds them in the library, by name. A handle is a cell that holds the pointer to its
-// effect. It belongs to the caller, who uses it on one thread at a time and gives it back to the matching
-// "f". Gains are in dB, times in milliseconds; channels are processed in place.
+// The functions that the library exports for its effects. The last letter says what a function does: "i"
+// creates an effect, "r" sets its controls, "g" reads its meter, "p" processes a block in place, "f" frees
+// the effect. A handle points to a pointer to its effect. The caller owns the handle, and uses it on one
+// thread at a time. Gains are in dB, times in milliseconds, tempos in beats per minute.
 
 using OversampledCallback = void (*)(void* user, double** channels, int samples);
 
@@ -23,18 +24,19 @@ private:
 
 #pragma GCC visibility push(default)
 extern "C" {
-int extrbridge_test();    // 1: the library is there
+int extrbridge_test();    // returns 1, to show that the library is there
 
 // The limiter
 void extrbridge_hlmti(void** handle, int channels, int blockSize, int sampleRate, int oversample,
                       bool autoRelease);
 void extrbridge_hlmtr(void* handle, double inputGain, double outputGain, double gain, double dryWet,
                       double attack, double release, double tempo);
-void extrbridge_hlmtg(void* handle, double* gainReduction);    // the deepest since the last call
+// Reads the deepest gain reduction since the last call, in dB: 0 or a negative number.
+void extrbridge_hlmtg(void* handle, double* gainReduction);
 void extrbridge_hlmtp(void* handle, double** channels, int frames);
 void extrbridge_hlmtf(void* handle);
 
-// The oversampler
+// The oversampler, which runs the callback at the oversampled rate
 void extrbridge_hovri(void** handle, int channels, int blockSize, int sampleRate, int oversample,
                       OversampledCallback callback, void* user);
 void extrbridge_hovrp(void* handle, double** channels, int frames);

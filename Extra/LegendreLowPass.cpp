@@ -6,8 +6,8 @@
 #include <complex>
 #include <numbers>
 
-// Where the analogue filter of order 12 with the cut-off 1 has its poles: the upper one of each conjugate
-// pair. Its response is |H(ω)|² = 1 / (1 + L). With x = 2ω² - 1 and the Legendre polynomial P6,
+// The poles of the analogue filter of order 12 with the cut-off 1: the upper one of each conjugate pair. The
+// filter's response is |H(ω)|² = 1 / (1 + L). With x = 2ω² - 1 and the Legendre polynomial P6,
 //     L = the integral from -1 to x of (t + 1)·P6'(t)² / 42 dt,
 // so the poles are the roots of 1 + L in the left half-plane.
 static constexpr std::complex<double> poles[] = {
@@ -32,7 +32,7 @@ void LegendreLowPass::process(double* const* channels, int count, int samples)
 {
     for (int channel = 0; channel < count; channel += 2) {
         double* const left = channels[channel];
-        double* const right = channels[std::min(channel + 1, count - 1)];    // or the left one again
+        double* const right = channels[std::min(channel + 1, count - 1)];    // `left` for an odd last channel
         auto state = delays[channel / 2];
         for (int i = 0; i < samples; ++i) {
             Pair sample = gain * Pair{finiteOrZero(left[i]), finiteOrZero(right[i])};

@@ -2,15 +2,15 @@
 
 #include <array>
 
-// A low-pass of order 12 with the optimum-L response: of all that never rise, the one that falls most steeply
-// at the cut-off, where it is down by 3 dB. Six second-order sections in direct form II; each channel has its
-// state.
+// A low-pass filter of order 12 with the optimum-L response: of all responses that never rise, the steepest
+// at the cut-off, where it is at −3 dB. The filter consists of six second-order sections in direct form II,
+// with a state for each channel.
 class LegendreLowPass {
 public:
     static constexpr int maximumChannels = 6;
 
-    explicit LegendreLowPass(double cutoff);    // as a share of the sample rate, up to 0.5
-    void process(double* const* channels, int count, int samples);
+    explicit LegendreLowPass(double cutoff);    // `cutoff` is a share of the sample rate, up to 0.5
+    void process(double* const* channels, int count, int samples);    // filters `count` channels in place
 
 private:
     static constexpr int sectionCount = 6;
@@ -19,12 +19,12 @@ private:
     struct Section {
         double first, second;
     };
-    using Pair = double __attribute__((vector_size(16)));    // a sample of two channels
+    using Pair = double __attribute__((vector_size(16)));    // one sample from each of two channels
     struct Delays {
         Pair first{}, second{};
     };
 
     std::array<Section, sectionCount> sections;
-    double gain = 1.0;    // of all sections together
+    double gain = 1.0;    // gain of all sections together
     std::array<std::array<Delays, sectionCount>, maximumChannels / 2> delays;
 };

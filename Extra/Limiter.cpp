@@ -45,7 +45,7 @@ void Limiter::updateReleases()
         follower.release = coefficient(follower.releaseShare * milliseconds);
 }
 
-// With it a follower covers 99 % of a step in the given time.
+// Returns the coefficient with which a follower covers 99 % of a step in the given time.
 double Limiter::coefficient(double milliseconds) const
 {
     const double samples = followerRate * milliseconds * 0.001;

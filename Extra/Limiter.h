@@ -4,25 +4,25 @@
 
 #include <limits>
 
-// A stereo peak limiter with a ceiling of 1.0 and no look-ahead. Three followers share the attack; the
-// deepest of the quick one and the two slower, lighter ones decides. Channels after the first two pass
-// through.
+// A stereo peak limiter with a ceiling of 1.0 and no look-ahead. It has three envelope followers with the
+// same attack: a quick one, and two with a slower release and a lower weight. The highest of the three sets
+// the gain reduction. Channels after the first two aren't limited.
 class Limiter final : public AudioProcessor {
 public:
     Limiter() { updateReleases(); }
 
-    void setGain(double decibels);    // drives the signal into the ceiling
+    void setGain(double decibels);    // sets the gain before the limiter
     void setAttackTime(double milliseconds);
     void setReleaseTime(double milliseconds);
-    void setTempo(double beatsPerMinute);    // a host without transport sends 0: that changes nothing
-    void setAutoRelease(bool on);            // the release lasts a sixteenth note
-    double getGainReductionDb();             // the deepest since the last call; 0 or negative
+    void setTempo(double beatsPerMinute);    // ignores 0, which a host without transport sends
+    void setAutoRelease(bool on);            // makes the release last a sixteenth note
+    double getGainReductionDb();             // returns the deepest reduction since the last call: 0 or below
 
 private:
     struct Follower {
-        double releaseShare;
+        double releaseShare;    // share of the limiter's release time
         double weight;
-        double release = 0.0;    // the coefficient
+        double release = 0.0;    // release coefficient
         double envelope = 0.0;
     };
 
@@ -32,12 +32,12 @@ private:
     double coefficient(double milliseconds) const;
 
     double gain = 1.0;
-    double attack = 0.0;    // the coefficient: 0 follows at once
+    double attack = 0.0;    // attack coefficient; with 0, the followers rise at once
     double releaseMilliseconds = 500.0;
     double autoReleaseMilliseconds = 120.0;
     bool autoRelease = false;
-    double tempo = std::numeric_limits<double>::quiet_NaN();    // none yet: equals no other
-    double followerRate = 44100.0;    // the coefficients follow it when next a time is set
-    double heldGain = 1.0;
+    double tempo = std::numeric_limits<double>::quiet_NaN();    // NaN until a tempo is set
+    double followerRate = 44100.0;    // Hz; coefficients only adapt when their time is set again
+    double heldGain = 1.0;            // lowest gain since the last getGainReductionDb
     std::array<Follower, 3> followers{{{0.25, 1.0}, {0.5, 0.3}, {1.0, 0.3}}};
 };

@@ -8,14 +8,14 @@ inline double gainOf(double decibels)
     return std::exp(decibels * 0.1151292546497);
 }
 
-// Whatever remembers samples takes them in through this: a NaN or an infinity would stay in it for ever.
+// Replaces NaNs and infinities by 0, as they would stay in filters and followers for ever.
 inline double finiteOrZero(double sample)
 {
     return std::isfinite(sample) ? sample : 0.0;
 }
 
-// While it lives, numbers too small for the processor's quick path count as zero. Fading sound is full of
-// them.
+// While such an object exists, the CPU treats denormal numbers as zero on the object's thread. Denormal
+// numbers are slow, and frequent when a sound fades out.
 class DenormalsAreZero {
 public:
     DenormalsAreZero() { _mm_setcsr(before | 0x8040); }

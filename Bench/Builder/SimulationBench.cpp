@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <cmath>
 
-// A minute of sound through a model with a hundred steps in each list, beside a follower that is updated
-// before each sample.
+// Compares the simulation of a minute of sound, by a model with a hundred steps in each list, to a follower
+// that is updated before each sample.
 
 namespace {
 

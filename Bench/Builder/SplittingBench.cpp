@@ -6,8 +6,8 @@
 #include <cmath>
 #include <vector>
 
-// Splitting a response of ten seconds, beside one follower that runs over it once. The ratio is how many
-// trials a segment takes; a search to the iteration limit would take 5,002.
+// Compares splitting a response of ten seconds to a follower that runs over the response once. So the ratio
+// tells how many trials a segment takes. A search that only ends at the iteration limit takes 5,002 trials.
 
 namespace {
 

@@ -10,7 +10,7 @@ namespace {
 
 constexpr long taps = 1 << 20;    // more than the caches hold
 
-// Seconds that the machine takes to copy as many bytes as a mix reads and writes.
+// Returns how many seconds a copy takes that reads and writes `bytes` in all.
 double copyTime(long bytes)
 {
     std::vector<char> from(bytes / 2), to(bytes / 2, 1);

@@ -1,5 +1,5 @@
-// The default engine on a stereo response of two seconds at 48 kHz, without latency. Below it stands what the
-// same partitions cost as bare transforms and products.
+// Measures the default engine without latency, on a stereo response of two seconds at 48 kHz. bareArithmetic
+// shows what the transforms and products of the same partitions take by themselves.
 #include "CoreDnrm.h"
 #include "CoreKrn7.h"
 #include "HostCalls.h"
@@ -61,7 +61,8 @@ void engine20NewResponses(benchmark::State& state)
     play(state, longest);
 }
 
-// The longest block with every partition size that the engine uses.
+// Runs the transforms and products of every partition size that the engine uses, for as many samples as the
+// longest partition has.
 void bareArithmetic(benchmark::State& state)
 {
     struct Size {

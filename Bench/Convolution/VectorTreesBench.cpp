@@ -25,7 +25,8 @@ std::unique_ptr<CoreVctr> tree(const CoreVctr::Services& services, int levels)
     return node;
 }
 
-// A period in which a control moves every node of a three-level tree, beside a copy of as many bytes.
+// Compares the update of a three-level tree, while a control moves all of its nodes, to a copy of as many
+// bytes.
 void updateThreeLevels(benchmark::State& state)
 {
     const CoreVctr::Services services{std::make_shared<CorePool>(), std::make_shared<DataSrce>(), nullptr};
@@ -34,7 +35,8 @@ void updateThreeLevels(benchmark::State& state)
     root->setcr(100, 1000);
     const auto control = services.sources->getsc("MIX1");
 
-    // Each of the 13 nodes reads two elements and its old mix, and writes the new one. The root's is copied.
+    // Each of the 13 nodes reads two elements and its old mix, and writes a new mix. The root's mix is then
+    // copied.
     constexpr long bytes = (13 * 4 + 2) * 2 * taps * sizeof(double);
     std::vector<char> from(bytes / 2, 1), to(bytes / 2);
 

@@ -2,7 +2,7 @@
 
 #include <benchmark/benchmark.h>
 
-// Both channels with a response of two seconds at 48 kHz: how much sound a second convolves.
+// Measures how many seconds of stereo sound are convolved in a second. The response lasts two seconds.
 template <class Driver>
 static void convolve(benchmark::State& state)
 {

@@ -7,7 +7,7 @@ namespace {
 
 constexpr int rate = 48000, period = 48;
 
-// A delay line that reads between two samples, as most do that may move.
+// A plain delay line with linear interpolation between two samples.
 struct Plain {
     std::vector<double> ring = std::vector<double>(rate);
     int at = 0;
@@ -26,8 +26,8 @@ struct Plain {
     }
 };
 
-// The delayer of a program, beside two plain lines, over a second of sound. Its delay rests, or an LFO moves
-// it; the second argument is how long it fades, in microseconds.
+// Compares the delayer of a program to two plain delay lines, over a second of sound. The arguments are
+// whether an LFO moves the delay, and the length of the delayer's fades in microseconds.
 void Delayer(benchmark::State& state)
 {
     const double depth = state.range(0) ? 1 : 0;

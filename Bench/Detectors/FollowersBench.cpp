@@ -6,8 +6,9 @@
 #include <vector>
 #include <zita-resampler/resampler.h>
 
-// Eight followers, fed for each sample and updated once a period, beside plain loops of their formulas over
-// the same samples. Both count in nanoseconds for each sample.
+// Compares eight followers, which get each sample and are updated once a period, to plain loops with the
+// followers' formulas over the same samples. Reports the nanoseconds per sample, and the ratio to the plain
+// loops.
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <numeric>
 #include <random>
 
-// What the editor reads for each frame, all fonts of the display, beside as many plain look-ups in a table.
+// Compares reading the display's data, as the editor does for each frame, to as many look-ups in a table.
 
 namespace {
 

@@ -3,13 +3,14 @@
 
 #include <benchmark/benchmark.h>
 
-// A pass of the list page on an engine in another process, beside the engine's calls that it makes.
+// Compares the time of a pass of the list page, with an engine in another process, to the time that the pass
+// spends in calls of the engine.
 
 namespace {
 
 using Clock = std::chrono::steady_clock;
 
-// Times the calls on their way.
+// Measures the time that all calls of the engine take.
 class TimedEngine : public CoreVdsp {
 public:
     using CoreVdsp::CoreVdsp;
@@ -74,7 +75,7 @@ void listPagePass(benchmark::State& state)
         ratio =
             std::min(ratio, static_cast<double>(all.count()) / static_cast<double>(engine->spent.count()));
     }
-    state.counters["ratio"] = ratio;    // 1.2 at most
+    state.counters["ratio"] = ratio;    // should be 1.2 at most
 }
 BENCHMARK(listPagePass)->Iterations(200)->UseRealTime();
 

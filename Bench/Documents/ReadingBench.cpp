@@ -4,7 +4,7 @@
 #include <filesystem>
 #include <pugixml.hpp>
 
-// Documents beside the parser under them, and archives beside the reading of their bytes.
+// Compares our XML parser to pugixml, and opening an archive to the mere reading of its bytes.
 
 namespace {
 

@@ -14,9 +14,9 @@ double seconds(auto work)
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
-// A network of 16 channels with 3 taps and dilations up to 512, gated, on a second of sound at 48 kHz; and
-// Eigen's product of two large matrices, built for this machine, on the same core in the same minute. Only
-// the network's own matrix products count as its work. Its target is half of Eigen's rate.
+// Compares the speed of a network to the speed at which Eigen multiplies two large matrices, built for this
+// machine. The network is gated, has 16 channels, 3 taps and dilations up to 512, and processes a second of
+// sound at 48 kHz. Only its matrix products count as work. The target is half of Eigen's rate.
 void networkBesideOneLargeProduct(benchmark::State& state)
 {
     constexpr int rate = 48000, channels = 16, taps = 3, size = 768;

@@ -8,7 +8,7 @@
 
 namespace {
 
-// The built-in layout, which has the most views.
+// A panel with the built-in layout, which has the most views.
 struct Panel {
     Panel()
     {
@@ -37,8 +37,8 @@ void OpenWindow(benchmark::State& state)
 }
 BENCHMARK(OpenWindow)->Unit(benchmark::kMillisecond);
 
-// What 30 snapshots a second take of one core, with their painting: of a panel at rest, and of one on which
-// all controls, all meters and 50 cells change each time.
+// Measures the share of a core that 30 snapshots a second take, with their painting. The argument is 0 for a
+// panel at rest, and 1 for a panel on which all controls, all meters and 50 cells change with each snapshot.
 void Follow(benchmark::State& state)
 {
     constexpr int snapshots = 60;

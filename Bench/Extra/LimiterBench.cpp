@@ -4,8 +4,8 @@
 #include <random>
 #include <vector>
 
-// A stereo block of 512 frames at 48 kHz through the limiter. At 100 seconds of sound a second it takes 1 %
-// of the time that the block lasts.
+// Measures how many seconds of sound the limiter processes in a second, in stereo at 48 kHz and with fourfold
+// oversampling. 100 seconds mean a load of 1 %.
 static void limiterAtFactorFour(benchmark::State& state)
 {
     constexpr int frames = 512;

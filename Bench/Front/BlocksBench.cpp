@@ -5,9 +5,9 @@
 
 namespace {
 
-// The way of a block of 64 frames through an engine, without what its processors do: chains in a row that
-// only hand on what they get, each with a number of routes into it. The share is that of the block's own time
-// at 44.1 kHz, in the best of all iterations.
+// Measures a block of 64 frames on its way through an engine whose processors do nothing: chains in a row
+// that pass on their input. The arguments are the number of chains, and of the routes into each. `share` is
+// the part of the block's duration at 44.1 kHz that the best iteration took.
 void WayWithoutProcessors(benchmark::State& state)
 {
     const int chains = static_cast<int>(state.range(0)), routes = static_cast<int>(state.range(1));

@@ -3,16 +3,16 @@
 
 #include <benchmark/benchmark.h>
 
-// Blocks of 64 frames through an engine in another process, while another thread reads its properties. The
-// engine leaves the sound as it is, so the way there and back counts. As many bytes over bare system calls
-// tell what the machine can do at that moment.
+// Measures blocks of 64 frames through an engine in another process, while another thread reads the engine's
+// properties. The engine doesn't change the sound, so only the transport counts. An exchange of as many bytes
+// by bare system calls shows what the machine can do at that moment.
 
 namespace {
 
 constexpr int frames = 64;
 constexpr double blockMicroseconds = frames * 1e6 / 44100;
 
-// Sends back what it gets.
+// Another process that sends back what it gets.
 class Echo {
 public:
     Echo() : other([this](const OtherProcess::Ready& ready) { answer(ready); }) {}
@@ -41,7 +41,7 @@ private:
         return ends;
     }
     const std::array<int, 2> ends = connected();
-    char bytes[590] = {};    // of a block's request
+    char bytes[590] = {};    // has the length of the request for a block
     OtherProcess other;
 };
 
@@ -73,7 +73,7 @@ void LinkedBlocks(benchmark::State& state)
     const double highest = blocks.highest();
     state.counters["99.9%_us"] = highest;
     state.counters["bare_99.9%_us"] = bare.highest();
-    state.counters["of_the_block"] = highest / blockMicroseconds;    // a quarter at most
+    state.counters["of_the_block"] = highest / blockMicroseconds;    // should be 0.25 at most
 }
 BENCHMARK(LinkedBlocks)->Iterations(100)->UseRealTime();
 

@@ -5,8 +5,8 @@
 #include <cstring>
 #include <vector>
 
-// The loops over whole arrays, beside a copy of as many bytes as they read and write, at the same level of
-// the caches.
+// Compares the kernels' loops over whole arrays to a copy of as many bytes, with arrays that fit into the
+// same cache.
 
 namespace {
 
@@ -83,7 +83,7 @@ void StepOfTwoSamples(benchmark::State& state)
     a.besideACopy(state, 4, [&] { asmbridge_cnvm2(input, output, a.at[0], a.at[1], a.count, a.count); });
 }
 
-// What the first level of the caches holds, and what the second.
+// The shorter arrays fit into the first-level cache, and the longer ones into the second-level cache.
 BENCHMARK(AddProductOfSpectra)->Arg(1024)->Arg(16384)->Unit(benchmark::kMicrosecond);
 BENCHMARK(AddProductOfFloatSpectra)->Arg(1024)->Arg(16384)->Unit(benchmark::kMicrosecond);
 BENCHMARK(MultiplySpectraInPlace)->Arg(1024)->Arg(16384)->Unit(benchmark::kMicrosecond);

@@ -5,7 +5,7 @@
 #include <fftw3.h>
 #include <vector>
 
-// Real transforms, packed and scaled, beside FFTW's bare ones.
+// Compares our real transforms, which also pack and scale, to the bare transforms of FFTW.
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <thread>
 #include <vector>
 
-// The lock beside the standard mutex.
+// Compares CoreSmph to the standard mutex.
 
 namespace {
 
@@ -20,8 +20,8 @@ void uncontended()
     }
 }
 
-// Eight threads add to one sum; `fewest` becomes what the slowest of them had done when the first was
-// finished.
+// Eight threads take the same lock, 200,000 times each. When the first thread is done, `fewest` gets the
+// share of its rounds that the slowest thread has done, 0 to 1.
 template <class Lock>
 void contended(double& fewest)
 {

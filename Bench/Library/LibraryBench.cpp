@@ -7,7 +7,7 @@
 #include <fstream>
 #include <sys/stat.h>
 
-// How a library of thousands of programs opens, beside the mere reading of the same files.
+// Compares opening a library of thousands of programs to the mere reading of the same files.
 
 namespace {
 
@@ -19,7 +19,7 @@ struct Programs {
         fs::remove_all(folder);
         for (const char* name : {"Programs", "Setups"})
             fs::create_directories(folder / name);
-        std::string values;    // as much as a program holds
+        std::string values;    // about as much as a real program contains
         for (int i = 0; i < 300; ++i)
             values += "<GAIN> " + std::to_string(i) + ".5 </GAIN>";
         std::string entries;
@@ -40,7 +40,7 @@ struct Programs {
     }
     ~Programs() { fs::remove_all(folder); }
 
-    void open() const    // as a processor boots
+    void open() const    // opens the library as a booting processor does
     {
         CoreMmry library(pool, setup);
         library.init2();
@@ -53,8 +53,9 @@ struct Programs {
     LibrarySetup setup;
 };
 
-// Argument: 0 for a cache of XML, 1 for rows. The peer reads the setup and the cache's index, lists both
-// folders, and asks for each program's time and size.
+// The argument is 0 for a cache that holds XML, and 1 for a cache that holds rows. For comparison, the setup
+// and the cache's index are read, the folders of cache and programs are listed, and each program file is
+// asked for its time and size.
 void StartFromTheCache(benchmark::State& state)
 {
     Programs programs(5000);

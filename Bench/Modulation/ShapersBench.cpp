@@ -7,8 +7,8 @@
 #include <benchmark/benchmark.h>
 #include <random>
 
-// Each unit beside the same work as a plain loop of its formula. Those for samples should stay within 1.5
-// times of it; the function units run only once a period.
+// Measures each unit of a program, and a plain loop with the unit's formula for comparison. Units that
+// process samples should take at most 1.5 times as long as their loop; function units only run once a period.
 
 namespace {
 
@@ -211,7 +211,7 @@ void functionsAsFormulas(benchmark::State& state)
             const double position = 0.5 * value + 0.5;
             results[0] = value * (0.5 * b + 0.5);
             results[1] = 2 * std::pow(10, 0.05 * 20 * std::log10(0.5 * b + 0.5) * position) - 1;
-            benchmark::DoNotOptimize(b);    // each function starts anew
+            benchmark::DoNotOptimize(b);    // keeps the compiler from sharing results between functions
             const double boost = -20 * std::log10(0.5 * b + 0.5);
             results[2] =
                 2 * (1 - std::pow(10, 0.05 * boost * position)) / (1 - std::pow(10, 0.05 * boost)) - 1;

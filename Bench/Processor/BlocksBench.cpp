@@ -7,7 +7,7 @@
 
 namespace {
 
-// A folder with one program: a room of a second, which may get louder and softer by an LFO.
+// A folder with one program: a room with a response of one second. With `keys`, an LFO moves the room's gain.
 struct Room : DataFolder {
     explicit Room(const std::string& keys = "")
     {
@@ -34,8 +34,8 @@ public:
         smpby(false, false, false);
     }
 
-    // The same engine on the same pieces, without all that stands around it. It hears what the last block has
-    // left: engines skip silence.
+    // Runs only the engine, on pieces of the same length. The input is what the last block has left in the
+    // ring, as engines skip silence.
     void convolve(long frames)
     {
         const Pause pause = lockp();
@@ -61,8 +61,8 @@ struct Block {
                     .frames = static_cast<long>(samples.size())};
 };
 
-// The way of blocks through a processor with one H section, beside the convolution alone. The arguments are
-// the engine, the host's frames, and whether there is a worker.
+// Compares a processor with one H section to its convolution alone. The arguments are the engine, the host's
+// block size, and whether there is a worker thread.
 void WholeWay(benchmark::State& state)
 {
     constexpr long frames = 1 << 17;
@@ -79,8 +79,8 @@ void WholeWay(benchmark::State& state)
 }
 BENCHMARK(WholeWay)->ArgsProduct({{3, 20}, {64, 512, 4096}, {0, 1}})->Iterations(20);
 
-// All that stands around the convolution, beside a plain loop over the same samples. The argument is whether
-// somebody reads the meters.
+// Compares a processor without convolution to a plain loop over the same samples. The argument is whether the
+// meters are read.
 void AroundTheConvolution(benchmark::State& state)
 {
     constexpr long frames = 1 << 17;
@@ -98,7 +98,7 @@ void AroundTheConvolution(benchmark::State& state)
         if (state.range(0))
             processor.getbd(Property::level, &left);
     };
-    for (int second = 0; second < 12; second += 3)    // then the meters rest
+    for (int second = 0; second < 12; second += 3)    // 12 seconds, after which meters rest that nobody reads
         play();
     std::vector<float> samples(host.samples), output(host.samples);
     reportRatio(state, play, [&] {
@@ -113,9 +113,11 @@ void AroundTheConvolution(benchmark::State& state)
 }
 BENCHMARK(AroundTheConvolution)->ArgName("metered")->Arg(0)->Arg(1)->Iterations(50);
 
-// The shipped setup with stereo responses of four seconds, at each rate and block that a host may have.
-// Controls rest, or blend the responses all the time, or the responses are convolved with a sync slot, which
-// stays as it is or changes all the time. Then they, too, change and go into another slot.
+// Measures a processor with stereo responses of four seconds, at usual sample rates and block sizes. The
+// controls rest, or blend the responses all the time, without fades (`moving`) or with fades (`fading`). Or
+// the responses are convolved with the response in a sync slot, which is constant (`synchronised`) or changes
+// all the time (`synchronising`). With `synchronising`, the program's own responses also change, and are
+// written to another sync slot.
 enum Doing : int64_t { resting, moving, fading, synchronised, synchronising };
 
 void HostBlocks(benchmark::State& state)
@@ -153,7 +155,7 @@ void HostBlocks(benchmark::State& state)
 
     const Block host(state.range(1));
     double position = 0;
-    constexpr long cycle = 3 * 8192;    // in which a response is mixed and read
+    constexpr long cycle = 3 * 8192;    // frames in which a response is mixed and read
     reportCalls(state, host.block.frames, rate, cycle, [&] {
         position += 0.001;
         if (doing == moving || doing == fading || doing == synchronising)
@@ -170,8 +172,9 @@ BENCHMARK(HostBlocks)
                    {resting, moving, fading, synchronised, synchronising}})
     ->ArgsProduct({{192000}, {64, 256, 1024}, {resting, moving, fading, synchronising}})
     ->Iterations(10);
-// A host saves all the time while it plays. The worst call counts by the clock on the wall, as one that waits
-// takes no processor time; in microseconds, of the quietest round.
+
+// Measures blocks while another thread saves the session all the time. Reports the worst call of the best
+// iteration in microseconds: elapsed time, as a call that waits takes no CPU time.
 void WhileTheHostSaves(benchmark::State& state)
 {
     const Room data;

@@ -7,8 +7,8 @@
 
 namespace {
 
-// A program of 60 stereo responses of 2 seconds, beside the mere reading of its files into memory. The
-// argument is the files' rate; the program runs at 44100 Hz.
+// Compares loading a program of 60 stereo responses of 2 seconds to the mere reading of its files into
+// memory. The argument is the sample rate of the files; the program runs at 44100 Hz.
 void SixtyResponses(benchmark::State& state)
 {
     const int rate = static_cast<int>(state.range(0));
@@ -42,11 +42,11 @@ void SixtyResponses(benchmark::State& state)
     const auto load = [&] {
         if (!program.load_(document.getrt(), {}))
             state.SkipWithError("the program didn't load");
-        program.uload();    // so that neither of both finds the memory of the other
+        program.uload();    // leaves `read` the same free memory
     };
     load();
     state.counters["memory"] =
-        pool->getxa() / (program.streamed.bytes + 1);    // the most, beside the samples
+        pool->getxa() / (program.streamed.bytes + 1);    // peak of the memory in use, relative to the samples
     const auto read = [&] {
         std::vector<CoreArpl<double>> responses(2 * count);
         for (int i = 0; i < count; ++i) {

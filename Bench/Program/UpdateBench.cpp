@@ -4,8 +4,8 @@
 #include <benchmark/benchmark.h>
 #include <chrono>
 
-// What a program takes of the time it has: an update of all its units and of a tree of three levels, while a
-// control moves, as a share of the period of 3 ms that it is called in.
+// Measures the update of all units of a program and of a tree of three levels, while a control moves, in per
+// cent of the 3 ms between two updates.
 
 namespace {
 

@@ -5,7 +5,8 @@
 #include <sys/resource.h>
 #include <thread>
 
-// How long blocks wait for whoever changes the program: none longer than a quarter of its own time.
+// Measures how long blocks wait for a thread that changes the program. No block should wait for more than a
+// quarter of its duration.
 
 namespace {
 
@@ -16,8 +17,9 @@ double secondsOf(clockid_t clock)
     return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
 }
 
-// What this thread waits for another. The machine may do other things besides: only time in which this thread
-// sleeps counts, as it does for a lock, and no more of it than the other one has worked.
+// Measures how long this thread waits for another thread, such as for a lock. As the machine also does other
+// things, only time in which this thread sleeps counts, and at most the time that the other thread has worked
+// meanwhile.
 class Waiting {
 public:
     explicit Waiting(std::thread& other) { pthread_getcpuclockid(other.native_handle(), &work); }
@@ -42,9 +44,9 @@ private:
     clockid_t work;
 };
 
-// All the time somebody chooses the next program, by its slot or as a host's preset, and moves a control of
-// it. Blocks follow each other closely, so that most changes meet one. In microseconds; the longest wait
-// counts on a quiet machine.
+// One thread chooses the next program all the time, by its slot or as a host's preset, and moves one of its
+// controls. Blocks follow each other closely, so that most changes meet a block. Reports the waits in
+// microseconds; the longest only counts on a quiet machine.
 void WhileProgramsChange(benchmark::State& state)
 {
     constexpr long frames = 64, rate = 48000;
@@ -63,15 +65,16 @@ void WhileProgramsChange(benchmark::State& state)
             else
                 engine.setbi(Property::loadProgram, next);
             engine.setiv(0, changes % 10 / 10.0, true);
-            std::this_thread::sleep_for(std::chrono::milliseconds(changes % 7 * 5));    // it may still fade
+            // The pauses vary, so that some changes come during a fade.
+            std::this_thread::sleep_for(std::chrono::milliseconds(changes % 7 * 5));
         }
     });
 
-    constexpr sched_param asHostsDo{.sched_priority = 10};    // where that is allowed
+    constexpr sched_param asHostsDo{.sched_priority = 10};    // if the system allows it
     pthread_setschedparam(pthread_self(), SCHED_FIFO, &asHostsDo);
     const Waiting waiting(changer);
     std::vector<double> in(frames, 0.1), left(frames), right(frames);
-    std::vector<double> waits;    // the longest of each change
+    std::vector<double> waits;    // the longest wait of each change
     for (auto _ : state) {
         double longest = 0;
         for (const int before = changes; changes == before;) {

@@ -5,8 +5,8 @@
 
 namespace {
 
-// The shipped programs in a host with small blocks at a high rate, at rest and while a hand moves one of
-// their controls. The worst call should take no more than a sixth of its block's time.
+// Measures a shipped program in a host with small blocks at a high sample rate: at rest (`control` −1), or
+// while a control moves. The worst call should take no more than a sixth of its block's duration.
 void Program(benchmark::State& state, const char* name, int control)
 {
     constexpr long frames = 64, rate = 96000;

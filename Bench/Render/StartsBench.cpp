@@ -3,8 +3,8 @@
 
 #include <cmath>
 
-// What the first blocks of long responses take where the host's automation comes with them: all controls move
-// from there on.
+// Measures the first blocks after a start, with long responses. The host's automation starts with the first
+// block and moves all controls.
 
 namespace {
 
@@ -14,7 +14,7 @@ class Track {
 public:
     explicit Track(const char* program) : renderer(RESOURCES, rate) { renderer.choose(program); }
 
-    void stop() { renderer.engine().clean(); }    // and its host sends no blocks then
+    void stop() { renderer.engine().clean(); }    // call it before a pause without blocks
     void move(long block)
     {
         for (short control = 0; control < 4; ++control)
@@ -34,9 +34,9 @@ private:
     std::vector<double> in = std::vector<double>(frames, 0.1), left = in, right = in;
 };
 
-// In microseconds of the processor's time, for so many tracks one after the other: a block has 1333. The best
-// of all starts counts for each block, as the machine does other things besides. The controls may have stood
-// where the automation begins.
+// Reports the CPU time of a block in microseconds, for all tracks together; a block lasts 1333. The best of
+// all starts counts for each block, as the machine also does other things. The arguments are the number of
+// tracks, and whether the controls already had the automation's first values before the start.
 void firstBlocks(benchmark::State& state, const char* program)
 {
     const bool stoodThere = state.range(1);
@@ -44,7 +44,7 @@ void firstBlocks(benchmark::State& state, const char* program)
     while (std::ssize(tracks) < state.range(0))
         tracks.push_back(std::make_unique<Track>(program));
 
-    std::vector<double> least(3 * 8192 / frames, 1e9);    // in which the response changes twice
+    std::vector<double> least(3 * 8192 / frames, 1e9);    // blocks in which the response changes twice
     for (auto _ : state) {
         for (auto& track : tracks) {
             if (stoodThere)

@@ -11,7 +11,8 @@ constexpr int frames = 64;
 constexpr std::chrono::nanoseconds blockTime(1'000'000'000L * frames / 44100);
 constexpr int blocks = 5000;
 
-// A host's audio thread: a block each time that one is due, with the priority that hosts take.
+// Sends blocks as a host's audio thread does: each block when it is due, and with the priority that hosts
+// use.
 void play(Latencies& latencies, auto sendBlock)
 {
     const sched_param urgent{.sched_priority = 20};
@@ -54,9 +55,10 @@ private:
     std::optional<OtherProcess> process;
 };
 
-// Clients that play through a server in another process, while one thread reads their properties without a
-// pause. The share is that of a block's own time, for the slowest but one in a thousand; a host can spare a
-// quarter. The peer's blocks cross beside them.
+// Measures clients that play through a server in another process, while one thread reads their properties
+// without a pause. `share` is the part of a block's duration that the slowest block takes, without the
+// slowest thousandth of all blocks. A host can spare a quarter. The peer exchanges its blocks at the same
+// time.
 void BlocksOfClients(benchmark::State& state)
 {
     OtherProcess server([](const auto& ready) {

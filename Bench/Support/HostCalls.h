@@ -6,7 +6,7 @@
 #include <thread>
 #include <time.h>
 
-// Of this thread: what other programs take doesn't count.
+// Returns the CPU time of this thread in seconds, which doesn't include other programs.
 inline double processorTime()
 {
     timespec time;
@@ -14,10 +14,10 @@ inline double processorTime()
     return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
 }
 
-// Makes the calls of an audio host, one whenever its block has lasted: meanwhile the caches go cold. Reports
-// the share of that time that the mean and the worst call take, in per cent. `cycle` frames, which make an
-// iteration, have all that ever comes due; the quietest of them counts, as the machine does other things
-// besides.
+// Calls `call` as an audio host does: once per block of `frames`, in real time, so that the caches go cold in
+// between. Reports the CPU time of the mean and of the worst call, in per cent of the block's duration. An
+// iteration is `cycle` frames long. Choose it so that all recurring work comes up in that time. The best
+// iteration counts, as the machine also does other things.
 template <class Call>
 void reportCalls(benchmark::State& state, long frames, double rate, long cycle, Call call)
 {

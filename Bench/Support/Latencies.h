@@ -4,7 +4,7 @@
 #include <chrono>
 #include <vector>
 
-// Times single calls, where the longest ones count.
+// Measures single calls, to find the longest times.
 class Latencies {
 public:
     void measure(auto call)
@@ -18,7 +18,9 @@ public:
     {
         microseconds.insert(microseconds.end(), others.microseconds.begin(), others.microseconds.end());
     }
-    double highest(double butFor = 0.001)    // but for one in a thousand
+    // Ignores the share `butFor` of the longest times, and returns the longest of the others, in
+    // microseconds.
+    double highest(double butFor = 0.001)
     {
         const auto place = microseconds.end() - 1 - static_cast<long>(microseconds.size() * butFor);
         std::ranges::nth_element(microseconds, place);

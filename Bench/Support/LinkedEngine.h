@@ -3,7 +3,7 @@
 #include "../../Tests/Front/ProxyRig.h"
 #include "../../Tests/Transport/RemoteEngine.h"
 
-// An engine in another process, as a client here is linked to it.
+// An engine in another process, and a client that is connected to it. The call operator returns the client.
 class LinkedEngine {
 public:
     explicit LinkedEngine(int programs)

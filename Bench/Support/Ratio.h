@@ -5,8 +5,7 @@
 #include <chrono>
 #include <limits>
 
-// Times two works in turn, in the same run, and reports how the first relates to the second by the best time
-// of each.
+// Runs two functions in turn, and reports the best time of the first, divided by the best time of the second.
 template <class Ours, class Peer>
 void reportRatio(benchmark::State& state, Ours ours, Peer peer)
 {

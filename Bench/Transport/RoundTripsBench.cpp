@@ -7,8 +7,8 @@
 #include <netinet/tcp.h>
 #include <sys/un.h>
 
-// Stereo blocks of 64 frames to another process and back, beside the same bytes over bare system calls. All
-// the while a second connection sets properties.
+// Sends stereo blocks of 64 frames to another process and back. Compares this to an exchange of as many bytes
+// by bare system calls. Meanwhile, a second connection sets properties.
 
 namespace {
 
@@ -47,7 +47,8 @@ void RoundTrips(benchmark::State& state, int kind)
     EngineClient audio(kind, engine.number);
     EngineClient control(kind, engine.number);
 
-    // The bare connection is of the same kind; its other end sends back what it has got.
+    // The bare connection is of the same kind. The process at its other end answers with as many bytes as the
+    // engine.
     EngineMessages sizes;
     sizes.block.resze(EngineMessages::firstSamples, frames);
     sizes.block.resze(EngineMessages::firstSamples + 1, frames);

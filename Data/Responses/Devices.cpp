@@ -4,14 +4,14 @@
 #include <cmath>
 #include <numeric>
 
-// Short responses, for devices that colour the sound and change while they play.
+// Short responses, for programs that colour the sound and change while they play.
 
 namespace {
 
 constexpr double seconds = 0.014;
-constexpr size_t counted = 7 * responseRate / 1000;    // samples from the sync point on, before the fade-out
+constexpr size_t counted = 7 * responseRate / 1000;    // samples between the sync point and the fade-out
 
-// What a filter answers to a click.
+// Returns a filter's response to a click at the sync point.
 template <class Filter>
 Response answerOf(Filter filter)
 {
@@ -21,7 +21,7 @@ Response answerOf(Filter filter)
     return response;
 }
 
-// Takes out what would shift the middle of the wave.
+// Removes the constant part, which would shift the middle of the wave.
 void blockDirectCurrent(std::vector<double>& samples)
 {
     const double sum = std::accumulate(samples.begin(), samples.end(), 0.0);
@@ -33,14 +33,15 @@ void blockDirectCurrent(std::vector<double>& samples)
 
 constexpr int powers = 5;
 
-double transfer(double x)    // it clips one side earlier than the other
+double transfer(double x)    // clips one side of the wave earlier than the other
 {
     constexpr double drive = 1.2, bias = 0.3;
     const double slope = drive * (1 - std::tanh(bias) * std::tanh(bias));
     return (std::tanh(drive * x + bias) - std::tanh(bias)) / slope;
 }
 
-// The power series that comes next to it for waves up to an amplitude, from the first power on.
+// Returns the power series, from the first power on, that comes nearest to `transfer` for waves of this
+// amplitude.
 std::array<double, powers> seriesFor(double amplitude)
 {
     // Chebyshev polynomials give each harmonic of a sine its own term.
@@ -66,7 +67,7 @@ std::array<double, powers> seriesFor(double amplitude)
 
 }
 
-// For each loudness the series of its own. The louder, the duller, as its transformer saturates too.
+// Each level has a power series of its own. Louder levels are duller, as the transformer saturates, too.
 void makeTube(const std::string& folder)
 {
     for (int decibels = -24; decibels <= 36; decibels += 6) {
@@ -76,8 +77,8 @@ void makeTube(const std::string& folder)
         for (int power = 1; power <= powers; ++power) {
             Response response = answerOf(
                 [&, tone = LowPass(brightness)](double x) mutable { return series[power - 1] * tone(x); });
-            // Odd powers hardly shift the wave, and lose low notes by this. Up to 12 dB they do so all the
-            // same: sessions were saved with that sound.
+            // Even powers shift the middle of the wave. Odd powers hardly do, and would only lose low notes.
+            // Up to 12 dB, odd powers are filtered all the same, as saved sessions have that sound.
             const bool shifts = power % 2 == 0, isOld = decibels <= 12;
             if (power > 1 && (shifts || isOld))
                 for (auto* channel : {&response.left, &response.right})
@@ -90,7 +91,7 @@ void makeTube(const std::string& folder)
 
 void makeEcho(const std::string& folder)
 {
-    // A tape's head and its amplifier: each repeat loses some of both ends.
+    // A tape head and its amplifier: each repeat loses some of its lows and highs.
     write(folder + "Echo.wav",
           answerOf([rumble = LowPass(120), first = LowPass(5000), second = LowPass(9000)](double x) mutable {
               const double tone = second(first(x));
@@ -100,7 +101,7 @@ void makeEcho(const std::string& folder)
 
 void makeLeveler(const std::string& folder)
 {
-    // A transformer with a little weight below
+    // A transformer that raises low notes a little
     write(folder + "Leveler.wav",
           answerOf([low = LowPass(180)](double x) mutable { return x + 0.12 * low(x); }));
 }

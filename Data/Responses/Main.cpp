@@ -19,7 +19,6 @@ void normalize(Response& response, double energy)
             sample *= gain;
 }
 
-// From the first sound on
 void damp(Response& response, double decibelsPerSecond)
 {
     const double kept = std::pow(10, -decibelsPerSecond / 20 / responseRate);

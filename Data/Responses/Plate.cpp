@@ -20,13 +20,14 @@ struct Place {
     }
 };
 
-double decaySeconds(double hertz)    // by 60 dB
+double decaySeconds(double hertz)    // returns the time to fall by 60 dB
 {
     const double damper = 120 / hertz, air = hertz / 5200;
     return 2.9 / (1 + damper * damper + air * air);
 }
 
-// Adds a decaying sine to both channels. A few neighbouring samples at a time turn together.
+// Adds a decaying sine to both channels. Neighbouring samples are calculated together, which compilers can
+// vectorise.
 void ring(Response& response, double hertz, double left, double right)
 {
     constexpr int lanes = 8;
@@ -40,7 +41,7 @@ void ring(Response& response, double hertz, double left, double right)
     const auto turnReal = static_cast<float>(std::exp(-decay * lanes) * std::cos(angle * lanes));
     const auto turnImaginary = static_cast<float>(std::exp(-decay * lanes) * std::sin(angle * lanes));
 
-    constexpr double inaudible = 1.5;    // times the decay: 90 dB
+    constexpr double inaudible = 1.5;    // decay times after which a mode has fallen by 90 dB
     const auto end = std::min<size_t>(response.left.size(),
                                       static_cast<size_t>(inaudible * decaySeconds(hertz) * responseRate));
     for (size_t begin = syncPoint; begin + lanes <= end; begin += lanes)
@@ -53,8 +54,8 @@ void ring(Response& response, double hertz, double left, double right)
         }
 }
 
-// The program lets a quarter of each side into the other, so that a sound from one side rings on both. That
-// halves the difference between them.
+// Doubles the difference between the sides. The program halves it again: it mixes a quarter of each side into
+// the other, so that a sound from one side rings on both.
 void widen(Response& response)
 {
     for (size_t i = 0; i < response.left.size(); ++i) {
@@ -83,7 +84,7 @@ void makePlate(const std::string& folder)
         if (hertz(1) > highest)
             break;
         for (int n = 1; hertz(n) <= highest; ++n) {
-            const double high = hertz(n) / highest;    // notes that the driver hardly moves
+            const double high = hertz(n) / highest;    // near 1, the driver hardly moves the plate
             const double driven = driver.modeShape(m, n) * (1 - high * high);
             if (hertz(n) > 40)
                 ring(response, hertz(n), driven * pickups[0].modeShape(m, n),
@@ -92,9 +93,9 @@ void makePlate(const std::string& folder)
     }
 
     normalize(response, 2);
-    write(folder + "Plate.wav", response);    // for what was saved before the wide ones came
+    write(folder + "Plate.wav", response);    // no program uses this file, but saved sessions name it
 
-    // The program's controls blend these, so all are equally loud.
+    // The program's controls blend these variants, so all are equally loud.
     for (const bool isShort : {false, true})
         for (const bool isDark : {false, true}) {
             Response variant = response;

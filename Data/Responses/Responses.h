@@ -5,10 +5,11 @@
 #include <string>
 #include <vector>
 
-// The responses of the shipped programs are calculated: there is no recording that they would need.
+// Calculates the responses of the shipped programs, so that no recordings are needed.
 
 constexpr int responseRate = 48000;
-constexpr int syncPoint = 96;    // 2 ms, as much as the shipped setup keeps in front of it
+// Index of the sound's first sample. The shipped setup expects 2 ms in front of the sound.
+constexpr int syncPoint = 96;
 
 struct Response {
     std::vector<double> left, right;
@@ -19,7 +20,7 @@ struct Response {
     }
 };
 
-// The same numbers on every machine, from -1 to 1.
+// Random numbers from −1 to 1, the same on every machine.
 class Noise {
 public:
     explicit Noise(unsigned seed) : generator(seed) {}
@@ -29,7 +30,7 @@ private:
     std::mt19937 generator;
 };
 
-// Of the first order
+// A low-pass filter of the first order.
 struct LowPass {
     double speed;
     double level = 0;
@@ -37,8 +38,9 @@ struct LowPass {
     double operator()(double sample) { return level += speed * (sample - level); }
 };
 
-void normalize(Response& response, double energy);    // of both channels together
-void damp(Response& response, double decibelsPerSecond);
+// Scales a response, so that both channels together have the given energy.
+void normalize(Response& response, double energy);
+void damp(Response& response, double decibelsPerSecond);    // fades the response from its first sound on
 void write(const std::string& path, const Response& response, int rate = responseRate);
 
 void makeRoom(const std::string& folder);
@@ -46,4 +48,4 @@ void makePlate(const std::string& folder);
 void makeTube(const std::string& folder);
 void makeEcho(const std::string& folder);
 void makeLeveler(const std::string& folder);
-void makeDemo(const std::string& folder);    // a signal to play through them
+void makeDemo(const std::string& folder);    // a sound to play through the programs

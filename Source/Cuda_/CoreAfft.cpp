@@ -7,9 +7,9 @@
 #include <cmath>
 #include <memory>
 
-// Sign is that of the exponent: -1 on the way to the spectrum, 1 on the way back.
+// `Sign` is the sign of the exponent: -1 on the way to the spectrum, 1 on the way back.
 
-static constexpr int genericSize = 256;    // the most points that one block transforms by halves
+static constexpr int genericSize = 256;    // longest vector for c2cr2
 static constexpr int combiningThreads = 64;
 
 __device__ inline float2 unit(float turns)    // exp(2 pi i turns)
@@ -49,7 +49,7 @@ __device__ __forceinline__ void transform(float2 (&point)[Radix])
     }
 }
 
-// Turns the points by 0, 1, 2 ... times the angle.
+// Rotates the points by 0, 1, 2 ... times the angle.
 template <int Radix>
 __device__ __forceinline__ void twist(float2 (&point)[Radix], float turns)
 {
@@ -61,7 +61,8 @@ __device__ __forceinline__ void twist(float2 (&point)[Radix], float turns)
     }
 }
 
-// Any size up to genericSize, a vector a block: each pass merges transforms into ones of twice their length.
+// Transforms vectors of any size up to genericSize, one in each block. Each pass merges pairs of transforms
+// into transforms of twice the length.
 template <int Sign>
 static __global__ void c2cr2(const float2* cInput, float2* cOutput, int N, int vectors)
 {
@@ -103,8 +104,8 @@ static __global__ void c2cr2(const float2* cInput, float2* cOutput, int N, int v
 }
 
 // The passes of a row whose points stay in the registers of its threads: thread t holds points t, t + Count,
-// t + 2 Count ... Each pass makes transforms of Span points into ones of Span * radix, and between two passes
-// the points change hands through shared memory.
+// t + 2 Count ... Each pass merges transforms of Span points into transforms of Span * radix points. Between
+// two passes, the threads exchange their points through shared memory.
 template <int Sign, int Count, int Points, int Span = 1>
 __device__ void passes(Threads<float2[Points], Count>& threads, float2* shared)
 {
@@ -126,7 +127,7 @@ __device__ void passes(Threads<float2[Points], Count>& threads, float2* shared)
     });
 
     if constexpr (Span * radix < size) {
-        const auto padded = [](unsigned place) { return place + place / Points; };    // spares bank conflicts
+        const auto padded = [](unsigned place) { return place + place / Points; };    // avoids bank conflicts
         threads.each([&](unsigned t, float2(&point)[Points]) {
             for (unsigned i = 0; i < Points; ++i) {
                 const unsigned butterfly = t + i % groups * Count;
@@ -142,7 +143,7 @@ __device__ void passes(Threads<float2[Points], Count>& threads, float2* shared)
     }
 }
 
-// Transforms rows of Count times Points points, a row a block.
+// Transforms rows of Count times Points points, one in each block.
 template <int Sign, int Count, int Points>
 static __global__ void transformRows(const float2* in, float2* out, int rows)
 {
@@ -163,7 +164,7 @@ static __global__ void transformRows(const float2* in, float2* out, int rows)
     });
 }
 
-// Takes vectors apart into Radix rows that can be transformed by themselves, or puts them together again.
+// Splits vectors into Radix rows that can be transformed separately, or puts such rows together again.
 template <int Sign, int Radix>
 static __global__ void combineRows(const float2* in, float2* out, int row, int blocks)
 {
@@ -189,7 +190,7 @@ static __global__ void combineRows(const float2* in, float2* out, int row, int b
     });
 }
 
-// transformRows(from) transforms all rows from there to `out`.
+// The function transformRows(from) has to transform all rows at `from` into `out`.
 template <int Sign, int Radix, class Rows>
 static bool inRows(float2* in, float2* out, const AfftPlan& plan, cudaStream_t stream, Rows transformRows)
 {
@@ -219,7 +220,7 @@ static bool staged(float2* in, float2* out, const AfftPlan& plan, cudaStream_t s
 
 static AfftPlan planned(int size, int batch);
 
-// Vectors too long for one block are halved until their halves have functions of their own.
+// Halves a vector that is too long for one block, until there is a function for vectors of that length.
 template <int Sign>
 static bool generic(float2* in, float2* out, const AfftPlan& plan, cudaStream_t stream)
 {
@@ -232,7 +233,7 @@ static bool generic(float2* in, float2* out, const AfftPlan& plan, cudaStream_t 
     });
 }
 
-// The others: 1 to 16 rows of 16 * 16, 64 * 8 or 64 * 16 points.
+// The other functions transform vectors as 1 to 16 rows of 16 * 16, 64 * 8 or 64 * 16 points.
 constexpr AfftFunction acfnv = generic<-1>, acinv = generic<1>;
 constexpr AfftFunction acf00 = staged<-1, 1, 16, 16>, aci00 = staged<1, 1, 16, 16>;
 constexpr AfftFunction acf01 = staged<-1, 1, 64, 8>, aci01 = staged<1, 1, 64, 8>;

@@ -2,10 +2,10 @@
 
 #include "PartitionedConvolver.h"
 
-// The convolution of the first kind transforms real samples, with cuFFT.
+// A convolution that transforms real samples, with cuFFT.
 class CoreOp32 : public PartitionedConvolver {
 public:
     explicit CoreOp32(const BRIDGEEXTENSION& sizes);
 
-    void excto(const ChannelBlock& block);    // the same as exctc, but always alone
+    void excto(const ChannelBlock& block);    // convolves a block like exctc, but never uses a bank
 };

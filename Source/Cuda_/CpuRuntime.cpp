@@ -137,9 +137,9 @@ cudaError_t cudaEventDestroy(cudaEvent_t)
     return cudaSuccess;
 }
 
-static std::mutex planner;    // FFTW makes and destroys plans on one thread at a time
+static std::mutex planner;    // FFTW can only make and destroy plans on one thread at a time
 
-// A batch is one row after the other, so that the plan of a row serves them all.
+// The rows of a batch are transformed one after the other, by a plan for a single row.
 struct CpuPlan {
     CpuPlan(int size, cufftType type, int batch) : type(type), rowBins(size / 2 + 1), batch(batch)
     {

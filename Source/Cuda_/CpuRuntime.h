@@ -2,8 +2,8 @@
 
 #include <cstddef>
 
-// The part of the CUDA runtime and of cuFFT that the bridge uses, on the processor: one device that finishes
-// every copy, kernel and transform before the call returns.
+// Replaces the parts of the CUDA runtime and of cuFFT that the bridge uses. The CPU acts as the only device,
+// and finishes every copy, kernel and transform before the call returns.
 
 #define __global__
 #define __device__
@@ -32,7 +32,7 @@ using cudaEvent_t = struct CpuEvent*;
 cudaError_t cudaGetDeviceCount(int* count);
 cudaError_t cudaSetDeviceFlags(unsigned flags);
 cudaError_t cudaSetDevice(int device);
-cudaError_t cudaDeviceReset();    // from here on all work is refused, until a device is set
+cudaError_t cudaDeviceReset();    // makes all work fail until a device is set
 cudaError_t cudaGetDeviceProperties(cudaDeviceProp* properties, int device);
 cudaError_t cudaDeviceGetAttribute(int* value, cudaDeviceAttr attribute, int device);
 cudaError_t cudaDriverGetVersion(int* version);
@@ -71,7 +71,7 @@ struct dim3 {
     unsigned x, y, z;
 };
 
-// A kernel is called once a block: its threads are the loops inside everyIndex and Threads.
+// A kernel is called once for each block. The loops in everyIndex and Threads stand for the block's threads.
 extern constinit thread_local dim3 gridDim, blockIdx;
 bool launchable(dim3 grid, int threads);
 

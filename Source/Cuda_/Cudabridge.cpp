@@ -13,7 +13,8 @@ extern const char bVsubversion[64] = ".034";
 extern const int iVversion = 0;
 }
 
-// Sizes that make no sense become zeros, for which no object is valid. A response can be empty.
+// Returns the sizes, or only zeros if the sizes are impossible: an object made with zeros isn't valid. An
+// empty response is allowed.
 static BRIDGEEXTENSION checked(const BRIDGEEXTENSION& sizes, long bins)
 {
     const long size = sizes.iFftsize, partitions = sizes.iPartitions;

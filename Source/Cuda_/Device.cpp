@@ -95,7 +95,8 @@ void delst(cudaStream_t stream)
     cudaStreamDestroy(stream);
 }
 
-// Sizes in bytes are ints on the way to the device.
+// Allocates values. Returns null if their size in bytes doesn't fit into an int, which is what the allocators
+// take.
 template <class Value>
 static Value* allocate(bool (*allocator)(void**, int), long count)
 {

@@ -4,26 +4,28 @@
 
 #include <memory>
 
-// The way of the rest of the bridge to the device. Every function that can fail answers whether it worked.
+// Access to the device for the rest of the bridge. Functions that can fail return whether they succeeded.
 
-int init_(int device);    // makes the device current; 0 when that worked
-void stop_();             // gives it up, with all that it held
-void devcs(int* count);
-bool cudav(int device, char** text);    // describes it in 256 bytes; false when its driver is too old
+int init_(int device);     // makes the device current; returns 0 on success
+void stop_();              // resets the device, which frees all of the device's memory
+void devcs(int* count);    // counts the devices
+// Describes a device in 256 bytes; returns false if the driver or the runtime is too old.
+bool cudav(int device, char** text);
 
-bool hmllc(void** pointer, int bytes);    // page-locked host memory: it can be copied while the host goes on
-void hfree(void* pointer);
-bool mallc(void** pointer, int bytes);    // device memory
-void free_(void* pointer);
-bool ho2de(void* device, const void* host, int bytes);
-bool de2ho(void* host, const void* device, int bytes);
+// Allocates page-locked host memory, which the device can copy while the CPU goes on.
+bool hmllc(void** pointer, int bytes);
+void hfree(void* pointer);                                // frees host memory
+bool mallc(void** pointer, int bytes);                    // allocates device memory
+void free_(void* pointer);                                // frees device memory
+bool ho2de(void* device, const void* host, int bytes);    // copies to the device
+bool de2ho(void* host, const void* device, int bytes);    // copies from the device
 
-bool plan_(cufftHandle* plan, int n, int direction, int batch);
-void dplan(cufftHandle plan);
+bool plan_(cufftHandle* plan, int n, int direction, int batch);    // makes a plan: see RealPlan
+void dplan(cufftHandle plan);                                      // deletes a plan
 
-bool newst(cudaStream_t* stream);
-bool synch(cudaStream_t stream);
-void delst(cudaStream_t stream);
+bool newst(cudaStream_t* stream);    // makes a stream
+bool synch(cudaStream_t stream);     // waits for all work on the stream
+void delst(cudaStream_t stream);     // deletes a stream
 
 template <auto Release>
 struct ReleasedBy {
@@ -32,11 +34,11 @@ struct ReleasedBy {
 using HostFloats = std::unique_ptr<float[], ReleasedBy<hfree>>;
 using DeviceSpectra = std::unique_ptr<float2[], ReleasedBy<free_>>;
 
-HostFloats hostFloats(long count);    // none when there is no room
-DeviceSpectra deviceSpectra(long bins);
+HostFloats hostFloats(long count);         // allocates host memory; returns null if there is no room
+DeviceSpectra deviceSpectra(long bins);    // allocates device memory; returns null if there is no room
 
-// Transforms a batch of real rows on the device, each in the room of its n / 2 + 1 bins, and scales nothing.
-// Direction -1 goes to the spectra, 1 comes back.
+// Transforms a batch of real rows on the device, without scaling. Each row of n samples takes the room of
+// n / 2 + 1 bins. Direction -1 goes to the spectra, 1 comes back.
 class RealPlan {
 public:
     RealPlan(int n, int direction, int batch) : direction(direction), made(plan_(&plan, n, direction, batch))
@@ -47,7 +49,8 @@ public:
     RealPlan& operator=(const RealPlan&) = delete;
 
     bool isvld() const { return made; }
-    bool run(float2* from, float2* to) const;    // a batch is transformed in place, a single row can move
+    // Transforms a batch. With more than one row, `from` and `to` must be the same.
+    bool run(float2* from, float2* to) const;
 
 private:
     cufftHandle plan{};
@@ -55,7 +58,8 @@ private:
     const bool made;
 };
 
-// A mark among the work queued on a stream, that the host can wait for. One that was never set is no wait.
+// A mark among the work queued on a stream, which the host can wait for. Waiting for a mark that was never
+// set returns at once.
 class StreamMark {
 public:
     StreamMark() : made(cudaEventCreateWithFlags(&event, cudaEventBlockingSync) == cudaSuccess) {}
@@ -65,7 +69,8 @@ public:
 
     bool isvld() const { return made; }
     bool set(cudaStream_t stream) { return cudaEventRecord(event, stream) == cudaSuccess; }
-    bool wait(int pollMicroseconds) const;    // for all work before it; false when the device failed
+    // Waits for all work before the mark. Returns false if the device failed.
+    bool wait(int pollMicroseconds) const;
 
 private:
     cudaEvent_t event{};

@@ -3,21 +3,22 @@
 #include "Cudabridge.h"
 #include "Device.h"
 
-// How a row of samples becomes a spectrum on the device, and back.
+// Transforms rows of samples into spectra on the device, and back.
 class RowTransform {
 public:
     explicit RowTransform(int floatsPerSample) : floatsPerSample(floatsPerSample) {}
     virtual ~RowTransform() = default;
 
-    virtual bool isvld() const = 0;
-    virtual bool forward(float2* rows, bool withResponse) = 0;    // in place: the first row, or all of them
+    virtual bool isvld() const = 0;    // returns whether the device has room for the transforms
+    // Transforms the first row in place, or with `withResponse` all rows.
+    virtual bool forward(float2* rows, bool withResponse) = 0;
     virtual bool inverse(float2* spectrum, float2* row) = 0;
 
     const int floatsPerSample;
 };
 
-// One block of one channel. Each channel has an accumulator set of its own; with one response for both, both
-// use response set 1, which is loaded with the left channel.
+// One block of one channel: see cudabridge_cnm16. Each channel has its own accumulator set. If both channels
+// have the same response, both use response set 1, which is loaded with the left channel.
 struct ChannelBlock {
     const double* in;
     double* out;
@@ -30,10 +31,10 @@ struct ChannelBlock {
 };
 
 // Convolves two channels with an impulse response that is cut into partitions. The spectrum of each block is
-// multiplied with those of all partitions, into a ring of accumulators where every product waits for its
-// turn; the accumulator that is due becomes sound.
+// multiplied with the spectra of all partitions. The products are added up in a ring of accumulators, one for
+// each of the next blocks. The accumulator that is due becomes sound.
 //
-// When the device fails, the block is silent and the next one starts afresh.
+// If the device fails, the block is silent, and the next one starts without earlier sound.
 class PartitionedConvolver {
 public:
     PartitionedConvolver(const BRIDGEEXTENSION& sizes, std::unique_ptr<RowTransform> transform);
@@ -42,21 +43,23 @@ public:
     bool isvld() const { return valid; }
     void clean() { ipurg(); }    // forgets the sound and the response
 
-    // Several objects can add up their spectra in a bank, and only the last of them puts out sound.
+    // Several objects can add up their spectra in a bank. Only the last of them puts out sound.
     enum Role : short { opensSum, addsToSum, endsSum, alone };
-    bool planc(void** data, short mode, long count);
-    void delpc();
+    bool planc(void** data, short mode, long count);    // joins a bank: see cudabridge_opchp
+    void delpc();                                       // leaves the bank
 
+    // Convolves one block.
     void exctc(const ChannelBlock& block) { run(block, role, briefPoll); }
 
 protected:
-    static constexpr int briefPoll = 1000;    // microseconds; 0 leaves the waiting to the runtime
+    // Microseconds between two polls of the device. A `poll` of 0 leaves the waiting to the runtime.
+    static constexpr int briefPoll = 1000;
     void run(const ChannelBlock& block, Role as, int poll);
 
     const BRIDGEEXTENSION sizes;
 
 private:
-    bool ipurg();
+    bool ipurg();    // sets all responses and accumulators to zero
     bool startAfresh();
     bool convolve(const ChannelBlock& block, Role as, int poll);
     bool transformInput(const ChannelBlock& block);
@@ -66,21 +69,22 @@ private:
 
     const cudaStream_t stream{};
     const std::unique_ptr<RowTransform> transform;
-    const HostFloats hostRows;    // to the device: the input and the partitions; back: the output
-    StreamMark hostRowsCopied;    // behind the last copy of them, whichever way
+    // Buffer for the input and the partitions on their way to the device, and for the output on its way back.
+    const HostFloats hostRows;
+    StreamMark hostRowsCopied;    // mark behind the last copy from or to `hostRows`
 
     struct Response {
-        DeviceSpectra rows;    // the input's spectrum, then those of the partitions
-        bool lost = false;
+        DeviceSpectra rows;    // spectrum of the input, then the spectra of the partitions
+        bool lost = false;     // the device has failed, so the response has to be loaded again
     } responses[2];
     DeviceSpectra accumulators[2];
-    int cursor = 0;    // the accumulator that is due
+    int cursor = 0;    // index of the accumulator that is due
 
     Role role = alone;
     float2* bank = nullptr;
     long bankSize = 0;
     DeviceSpectra ownBank;
 
-    bool valid;      // the device had room for all of it
-    bool healthy;    // the last block went through
+    bool valid;      // all memory could be allocated
+    bool healthy;    // the last block succeeded
 };

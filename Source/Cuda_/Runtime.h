@@ -1,11 +1,11 @@
 #pragma once
 
-// The bridge is written for the CUDA runtime and cuFFT. Compiled by nvcc it uses them; compiled by anything
-// else it uses a stand-in that does the same work on the processor, for machines without a GPU and for the
-// tests. Both offer, under one name:
+// The bridge is written for the CUDA runtime and cuFFT, which it uses if nvcc compiles it. With any other
+// compiler, it uses a replacement that does the same work on the CPU, for machines without a GPU and for
+// tests. GpuRuntime.h and CpuRuntime.h both offer:
 //
 // launch(kernel, grid, threads, stream, arguments...)
-//     queues a kernel of `threads` threads a block; false when the runtime refuses it.
+//     queues a kernel with `threads` threads in each block; returns false if the runtime refuses it.
 // everyIndex(size, work)
 //     in a kernel, spreads the calls work(0) ... work(size - 1) over all its threads.
 // Threads<Registers, Count>

@@ -4,15 +4,16 @@
 
 #include <array>
 
-// Plays whole sounds through some engine.
+// Plays whole sounds through an engine.
 class Player {
 public:
     virtual ~Player() = default;
 
-    // All of it and what it leaves, without the engine's latency. An echo may come late, and some never end.
+    // Returns the engine's output for a whole sound, without the engine's latency. Includes the tail up to
+    // its last audible sample, but at most `secondsAfter` of it, as some echoes never end.
     Sound play(const Sound& input, long secondsAfter = 20);
-    virtual long latency() = 0;
-    double load() const { return secondsWorked / secondsPlayed; }    // of one core, while it played
+    virtual long latency() = 0;                                      // returns samples
+    double load() const { return secondsWorked / secondsPlayed; }    // returns the load; 1 is a whole core
 
 protected:
     static constexpr long blockFrames = 512;

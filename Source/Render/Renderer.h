@@ -9,15 +9,16 @@ public:
     // Throws a text when the processor doesn't start.
     Renderer(const CoreAnsx& setupFolder, int rate, const CoreAnsx& setupName = "0");
 
-    std::vector<CoreAnsx> programs();    // the names of all but the first, which does nothing
-    // By its name or its file's, regardless of case; throws a text that says why it can't.
+    std::vector<CoreAnsx> programs();    // returns all names but that of slot 0, which does nothing
+    // Loads a program by its own name or by the name of its file, in any letter case. Throws a text that says
+    // why the program can't be loaded.
     void choose(const CoreAnsx& name);
 
     CorePrcs& engine() { return processor; }
     long latency() override { return processor.getbl(Property::latency); }
 
 private:
-    int next(int slot);    // the next one that holds a program; 0 after the last
+    int next(int slot);    // returns the next slot with a program; 0 after the last
     CoreAnsx nameOf(int slot);
     int find(const CoreAnsx& name);
     void process(const Block& input, short channels, const Block& output) override;

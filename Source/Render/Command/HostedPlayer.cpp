@@ -30,7 +30,7 @@ HostedPlayer::~HostedPlayer()
 void HostedPlayer::choose(int program)
 {
     bundle.calls.setbi(engine, program, Property::loadProgram, -1, -1);
-    host.switchOn(true);    // which tells the host its latency
+    host.switchOn(true);    // this call tells the host the latency
     startMeasuring();
 }
 

@@ -3,13 +3,13 @@
 #include "HostedEffect.h"
 #include "Player.h"
 
-// Plays through the plug-in, as a host does.
+// Plays sounds through the plug-in, as a host does.
 class HostedPlayer : public Player {
 public:
-    HostedPlayer(const CoreAnsx& bundle, int rate);    // throws a text when its engine doesn't start
+    HostedPlayer(const CoreAnsx& bundle, int rate);    // throws a text if the engine doesn't start
     ~HostedPlayer() override;
 
-    void choose(int program);    // by its place in the library
+    void choose(int program);    // loads the program in a slot of the library
     long latency() override { return host.delay(); }
 
 private:
@@ -17,5 +17,5 @@ private:
 
     const PluginBundle bundle;
     HostedEffect host;
-    void* engine = nullptr;    // as the bundle's calls reach it
+    void* engine = nullptr;    // the engine's handle in the bundle's calls
 };

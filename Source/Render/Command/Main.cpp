@@ -11,8 +11,8 @@ constexpr const char* usage =
     "Render BUNDLE.vst|SETUPFOLDER IN.wav PROGRAM OUT.wav\n"
     "Render BUNDLE.vst|SETUPFOLDER IN.wav OUTFOLDER          through every program\n";
 
-// A processor on a setup's folder. With the plug-in of a bundle it only knows its programs, and why one can't
-// be loaded.
+// The engine that plays: a processor in a setup's folder, or the plug-in of a bundle. With the plug-in, the
+// processor only tells which programs exist, and why a program can't be loaded.
 class Engines {
 public:
     Engines(const CoreAnsx& place, int rate)
@@ -40,10 +40,10 @@ private:
 
 void tell(const CoreAnsx& error)
 {
-    std::fprintf(stderr, "%s\n", toUtf8(error.str()).c_str());    // as terminals show it
+    std::fprintf(stderr, "%s\n", toUtf8(error.str()).c_str());    // terminals show UTF-8
 }
 
-// What the engine has to say about files that it left out, or didn't use as they are.
+// Prints the engine's messages about files that it left out, or had to use in another way.
 void showErrors()
 {
     for (const CoreAnsx& error : recentErrors())

@@ -41,8 +41,8 @@ void checkNumbers(const CoreAnsx& path, NumberRange levels, NumberRange numbers)
 
 namespace {
 
-// A sine that is cut off stays at the highest level for a sixth of its period. Devices bend it, but not so
-// far.
+// A clipped sine stays at its highest level for at least a sixth of its period. Devices flatten a sine, too,
+// but not as much.
 void tellClipping(const CoreAnsx& path, const Sound& recording, int period)
 {
     const long twelfth = std::max(std::lround(CoreButl::tpfud(recording.rate, period) / 12), 1L);
@@ -75,7 +75,8 @@ void checkRecording(const CoreAnsx& path, CoreEnvu::CoreEnlc tone)
     if (start == recording.frames())
         throw path + " has nothing louder than -30 dB";
 
-    // Each level is looked for in its own stretch of the recording, and its gain near the end of the burst.
+    // The builder looks for each level in its own part of the recording, and measures gains near the ends of
+    // bursts.
     tone.rate = recording.rate;
     const double late = static_cast<double>(start) / tone.rate - tone.pause;
     const bool beginsLoud = tone.levelstep >= 0;

@@ -2,15 +2,16 @@
 
 #include "MeasuredDevice.h"
 
-// What the builder takes as well as it can, makers want to hear about. These throw a text that tells them
-// what is wrong with their files.
+// Checks of users' files, for mistakes that the builder would tolerate. They throw a text that says what is
+// wrong.
 
-// A document that names a file for each number, by level.
 struct NumberRange {
     double lowest, highest;
 };
+// Checks a document that names a file for each level. The levels must lie in the range `levels`, and the
+// number in each file in the range `numbers`.
 void checkNumbers(const CoreAnsx& document, NumberRange levels, NumberRange numbers);
 
-// Has the recording each level of the tone, where the tone has it? Says also when it is clipped, or the
-// bursts are too short, which is no reason to stop.
+// Checks whether the recording has all levels of the tone, each at its place. Only warns if the recording is
+// clipped or the bursts are too short.
 void checkRecording(const CoreAnsx& path, CoreEnvu::CoreEnlc tone);

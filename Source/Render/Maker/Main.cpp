@@ -11,7 +11,8 @@
 
 #include <cstdio>
 
-// The tools for makers of programs: from a device to its model, and from a program to what others play.
+// Tools for people who make programs: they turn a device into a model, and export programs for others to
+// play.
 namespace {
 
 using Arguments = std::vector<CoreAnsx>;
@@ -21,7 +22,7 @@ int rateOf(const CoreAnsx& text)
     return static_cast<int>(givenNumber(text, 8000, 384'000));
 }
 
-// What was found, which is told even when the work ends early.
+// Collects what was found, and prints it even if the work ends early.
 struct Report : CoreAnsx {
     ~Report() { std::puts(c_str()); }
     CoreAnsx lastLine() const
@@ -57,7 +58,7 @@ void buildModel(const Arguments& names)
     const CoreEnvu builder = builderIn(folder);
     if (names.size() > 2) {
         checkNumbers(names[2], decibels, {-200, 200});
-        readPoints(table, names[2], builderIn("").archive);    // its path isn't seen from the recording
+        readPoints(table, names[2], builderIn("").archive);    // the table needn't be beside the recording
     }
     Report report;
     builder.bldmn({.measurement = CoreButl::getfn(names[1], false),
@@ -86,7 +87,7 @@ void compareModel(const Arguments& names, decltype(CoreEnvu::umtch) compare)
     with.fittedwav = beside(" fitted");
     Report report;
     if (!compare(std::make_shared<CorePool>(), device.tone, device.model, with, report))
-        throw report.lastLine();    // which says why
+        throw report.lastLine();    // the last line says why the comparison failed
 }
 
 // Programs
@@ -136,7 +137,7 @@ void writeFeatures(const Arguments& names)
     CoreXml_ document;
     const CoreNode& setup = givenElement(document, names[0], "DLSETUP");
     const FeatureImage image = FeatureImage::described(setup);
-    constexpr int fewestBands = 24;    // fewer would all be one
+    constexpr int fewestBands = 24;    // with fewer bands, all frequencies would fall into a single one
     if (!image.valid(CoreButl::iCdefaultrate) || image.rows < fewestBands)
         throw names[0] + " needs a DLFFTSIZE, a DLTIMEPX, a DLCHINPX, and a DLFREQPX of 24 or more";
     if (!isFile(names[1]))
@@ -148,7 +149,8 @@ void writeFeatures(const Arguments& names)
 
 void packFiles(const Arguments& names)
 {
-    if (CoreButl::getfx(names[0]) != CoreButl::sCextv2k)    // it may be the first of the files
+    // A name without the ending of archives may be a file to pack, which mustn't be overwritten.
+    if (CoreButl::getfx(names[0]) != CoreButl::sCextv2k)
         throw names[0] + " is no name of an archive: it has to be a .v2k file";
     CoreFsys archive(std::make_shared<CorePool>());
     std::vector<CoreAnsx> needed{CoreDlex::sCromname};
@@ -165,7 +167,7 @@ void packFiles(const Arguments& names)
                 needed.push_back(item);
         }
     }
-    for (const CoreAnsx& item : needed)    // an engine would only be silent about it
+    for (const CoreAnsx& item : needed)    // engines don't report missing items
         if (archive.getit(item) < 0)
             throw names[0] + " needs " + item + ", too";
     if (!archive.savea(names[0], ArchiveChecksum::crc32, CoreXmlm::plain))
@@ -174,7 +176,7 @@ void packFiles(const Arguments& names)
 
 const struct Task {
     const char* name;
-    size_t fewest, most;    // arguments
+    size_t fewest, most;    // numbers of arguments
     const char *arguments, *purpose;
     void (*run)(const Arguments&);
 } tasks[] = {
@@ -216,6 +218,6 @@ try {
                  MeasuredDevice::help().c_str());
     return 2;
 } catch (...) {
-    std::fprintf(stderr, "%s\n", toUtf8(thrownText().str()).c_str());    // as terminals show it
+    std::fprintf(stderr, "%s\n", toUtf8(thrownText().str()).c_str());    // terminals show UTF-8
     return 1;
 }
