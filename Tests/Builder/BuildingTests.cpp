@@ -27,7 +27,7 @@ struct Times : DataCollector {
     std::map<std::string, std::string> items;
 };
 
-// A device whose gain depends on the time since the tone began, or since it changed.
+// Gain of a simulated device, as a function of the seconds since a burst of the tone began.
 using Gain = std::function<double(double seconds)>;
 double steady(double)
 {
@@ -43,7 +43,8 @@ double rising(double seconds)
 }
 
 struct Workshop {
-    // Plays the signal through the device. Each burst of a step has a gain of its own.
+    // Records the test signal as the device plays it: each step has the gain `first` in its first burst, and
+    // `second` in the next one.
     void record(const CoreEnlc& tone, const Gain& first, const Gain& second = steady)
     {
         CoreArry<double> signal;
@@ -55,7 +56,8 @@ struct Workshop {
             const double seconds = (i % step - tone.samples(tone.pause)) / double(tone.rate);
             signal[i] *= seconds < hold ? first(seconds) : second(seconds - hold);
         }
-        std::rotate(signal.begin(), signal.end() - latency, signal.end());    // its end is silent
+        // Simulates the latency: the signal ends in silence, so this silence can move to the front.
+        std::rotate(signal.begin(), signal.end() - latency, signal.end());
         CoreWvfw::exprt(folder / "device.wav", 2, tone.rate, signal.size(), signal.data(), signal.data(),
                         true);
     }
@@ -75,7 +77,7 @@ struct Workshop {
                 values.push_back(element.getls(value).str());
         return values;
     }
-    std::vector<std::string> values() const    // as the report tells them
+    std::vector<std::string> values() const    // returns the values that the report lists
     {
         std::vector<std::string> found;
         const std::string report = text.str();
@@ -151,7 +153,8 @@ TEST(Building, TimesTheReleaseIntoTheSecondBurst)
     releases.secondoffset = -6;
     releases.levels = 3;
     releases.kscale = true;
-    for (const int latency : {0, 43}) {    // samples: the change may fall late within a period
+    // Latency in samples, which shifts the level changes within the tone's period.
+    for (const int latency : {0, 43}) {
         Workshop workshop;
         workshop.latency = latency;
         workshop.measured.dryRun = true;
@@ -166,11 +169,11 @@ TEST(Building, TimesTheReleaseIntoTheSecondBurst)
     }
 }
 
-// Then an older model stays as it is.
+// The exception's text names the reason, and an older model stays unchanged.
 TEST(Building, SaysWhyThereIsNoModel)
 {
     CoreEnlc tooShort = attacks, single = attacks, silent = attacks, silentSeries = shortTones;
-    tooShort.tonelength = 0.009;    // less than ten periods
+    tooShort.tonelength = 0.009;    // fewer than ten periods of the tone
     single.levels = 1;
     silent.startlevel = silentSeries.startlevel = -100;
     const struct {
@@ -208,7 +211,8 @@ TEST(Building, SaysWhyThereIsNoModel)
 TEST(HoldSeries, MeasuresTheAttackOfEachLevel)
 {
     CoreEnlc tones = shortTones;
-    for (const double pause : {0.05, 0.05022}) {    // the tone may begin late within a period
+    // A pause of 0.05022 s lets the tone begin late in a period.
+    for (const double pause : {0.05, 0.05022}) {
         Workshop workshop;
         tones.pause = pause;
         workshop.record(tones, falling);
@@ -222,8 +226,8 @@ TEST(HoldSeries, MeasuresTheAttackOfEachLevel)
     }
 }
 
-// A model for each hold time: the summary names a document for each level, that one names those of its hold
-// times, and each of these has an element for each stretch of the release.
+// Each hold time has a model of its own, with an element for each stretch of the release. The summary names a
+// document for each level, which lists the models of its own level and of the levels before.
 TEST(HoldSeries, GivesEachHoldTimeAModel)
 {
     Workshop workshop;
@@ -261,7 +265,7 @@ TEST(HoldSeries, GivesEachHoldTimeAModel)
     EXPECT_EQ(match.pairs[true][0].model, workshop.folder / "Leveler\\device (-10.00 dB).xml");
     EXPECT_EQ(match.settings.holdtimes.size(), 1u);
 
-    workshop.measured.firstModel = 1;    // this one is 0
+    workshop.measured.firstModel = 1;    // builds no model, as the only one has the index 0
     workshop.measured.lastModel = 2;
     workshop.build(releases, how);
     EXPECT_EQ(workshop.text.AnsiPos("Time"), 0);
@@ -281,7 +285,7 @@ TEST(HoldSeries, LooksValuesUpInATable)
     for (const auto& [x, y] : {std::pair(-30.0, 1.0), {-24, 1}, {-12, 0.75}, {0, 0.5}, {24, 0}, {30, 0}})
         EXPECT_DOUBLE_EQ(CoreEnvu::decmp(table, x, CoreButl::dCsortscale), y) << x;
 
-    // The gain falls by 12 dB. It has covered 63 % of that, in decibels, after 30 ms.
+    // The device's gain falls by 12 dB in all, and by 63 % of these decibels within 30 ms.
     for (const double pause : {0.05, 0.05022}) {
         CoreEnlc tones = shortTones;
         tones.pause = pause;
@@ -306,7 +310,7 @@ TEST(HoldSeries, FindsNoTimeWithoutATransition)
     heldToTheEnd.holdtimes[0] = 0.6;
     CoreEnlc silent = shortTones;
     silent.startlevel = -100;
-    CoreList<CoreEnvu::SORTEDLOC> flat;    // all level differences stand for the same
+    CoreList<CoreEnvu::SORTEDLOC> flat;    // a table that gives the same value for all level differences
     flat.bnset(CoreButl::order(0, 0))->y = 0.5;
 
     const struct {

@@ -16,7 +16,7 @@ using testing::HasSubstr;
 constexpr int rate = 48000;
 const auto pool = std::make_shared<CorePool>();
 
-// A model whose points lie at these levels, with one time constant.
+// A model with a point at each of the given levels. All points have the same time.
 struct Model {
     Model(const std::vector<std::string>& levels, double time)
     {
@@ -51,7 +51,7 @@ std::string timesOf(double elapsed, double steady, double full)
 TEST(Checking, AReleaseSettlesAsItsTimesSay)
 {
     const CoreEnlc enlc{.rate = rate, .release = true, .secondlength = 2, .kscale = true};
-    Model model({"0.25", "0.75", "0.5"}, 0.0001);    // a tenth of a second
+    Model model({"0.25", "0.75", "0.5"}, 0.0001);    // 0.1 s, in thousands of seconds
     const CoreAnsx wave = model.folder / "settling.wav";
     const std::string report = model.check(enlc, {.steadyValue = 1e-6}, wave);
     EXPECT_THAT(report, HasSubstr(" - FIXSTEADY = 1.000000 0.000001\n - 0.75.csv = 0.750000 0.000100\n"
@@ -79,7 +79,7 @@ TEST(Checking, TakesItsPointsAsTheyStand)
                 HasSubstr(" - 0.5.csv = 0.500000 0.010000\n - 1.csv = 1.000000 0.020000\n"));
     EXPECT_THAT(full.check(enlc, {.steadyValue = 0}), HasSubstr(" - 1.csv = 1.000000 0.010000\n"));
 
-    Model outside({"../0.5"}, 0.01);    // a name that leaves the model's folder
+    Model outside({"../0.5"}, 0.01);    // a file name that leaves the model's folder
     EXPECT_THAT(outside.check(enlc, {.steadyValue = 0}), HasSubstr(" - 0.5.csv = "));
 
     Model empty({}, 0);
@@ -96,7 +96,7 @@ TEST(Checking, ReportsAFileThatCannotBeWritten)
                 HasSubstr(("NOT SAVED " + wave + "\n").str()));
 }
 
-// The stretches of a split response, replayed, are the response again.
+// Replaying the stretches of a split response has to reproduce the response.
 TEST(Replay, GivesTheResponseThatWasSplit)
 {
     TemporaryFolder folder;

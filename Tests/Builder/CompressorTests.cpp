@@ -12,12 +12,12 @@
 #include <gtest/gtest.h>
 #include <regex>
 
-// Compressors whose times are known, recorded and measured as makers do it.
+// Simulated compressors with known times are recorded and measured, as makers do it with a device.
 namespace {
 
-constexpr double measuringLoss = 3.9;    // decibels that the filter takes off the tone
+constexpr double measuringLoss = 3.9;    // decibels that the measuring filter takes off the tone
 
-double gainAt(double level)    // both in decibels
+double gainAt(double level)    // returns the gain at a level, both in decibels
 {
     return std::min(0.0, -0.75 * (level + 36));
 }
@@ -33,9 +33,9 @@ enum Follows { levels, powers, decibels };
 
 struct Compressor {
     Follows follows;
-    double attack;    // seconds
+    double attack;    // attack time in seconds
     double release = 0.15;
-    double lookahead = 0;    // whole periods of the tone
+    double lookahead = 0;    // seconds, a multiple of the tone's period
 
     int type() const { return follows == powers; }
     void play(CoreArry<double>& signal, const CoreEnvu::CoreEnlc& tone) const
@@ -56,7 +56,8 @@ struct Compressor {
         if (lookahead > 0)
             hearEarly(signal, tone);
     }
-    // As the tone repeats itself, its gain comes early when the sound does.
+    // Simulates a lookahead by moving the processed tone to an earlier time. As the tone is periodic, only
+    // its gain seems to come early.
     void hearEarly(CoreArry<double>& signal, const CoreEnvu::CoreEnlc& tone) const
     {
         const int lead = tone.samples(lookahead);
@@ -65,7 +66,8 @@ struct Compressor {
         std::fill(signal.begin(), signal.begin() + begin, 0.0);
         std::copy(signal.begin() + end - 2 * lead, signal.begin() + end - lead, signal.begin() + end - lead);
     }
-    // Where its follower is at a gain, for each level of the tone.
+    // Adds the measured gain at each level of the tone, with the value that the compressor's follower has
+    // there.
     void tabulate(CoreList<CoreEnvu::SORTEDLOC>& table) const
     {
         for (int level = -36; level <= 0; ++level) {
@@ -101,7 +103,7 @@ struct Bench {
         for (int level = -36; level <= 0; ++level)
             gains.emplace_back(level, gainOf(gainAt(level)));
     }
-    // The recording comes late, and with noise.
+    // Writes a recording of the compressor that is `latency` samples late and has noise at -90 dB.
     void record(const Compressor& compressor, const CoreEnvu::CoreEnlc& tone, int latency = 0)
     {
         CoreArry<double> signal;
@@ -138,7 +140,7 @@ struct Bench {
         replaceFile(folder / (name + ".xml"), "<VECTOR>" + elements + "</VECTOR>");
         return folder / (name + ".xml");
     }
-    // The gains of a model are those that `build` has told, by the tone's level.
+    // Takes over the gains at the tone's levels from the report of the last `build`.
     void takeMeasuredGains()
     {
         gains.clear();
@@ -148,7 +150,8 @@ struct Bench {
             gains.emplace_back(CoreAnsx((*found)[1].str()).ToDouble(),
                                gainOf(CoreAnsx((*found)[2].str()).ToDouble()));
     }
-    // The times that one fit makes of a first guess, of the attacks or of the releases.
+    // Runs one fit that starts from the given times, in seconds. Returns the fitted times of the attacks or
+    // of the releases.
     std::vector<double> fit(double attack, double release)
     {
         std::vector<std::pair<double, double>> attacks, releases;
@@ -181,8 +184,8 @@ struct Bench {
     const CoreSptr<CorePool> pool = std::make_shared<CorePool>();
     const TemporaryFolder folder;
     MeasuredDevice device;
-    CoreAnsx report;                                 // of the last build
-    std::vector<std::pair<double, double>> gains;    // of the model, by decibels: those of the follower
+    CoreAnsx report;                                 // report of the last build
+    std::vector<std::pair<double, double>> gains;    // the model's gain curve: levels in decibels, factors
 };
 
 }
@@ -195,7 +198,7 @@ TEST(Compressors, HaveTheSameTimesHoweverTheyAreRecorded)
             Bench bench;
             bench.device.tone.levels = 3;
             CoreEnvu::CoreEnlc tone = bench.device.tone;
-            tone.rate = rate;    // unlike the document's
+            tone.rate = rate;    // may differ from the rate in the device's settings
             bench.record({decibels, 0.02}, tone, latency);
             const std::vector<double> times = bench.build();
             if (expected.empty())
@@ -233,7 +236,7 @@ TEST(Compressors, AreMeasuredByATableAndAFit)
         }
 }
 
-// A first guess may be far off, and right times stay.
+// A first guess may be wrong by a factor of four. A guess that is right must stay.
 TEST(Compressors, AreFittedFromAFirstGuess)
 {
     constexpr struct {
@@ -245,7 +248,7 @@ TEST(Compressors, AreFittedFromAFirstGuess)
         {{powers, 0.08}, 44100, false},
         {{levels, 0.01, 0.15, 0.003}, 48000, false},
         {{levels, 0.005, 0.06}, 48000, true},
-        {{powers, 0.08, 0.15}, 44100, true},    // hardly in its top step when it lets go
+        {{powers, 0.08, 0.15}, 44100, true},    // the attack hardly reaches the top step before the release
     };
     for (const auto& [compressor, rate, released] : cases) {
         Bench bench;
@@ -275,7 +278,8 @@ TEST(Compressors, AreFittedFromAFirstGuess)
     }
 }
 
-// The gains that a maker measures are those of the tone's level, which a follower reads lower.
+// Makers measure gains by the level of the tone, but a model's follower reads the same tone lower. The fitted
+// times must not suffer from this difference.
 TEST(Compressors, AreFittedWithTheGainsThatWereMeasured)
 {
     constexpr struct {
@@ -283,7 +287,7 @@ TEST(Compressors, AreFittedWithTheGainsThatWereMeasured)
         double loudest, length;
         int levels;
     } cases[] = {
-        {{powers, 0.02}, 0, 0.15, 37}, {{levels, 0.08}, -26, 0.4, 11},    // not far above the threshold
+        {{powers, 0.02}, 0, 0.15, 37}, {{levels, 0.08}, -26, 0.4, 11},    // up to 10 dB above threshold
     };
     for (const auto& [compressor, loudest, length, levels] : cases) {
         Bench bench;
@@ -303,7 +307,8 @@ TEST(Compressors, AreFittedWithTheGainsThatWereMeasured)
     }
 }
 
-// A table that a maker has made of the settled gains also has levels at which the device does nothing.
+// A table of measured gains also holds levels below the threshold, at which the device does nothing. These
+// levels must not spoil the times.
 TEST(Compressors, HaveTheirTimesWithAMeasuredTable)
 {
     const Compressor compressor{decibels, 0.02};

@@ -24,7 +24,7 @@ Samples lowPass()
     return samples;
 }
 
-// The filter's gain, in decibels.
+// Returns the filter's gain at a frequency, in decibels.
 double gainAt(const Samples& filter, double frequency)
 {
     const long bin = std::lround(frequency * size / rate);
@@ -47,7 +47,8 @@ Result fitted(const Samples& measured, const Samples& target, const Fit& fit)
 
 }
 
-// The textbook's answer to a low-pass of one pole is a filter of two taps; any other phase would spread it.
+// A minimum-phase filter of two taps turns a one-pole low-pass into an impulse. With any other phase, the
+// result would be spread over several samples.
 TEST(Equalisation, undoesAFilterWithoutDelay)
 {
     Samples signal = lowPass();
@@ -70,7 +71,7 @@ TEST(Equalisation, takesEachStepThatItIsGiven)
     struct Case {
         const char* name;
         Fit fit;
-        double low, middle, high;    // gain at 200 Hz, 2 kHz and 15 kHz
+        double low, middle, high;    // gain in decibels at 200 Hz, 2 kHz and 15 kHz
     };
     for (const Case& c : {
              Case{"all", {}, 20, 20, 20},
@@ -95,14 +96,14 @@ TEST(Equalisation, takesEachStepThatItIsGiven)
     }
 }
 
-// Both ends of the response come to the level that its middle has; that stays.
+// Both ends of the response are brought to the level of its middle, which stays unchanged.
 TEST(Equalisation, fadesTheEdges)
 {
     const auto [made, filter] = fitted(
         lowPass(), lowPass(), {.rate = rate, .bandFraction = 0.005, .edgeFraction = 0.1, .density = 2});
     EXPECT_TRUE(made);
     EXPECT_NEAR(gainAt(filter, 2000), 0, 0.1);
-    const double top = decibelsOf(0.3 / 1.7);    // of the response; its bottom is at 0 dB
+    const double top = decibelsOf(0.3 / 1.7);    // response at its highest frequency; 0 dB at its lowest
     EXPECT_NEAR(gainAt(filter, 23900) + top, gainAt(filter, 0), 4);
 }
 
@@ -112,5 +113,5 @@ TEST(Equalisation, answersNothingForNothing)
     EXPECT_FALSE(fitted(impulse(), impulse(), {.rate = rate, .bandFraction = 2}).made);
     const auto [made, filter] = fitted(impulse(), Samples(1000), {.rate = rate, .bandFraction = 0.005});
     EXPECT_TRUE(made);
-    EXPECT_EQ(furthest(filter, Samples(size)), 0);    // and no NaN
+    EXPECT_EQ(furthest(filter, Samples(size)), 0);    // fails for NaN, too
 }

@@ -110,7 +110,7 @@ TEST(Simulator, MovesStepsOutOfTheWayOfAnother)
 {
     Simulator gainCurve;
     gainCurve.fill(gains, {{-20, 1}, {-19, 0.9}, {-18, 0.8}, {-17, 0.7}});
-    gainCurve.change(gains, 1, -30);    // has nothing below to move
+    gainCurve.change(gains, 1, -30);    // changes nothing: the lowest two gains can't move
     gainCurve.change(gains, 3, -21);
     EXPECT_THAT(gainCurve.weights(gains), ElementsAre(-21, -21, -20, -17));
     EXPECT_THAT(gainCurve.values(gains), ElementsAre(0.8, 1, 0.9, 0.7));
@@ -194,8 +194,9 @@ TEST(Alignment, FindsTheSignalInARecording)
     EXPECT_EQ(simulator.find(CoreArry<double>(), arrayOf(signal), 250).delay, 0);
 }
 
-// Some periods away a tone can fit the samples better, above all when a compressor has made its end quiet,
-// and half a period away always when the device turns it upside down.
+// A tone can fit its samples better when it is shifted by some periods, above all if a compressor has made
+// the end of the burst quiet. If the device inverts the tone, a shift by half a period always fits better.
+// The alignment must not fall for either.
 TEST(Alignment, FindsAToneByItsBursts)
 {
     struct Device {
@@ -252,7 +253,8 @@ TEST(Alignment, MatchesPeaks)
 
 TEST(Simulator, PlaysASignalThroughItsModel)
 {
-    constexpr double half = 0.0014426950408889634;    // leaves half of the distance at 1 kHz
+    // A time constant in seconds: at 1 kHz, each sample covers half of the distance.
+    constexpr double half = 0.0014426950408889634;
     Simulator simulator;
     simulator.fill(attacks, {{1, half}});
     simulator.fill(releases, {{1, half}});
@@ -275,7 +277,8 @@ TEST(Simulator, PlaysASignalThroughItsModel)
     EXPECT_THAT(contents(untouched), ElementsAre(1, 1, 1));
 }
 
-// Up, down and up again: of the attack the first way counts, of the release the last one.
+// The signal rises, falls and rises again. The attack's steps are marked at the first rise, and those of the
+// release between the fall and the second rise.
 TEST(Simulator, MarksWhereStepsBeginAndEnd)
 {
     Simulator simulator;
@@ -288,7 +291,8 @@ TEST(Simulator, MarksWhereStepsBeginAndEnd)
     std::fill_n(x.begin() + 300, 100, 1.0);
     simulator.simlt(1000, 0, 0, x, 0, false);
 
-    const int rise = 8;    // 7 samples make 1 - exp(-0.7), and the follower shows it with the next but one
+    // The level passes 0.5 with the 7th sample, and the follower shows this one sample later.
+    const int rise = 8;
     const int fall = 2 + static_cast<int>(20 * std::log(2.0));
     EXPECT_EQ(simulator.spans(attacks)[0], std::pair(10, 10 + rise - 1));
     EXPECT_EQ(simulator.spans(attacks)[1].first, 10 + rise);
@@ -362,7 +366,7 @@ TEST(Hints, StayWithTheirStepsWhenOthersSink)
         std::vector<double> kept;
         for (int i = 0; i < 10; ++i) {
             simulator.fill(releases, {{0.1 * (i + 1), i * 1.0}});
-            if (i < 9) {    // the top one was never reached
+            if (i < 9) {    // marks all steps but the top one, which was never reached
                 simulator.mark(releases, i, 100 * (8 - i), 100 * (9 - i) - 1);
                 kept.push_back(0.1 * (i + 1));
             }
@@ -391,7 +395,7 @@ TEST(Hints, AnAttackGetsEvenTargetsAlongItsResponse)
         simulator.fill(attacks, {{0.2 * (i + 1), 1}});
         simulator.mark(attacks, i, 20 + 200 * i, 219 + 200 * i);
     }
-    CoreArry<double> response(2000);    // falls by 40 dB, then stays
+    CoreArry<double> response(2000);    // the response falls by 40 dB, then stays there
     for (int i = 0; i < 2000; ++i)
         response[i] = std::pow(10, -std::min(i, 1600) / 800.0);
     simulator.hntm2(attacks, response, 1000, 0.1, 10000, simulator.log, 200, 0.1, true, true);
@@ -408,7 +412,8 @@ TEST(Hints, AnAttackGetsEvenTargetsAlongItsResponse)
 
 // Fitting
 
-// A device with one time for all levels. Models that are off by a factor find it again.
+// The device has one time for all levels. A fit has to find this time, though the model's times are too long
+// or too short.
 TEST(Fitting, FindsTheTimesOfADevice)
 {
     constexpr int rate = 1000;
@@ -447,13 +452,14 @@ TEST(Fitting, FindsTheTimesOfADevice)
 TEST(Fitting, LeavesAModelAloneThatItCannotFit)
 {
     for (const int type : {0, 40})
-        for (const int end : {0, 50, 1000}) {    // before the fit, within the signal, and beyond
+        // Last sample of the step: before the fit begins, within the signal, or beyond its end.
+        for (const int end : {0, 50, 1000}) {
             Simulator simulator;
             simulator.fill(attacks, {{1, 0.01}});
             simulator.fill(releases, {{1, 0.01}});
             simulator.fill(gains, {{0, 1}});
             simulator.mark(attacks, 0, 0, end);
-            simulator.hints[attacks][0].targetvalue = 9;    // out of reach
+            simulator.hints[attacks][0].targetvalue = 9;    // no time reaches this target
 
             CoreArry<double> x(100);
             std::fill_n(x.begin() + 10, 90, 1.0);

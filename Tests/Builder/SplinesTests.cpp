@@ -28,7 +28,8 @@ TEST(Splines, PassNearTheirPoints)
          {{0, 0}, {0.875, 2.25}, {1.5, 1}, {2.25, -0.25}, {3.5, 2}, {5.375, 3.5}, {8, 0}}},
         {2, {{0, 0}, {10, 10}, {20, 0}}, {{0, 0}, {5, 5}, {10, 10}, {15, 5}, {20, 0}}},
         {1, {{0, 1}, {1, 2}, {2, 3}}, {{0, 1}, {0, 1}, {1, 2}, {2, 3}, {2, 3}}},
-        {4, {{0, 1}, {2, 3}}, {{0, 1}, {1, 2}, {2, 3}}},    // fewer points than the order: a line
+        // Fewer points than the order give a straight line.
+        {4, {{0, 1}, {2, 3}}, {{0, 1}, {1, 2}, {2, 3}}},
     };
     for (const auto& [order, control, expected] : cases) {
         std::vector<POINT> curve(expected.size());
@@ -46,9 +47,9 @@ TEST(Splines, AreMappedOntoAGrid)
         std::vector<POINT> points;
         std::vector<double> grid;
     } cases[] = {
-        {{{0.4, 1}, {0.2, 2}}, {2, 2, 2}},           // the nearer one wins
-        {{{2, 4}}, {4 / 3.0, 8 / 3.0, 4}},           // from 0 to the first
-        {{{0, 1}, {3, 7}, {9, 5}}, {1, 3, 5, 7}},    // one lies outside
+        {{{0.4, 1}, {0.2, 2}}, {2, 2, 2}},    // both points belong to place 0, and the nearer point counts
+        {{{2, 4}}, {4 / 3.0, 8 / 3.0, 4}},    // the grid rises from 0 to the first point
+        {{{0, 1}, {3, 7}, {9, 5}}, {1, 3, 5, 7}},    // the last point lies outside the grid
     };
     for (const auto& [points, expected] : cases) {
         std::vector<POINT> grid(expected.size());
@@ -66,6 +67,6 @@ TEST(Splines, DrawLinesThatStopBeforeTheirEnd)
     CoreSpln::drwln({1.4, 0}, {3.6, 8}, line);
     EXPECT_THAT(line, testing::Pointwise(testing::DoubleNear(1e-12),
                                          std::vector{-1.0, 0.0, 8 / 3.0, 16 / 3.0, -1.0}));
-    CoreSpln::drwln({3, 0}, {9, 6}, line);    // beyond the array
+    CoreSpln::drwln({3, 0}, {9, 6}, line);    // the line ends beyond the array
     EXPECT_EQ(line[4], 1);
 }

@@ -21,7 +21,7 @@ CoreEnvf followerOf(int type)
     return follower;
 }
 
-// What a follower makes of a step, when it takes this many samples for the way.
+// Returns the follower's response to a step, with `samples` as its attack or release time.
 Samples responseOf(int type, bool falling, long samples, int count)
 {
     CoreEnvf follower = followerOf(type);
@@ -90,7 +90,7 @@ TEST(Splitting, JoinsASegmentThatIsTooShortToTheNext)
 {
     Samples response(1000);
     for (int i = 0; i < 1000; ++i)
-        response[i] = i < 10 ? 0.5 * i / 10 : 0.5 + i * 0.0005;    // a steep start
+        response[i] = i < 10 ? 0.5 * i / 10 : 0.5 + i * 0.0005;    // the start is steep
     const Split split(
         response,
         {.segments = 3, .bottomMargin = 0.3, .topMargin = 0.1, .maximumError = 1, .minimumTicks = 20});
@@ -105,7 +105,8 @@ TEST(Splitting, JoinsASegmentThatIsTooShortToTheNext)
     EXPECT_GT(split.text.AnsiPos("\n - !VALID: "), 1);
 }
 
-// The text for a target out of reach: the search ends early, but tells of all the trials that it saved.
+// When the target is out of reach, the search ends early. The report still has to count all trials that the
+// limit allows.
 TEST(Splitting, ReportsATargetOutOfReachWithTheWholeLimit)
 {
     const Split split(Samples(100, 0.5), {.segments = 1, .topMargin = 0.4, .maximumError = 1});
@@ -164,7 +165,7 @@ TEST(Splitting, ReadsTheFirstChannelOfAFile)
     const Splitting how{
         .segments = 3, .bottomMargin = 0.01, .topMargin = 0.001, .falling = true, .maximumError = 1};
     builder.split("response.wav", 20, how, segments, text);
-    EXPECT_NEAR(segments[1].utime, 48000, 500);    // as if a value took 20 µs
+    EXPECT_NEAR(segments[1].utime, 48000, 500);    // the caller's 20 µs per value count, not the file's rate
     EXPECT_THROW(builder.split("missing.wav", 20, how, segments, text), CoreAnsx);
 }
 

@@ -70,7 +70,7 @@ TEST(Tones, AHoldSeriesKeepsItsFirstLevel)
     expectStretch(signal, 4320, 5520, 0.0501187);
     expectStretch(signal, 5520, 5760, 0);
 
-    tone.holdtimes[1] = 1;    // longer than both bursts
+    tone.holdtimes[1] = 1;    // this hold time is longer than both bursts together
     const auto held = signalOf(tone);
     expectStretch(held, 1920 + 240, 1920 + 240 + 1440, 1);
     expectStretch(held, 1920 + 240 + 1440, 2 * 1920 + 240, 0);

@@ -13,7 +13,7 @@ namespace {
 
 TEST(EngineChoice, FallsBackToWhatCanRun)
 {
-    enum { direct = 2, block = 128, noLatency = true };    // kinds, by their granularity
+    enum { direct = 2, block = 128, noLatency = true };    // values of `granularity`, and of `zeroLatency`
     struct Case {
         int engine;
         bool zeroLatency, partitionedLatency, refused;
@@ -25,7 +25,7 @@ TEST(EngineChoice, FallsBackToWhatCanRun)
         {10, false, false, false, block, 4096},     {10, noLatency, false, true, block, 4096},
         {20, noLatency, false, false, block, 4096}, {20, false, true, false, block, 512},
         {6, false, false, true, block, 4096},       {16, false, false, true, block, 4096},
-        {12, false, false, true, block, 4096},    // no GPU here
+        {12, false, false, true, block, 4096},    // this engine needs a GPU, and there is none
         {17, noLatency, false, false, direct, 1},   {-1, false, false, true, direct, 1},
         {27, false, false, true, direct, 1},        {30000, false, false, true, direct, 1}};
     for (const Case& with : cases) {
@@ -57,7 +57,7 @@ TEST(EngineChoice, UsesTheDefaultBlockEngineThatIsSet)
     int step = 0;
     cnvl.set__(6, 256, 256, 1024, 1000, {}, 256, false, false);
     ASSERT_TRUE(cnvl.plan_());
-    EXPECT_FALSE(cnvl.getci(key, step));    // as engine 10, which shares no bank
+    EXPECT_FALSE(cnvl.getci(key, step));    // engine 10 runs in place of engine 6, and shares no bank
 }
 
 TEST(EngineChoice, AnUnplannedEngineIsSilent)
@@ -71,7 +71,7 @@ TEST(EngineChoice, AnUnplannedEngineIsSilent)
     EXPECT_EQ(rig.output[0], Samples(20000));
 }
 
-// Kernels that pass the sound through unchanged, so that only what happens around them is heard.
+// Kernels that pass the sound through unchanged. So a test hears only what happens around the kernels.
 struct Pieces : testing::Test {
     Pieces()
     {
@@ -122,7 +122,7 @@ TEST_F(Pieces, ReadTheWindowBackwards)
         rig.cnvl.cnvsy(assign, in(), out(), kernel(), {copies[0].data(), copies[1].data()}, work(), y(),
                        window.data(), position, frames, rig.meters());
     };
-    long position = 10;    // too low for a step of 64: it begins at 63
+    long position = 10;    // the position is too low for a step of 64, so reading begins at 63
     play(false, position, 64);
     EXPECT_NEAR(rig.output[0][0], 63, 1e-9);
     EXPECT_NEAR(rig.output[0][63], 0, 1e-9);
@@ -132,7 +132,7 @@ TEST_F(Pieces, ReadTheWindowBackwards)
     play(true, position, 16);
     EXPECT_NEAR(rig.output[0][0], 100, 1e-9);
     EXPECT_NEAR(rig.output[0][15], 85, 1e-9);
-    EXPECT_NEAR(rig.output[0][16], 47, 1e-9);    // beyond the short piece nothing changes
+    EXPECT_NEAR(rig.output[0][16], 47, 1e-9);    // samples beyond the short piece stay as they were
     EXPECT_EQ(position, 100);
     EXPECT_EQ(copies[0][15], 1.0);
     EXPECT_EQ(copies[0][16], 0.0);
@@ -141,9 +141,10 @@ TEST_F(Pieces, ReadTheWindowBackwards)
     play(false, position, 256);
     for (auto [sample, gain] : {std::pair{0, 100}, {100, 0}, {101, 63}, {164, 0}, {165, 63}})
         EXPECT_NEAR(rig.output[0][sample], gain, 1e-9) << sample;
-    EXPECT_EQ(copies[0][16], 0.0);    // only the outgoing kernel copies
+    EXPECT_EQ(copies[0][16], 0.0);    // only the outgoing kernel (`assign`) copies its input
 
-    position = 3;    // a piece shorter than the step needs no more of the window than itself
+    // A piece that is shorter than the step needs only a part of the window: reading begins at 7.
+    position = 3;
     play(true, position, 8);
     EXPECT_NEAR(rig.output[0][0], 7, 1e-9);
 }

@@ -4,7 +4,7 @@
 #include "ReferenceSound.h"
 #include "StereoBuffer.h"
 
-// An engine with sound on both sides: each has an input and a response of its own.
+// A convolution engine to play through. Each channel has noise as its input, and a response of its own.
 struct EngineRig {
     static constexpr int block = 1024, padded = 8192, hostBlock = 128;
 
@@ -21,6 +21,7 @@ struct EngineRig {
         }
     }
 
+    // Replaces the response of a channel, 0 or 1.
     void setResponse(int side, const Samples& samples)
     {
         response[side] = samples;
@@ -28,6 +29,7 @@ struct EngineRig {
         changed = true;
     }
 
+    // Play the whole input, or the given samples of it, in calls of `piece` frames.
     void play(int piece) { play(0, input[0].size(), piece); }
     void play(long from, long to, int piece)
     {
@@ -42,7 +44,7 @@ struct EngineRig {
     CoreSptr<CorePool> pool = std::make_shared<CorePool>();
     CoreCnvl cnvl;
     CoreTime processorMeter, deviceMeter;
-    bool changed = true;
+    bool changed = true;    // tells the engine to take up the responses
     StereoBuffer elements{pool, padded};
     Samples input[2], output[2], response[2];
     Samples work[2] = {Samples(20000), Samples(20000)}, y[2] = {Samples(20000), Samples(20000)};

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr double exact = 1e-14;    // a share of the loudest sample
+constexpr double exact = 1e-14;    // tolerance, as a share of the loudest sample
 
 TEST(Engines, ConvolveLikeTheTextbook)
 {
@@ -34,13 +34,13 @@ TEST(Engines, KeepToTheDataThatAllBuildsShare)
     ASSERT_TRUE(rig.cnvl.plan_());
     rig.play(EngineRig::block);
     const Samples& y = rig.output[0];
-    constexpr double digits = 1e-12;    // that the data has
+    constexpr double digits = 1e-12;    // tolerance: the expected values are rounded
     EXPECT_NEAR(y[0], -0.026201442671, digits);
     EXPECT_NEAR(y[5999], -15.275008336074, digits);
     EXPECT_NEAR(y[19999], -5.872155973156, digits);
 }
 
-// What was played before a change ends with the old response.
+// Sound that came in before a change of the response keeps the old response until its end.
 TEST(Engines, TakeANewResponseForNewSoundOnly)
 {
     struct Case {
@@ -51,7 +51,7 @@ TEST(Engines, TakeANewResponseForNewSoundOnly)
     for (const auto [engine, piece, change] :
          {Case{0, block, 4 * block},
           {3, block, 4 * block},
-          {3, 5, 4 * block + 3},    // some of the sound is still collected
+          {3, 5, 4 * block + 3},    // the engine is still collecting a block
           {9, block, 4 * block},
           {10, block, 4 * block},
           {11, block, 4 * block}}) {
@@ -72,7 +72,7 @@ TEST(Engines, TakeANewResponseForNewSoundOnly)
     }
 }
 
-// Silence in a response, and sides that are alike, save time and change nothing.
+// Engines save time when a response is partly silent, or equal on both channels. The sound must not differ.
 TEST(Engines, ConvolveWithResponsesThatAreAlikeOrPartlySilent)
 {
     constexpr int length = 480, part = 5000;
@@ -147,7 +147,7 @@ TEST(Engines, GainOnlyCleansItsInput)
     EXPECT_EQ(right[1], 0.0);
 }
 
-// A response can be chained with what other sections left in the sync slots.
+// Engines convolve a section's response with the responses that other sections have written to sync slots.
 TEST(Engines, ConvolveTheResponseWithSyncSlots)
 {
     for (bool offsetsCount : {true, false}) {
@@ -173,7 +173,8 @@ TEST(Engines, ConvolveTheResponseWithSyncSlots)
     }
 }
 
-// A sync range of a hostile file, and slots whose offsets add up to more than there is.
+// A damaged or hostile file can name any sync range, and the offsets of the slots can add up to more than the
+// engine has room for.
 TEST(Engines, SurviveSyncRangesOfAnySize)
 {
     auto pool = std::make_shared<CorePool>();
@@ -189,7 +190,8 @@ TEST(Engines, SurviveSyncRangesOfAnySize)
     }
 }
 
-// The sections of a chain add up their spectra, and the last one is heard for all.
+// Plays three sections of a chain. Expects that they add up their spectra, and that only the last section
+// plays the sum.
 void expectOneVoice(int engine, CoreCubr* bridge, double precision)
 {
     EngineRig rigs[] = {EngineRig(engine, 3000, bridge), EngineRig(engine, 3000, bridge),
@@ -225,7 +227,7 @@ TEST(Engines, SumUpInACommonBank)
     expectOneVoice(11, nullptr, exact);
 }
 
-// The bridge calculates in single precision.
+// The GPU bridge calculates in single precision.
 TEST(GpuEngines, ConvolveLikeTheTextbook)
 {
     constexpr double single = 1e-6;

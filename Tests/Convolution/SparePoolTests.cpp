@@ -12,7 +12,7 @@
 
 TEST(SparePoolThreads, HoldsMemoryOnlyWhileItIsUsed)
 {
-    constexpr long size = 64 << 20, few = size / 4;    // a sanitizer takes an eighth for itself
+    constexpr long size = 64 << 20, few = size / 4;    // `few` leaves room for a sanitizer's own memory
     const auto pool = std::make_shared<CorePool>();
     const auto spare = std::make_shared<SparePool>(pool);
     const long before = residentBytes();
@@ -40,7 +40,7 @@ TEST(SparePoolThreads, HoldsMemoryOnlyWhileItIsUsed)
     EXPECT_EQ(pool->getma(), 0);
 }
 
-// Of one block alone: a sanitizer has memory of its own.
+// Counts the block's pages that are in memory. The whole process would include a sanitizer's own memory.
 static long residentPages(char* block, long size)
 {
     constexpr long page = 4096;
@@ -49,7 +49,7 @@ static long residentPages(char* block, long size)
     return std::ranges::count_if(pages, [](unsigned char flags) { return flags & 1; });
 }
 
-// The thread has not even looked at it meanwhile.
+// The memory may be used so briefly that the thread which gives it back doesn't notice this use.
 TEST(SparePoolThreads, GivesBackWhatWasUsedForAMoment)
 {
     constexpr long size = 64 << 20;
@@ -78,13 +78,13 @@ TEST(SparePoolThreads, LosesNothingThatIsWrittenOnceItIsUsed)
         spare->take();
         const long whole = residentBytes(), given = round % 8 * (size / 8);
         spare->rest();
-        while (residentBytes() > whole - given / 2)    // the thread is in the middle of it
+        while (residentBytes() > whole - given / 2)    // waits until half of `given` was given back
             ;
         spare->use();
         spare->await();
-        for (long at = size - page; at >= 0; at -= page)    // towards the thread
+        for (long at = size - page; at >= 0; at -= page)    // backwards, while the thread goes forwards
             block[at] = 7;
-        spare->take();    // it has done what it began
+        spare->take();    // waits until the thread is done
         for (long at = 0; at < size; at += page)
             ASSERT_EQ(std::exchange(block[at], 0), 7) << round;
     }

@@ -13,10 +13,10 @@
 
 namespace {
 
-constexpr double exact = 1e-14;    // a share of the loudest sample
+constexpr double exact = 1e-14;    // tolerance, as a share of the loudest sample
 
 using Maker = CoreKrn7::Made (*)();
-using Blocks = std::function<int()>;    // the frames of the next call
+using Blocks = std::function<int()>;    // returns the frames of the next call
 
 Blocks always(int frames)
 {
@@ -27,7 +27,8 @@ Blocks upTo(int most)
     return [most, chance = std::mt19937(7)]() mutable { return 1 + int(chance() % most); };
 }
 
-// A partitioned engine with a response for each side, fed by a host.
+// A partitioned engine that is called as a host does it. Each channel has noise as its input, and a response
+// of its own.
 struct Player {
     Player(Maker make, int length, long hostBlock = 128, long step = 1024) : kernel(make())
     {
@@ -117,17 +118,17 @@ TEST(Streams, AreTheTextbookSumForAnyBlocks)
         int length;
     };
     const Case cases[] = {
-        {CoreKrn7::ls_zb, 128, 1024, upTo(1024), 6000},    // what the host does when its loop jumps
-        {CoreKrn7::ls_zb, 128, 256, upTo(256), 17000},     // partitions beyond the step
+        {CoreKrn7::ls_zb, 128, 1024, upTo(1024), 6000},    // a host calls like this when its loop jumps
+        {CoreKrn7::ls_zb, 128, 256, upTo(256), 17000},     // partitions larger than the step
         {CoreKrn7::ls_zl, 64, 2048, upTo(2048), 6000},
-        {CoreKrn7::ls_zb, 32, 512, always(32), 19000},      // work that is shared out
-        {CoreKrn7::ls_ba, 0, 1024, always(1024), 3000},     // without zero latency
-        {CoreKrn7::ls_ba, 0, 1000, always(1000), 3000},     // a step that fits no transform
-        {CoreKrn7::ls_zb, 128, 1024, always(128), 3000},    // whole blocks only
-        {CoreKrn7::ls_zb, 64, 1000, always(33), 700},       // just above the direct sum, and a short response
-        {CoreKrn7::ls_zb, 16, 256, always(1), 1},           // one sample of everything
-        {CoreKrn7::ls_zb, 8192, 1024, always(480), 3000},     // a head as large as the step
-        {CoreKrn7::ls_zb, 300, 20000, always(9000), 9500},    // calls beyond the largest partition
+        {CoreKrn7::ls_zb, 32, 512, always(32), 19000},       // work that is spread over several calls
+        {CoreKrn7::ls_ba, 0, 1024, always(1024), 3000},      // an engine that has latency
+        {CoreKrn7::ls_ba, 0, 1000, always(1000), 3000},      // a step that is no power of two
+        {CoreKrn7::ls_zb, 128, 1024, always(128), 3000},     // only whole blocks come
+        {CoreKrn7::ls_zb, 64, 1000, always(33), 700},        // too large for the direct sum; a short response
+        {CoreKrn7::ls_zb, 16, 256, always(1), 1},            // blocks and a response of one sample
+        {CoreKrn7::ls_zb, 8192, 1024, always(480), 3000},    // a head as large as the step
+        {CoreKrn7::ls_zb, 300, 20000, always(9000), 9500},    // calls longer than the largest partition
     };
     for (const Case& c : cases) {
         Player player(c.make, c.length, c.hostBlock, c.step);
@@ -153,7 +154,7 @@ TEST(StreamThreads, MakeNoDifference)
 
 TEST(Streams, LetEachBlockFinishWithTheResponseItBeganWith)
 {
-    for (const bool synchronised : {false, true}) {    // that takes time, which there is offline
+    for (const bool synchronised : {false, true}) {    // offline calls wait until a response is synchronised
         Player player(CoreKrn7::ls_zb, 3000);
         const Samples same = {1};
         player.slots.put__(0, -1, same.data(), same.data(), 1, 0, 1.0, false);
@@ -176,7 +177,8 @@ TEST(Streams, LetEachBlockFinishWithTheResponseItBeganWith)
     }
 }
 
-// Smoothed programs change it no sooner. Then a response needs no more memory than one that stays.
+// Programs with smoothed changes replace a response only when the engine's longest block has ended. The
+// engine then needs less memory for the response.
 TEST(Streams, ReplaceTheirOnlyResponseBetweenBlocks)
 {
     constexpr int length = 5000;
@@ -208,7 +210,8 @@ TEST(Streams, ReplaceTheirOnlyResponseBetweenBlocks)
     EXPECT_LT(memory[true], memory[false] * 2 / 3);
 }
 
-// Another chain may hold the slot for as long as it takes to write a response.
+// Another chain may lock a sync slot while it writes a response. Calls must not wait for that: the old
+// response plays on.
 TEST(StreamThreads, KeepNoCallWaitingForASlot)
 {
     Player player(CoreKrn7::ls_zb, 2000);
@@ -245,7 +248,7 @@ TEST(StreamThreads, EndUpWithTheLatestOfManyResponses)
         player.response[0] = last;
         player.changed = true;
 
-        // A busy machine may let the threads wait for long.
+        // A busy machine may let the engine's threads wait for long, so there are many attempts.
         std::ranges::fill(player.input[0], 0.0);
         player.input[0][10000] = 1;
         double distance = 1;
@@ -265,7 +268,7 @@ TEST(StreamThreads, EndWithTheirEngineWhateverTheyDo)
     const auto threads = [] {
         return std::distance(std::filesystem::directory_iterator("/proc/self/task"), {});
     };
-    std::thread([] {}).join();    // the thread sanitizer starts one of its own with the first
+    std::thread([] {}).join();    // the thread sanitizer starts its own thread with the first one
     const auto before = threads();
     for (int cycle = 0; cycle < 50; ++cycle) {
         Player player(cycle % 2 ? CoreKrn7::ls_zp : CoreKrn7::ls_zf, 1000);
@@ -277,8 +280,8 @@ TEST(StreamThreads, EndWithTheirEngineWhateverTheyDo)
             player.call(1024);
         }
     }
-    for (int wait = 0; wait < 1000 && threads() > before;
-         ++wait)    // the system lists an ended thread for a moment
+    // The system still lists an ended thread for a moment.
+    for (int wait = 0; wait < 1000 && threads() > before; ++wait)
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     EXPECT_EQ(threads(), before);
 }

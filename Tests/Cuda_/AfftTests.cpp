@@ -10,7 +10,7 @@ static float2* values(std::vector<std::complex<float>>& vector)
     return reinterpret_cast<float2*>(vector.data());
 }
 
-// A product of spectra is a circular convolution, in whatever order the bins are.
+// A product of two spectra has to give the circular convolution, in whatever order the bins are.
 TEST(StagedFft, MultipliedSpectraConvolveEveryVectorOfABatch)
 {
     constexpr int batch = 3;

@@ -1,4 +1,4 @@
 #pragma once
 
-// Counts down to the one allocation of this program, or of the bridge, that fails; at -1 none does.
+// Counts down to the one allocation of this program, or of the bridge, that fails. At −1, none fails.
 extern int allocationsLeft;

@@ -7,7 +7,7 @@
 
 using Stereo = std::array<Samples, 2>;
 
-// The bridge's three drivers under one set of names.
+// The bridge has three drivers. These structs give their functions the same names.
 struct RealDriver {
     using Object = CoreOp32;
     static constexpr auto create = cudabridge_op32p;
@@ -38,7 +38,8 @@ struct ComplexDriver {
     static constexpr long bins(long fftSize) { return fftSize; }
 };
 
-// An object of the bridge with what the engine keeps for it: the responses, the output rings, the load flag.
+// An object of the bridge, and what the engine keeps for it: the responses, the output rings and the load
+// flag.
 template <class Driver>
 class Convolution {
 public:
@@ -54,7 +55,7 @@ public:
     ~Convolution() { Driver::destroy(object); }
     Convolution(const Convolution&) = delete;
 
-    // One block of both channels, from sample `start` on.
+    // Convolves one block of both channels, from sample `start` on.
     void run(Stereo& in, Stereo& out, long start, short link = 0)
     {
         for (short channel : {0, 1}) {
@@ -67,6 +68,7 @@ public:
     }
 
     typename Driver::Object* object = nullptr;
+    // `load` tells the driver to load the responses. With `oneResponse`, both channels use the left response.
     bool valid = false, load = true, oneResponse = false;
 
 private:

@@ -117,7 +117,7 @@ TEST(Bridge, PlansTransformABatchOfRowsThereAndBack)
 }
 
 #ifdef GPU_BRIDGE
-// The library for a GPU, on a machine that may have none.
+// The library that is built for a GPU must also open on a machine without one.
 TEST(Bridge, BuiltForAGpuOpensWithoutOne)
 {
     void* const library = dlopen(GPU_BRIDGE, RTLD_LAZY | RTLD_LOCAL);

@@ -20,7 +20,7 @@ TYPED_TEST_SUITE(GpuSum, SummingDrivers);
 static constexpr long block = 1024, taps = 2500;
 static const Stereo responses{noise(1, taps), noise(2, taps)};
 
-// Compares some samples of every block with the direct sum.
+// Compares every seventh sample with the direct convolution.
 static void expectConvolved(const Samples& out, const Samples& in, const Samples& response)
 {
     double worst = 0, peak = 0;

@@ -34,7 +34,7 @@ TEST_F(Units, LfoQuantizesItsRateToTheTempo)
     EXPECT_NEAR(output->getvl(), 0.5, 1e-9);
     EXPECT_NEAR(rateOutput->getvl(), -0.71875, 1e-9);
 
-    lfo.updte(0, 0);    // without a tempo there is nothing to quantize to
+    lfo.updte(0, 0);    // there is nothing to quantize to without a tempo
     EXPECT_NEAR(rateOutput->getvl(), 2 * 3.4 / 24 - 1, 1e-9);
 }
 
@@ -49,7 +49,8 @@ TEST_F(Units, LfoStartsAtItsPhaseAndWraps)
     }
     EXPECT_THAT(seen, ElementsAre(1, 0, -1, 0, -1));
 
-    // A source moves the phase from nothing up to the factor, and only by what has changed.
+    // A source at its top shifts the phase by `phasefactor` degrees, and at its bottom not at all. An update
+    // with the same value shifts nothing more.
     const auto shift = sources->getsc("MIX1");
     shift->setvl(1);
     lfo.setvl({.shape = "Rise S", .phasefactor = 90, .phasename = "MIX1"});
@@ -125,7 +126,7 @@ TEST_F(Units, EnvelopeRunsThroughItsStages)
     release->setvl(0);
     EXPECT_THAT(levelsOfNext(3), ElementsAre(near(0.25), near(0), near(0)));
 
-    // Edits wait until they are applied, and clearing switches it off.
+    // Changed settings only count after `rfrvl`, and `setvl()` switches the envelope off.
     key->setvl(-1);
     levelsOfNext(1);
     envelope.settings().levels[0] = 0.7;
@@ -181,7 +182,7 @@ TEST_F(Units, DynamicsPublishTheGain)
         EXPECT_NEAR(decibelsOf(toUnipolar(output->getvl())), gain, 1e-9) << what;
     }
 
-    dynamics.settings().thresholdname = "ON";    // no longer exceeded: no gain, nor the pad
+    dynamics.settings().thresholdname = "ON";    // the input doesn't exceed the threshold: no gain, no pad
     dynamics.rfrvl();
     dynamics.updte();
     EXPECT_EQ(output->getvl(), 1);
@@ -229,7 +230,7 @@ TEST_F(Units, DelayerMovesAnImpulse)
     const auto delays = [&](bool behindLoop = false) {
         std::pair<int, int> found = {-1, -1};
         delayer.updte(rate, 120);
-        for (int i = 0; i < 1000; ++i) {    // past the fade
+        for (int i = 0; i < 1000; ++i) {    // plays until the fade to the new delay has ended
             double left = 0, right = 0;
             delayer.prcss(left, right);
         }
@@ -249,7 +250,7 @@ TEST_F(Units, DelayerMovesAnImpulse)
     EXPECT_EQ(delays(), std::pair(0, 0));
     EXPECT_FALSE(delayer.isact());
 
-    delayer.setvl({.delay = 1'000'000'000'000}, rate);    // from a damaged session
+    delayer.setvl({.delay = 1'000'000'000'000}, rate);    // a damaged session may hold such a delay
     EXPECT_TRUE(delayer.isact());
 
     delayer.setvl({.delay = 10000}, rate);
@@ -261,7 +262,7 @@ TEST_F(Units, DelayerMovesAnImpulse)
     delayer.setco(-100);
     EXPECT_EQ(delays(), std::pair(0, 140));
     EXPECT_EQ(delays(true), std::pair(0, 240));
-    delayer.setco(-300);    // longer than the delay
+    delayer.setco(-300);    // takes away more than the whole delay
     EXPECT_EQ(delays(), std::pair(0, 0));
     EXPECT_EQ(delays(true), std::pair(0, 240));
 

@@ -10,16 +10,17 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-// The instance's properties, as the display uses them.
+// Stands in for the instance, whose properties the display reads and writes, and records what the display
+// does.
 class ScriptedHost : public CorePpwr {
 public:
     PointerRecord pointer;
-    std::map<int, std::vector<char>> written;    // the newest of each id
-    std::function<void(int id)> onWrite;
-    std::string gestures;    // "(2)2": the hand has taken the third parameter, and let go
+    std::map<int, std::vector<char>> written;    // the last value of each property, by id
+    std::function<void(int id)> onWrite;         // called after each write
+    std::string gestures;                        // "(2)2": parameter 2 was held, then released
     std::function<void()> onGesture;
-    bool countsPrograms = false;
-    std::vector<int> chosen;
+    bool countsPrograms = false;    // result of chooseProgram: whether the instance loads the program itself
+    std::vector<int> chosen;        // arguments of chooseProgram
 
     int gtprp(int id, int, int, void* data, unsigned room, unsigned& copied) override
     {
@@ -50,7 +51,7 @@ public:
     bool capturesKeys() { return written[PanelProperty::keyboard] == std::vector<char>{1}; }
 };
 
-// A skin with these elements; without any, there is no skin file.
+// Returns a skin with these XML elements. Without elements, there is no skin file.
 inline CoreSptr<CoreSkin> makeSkin(const std::string& elements = {})
 {
     const TemporaryFolder folder;
@@ -59,9 +60,10 @@ inline CoreSptr<CoreSkin> makeSkin(const std::string& elements = {})
     return std::make_shared<CoreSkin>(std::make_shared<CorePool>(), folder / "");
 }
 
-inline double secondsOfTest = 0.5;    // the blink clock's: on from 0 to 1, off from 1 to 2
+// Time of the blink clock, in seconds. Blinking text shows from 0 to 1, and hides from 1 to 2.
+inline double secondsOfTest = 0.5;
 
-// What a display or one of its pages needs, all of it scripted.
+// Everything that a display or one of its pages needs. The engines and the host are scripted.
 struct DisplayRig {
     explicit DisplayRig(const std::string& skinElements = {}) : skin(makeSkin(skinElements))
     {
@@ -91,7 +93,7 @@ struct DisplayRig {
     CoreSptr<HostNotification> notification;
 };
 
-// The characters of one font on a row; "~" where another font stands.
+// Returns the characters of a row that are in one font. "~" stands for cells in other fonts.
 inline std::string textOf(const CoreDsbf& screen, int font, int column, int row, int length)
 {
     std::string text;
@@ -102,7 +104,7 @@ inline std::string textOf(const CoreDsbf& screen, int font, int column, int row,
     return text;
 }
 
-// One page by itself, as the display would run it.
+// Runs a single page as the display does it.
 //
 //     PageRig page(kernelPage);
 //     page.engine->shorts[Property::runningSections] = 6;
@@ -114,7 +116,7 @@ struct PageRig : DisplayRig {
     {
     }
 
-    DisplayPass open()    // the set-up and the first cycle
+    DisplayPass open()    // sets the page up and runs its first pass
     {
         DisplayPass pass{.program = engine->getbi(Property::program, nullptr)};
         desk.redrawAll = false;
@@ -124,7 +126,7 @@ struct PageRig : DisplayRig {
             page->cycle(pass);
         return pass;
     }
-    DisplayPass press(int x, int y)    // and lets go again
+    DisplayPass press(int x, int y)    // presses a cell, and releases it
     {
         desk.pointerDown = true;
         const DisplayPass pass = idle(x, y);
@@ -132,7 +134,7 @@ struct PageRig : DisplayRig {
         selectors().unarm();
         return pass;
     }
-    DisplayPass idle(int x = 0, int y = 0)
+    DisplayPass idle(int x = 0, int y = 0)    // runs a pass without a press
     {
         DisplayPass pass{.x = x, .y = y, .program = engine->getbi(Property::program, nullptr)};
         page->cycle(pass);
@@ -140,7 +142,7 @@ struct PageRig : DisplayRig {
             desk.write(pass.command);
         return pass;
     }
-    DisplayPass type(const std::string& keys)    // into the armed field
+    DisplayPass type(const std::string& keys)    // types into the armed field
     {
         for (const char key : keys)
             queue->addms({.kind = CoreDspc::CoreMslc::key, .value = key});

@@ -61,7 +61,7 @@ TEST(Desk, ParametersAreNamedAndDrawn)
     EXPECT_EQ(rig.text(0, 41, 2, 15), "\x14\x14 0.5000 dB   ");
     rig.desk.drprm(0, 3, 0, 1, true, true);
     EXPECT_EQ(rig.text(1, 0, 3, 12), "3 DRIVE     ");
-    rig.desk.drprm(0, 3, 2, 1, true, true);    // there is no third one
+    rig.desk.drprm(0, 3, 2, 1, true, true);    // there is no third parameter
     EXPECT_EQ(rig.text(0, 0, 3, 29), std::string(29, ' '));
 
     EXPECT_EQ(rig.desk.prtmx(0), 2);
@@ -70,11 +70,11 @@ TEST(Desk, ParametersAreNamedAndDrawn)
     EXPECT_EQ(rig.desk.getpp(-1, true), -1);
     EXPECT_EQ(rig.desk.getpn(6), "<Satu..>");
     engine.takeWritten();
-    EXPECT_EQ(rig.desk.prmsw(4, true), 6);    // around the end
+    EXPECT_EQ(rig.desk.prmsw(4, true), 6);    // goes round from the lowest shown slot to the highest
     EXPECT_THAT(engine.takeWritten(), ElementsAre("205(6, 4)!"));
 }
 
-// Of a number only decimals may be cut.
+// When a value doesn't fit, only its decimals may be cut off.
 TEST(Desk, ParametersKeepTheirDigits)
 {
     struct Case {
@@ -120,7 +120,8 @@ TEST(Desk, TextsAndBitsFit)
         EXPECT_EQ(DisplayDesk::binst(value, bitValue, bit, offset, mode), result) << value << " " << mode;
 }
 
-// The library keeps a path of indices. Reading a node's name settles whether it is a leaf.
+// The library's tree is read through a path of indices, which the engine keeps. Whether an entry is a leaf is
+// only known after its name was read.
 TEST(Desk, TheProgramMenuHasTheLibrarysTree)
 {
     Desk rig;
@@ -155,6 +156,6 @@ TEST(Desk, TheProgramMenuHasTheLibrarysTree)
     EXPECT_STREQ(table.items[1].text, "Rooms");
     EXPECT_EQ(table.items[2].parent, 1);
     engine.texts[Property::menuDocument] = "<SETUP><NODE>";
-    rig.desk.scnmf(262, *rig.desk.menuGroup.getmn(0));    // logged, and the rest stays
+    rig.desk.scnmf(262, *rig.desk.menuGroup.getmn(0));    // a damaged document is logged, and the menu stays
     EXPECT_EQ(menu.getnn(), 2);
 }

@@ -17,7 +17,7 @@ std::vector<std::string> slots(const CoreMenu& menu)
     return texts;
 }
 
-// "2:Oak" is an entry under the one with index 2.
+// Returns the texts of a menu's entries. "2:Oak" is an entry under the entry with index 2.
 std::vector<std::string> entries(CoreCnst::CorePmcd& table)
 {
     std::vector<std::string> texts;
@@ -112,9 +112,9 @@ TEST(Menus, AddonsBringPictures)
     };
     EXPECT_EQ(addon.setmr("Steel", false), "Steel");
     EXPECT_EQ(picture(), "steel");
-    EXPECT_EQ(addon.setmr(longName.substr(0, 47), true), "Oak");    // as the menu has it
+    EXPECT_EQ(addon.setmr(longName.substr(0, 47), true), "Oak");    // the menu shortens the name like this
     EXPECT_EQ(picture(), "oak");
-    EXPECT_EQ(addon.setmr(longName.substr(0, 47), true), "");    // it is there already
+    EXPECT_EQ(addon.setmr(longName.substr(0, 47), true), "");    // the picture is in use already
     EXPECT_EQ(addon.setmr("Gold", false), "0");
     addon.setmr("Brass", false);
     EXPECT_EQ(picture(), "");

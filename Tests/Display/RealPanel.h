@@ -6,7 +6,7 @@
 
 #include <thread>
 
-// A display on an engine with programs, as an instance makes it.
+// A display on a real engine with programs, both created as an instance creates them.
 struct RealPanel {
     explicit RealPanel(ProcessorSetup::Source setup) { start(std::move(setup)); }
     void start(ProcessorSetup::Source setup)
@@ -22,7 +22,7 @@ struct RealPanel {
                                .properties = &host};
         display = std::make_unique<CoreDsif>(parts, nullptr, true);
     }
-    bool reaches(const std::function<bool()>& place)
+    bool reaches(const std::function<bool()>& place)    // runs passes until `place` holds; false after 5 s
     {
         for (int waited = 0; waited < 5000; ++waited) {
             if (place())
@@ -32,7 +32,7 @@ struct RealPanel {
         }
         return false;
     }
-    bool starts()
+    bool starts()    // returns whether the first page came
     {
         return reaches([&] { return display->getState() == CoreDsif::program; });
     }
@@ -42,7 +42,7 @@ struct RealPanel {
         while (count-- > 0)
             display->updte(true, false);
     }
-    void click(int x, int y)    // by a hand that shakes
+    void click(int x, int y)    // clicks a cell with a pointer that moves by `shaking`
     {
         host.pointer.leftButton = 1;
         display->queue->addms({.kind = CoreDspc::CoreMslc::click,
@@ -56,7 +56,7 @@ struct RealPanel {
         host.pointer.leftButton = 0;
         pass();
     }
-    bool click(const std::string& button)    // wherever it stands; false when it doesn't
+    bool click(const std::string& button)    // clicks a button on any row; false if there is none
     {
         for (int row = 0; row < display->dimY; ++row)
             for (int column = 0; column < display->dimX; ++column)
@@ -66,13 +66,13 @@ struct RealPanel {
                 }
         return false;
     }
-    // From the program page to the one with that name in a menu bar.
+    // Goes from the program page to a page that one of the two menu bars names.
     void open(const CoreAnsx& page)
     {
         if (!openInBar(page) && !(click(" EDIT   ") && openInBar(page)))
             ADD_FAILURE() << "no " << page.str();
     }
-    bool openInBar(const CoreAnsx& page)
+    bool openInBar(const CoreAnsx& page)    // returns false if the present bar lacks the page
     {
         constexpr int slotWidth = 10;
         for (int slot = 0; slot < CoreMenu::iCvisibleitems; ++slot) {
@@ -99,7 +99,7 @@ struct RealPanel {
                 CoreAnsx text;
                 bool isOther;
                 bar.getvl(slot, text, isOther);
-                if (text != text.UpperCase() || text.Trim() == "")    // a marker, or nothing
+                if (text != text.UpperCase() || text.Trim() == "")    // a scroll marker or an empty place
                     continue;
                 if (std::ranges::find(pages, text) == pages.end())
                     pages.push_back(text);
@@ -107,28 +107,28 @@ struct RealPanel {
         return pages;
     }
 
-    static double slowHand()    // for each click there is a second
+    static double slowHand()    // returns the time. It advances so fast that no two clicks are a double click
     {
         static std::atomic<int> seconds = 0;
         return ++seconds;
     }
 
-    int shaking = 0;    // pixels
+    int shaking = 0;    // pixels that the pointer moves during a click
     ScriptedHost host;
     CoreSptr<CoreDdst> engine;
     std::unique_ptr<CoreDsif> display;
 };
 
-// On programs that are gains.
+// A panel with programs that only change the level.
 struct GainsPanel : private Gains, RealPanel {
     explicit GainsPanel(const std::string& keys = "<MODE>1</MODE>")
         : RealPanel({.folder = folder / "", .text = setup(keys)})
     {
     }
-    void restart() { start({.folder = folder / "", .text = "0"}); }    // as it was saved
+    void restart() { start({.folder = folder / "", .text = "0"}); }    // starts again with the saved settings
 };
 
-// A page by itself on the panel's engine.
+// Runs a single page on the panel's display and engine.
 struct RealPage {
     RealPage(RealPanel& panel, PageMaker make) : desk(*panel.display), page(make(desk)) { open(); }
     ~RealPage() { desk.selectors.reset(0, false, false, -1); }

@@ -36,7 +36,7 @@ TEST(Screen, GlyphsStandInTheirStripsOrder)
         EXPECT_DOUBLE_EQ(screen.readr(font, 5, 2), (glyph + 0.5) / count) << int(character);
         EXPECT_EQ(screen.readr(3, 5, 2), -1);
     }
-    EXPECT_EQ(screen.readr(3, 0, 0), 0.5);    // nobody wrote there
+    EXPECT_EQ(screen.readr(3, 0, 0), 0.5);    // a cell that was never written
     EXPECT_EQ(screen.readr(0, 58, 0), -1);
 }
 
@@ -66,14 +66,14 @@ TEST(Screen, TextIsCutOrWrapsAndScrollsTheMainAreaAlone)
     EXPECT_EQ(textOf(screen, 0, 0, 13, 2), "F~");
     EXPECT_EQ(textOf(screen, 0, 0, 14, 5), "strip");
 
-    screen.write("Ab", 3, 1, 2);    // on the grid of twice the size
+    screen.write("Ab", 3, 1, 2);    // column 3 is rounded up to the grid of font 2
     EXPECT_TRUE(screen.read_(2, 2, 1) && screen.read_(2, 3, 1));
     int first, last;
     screen.selct(0, 2, 14, first, last);
     EXPECT_EQ(std::pair(first, last), std::pair(0, 4));
 }
 
-// Others see what was published, in which blinking goes on.
+// Other threads read the screen that was published last, in which blinking goes on.
 TEST(Screen, AFrameHasAllFontsOfThePublishedScreen)
 {
     CoreDsbf screen = makeScreen();

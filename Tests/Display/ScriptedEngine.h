@@ -6,12 +6,12 @@
 #include <map>
 #include <mutex>
 
-// An engine that answers what a test tells it, and notes what is written. What is written reads back.
+// An engine whose answers a test sets. It records what is written, and a written value is read back.
 //
-//     engine.bools[Property::fullDisplay] = true;              for every context
-//     engine.texts(Property::parameterLabel, 3) = "Drive";       for the context (3, -1)
-//     engine.bools.live[Property::runStep] = [] { … };    asked anew each time
-//     engine.written                        "41 = 1", "198(3) = Drive", "225!"
+//     engine.bools[Property::fullDisplay] = true;               for every context
+//     engine.texts(Property::parameterLabel, 3) = "Drive";      for the context (3, -1)
+//     engine.bools.live[Property::runStep] = [] { … };          called for each reading
+//     engine.takeWritten()                                      "41 = 1", "198(3) = Drive", "225!"
 class ScriptedEngine : public CoreVdsp {
 public:
     ScriptedEngine() : CoreVdsp({}, false) {}
@@ -34,9 +34,9 @@ public:
     Script<short> shorts;
     Script<int> ints;
     Script<CoreAnsx> texts;
-    std::function<void(int id, Context)> trigger;    // may be empty
+    std::function<void(int id, Context)> trigger;    // called for each command; may be empty
 
-    std::vector<std::string> takeWritten()
+    std::vector<std::string> takeWritten()    // returns what was written since the last call
     {
         std::lock_guard hold(lock);
         return std::exchange(written, {});
@@ -52,7 +52,7 @@ public:
     void setbd(Property::Number id, double value, const Context* at) override
     {
         write(doubles, id, value, at);
-        if (id == 190)    // a control reads as it was set
+        if (id == 190)    // position of a control, which is read back as storedInUse
             doubles(Property::storedInUse, at ? at->index : 0) = value;
     }
     void setbl(Property::Large id, long value, const Context* at) override { write(longs, id, value, at); }

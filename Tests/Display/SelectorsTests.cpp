@@ -4,7 +4,7 @@ using testing::ElementsAre;
 
 namespace {
 
-// A group as pages use it.
+// A group of selectors, as pages use it.
 struct SelectorRig : DisplayRig {
     explicit SelectorRig(int count) { group.reset(count, true, true, 1); }
     CoreDstx& operator[](int index) { return *group.gettx(index); }
@@ -33,7 +33,7 @@ TEST(Selectors, TheFirstControlPicksOneAndTheSecondMovesIt)
         EXPECT_EQ(rig.line(index, 4), "b:  ") << value;
         EXPECT_FALSE(rig[index].ischg());
     }
-    rig.group.focus(3, 1, false);    // also right behind the value
+    rig.group.focus(3, 1, false);    // a click right behind the value counts, too
     rig.group.draw_();
     EXPECT_DOUBLE_EQ(rig.control(1), -0.25);
     rig.control(1) = 1;
@@ -63,7 +63,8 @@ TEST(Selectors, DraggingAddsUp)
     EXPECT_EQ(rig[0].getvl(), 10);
 }
 
-// A value comes back from its control rounded, or cut to the range. That isn't a change.
+// A control gives a value back rounded, or limited to its range. The selector must not take that for a
+// change.
 TEST(Selectors, AValueStaysExactUntilItsControlMoves)
 {
     struct Case {
@@ -76,13 +77,13 @@ TEST(Selectors, AValueStaysExactUntilItsControlMoves)
         rig[0].setrg(low, high, value);
         rig[0].setun();
         rig.engine->doubles.live[Property::storedInUse] =
-            [&](CoreBnst at) {    // as an engine with floats and limits
+            [&](CoreBnst at) {    // an engine stores floats, and limits them
                 const double set = rig.engine->getbd(Property::validInUse, At(at.index));
                 return static_cast<float>(std::clamp(set, -1.0, 1.0));
             };
         for (int pass = 0; pass < 3; ++pass)
             rig.group.draw_();
-        rig.group.focus(0, 0, true);    // a click alone moves nothing either
+        rig.group.focus(0, 0, true);    // a click alone must move nothing
         rig.group.draw_();
         EXPECT_EQ(rig[0].getvl(), value);
         EXPECT_FALSE(rig[0].ischg()) << value;

@@ -5,7 +5,7 @@
 
 namespace {
 
-// The panel on the programs that come with the engine.
+// A panel with the programs that come with the engine.
 struct ShippedPanel : RealPanel {
     ShippedPanel() : RealPanel({.folder = RESOURCES}) {}
 
@@ -14,21 +14,21 @@ struct ShippedPanel : RealPanel {
     void load(int program)
     {
         view().setbi(Property::loadProgram, program);
-        text();    // the first write-back orders the sections
+        text();    // the first reading reorders the XML elements
     }
 
-    // The level of what a click leaves, in decibels, by slices of 50 ms. Slices forgive what an oscillator
-    // makes of them from one moment to the next.
+    // Plays a click, and returns the level of each slice of 50 ms, in decibels. Within a slice, the changes
+    // by an oscillator even out.
     std::vector<double> hear()
     {
         constexpr int rate = 44100, slice = rate / 20, slices = 30;
         play(std::vector<double>(rate));
         std::vector<double> sound(slice * slices);
         sound[0] = 0.5;
-        sound = play(std::move(sound));    // which may be longer
+        sound = play(std::move(sound));    // play() returns whole blocks, so the sound may get longer
         std::vector<double> levels;
         for (int begin = 0; begin < slice * slices; begin += slice) {
-            double energy = 1e-6;    // nobody hears less
+            double energy = 1e-6;    // -60 dB: quieter sound doesn't count
             for (int i = begin; i < begin + slice; ++i)
                 energy += sound[i] * sound[i];
             levels.push_back(10 * std::log10(energy));
@@ -69,7 +69,7 @@ constexpr Button buttons[] = {
     {kernelPage, 23, 7, "the odd kernels' arrow"},
 };
 
-// Where the texts part; empty when they don't.
+// Returns the first difference with the text around it, or nothing if the texts are equal.
 std::string change(const CoreAnsx& before, const CoreAnsx& after)
 {
     const std::string &a = before.str(), &b = after.str();
@@ -83,7 +83,7 @@ std::string change(const CoreAnsx& before, const CoreAnsx& after)
 
 }
 
-// What a switch does is undone by switching it back.
+// Switching back must undo everything that a switch has changed.
 TEST(Switches, OnAndOffAgainLeaveEachProgramAsItWas)
 {
     const TemporaryFolder home;
@@ -120,7 +120,7 @@ TEST(Switches, OnAndOffAgainLeaveEachProgramAsItWas)
                     continue;
                 const int before = selector->getel();
                 for (const int chosen : {before == 0 ? 1 : 0, before}) {
-                    page.desk.selectors.gettx(i)->setel(chosen);    // a new one after a load
+                    page.desk.selectors.gettx(i)->setel(chosen);    // a load may have replaced `selector`
                     page.idle(3);
                 }
                 expectNoChange(textOf(*page.desk.buffer, 1, 0, 0, 20) + std::to_string(i));

@@ -114,7 +114,7 @@ TEST(Archive, severalLoadIntoOneAndEachItemKnowsItsOwn)
     EXPECT_EQ(read(files, "two.xml"), "two.xml");
     put(files, "two.xml", "edited");
     put(files, "new.xml", "new");
-    ASSERT_TRUE(files.savea());    // the second archive, with what was made since
+    ASSERT_TRUE(files.savea());    // saves 2.v2s, with the items that were made since it was loaded
     put(files, "two.xml", "edited again");
     files.rload(".xml");
     EXPECT_EQ(read(files, "two.xml"), "edited");
@@ -174,8 +174,8 @@ TEST(Archive, growsAtItsEndAndStaysWholeWhenKilled)
             const std::string after = *readFile(path);
             EXPECT_EQ(after.substr(44, before.size() - 44), before.substr(44));
 
-            for (size_t size = before.size(); size <= after.size();
-                 ++size) {    // killed before the header changed
+            // The writer may have been killed at any size, before it changed the header.
+            for (size_t size = before.size(); size <= after.size(); ++size) {
                 CoreFsys torn(pool);
                 ASSERT_TRUE(torn.loada(
                     std::make_shared<CoreVfle>(before.substr(0, 44) + after.substr(44, size - 44))));

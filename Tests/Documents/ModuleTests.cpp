@@ -45,7 +45,7 @@ TEST(CodeModule, missingEntriesAndNoCodeAnswerNothing)
     module.deli4(instance);
     const float input[] = {1, 2};
     float output[3] = {};
-    EXPECT_EQ(module.prdi4(instance, input, 2, output, 3), 0);    // not looked up yet
+    EXPECT_EQ(module.prdi4(instance, input, 2, output, 3), 0);    // the function isn't looked up yet
     EXPECT_TRUE(module.getpd(CoreDlls::predict));
     EXPECT_EQ(module.prdi4(instance, input, 2, output, 3), 1);
     EXPECT_EQ(output[1], 4);

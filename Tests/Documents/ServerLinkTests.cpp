@@ -69,7 +69,7 @@ TEST(ServerLink, modulesRunWhereTheServerTakesThem)
         EXPECT_TRUE(taken.getpd(CoreDlls::version));
         EXPECT_EQ(taken.versn(), 12);
     }
-    CoreDlls refused("code", 4, manager);    // and unsigned, so it doesn't run here either
+    CoreDlls refused("code", 4, manager);    // the server refuses this code, which can't run here unsigned
     EXPECT_FALSE(refused.getpd(CoreDlls::version));
     EXPECT_EQ(refused.versn(), 0);
 }

@@ -24,7 +24,7 @@ std::vector<double> sine(double frequency, int rate, long frames)
     return samples;
 }
 
-// The amplitude of one frequency in the middle of the samples, through a window that hides its neighbours.
+// Returns the amplitude of one frequency, through a window that suppresses the neighbouring frequencies.
 double level(const std::vector<double>& samples, double frequency, int rate)
 {
     std::vector<double> window(samples.size(), 1.0);
@@ -174,8 +174,8 @@ TEST(WaveFile, convertedRatesKeepLevelTimeAndSilenceAboveTheBand)
                 EXPECT_NEAR(20 * std::log10(level(converted, frequency, to) / 0.5), 0, 0.01)
                     << from << " to " << to << " at " << frequency;
 
-                const auto expected =
-                    sine(frequency, to, converted.size());    // no delay: sample for sample the same
+                // The conversion must not delay the sound, so each sample has a fixed value.
+                const auto expected = sine(frequency, to, converted.size());
                 const size_t middle = converted.size() / 2;
                 for (size_t i = middle; i < middle + 20; ++i)
                     EXPECT_NEAR(converted[i], expected[i], 1e-3);

@@ -16,7 +16,7 @@ TEST(Xml, readsWhatItWritesAndWhatWasWrittenWithoutEscapes)
     EXPECT_EQ(again.getfc(text)->getcd("program")->getls("name"), "A<B> & C &amp;");
     EXPECT_EQ(again.settc(), text);
     EXPECT_EQ(again.getfc("\xff\xfe<\0A\0>\0x\0<\0/\0A\0>\0")->getcn().size(),
-              0u);    // cut at its first zero
+              0u);    // the text has no length, and ends at its first zero
     EXPECT_EQ(again.getfc(CoreAnsx("\xff\xfe<\0A\0>\0x\0<\0/\0A\0>\0", 18))->getls("A"), "x");
 }
 
@@ -25,7 +25,7 @@ TEST(Xml, readsWhatPeoplesEditorsWrite)
     const std::string utf8 = "Gr\xc3\xb6\xc3\x9f"
                              "e \xd0\x96";
     const std::string inside = "Gr\xf6\xdf"
-                               "e \xd0\x96";    // what Latin-1 lacks keeps its bytes
+                               "e \xd0\x96";    // characters that Latin-1 lacks keep their bytes
     struct Case {
         std::string text, value;
     };

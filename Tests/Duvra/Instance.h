@@ -5,11 +5,11 @@
 #include <string>
 #include <vector>
 
-// An instance behind the C interface, and how to run it on whole sounds.
+// An instance that is used through the C interface. `run` processes whole sounds, in blocks.
 class Instance {
 public:
     struct Settings {
-        int kind = 3;    // no rate change
+        int kind = 3;    // kind of rate conversion; 3 converts nothing
         bool shared = false;
         int channels = 1;
         int blockSize = 512;
@@ -25,7 +25,7 @@ public:
     ~Instance() { dvrabridge_freei(handle); }
     Instance(const Instance&) = delete;
 
-    int latency()
+    int latency()    // returns -1000 if the interface contradicts itself
     {
         int written = 0;
         const int returned = dvrabridge_getla(handle, &written);

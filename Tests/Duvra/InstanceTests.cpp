@@ -12,7 +12,7 @@ using namespace testing;
 
 namespace {
 
-// A network that puts out what goes in.
+// A network whose output equals its input.
 const std::string identity = R"({"input_channels": 1, "output_channels": 1, "residual_channels": 1,
     "filter_width": 1, "activation": "linear", "dilations": [1], "variables": [
     {"layer_idx": -1, "name": "W_conv", "data": [1]}, {"layer_idx": 0, "name": "W_conv", "data": [1]},
@@ -26,17 +26,17 @@ std::vector<double> sine(double frequency, double rate, int frames)
     return sound;
 }
 
-// The amplitude and delay of a sine in the second half of a sound, and how strong the rest is.
+// Measures the amplitude and delay of a sine in the second half of a sound, and the level of everything else.
 struct Tone {
     Tone(const std::vector<double>& sound, double frequency, double rate)
     {
         const int frames = sound.size(), start = frames / 2;
         const double step = 2 * std::numbers::pi * frequency / rate;
         double inPhase = 0, quadrature = 0, weight = 0;
-        const auto window =
-            [&](int frame) {    // lets nothing but the tone's own frequency leak into the sums
-                return 1 - std::cos(2 * std::numbers::pi * (frame - start + 0.5) / (frames - start));
-            };
+        // Lets nothing but the tone's own frequency leak into the sums.
+        const auto window = [&](int frame) {
+            return 1 - std::cos(2 * std::numbers::pi * (frame - start + 0.5) / (frames - start));
+        };
         for (int frame = start; frame < frames; ++frame) {
             inPhase += sound[frame] * window(frame) * std::sin(step * frame);
             quadrature += sound[frame] * window(frame) * std::cos(step * frame);
@@ -123,7 +123,7 @@ TEST(DuvraInstance, KitIsFlatAndFreeOfAliases)
             EXPECT_LT(20 * std::log10(tone.rest / 0.5), -100) << hostRate << " " << frequency;
         }
 
-    // What the model's rate can't hold does not come back as something else.
+    // Frequencies that the model's rate can't hold must not come back as other frequencies.
     Instance instance(identity, {.kind = 2, .hostRate = 96000});
     const std::vector<double> rest = instance.run(sine(25000, 96000, 40000), 480);
     EXPECT_LT(std::ranges::max(std::span(rest).subspan(20000)), 0.5e-5);
@@ -181,7 +181,7 @@ TEST(DuvraInstance, RefusesModelsThatDoNotFitTogether)
              {"no model", false},
              {identity.substr(0, identity.size() - 2), false},
              {changed("\"filter_width\": 1", "\"filter_width\": 0"), false},
-             {changed("\"filter_width\": 1", "\"filter_width\": 2"), false},    // needs two weights
+             {changed("\"filter_width\": 1", "\"filter_width\": 2"), false},    // width 2 needs two weights
              {changed("\"filter_width\": 1", "\"filter_width\": 2000000000"), false},
              {changed("\"dilations\": [1]", "\"dilations\": [0]"), false},
              {changed("\"dilations\": [1]", "\"dilations\": [1e300]"), false},

@@ -8,7 +8,8 @@
 #include <utility>
 #include <vector>
 
-// A model with random weights: its JSON text, and what it makes of a sound, summed up as the textbook has it.
+// A model with random weights. `json` returns the model's text, and `run` calculates its output by the
+// textbook's formula.
 class TestModel {
 public:
     using Channels = std::vector<std::vector<double>>;
@@ -69,7 +70,7 @@ public:
         return convolve(skip, weights.at({layers, "W"}), weights.at({layers, "b"}), 1, 1)[0];
     }
 
-    // The kernel holds tap by tap, from the oldest, each input channel by output channel.
+    // The kernel is ordered by tap, from the oldest on, then by input channel, then by output channel.
     static Channels convolve(const Channels& input, const std::vector<double>& kernel,
                              const std::vector<double>& bias, int taps, int dilation)
     {

@@ -6,7 +6,7 @@ namespace {
 
 struct Buttons : Panel, CControlListener {
     void valueChanged(CControl* control) override { clicked += control->getTag(); }
-    long takeClicked() { return std::exchange(clicked, 0) / 2; }    // each click is told twice
+    long takeClicked() { return std::exchange(clicked, 0) / 2; }    // each click calls valueChanged twice
 
     long clicked = 0;
     std::unique_ptr<CBitmap> off = strip(20, 10, 2), on = plain(7, 20, 20), large = plain(8, 20, 30);
@@ -18,7 +18,7 @@ TEST_F(Buttons, showOnlyOneAsOn)
 {
     const struct {
         CBitmap* second;
-        int place;    // of the second
+        int place;    // left edge of the second picture
         uint32_t colour;
     } cases[] = {{on.get(), 0, 7}, {on.get(), 30, 7}, {large.get(), 0, 8}, {nullptr, 0, 1}};
     for (auto [second, place, colourOfOn] : cases) {

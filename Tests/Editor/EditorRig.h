@@ -10,11 +10,12 @@
 
 #include <gmock/gmock.h>
 
-// An editor on a skin of the test's own, off-screen, with a hand on it. Its pictures are strips of images in
-// one colour each: 1 for the first, 2 for the second...
+// An off-screen editor with a mouse, on a skin that the test writes. The skin's pictures are strips of images
+// in one colour each: 1 for the first image, 2 for the second, and so on.
 struct Editor : testing::Test {
     using Message = CoreDspc::CoreMslc;
 
+    // Opens an editor on a skin whose setup has these sections.
     void open(const std::string& sections, const EditorSettings& settings = {})
     {
         skin = std::make_unique<SkinOf>(sections);
@@ -31,14 +32,15 @@ struct Editor : testing::Test {
         editor = std::make_unique<CoreEdit>(PanelParts{.skin = from, .properties = &instance}, display,
                                             nullptr, settings);
     }
+    // Writes a strip of images into the skin's folder.
     void draw(const std::string& name, int width, int imageHeight, int images)
     {
         strip(width, imageHeight, images)->getPlatformBitmap()->writePng(skin->folder / name);
     }
 
     CFrame& frame() { return *editor->getFrame(); }
-    int image(int x, int y) { return int(colourAt(frame().picture(), x, y)); }    // from 1
-    bool shows(int x, int y, int number)
+    int image(int x, int y) { return int(colourAt(frame().picture(), x, y)); }    // image number, from 1
+    bool shows(int x, int y, int number)    // waits until the image with this number shows
     {
         return soon([&] { return image(x, y) == number; });
     }
@@ -53,7 +55,7 @@ struct Editor : testing::Test {
     }
 
     std::vector<Message> messages() { return instance.records<Message>(PanelProperty::message); }
-    std::vector<std::pair<int, float>> hostHears()    // once it has heard anything
+    std::vector<std::pair<int, float>> hostHears()    // waits for values that the host gets
     {
         std::vector<std::pair<int, float>> heard;
         soon([&] { return !(heard = instance.hostValues()).empty(); });

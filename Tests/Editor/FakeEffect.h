@@ -9,7 +9,7 @@
 #include <utility>
 #include <vector>
 
-// An instance whose properties are what a test puts there. It keeps all that is written, in order.
+// An instance whose properties a test sets. It keeps everything that is written to it, in order.
 class FakeEffect : public CorePpwr {
 public:
     struct Written {
@@ -29,13 +29,13 @@ public:
         put(id, &value, 1);
     }
 
-    void remove(int id)    // it isn't served any longer
+    void remove(int id)    // removes a property, so that reading it fails
     {
         std::lock_guard hold(lock);
         properties.erase(id);
     }
 
-    std::vector<Written> takeWritten()    // since the last call
+    std::vector<Written> takeWritten()    // returns what was written since the last call
     {
         std::lock_guard hold(lock);
         return std::exchange(written, {});

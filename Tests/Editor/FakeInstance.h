@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-// An instance with the parameters of a host, which it follows at once.
+// An instance with 128 parameters, which take over at once what the editor sends to the host.
 class FakeInstance : public FakeEffect {
 public:
     FakeInstance()
@@ -20,23 +20,24 @@ public:
         put(PanelProperty::anyParameter + parameter, record);
     }
     void publish(const PanelSnapshot& now) { announce(PanelProperty::snapshot, now); }
-    template <class T>
+    template <class T>    // sets a property, and tells the editor
     void announce(int id, const T& value)
     {
         put(id, value);
         prchg(id, 0, 0);
     }
 
-    CoreSmph busy;    // held: who reads a parameter waits, as for a busy engine
+    CoreSmph busy;    // reading a parameter waits while a test holds this lock, as for a busy engine
 
-    // What came since the last question for it
+    // Return the values that the host got since the last call. hostCalls also has the begin and end of each
+    // gesture.
     std::vector<std::pair<int, float>> hostValues()
     {
         auto values = hostCalls();
         std::erase_if(values, [](const auto& call) { return call.second < 0; });
         return values;
     }
-    static constexpr float taken = -1, letGo = -2;    // in place of a value
+    static constexpr float taken = -1, letGo = -2;    // a gesture begins or ends, in place of a value
     std::vector<std::pair<int, float>> hostCalls()
     {
         std::lock_guard hold(sending);
@@ -69,7 +70,7 @@ public:
         std::lock_guard hold(sending);
         sent.emplace_back(parameter, value);
     }
-    void repeatParameter(int parameter) override    // to the host, as the engine has it
+    void repeatParameter(int parameter) override    // sends the engine's value to the host
     {
         ParameterRecord record;
         readProperty(this, PanelProperty::anyParameter + parameter, record);

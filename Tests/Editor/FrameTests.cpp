@@ -21,7 +21,8 @@ std::string hex(const std::string& bytes)
 struct EditorFrame : Panel {
     void SetUp() override { frame->setmb({194, 53, 542, 221}, 6, 12); }
 
-    std::vector<std::string> told()    // display messages as they are, and the pointer after a "p"
+    // Returns the display's messages in hex, and pointer records with a "p" before them.
+    std::vector<std::string> told()
     {
         std::vector<std::string> all;
         for (const auto& [id, bytes] : effect.takeWritten())
@@ -54,7 +55,7 @@ TEST_F(EditorFrame, tellsTheDisplayOfAHeldPressUntilItsRelease)
     frame->idle();
     EXPECT_THAT(told(), ElementsAre("p2D0100004E00000000000000"));
 
-    press(542, 100);    // the right edge lies outside
+    press(542, 100);    // the right edge lies outside of the display
     frame->idle();
     EXPECT_THAT(told(), IsEmpty());
 }
@@ -81,9 +82,9 @@ TEST_F(EditorFrame, aPressOnItsAreaPopsAMenuUp)
         return chosen;
     };
     frame->setmn(0, {20, 10, 60, 30}, false, popUp);
-    frame->setmn(3, {2, 1, 5, 2}, true, popUp);    // in cells
+    frame->setmn(3, {2, 1, 5, 2}, true, popUp);    // area in cells of the display
 
-    click(60, 30);    // its edges belong to it
+    click(60, 30);    // the area includes its edges
     click(206, 65);
     click(224, 77);
     EXPECT_THAT(corners, ElementsAre(CPoint{20, 10}, CPoint{206, 65}, CPoint{206, 65}));
@@ -93,7 +94,7 @@ TEST_F(EditorFrame, aPressOnItsAreaPopsAMenuUp)
     corners.clear();
     for (int i = 0; i < 2; ++i) {
         click(40, 20);
-        click(206, 65);    // the display has to arm this one anew
+        click(206, 65);    // the display has to arm this menu again first
     }
     EXPECT_THAT(corners, ElementsAre(CPoint{20, 10}, CPoint{206, 65}, CPoint{20, 10}));
     EXPECT_EQ(kindsTold(), "0");
@@ -117,7 +118,7 @@ TEST_F(EditorFrame, aSecondButtonInADragIsNoClick)
     EXPECT_THAT(told(), IsEmpty());
 }
 
-// On the display itself a press says where to type next.
+// A press on the display itself only moves the cursor, and typing goes on. A press elsewhere has to end it.
 TEST_F(EditorFrame, aPressElsewhereEndsTyping)
 {
     frame->setmn(3, {2, 1, 5, 2}, true, [](const CPoint&) { return false; });

@@ -49,7 +49,7 @@ TEST(GlyphPlaces, marginsCloseTheGrid)
     double area = 0;
     CRect bounds{1000, 1000, 0, 0};
     for (const CRect& margin : GlyphPlaces(panel, display).margins(0))
-        if (margin.left < 560) {    // the strip's are further right
+        if (margin.left < 560) {    // the margins of the strip are further right
             area += margin.getWidth() * margin.getHeight();
             bounds = {std::min(bounds.left, margin.left), std::min(bounds.top, margin.top),
                       std::max(bounds.right, margin.right), std::max(bounds.bottom, margin.bottom)};

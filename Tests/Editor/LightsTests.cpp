@@ -4,7 +4,7 @@
 namespace {
 
 struct Lights : Panel {
-    // Elements of the colours 1, 2, 3 ..., each `step` further right.
+    // Returns a group with elements in the colours 1, 2, 3…, each `step` pixels further right than the last.
     std::unique_ptr<CoreMbit> group(int count, int step)
     {
         auto group = std::make_unique<CoreMbit>(count, frame);
@@ -26,9 +26,9 @@ TEST_F(Lights, aValueLightsOneElement)
         double value;
         int lit;
     } cases[] = {{4, 1, 3},          {4, 7, 3},    {4, -0.2, 0}, {4, 0.25, 1}, {4, 0.3, 1},
-                 {4, 0.499999, 1},   {2, 0.49, 0}, {2, 0.5, 1},  {4, NAN, 1},    // of a group that showed 0.3
+                 {4, 0.499999, 1},   {2, 0.49, 0}, {2, 0.5, 1},  {4, NAN, 1},    // NAN keeps the old light
                  {22, 15 / 22.0, 15}};
-    for (int step : {0, 12})    // all at one place, or side by side
+    for (int step : {0, 12})    // lights at one place, or side by side
         for (auto [count, value, lit] : cases) {
             auto lights = group(count, step);
             lights->setvl(0.3);

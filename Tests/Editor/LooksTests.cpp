@@ -6,8 +6,8 @@
 
 namespace {
 
-// A panel with a page as the character display writes it. People look at its pictures in real size:
-// build/.../pictures.
+// An editor that shows a page of the character display. Its pictures are kept in the folder "pictures" of the
+// build, so that people can look at them in real size.
 struct Looks : Editor {
     enum Kind { plain, highlighted, large };
 
@@ -50,7 +50,7 @@ struct Looks : Editor {
         EXPECT_TRUE(frame().picture().writePng(std::string("pictures/") + name + ".png"));
     }
 
-    // Plays on until that place is as bright (0 to 765): lights fade.
+    // Publishes levels until a pixel is as bright as `least` (0 to 765), as lights fade in.
     bool shines(int x, int y, int least)
     {
         return soon([&] {

@@ -5,7 +5,7 @@
 
 namespace {
 
-// What the display publishes as menu 2, and the hand in it.
+// Menu 2, as the display publishes it, and a mouse that chooses from it.
 struct DisplayMenu : Panel, CControlListener {
     using Entries = std::vector<std::pair<int, std::string>>;
 
@@ -39,7 +39,7 @@ struct DisplayMenu : Panel, CControlListener {
         menu->updte();
     }
 
-    // Opens the menu and chooses an entry of its first level. False when nothing opened.
+    // Opens the menu and chooses an entry of its first level. Returns whether a menu opened.
     bool choose(int entry)
     {
         constexpr double row = 18, first = 13;
@@ -58,7 +58,7 @@ struct DisplayMenu : Panel, CControlListener {
     std::function<void()> whileUp;
 };
 
-// Entries in one line; sub-menus in brackets, the current ones with a star.
+// Returns the entries in one line, with sub-menus in brackets, and a star behind each ticked entry.
 std::string tree(const COptionMenu& menu)
 {
     std::string text;
@@ -79,7 +79,7 @@ TEST_F(DisplayMenu, isTheTreeOfTheDisplaysEntries)
 {
     const struct {
         DisplayMenu::Entries entries;
-        const char* tree;    // with the chosen second entry
+        const char* tree;    // menu after the second entry was chosen
     } cases[] = {
         {seven, "Input(B1 B2*) A* B(B1 B2*) C"},
         {{{-1, "T"}, {-1, "x"}, {-1, "-"}, {-1, "T"}, {-1, "G"}, {4, "g"}, {-1, "y"}, {-1, "y"}},

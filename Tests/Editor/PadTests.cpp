@@ -46,11 +46,11 @@ TEST_F(Pad, aDragTellsBothSlidersAndThoseThatFollow)
     EXPECT_THAT(told(), ElementsAre(Pair(1, about(0.35f)), Pair(2, about(0.4f)), Pair(3, about(0.57179f)),
                                     Pair(4, about(0.17868f))));
     EXPECT_EQ(held, 4);
-    move(60, 45);    // on the anchor
+    move(60, 45);    // the pointer is on the anchor
     EXPECT_THAT(told(), ElementsAre(Pair(1, 0.5f), Pair(2, 0.25f), Pair(3, 0.8f), Pair(4, 0.25f)));
-    move(300, -5);    // a quick hand
+    move(300, -5);    // a quick drag leaves the area
     EXPECT_THAT(told(), ElementsAre(Pair(1, 1), Pair(2, 0), Pair(3, 1), Pair(4, 0)));
-    move(40, 50, kLButton | kRButton);    // ends the drag
+    move(40, 50, kLButton | kRButton);    // a second button ends the drag
     move(60, 45);
     EXPECT_THAT(told(), IsEmpty());
     EXPECT_EQ(held, 0);

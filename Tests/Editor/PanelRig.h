@@ -7,7 +7,7 @@
 
 #include <gmock/gmock.h>
 
-// A picture of one colour.
+// Returns a picture in one colour.
 inline std::unique_ptr<CBitmap> plain(uint32_t colour, int width = 10, int height = 10)
 {
     auto picture = std::make_shared<Picture>(width, height);
@@ -18,7 +18,7 @@ inline std::unique_ptr<CBitmap> plain(uint32_t colour, int width = 10, int heigh
     return bitmap;
 }
 
-// A frame off-screen, the hand on it, and the effect that it writes to.
+// An off-screen frame with a mouse, and the effect that the frame writes to.
 struct Panel : testing::Test {
     void press(double x, double y, long buttons = kLButton)
     {

@@ -26,7 +26,7 @@ TEST(PicturePool, sharesWhatTheSkinHasAndElseWhatIsBuiltIn)
     EXPECT_EQ(pictures.stabm(files, "Torn.png", 98)->getWidth(), 0);
     EXPECT_EQ(pictures.stabm(files, "", 0)->getWidth(), 0);
 
-    for (const double density : {1.5, 2.0}) {    // "Knob@1.5x.png" is the only one for dense screens
+    for (const double density : {1.5, 2.0}) {    // "Knob@1.5x.png" is the only picture for dense screens
         plain(3, 15, 15)->getPlatformBitmap()->writePng(folder / "Knob@1.5x.png");
         CoreBitm dense;
         dense.density = density;
@@ -37,6 +37,6 @@ TEST(PicturePool, sharesWhatTheSkinHasAndElseWhatIsBuiltIn)
     }
 
     CoreBitm replaced;
-    replaced.density = 1.5;    // which the replacement doesn't have
+    replaced.density = 1.5;    // the replacement has no picture of this density
     EXPECT_EQ(colourAt(*replaced.stabm(files, "Knob.png", 0, &replacements)->getPlatformBitmap(), 5, 5), 2u);
 }

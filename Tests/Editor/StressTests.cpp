@@ -6,7 +6,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-// A display's menu with that many items.
+// Publishes a menu with this many items, as the display does.
 void armMenu(FakeInstance& instance, int items)
 {
     std::vector<PopupItem> entries(items + 2);
@@ -21,7 +21,7 @@ void armMenu(FakeInstance& instance, int items)
 
 }
 
-// The window comes and goes while the engine plays and the hand is everywhere.
+// The window opens and closes while the engine plays and the mouse is used all over the panel.
 TEST_F(Editor, ThreadsOpenAndCloseUnderFullLoad)
 {
     make(std::make_shared<CoreSkin>(pool, RESOURCES "Skins/Graphite"), {});

@@ -22,7 +22,7 @@ struct TextDisplay : Panel {
         effect.put(PanelProperty::displayData, display.shown.values.data(), display.shown.values.size());
         text->updte(font);
     }
-    // Does the panel show that glyph of a sheet there?
+    // Returns whether the panel shows the sheet's glyph at this place.
     bool shows(int sheet, int glyph, int left, int top)
     {
         const Picture& panel = frame->picture();
@@ -50,7 +50,7 @@ TEST_F(TextDisplay, showsTheGlyphsOfAllItsCells)
     show(0, 3, 2, 74 / 107.0);
     show(1, 4, 2, 10 / 93.0);
     show(2, 2, 3, 20 / 107.0);
-    show(0, 2, 15, 1);    // in the strip
+    show(0, 2, 15, 1);    // a cell in the strip beside the display
     update();
     EXPECT_TRUE(shows(200, 74, 212, 77));
     EXPECT_TRUE(shows(201, 10, 218, 77));
@@ -79,7 +79,7 @@ TEST_F(TextDisplay, showsOneFontAtATime)
     update(1);
     EXPECT_TRUE(shows(200, 74, 194 + 3 * 8, 53));
     EXPECT_FALSE(shows(200, 74, 194 + 3 * 6, 53));
-    update(9);    // unknown: the first
+    update(9);    // an unknown font stands for the first
     EXPECT_FALSE(shows(200, 74, 194 + 3 * 8, 53));
     EXPECT_TRUE(shows(200, 74, 194 + 3 * 6, 53));
 }

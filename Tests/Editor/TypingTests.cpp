@@ -9,7 +9,7 @@
 
 namespace {
 
-// A window with the display's cells alone.
+// A window that only has the display's cells.
 struct TextWindow : AEffGUIEditor {
     TextWindow(void* parent, CorePpwr* effect) : AEffGUIEditor(nullptr)
     {
@@ -82,7 +82,7 @@ TEST(TypingThreads, goesToTheDisplayWhileAFieldIsArmed)
     effect.put(PanelProperty::keyboard, uint8_t(1));
     window.keys->updte();
     told.clear();
-    window.closeKeys();    // as the window goes
+    window.closeKeys();    // happens when the window closes
     EXPECT_TRUE(hears(1));
     EXPECT_EQ(told.back().value, 13);
 }

@@ -45,7 +45,7 @@ TEST(EffectThreads, MidiChoosesProgramsAndMovesControls)
 
 namespace {
 
-// The second program is a response of this length at 48 kHz.
+// A library whose program Hall has a response of `samples` samples at 48 kHz.
 struct Hall : Gains {
     explicit Hall(int samples) : Gains(1)
     {
@@ -62,7 +62,7 @@ TEST(EffectThreads, AResponseKeepsItsDurationAtAnyRate)
 {
     const Hall data(480);
     HostedInstance host(data, "<DYNAMICRATECONVERSION>1</DYNAMICRATECONVERSION>", 0);
-    host.setRate(48000);    // hosts tell it late, and change it
+    host.setRate(48000);    // hosts set the rate late, and change it
     ASSERT_TRUE(host.plays("Gain 1"));
     host.send({0xc0, 1});
     ASSERT_TRUE(host.plays("Hall"));
@@ -89,7 +89,7 @@ TEST(EffectThreads, ALongResponseSoundsToItsEnd)
         sound[0] = begin == 0 ? 1 : 0;
         heard +=
             std::ranges::count_if(host.play(sound), [](double sample) { return std::abs(sample) > 1e-4; });
-        if (begin % (10 * block) == 0)    // the controller works meanwhile
+        if (begin % (10 * block) == 0)    // gives the controller's thread some time
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
     EXPECT_NEAR(heard, length, 1000);
@@ -105,7 +105,7 @@ TEST(EffectThreads, ABrokenSkinGivesWayToTheBuiltInPanel)
     EXPECT_TRUE(host.plays("Gain 1"));
 }
 
-// Hosts read UTF-8, and give so many bytes.
+// Hosts read names as UTF-8, into a buffer of limited size. A name must not end within a character.
 TEST(EffectThreads, HostsReadWholeCharacters)
 {
     Gains data(1);
@@ -128,8 +128,9 @@ TEST(EffectThreads, HostsReadWholeCharacters)
     EXPECT_STREQ(name, "\u00c4\u00c4\u00c4\u00c4\u00c4\u00c4\u00c4\u00c4\u00c4\u00c4\u00c4");
 }
 
-// On a page that edits, the first knob picks a value and the second moves it. The others rest in their
-// middle, as all do that the program has no use for. Neither the program nor the host hears of any of that.
+// On a page that edits, the first knob picks a value and the second one changes it. All other knobs stand in
+// their middle, like knobs that the program doesn't use. These positions must reach neither the program nor
+// the host.
 TEST(EffectThreads, KnobsWithoutAUseRestInTheirMiddle)
 {
     const Gains data;
@@ -149,7 +150,7 @@ TEST(EffectThreads, KnobsWithoutAUseRestInTheirMiddle)
 
     const std::string before = host.save();
     host.takeAutomation();
-    host.click(50, 3);    // "EDIT": the bank and the slot 4
+    host.click(50, 3);    // "EDIT": the first two knobs show the bank and slot 4
     EXPECT_TRUE(show({0, 0.045f, 0.5, 0.5, 0.5, 0.5, 0.5, 0.5}));
     host.click(50, 0);    // "EXIT"
     EXPECT_TRUE(show({0.5, 0.5, 0.5, 0.5, 0.5, 0.5, 0.5, 0.5}));
@@ -157,7 +158,8 @@ TEST(EffectThreads, KnobsWithoutAUseRestInTheirMiddle)
     EXPECT_THAT(host.takeAutomation(), testing::IsEmpty());
 }
 
-// On the display and with one of the panel's knobs, say.
+// Two hands may hold one control, for example on the display and by a knob of the panel. The host must hear
+// of a single gesture.
 TEST(EffectThreads, TwoHandsOnOneControlAreOneToTheHost)
 {
     const Gains data;

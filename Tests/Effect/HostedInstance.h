@@ -5,7 +5,7 @@
 #include "CoreVrlg.h"
 #include "Soon.h"
 
-// A host's side of one instance on a data folder.
+// A host with one instance of the effect, which plays the programs of a data folder.
 class HostedInstance {
 public:
     explicit HostedInstance(const DataFolder& data, const std::string& keys = "", int rate = 48000,
@@ -25,16 +25,17 @@ public:
         if (on)
             effect->resume();
     }
-    ~HostedInstance() { effect.reset(); }    // its controller speaks to the host until then
+    ~HostedInstance() { effect.reset(); }    // the controller's thread calls the host until then
     CoreDdst& engine() { return *effect->engine(); }
 
-    // A program has its name before it sounds.
+    // Waits until a program plays, and returns whether it does. The name alone doesn't tell: the engine has
+    // the program's name before its sound.
     bool plays(const CoreAnsx& program)
     {
-        constexpr int name = 56, bypassed = 53;    // it is, until the command has ended
+        constexpr int name = 56, bypassed = 53;    // the program is bypassed until its load has ended
         return soon([&] { return engine().getbs(name) == program && !boots() && !engine().getbb(bypassed); });
     }
-    bool boots()    // any chain: one that does has no state to save yet
+    bool boots()    // returns whether any chain still boots: such a chain has no state to save
     {
         constexpr int booting = 46, chainCount = 306;
         for (short chain = 0; chain < engine().getbh(chainCount); ++chain)
@@ -67,7 +68,7 @@ public:
         }
         return left;
     }
-    // From the first to the last sample that can be heard of an impulse.
+    // Plays an impulse, and returns the number of samples from the first to the last audible one.
     long lengthOfImpulse(long frames)
     {
         std::vector<double> sound(frames);
@@ -78,7 +79,7 @@ public:
         const auto last = std::find_if(sound.rbegin(), sound.rend(), heard);
         return first == sound.end() ? 0 : last.base() - first;
     }
-    void send(std::initializer_list<uint8_t> message, int frame = 0)    // of the next block
+    void send(std::initializer_list<uint8_t> message, int frame = 0)    // `frame`: place in the next block
     {
         HostEvent event{};
         event.type = HostEvent::midi;
@@ -90,7 +91,7 @@ public:
         effect->processEvents(&events);
     }
 
-    // The panel's
+    // The following functions do what the panel does.
     void openPanel()
     {
         const uint8_t opened = 1;
@@ -107,33 +108,36 @@ public:
     {
         effect->stprp(PanelProperty::message, 0, 0, &message, sizeof message);
     }
-    void click(int x, int y)    // on the display
+    void click(int x, int y)    // clicks on a cell of the display
     {
         post({.kind = CoreDspc::CoreMslc::click, .value = x, .value2 = y});
     }
 
-    // What the instance has told of its parameters since the last call.
+    // Returns the parameters that the instance has reported to the host since the last call, with their
+    // values.
     std::vector<std::pair<int, float>> takeAutomation()
     {
         std::lock_guard hold(hearing);
         return std::exchange(automation, {});
     }
 
-    std::string gestures;              // of the hand, that the host has heard of
-    std::atomic<int> snapshots = 0;    // that the panel was given
+    std::string gestures;              // "(" and ")": the host was told of the begin or end of an edit
+    std::atomic<int> snapshots = 0;    // number of snapshots for the panel
     std::atomic<int> level = HostBlock::live;
     TimeInfo time;
-    std::atomic<bool> repeats = false;    // some hosts set what they have just been told
-    std::atomic<bool> links = false;      // or the next control with it
+    std::atomic<bool> repeats = false;    // the host sets each reported parameter again, as some hosts do
+    std::atomic<bool> links = false;      // the host sets the next parameter to the same value
     std::unique_ptr<CoreVrlg> effect;
 
-    // Set by a test, for a server that is slow to tell what displays ask for; cleared when that lasts too
-    // long. Questions can be answered one by one.
+    // A test sets displaysWait to play a server that is slow to answer displays. Each question of a display
+    // then waits until `answered` reaches the question's number. After 5 seconds, the wait ends, and
+    // displaysWait is cleared.
     static inline std::atomic<bool> displaysWait = false;
     static inline std::atomic<int> questions = 0, answered = 0;
     static bool passWaits() { return questions > answered; }
 
-    // Of a thread that calls the effect: set when that has begun, and asks its host in turn.
+    // A thread that calls the effect can point this to a flag of its own. The flag is set as soon as the
+    // effect calls the host in turn.
     static inline thread_local std::atomic<bool>* hasBegun = nullptr;
 
 private:
@@ -142,7 +146,7 @@ private:
             : CoreVrlg(answer, HostedInstance::rooms(), setup, InstanceFlags{}), host(host)
         {
         }
-        ~Watched() override { close(); }    // while the controller can still call
+        ~Watched() override { close(); }    // the controller's thread calls the functions below until then
         int stprp(int id, int scope, int element, const void* data, unsigned size) override
         {
             host.snapshots += id == PanelProperty::snapshot;
@@ -150,7 +154,8 @@ private:
         }
         int gtprp(int id, int scope, int element, void* data, unsigned room, unsigned& copied) override
         {
-            if (id == PanelProperty::pointer && displaysWait) {    // each pass of the display asks for it
+            // Each pass of the display reads the pointer.
+            if (id == PanelProperty::pointer && displaysWait) {
                 const int question = ++questions;
                 if (!soon([=] { return !displaysWait || answered >= question; }, std::chrono::seconds(5)))
                     displaysWait = false;
@@ -196,7 +201,7 @@ private:
         }
         return 0;
     }
-    static inline HostedInstance* opening;    // until its effect's record names it
+    static inline HostedInstance* opening;    // host of the effect that is being created
     std::atomic<int> rate;
     std::mutex hearing;
     std::vector<std::pair<int, float>> automation;

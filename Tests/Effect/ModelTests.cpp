@@ -10,8 +10,8 @@ namespace {
 
 constexpr int spectra = 4, bands = 24;
 
-// A program whose controls a model of its name sets, and a panel with a menu of presets. The model's code
-// answers what it sees.
+// A program, a model of the same name that sets the program's controls, and a panel with a preset menu. The
+// code of the model returns its input.
 struct Models : Gains {
     Models()
     {
@@ -37,7 +37,7 @@ struct Models : Gains {
         const auto programs = std::filesystem::canonical("/proc/self/exe").parent_path();
         std::filesystem::copy_file(programs / "../lib/libEcho.so", folder / "Models/Codemacx64.bin");
     }
-    std::string capture() const    // its path, once there is one
+    std::string capture() const    // returns the path of the captured sound; empty until there is one
     {
         for (const auto& file : std::filesystem::recursive_directory_iterator(folder / "Captures"))
             if (CoreButl::getfx(file.path().string()) == CoreButl::sCextv2k)
@@ -46,7 +46,7 @@ struct Models : Gains {
     }
 };
 
-// With some silence, so that hosts give all of it in whole blocks.
+// Returns the captured sound, with enough silence behind it that hosts play all of it in whole blocks.
 std::vector<double> soundOf(const std::string& capture)
 {
     const auto archive = std::make_shared<CoreFsys>(std::make_shared<CorePool>());
@@ -70,7 +70,8 @@ TEST(Models, areSignedBesideTheKeyWhichStaysAsItIs)
     EXPECT_EQ(readFile(folder / "Key"), key);
 }
 
-// All the way of a maker: from what an instance captures to the knobs that the packed model turns.
+// Does the whole work of a maker: from the sound that an instance captures to the packed model that turns the
+// panel's knobs.
 TEST(Models, moveThePanelsControlsToWhatTheySee)
 {
     const Models data;
@@ -123,7 +124,7 @@ TEST(Models, moveThePanelsControlsToWhatTheySee)
             return std::abs(host.effect->getParameter(control) - (1 + features[control]) / 2) < 1e-4;
         })) << control;
 
-    // The engine sees what the captured sound's features are.
+    // The engine must compute the same features from the sound as the maker's command.
     CoreXml_ seen;
     const CoreNode* program = seen.getfc(host.engine().getbs(Property::model))->getcd("PROGRAM");
     ASSERT_TRUE(program);

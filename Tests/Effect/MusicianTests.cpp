@@ -4,17 +4,17 @@
 
 #include <set>
 
-// A musician in his host, which calls the effect on several threads: it plays all the time, and what takes
-// long goes on while he does something else. Whoever spoke last is heard: the program that was chosen last
-// plays, each of its controls is where it was put last, and a state brings back what there was. He has two
-// tracks: what he does in one leaves the other as it is. On whichever machine he opens a session, programs
-// have their numbers.
+// A random walk (Walk.h) of a musician whose host calls the effect on several threads: it plays all the time,
+// and long calls go on while he does something else. The last word must count: the program that was chosen
+// last plays, each of its controls is where it was put last, and a state brings back what there was. He has
+// two tracks, and what he does in one must leave the other as it is. Programs must have the same numbers on
+// every machine on which he opens a session.
 
 namespace {
 
 using namespace std::chrono_literals;
 
-// By their places in the library. The second bank has some of the first one's once more.
+// The programs, by their slots in the library. The second bank has two programs of the first one again.
 constexpr struct {
     int slot;
     const char* name;
@@ -23,8 +23,8 @@ constexpr struct {
                 {3, "Long", 4},   {100, "Gain 2", 2}, {101, "Gain 1", 1}};
 constexpr int programCount = std::size(programs), secondBank = 4;
 
-// A machine whose library has these programs, in this order. The long one takes its time to load, and has to
-// come anew at another rate.
+// A machine whose library lists the given programs, in this order. "Long" takes its time to load, and has to
+// be loaded again for another rate.
 struct Machine : Gains {
     using Names = std::vector<std::string>;
     explicit Machine(const Names& library) : Gains(3)
@@ -61,9 +61,10 @@ public:
 
     static constexpr int loudness = 9;
     static constexpr std::array controls = {0, 1, loudness};
-    static constexpr size_t bypass = controls.size();    // which is like another one: 1 is bypassed
+    static constexpr size_t bypass = controls.size();    // counts as one more control, at 1 when bypassed
 
-    // Where controls may be. That is more than one place after a program was replaced before it came.
+    // The positions at which each control may be. There are several if another program was chosen before this
+    // program had loaded.
     using Places = std::array<std::set<float>, controls.size() + 1>;
     static void mayBeAt(Places& places, const Places& others)
     {
@@ -75,7 +76,9 @@ public:
         Work() { made.fill(untouched); }
         int plays = 0;
         std::array<Places, programCount> made;
-        std::array<bool, programCount> bypassPressed{};    // then a state has it, also when that was twice
+        // Programs on which the musician has pressed BYPASS. A state holds them even if he has pressed it
+        // twice.
+        std::array<bool, programCount> bypassPressed{};
     };
     struct State {
         std::string text;
@@ -112,14 +115,14 @@ public:
     const Machine *const home, *machine = home;
     std::unique_ptr<HostedInstance> host;
     int rate = 48000;
-    bool isNew = true;    // no state was opened there that has a program
+    bool isNew = true;    // no state with a program was opened in this instance
     Work work;
-    bool hasCome = true;                                        // the program, for sure
-    std::array<std::optional<float>, controls.size()> moved;    // since it was chosen, if it hasn't
-    std::vector<State>& states;                                 // of all tracks
+    bool hasCome = true;                                        // the program has surely loaded
+    std::array<std::optional<float>, controls.size()> moved;    // positions for a program that may still load
+    std::vector<State>& states;                                 // saved states of all tracks
     std::string surprised;
 
-    std::mutex playing;    // held for each block
+    std::mutex playing;    // this lock is held for each block
     bool isOn = false;
     std::atomic<double> heard = 0;
     std::atomic<bool> over = false;
@@ -135,12 +138,12 @@ public:
     }};
 };
 
-// What the model says
+// The model
 
 void Track::isChosen(int program)
 {
     for (size_t i = 0; i < controls.size(); ++i)
-        if (const auto place = std::exchange(moved[i], {}))    // the one before may never have come
+        if (const auto place = std::exchange(moved[i], {}))    // the program may never have got this move
             work.made[work.plays][i].insert(*place);
     work.plays = program;
     hasCome = false;
@@ -170,7 +173,7 @@ void Track::expect(const std::string& what, const Value& found, const Value& exp
             what + " is " + testing::PrintToString(found) + " and not " + testing::PrintToString(expected);
 }
 
-// A machine may lack one.
+// Returns whether the machine has this program in its slot.
 bool Track::has(int program)
 {
     const auto& [slot, name, factor] = programs[program];
@@ -183,7 +186,7 @@ int Track::oneOf(unsigned number)
     return has(program) ? program : 0;
 }
 
-// What he does
+// The deeds
 
 void Track::open(const Machine& place, const std::string& session, bool onFirst)
 {
@@ -201,14 +204,14 @@ void Track::open(const Machine& place, const std::string& session, bool onFirst)
     isOn = onFirst;
 }
 
-// A session in which nothing was done begins with the programs of its machine.
+// An untouched session has the programs of its machine, so it is only opened on that machine.
 void Track::reopen(const Machine& place, bool onFirst)
 {
     const State state = save();
     open(state.isFresh() ? *home : place, state.text, onFirst);
 }
 
-// Some hosts bypass an effect like that.
+// Stops the blocks, but leaves the effect on, as some hosts do for a bypass.
 void Track::hearNothing()
 {
     const std::lock_guard hold(playing);
@@ -236,7 +239,7 @@ void Track::chooseByMidi(unsigned number)
     host->send({0xc0, static_cast<uint8_t>(slot % 100)});
 }
 
-// It has the machine's first bank.
+// Chooses a program in the host's menu, which lists the first bank of the machine.
 void Track::chooseInMenu(unsigned number)
 {
     const int program = oneOf(number % secondBank);
@@ -269,7 +272,7 @@ void Track::move(unsigned number, float value)
     host->effect->setParameter(controls[control], value);
 }
 
-// Its event lies within the next block.
+// Sends a MIDI controller within the next block.
 void Track::turnController(unsigned number)
 {
     const int value = static_cast<int>(number) % 128;
@@ -283,7 +286,7 @@ void Track::turnController(unsigned number)
     heard = host->play(std::vector(256, 0.1)).back();
 }
 
-// A button tells when it is pressed and when it is released.
+// Presses BYPASS. The button sends a message when it is pressed, and another one when it is released.
 void Track::pressBypass()
 {
     rest();
@@ -296,7 +299,7 @@ void Track::pressBypass()
     rest();
 }
 
-// The page DISK does it while no program comes.
+// Runs a command as the panel's page DISK does, which waits until no program loads.
 void Track::runOnPage(const char* command, const char* library, const char* bank)
 {
     rest();
@@ -304,7 +307,8 @@ void Track::runOnPage(const char* command, const char* library, const char* bank
     runCommand(host->engine(), command, {{"LIBRARY", library}, {"BANK", bank}});
 }
 
-// Its programs are as their files say, or there are none. He goes on with another one then.
+// Loads or clears the second bank. Afterwards, the programs of this bank are as their files have them, or
+// gone. If the program that plays is gone, the musician chooses another one.
 void Track::changeBank(const char* command)
 {
     runOnPage(command, "Encore.xml", "1");
@@ -318,7 +322,7 @@ Track::State Track::save()
     return {host->save(), present()};
 }
 
-// All that the state holds comes back: the program that played, and what he had made of others.
+// Restores a state: the program that played, and the musician's changes to other programs.
 void Track::undo(unsigned number)
 {
     if (states.empty())
@@ -340,12 +344,13 @@ void Track::undo(unsigned number)
     }
     const size_t before = states.size();
     goOnWhile([=, this] { host->open(state.text); }, number);
-    if (states.size() > before)    // saved as it came, which may lack what he has made of others since
+    if (states.size() > before)    // the state was saved during the restore, and may lack later changes
         for (int program = 0; program < programCount; ++program)
             mayBeAt(states.back().work.made[program], state.work.made[program]);
 }
 
-// What a program brings may take a while.
+// Makes a call on a thread of its own, as the call may take a while. Meanwhile the musician does something
+// else, which `number` chooses.
 template <class Call>
 void Track::goOnWhile(Call call, unsigned number)
 {
@@ -409,7 +414,7 @@ void Track::rest()
     if (surprised == "" && !soon([&] { return made[bypass].contains(isBypassed()); }))
         expect("The bypass", std::set<float>{float(isBypassed())}, made[bypass]);
     made[bypass] = {float(isBypassed())};
-    if (isBypassed())    // with the gain that was there when the bypass began
+    if (isBypassed())    // the level is still that of the gain when the bypass began
         return;
     const double expected = 0.1 * programs[work.plays].factor * 2 * *made[2].begin();
     if (surprised == "" && !soon([&] { return std::abs(heard - expected) < 0.001 + 0.05 * expected; }))
@@ -423,7 +428,7 @@ public:
     std::string surprise() const { return tracks[0].surprised + tracks[1].surprised; }
 
 private:
-    // His own, and two of friends
+    // The musician's own machine, and those of two friends.
     const Machine machines[3]{Machine({"Gain 1", "Gain 2", "Gain 3", "Long"}),
                               Machine({"Gain 1", "Other", "Long", "Gain 3", "Gain 2"}),
                               Machine({"Gain 1", "Long", "Gain 2"})};

@@ -8,7 +8,7 @@
 
 namespace {
 
-// The magnitude of the analogue optimum-L filter of order 12 whose cut-off is 1, straight from its
+// Returns the magnitude of the analogue optimum-L filter of order 12 whose cut-off is 1, straight from its
 // definition: |H|² = 1 / (1 + L), L the integral of (x + 1)·(a1·P1 + a3·P3 + a5·P5)² from -1 to 2ω² - 1, ai =
 // (2i + 1) / √42.
 double textbookMagnitude(double frequency)

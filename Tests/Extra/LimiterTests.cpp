@@ -22,7 +22,7 @@ TEST(Limiter, holdsTheCeilingFromTheFirstSampleAndTellsHowFarItWentDown)
     void* handle = nullptr;
     extrbridge_hlmti(&handle, 3, 512, 44100, 1, false);
 
-    // left is loud, right follows it, the third channel is nobody's business
+    // The right channel gets the gain of the loud left one. The limiter ignores the third channel.
     std::vector<double> left(512, 2.0), right(512, -0.5), third(512, 3.0);
     double* channels[] = {left.data(), right.data(), third.data()};
     extrbridge_hlmtp(handle, channels, 512);
@@ -52,11 +52,11 @@ TEST(Limiter, coversNinetyNinePercentOfAStepInTheAttackTime)
     Limiter limiter;
     limiter.setSampleRate(11025);
     limiter.setOversample(1);
-    limiter.setAttackTime(40.0);    // 441 samples
+    limiter.setAttackTime(40.0);    // 441 samples at this rate
     EXPECT_NEAR(limited(limiter, std::vector<double>(441, 2.0)).back(), 2.0 / (0.99 * 2.0), 1e-9);
 }
 
-// A peak of 100, then a quiet sound: its gain shows how far the three followers have fallen.
+// After a peak of 100, the gain of a quiet sound shows how far the three followers have fallen.
 TEST(Limiter, recoversInTheReleaseTimeOrWithTheTempo)
 {
     struct Case {

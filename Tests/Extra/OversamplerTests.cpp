@@ -70,7 +70,8 @@ TEST(Oversampler, bringsAConstantThroughAndShowsTheEffectEverySample)
             ASSERT_NEAR(channel[i], 1.0, 1e-4);
 }
 
-// 8192 frames at factor 4 are twice what the buffers hold.
+// At factor 4, a block of 8192 frames needs twice the room that the buffers have. It must sound like shorter
+// blocks.
 TEST(Oversampler, doesNotCareHowTheSoundIsCutIntoBlocks)
 {
     const Signal sound = noisy(2, 8192);
@@ -112,7 +113,7 @@ TEST(Oversampler, recoversFromABrokenSample)
     EXPECT_NEAR(Caller(1, 2).process(sound, 512)[0].back(), 1.0, 1e-4);
 }
 
-// An effect that leaves silence behind, and shows what only effects see.
+// An effect that returns silence, and gives tests access to protected members.
 class Muting final : public AudioProcessor {
 public:
     Muting() { setNumChans(1); }

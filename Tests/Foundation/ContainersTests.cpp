@@ -150,7 +150,7 @@ TEST(SharedElements, equalOnesOfOtherOwnersAreOneUntilTheLastLetsGo)
     CoreSptr<int> first = load("a.wav", 0);
     CoreSptr<int> second = load("a.wav", 1);
     EXPECT_EQ(first, second);
-    EXPECT_NE(load("a.wav", 0), first);    // an owner's elements stay apart
+    EXPECT_NE(load("a.wav", 0), first);    // elements of the same owner stay apart
     EXPECT_NE(load("b.wav", 1), first);
     EXPECT_EQ(*load("a.wav", 1, 7), 7);    // the file has been replaced meanwhile
     EXPECT_EQ(registry.getma(), 100);

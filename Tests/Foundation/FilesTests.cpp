@@ -23,7 +23,7 @@ TEST(Files, areFoundInAnyLetterCaseButFirstExactly)
     ASSERT_TRUE(CoreLutl::crtpt(folder / "Amps/Old"));
     ASSERT_TRUE(replaceFile(folder / "amps\\OLD/Combo.xml", "one"));
     EXPECT_EQ(readFile(folder / "AMPS/old/COMBO.XML"), "one");
-    ASSERT_TRUE(replaceFile(folder / "amps/old/COMBO.xml", "two"));    // the same file
+    ASSERT_TRUE(replaceFile(folder / "amps/old/COMBO.xml", "two"));    // another spelling of the same file
     CoreArry<CoreAnsx> names;
     int count;
     CoreHutl::readr(folder / "AMPS", "*.xml", names, count, "*");
@@ -148,7 +148,7 @@ TEST(Files, whatAKilledWriterLeftGoesWithTheNextWrite)
     ASSERT_TRUE(killWriter());
     for (const auto& file : std::filesystem::directory_iterator(folder.path))
         if (file.file_size() == 1000) {
-            const int writing = open(file.path().c_str(), O_RDONLY);    // as if it were still alive
+            const int writing = open(file.path().c_str(), O_RDONLY);    // plays a writer that is still alive
             flock(writing, LOCK_EX);
             EXPECT_TRUE(replaceFile(folder / longest, "newer"));
             EXPECT_EQ(files(), 3);
@@ -183,8 +183,8 @@ TEST(Files, picturesStandFromTheBottomUpInWholeWords)
         row.init_(1);
         row[0].init_(3);
     }
-    picture[0][0][0] = 1;      // red above
-    picture[1][0][1] = 0.5;    // green below
+    picture[0][0][0] = 1;      // a red pixel above
+    picture[1][0][1] = 0.5;    // a green pixel below
     picture[1][0][2] = -NAN;
     ASSERT_TRUE(CoreButl::wrbmp(folder / "a.bmp", picture));
     const std::string bytes = *readFile(folder / "a.bmp");

@@ -30,7 +30,7 @@ TEST(Numbers, roundUpToPowersAndMultiples)
         EXPECT_EQ(CoreButl::getp2(inputs[i]), powers[i]);
         EXPECT_EQ(CoreButl::geto2(inputs[i]), exponents[i]);
     }
-    EXPECT_EQ(CoreButl::setmn(16777217, 4), 16777220);    // single precision would fall below
+    EXPECT_EQ(CoreButl::setmn(16777217, 4), 16777220);    // single precision would give a lower number
     EXPECT_EQ(CoreButl::setmn(5, 1), 5);
     EXPECT_EQ(CoreButl::toint(1e300), INT_MAX);
     EXPECT_EQ(CoreButl::toint(NAN), 0);

@@ -60,7 +60,7 @@ TEST(Engine, itHasTextsOfItsOwn)
         EXPECT_FALSE(engine.getbb(Property::menuChoicesChanged));
     }
 
-    // A client that doesn't say which one
+    // Requests without a context, or with one that is out of range, change nothing.
     for (const Context* nowhere : {static_cast<const Context*>(nullptr), &outside})
         for (const int id : {430, 433, 496}) {
             engine.setbs(id, "x", nowhere);
@@ -83,7 +83,7 @@ TEST(Engine, thePanelsControlsFindTheirChains)
     skin->sliderRoutes[0][displaced] = 1;
     skin->displacement[displaced] = -9;
     skin->broadcast[everywhere] = true;
-    skin->alternativeRoute[alternative] = 2;    // the first chain's program has no use for it
+    skin->alternativeRoute[alternative] = 2;    // counts if the first chain's program doesn't use the control
     skin->sliderRoutes[0][nowhere] = 7;
     skin->buttonBroadcast[3] = true;
     skin->buttonDisplacement[3] = 10;
@@ -106,7 +106,7 @@ TEST(Engine, thePanelsControlsFindTheirChains)
     EXPECT_EQ(positions(displaced - 9), (std::array{before[0], 0.25, before[2]}));
     move(everywhere);
     EXPECT_EQ(positions(everywhere), (std::array{0.25, 0.25, 0.25}));
-    move(alternative);    // the first chain shows what that one plays
+    move(alternative);    // the first chain shows the third chain's position
     EXPECT_EQ(positions(alternative), (std::array{0.25, 0.0, 0.25}));
     move(nowhere);
 
@@ -119,7 +119,7 @@ TEST(Engine, thePanelsControlsFindTheirChains)
     const Context meter = at(0);
     EXPECT_EQ(engine.getbd(Property::followerLevel, &meter), CoreButl::dCdbmin);
 
-    CoreArrt<bool> moved;    // up to the first that leads nowhere
+    CoreArrt<bool> moved;    // the engine fills it up to the first control that leads nowhere
     moved.init_(3);
     moved[0] = {true, displaced, -1, false};
     moved[1] = {true, nowhere, -1, true};
@@ -140,7 +140,7 @@ TEST(Engine, placingTheChainsAgainLeavesTheSoundAsItIs)
     Engine engine(data, 2,
                   "<ROUTINGSUBPATH>Routing/</ROUTINGSUBPATH><ROUTINGROMNAME>graph.xml</ROUTINGROMNAME>");
     engine.select(1, 2);
-    EXPECT_EQ(engine.play(), 0);    // nobody has placed them yet
+    EXPECT_EQ(engine.play(), 0);    // the chains have no places yet
     for (int times = 0; times < 2; ++times) {
         EXPECT_TRUE(engine.getbb(Property::placeChains));
         EXPECT_NEAR(engine.play(), 0.6, 1e-4);
@@ -189,7 +189,7 @@ TEST(EngineChunk, anUntouchedFirstChainStaysAsItIs)
     const CoreAnsx state = first.getck(false, false);
     first.select(0, 3);
     first.select(1, 3);
-    first.setck(state);    // undo
+    first.setck(state);    // the host undoes both program changes
     EXPECT_EQ(first.slots(), (std::vector{0, 2}));
 
     Engine other(data, 2);

@@ -23,7 +23,7 @@ TEST_F(Facade, addressesTheSelectedChain)
     for (const auto& [wanted, selected] : cases) {
         view.setbh(Property::selectedChain, wanted);
         EXPECT_EQ(view.getbh(Property::selectedChain), selected);
-        EXPECT_EQ(view.getbh(Property::chainNumber), selected + 1);    // the chain's own number
+        EXPECT_EQ(view.getbh(Property::chainNumber), selected + 1);    // chain numbers begin at 1
     }
 
     view.setbb(Property::canSelectChain, false);
@@ -37,7 +37,7 @@ TEST_F(Facade, addressesTheSelectedChain)
 TEST_F(Facade, followsTheChainsThatABatchOrATriggerLeaves)
 {
     CoreVdsp whole(engine, false), view(engine, true);
-    for (const int trigger : {315, 352}) {    // the second keeps only the last chain
+    for (const int trigger : {315, 352}) {    // command 352 keeps only the last chain
         whole.setbv(trigger);
         view.setbv(trigger);
         EXPECT_EQ(whole.getbh(Property::selectedChain), -1);

@@ -7,7 +7,7 @@ namespace {
 
 // An engine behind a server.
 struct Served {
-    Served() { engine->setbi(Property::loadProgram, 1); }    // the program that doubles
+    Served() { engine->setbi(Property::loadProgram, 1); }    // this program doubles the sound
 
     const Gains data;
     const CoreSptr<CoreDdst> engine = proxyOn(data);
@@ -15,7 +15,7 @@ struct Served {
         [this](short code, CorePtlc& channel) { CoreDdst::recve(code, engine.get(), channel); }};
 };
 
-// A client that says what it likes.
+// A client that may send wrong values.
 struct Peer : CorePtlc {
     explicit Peer(const TestServer& server) : CorePtlc(std::make_shared<CorePool>())
     {
@@ -37,7 +37,7 @@ struct Peer : CorePtlc {
         acknowledgement.getvl(0, answer);
         return answer;
     }
-    // Does the server still answer the next request in its turn?
+    // Checks that the server answers the next request, too.
     void expectsService()
     {
         properties[small].setvl(PropertySlot::id, 306);
@@ -87,13 +87,13 @@ TEST(LinkedEngineThreads, playsAndAnswersLikeOneThatIsHere)
                 largest = std::max(largest, std::abs(double{remote[row][i]} - double{local[row][i]}));
         return largest;
     };
-    std::jthread reading([&](const std::stop_token& end) {    // on a channel of its own
+    std::jthread reading([&](const std::stop_token& end) {    // uses another channel than the blocks
         while (!end.stop_requested())
             client->getbs(Property::programName);
     });
     for (int block = 0; block < 1000; ++block)
         ASSERT_TRUE(difference(0.f, true) == 0 && difference(0.0, true) == 0) << block;
-    EXPECT_LT(difference(0.0, false), 1e-12);    // it is added in another order
+    EXPECT_LT(difference(0.0, false), 1e-12);    // the samples are added in another order
 
     reading = {};
     EXPECT_EQ(client->getbs(Property::programName), "Gain 2");
@@ -101,7 +101,7 @@ TEST(LinkedEngineThreads, playsAndAnswersLikeOneThatIsHere)
     client->setbd(Property::position, 0.25, &first, 0);
     EXPECT_EQ(there.engine->getbd(Property::position, &first, 0),
               client->getbd(Property::position, &first, 0));
-    client->getck(false, false);    // the first one settles it
+    client->getck(false, false);    // the first save may still change the state
     const CoreAnsx state = client->getck(false, false);
     EXPECT_EQ(state, there.engine->getck(false, false));
     EXPECT_GT(state.Length(), 100);
@@ -133,7 +133,8 @@ TEST(LinkedEngineThreads, givesAwayOnlyFilesThatItsSetupNames)
         EXPECT_FALSE(link.getfc(path, content)) << path;
 }
 
-// Any file can be named as one.
+// A client can name any file as a setup. If this file isn't a setup, the server must not give away the files
+// beside it.
 TEST(LinkedEngineThreads, givesAwayNothingBesideWhatIsNoSetup)
 {
     const TemporaryFolder home;
@@ -153,17 +154,17 @@ TEST(LinkedEngineThreads, livesOnAfterHostileRequests)
 {
     Served there;
     Peer peer(there.server);
-    there.engine->getck(false, false);    // the first one settles it
+    there.engine->getck(false, false);    // the first save may still change the state
     const CoreAnsx state = there.engine->getck(false, false);
 
-    // A state that is shorter than it says
+    // This state is shorter than its stated size.
     peer.chunk.setvl(CorePtlc::ChunkSlot::size, 1'000'000);
     peer.chunk.setvl(CorePtlc::ChunkSlot::bytes, "abcd", 4);
     peer.asks(CorePtlc::writeChunk, peer.chunk);
     EXPECT_EQ(peer.acknowledged(), 0);
     EXPECT_EQ(there.engine->getck(false, false), state);
 
-    for (const int count : {-1, 2, 1 << 30}) {    // for a table of one
+    for (const int count : {-1, 2, 1 << 30}) {    // wrong counts, as the table has one entry
         CoreTrsp& table = peer.propertyTables[CorePtlc::integers];
         table.setvl(CorePtlc::TableSlot::count, count);
         peer.asks(1017, table);
@@ -172,16 +173,16 @@ TEST(LinkedEngineThreads, livesOnAfterHostileRequests)
         EXPECT_EQ(peer.acknowledged(), 0);
     }
 
-    // A property that needs a context, without one
+    // This property needs a context, and has none.
     peer.properties[CorePtlc::flag].setvl(CorePtlc::PropertySlot::id, 289);
     peer.asks(1001, peer.properties[CorePtlc::flag]);
     EXPECT_TRUE(peer.properties[CorePtlc::flag].recve(*peer.socket));
     EXPECT_EQ(peer.acknowledged(), 1313);
 
-    peer.asks(1021, peer.properties[CorePtlc::wide]);    // gets no answer
+    peer.asks(1021, peer.properties[CorePtlc::wide]);    // this request gets no answer
     peer.expectsService();
 
-    // Blocks: more frames than samples; fewer channels than the host has
+    // These blocks have more frames than samples, or impossible numbers of channels.
     const std::vector<float> samples(64, 1.f);
     for (const auto& [frames, channels, hostChannels] :
          {std::array{1 << 30, 2, 4}, {-1, 2, 2}, {64, 4, 4}, {64, 9, -1}, {64, 0, 0}}) {
@@ -198,7 +199,7 @@ TEST(LinkedEngineThreads, livesOnAfterHostileRequests)
         EXPECT_EQ(peer.block.length(Slot::samples + 3), 4);
     }
 
-    // Only this machine may name any file of the server.
+    // Only clients on a local socket may name any file of the server.
     peer.properties[CorePtlc::text].setvl(CorePtlc::PropertySlot::id, 344);
     peer.properties[CorePtlc::text].setvl(CorePtlc::PropertySlot::value, CoreAnsx("/etc/"));
     peer.asks(1012, peer.properties[CorePtlc::text]);

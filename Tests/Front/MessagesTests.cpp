@@ -30,7 +30,7 @@ TEST(Messages, AreTakenByKindAndIndex)
     EXPECT_EQ(taken.value, 5);
     EXPECT_FALSE(queue.getms(kind, taken, true, 5));
 
-    queue.addms(state(-1, 6));    // now 1, 3, 6
+    queue.addms(state(-1, 6));    // the queue holds 1, 3 and 6
     queue.clrms(kind, 2);
     EXPECT_TRUE(queue.getms(kind, taken, true, -1));
     EXPECT_EQ(taken.value, 1);

@@ -3,7 +3,7 @@
 #include "CoreDdst.h"
 #include "EngineRig.h"
 
-// An engine as clients hold it. The folder outlives it.
+// Returns an engine in the form in which clients hold it. The data folder must outlive the engine.
 inline CoreSptr<CoreDdst> proxyOn(const Gains& data, int chains = 1, const std::string& keys = "")
 {
     const auto services = [] {

@@ -28,16 +28,16 @@ TEST(Rebuild, aPluginBringsItsChains)
         engine.select(chain, chain + 1);
     EXPECT_NEAR(engine.play(), 2.4, 1e-3);
 
-    // A session
+    // A session has to bring back the chains of the plug-in.
     const CoreAnsx state = engine.getck(false, false);
     Engine other(data, 1, data.keys);
     other.setck(state);
     EXPECT_EQ(other.slots(), (std::vector{1, 2, 3, data.plugin}));
     EXPECT_NEAR(other.play(), 2.4, 1e-3);
-    EXPECT_EQ(other.getbs(Property::slotName, At(0), 0),
-              "Gain 1");    // which stands in for programs that fail
+    // The first slot must still have the program that stands in for those that fail.
+    EXPECT_EQ(other.getbs(Property::slotName, At(0), 0), "Gain 1");
 
-    // Another program ends it.
+    // Another program ends the plug-in.
     engine.select(3, 2);
     engine.setbv(rebuild);
     EXPECT_EQ(engine.slots(), std::vector{2});

@@ -43,7 +43,7 @@ struct Graph {
                        .frames = std::ssize(in[0])},
                       2);
     }
-    // What becomes of a steady input, when every fade has ended.
+    // Returns the output for a steady input, after all fades.
     std::array<float, 2> settle(float input, bool inPlace = false, bool replacing = true)
     {
         std::array<Samples, 2> in, out;
@@ -145,7 +145,8 @@ TEST(Routing, theDelayIsThatOfTheFirstChainOfEachStage)
     EXPECT_EQ(last.loaded.sideDelays[0], 50);
     EXPECT_EQ(last.loaded.sideDelays[1], 0);
 
-    // The bypass is as late, and begins with what came before. The host gives one row for all channels.
+    // The bypass has the same delay as the chains, and begins with the input that came before the switch. The
+    // host gives one row for all channels.
     const auto play = [&](size_t impulse) {
         Samples row(400);
         row[impulse] = 1;

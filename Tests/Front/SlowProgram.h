@@ -8,7 +8,7 @@
 #include <thread>
 #include <unistd.h>
 
-// The last program loads until it is let go: its response is a pipe.
+// The programs of Gains, and one more that loads until `Loading` ends: its response is a pipe.
 struct Delayed : Gains {
     explicit Delayed(const std::string& content = "")
     {
@@ -16,7 +16,7 @@ struct Delayed : Gains {
         mkfifo(pipe().c_str(), 0600);
     }
     std::string pipe() const { return folder / "Vectors/Slow.wav"; }
-    void hurry() const    // from now on it loads at once
+    void hurry() const    // lets the program load at once from then on
     {
         std::filesystem::remove(pipe());
         wave("Slow.wav", {1});
@@ -26,7 +26,8 @@ struct Delayed : Gains {
     static constexpr int slot = 4;
 };
 
-// Work on a thread that waits for that program, and how it ends. From the beginning on, the program loads.
+// Carries out `load` on a thread, as `load` waits for the slow program. The constructor returns when this
+// program has begun to load, and the destructor lets it finish.
 class Loading {
 public:
     Loading(const Delayed& data, CoreDdst& engine, const std::function<void()>& load)

@@ -9,7 +9,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// A library's own function of the type of the linked one.
+// Returns this library's own function, with the type of the function that the test is linked with.
 template <typename Function>
 Function* entry(const Library& library, Function*, const char* name)
 {
@@ -30,7 +30,8 @@ TEST(Dispatcher, ServesTheBuildForThisCpu)
     EXPECT_EQ(counter, 5);
 }
 
-// A dispatcher alone in its folder computes by itself; builds that come later are found at the next question.
+// A dispatcher without builds in its folder calculates by itself. Builds that are added later are found at
+// the next call that asks for them.
 TEST(Dispatcher, WorksWithoutABuildAndFindsItLater)
 {
     const auto installed = Library::folderOf(reinterpret_cast<void*>(archbridge_test));
@@ -61,5 +62,5 @@ TEST(Dispatcher, WorksWithoutABuildAndFindsItLater)
             fs::copy(file.path(), folder.path);
     EXPECT_EQ(entry(fft, archbridge_test, "archbridge_test")(), 1);
     EXPECT_TRUE(entry(simd, asmbridge_issm2, "asmbridge_issm2")());
-    entry(fft, affr_, "affr_")(spec);    // made before the build was there
+    entry(fft, affr_, "affr_")(spec);    // this plan was made before the build was there
 }

@@ -16,7 +16,7 @@ using Number = std::complex<double>;
 
 namespace {
 
-// What the tests call, of any library of the family.
+// The functions that the tests call, from any of the FFT libraries.
 struct Fft {
     explicit Fft(const std::string& name)
         : library(Library::folderOf(reinterpret_cast<void*>(::aml8u)) / name)
@@ -47,7 +47,7 @@ struct Fft {
     decltype(&::agtnt) agtnt = library["agtnt"];
 };
 
-// Bin k by the textbook sum.
+// Returns bin k of the discrete Fourier transform, by the textbook's sum.
 Number bin(const std::vector<Number>& values, int k)
 {
     Number sum = 0;
@@ -175,7 +175,8 @@ TEST_P(FftLibraries, TransformComplexValuesToo)
     }
 }
 
-// Multiplied spectra are convolved samples, in the packed form, in place of either, and in the full form.
+// A product of spectra has to be the spectrum of the convolved samples: in the packed form, also when it
+// replaces one of its factors, and in the full form.
 TEST_P(FftLibraries, MultiplySpectra)
 {
     const int size = 64;

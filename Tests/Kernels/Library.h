@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-// A kernel library opened by its path, apart from the one that the test is linked with.
+// A kernel library that is opened by its path, independent of the library that the test is linked with.
 class Library {
 public:
     explicit Library(const std::filesystem::path& path)
@@ -15,7 +15,7 @@ public:
     }
     explicit operator bool() const { return handle != nullptr; }
 
-    // The address of a name, which becomes whatever kind of function it is assigned to.
+    // The address of a function. It converts to the function type that it is assigned to.
     struct Address {
         template <typename Function>
         operator Function*() const
@@ -26,7 +26,8 @@ public:
     };
     Address operator[](const char* name) const { return {dlsym(handle.get(), name)}; }
 
-    // The folder of the library that a linked function comes from: all others are beside it.
+    // Returns the folder of the library that a linked function comes from. All other libraries are in this
+    // folder, too.
     static std::filesystem::path folderOf(void* function)
     {
         Dl_info library{};
@@ -34,7 +35,7 @@ public:
         return std::filesystem::path(library.dli_fname).parent_path();
     }
 
-    // The builds of a family that this CPU can run, by the ends of their names.
+    // Returns the builds that this CPU can run, by the ends of their names.
     static std::vector<std::string> builds()
     {
         std::vector<std::string> names{"m7"};

@@ -11,7 +11,7 @@ using namespace testing;
 
 namespace {
 
-// What the tests call, of any library of the family.
+// The functions that the tests call, from any of the SIMD libraries.
 struct Simd {
     explicit Simd(const std::string& name)
         : library(Library::folderOf(reinterpret_cast<void*>(::asmbridge_test)) / name)
@@ -33,7 +33,7 @@ struct Simd {
     decltype(&::asmbridge_kllad) kllad = library["asmbridge_kllad"];
 };
 
-// The textbook sum of a whole signal and a kernel.
+// Returns the convolution of a whole signal with a kernel, by the textbook's sum.
 std::vector<double> convolved(const std::vector<double>& signal, const std::vector<double>& kernel)
 {
     std::vector<double> sum(signal.size());
@@ -43,7 +43,7 @@ std::vector<double> convolved(const std::vector<double>& signal, const std::vect
     return sum;
 }
 
-// A ring as the engines use it: the place goes from n to 2n and starts over.
+// A ring buffer as the engines use it: `position` goes from `taps` to twice `taps`, and starts over.
 struct Ring {
     explicit Ring(int taps) : taps(taps), position(taps), sums(3 * taps) {}
     void advance(int samples)
@@ -204,8 +204,8 @@ TEST_P(SimdLibraries, MixAndFadeKernels)
 
 TEST_P(SimdLibraries, ClearSubnormalValuesOnly)
 {
-    // -0, the smallest and the largest subnormal, the smallest normal, infinity, a signalling NaN; one past
-    // the count
+    // These are: -0, the smallest and the largest subnormal, the smallest normal, infinity, a signalling NaN.
+    // The last value lies beyond the count, and has to stay.
     uint64_t values[]{0x8000000000000000, 1, 0x800FFFFFFFFFFFFF, 0x0010000000000000, 0x7FF0000000000000,
                       0x7FF0000000000001, 1};
     double* array = reinterpret_cast<double*>(values);
@@ -216,7 +216,7 @@ TEST_P(SimdLibraries, ClearSubnormalValuesOnly)
 #ifdef __i386__
 extern "C" double cpucd();
 
-// What the dispatcher of the 64-bit builds leaves out.
+// The dispatcher of the 64-bit builds doesn't implement these functions.
 TEST(Simd, CountsAndReadsTheClock)
 {
     int counter = 5;

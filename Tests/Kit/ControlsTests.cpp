@@ -58,7 +58,8 @@ TEST_F(Controls, aStripShowsTheImageOfItsValue)
     auto five = strip(10, 10, 5);
     CMovieBitmap all({0, 0, 10, 10}, &told, 0, five.get());
     CMovieBitmap three({20, 0, 30, 10}, &told, 0, 3, 10, five.get());
-    CMovieBitmap low({40, 0, 50, 20}, &told, 0, 5, 10, five.get());    // also shows the next image
+    // This view is two images high, so it also shows the next image.
+    CMovieBitmap low({40, 0, 50, 20}, &told, 0, 5, 10, five.get());
     CMovieBitmap empty({60, 0, 70, 10}, &told, 0, nullptr);
     for (CView* view : std::initializer_list<CView*>{&all, &three, &low, &empty})
         frame.addView(view);
@@ -90,7 +91,7 @@ TEST_F(Controls, aDragOfAKnobCountsFromWhereItBegan)
     press(120, 120);
     EXPECT_THAT(told.take(), IsEmpty());
     drag(120, 100);
-    knob.setValue(0.2f);    // a refresh that is late
+    knob.setValue(0.2f);    // a late value from the engine doesn't disturb the drag
     drag(300, 80);
     drag(300, -200);
     drag(300, 60);
@@ -114,7 +115,7 @@ TEST_F(Controls, aDragOfAKnobCountsFromWhereItBegan)
     knob.setValue(0.5f);
     editor.setKnobMode(AEffGUIEditor::relativeCircular);
     press(128, 110);
-    drag(146, 128);    // a quarter to the right, of three quarters
+    drag(146, 128);    // a quarter turn, of a range of three quarters
     release(146, 128);
     EXPECT_THAT(told.take(), ElementsAre(about(0.5f + 1.0f / 3)));
 }
@@ -128,8 +129,8 @@ TEST_F(Controls, aSlidersHandleFollowsTheHand)
     for (CView* view : std::initializer_list<CView*>{&gain, &pan, &nothing})
         frame.addView(view);
 
-    EXPECT_EQ(colourAt(frame.picture(), 15, 115), 1u);    // the handle lies at the bottom
-    EXPECT_EQ(colourAt(frame.picture(), 15, 50), 51u);    // the panel shows where it is
+    EXPECT_EQ(colourAt(frame.picture(), 15, 115), 1u);    // the handle is at the bottom
+    EXPECT_EQ(colourAt(frame.picture(), 15, 50), 51u);    // elsewhere, the panel shows in its own place
     press(15, 40);
     EXPECT_THAT(told.take(), IsEmpty());
     drag(15, 15);
@@ -193,12 +194,12 @@ TEST_F(Controls, theListenerHearsWhenTheHandTakesAControlAndLetsGo)
     EXPECT_THAT(told.take(), ElementsAre(ended));
 
     turn();
-    press(120, 120);    // the same hand goes on
+    press(120, 120);    // the press continues the gesture that the wheel began
     idleFor(std::chrono::milliseconds(700));
     release(120, 120);
     EXPECT_THAT(told.take(), ElementsAre(begun, about(0.54f), ended));
 
     press(120, 120);
-    knob.reset();    // the window closes
+    knob.reset();    // happens when the window closes
     EXPECT_THAT(told.take(), ElementsAre(begun, ended));
 }

@@ -27,7 +27,7 @@ struct Menus : testing::Test, CControlListener {
         frame.addView(&root);
     }
 
-    // Opens the menu with a press at its corner, and lets the hand do the rest.
+    // Opens the menu with a press at its corner, then feeds these inputs to it.
     void popUp(std::vector<CInput> hand)
     {
         frame.menuInput = [&, next = 0u](CInput& input) mutable {
@@ -49,7 +49,7 @@ struct Menus : testing::Test, CControlListener {
     int told = 0;
 };
 
-constexpr double row = 18, first = 113;    // the middle of the first entry
+constexpr double row = 18, first = 113;    // height of an entry, and middle of the first one
 
 }
 
@@ -69,9 +69,9 @@ TEST_F(Menus, aChoiceInASubMenuIsToldByTheMenuThatWasOpened)
 TEST_F(Menus, nothingIsToldWithoutAChoice)
 {
     const std::vector<CInput> hands[] = {
-        {release(100, 100)},                                            // the click that opened it
-        {release(100, 100), press(300, 20), release(300, 20)},          // beside it
-        {move(120, first + row), release(120, first + row)},            // a separator
+        {release(100, 100)},                                      // the end of the click that opened the menu
+        {release(100, 100), press(300, 20), release(300, 20)},    // a click beside the menu
+        {move(120, first + row), release(120, first + row)},      // a separator
         {move(120, first + 2 * row), release(120, first + 2 * row)},    // a sub-menu
     };
     for (const auto& hand : hands) {
@@ -106,8 +106,8 @@ TEST_F(Menus, theSecondHalfOfADoubleClickPressesNothingBelow)
 
 namespace {
 
-// A screen as large as a small notebook's, a menu of programs in categories, and a hand that goes by what it
-// sees.
+// A menu of programs in categories, on a screen as large as a small notebook's. The test looks for the
+// entries in the picture, as a user does.
 struct ProgramMenu : testing::Test {
     void fill(int categories, int programsInEach)
     {
@@ -130,7 +130,7 @@ struct ProgramMenu : testing::Test {
     static std::string category(int i) { return numbered("Category ", i); }
     static std::string program(int i, int j) { return numbered("A warm room ", i * 5000 + j); }
 
-    // The middle of a text that is to be seen.
+    // Returns the middle of a text in the picture, or nothing if the text doesn't show.
     std::optional<CPoint> find(const std::string& text)
     {
         const Picture& seen = frame.picture();
@@ -139,7 +139,7 @@ struct ProgramMenu : testing::Test {
             for (int x = 0; x < seen.width(); ++x)
                 pixels.push_back(seen.pixel(x, y));
         const int width = Glyphs::width * int(text.size());
-        std::vector<int> lit, dark;    // from its corner, where no glyph has a pixel
+        std::vector<int> lit, dark;    // offsets from the text's corner, which no glyph covers
         for (int y = 0; y < Glyphs::height; ++y)
             for (int x = 0; x < width; ++x)
                 (Glyphs::lit(text[x / Glyphs::width], x % Glyphs::width, y) ? lit : dark)
@@ -191,7 +191,7 @@ struct ProgramMenu : testing::Test {
                     click();
                 } else if (const auto entry = find(category); entry && !opened) {
                     go(*entry);
-                    if (looks > 1)    // it takes a click
+                    if (looks > 1)    // the pointer alone hasn't opened the sub-menu
                         click();
                     opened = looks > 1;
                 } else if (const auto others = find(program.substr(0, 12))) {

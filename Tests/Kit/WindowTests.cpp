@@ -9,7 +9,7 @@
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-// The library that finds the menus' typeface keeps some memory to the end.
+// The library that finds fonts for the menus keeps some memory until the process ends.
 extern "C" const char* __lsan_default_suppressions()
 {
     return "leak:libfontconfig";
@@ -115,18 +115,19 @@ TEST(WindowThreads, ShowsTheFrameInHostsOfEveryDepthAndFollowsTheHand)
 
         screen.point(30, 40);
         screen.press();
-        screen.point(30, -60);    // out of the frame, and still held
+        screen.point(30, -60);    // leaves the frame with the button held
         screen.release();
         EXPECT_TRUE(soon([&] { return editor.value == 0.5f; })) << editor.value;
 
-        screen.click(30, 40, 5);    // a notch towards the hand
+        screen.click(30, 40, 5);    // a notch of the wheel towards the user
         EXPECT_TRUE(soon([&] { return editor.value == 0.49f; })) << editor.value;
         int before = editor.idles;
         EXPECT_TRUE(soon([&] { return editor.idles > before + 10; }));
     }
 }
 
-// The host hears at once that the hand has let go, and what it does while it sees nothing turns nothing.
+// When the host hides the window during a drag, the drag has to end at once. What the mouse does until the
+// window shows again must not move the knob.
 TEST(WindowThreads, ADragEndsWithTheWindowThatTheHostHides)
 {
     VirtualScreen screen;
@@ -173,7 +174,7 @@ TEST(WindowThreads, MenusReachBeyondTheFrameAndGiveWayWhenTheHostCloses)
     uint32_t panel = screen.pixel(160, 30);
     screen.click(160, 30);
     ASSERT_TRUE(soon([&] { return screen.pixel(160, 30) != panel; }));
-    screen.click(170, 45);    // the second entry
+    screen.click(170, 45);    // chooses the second entry
     EXPECT_TRUE(soon([&] { return editor.choices == 1; }));
     EXPECT_EQ(editor.content->menu.getLastResult(), 1);
 
@@ -190,12 +191,12 @@ TEST(WindowThreads, MenusStayOnTheMonitorWhereTheClickWas)
         int x, y;
     };
     const struct {
-        int times, width, height;    // how dense the screen is, and the first monitor
+        int times, width, height;    // density of the screen, and size of the first monitor
         Place second, click, menu, free;
     } cases[] = {
         {1, 250, 800, {250, 0}, {160, 30}, {160, 30}, {140, 30}},
         {1, 320, 800, {320, 0}, {160, 30}, {140, 30}, {175, 30}},
-        {1, 320, 800, {320, 0}, {180, 30}, {175, 30}, {160, 30}},    // its corner is on the other one
+        {1, 320, 800, {320, 0}, {180, 30}, {175, 30}, {160, 30}},    // click on the second monitor
         {1, 1280, 200, {0, 400}, {160, 30}, {160, 5}, {160, 55}},
         {2, 490, 1600, {490, 0}, {180, 30}, {175, 30}, {160, 30}},
     };
@@ -217,13 +218,13 @@ TEST(WindowThreads, MenusStayOnTheMonitorWhereTheClickWas)
     }
 }
 
-// Pictures, drags and menus at each density. All positions here are those of the frame.
+// Pictures, drags and menus have to fit at each density. Positions are those of the frame.
 TEST(WindowThreads, DenseScreensShowItLargerAsItsPicturesAllow)
 {
     const struct {
         int dpi;
         double mostDensity, factor;
-        int copies;    // of each pixel that is painted
+        int copies;    // screen pixels for each painted pixel, in both directions
     } cases[] = {{96, 1, 1, 1},    {191, 1, 1, 1}, {192, 1, 2, 2},   {288, 1, 3, 3}, {143, 2, 1, 1},
                  {144, 2, 1.5, 1}, {192, 2, 2, 1}, {192, 1.5, 2, 2}, {240, 2, 2, 1}, {288, 2, 3, 2}};
     for (const auto& [dpi, mostDensity, factor, copies] : cases) {
@@ -233,7 +234,7 @@ TEST(WindowThreads, DenseScreensShowItLargerAsItsPicturesAllow)
         SmallEditor editor;
         editor.mostDensity = mostDensity;
         ERect* size;
-        editor.getRect(&size);    // hosts ask before they open it
+        editor.getRect(&size);    // hosts ask for the size before they open the editor
         EXPECT_EQ(size->right, 300 * factor);
         EXPECT_EQ(size->bottom, 200 * factor);
 
@@ -241,7 +242,7 @@ TEST(WindowThreads, DenseScreensShowItLargerAsItsPicturesAllow)
         const auto pixel = [&](int x, int y) { return screen.pixel(int(x * factor), int(y * factor)); };
         ASSERT_TRUE(soon([&] { return pixel(250, 60) == colourOfPanel(250, 60); }));
         const auto painted = editor.panel.getPlatformBitmap();
-        for (int x = int(190 * factor); x < 200 * factor; ++x)    // the edge of the display
+        for (int x = int(190 * factor); x < 200 * factor; ++x)    // pixels at the display's edge
             for (int y = int(52 * factor); y < 60 * factor; ++y)
                 ASSERT_EQ(screen.pixel(x, y), painted->pixel(x / copies, y / copies) & 0xFFFFFF)
                     << x << ' ' << y;
@@ -256,13 +257,14 @@ TEST(WindowThreads, DenseScreensShowItLargerAsItsPicturesAllow)
         const uint32_t panel = pixel(160, 30);
         screen.click(onScreen(160), onScreen(30));
         ASSERT_TRUE(soon([&] { return pixel(160, 30) != panel; }));
-        screen.click(onScreen(170), onScreen(62));    // the third entry
+        screen.click(onScreen(170), onScreen(62));    // chooses the third entry
         EXPECT_TRUE(soon([&] { return editor.choices == 1; }));
         EXPECT_EQ(editor.content->menu.getLastResult(), 2);
     }
 }
 
-// At a density of one and a half, a view may begin and end within a pixel.
+// At a density of one and a half, a view may begin and end within a pixel. Painting only the changed part
+// must give the same picture as painting all.
 TEST(Window, WhatIsPaintedAnewFitsIntoTheRest)
 {
     const VirtualScreen screen(24, 144);
@@ -405,7 +407,7 @@ TEST_F(MenuKeysThreads, goBackToWhoeverWasTyping)
         screen.key(space);
         return typed > 0;
     }));
-    SmallEditor other;    // on top of it
+    SmallEditor other;    // lies on top of the first editor
     other.open(screen.hostWindow());
     ASSERT_TRUE(soon([&] { return other.idles > 2; }));
     ASSERT_TRUE(opensMenu());
@@ -431,7 +433,8 @@ TEST_F(MenuKeysThreads, comeAsSoonAsNobodyElseHoldsThem)
     EXPECT_TRUE(closesMenu());
 }
 
-// On a busy machine the hand is elsewhere by then.
+// On a busy machine, the mouse may be elsewhere when the menu opens. The release of the click must choose
+// nothing.
 TEST_F(MenuKeysThreads, theClickThatOpensAMenuChoosesNothing)
 {
     {

@@ -31,7 +31,7 @@ TEST(LockThreads, aClosedLockIsAGateThatCountsReleases)
             gate.locks();
             ++passed;
         });
-    std::this_thread::sleep_for(std::chrono::milliseconds(5));    // all are asleep by then
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));    // all threads are asleep by then
     EXPECT_EQ(passed, 0);
     for (int t = 0; t < 4; ++t)
         gate.relse();
@@ -75,7 +75,7 @@ TEST(LockThreads, letsInAsManyAsItHasPermitsAndForgetsNoSleeper)
                     tooMany = true;
                 if (i % 50 == 0)
                     std::this_thread::sleep_for(
-                        std::chrono::microseconds(20));    // so that others fall asleep
+                        std::chrono::microseconds(20));    // other threads fall asleep meanwhile
                 --inside;
                 lock.relse();
             }
@@ -159,7 +159,7 @@ private:
     {
         while (!terminated)
             ++rounds;
-        exepr();    // while somebody waits for the end
+        exepr();    // applies the priority while another thread waits for the end
     }
 };
 

@@ -9,7 +9,7 @@
 
 namespace {
 
-// An instance with one property of four bytes, 7.
+// An instance with a single property, number 7, of four bytes.
 class Instance : public CorePpwr {
 public:
     int gtpri(int id, int, int, unsigned& size, bool&) override

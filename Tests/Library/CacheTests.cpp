@@ -8,7 +8,7 @@ using testing::Not;
 
 namespace {
 
-// What a program's slot says once its document has been asked for.
+// Returns all texts of a slot, which must be the same before and after its program has been read.
 std::string told(CoreMmry& library, int slot)
 {
     std::string before, after;
@@ -132,13 +132,13 @@ TEST(Cache, tellsWhatFilesHoldNow)
         const auto before = std::filesystem::last_write_time(rig / "Programs/Hall.xml");
         rig.write("Programs/Hall.xml", rig.program("Back"));
         std::filesystem::last_write_time(rig / "Programs/Hall.xml", before);
-        EXPECT_EQ(names(), "Hall,Deep Hall");    // nobody can tell
+        EXPECT_EQ(names(), "Hall,Deep Hall");    // the changed file has the same time and size
         std::filesystem::remove(rig / (rows ? "Cache/Hall.csv" : "Cache/Hall.xml"));
         EXPECT_EQ(names(), "Back,Deep Hall");
         std::filesystem::last_write_time(rig / "Programs/Hall.xml", before - std::chrono::hours(1));
         rig.write("Programs/Deep/Hall.xml", rig.program("Longer"));
         EXPECT_EQ(names(), "Back,Longer");
-        rig.pack("Programs/Hall.v2p", "Hall.xml", rig.program("Packed"));    // comes before the plain one
+        rig.pack("Programs/Hall.v2p", "Hall.xml", rig.program("Packed"));    // archives come before XML files
         EXPECT_EQ(names(), "Packed,Longer");
 
         std::filesystem::remove(rig / "Programs/Hall.xml");

@@ -6,7 +6,7 @@
 
 #include <fstream>
 
-// A data folder of a test's own, and libraries on it.
+// A data folder of a test's own, and libraries that are loaded from it.
 struct LibraryRig {
     LibraryRig()
     {
@@ -30,7 +30,7 @@ struct LibraryRig {
     {
         return CoreAnsx("<PROGRAM><NAME>") + name + "</NAME>" + more + "</PROGRAM>";
     }
-    // An archive that holds one item.
+    // Writes an archive with a single item.
     void pack(const std::string& file, const CoreAnsx& item, const CoreAnsx& content) const
     {
         CoreFsys made(pool);
@@ -56,7 +56,7 @@ private:
     TemporaryFolder folder_;
 };
 
-// A program in a slot, without files.
+// A program that place() puts into a slot, without a file.
 struct Placed {
     int slot;
     const char* name;

@@ -19,7 +19,7 @@ CoreAnsx setupOf(const CoreAnsx& entries)
     return CoreAnsx("<SETUP>") + entries + "</SETUP>";
 }
 
-// The names in the slots from one on, each with its categories.
+// Returns the names in `count` slots from `slot` on, each with its categories.
 std::string row(CoreMmry& library, int slot, int count = 1)
 {
     std::string all;
@@ -135,7 +135,7 @@ TEST(Loading, placesASetupsProgramsByTheirNumbers)
     EXPECT_EQ(row(*library, 0, 4), "b:// IR 96:// a:// 0:0/0/0");
     EXPECT_EQ(library->getpr(), 2);
     EXPECT_EQ(library->zroap(1), "IR $RATEKHZ");
-    EXPECT_EQ(library->zroap(2), "0");    // not that of the missing program
+    EXPECT_EQ(library->zroap(2), "0");    // the missing program leaves no entry here
     EXPECT_TRUE(library->loads("main.xml", 0, {.rateKHz = 96, .forcedRate = true}));
     EXPECT_EQ(row(*library, 3, 2), "b:// IR 96://");
     EXPECT_EQ(library->zroap(4), "0");
@@ -149,7 +149,7 @@ TEST(Loading, placesASetupsProgramsByTheirNumbers)
     library->injct(setupOf(entry("c", 2'000'000'000)), 5, 0, false, false);
     EXPECT_EQ(library->getdm(), 100);
 
-    // Equal numbers: the order that the exchange leaves.
+    // Programs with equal numbers must always come in this order.
     const auto equals = rig.library();
     rig.write("Setups/equals.xml", setupOf(entry("a", 2) + entry("b", 2) + entry("c", 1) + entry("d", 1)));
     equals->loads("equals.xml", 0, {});
@@ -194,7 +194,7 @@ TEST(Loading, aDocumentIsReadOnceAndEditsStay)
     std::filesystem::remove(rig / "Programs/b.xml");
     EXPECT_EQ(library->getvl(1, false), "<PROGRAM><NAME> b </NAME></PROGRAM>");
 
-    // The first is pending again, when a host's edit comes in before anybody read it.
+    // The first program hasn't been read again yet when a host's edit comes in.
     library->loads("main.xml", 0, {.clearBank = true});
     library->setvl(0, rig.program("edited"), true);
     EXPECT_THAT(library->dumpo(0, false, {}).str(), HasSubstr("edited"));
@@ -202,7 +202,7 @@ TEST(Loading, aDocumentIsReadOnceAndEditsStay)
     EXPECT_THAT(library->getvl(0, true).str(), HasSubstr("edited"));
 }
 
-// On disk a name is UTF-8, in a session and in an archive Latin-1.
+// A name is in UTF-8 on disk, and in Latin-1 in sessions and archives. Both must lead to the same program.
 TEST(Scan, aProgramIsOneHoweverItsNameIsWritten)
 {
     LibraryRig rig;

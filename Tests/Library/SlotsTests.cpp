@@ -144,8 +144,8 @@ TEST(Browsing, stepsThroughCategories)
     library->setbs(0, "A");
     library->setbs(7, "B");
     EXPECT_EQ(library->getbk(2, 1), 4);
-    EXPECT_EQ(library->getbk(5, 1), 0);     // past the last match
-    EXPECT_EQ(library->getbk(0, -1), 1);    // turns round
+    EXPECT_EQ(library->getbk(5, 1), 0);     // no program matches from there on
+    EXPECT_EQ(library->getbk(0, -1), 1);    // turns round at the first slot
     EXPECT_EQ(library->setbb(1), 1);
     EXPECT_THAT(listed(library->getbs()), ElementsAre("X", "Z"));
 

@@ -9,7 +9,7 @@
 #include <thread>
 #include <unistd.h>
 
-// A server that greets its clients and does with their requests what the test says.
+// A server that greets its clients, and calls a function of the test for each of their requests.
 class TestServer {
 public:
     using Serve = std::function<void(short code, CorePtlc& channel)>;
@@ -24,7 +24,7 @@ public:
     }
     ~TestServer() { end(); }
 
-    void hangUp() { listener.close(); }    // for new clients
+    void hangUp() { listener.close(); }    // accepts no new clients from then on
     void end()
     {
         hangUp();

@@ -9,9 +9,9 @@ TEST(Watchdog, CountsDownWhileTheProcessorIsTaken)
     double busy = 0, time = 0;
     const auto pass = [&](double share) { return task.performWork({busy += share, time += 1}); };
     EXPECT_TRUE(pass(0.24));    // counts as 20 %
-    EXPECT_TRUE(pass(0.26));    // as 30: a warning
-    EXPECT_TRUE(pass(0.9));     // 2 left
-    EXPECT_TRUE(pass(0));       // it starts anew
+    EXPECT_TRUE(pass(0.26));    // counts as 30 %, which is a warning
+    EXPECT_TRUE(pass(0.9));     // now 2 seconds are left
+    EXPECT_TRUE(pass(0));       // the next countdown begins anew
     EXPECT_TRUE(pass(0.9));
     EXPECT_TRUE(pass(0.9));
     EXPECT_FALSE(pass(0.9));
@@ -21,7 +21,7 @@ TEST(Watchdog, CountsDownWhileTheProcessorIsTaken)
         EXPECT_TRUE(patient.performWork({.processorTime = 1. * second, .timeOfDay = 1. * second}));
 }
 
-// Asks for the version many times, and goes without an answer.
+// Asks for the version many times, and leaves without reading the answers.
 void askAndLeave(int port)
 {
     RawPeer client(CoreSckt::tcp, port);
@@ -74,7 +74,8 @@ TEST(DaemonThreads, SaysWhichSetupItCantRead)
     fault("there is no such file");
 }
 
-// Its server listens where its setup says; an option only tells where the master looks for it.
+// The server listens at the place in its setup, but the daemon looks for it at the place in its arguments,
+// where nothing answers here.
 TEST(DaemonThreads, EndsWhenItTakesTooMuch)
 {
     const Installation place;
@@ -82,7 +83,7 @@ TEST(DaemonThreads, EndsWhenItTakesTooMuch)
     EXPECT_TRUE(daemon.says("ERROR: The server does not answer at 127.0.0.1:")) << daemon.heard;
     EXPECT_TRUE(daemon.says("Daemon stopped"));
     EXPECT_EQ(daemon.ends(), 0);
-    std::string last;    // without the lines about the load
+    std::string last;    // output without the lines about the load
     std::istringstream lines(daemon.heard.substr(daemon.heard.find("Running (1)")));
     for (std::string line; std::getline(lines, line);)
         if (!line.starts_with("Running"))

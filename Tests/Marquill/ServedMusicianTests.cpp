@@ -9,8 +9,9 @@
 #include <map>
 #include <set>
 
-// A musician whose effect plays on a server. That stops for a moment, ends and comes back, whatever he does
-// meanwhile. What plays then, and where its controls are, is what he has said last; so it is in his sessions.
+// A random walk (Walk.h) of a musician whose effect plays on a server. The server stops for a moment, ends
+// and starts again at any time. The program that plays, its controls and his sessions must still be as he has
+// set them last.
 
 namespace {
 
@@ -19,9 +20,9 @@ using namespace std::chrono_literals;
 constexpr int rate = 48000, mostControls = 3;
 
 struct Program {
-    int number;    // in the host's menu
+    int number;    // number in the host's menu
     const char* name;
-    const char* firstControl;    // by which it is known
+    const char* firstControl;    // name of the first control; tells which program plays
     int controls;
 };
 constexpr Program programs[] = {{2, "Room", "Distance", 2},
@@ -54,7 +55,8 @@ Setting settingOf(HostedEffect& host)
     const auto found =
         std::ranges::find(programs, host.text(EffectCall::parameterName), &Program::firstControl);
     Setting setting{found == std::end(programs) ? nullptr : found};
-    for (int i = 0; setting.program && i < setting.program->controls; ++i)    // nobody sees the others
+    // Reads only the controls that the program has.
+    for (int i = 0; setting.program && i < setting.program->controls; ++i)
         setting.controls[i] = host.effect().getParameter(&host.effect(), i);
     return setting;
 }
@@ -73,7 +75,7 @@ public:
     std::string surprise();
 
 private:
-    using Made = std::map<const Program*, Setting>;    // as he has left each program
+    using Made = std::map<const Program*, Setting>;    // settings of each program as the musician has left it
     struct State {
         std::string text;
         const Program* plays;
@@ -94,7 +96,7 @@ private:
     void chooses(const Program& program, bool byMidi);
     void isChosen(const Program& program);
     void moves(int control, float value);
-    void hears();    // the program that he has chosen
+    void hears();    // waits for the program that the musician has chosen
     void saves();
     Setting settingIn(const std::string& session) const;
     void undoes(unsigned number);
@@ -124,15 +126,15 @@ private:
     std::atomic<bool> sounds = false;
     std::atomic<int> blocks = 0;
     std::thread transport;
-    bool served = false;     // or it has found no server, and plays by itself
-    bool lost = false;       // its server has gone, and it hasn't looked for another one
+    bool served = false;     // false: the effect has found no server, and plays by itself
+    bool lost = false;       // the server has gone, and the effect hasn't looked for another one
     bool learned = false;    // the first control follows a MIDI controller
     std::optional<HostedEffect> otherTrack;
     Setting ofOtherTrack;
 
     const Program* plays = nullptr;
     Made made = fresh();
-    std::set<const Program*> passedOver;    // he left them so soon that he can't know what they have kept
+    std::set<const Program*> passedOver;    // programs that he left too soon to know their settings
     std::vector<State> states;
     std::string surprised;
 };
@@ -252,7 +254,7 @@ void ServedMusician::switchesOffAndOn()
             effect->switchOn(false);
             effect->switchOn(true);
         }
-    served = served && daemon;    // it doesn't look for one that comes later
+    served = served && daemon;    // an effect that plays by itself doesn't look for a new server
     lost = false;
 }
 
@@ -277,7 +279,7 @@ void ServedMusician::stops()
         transport.join();
 }
 
-// On the panel, which reaches the server itself.
+// Binds a MIDI controller to the first control. As the panel does, it uses a link of its own to the server.
 void ServedMusician::learns()
 {
     if (!served || lost || stopped)
@@ -291,7 +293,7 @@ void ServedMusician::learns()
         if (panel.getbb(Property::isBound))
             panel.setbh(Property::mapMidi, 0, At(0xb0, 20));
     }
-    std::this_thread::sleep_for(1500ms);    // until that is kept
+    std::this_thread::sleep_for(1500ms);    // waits until the kept state has the binding
     learned = true;
 }
 
@@ -299,7 +301,7 @@ void ServedMusician::turnsController(int value)
 {
     if (!learned)
         return;
-    const int next = blocks + 2;    // the one that sounds may be older
+    const int next = blocks + 2;    // the present block may have begun before the message
     host->send({0xb0, 20, static_cast<uint8_t>(value)}, sounds ? value : 0);
     made[plays].controls[0] = static_cast<float>(value) / 127;
     EXPECT_TRUE(!sounds || soon([&] { return blocks >= next; }));
@@ -337,7 +339,7 @@ void ServedMusician::opens()
 void ServedMusician::chooses(const Program& program, bool byMidi)
 {
     if (byMidi && &program == plays)
-        return;    // nothing tells when it has come again, and what he moves before may go with the next one
+        return;    // nothing tells when the program has loaded again, and moves before that may be lost
     if (byMidi)
         host->send({0xc0, static_cast<uint8_t>(program.number - 1)});
     else
@@ -364,13 +366,13 @@ void ServedMusician::closesPanel()
         host->call(EffectCall::editorClose);
 }
 
-// In the menu that the program's name opens.
+// Chooses Echo in the menu that a click on the program's name opens.
 void ServedMusician::choosesEchoOnPanel()
 {
     constexpr int nameX = 140, nameY = 95, delayX = 170, echoX = 320, echoY = 121;
     constexpr uint32_t menuColour = 0x292B30;
     const Program& echo = programs[4];
-    if (plays == &echo || lost)    // the panel says so then, and has no names
+    if (plays == &echo || lost)    // the panel shows a message in place of the name while there is no server
         return;
     opensPanel();
     const auto opensMenu = [&] {
@@ -387,7 +389,7 @@ void ServedMusician::choosesEchoOnPanel()
     }
     screen().click(echoX, echoY);
     isChosen(echo);
-    hears();    // a click takes a moment on its way
+    hears();    // the click takes effect a moment later
 }
 
 void ServedMusician::moves(int control, float value)

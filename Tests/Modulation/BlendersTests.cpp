@@ -23,11 +23,11 @@ Pair blended(const CoreAnsx& key, double a, double b, Pair pair)
 TEST(StereoFunctions, matchTheirFormulas)
 {
     const double half = std::sqrt(0.5);
-    const double trimmed = std::pow(0.75, 0.5);    // the level of 0.75, halved
+    const double trimmed = std::pow(0.75, 0.5);    // half of the level of 0.75, in decibels
     struct Case {
         const char* key;
         double a, b;
-        Pair result;    // of (1, 0.5)
+        Pair result;    // result for the samples 1 and 0.5
     };
     const Case cases[] = {
         {"dynamiceq", 0.75, 0.5, {0.75, 0.75}},

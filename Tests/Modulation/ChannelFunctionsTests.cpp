@@ -68,7 +68,7 @@ TEST(ChannelFunctions, moveChannelsInBothPrecisionsAndInPlace)
         {"test", 2, {1, 2}, {10, 20, 2, 50}},
         {"fastgain+-", 2, {0, 0, 2}, {0.5, 1, 30, 50}},
         {"fastgain+-", 2, {0, 0, -2}, {2, 4, 30, 50}},
-        // Channels that aren't there: silence comes, nothing is written.
+        // A channel that doesn't exist is read as silence, and never written.
         {"from side stereo", 2, {}, {0, 0, 30, 50}, false, 2},
         {"from side M", 2, {}, {0, 0, 30, 50}, false, 2},
         {"MS to stereo", 2, {}, {5, 20, 30, 50}, false, 1},

@@ -6,7 +6,7 @@
 namespace {
 
 struct Measured : MeasuredLevels {
-    std::vector<std::pair<double, double>> points;    // input, output
+    std::vector<std::pair<double, double>> points;    // amplitudes of the input and of the output
 
     explicit Measured(std::vector<std::pair<double, double>> points) : points(std::move(points)) {}
     int levels() const override { return static_cast<int>(points.size()); }

@@ -45,7 +45,8 @@ TEST_F(Controls, driveTheirSource)
     EXPECT_EQ(source->getvl(), -1);
 }
 
-// Hosts round, and some go a little beyond the ends. A gain above its end is a program's own.
+// Hosts round their values, and some go slightly beyond the ends of a control, which has to stop there. But a
+// gain above the end comes from a program, and has to stay.
 TEST_F(Controls, endWhereTheyEnd)
 {
     CoreIfce mix({.source = source});

@@ -28,7 +28,7 @@ struct Block {
     long frames = 0;
 };
 
-// An archive with one model, whose code answers what it was given.
+// An archive with one model, whose code returns its input.
 struct Models {
     Models()
     {
@@ -105,7 +105,8 @@ TEST(Neural, RefusesWhatItCannotTrustOrRead)
     EXPECT_FALSE(CoreDlex(models.folder / "rubbish", 0, 0, nullptr).isvld());
 }
 
-// A tone lights the row of its band in every column; silence lights all, as the loudest band is the measure.
+// A tone gives high values in the row of its band, in every column. Silence gives 1 everywhere, as values are
+// relative to the loudest band.
 TEST(Neural, FeaturesAreBandsOverTime)
 {
     const FeatureImage image{.rows = 24, .columns = 3, .planes = 1, .frameSeconds = 0.02, .floor = -60};
@@ -122,7 +123,7 @@ TEST(Neural, FeaturesAreBandsOverTime)
     EXPECT_FALSE((FeatureImage{.rows = 24, .columns = 3, .planes = 1, .frameSeconds = 0}.valid(48000)));
 }
 
-// Whoever trains a model shows it what an engine will, whichever planes it looks at.
+// A model has to be trained with the same features that an engine shows it, for any number of planes.
 TEST(Neural, FeaturesOfACaptureAreThoseThatAnEngineSees)
 {
     const TemporaryFolder folder;

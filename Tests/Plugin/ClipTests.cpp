@@ -5,8 +5,9 @@
 
 #include <gtest/gtest.h>
 
-// Some hosts apply an effect like this: they switch it on at 44.1 kHz, tell the clip's rate while it is on,
-// read the delay, and render at once. They have read all parameters before, and write them back.
+// Some hosts apply an effect to a clip like this: they switch the effect on at 44.1 kHz, set the clip's rate
+// while it is on, read the delay, and render at once. Before that, they have read all parameters and written
+// them back.
 TEST(PluginThreads, AClipThatAHostRendersEqualsTheCommands)
 {
     const PluginBundle bundle{BUNDLE};
@@ -37,10 +38,10 @@ TEST(PluginThreads, AClipThatAHostRendersEqualsTheCommands)
         }
         host.play(sound);
         for (const int channel : {0, 1}) {
+            // The tolerance is the last bit of a single-precision sample.
             const std::vector<double>& right = channel == 0 ? expected.left : expected.right;
             const Samples played(sound[channel].begin() + delay, sound[channel].end());
-            EXPECT_LT(furthest(played, Samples(right.begin(), right.begin() + rate)), 1e-7)
-                << rate;    // the last bit
+            EXPECT_LT(furthest(played, Samples(right.begin(), right.begin() + rate)), 1e-7) << rate;
         }
     }
 }

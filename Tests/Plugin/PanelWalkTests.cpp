@@ -5,8 +5,9 @@
 #include <array>
 #include <set>
 
-// A hand on the panel, with two monitors, and a host that hides, closes and moves its window at any time. The
-// host hears of the hand alone, once when it takes a control and once when it has let go.
+// A random walk (Walk.h) of a hand on the panel, with two monitors and a host that hides, closes and moves
+// its window at any time. The host must only hear of the hand: once when it takes a control, and once when it
+// lets go.
 
 namespace {
 
@@ -22,7 +23,7 @@ public:
         host.switchOn(true);
         host.call(EffectCall::setProgram, 0, host.programCalled("Plate"));
         opens();
-        std::this_thread::sleep_for(500ms);    // its controls come
+        std::this_thread::sleep_for(500ms);    // waits until the program's controls have come
         host.takeTold();
     }
     ~HandOnPanel() { closes(); }
@@ -50,7 +51,7 @@ private:
         if (surprised.empty())
             surprised = std::string("He sees ") + what;
     }
-    bool listens()    // false when the host has heard nothing
+    bool listens()    // takes what the host has heard; false if there was nothing
     {
         const auto told = host.takeTold();
         for (const auto& [call, parameter, value] : told)
@@ -93,24 +94,24 @@ private:
             isSurprisedBy("a control that follows an empty hand");
     }
 
-    // On the program's name. It ends with Escape, or with the window.
+    // Opens the menu with a click on the program's name. The menu closes with Escape, or with the window.
     void opensMenu(unsigned number)
     {
         constexpr int escape = 9;
         if (pressed || hidden || !open)
             return;
         const auto isUp = [&] { return !screen.popUps().empty(); };
-        if (isUp())    // a press on the name has opened it already
+        if (isUp())    // a press on the name has opened the menu already
             screen.key(escape);
         soon([&] { return !isUp(); }, 5s);
-        screen.click(156, 228);    // "PROG": he may have pressed another page's button
-        for (int clicks = 0; clicks < 5 && !isUp(); ++clicks) {    // the panel may only just come
+        screen.click(156, 228);    // "PROG": an earlier deed may have opened another page
+        for (int clicks = 0; clicks < 5 && !isUp(); ++clicks) {    // the panel may not be ready yet
             screen.click(140, 95);
             soon(isUp, 2s);
         }
         if (!isUp())
             isSurprisedBy("no menu");
-        screen.point(170, 112);    // into a sub-menu
+        screen.point(170, 112);    // moves into a sub-menu
         std::this_thread::sleep_for(50ms);
         const auto shows = [at = screen.onScreen(140, 95)](const Area& monitor) { return monitor.holds(at); };
         if (const auto monitor = std::ranges::find_if(monitors, shows); monitor != monitors.end())
@@ -136,8 +137,8 @@ private:
     VirtualScreen screen;
     HostedEffect host{bundle, 48000, 256};
     bool open = false, hidden = false;
-    bool pressed = false, holds = false;    // the button; and perhaps a control
-    std::set<int> taken;                    // parameters, as the host has heard
+    bool pressed = false, holds = false;    // the mouse button is down, and perhaps holds a control
+    std::set<int> taken;                    // parameters that the hand holds, as the host has heard
     std::string surprised;
 };
 

@@ -29,7 +29,7 @@ Sound impulse(int frames)
     return sound;
 }
 
-int sounding(const Sound& sound)    // samples that are not silence
+int sounding(const Sound& sound)    // returns the number of samples that aren't silent
 {
     return static_cast<int>(
         std::count_if(sound[0].begin(), sound[0].end(), [](float x) { return std::abs(x) > 1e-6; }));
@@ -119,11 +119,11 @@ TEST(PluginThreads, ABrokenSetupKeepsTheSessionAndThePanelSaysWhatIsWrong)
     host.play(sound);
     EXPECT_EQ(sound[0][0], 0.5f);
 
-    // That takes several rows, which a page's title doesn't.
+    // The message takes several rows of the panel, unlike the title of a page.
     VirtualScreen screen;
     ASSERT_TRUE(screen.works());
     host.call(EffectCall::editorOpen, 0, 0, screen.hostWindow());
-    const auto stands = [&](int row) {    // in a bar of its own colour, whatever the letters are
+    const auto stands = [&](int row) {    // returns whether a coloured bar covers the row
         constexpr int below = 150, left = 200, right = 400;
         int coloured = 0;
         for (int x = left; x < right; ++x)
@@ -134,7 +134,7 @@ TEST(PluginThreads, ABrokenSetupKeepsTheSessionAndThePanelSaysWhatIsWrong)
     host.call(EffectCall::editorClose);
 }
 
-// Qtractor scans so.
+// Qtractor scans plug-ins like this.
 TEST(Plugin, AHostMayEndWithAnInstanceThatItNeverOpened)
 {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
@@ -153,7 +153,7 @@ TEST(PluginThreads, AProgramWithoutAWindowDrivesAnEngine)
     const EngineCalls& engine = bundle().calls;
     void* handle = nullptr;
     bool untouched = true;
-    engine.getbb(handle, &untouched, 46, -1, -1);    // nobody has made one yet
+    engine.getbb(handle, &untouched, 46, -1, -1);    // there is no engine yet
     engine.setbi(handle, 64, 513, -1, -1);
     engine.delte(handle);
     EXPECT_TRUE(untouched);
@@ -182,7 +182,8 @@ TEST(PluginThreads, AProgramWithoutAWindowDrivesAnEngine)
 
 namespace {
 
-// "(~)": the hand takes the first parameter, moves it, and lets go.
+// Returns what the host has heard of a hand: "(" when it takes the first parameter, "~" when it moves it, and
+// ")" when it lets go.
 std::string takeGestures(HostedEffect& host)
 {
     std::string gestures;
@@ -204,7 +205,7 @@ TEST(PluginThreads, HostsHearOfTheHandAloneAndWhenItLetsGo)
     const struct {
         const char* host;
         const char* gesture;
-    } cases[] = {{"Small host", "(~)"}, {"Ardour", "~"}};    // which crashes on the rest
+    } cases[] = {{"Small host", "(~)"}, {"Ardour", "~"}};    // Ardour crashes on "(" and ")"
     for (const auto& [name, gesture] : cases) {
         SCOPED_TRACE(name);
         VirtualScreen screen;
@@ -250,7 +251,8 @@ TEST(PluginThreads, EscapeLeavesAMenuThatTicksWhatTheHostHasChosen)
     host.switchOn(true);
     host.call(EffectCall::editorOpen, 0, 0, screen.hostWindow());
 
-    // Opens the menu, and the list of the programs beside the one that plays: -1 for none with a tick.
+    // Opens the menu, and the list with the program that plays. Returns the row of the list that has a tick,
+    // or -1.
     constexpr int nameX = 140, nameY = 95, escape = 9, space = 65;
     const auto tickedRow = [&] {
         constexpr int tickLeft = 284, tickRight = 298, rows = 2, firstRow = 102, rowHeight = 18;

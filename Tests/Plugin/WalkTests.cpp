@@ -9,14 +9,14 @@ namespace {
 
 using Sound = std::vector<Samples>;
 
-// One of a host's calls, with what it names.
+// A call of a host, with its arguments.
 struct Call {
     const char* name;
     int number;
     float value;
 };
 
-// A host that calls the effect in whatever order.
+// A host that calls the effect in any order.
 class WanderingHost {
 public:
     WanderingHost() { open(""); }
@@ -54,7 +54,7 @@ public:
         }
     }
 
-    // Switched on again, so that what it has heard counts no more.
+    // Switches the effect off and on first, so that what it has heard before doesn't count.
     Sound play()
     {
         host->switchOn(false);
@@ -114,7 +114,7 @@ std::string textOf(const std::vector<Call>& calls)
 
 }
 
-// Another walk: --gtest_shuffle --gtest_random_seed=7
+// To try other calls, run this test with --gtest_shuffle --gtest_random_seed=7.
 TEST(PluginThreads, WhateverAHostHasCalledItSoundsAsItsState)
 {
     std::mt19937 random(testing::UnitTest::GetInstance()->random_seed());

@@ -32,7 +32,7 @@ public:
     long delay() const { return bypass->path.delay; }
     long fading() const { return bypass->fading(); }
     bool overloaded() const { return overload.happened; }
-    long period() const { return programRate.periods().program; }    // of the last updates
+    long period() const { return programRate.periods().program; }    // samples between two updates
     std::unique_lock<CoreSmph> hang() { return std::unique_lock(processingLock); }
     void change() { const Detour detour(*this); }
 };
@@ -91,7 +91,7 @@ TEST(Audio, theProcessorShapesTheSoundAroundItsProgram)
         {"<GAINPADIN>-6.0206</GAINPADIN><GAINPADOUT>6.0206</GAINPADOUT>", "", {1, 0.5}, {0.5, 0.25}},
         {"<DISABLE>1</DISABLE>", "", {1, 0.5}, {0, 0}},
         {"<GAINDRYFACTOR>0.0</GAINDRYFACTOR><GAINDRYSOURCE>ON</GAINDRYSOURCE>", "", {0.5, 0.1}, {0.75, 0.15}},
-        {"<GAINDRYFACTOR>0.0</GAINDRYFACTOR>", "", {0.5, 0.1}, {0.75, 0.15}},    // at its full strength
+        {"<GAINDRYFACTOR>0.0</GAINDRYFACTOR>", "", {0.5, 0.1}, {0.75, 0.15}},    // no source: full strength
         {"<GAINDRYFACTOR>0.0</GAINDRYFACTOR><GAINDRYSOURCE>0.0</GAINDRYSOURCE>", "", {0.5, 0.1}, {0.5, 0.1}},
         {"<GAINDRYFACTOR>0.0</GAINDRYFACTOR><GAINDRYSOURCE>OFF</GAINDRYSOURCE>",
          "",
@@ -104,10 +104,11 @@ TEST(Audio, theProcessorShapesTheSoundAroundItsProgram)
          {0.75, 0.375}},
         {"<FEEDBACKFACTOR>50</FEEDBACKFACTOR>", "", {1, 0, 0}, {0.5, -0.125, 0.03125}},
         {"<DELAYER><DELAY>46</DELAY></DELAYER>", "", {1, 0.5, 0, 0}, {0, 0, 0.5, 0.25}},
-        {twice, "", {0.5, 0.25}, {0.5, 0.25}},    // before the program and behind it
+        {twice, "", {0.5, 0.25}, {0.5, 0.25}},    // an input trim of 2, which makes up for the program's gain
         {twice, "<GAINPADINTRIMSYNC>1</GAINPADINTRIMSYNC>", {0.5, 0.25}, {0.5, 0.25}},
         {"<MIX1>-0.99993889735</MIX1><GAINPADOUTTRIMSOURCE>MIX1</GAINPADOUTTRIMSOURCE>", "", {1}, {0.25}},
-        // Only what passes the ceiling is clipped, and then all that follows in the same hand-over.
+        // Output above 1 is reported as an overload. From the first sample above the ceiling (here 6 dB) on,
+        // the rest of the samples that are processed at once is clipped.
         {"", "<PROTECTIONDB>6</PROTECTIONDB>", {1.9}, {0.95}},
         {"", "<PROTECTIONDB>6</PROTECTIONDB>", {3}, {1.5}, true},
         {"", "<PROTECTIONDB>6</PROTECTIONDB>", {2, 6, -6}, {1, ceiling, -ceiling}, true},
@@ -139,11 +140,12 @@ TEST(Audio, theDrySoundFollowsItsSourceAtOnce)
     }
 }
 
-// The program halves a steady signal. What it puts out first is dry, and then its share grows step by step.
+// The program halves a steady signal. After the switch, the output is dry at first, and then the program's
+// share grows from sample to sample.
 TEST(Audio, aBypassSwitchFadesFromSampleToSample)
 {
     GainProcessor processor("<DSPBUFFER>256</DSPBUFFER><AHEADLENGTH>0.0</AHEADLENGTH>"
-                            "<FADEOUTBYPASS>48000</FADEOUTBYPASS>",    // 2048 samples
+                            "<FADEOUTBYPASS>48000</FADEOUTBYPASS>",    // a fade of 2048 samples
                             "-6.0206");
     HostStream host{processor, 100};
     host.play(HostStream::Samples(1000, 1.0));
@@ -156,7 +158,7 @@ TEST(Audio, aBypassSwitchFadesFromSampleToSample)
     EXPECT_EQ(processor.fading(), 0);
 }
 
-// A render has no time for that, also before the first of its blocks has come through the program.
+// A render only gets a short fade, also when no block of the render has passed the program yet.
 TEST(Audio, aRenderSwitchesQuickly)
 {
     GainProcessor processor("<DSPBUFFER>256</DSPBUFFER><FADEOUTBYPASS>48000</FADEOUTBYPASS>");
@@ -180,7 +182,7 @@ TEST(Audio, hostsBringFloatsOrDoublesOneChannelOrMoreAndMayWantTheSumOfAll)
         EXPECT_EQ(added, (std::array<float, 3>{11, 12, 13}));
         EXPECT_EQ(replaced, added);
 
-        std::array<double, 2> left{0.25, 1e-301}, right{0.5, 0.75};    // in place
+        std::array<double, 2> left{0.25, 1e-301}, right{0.5, 0.75};    // input and output share their rows
         processor.prcss({.inputs = {.rows = {&left, &right}, .doubles = true},
                          .outputs = {.rows = {&left, &right}, .doubles = true},
                          .frames = 2});
@@ -245,7 +247,8 @@ TEST(Audio, convolvingTakesNoMemoryEither)
         }
 }
 
-// A worker that hangs costs the host a few latencies once, and then nothing but the sound.
+// The host waits for a worker that hangs only once, for a few latencies. After that, the processor puts out
+// silence without waiting.
 TEST(AudioThreads, aLateWorkerSilencesTheProcessorUntilItIsBack)
 {
     GainProcessor processor("<THREADS>1</THREADS><DSPBUFFER>64</DSPBUFFER>");
@@ -262,7 +265,7 @@ TEST(AudioThreads, aLateWorkerSilencesTheProcessorUntilItIsBack)
     EXPECT_EQ(host.play(signal)[0].back(), 1);
 }
 
-// With a program that changes nothing, nobody must hear which way the sound takes.
+// The program changes nothing, so the output must be the same through the program, past it, and in between.
 TEST(AudioThreads, theSoundGoesOnWhileTheWayChanges)
 {
     for (const char* keys :

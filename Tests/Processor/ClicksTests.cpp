@@ -9,7 +9,7 @@ namespace {
 
 using Samples = HostStream::Samples;
 
-// A host that plays a steady tone and looks for the largest step in what it hears.
+// A host that plays a steady sine, and finds the largest step between two samples of the output.
 struct Tone {
     static constexpr double frequency = 200, loudness = 0.5;
     static constexpr double steepest = loudness * 2 * std::numbers::pi * frequency / 44100;
@@ -34,8 +34,8 @@ struct Tone {
 
 }
 
-// Programs that turn the sound upside down, so that a hard switch would be a step of twice its height. An
-// echo comes so late that it has to begin softly by itself.
+// These programs invert the sound, so that a hard switch would make a step of twice the amplitude. Their echo
+// comes 7000 samples later, and has to begin softly by itself.
 TEST(Clicks, nothingThatIsChangedMakesOne)
 {
     DataFolder data;
@@ -83,7 +83,8 @@ TEST(Clicks, nothingThatIsChangedMakesOne)
     constexpr std::array layouts = {"", "<THREADS>2</THREADS><OTIMED>20</OTIMED>",
                                     "<ZEROLATENCY>1</ZEROLATENCY>",
                                     "<DSPBUFFER>64</DSPBUFFER><FADEOUTBYPASS>0.0</FADEOUTBYPASS>"};
-    constexpr std::array pauses = {40000, 9000, 300};    // settled, in the middle of the fade, and before it
+    // Frames until the next change. It comes after the fade, in its middle, or before the fade.
+    constexpr std::array pauses = {40000, 9000, 300};
     for (const char* layout : layouts) {
         LoadedProcessor processor(data, std::string("<FADEINBYPASS>12000</FADEINBYPASS>") + layout);
         processor.setbi(Property::loadProgram, 0);
@@ -102,7 +103,8 @@ TEST(Clicks, nothingThatIsChangedMakesOne)
     }
 }
 
-// What a program lets its controls do to the loudness.
+// A program can bind its gain, its dry sound and its feedback to controls. When these controls jump, there
+// must be no click.
 TEST(Clicks, controlsMayJump)
 {
     DataFolder data;
@@ -130,8 +132,8 @@ TEST(Clicks, controlsMayJump)
     }
 }
 
-// A control blends two responses that are as loud as each other, but one of them is late. Also while it
-// moves, the tone goes on as it is.
+// A control blends two responses of the same level, one of which is late. While the control moves, the tone
+// must neither have steps nor become softer.
 TEST(Clicks, smoothedResponsesGlideIntoEachOther)
 {
     for (const long length : {3000, 40000, 180000}) {
@@ -166,7 +168,7 @@ TEST(Clicks, smoothedResponsesGlideIntoEachOther)
     }
 }
 
-// What a smoothed program hears: its length is in samples.
+// A smoothed program with a response of `length` samples.
 class SmoothProgram : public LoadedProcessor {
 public:
     SmoothProgram(const DataFolder& data, long length)
@@ -192,8 +194,8 @@ private:
     }
 };
 
-// The response is so long that its mix takes more than the longest block of input. Were it finished at once,
-// that call would take longer than it may.
+// Mixing this response takes longer than the longest block of input lasts. A block that had to finish the mix
+// at once would be late.
 TEST(Clicks, aResponseIsOnlyTakenUpWhenItsMixIsDone)
 {
     const DataFolder data;
@@ -212,7 +214,8 @@ TEST(Clicks, aResponseIsOnlyTakenUpWhenItsMixIsDone)
     EXPECT_GT(changes, 2);
 }
 
-// Each fade to the same response would cost as much as one to another.
+// A fade to the same response would cost as much time as a fade to another one. So there must be none while
+// no control moves.
 TEST(Clicks, aProgramThatRestsKeepsItsResponse)
 {
     const DataFolder data;
@@ -223,7 +226,8 @@ TEST(Clicks, aProgramThatRestsKeepsItsResponse)
     }
 }
 
-// The way past the program hears a whole piece of a fade before the program does.
+// During a fade, the way past the program takes in a whole piece before the program does. Its ring must have
+// room for that piece.
 TEST(Clicks, fadesFitIntoSmallRings)
 {
     DataFolder data;

@@ -4,7 +4,7 @@
 
 namespace {
 
-// A processor in a data folder of its own; what it holds inside is there to be looked at.
+// A processor in a data folder of its own, with members that the tests can read.
 class Built : public CorePrcs {
 public:
     Built(const TemporaryFolder& folder, const std::string& keys, int chain = 1, int hostRate = 44100)
@@ -37,7 +37,7 @@ TEST(Construction, aBrokenSetupLeavesAProcessorThatDoesNothing)
     EXPECT_EQ(samples, (std::array<float, 4>{1, 2, 3, 4}));
 
     EXPECT_FALSE(processor.boots(true).succeeded);
-    EXPECT_FALSE(processor.savem());    // over a file that may need only one character
+    EXPECT_FALSE(processor.savem());    // a broken setup file isn't replaced: it may lack only one character
     processor.unbts();
     processor.setpg(1);
     processor.setmt(2, true);

@@ -10,7 +10,7 @@
 
 namespace {
 
-using Bytes = std::map<std::string, std::string>;    // by the names of items
+using Bytes = std::map<std::string, std::string>;    // contents of an archive's items, by their names
 
 class Maker : public LoadedProcessor {
 public:
@@ -46,7 +46,7 @@ Bytes itemsIn(const std::string& path)
     return itemsOf(archive);
 }
 
-// An empty folder whose library will find the export.
+// A data folder for the export, with a library that lists the exported program.
 struct Elsewhere : DataFolder {
     Elsewhere()
     {
@@ -57,7 +57,7 @@ struct Elsewhere : DataFolder {
     }
 };
 
-// A program with sounds, measured data and a vector in a file, plain or packed.
+// A program with responses, a table and a vector file. The parameter says whether it is packed.
 struct ExportedProgram : testing::TestWithParam<bool> {
     ExportedProgram()
     {
@@ -138,7 +138,7 @@ TEST_P(ExportedProgram, isRenderedAnewEachTimeAndLeavesTheProgramAlone)
 
     const Samples sound = maker.play();
     for (int time = 0; time < 2; ++time)
-        maker.svprf({.mode = 2});    // over its own files
+        maker.svprf({.mode = 2});    // replaces the files of the program
     const Bytes all = itemsIn(data.folder / "Vectors/Room.v2v");
     EXPECT_EQ(all.count("NOTES.TXT"), packed);
     EXPECT_EQ(itemsIn(data.folder / "Programs/Room.v2p").size(), 1);
@@ -205,8 +205,8 @@ TEST(Export, flattensNoSilence)
     EXPECT_FALSE(isFolder(data.folder / "New"));
 }
 
-// A recording at twice the processor's rate, of a room that swallows the treble. What comes before its peak
-// isn't heard.
+// The response is recorded at twice the processor's rate, and lacks treble. The part before its peak isn't
+// heard, so it must not count.
 TEST(Export, makesAProgramFlatAsItIsHeard)
 {
     constexpr const char* setup = "<RATECONVERSION>9000000</RATECONVERSION><FORCEOFFSET>2000.0</FORCEOFFSET>";
@@ -256,8 +256,8 @@ TEST(Waves, haveALevelAtAFrequency)
     }
 }
 
-// Other waves are cut around their peaks, but what the program uses from there on, whatever its name and rate
-// are like.
+// A wave that the program uses is cut from the first sample that it uses, whatever the name and rate of the
+// wave are. Of other waves, the part around the peak remains.
 TEST(Waves, areCutWhereTheyCount)
 {
     DataFolder data;
@@ -314,7 +314,7 @@ TEST(Waves, haveADecayTime)
     DataFolder data;
     data.program("Init", "<A1><MUTE>1</MUTE></A1>");
     Samples response(60000);
-    response[99] = -2;    // only what is above 0 counts
+    response[99] = -2;    // only samples above 0 count
     response[100] = response[300] = 1;
     response[44200] = 0.0011;
     response[44201] = 0.0009;

@@ -4,14 +4,14 @@
 
 #include <algorithm>
 
-// A host that sends a signal through a processor, the same on both channels, in blocks of one size.
+// Plays a signal through a processor as a host does: in blocks of one size, the same on both channels.
 struct HostStream {
     using Samples = std::vector<double>;
 
     CorePrcs& processor;
     long blockFrames = 512;
     bool doubles = true;
-    short level = 0;
+    short level = 0;    // the host's process level, such as HostBlock::offline
 
     std::array<Samples, 2> play(const Samples& signal)
     {

@@ -4,13 +4,13 @@
 
 #include <map>
 
-// Somebody who keeps his programs in banks: he loads, saves and clears these, and files come and go beside.
-// Whatever he does, in whatever order: each program stays where he has put it, with what he has made of it
-// there, also when he opens his session again.
+// A random walk (Walk.h) of a user who keeps his programs in banks: he loads, saves and clears banks, while
+// files come and go. After any order of deeds, each program must be where he has put it, with the changes
+// that he has made to it there, also when he reopens his session.
 
 namespace {
 
-bool isSame(double position, double other)    // files have six digits
+bool isSame(double position, double other)    // files store six digits
 {
     return std::abs(position - other) < 1e-5;
 }
@@ -25,10 +25,10 @@ public:
 private:
     struct Program {
         std::string file;
-        double inFile = 0;                   // its control, when the effect read it last
-        std::optional<double> position{};    // where he has left that
+        double inFile = 0;                   // position of the control when the effect last read the file
+        std::optional<double> position{};    // where the user has left the control, if he has moved it
     };
-    using Memory = std::map<int, Program>;    // by slots
+    using Memory = std::map<int, Program>;    // programs by their slots
     struct State {
         CoreAnsx text;
         Memory memory;
@@ -53,7 +53,7 @@ private:
 
     TemporaryFolder folder;
     std::unique_ptr<Effect> effect;
-    std::map<std::string, double> files;    // where they have the control
+    std::map<std::string, double> files;    // positions of the control in the programs' files
     std::map<std::string, std::vector<std::string>> libraries;
     Memory memory;
     int playing = 0;
@@ -132,7 +132,7 @@ void Librarian::chooses(int slot)
     comes(slot);
 }
 
-// One that he hasn't touched is as its file says, if that is still there.
+// An unchanged program has the position of its file, unless the file is gone.
 void Librarian::comes(int slot)
 {
     playing = slot;
@@ -144,7 +144,7 @@ void Librarian::comes(int slot)
 
 void Librarian::moves()
 {
-    position = ++moved % 1000 / 1000.0;    // nowhere twice
+    position = ++moved % 1000 / 1000.0;    // the next of 1000 positions
     effect->setbd(Property::position, position, At(0));
     memory[playing].position = position;
 }
@@ -167,7 +167,7 @@ void Librarian::loadsBank(int bank, const std::string& library)
     comesNext();
 }
 
-// The one that played may be gone.
+// If the program that played is gone, the next one plays. If there is no next one, the first program plays.
 void Librarian::comesNext()
 {
     const auto next = memory.lower_bound(playing);
@@ -182,14 +182,14 @@ void Librarian::clears(int bank)
     comesNext();
 }
 
-// The next start has the first one.
+// Saves a bank. The next start loads the first bank from rom.xml.
 void Librarian::savesBank(int bank)
 {
     const std::string library = bank == 0 ? "rom.xml" : "bank" + std::to_string(bank) + ".xml";
     effect->run("SAVEBANK", {{"BANK", "+" + std::to_string(bank)}, {"LIBRARY", library}});
     const auto [first, last] = slotsOf(bank);
     if (memory.lower_bound(first) == memory.upper_bound(last))
-        return;    // an empty one takes no library's place
+        return;    // an empty bank replaces no library
     libraries[library].clear();
     for (auto program = memory.lower_bound(first); program != memory.upper_bound(last); ++program)
         libraries[library].push_back(program->second.file);
@@ -215,17 +215,18 @@ void Librarian::writes(const std::string& program)
 Librarian::State Librarian::savesSession()
 {
     State state = {effect->getck(false), memory, playing};
-    state.memory[playing].position = position;    // it is in the session whole
-    if (state.text == CorePrcs::sCemptyxml)       // nothing was made: the next start has its own order
+    state.memory[playing].position = position;    // the session holds the whole program that plays
+    if (state.text == CorePrcs::sCemptyxml)       // an untouched session holds no slots
         state.memory = {{playing, state.memory[playing]}};
     else
         states.push_back(state);
     return state;
 }
 
-// What it holds is as it was then. What it only lists is there, if its file is, with what he has made of it
-// since. All else may have gone elsewhere. One that he has saved since may count as changed, though its
-// control is where the file has it: the file says more now than the session.
+// Restores a session. Programs that the session holds are as they were when it was saved. Programs that it
+// only lists are in their slots if their files exist, with later changes. All other programs may have moved.
+// A program that was saved later may count as changed, even if its control is where the file has it, as the
+// file and the session differ in other things.
 void Librarian::restores(const State& state)
 {
     effect->setck(state.text, false);

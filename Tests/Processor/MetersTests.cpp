@@ -4,7 +4,8 @@
 #include <cmath>
 #include <gtest/gtest.h>
 
-// They are made for sines: what measures power reads 3 dB more than the magnitude of a steady signal.
+// Meters are calibrated for sines. So those that measure power show 3 dB more than the level of a constant
+// signal.
 TEST(Meters, everyTypeArrivesAtASteadyLevel)
 {
     constexpr int rate = 8000;

@@ -4,9 +4,9 @@
 
 #include <map>
 
-// A musician at work, with two tracks that share his programs. Whatever he does, in whatever order: what he
-// hears after reopening is what he heard before, each program has what he has made of it in that track, or
-// else what was saved last, and no file changes but the one that he saves.
+// A random walk (Walk.h) of a musician who works on two tracks, which share his programs. After any order of
+// deeds, a reopened track sounds as before, each program has the changes that he has made to it in that
+// track, or else those that were saved last, and no file changes except the one that he saves.
 
 namespace {
 
@@ -31,23 +31,23 @@ public:
     static const std::vector<Walk<Musician>::Deed> deeds;
 
     Musician();
-    std::string surprise();    // the first that isn't as he expects
+    std::string surprise();    // the first difference from the model, or an empty string
 
 private:
-    // What he remembers of a program in a track. One that he hasn't touched is as its file says, whenever it
-    // comes. One that he has brought back to that by hand may be, too.
+    // What the musician has made of a program in one track. An untouched program is loaded as its file has
+    // it. A program that was changed back to what its file says (andBack) may be loaded either way.
     enum Touched { no, andBack, yes };
     struct Program {
-        Impression made;    // as he has left it there
+        Impression made;    // the program as the musician has left it in the track
         Touched touched = no;
     };
     struct Track {
         std::unique_ptr<Effect> effect;
         int rate = 44100;
         std::map<std::string, Program> programs;
-        Program arrived;                // the one that plays, as it was when it came
-        Impression began;               // with the first program, as its file was then
-        Effect::Settings settings{};    // as he has opened or saved them there
+        Program arrived;                // the program that plays, as it was loaded
+        Impression began;               // the first program, as its file was when the track was opened
+        Effect::Settings settings{};    // settings that the track has read or saved last
     };
     struct State {
         CoreAnsx text;
@@ -86,7 +86,7 @@ private:
     TemporaryFolder folder;
     Track track, other;
     std::map<std::string, File> files;
-    Effect::Settings settings{};    // in their file
+    Effect::Settings settings{};    // settings in the setup file
     std::vector<State> states;
     std::string surprised;
 };
@@ -121,7 +121,7 @@ const std::vector<Walk<Musician>::Deed> Musician::deeds = {
     {"He goes on to the next one",
      [](Musician& he, unsigned) {
          he.track.effect->run("READPROGRAMSKIPINIT", {{"NEWPROGRAM", "next"}});
-         if (const auto [slot, program] = he.track.effect->place(); slot != 0)    // or else there is none
+         if (const auto [slot, program] = he.track.effect->place(); slot != 0)    // 0: there was no next one
              he.chooses(program);
      }},
     {"He moves a control",
@@ -142,7 +142,7 @@ const std::vector<Walk<Musician>::Deed> Musician::deeds = {
      [](Musician& he, unsigned number) {
          he.changes([=](Effect& effect) { effect.setbd(Property::dry, number % 10 / 10.0); });
      }},
-    {"He feeds it back",    // so little that it comes to rest
+    {"He feeds it back",    // the feedback is so low that the sound comes to rest
      [](Musician& he, unsigned number) {
          he.changes([=](Effect& effect) { effect.setbd(Property::feedback, number % 5 / 20.0); });
      }},
@@ -244,7 +244,7 @@ std::string Musician::surprise()
     return surprised;
 }
 
-// It has come as he has left it in this track.
+// Checks that a program plays as the musician has left it in this track.
 void Musician::hears(const std::string& program)
 {
     expect("What plays", track.effect->place().program, program);
@@ -268,7 +268,7 @@ void Musician::changes(Change change)
     const std::string program = track.effect->place().program;
     const Impression made = track.effect->impression();
     const bool isBack = (made == track.arrived.made && track.arrived.touched != yes) ||
-                        made == files[program].sounds;    // by now
+                        made == files[program].sounds;    // the file may be newer than the loaded program
     track.programs[program] = {made, isBack ? andBack : yes};
 }
 
@@ -279,7 +279,8 @@ void Musician::isSaved(const std::string& program)
     isInFile(program, track.arrived.made);
 }
 
-// The other track may have made the same of it.
+// Notes what a file holds. The other track may have made the same changes, and then counts as changed back to
+// the file.
 void Musician::isInFile(const std::string& program, const Impression& sounds)
 {
     files[program] = {readFiles()[program], sounds};
@@ -293,7 +294,7 @@ void Musician::save()
     isSaved(track.effect->place().program);
 }
 
-// The file may have it as it was before. What he hears has the last word.
+// The file may have the control as it was before the move. The program that plays must have the move.
 void Musician::saveWhileMoving(unsigned number)
 {
     Effect& effect = *track.effect;
@@ -314,7 +315,7 @@ void Musician::saveWhileMoving(unsigned number)
     track.arrived = {files[program].sounds};
 }
 
-// The program of before is as it was when it came.
+// Saves the program under a new name. The old program goes back to what it was when it was loaded.
 void Musician::saveAs()
 {
     const std::string before = track.effect->place().program;
@@ -325,7 +326,8 @@ void Musician::saveAs()
     isSaved(program);
 }
 
-// Puts the program into another place. What was there comes back with the next start, as its file says.
+// Moves the program to another slot. The program in that slot comes back with the next start, as its file has
+// it.
 void Musician::overwrite(int slot)
 {
     Effect& effect = *track.effect;
@@ -353,7 +355,8 @@ void Musician::remove(int slot)
     }
 }
 
-// It holds the program that plays and what he has made of others, but none that he has only listened to.
+// Saves a session. It must hold the program that plays and the programs that the musician has changed, but
+// none that he has only listened to.
 Musician::State Musician::saveSession()
 {
     State state = {track.effect->getck(false), track.effect->place().program, {}};
@@ -370,7 +373,8 @@ Musician::State Musician::saveSession()
     return state;
 }
 
-// One of which nobody has made anything leads back to the start of the track, if that isn't there still.
+// Restores a state. That of an untouched effect brings the track back to its start, unless the track is still
+// untouched.
 void Musician::restore(const State& state)
 {
     const bool isFresh = state.text == CorePrcs::sCemptyxml;
@@ -391,7 +395,7 @@ void Musician::reopen()
             expect("What is at " + std::to_string(slot), track.effect->programIn(slot), program);
 }
 
-// With all programs that there are.
+// Opens a session in a new effect, which must list each program file once.
 void Musician::open(const State& state)
 {
     track.effect = std::make_unique<Effect>(folder, track.rate);
@@ -403,7 +407,7 @@ void Musician::open(const State& state)
         expect(program, std::ranges::count(track.effect->places(), program, &Effect::Place::program), 1L);
 }
 
-// His file manager lists names in capitals, too.
+// Renames a program's file. The new name is in capitals, which must not matter to the sessions.
 void Musician::renameFile(const std::string& program)
 {
     if (program == "INIT" || files[program].content == "")
@@ -424,12 +428,12 @@ void Musician::renameFile(const std::string& program)
     open(state);
 }
 
-// A copy of one of his, in a file of another name.
+// Adds a copy of a program, in a file of another name.
 void Musician::getProgram(const std::string& like)
 {
     if (files[like].content == "")
         return;
-    std::string name = "A " + like;    // the next start lists it before his own
+    std::string name = "A " + like;    // the next start lists it before the other program
     while (files[name].content != "")
         name = "A " + name;
     files[name] = files[like];
@@ -437,7 +441,7 @@ void Musician::getProgram(const std::string& like)
     reopen();
 }
 
-// The next start has its programs in this order.
+// Saves the first bank as the library. The next start must list the programs in this order.
 void Musician::saveLibrary()
 {
     track.effect->run("SAVEBANK", {{"LIBRARY", "rom.xml"}, {"BANK", "+0"}});
@@ -446,7 +450,8 @@ void Musician::saveLibrary()
     expect("The library", Effect(folder, track.rate).firstBank(), bank);
 }
 
-// What he has changed in this track comes to what he has saved in others.
+// Saves the settings. A save adds the settings that were changed in this track to those that other tracks
+// have saved.
 void Musician::saveSettings()
 {
     const Effect::Settings present = track.effect->settings();

@@ -6,7 +6,8 @@
 #include "HostStream.h"
 #include "TemporaryFolder.h"
 
-// A data folder with programs and their responses, and a processor on it that has booted.
+// A data folder with programs and their responses. LoadedProcessor, below, is a processor that has booted
+// from such a folder.
 struct DataFolder {
     using Samples = HostStream::Samples;
 
@@ -20,7 +21,8 @@ struct DataFolder {
         CoreWvfw::exprt(folder / ("Vectors/" + name), right.empty() ? 1 : 2, rate,
                         static_cast<long>(left.size()), left.data(), right.data(), true);
     }
-    // A program in the next slot, which an entry of the library's setup describes.
+    // Writes a program's file, and lists the program in the next slot of the library. `entry` is the content
+    // of the program's entry there. If `entry` is empty, the program isn't listed.
     void program(const std::string& name, const std::string& content) const
     {
         program(name, content, "<FILENAME>" + name + "</FILENAME>");
@@ -34,7 +36,8 @@ struct DataFolder {
             entries += "<PROGRAM>" + entry + "</PROGRAM>";
         replaceFile(folder / "rom.xml", "<SETUP>" + entries + "</SETUP>");
     }
-    // An H section of one response.
+    // Returns the text of section H`number`, whose response is a wave file. `keys` go into its COMMON
+    // element.
     static std::string section(int number, const std::string& file, const std::string& keys = "")
     {
         const std::string name = "H" + std::to_string(number);
@@ -45,7 +48,7 @@ struct DataFolder {
                name + ">";
     }
 
-    // Moves a file into an archive of its own, or adds it to the archive that is there.
+    // Moves a file into an archive, which is created if there is none.
     void pack(const std::string& archive, const std::string& file) const
     {
         CoreFsys files(std::make_shared<CorePool>());

@@ -18,7 +18,8 @@ Samples click(int length, int place, double height = 1)
 
 }
 
-// Responses of one click each leave a formula of the input, whichever engines and blocks there are.
+// Each response is a single click, so the output is a formula of the input, with any engine and any size of
+// blocks.
 TEST(Sections, addUpAsTheProgramSays)
 {
     struct Case {
@@ -63,8 +64,8 @@ TEST(Sections, addUpAsTheProgramSays)
             }
 }
 
-// Sections of all lengths need blocks of different lengths. The input is a row of clicks: their powers and
-// their responses are summed up by hand.
+// Random programs. Sections of different lengths need blocks of different lengths. The input is a row of
+// clicks, so that the expected output is a short sum: the responses, scaled by the powers of the clicks.
 TEST(Sections, areTheTextbookSumForAnyLengths)
 {
     constexpr int frames = 40000, settled = 12000;
@@ -81,7 +82,7 @@ TEST(Sections, areTheTextbookSumForAnyLengths)
         std::vector<Samples> responses;
         for (int number = 1; number <= sections; ++number) {
             const int length = number == 3 ? std::ssize(responses.back()) : 16 + chance() % longest;
-            Samples response(length, 1.0);    // its loudest sample comes first
+            Samples response(length, 1.0);    // the loudest sample comes first
             for (int i = 1; i < length; ++i)
                 response[i] = 0.9 * std::sin(i * i * 0.7 + number) * (1 - (i + 1) / double(length));
             const std::string file = std::to_string(number) + ".wav";
@@ -124,7 +125,7 @@ TEST(Sections, areTheTextbookSumForAnyLengths)
     }
 }
 
-// The wet sound comes as late as the dry one, wherever its response has the sync point.
+// The wet sound has to come as late as the dry sound, wherever the sync point of the response is.
 TEST(Sections, meetTheDrySound)
 {
     DataFolder data;
@@ -145,7 +146,7 @@ TEST(Sections, meetTheDrySound)
     }
 }
 
-// Both kernels of a faded section convolve with what another chain has put into the sync slots.
+// While a section fades between two kernels, both must be convolved with the content of the sync slot.
 TEST(Sections, keepTheirSyncSlotsWhileKernelsAreFaded)
 {
     DataFolder data;
@@ -170,12 +171,12 @@ TEST(Sections, keepTheirSyncSlotsWhileKernelsAreFaded)
             ASSERT_NEAR(output[i], 0.25, 1e-9) << i;
 
         processor.clean();
-        put(0.2);    // before the sound begins
+        put(0.2);    // changes the slot before the sound begins
         EXPECT_NEAR(HostStream{processor}.play(Samples(processor.delay() + 1, 1.0))[0].back(), 0.1, 1e-9);
     }
 }
 
-// A long response takes some time to be mixed and read.
+// It takes some time to mix and load a long response. Then the sound has to follow the control.
 TEST(Sections, followTheirControl)
 {
     for (const int length : {3000, 40000, 400000})

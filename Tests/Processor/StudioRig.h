@@ -5,9 +5,10 @@
 
 #include <gtest/gtest.h>
 
-// What walks at random through the engine meet: programs, and an effect that plays them.
+// Programs, and an effect that plays them, for the random walks (Walk.h) through the engine.
 
-// Programs, two of them of one name. Each is as loud as its response and the first control say.
+// Five programs, two of which have the same name. Each response is a single sample of another level, which
+// the first control scales.
 struct Studio : DataFolder {
     Studio()
     {
@@ -37,7 +38,8 @@ struct Studio : DataFolder {
     }
 };
 
-// A program is known by its file. Libraries may have its name in capitals.
+// Returns the name by which these tests know a program: that of its file, without extension and in capitals,
+// as a library may list it in capitals.
 inline std::string programOf(const CoreAnsx& file)
 {
     return CoreButl::setfx(file, "").UpperCase().str();
@@ -60,7 +62,7 @@ public:
         std::string program;
     };
     Place place() { return {loaded.slot, programOf(getbs(Property::slotFile, At(loaded.slot)))}; }
-    std::vector<Place> places()    // of those in the memory
+    std::vector<Place> places()    // returns all programs in the library's memory
     {
         std::vector<Place> places;
         for (int slot = 0; slot < sources.library->getdm(); ++slot)
@@ -84,15 +86,16 @@ public:
     }
     int presets() const { return sources.presetCount; }
 
-    // What the memory has of one, as it will come
+    // Returns whether the library has changes to a program, which load with the program.
     bool isEdited(int slot) const { return sources.library->isEdited(slot); }
-    double positionIn(int slot) const    // of the first control
+    double positionIn(int slot) const    // returns the position of the first control, 0 to 1
     {
         CoreXml_ document;
         return (document.getfc(sources.library->getvl(slot, false))->getcd("PROGRAM")->getld("MIX1") + 1) / 2;
     }
 
-    // Of the setup: whether it has some data paths, and which MIDI controllers move the first controls.
+    // The settings that the walks change: whether each of two data paths is in the setup, and the numbers of
+    // the MIDI controllers for the first two controls.
     using Settings = std::array<int, 4>;
     Settings settings()
     {
@@ -109,7 +112,8 @@ public:
     }
     std::string presetFile(int preset) const { return programOf(sources.presets->getpf(preset)); }
 
-    // What shows and sounds of the program that plays. Files have six digits.
+    // What a user sees and hears of the program that plays. Two levels are equal if they differ by less than
+    // 1e-5, as files store six digits.
     struct Impression {
         CoreAnsx look;
         double level = 0;

@@ -4,7 +4,7 @@
 #include <gtest/gtest.h>
 #include <thread>
 
-// The units of a program within the running processor.
+// Tests of a program's units within a processor that plays the program.
 
 TEST(Units, theDelayerMovesTheSound)
 {
@@ -17,7 +17,7 @@ TEST(Units, theDelayerMovesTheSound)
 
     HostStream host{processor};
     HostStream::Samples signal(60000);
-    host.play(signal);    // past the fade to the program
+    host.play(signal);    // plays until the fade to the program has ended
     signal[0] = 1;
     const HostStream::Samples heard = host.play(signal)[0];
     const auto loudest = std::ranges::max_element(heard);
@@ -25,7 +25,7 @@ TEST(Units, theDelayerMovesTheSound)
     EXPECT_EQ(loudest - heard.begin(), 22050 + processor.delay());
 }
 
-// A user retypes and re-applies units while they run.
+// A user edits units, and has them take up the changes, while they run.
 TEST(UnitThreads, areEditedWhileTheSoundPlays)
 {
     const DataFolder data;
@@ -43,14 +43,12 @@ TEST(UnitThreads, areEditedWhileTheSoundPlays)
         constexpr int takeUpFollower = 121, takeUpDynamics = 133, takeUpEnvelope = 143;
         for (; playing; ++edits) {
             const CorePrcs::CoreBnst unit{edits % 2, 0};
-            processor.setbh(Property::followerType, static_cast<short>(edits * 7 % 58),
-                            &unit);                                       // the follower's type
-            processor.setbl(Property::minAttack, edits % 1000, &unit);    // and its attack
+            processor.setbh(Property::followerType, static_cast<short>(edits * 7 % 58), &unit);
+            processor.setbl(Property::minAttack, edits % 1000, &unit);
             processor.setbv(takeUpFollower, &unit);
-            processor.setbs(Property::lfoShape, edits % 3 ? "Sine" : "Square", &unit);    // the LFO's shape
-            processor.setbs(Property::function, edits % 3 ? "a+b" : "a*b", &unit);        // the function
-            processor.setbs(Property::setFunctionA, edits % 2 ? "LFO1" : "EVF1",
-                            &unit);    // and its first input
+            processor.setbs(Property::lfoShape, edits % 3 ? "Sine" : "Square", &unit);
+            processor.setbs(Property::function, edits % 3 ? "a+b" : "a*b", &unit);
+            processor.setbs(Property::setFunctionA, edits % 2 ? "LFO1" : "EVF1", &unit);
             processor.setbs(Property::dynamicsInput, edits % 2 ? "EVF2" : "EVF1", &unit);
             processor.setbv(takeUpDynamics, &unit);
             processor.setbs(Property::activationSource, edits % 2 ? "LFO1" : "MIX1", &unit);

@@ -21,7 +21,7 @@ constexpr const char* twoClicks = "<H1><ELEMENT><VECTOR>"
 
 }
 
-// What the processor does: an engine convolves the sound with what the root mixes.
+// The test does what the processor does: an engine convolves the sound with the mix of the root.
 TEST(Loading, aProgramOfOneResponseConvolves)
 {
     const ProgramFolder::Samples left{0, 1, 0.5, -0.25}, right{0, -1, 0, 0.75};
@@ -29,7 +29,7 @@ TEST(Loading, aProgramOfOneResponseConvolves)
     files.wave("a.wav", left, right);
     ASSERT_TRUE(files.load(CoreAnsx("<NAME>One</NAME>") + oneFile));
     EXPECT_EQ(files.program.header.name, "One");
-    for (int update = 0; update < 10; ++update)    // a little of each mix stays in the next
+    for (int update = 0; update < 10; ++update)    // each mix keeps a little of the previous mix
         files.program.updte({});
 
     CoreVctr& root = *files.program.sections[0].root;
@@ -112,14 +112,14 @@ TEST(Loading, convertsTheRateOfWhatIsNeitherLongNorAMarker)
         bool marker;
     } cases[] = {
         {3000, 22050, false, "", 9'000'000, 44100, false},
-        {3000, 22050, false, "", 136'000, 22050, false},    // shorter than what it would become
+        {3000, 22050, false, "", 136'000, 22050, false},    // the response lasts longer than the limit
         {3000, 22050, false, "", 137'000, 44100, false},
         {3000, 22050, true, "", 9'000'000, 22050, false},
         {3000, 22050, false, "<FORCEDISABLERATECONVERSION>1</FORCEDISABLERATECONVERSION>", 9'000'000, 22050,
          false},
         {7, 22050, false, "", 9'000'000, 22050, true},
         {8, 22050, false, "", 9'000'000, 44100, false},
-        {9600, 96000, false, "", 101'000, 44100, false},    // and though it has more samples
+        {9600, 96000, false, "", 101'000, 44100, false},    // the duration counts, not the number of samples
     };
     for (const auto& [length, from, fileRate, keys, limit, rate, marker] : cases) {
         SCOPED_TRACE(testing::Message() << length << " " << fileRate << " " << keys << " " << limit);
@@ -151,7 +151,7 @@ TEST(LoadingThreads, readTheFilesTogether)
         EXPECT_EQ(Stereo(*files.response(0, i).samples).right[1], i + 1);
 
     const std::string whole = readFile(files.folder / "r20").value();
-    files.text("r20", whole.substr(0, 1000));    // its header promises more
+    files.text("r20", whole.substr(0, 1000));    // the header states more samples
     EXPECT_TRUE(load());
     files.text("r20", "no sound");
     EXPECT_FALSE(load());
@@ -205,7 +205,7 @@ TEST(Loading, stagesStayWithinTheLoadedResponses)
     program.setco(0, 0);
     EXPECT_EQ(program.getco(0), 1);
 
-    for (short absent : {-1, 1, 10, 11, 1000}) {    // a peer may ask for anything
+    for (short absent : {-1, 1, 10, 11, 1000}) {    // a client may ask for any section
         program.setot(absent, 0);
         program.setco(absent, 100);
         program.setn3(absent, true);
@@ -284,7 +284,8 @@ TEST(Loading, programsShareResponsesThatTheyLoadAlike)
                "</OFFSET></COMMON><ELEMENT><FILENAME>a.wav</FILENAME></ELEMENT></VECTOR>" + more +
                "</ELEMENT></H1>";
     };
-    const CoreAnsx limited = "<CONTROL><GAINLIMITER>1</GAINLIMITER></CONTROL>";    // changes its responses
+    // This limiter changes the responses, so that they can't be shared.
+    const CoreAnsx limited = "<CONTROL><GAINLIMITER>1</GAINLIMITER></CONTROL>";
 
     ASSERT_TRUE(a.load(section(1000), {.share = true}));
     const auto sharedBy = [&](const CoreAnsx& text, bool share) {
@@ -295,7 +296,7 @@ TEST(Loading, programsShareResponsesThatTheyLoadAlike)
     EXPECT_FALSE(sharedBy(section(1000), false));
     EXPECT_FALSE(sharedBy(section(1000, limited), true));
     EXPECT_FALSE(sharedBy(section(2000), true));
-    a.wave("a.wav", click(3000, 10, 0.5));    // replaced while the first program plays it
+    a.wave("a.wav", click(3000, 10, 0.5));    // replaces the file while the first program plays it
     EXPECT_FALSE(sharedBy(section(1000), true));
     EXPECT_EQ(Stereo(*b.response(0).samples).left[44], 0.5);
     a.wave("a.wav", click(3000, 10));
@@ -335,7 +336,7 @@ TEST(Loading, readsWhatAnotherProgramHasLoadedOnlyWhenItHasChanged)
         return program.response(0).peak;
     };
 
-    for (const double height : {0.25, 0.75, 1.0}) {    // faster than a clock may tell
+    for (const double height : {0.25, 0.75, 1.0}) {    // changes the file faster than its time may tell
         write(height);
         EXPECT_EQ(peak(a, "a.wav"), height);
         EXPECT_EQ(peak(b, "a.wav"), height);
@@ -343,7 +344,7 @@ TEST(Loading, readsWhatAnotherProgramHasLoadedOnlyWhenItHasChanged)
     EXPECT_EQ(peak(a, "packed.wav"), 0.5);
     EXPECT_EQ(peak(b, "packed.wav"), 0.5);
 
-    // Its time tells, when it is old enough.
+    // A file that is old enough isn't read again while its time is the same.
     ASSERT_TRUE(soon([&] { return bytesRead([&] { sourceOf(*files->open_("a.wav")); }) < 1000; }));
     const long first = bytesRead([&] { peak(a, "a.wav"); });
     EXPECT_LT(bytesRead([&] { EXPECT_EQ(peak(b, "a.wav"), 1); }), first / 4);
@@ -365,7 +366,7 @@ TEST(Loading, mixControlsKeepTheirValuesWhereAProgramOrTheProcessorWantsIt)
         {"<MIX1>0.5</MIX1>", false, 0.5, true},
         {"<MIX1>0.75</MIX1>", true, 0.5, true},
         {"<MIX1>0.75</MIX1><FORCEMEMORY>1</FORCEMEMORY>", true, 0.75, true},
-        {"<MIX1>0.1</MIX1>", true, 0.75, true},    // the last one forces its own
+        {"<MIX1>0.1</MIX1>", true, 0.75, true},    // the previous program forces its value to stay
         {"", false, -1, false},
     };
     for (const auto& [keys, keep, value, valid] : loads) {

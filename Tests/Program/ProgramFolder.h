@@ -36,7 +36,7 @@ struct ProgramFolder {
 
     bool reload() { return program.load_(document.getfc(document.settc()), {}); }
 
-    // Writes all that can change back into the document, and answers its `PROGRAM` element.
+    // Writes all that can change into the document, and returns the document's `PROGRAM` element.
     CoreNode& save()
     {
         CoreNode& root = *document.getrt();

@@ -29,7 +29,7 @@ std::unique_ptr<Tree> leaf(const CoreProg& program, const auto&... more)
 TEST(ProgramRecord, holdsEveryUnitBeforeTheFirstLoad)
 {
     const CoreProg program(services(), {});
-    EXPECT_EQ(program.sections.size(), 11u);    // one more for a hybrid section
+    EXPECT_EQ(program.sections.size(), 11u);    // ten, and one more for a hybrid section
     EXPECT_EQ(program.rate, 44100);
     EXPECT_EQ(program.header.vectorFile, "0");
     EXPECT_EQ(program.header.routing, "NULL");
@@ -50,7 +50,7 @@ TEST(ProgramRecord, controlsNineAndTenAreGainsOrHeldMixControls)
     EXPECT_EQ(mix.getvl(true, false), 0.5);
 
     program.units.controls[9].setiv(0.25, true, true, false);
-    program.units.controls[10].setiv(0.75, true, true, false);    // has no source of its own
+    program.units.controls[10].setiv(0.75, true, true, false);    // the eleventh control has no source
     EXPECT_EQ(valueOf(program, "MIX10"), 0.25);
     EXPECT_EQ(valueOf(program, "OFF"), -1);
 }
@@ -82,7 +82,7 @@ TEST(ProgramRecord, unloadingTakesDownWhatALoadBuilt)
     EXPECT_FALSE(program.loaded);
     EXPECT_FALSE(program.sections[2].present || program.sections[2].root);
     EXPECT_FALSE(reader.isact());
-    EXPECT_EQ(raw.levels(), 0);    // a clipper may still look
+    EXPECT_EQ(raw.levels(), 0);    // a clipper may still read the levels
     EXPECT_EQ(program.header.name, "Name");
     EXPECT_EQ(program.header.vendor, "");
     EXPECT_EQ(program.header.vectorFile, "0");

@@ -69,7 +69,7 @@ TEST(Sections, keepEveryValueThroughFiftySavesAndLoads)
         EXPECT_EQ(all.controls[0].getiv(true), 0);
         EXPECT_EQ(all.controls[1].getiv(true), -0.25);
         EXPECT_FALSE(all.controls[2].isval(true));
-        EXPECT_EQ(all.controls[8].getiv(true), 0.5);    // half the gain
+        EXPECT_EQ(all.controls[8].getiv(true), 0.5);    // stands for half the gain
         EXPECT_TRUE(all.rawFunctions[0].isact());
         const CoreEnvf::Settings& follower = all.followers[0].settings();
         EXPECT_EQ(follower.tminattack, 44);
@@ -82,7 +82,8 @@ TEST(Sections, keepEveryValueThroughFiftySavesAndLoads)
         EXPECT_EQ(follower.dattackname, "LFO1");
         EXPECT_TRUE(follower.routingdirectreversed);
         EXPECT_FALSE(all.followers[4].settings().sidechain);
-        EXPECT_TRUE(all.followers[5].settings().sidechain);    // as the first one, but off
+        // The sixth follower is like the first one, but off.
+        EXPECT_TRUE(all.followers[5].settings().sidechain);
         EXPECT_EQ(all.followers[5].settings().tminattack, 44);
         EXPECT_FALSE(all.followers[5].valid());
 
@@ -91,7 +92,7 @@ TEST(Sections, keepEveryValueThroughFiftySavesAndLoads)
         EXPECT_TRUE(all.dynamics[1].settings().expander);
         EXPECT_EQ(all.envelopes[0].settings().times, (std::array<UnitTime, 4>{66, 0, 0, 882}));
         EXPECT_EQ(all.envelopes[0].settings().curves[1], 3);
-        EXPECT_EQ(all.lfos[0].getrt().getvl(), 1);    // without a source, at its lowest
+        EXPECT_EQ(all.lfos[0].getrt().getvl(), 1);    // the rate is at its lowest when it has no source
         EXPECT_EQ(all.functions[1].getfa().getvl(), 0.25);
         EXPECT_TRUE(all.functions[1].getdb());
         EXPECT_EQ(all.displayed[0]->getbn(), 0);
@@ -123,29 +124,30 @@ TEST(Sections, readEachKeyByItsOwnRule)
         double expected;
     };
     const Case cases[] = {
-        // Whole numbers: some drop the fraction, some take the leading digits; all saturate, some then wrap.
+        // Whole numbers: some keys drop the fraction, others only take the leading digits. All keys limit the
+        // value, and some wrap it after that.
         {"<HDIM>1E3</HDIM>", [](auto& p) { return p.settings.sectionLimit; }, 1000},
         {"<SYNCVERSION>1E3</SYNCVERSION>", [](auto& p) { return p.settings.alignment.version; }, 1},
         {"<LOOKAHEAD>1E300</LOOKAHEAD>", [](auto& p) { return p.settings.lookAhead.time; }, 2147483647},
         {"<LOOKAHEAD>nan</LOOKAHEAD>", [](auto& p) { return p.settings.lookAhead.time; }, 0},
         {"<GROUP>-1</GROUP>", [](auto& p) { return p.settings.group; }, 255},
         {"<EVF1><EXP>9.7</EXP></EVF1>", [&](auto& p) { return follower(p).exponent; }, 9},
-        // Flags: above 0, or anything but 0
+        // Flags: for some keys, values above 0 count as set; for others, anything but 0.
         {"<FORCEMONO>-1</FORCEMONO>", [](auto& p) { return p.settings.forceMono; }, 0},
         {"<FORCEMONO>0.5</FORCEMONO>", [](auto& p) { return p.settings.forceMono; }, 1},
         {"<EVF1><ENABLEEATERT>-1</ENABLEEATERT></EVF1>", [&](auto& p) { return follower(p).enableeatert; },
          1},
-        // "0" is no value
+        // A value of "0" counts as missing.
         {"<SMOOTH>0</SMOOTH>", [](auto& p) { return p.settings.smooth; }, -1},
         {"<GAINDRYFACTOR>0</GAINDRYFACTOR>", [](auto& p) { return p.settings.dry.factor; }, 0},
         {"<GAINDRYFACTOR>0.0</GAINDRYFACTOR>", [](auto& p) { return p.settings.dry.factor; }, 1},
         {"<GAINPADIN>-192.64</GAINPADIN>", [](auto& p) { return p.settings.gainPadIn; }, 0},
-        // Times
+        // Times are in microseconds, and become whole samples.
         {"<KERNELPROGRAMRATE>10000</KERNELPROGRAMRATE><FORCERATE>48000</FORCERATE>",
          [](auto& p) { return p.kernelPeriod; }, 480},
         {"<EVF1><MINATTACK>997.732</MINATTACK></EVF1>", [&](auto& p) { return follower(p).tminattack; }, 44},
         {"<EVF1><MINATTACK>997</MINATTACK></EVF1>", [&](auto& p) { return follower(p).tminattack; }, 43},
-        // Sources
+        // These sources are off, or missing.
         {"<LFO1><MINRATE>1</MINRATE><MAXRATE>3</MAXRATE><SOURCE>NULL</SOURCE></LFO1>",
          [](auto& p) { return p.units.lfos[0].getrt().getvl(); }, 1},
         {"<FEEDBACKFACTOR>50</FEEDBACKFACTOR><FEEDBACKBIPOLAR>1</FEEDBACKBIPOLAR>"
@@ -153,7 +155,8 @@ TEST(Sections, readEachKeyByItsOwnRule)
          [](auto& p) { return p.getrf(); }, -0.5},
         {"<FEEDBACKFACTOR>50</FEEDBACKFACTOR>", [](auto& p) { return p.getrf(); }, 0.5},
         {"", [](auto& p) { return p.getaf(); }, 1},
-        // Where blenders stand is only read when there is one; an unnumbered one is the first.
+        // The place of the blenders is only read if there is a blender. A blender without a number is the
+        // first one.
         {"<BLENDERASFIRST>1</BLENDERASFIRST>", [](auto& p) { return p.settings.blenders; },
          ProgramSettings::last},
         {"<BLENDERASFIRST>1</BLENDERASFIRST><BLENDER><FUN>pan</FUN></BLENDER>",
@@ -168,7 +171,8 @@ TEST(Sections, readEachKeyByItsOwnRule)
     }
 }
 
-// Others are bound to its number, wherever the user shows it.
+// Other units refer to a parameter by its number, which must stay the same when the user shows the parameter
+// elsewhere.
 TEST(Sections, aMovedParameterKeepsItsNumber)
 {
     LoadedUnits units("<FUN1><A>PRM1</A><FUN>a</FUN></FUN1><DISPLAY>"
@@ -193,8 +197,8 @@ TEST(Sections, aMovedParameterKeepsItsNumber)
     EXPECT_EQ(displayed[0]->number, 1);
 }
 
-// Whatever a user does to a parameter, in whatever order: it looks and works as it will when the program is
-// opened again, and hiding it takes nothing away.
+// After any edits in any order, parameters must look and work as they will when the program is opened again.
+// A parameter that is hidden must lose nothing.
 TEST(Sections, anEditedParameterIsWhatASaveKeeps)
 {
     LoadedUnits units("<DISPLAY><PRM2><LABEL>Two</LABEL></PRM2></DISPLAY>");
@@ -211,7 +215,8 @@ TEST(Sections, anEditedParameterIsWhatASaveKeeps)
     const auto look = [&] {
         std::string look;
         for (const CoreSptr<CorePrm_>& unit : displayed) {
-            units.program.units.sources->getsc(CoreAnsx("PRM") + unit->number)->setvl(0.25);    // by others
+            // Other units may set the parameter's source, too.
+            units.program.units.sources->getsc(CoreAnsx("PRM") + unit->number)->setvl(0.25);
             unit->updte();
             look += (unit->isdis() ? " shown " : " ") + unit->getlb().str() + "," + unit->getun().str() +
                     "," + unit->getfa().getsa().str() + "," + unit->getfn().str() + "," +
@@ -264,7 +269,7 @@ TEST(Sections, aSaveReplacesWhatItKnowsAndLeavesTheRest)
     EXPECT_EQ(element.getcc("LFO1"), 1);
     EXPECT_EQ(element.getcd("LFO1")->getls("SHAPE"), "Square");
     EXPECT_EQ(element.getcd("LFO1")->getls("SOURCE"), "NULL");
-    EXPECT_EQ(element.getcd("LFO2")->getls("MINRATE"), "2");    // without a shape it isn't in use
+    EXPECT_EQ(element.getcd("LFO2")->getls("MINRATE"), "2");    // an LFO without a shape isn't in use
     EXPECT_EQ(element.getcd("EVF1")->getls("EXP"), "9");
 
     std::string order;
@@ -292,7 +297,7 @@ TEST(Sections, aSaveWritesTheStagesThatTheUserChanged)
     const auto common = [&](const char* section) {
         return files.save().getcd(section)->find({"ELEMENT", "VECTOR", "COMMON"});
     };
-    EXPECT_FALSE(common("H1")->getcd("OT1"));    // as long as nobody changes them
+    EXPECT_FALSE(common("H1")->getcd("OT1"));    // this element is only written after a change
 
     for (const short section : {0, 1}) {
         program.setn3(section, true);
@@ -300,12 +305,12 @@ TEST(Sections, aSaveWritesTheStagesThatTheUserChanged)
     }
     EXPECT_FALSE(common("H1")->exslc("LENGTH"));
     EXPECT_EQ(common("H1")->getcd("OT2")->getls("LENGTH"), "34037");    // 1501 samples, and not 1500
-    EXPECT_FALSE(common("H2"));    // the vector's own file would be hidden by one
+    EXPECT_FALSE(common("H2"));    // a COMMON element here would hide that of the vector's file
     EXPECT_TRUE(files.reload());
     EXPECT_EQ(program.getod(0, 1), 1501);
     EXPECT_TRUE(program.sections[1].forceBlockStage);
 
-    program.setfh(true);    // a hybrid section may be as long as it can, but not before it is loaded anew
+    program.setfh(true);    // a hybrid section only gets its full length with the next load
     EXPECT_EQ(program.getod(0, 1), 1501);
     files.save();
     EXPECT_TRUE(files.reload());

@@ -36,7 +36,7 @@ TEST(Trees, aVectorHasTheValuesOfItsKeys)
         {"<FADEOUT>100</FADEOUT>", {0, 0, 100, -1, 0, -1}},
         {"<OT1><LENGTH>5000</LENGTH></OT1><FADEOUT>9</FADEOUT>", {0, 0, 0, 5000, 0, 0}},
         {"<OT2><LENGTH>7</LENGTH><FADEOUT>8</FADEOUT></OT2>", {0, 0, 0, 0, 8, 7}},
-        {"<OFFSET>5000</OFFSET><FADEIN>3000</FADEIN>", {2000, 2000, 0, -1, 0, -1}},    // within the limit
+        {"<OFFSET>5000</OFFSET><FADEIN>3000</FADEIN>", {2000, 2000, 0, -1, 0, -1}},    // reduced to the limit
     };
     ProgramFolder files({.forcedOffset = 2000});
     files.wave("a.wav", click(100, 3));
@@ -64,7 +64,7 @@ TEST(Trees, filePathsGoOnWithinTheirSection)
     const CoreAnsx nested = tree("", file("A.wav", "<FILEPATH>IR/</FILEPATH>"));
     ASSERT_TRUE(files.load(CoreAnsx("<H1>") + tree("", nested + inFile) + "</H1><H2>" +
                            tree("", file("c.wav")) + "</H2><H4>" + tree("", file("c.wav")) + "</H4>"));
-    EXPECT_EQ(files.program.sectionCount, 2);    // a missing section ends them
+    EXPECT_EQ(files.program.sectionCount, 2);    // a missing section ends the program's sections
     std::vector<CoreAnsx> names;
     for (int i : {0, 1})
         for (const CoreVctr* leaf : files.program.sections[i].leaves)
@@ -72,7 +72,7 @@ TEST(Trees, filePathsGoOnWithinTheirSection)
     EXPECT_THAT(names, testing::ElementsAre("all/IR/A.wav", "all/IR/b.wav", "all/c.wav"));
 }
 
-// The way from a missing file up to the section.
+// The log must name the keys on the way from a missing file up to the section.
 TEST(Trees, aFailureNamesTheKeysOnItsWay)
 {
     ProgramFolder files;
@@ -118,9 +118,9 @@ TEST(Trees, aRawSectionFeedsFunctionsSourcesAndClippers)
     EXPECT_THAT(std::vector(values.begin(), values.end()),
                 testing::Pointwise(testing::DoubleNear(1e-9), {0.75, 0.5, 0.25}));
     EXPECT_TRUE(program.units.rawFunctions[0].isact());
-    EXPECT_FALSE(program.units.rawFunctions[1].isact());    // its second section is missing
+    EXPECT_FALSE(program.units.rawFunctions[1].isact());    // this function's second section is missing
     EXPECT_NEAR(program.units.sources->getsc("MIX2")->getvl(), 2 * 0.25 - 1, 1e-9);
-    double samples[] = {0.5, -1.05};    // below the quietest level, which is 0 dB, and above it
+    double samples[] = {0.5, -1.05};    // a sample below the quietest level (0 dB), and one above it
     program.units.inputClipper.prcss(samples, 2);
     EXPECT_EQ(samples[0], 0.5);
     EXPECT_NEAR(samples[1], -0.25, 1e-12);

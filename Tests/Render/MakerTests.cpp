@@ -10,7 +10,7 @@
 #include <gmock/gmock.h>
 #include <map>
 
-// The command of makers, with a compressor of their own.
+// Tests of the command Maker, with a simulated compressor as the device that a maker records.
 namespace {
 
 using testing::HasSubstr;
@@ -56,7 +56,7 @@ struct Workshop {
     double attackTime = 0.01;
     static double gainAt(double level) { return std::min(0.0, -0.5 * (level + 24)); }    // both in decibels
 
-    // A document that names a file for each number.
+    // Writes a table: a document that names a file for each level, and the files, which hold the numbers.
     void numbers(const std::string& name, const std::map<double, double>& byLevel) const
     {
         std::string elements;
@@ -94,7 +94,7 @@ void changeSound(const std::string& from, const std::string& to, auto change)
 
 }
 
-// Nothing that fails may look as if it had worked, or take an older model away.
+// A command that fails must say so, and must leave an older model as it is.
 TEST(Maker, saysWhatIsWrongWithARecording)
 {
     const Workshop shop;
@@ -145,8 +145,8 @@ TEST(Maker, saysWhatIsWrongWithARecording)
     EXPECT_THAT(shop.maker("build Device.xml Device.wav").text, HasSubstr("still moves"));
 }
 
-// Wherever the loudest moments lie, and also when the file was made softer behind the clipping. A device that
-// only bends its sound isn't to blame.
+// Clipping must be found wherever the loudest moments lie, and also when the recording was made softer after
+// it was clipped. A device that only distorts must not count as clipped.
 TEST(Maker, saysWhenARecordingIsClipped)
 {
     const Workshop shop;
@@ -221,7 +221,7 @@ TEST(Maker, saysWhatIsWrongWithADocument)
     }
 }
 
-// As the makers' page goes about it, with the threshold and the ratio of this one.
+// Follows the makers' page, with the threshold and the ratio of the simulated compressor.
 TEST(Maker, makesAProgramOfADeviceInDecibels)
 {
     std::string page = makersPage();
@@ -233,7 +233,7 @@ TEST(Maker, makesAProgramOfADeviceInDecibels)
         const size_t place = page.find(begin) + begin.size();
         return page.substr(place, page.find(end, place) - place);
     };
-    replace("<LEVELS>25<", "<LEVELS>30<");    // down to where it does nothing
+    replace("<LEVELS>25<", "<LEVELS>30<");    // goes down to levels that the device doesn't change
     replace("<MIX1>-0.2<", "<MIX1>-0.04<");
     replace("<RATIOCOMSOURCE>0.25<", "<RATIOCOMSOURCE>0.5<");
 
@@ -266,7 +266,7 @@ TEST(Maker, makesAProgramOfADeviceInDecibels)
     }
 }
 
-// The recording may lie elsewhere than its table.
+// The table lies beside the document, but the recording may lie elsewhere.
 TEST(Maker, findsATableBesideTheDocument)
 {
     const Workshop shop;
@@ -283,7 +283,7 @@ TEST(Maker, findsATableBesideTheDocument)
     EXPECT_EQ(readFile(shop.folder / ("Recorded/" + loudest)), readFile(shop.folder / loudest));
 }
 
-// Without their keys only the last hold time counts, and hints stay where the model has them.
+// Without these keys, only the last hold time counts, and a fit keeps the hints of the model.
 TEST(Maker, heedsEachKeyOfADevice)
 {
     const Workshop shop;
@@ -296,7 +296,7 @@ TEST(Maker, heedsEachKeyOfADevice)
     const std::string split = "<SEGMENTS>4</SEGMENTS><SPLIT>1</SPLIT>";
     struct Case {
         std::string keys;
-        std::vector<int> holds;    // that get a document of their own
+        std::vector<int> holds;    // hold times that get a document of their own
     };
     for (const auto& [keys, holds] : {
              Case{"", {}},
@@ -404,7 +404,7 @@ TEST(Maker, exportsProgramsAsTheyAreWanted)
     }
 }
 
-// What comes from a maker is heard in place of the engine's own program of that name, and said to be.
+// A maker's program plays in place of the engine's own one of the same name, and a message says so.
 TEST(Maker, exportsProgramsThatOthersPlay)
 {
     const Workshop shop;

@@ -12,8 +12,8 @@ inline std::string makersPage()
     return readFile((std::filesystem::path(PROGRAMS_PAGE).parent_path() / "Makers.md").string()).value();
 }
 
-// All that the page shows, as somebody would type it. A document goes into the file that the text before it
-// names.
+// Returns a script of all commands on the page. Each XML document on the page goes into the file that is
+// named before it.
 inline std::string scriptOf(const std::string& page)
 {
     const std::regex block("(?:`([^`]*)`:\n\n)?```(bash|xml)\n([^`]*)```");
@@ -27,7 +27,8 @@ inline std::string scriptOf(const std::string& page)
     return script;
 }
 
-// The furthest that a recording is from another, in decibels, over all moments in which both sound.
+// Returns the largest difference between the levels of two recordings, in decibels, over all moments of 96
+// samples in which the first one is louder than -60 dB.
 inline double distance(const Sound& a, const Sound& b)
 {
     constexpr long moment = 96;

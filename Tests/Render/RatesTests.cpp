@@ -6,7 +6,8 @@
 
 namespace {
 
-// As a host does it while the engine stands already, and the controller after it.
+// Sets another rate as a host does while the engine runs, and has the program loaded again as the controller
+// does.
 void tellRate(CorePrcs& engine, int rate)
 {
     engine.setbi(Property::rate, rate);
@@ -14,7 +15,7 @@ void tellRate(CorePrcs& engine, int rate)
         runCommand(engine, "DYNAMICRELOAD");
 }
 
-// A sudden loud noise, after all fades have ended.
+// Plays a sudden loud noise, after a silence in which all fades end.
 std::array<Samples, 2> play(CorePrcs& engine, int rate)
 {
     constexpr int frames = 512;

@@ -68,11 +68,12 @@ TEST_F(UsersPrograms, areFoundInTheHomeFolder)
     Renderer renderer(RESOURCES, 44100);
     renderer.choose("Café");
     EXPECT_EQ(renderer.play({.channels = 1, .left = {0.5}}).left[0], 0);
-    renderer.choose("Half");    // without a NAME it bears its file's
+    renderer.choose("Half");    // a program that has no NAME is called like its file
     EXPECT_NEAR(renderer.play({.channels = 1, .left = {0.5}}).left[0], 0.25, 1e-6);
 }
 
-// A measured one: the sound takes a while to the microphone, and the cone to its peak.
+// Returns a response as a microphone measures it: the sound takes some time to the microphone, and the cone
+// some time to its peak.
 Sound cabinet(double metres, double loudness)
 {
     Sound response{.channels = 1, .left = std::vector<double>(8820)};
@@ -216,7 +217,8 @@ TEST_F(UsersPrograms, areToldOfInTheTerminalsLetters)
     EXPECT_NE(command.text.find("Programs/Größe.xml: Malformed"), std::string::npos) << command.text;
 }
 
-// What banks add, what other keys rule out or have to bring into use, and what is further than programs go
+// Programs may have keys that banks add, keys that other keys disable or would have to enable, and values
+// beyond their limits.
 TEST_F(UsersPrograms, mayHoldKeysThatNobodyReads)
 {
     program("Stored", R"(<PROGRAM>

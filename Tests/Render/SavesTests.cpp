@@ -5,10 +5,10 @@
 
 #include <gtest/gtest.h>
 
-// What a musician finds again of a shipped program, after he has saved it or tried its switches.
+// A shipped program must be the same after a musician has saved it or tried its switches.
 namespace {
 
-// From where on they differ; empty when they don't.
+// Returns both texts from shortly before their first difference on, or an empty text if they are equal.
 std::string difference(const CoreAnsx& a, const CoreAnsx& b)
 {
     const auto [there, here] = std::ranges::mismatch(a.str(), b.str());
@@ -49,7 +49,8 @@ TEST_F(SavedPrograms, readTheSameEachTime)
 
 TEST_F(SavedPrograms, areAsBeforeWhenASwitchIsBack)
 {
-    Sound input{.rate = rate, .channels = 1, .left = Samples(rate)};    // until every fade has ended
+    // A second of silence, until every fade has ended.
+    Sound input{.rate = rate, .channels = 1, .left = Samples(rate)};
     std::ranges::copy(noise(5, rate / 4), std::back_inserter(input.left));
     forAll([&](CorePrcs& engine) {
         const CoreAnsx text = engine.getbs(Property::programState);
@@ -59,7 +60,8 @@ TEST_F(SavedPrograms, areAsBeforeWhenASwitchIsBack)
             run(engine, command, variable, "1");
             run(engine, command, variable, "0");
             EXPECT_EQ(difference(engine.getbs(Property::programState), text), "") << command;
-            EXPECT_LT(furthest(renderer.play(input).left, before.left), 1e-6) << command;    // files round
+            // The tolerance is for values that files round.
+            EXPECT_LT(furthest(renderer.play(input).left, before.left), 1e-6) << command;
         }
     });
 }
@@ -80,7 +82,7 @@ TEST_F(SavedPrograms, soundNoLongerThanTheyTell)
     });
 }
 
-// Older programs had them, and sessions were saved with those.
+// Sessions can hold programs of older versions, which use these responses.
 TEST(SavedSessions, findResponsesThatNoProgramHasNow)
 {
     for (const char* name : {"Plate", "Room near dead", "Room middle dead", "Room far dead"})

@@ -12,8 +12,8 @@
 #include <random>
 #include <thread>
 
-// What the programs that come with the engine sound like at first: after the host has switched the effect on,
-// and after a load.
+// Tests of what the programs that come with the engine sound like at first: after the host has switched the
+// effect on, and after a load.
 namespace {
 
 using Samples = std::vector<double>;
@@ -41,7 +41,7 @@ public:
     bool standsAtStart() const { return start->stands(); }
     bool keepsToTheClock() const { return start->isLive(); }
     double shownLevel() { return meters->decibels(LevelMeters::outputLeft); }
-    void stop(double seconds)    // as hosts do that go on with silence
+    void stop(double seconds)    // stops as hosts do that go on with silent blocks
     {
         for (double left = seconds; left > 0; left -= 0.05) {
             play(Samples(hostRate / 20), {64}, false);
@@ -49,7 +49,7 @@ public:
         }
     }
 
-    // Both channels, one after the other. All controls move with each block, if they are automated.
+    // Returns both channels, one after the other. With `automated`, all controls move with each block.
     Samples play(const Samples& input, const Blocks& blocks = {64}, bool hostPlays = true,
                  bool automated = false)
     {
@@ -69,14 +69,15 @@ public:
         }
         return output;
     }
-    Samples exported(const Samples& music, long silentFramesBefore)    // while the host still stands
+    // Plays silence while the host stands, and then returns an export of the music.
+    Samples exported(const Samples& music, long silentFramesBefore)
     {
         clean();
         play(Samples(silentFramesBefore), {256}, false);
         return play(music, {256}, true, true);
     }
 
-    short level = 0;    // the host's: HostBlock::offline for a render
+    short level = 0;    // process level of the host; HostBlock::offline for a render
 
     bool holdsAllMemory() const
     {
@@ -126,8 +127,8 @@ double decibels(const Samples& samples, double from, double seconds)
 
 }
 
-// Engineers turn one of two exports upside down and add them: what is left is a fault. So nothing may remain
-// of what has happened before.
+// Engineers invert one of two exports and add it to the other: whatever remains counts as a fault. So an
+// export must not depend on what was played before.
 TEST(Starts, twoExportsOfOneSessionAreTheSame)
 {
     const Samples music = hits(2, 0.2);
@@ -154,7 +155,7 @@ TEST(Starts, twoExportsOfOneSessionAreTheSame)
             Started effect(layout);
             effect.choose(program);
             const auto render = [&](const Blocks& blocks) {
-                effect.setiv(0, 0.3, true);    // where the automation begins, and it ends elsewhere
+                effect.setiv(0, 0.3, true);    // the automation begins here, and ends elsewhere
                 effect.clean();
                 const Samples first = effect.play(music, blocks);
                 effect.setiv(0, 0.8, true);
@@ -171,7 +172,8 @@ TEST(Starts, twoExportsOfOneSessionAreTheSame)
         }
 }
 
-// To the last bit, with all controls automated. Another walk: --gtest_shuffle --gtest_random_seed=7
+// Exports with automated controls must be equal to the last bit. To try other pasts, run this test with
+// --gtest_shuffle --gtest_random_seed=7.
 TEST(Starts, exportsOfOneSessionAreTheSameWhateverWasBefore)
 {
     std::mt19937 random(testing::UnitTest::GetInstance()->random_seed());
@@ -235,7 +237,7 @@ TEST(Starts, exportsOfOneSessionAreTheSameWhateverWasBefore)
     }
 }
 
-// Where a thread processes, that holds when the host says that it renders.
+// With a worker thread, exports are only equal to the last bit if the host says that it renders.
 TEST(Starts, aRenderWaitsForTheWorker)
 {
     const Samples music = hits(2, 0.3);
@@ -249,7 +251,7 @@ TEST(Starts, aRenderWaitsForTheWorker)
     }
 }
 
-// Dry sound in an effect's place would be in the file for good.
+// While a program loads, live sound goes past it. In a render, this dry sound would stay in the file.
 TEST(StartsThreads, aRenderWaitsForAProgramThatLoads)
 {
     const Samples music = hits(2, 0.3);
@@ -266,7 +268,8 @@ TEST(StartsThreads, aRenderWaitsForAProgramThatLoads)
     }
 }
 
-// Also where that begins between two blocks. The echo alone never sounds like what came in.
+// Another convolution engine may be chosen between two blocks of a render. The output of "Echo" never equals
+// its input, so that each block that goes past the program shows.
 TEST(StartsThreads, noBlockOfARenderGoesPastTheProgram)
 {
     Started effect;
@@ -289,7 +292,8 @@ TEST(StartsThreads, noBlockOfARenderGoesPastTheProgram)
     EXPECT_EQ(past, 0);
 }
 
-// A host may clean at any moment: while a program changes, and when that has just come back.
+// A host may have the effect forget its sound at any moment: while convolution engines change, and just after
+// that.
 TEST(StartsThreads, noBlockMeetsWhatAHostForgets)
 {
     Started effect;
@@ -311,7 +315,8 @@ TEST(StartsThreads, noBlockMeetsWhatAHostForgets)
     host.join();
 }
 
-// As hosts do that send no blocks while they stand. One that is only late for a moment hears its echoes on.
+// Some hosts send no blocks while their transport stands. The program then begins anew. But when a host is
+// only late for a moment, the program's echoes must go on.
 TEST(Starts, whatIsSetWhileNothingPlaysIsHeardFromTheFirstSampleOn)
 {
     const Samples music = hits(1, 0.5);
@@ -325,7 +330,7 @@ TEST(Starts, whatIsSetWhileNothingPlaysIsHeardFromTheFirstSampleOn)
         late.updgu(hostRate);
         late.updgu(hostRate);
         EXPECT_LT(difference(late.play(Samples(music.size())), effect.play(Samples(music.size()))), 1e-6);
-        late.blksz(8192);    // its next one can take longer
+        late.blksz(8192);    // larger blocks may come at longer intervals
         late.updgu(hostRate);
 
         EXPECT_TRUE(soon([&] {
@@ -342,7 +347,8 @@ TEST(Starts, whatIsSetWhileNothingPlaysIsHeardFromTheFirstSampleOn)
     }
 }
 
-// Few hosts tell that they export, and then a moment without the program is a second of the file.
+// Few hosts report that they export, and exports run faster than live sound. A moment past the program would
+// be a second of dry sound in the file.
 TEST(StartsThreads, noSoundGoesPastAProgramThatTakesUpWhatWasMoved)
 {
     const Samples music = hits(1, 0.1);
@@ -360,7 +366,7 @@ TEST(StartsThreads, noSoundGoesPastAProgramThatTakesUpWhatWasMoved)
             move(0.1, 0.5);
             effect.clean();
             move(0.9, 0.5);
-            for (int pass = 0; pass < again % 8; ++pass)    // it may still be busy with that
+            for (int pass = 0; pass < again % 8; ++pass)    // the controller may still be at work
                 effect.updgu(hostRate);
             move(0.9, 0.2);
             const std::jthread controller([&] { effect.updgu(hostRate); });
@@ -370,12 +376,13 @@ TEST(StartsThreads, noSoundGoesPastAProgramThatTakesUpWhatWasMoved)
     }
 }
 
-// Who plays live while the host has stopped leaves gaps, too.
+// A musician may play live while the host has stopped. The gaps between his notes must not let the compressor
+// begin anew.
 TEST(Starts, aCompressorRemembersTheLastNoteAndMetersFallAfterIt)
 {
     Started effect;
     effect.choose("Leveler");
-    for (const auto& [control, position] : {std::pair(0, 0.7), {1, 0.8}, {2, 1.0}, {3, 1.0}})    // slowly
+    for (const auto& [control, position] : {std::pair(0, 0.7), {1, 0.8}, {2, 1.0}, {3, 1.0}})    // slow times
         effect.setiv(static_cast<short>(control), position, true);
     effect.shownLevel();
     const Samples note = tone(1);
@@ -389,7 +396,8 @@ TEST(Starts, aCompressorRemembersTheLastNoteAndMetersFallAfterIt)
     EXPECT_LT(effect.shownLevel(), -100);
 }
 
-// A block has no time to mix a long response: that goes on while it plays already, to the same last bit.
+// A block has no time to mix a long response, so the mix goes on while the program plays already. The sound
+// must be the same, to the last bit.
 TEST(Starts, whatComesWithTheFirstBlockSoundsAsIfItHadBeenThere)
 {
     const Samples beginning = tone(0.02), music = hits(4, 0.1);
@@ -406,7 +414,7 @@ TEST(Starts, whatComesWithTheFirstBlockSoundsAsIfItHadBeenThere)
                     if (wasThere)
                         effect.clean();
                     const Samples first = effect.play(beginning, blocks);
-                    effect.setiv(0, 0.3, true);    // and the next response comes as soon
+                    effect.setiv(0, 0.3, true);    // the next response follows at once
                     return std::pair(first, effect.play(music, blocks));
                 };
                 const auto heard = play(false);
@@ -414,8 +422,8 @@ TEST(Starts, whatComesWithTheFirstBlockSoundsAsIfItHadBeenThere)
             }
 }
 
-// Where responses aren't smoothed, a long one is mixed before it plays. A render has the time, a listener
-// hasn't.
+// Without smoothing, a long response is mixed before the program plays. A render has time for that, a
+// listener hasn't.
 TEST(Starts, whoListensDoesntWaitForALongResponse)
 {
     const Samples hit = hits(1, 0.1), silence(hostRate / 100);
@@ -447,7 +455,9 @@ TEST(Starts, theFirstHitAfterALoadIsLikeTheNextOne)
         effect.choose(program);
         const Samples output = effect.play(hits(2, period));
         const auto next = output.begin() + static_cast<long>(period * hostRate);
-        const bool repeats = program == std::string("Echo");    // the first one, too, but for the dry sound
+        // The second hit comes with echoes of the first one. So the beginning is compared with silence
+        // instead: this program has no dry sound.
+        const bool repeats = program == std::string("Echo");
         const double compared = repeats ? 0.3 : period;
         const Samples firstHit(output.begin(), output.begin() + static_cast<long>(compared * hostRate));
         const Samples nextHit(next, next + static_cast<long>(compared * hostRate));
@@ -455,16 +465,16 @@ TEST(Starts, theFirstHitAfterALoadIsLikeTheNextOne)
     }
 }
 
-// A smoothed program gives the memory for its changes back at rest. No sound may miss it: neither one that
-// still has its echoes there, nor one that comes after the next change.
+// A smoothed program frees the memory for its changes while its controls rest. No sound may suffer from that:
+// neither one whose echoes still use the memory, nor one that comes after the next change.
 TEST(Starts, aProgramSoundsAsEverWhenItsControlsRest)
 {
     constexpr short decay = 2;
-    const Samples hit = hits(1, 0.5), silence(8192);    // in which one change can be taken up
+    const Samples hit = hits(1, 0.5), silence(8192);    // long enough to take up one change
     Started effect;
     effect.choose("Plate");
     effect.play(silence);
-    for (const int moves : {1, 2, 3}) {    // either of two sets may be the one that rests
+    for (const int moves : {1, 2, 3}) {    // either of the two sets of responses may rest
         Started fresh;
         fresh.choose("Plate");
         fresh.setiv(decay, 0.3 * moves - 0.1 * (moves - 1), true);
@@ -474,7 +484,8 @@ TEST(Starts, aProgramSoundsAsEverWhenItsControlsRest)
             effect.play(silence);
         }
         EXPECT_TRUE(effect.holdsAllMemory()) << moves;
-        effect.play(Samples(12 * silence.size()));    // it has glided there, but for the last bits
+        // Plays until the glide has ended, but for the last bits.
+        effect.play(Samples(12 * silence.size()));
         EXPECT_LT(difference(effect.play(hit), fresh.play(hit)), 1e-9) << moves;
         bool rested = false;
         for (int block = 0; block < 50; ++block) {
@@ -494,7 +505,7 @@ TEST(Starts, aProgramSoundsAsEverWhenItsControlsRest)
     }));
 }
 
-// While the sound goes on. A compressor that heard it begin would let it burst.
+// The sound goes on while the program loads. A compressor that took it for a new sound would let it burst.
 TEST(Starts, aProgramThatComesKnowsHowLoudTheSoundIs)
 {
     Started effect;

@@ -9,7 +9,8 @@ namespace {
 
 using testing::IsSupersetOf;
 
-// Servers that hear each other's broadcasts. Only a broadcast reaches all that share a port.
+// Servers that hear each other's broadcasts. All listen at the same port, where only a broadcast reaches each
+// of them.
 struct Neighbourhood {
     std::unique_ptr<GainServer> server(const std::string& name, const ServerPlace& place = {}) const
     {
@@ -67,7 +68,8 @@ TEST(DiscoveryThreads, AServerThatComesAgainIsLinkedAgain)
     const Neighbourhood street;
     const auto one = street.server("One"), two = street.server("Two");
     auto three = street.server("Three");
-    // One that comes back before its old record has gone takes another name, and leaves that record.
+    // A server that comes back before its old record has expired takes another name, and leaves the old
+    // record.
     const auto allKnow = [&] {
         return soon([&] {
             return std::ranges::all_of(
@@ -87,7 +89,7 @@ TEST(DiscoveryThreads, AServerThatComesAgainIsLinkedAgain)
     }
 }
 
-// An exception would end the thread that asks it, and with that the daemon, or a host.
+// An exception would end the thread that asks the server, and with the thread the daemon or a host.
 TEST(Discovery, AServerThatEndsInTheMiddleOfAnAnswerIsLinkedAgain)
 {
     TestServer ending([](short, CorePtlc& channel) {
@@ -101,7 +103,7 @@ TEST(Discovery, AServerThatEndsInTheMiddleOfAnAnswerIsLinkedAgain)
     EXPECT_TRUE(soon([&] { return ending.greeted == 6; }));
 }
 
-// One that greets, and then says nothing any more. A call to it would take five seconds.
+// The neighbour greets, but never answers. A call to it would take five seconds.
 TEST(DiscoveryThreads, ASilentNeighbourDoesNotKeepAServerFromEnding)
 {
     TestServer silent([](short, CorePtlc&) {});
@@ -110,13 +112,13 @@ TEST(DiscoveryThreads, ASilentNeighbourDoesNotKeepAServerFromEnding)
                                      "<V4SERVERADDRESS>127.0.0.1</V4SERVERADDRESS><V4SERVERPORT>" +
                                      CoreAnsx(silent.port) + "</V4SERVERPORT></NODE></ROOT>");
     ASSERT_TRUE(soon([&] { return server->registry().getrc() == 1; }));
-    CoreXutl::sleep(100);    // until its directory is on the way
+    CoreXutl::sleep(100);    // waits until the server sends its directory to the neighbour
     const auto start = std::chrono::steady_clock::now();
     server.reset();
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(3));
 }
 
-// Its record as it was before the machine had its present address; neighbours may still tell of it.
+// Neighbours may still send the server's record from before its machine had the present address.
 TEST(DiscoveryThreads, AServerThatMovesIsKnownByItsNewAddressAlone)
 {
     Doorkeeper door;
@@ -150,7 +152,8 @@ TEST(DiscoveryThreads, AServerThatMovesIsKnownByItsNewAddressAlone)
     EXPECT_TRUE(isKnownTo(*moves)) << "it takes itself for another server";
 }
 
-// To everybody 127.0.0.1 is himself.
+// On each machine, 127.0.0.1 is that machine itself. So a server with another address must not take up a
+// record with this one.
 TEST(Discovery, LoopbackCountsOnlyWhereThereIsNoOtherAddress)
 {
     Doorkeeper door;
@@ -162,7 +165,8 @@ TEST(Discovery, LoopbackCountsOnlyWhereThereIsNoOtherAddress)
     }
 }
 
-// Without a port of its own, the next one is the neighbour in the order of the names.
+// Unless the setup has a port for the next server, the next server is the neighbour in the order of the
+// names.
 TEST(Discovery, TheNextServerFollowsInTheRing)
 {
     Doorkeeper door;

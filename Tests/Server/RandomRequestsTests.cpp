@@ -7,14 +7,16 @@
 
 namespace {
 
-// A client that asks and says anything, in the right form. What would be wrong there stands in ServerTests.
+// A client that sends any request with any values, but in the right form. ServerTests has requests in a wrong
+// form.
 class RandomClient {
 public:
     RandomClient(const ServerPlace& place, unsigned seed) : link(place), random(seed)
     {
-        link.setbi(Property::loadProgram, 4);    // it convolves
+        link.setbi(Property::loadProgram, 4);    // this program convolves
         play();
-        link.setbl(Property::setupProgramRate, 10'000'000);    // random numbers seldom meet like this
+        // Random numbers would seldom bring these two values together.
+        link.setbl(Property::setupProgramRate, 10'000'000);
         link.setbi(Property::rate, std::numeric_limits<int>::max());
     }
 
@@ -48,7 +50,7 @@ public:
         case 8:
             return link.setbl(id, whole(), context, chain);
         case 9:
-            if (id != Property::bindInstance)    // to another client's
+            if (id != Property::bindInstance)    // the instance may be another client's
                 link.setbi(id, whole(), context, chain);
             return;
         case 10:
@@ -60,7 +62,7 @@ public:
         case 13:
             return play();
         }
-    } catch (const CoreAnsx&) {    // the server refused it
+    } catch (const CoreAnsx&) {    // the server has refused the request
     }
 
 private:
@@ -114,7 +116,7 @@ int fromEnvironment(const char* name, int otherwise)
 
 }
 
-// By hand: RANDOM_REQUESTS=1000000 RANDOM_SEED=2 ServerTests --gtest_filter=RandomRequests*
+// To try more requests, run: RANDOM_REQUESTS=1000000 RANDOM_SEED=2 ServerTests --gtest_filter=RandomRequests*
 TEST(RandomRequests, AreNotHeardByOtherClients)
 {
     GainServer gains;

@@ -7,7 +7,7 @@
 #include <fstream>
 
 struct ServerPlace {
-    std::string address = "127.0.0.1";    // or "." for a local socket
+    std::string address = "127.0.0.1";    // address, or "." for a local socket
     int port = freePort();
 };
 
@@ -26,7 +26,7 @@ struct BareInstance : ServedInstance {
     std::atomic<int>& living;
 };
 
-// A server on this machine, whose instances play the gains.
+// A server on this machine, whose instances play the programs of Gains.
 struct GainServer {
     explicit GainServer(const std::string& keys = "", const ServerPlace& place = {}) : place(place)
     {
@@ -44,11 +44,11 @@ struct GainServer {
     Gains data;
     std::atomic<bool> opens = true;
     std::atomic<int> living = 0;
-    std::string lastSetup;    // of the last instance; its client has been answered since
+    std::string lastSetup;    // setup file of the last instance; may be read after the answer to its client
     std::optional<CoreDtsv> server;
 };
 
-// A client's link, registered and bound.
+// A client's link to a server. The client is registered, and bound to an instance.
 struct Client : EngineLink {
     explicit Client(const ServerPlace& place)
         : EngineLink(std::make_shared<CorePool>()),

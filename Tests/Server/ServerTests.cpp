@@ -10,7 +10,7 @@
 
 namespace {
 
-// Requests as they travel: each part is its length and its bytes.
+// Return a part of a request as it is sent: a length, and as many bytes.
 std::string part(std::string_view bytes)
 {
     const int length = static_cast<int>(bytes.size());
@@ -72,7 +72,7 @@ TEST(Doorkeeper, NamesEachStrangerOnce)
     EXPECT_EQ(named("192.0.2.8"), 1);
     EXPECT_EQ(named("192.0.2.8"), 0);
     size_t all = 0;
-    for (int i = 0; i < 1000; ++i)    // anyone can send from any address
+    for (int i = 0; i < 1000; ++i)    // a stranger can have any address
         all += named("10.0." + CoreAnsx(i / 100) + "." + CoreAnsx(i % 100));
     EXPECT_LE(all, 100);
 }
@@ -111,7 +111,7 @@ TEST(ServerThreads, InstancesStandInChannels)
         EXPECT_FALSE(second.flag(each.state, 0)) << each.state;
     }
 
-    second.setbi(Property::moveInstance, 0, At(1));    // they change places
+    second.setbi(Property::moveInstance, 0, At(1));    // the two instances change places
     EXPECT_EQ(second.whole(Property::instanceInChannel, 0), 1);
     second.setbi(Property::moveInstance, 0, At(0));
 
@@ -124,7 +124,7 @@ TEST(ServerThreads, InstancesStandInChannels)
     EXPECT_EQ(third.whole(Property::instanceInChannel, 0), 2) << "it takes the free channel";
 }
 
-// A console's fields have no names, but places in its records.
+// A console's fields have no names. Requests have to reach them by their places in the console's records.
 TEST(ServerThreads, ReachesTheFieldsOfAConsole)
 {
     struct Console : CoreOriv {
@@ -211,7 +211,7 @@ TEST(ServerThreads, RefusesWhatItShould)
     EXPECT_FALSE(client.getfc("/etc/passwd", content));
 }
 
-// A setup can name any folder as its data.
+// A setup can name any folder as its data, so the server must only open setups that no other user can write.
 TEST(ServerThreads, OpensNoSetupOfAnotherUser)
 {
     GainServer gains;
@@ -227,7 +227,7 @@ TEST(ServerThreads, OpensNoSetupOfAnotherUser)
         return gains.lastSetup;
     };
     EXPECT_EQ(opens("Own.xml"), "Own.xml");
-    std::filesystem::permissions(client.path, std::filesystem::perms::all);    // others can add to it
+    std::filesystem::permissions(client.path, std::filesystem::perms::all);    // other users can write here
     EXPECT_EQ(opens("Own.xml"), "Server.xml");
     std::filesystem::permissions(client.path, std::filesystem::perms::owner_all);
     constexpr int nobody = 65534;
@@ -268,7 +268,7 @@ TEST(ServerThreads, HostileBytesHarmNobody)
     }
 }
 
-// Not for the thread sanitizer, which takes minutes for so many threads.
+// This test doesn't run under the thread sanitizer, which would take minutes for so many threads.
 TEST(Server, KeepsNothingOfThoseWhoLeft)
 {
     GainServer gains;
@@ -280,7 +280,7 @@ TEST(Server, KeepsNothingOfThoseWhoLeft)
         std::ifstream maps("/proc/self/maps");
         return std::count(std::istreambuf_iterator(maps), std::istreambuf_iterator<char>(), '\n');
     };
-    const auto connects = [&](int times) {    // half of them with a greeting that no client has
+    const auto connects = [&](int times) {    // half of them send a greeting that no client has
         for (; times > 0; times -= 50) {
             std::deque<RawPeer> peers;
             for (int i = 0; i < 50; ++i)

@@ -99,7 +99,7 @@ TEST(SkinRouting, everyControlLeadsToChain0UnlessTheSkinSaysOtherwise)
     EXPECT_EQ(read.skin.getpi()[5], 8);
     EXPECT_EQ(routing.meterSlots, 10);
 
-    // What lies outside the tables leads where a control without routing leads.
+    // Indices outside the tables give the values of a control without routing.
     EXPECT_THAT(column(routing.sliderRoutes, 128, 11),
                 ElementsAre(0, -1, -1, -1, -1, -1, -1, -1, -1, -1, -1));
     EXPECT_EQ(routing.routeGroup[-1], -1);

@@ -43,7 +43,7 @@ TEST(SkinLoading, laterPlacesWin)
             if (place > 0)
                 further[place - 1] = folder / name;
             ++place;
-            // Systems without letter case also write it like this.
+            // Systems that ignore letter case may also write the name like this.
             ASSERT_TRUE(replaceFile(folder / name + (place == 2 ? "/rom.xml" : "/ROM.XML"), displayAt(x)));
         }
         const auto patches = std::make_shared<CorePtcx>("<SKIN>" + displayAt(c.patch) + "</SKIN>");
@@ -57,7 +57,8 @@ TEST(SkinLoading, laterPlacesWin)
     }
 }
 
-// Data in an archive hold the skin's archive, too, and the instance's files know it below their folder.
+// An archive of data may contain the skin's archive. The instance's files then find the skin below their
+// folder.
 TEST(SkinLoading, anArchiveMayLieInTheDataAndItsPicturesAreReplaced)
 {
     TemporaryFolder folder;

@@ -19,7 +19,7 @@ struct Place {
 };
 
 struct ShippedSkin : testing::Test {
-    // What the file's header says; nothing when the skin doesn't have it.
+    // Returns the size that the picture file's header gives, or no size if the skin lacks the picture.
     Size sizeOf(const CoreAnsx& picture) const
     {
         const auto file = skin.getfs()->open_(picture);
@@ -64,8 +64,8 @@ TEST_F(ShippedSkin, everythingHasItsPicturesAndAPlaceOfItsOwn)
             continue;
         }
         EXPECT_EQ(picture.height, 101 * height) << name;
-        static constexpr int columns[] = {0,  7,  13, 19,
-                                          26, 32, 38, 44};    // of the strip, as the display fills it
+        // First columns of the controls' texts in the strip, as the display fills it.
+        static constexpr int columns[] = {0, 7, 13, 19, 26, 32, 38, 44};
         EXPECT_EQ(slider.displayCharactersFirst, columns[i]);
         reserved = slider.displayCharactersEnd;
         add(name + "'s text", slider.displayAdd.x, slider.displayAdd.y, 5 * 6, 3 * 12);

@@ -9,7 +9,7 @@ TEST(SliderSteps, valueMovesToTheNearestAndSelectsItsItem)
     struct Case {
         int steps;
         bool reversed;
-        double position, value;    // of the control, and for the host
+        double position, value;    // position of the control, and value for the host
         int item;
     };
     for (const Case& c : {Case{3, false, 0.2, 0.0, 10},
@@ -31,7 +31,8 @@ TEST(SliderSteps, valueMovesToTheNearestAndSelectsItsItem)
     }
 }
 
-// Steps as single-precision fractions lie a little below or above themselves.
+// In single precision, the position of a step can be slightly too low or too high. It must still select the
+// step's item.
 TEST(SliderSteps, everyStepKeepsItsItem)
 {
     for (int steps = 2; steps <= 64; ++steps)

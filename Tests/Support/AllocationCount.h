@@ -2,9 +2,9 @@
 
 #include <cstdlib>
 
-// Counts what this thread has taken from the heap, in any library: what runs on the audio thread must leave
-// it as it is. Include it in one file of a test program. It stays 0 under the sanitizers, which have a heap
-// of their own.
+// Number of heap allocations by the present thread, in any library. Code that the audio thread runs must not
+// raise it. Include this header in one file of a test program only, as it replaces malloc. The count stays 0
+// under the sanitizers, which have a heap of their own.
 inline thread_local constinit long allocationCount = 0;
 
 #if !defined(__SANITIZE_ADDRESS__) && !defined(__SANITIZE_THREAD__)

@@ -5,8 +5,8 @@
 
 #include <cstdlib>
 
-// A shell's command in a folder. The programs that are built beside the tests are found by their names, and
-// what else is built in "$built".
+// Runs a shell command in a folder, and waits until it ends. The command can start the programs of this build
+// by their names, and "$built" is the build folder.
 struct BuiltCommand {
     BuiltCommand(const TemporaryFolder& folder, const std::string& command)
     {
@@ -18,6 +18,6 @@ struct BuiltCommand {
         text = readFile(folder / "output").value_or("");
     }
 
-    int status;
-    std::string text;    // all that it said
+    int status;          // exit status of the command, as std::system returns it
+    std::string text;    // all output of the command, errors included
 };

@@ -2,7 +2,8 @@
 
 #include <filesystem>
 
-// Other tests may run the same bundle meanwhile, and that replaces files of its cache.
+// Copies a plug-in bundle, and tries again when that fails: another test may run the same bundle at this
+// moment, which replaces files of the bundle's cache.
 inline void copyBundle(const std::filesystem::path& from, const std::filesystem::path& to)
 {
     using std::filesystem::copy_options;

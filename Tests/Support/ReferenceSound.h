@@ -6,7 +6,7 @@
 
 using Samples = std::vector<double>;
 
-// Repeatable noise between −1 and 1.
+// Returns repeatable noise between −1 and 1.
 inline Samples noise(unsigned seed, int count)
 {
     Samples samples(count);
@@ -17,7 +17,7 @@ inline Samples noise(unsigned seed, int count)
     return samples;
 }
 
-// Noise that falls to nothing.
+// Returns noise that fades out linearly, like a reverb.
 inline Samples reverb(unsigned seed, int count)
 {
     Samples samples = noise(seed, count);
@@ -26,8 +26,8 @@ inline Samples reverb(unsigned seed, int count)
     return samples;
 }
 
-// The textbook sum, as long as the input. One of sums rounds less than a single long one, which would be less
-// exact than what it judges.
+// Returns the direct convolution, as long as the input. It adds up partial sums of 128 taps: a single long
+// sum would round more, and be less exact than the engines that it judges.
 inline Samples convolution(const Samples& input, const Samples& response)
 {
     Samples output(input.size());
@@ -42,6 +42,8 @@ inline Samples convolution(const Samples& input, const Samples& response)
     return output;
 }
 
+// Returns the largest difference between two samples at the same place; 1e300 if the lengths differ, or if a
+// sample isn't a number.
 inline double furthest(const Samples& a, const Samples& b)
 {
     double distance = a.size() == b.size() ? 0.0 : 1e300;
@@ -50,7 +52,8 @@ inline double furthest(const Samples& a, const Samples& b)
     return distance;
 }
 
-// The same as a share of the largest sample that is expected: a sum is as exact as its largest terms.
+// Returns the largest difference, divided by the largest expected sample: the rounding error of a sum grows
+// with its largest terms.
 inline double deviation(const Samples& output, const Samples& expected)
 {
     double largest = 0;

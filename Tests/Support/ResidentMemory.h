@@ -3,7 +3,7 @@
 #include <fstream>
 #include <unistd.h>
 
-// What the system has given this process.
+// Returns the resident memory of this process, in bytes.
 inline long residentBytes()
 {
     long size = 0, pages = 0;

@@ -8,7 +8,7 @@
 
 using Variables = std::vector<std::pair<const char*, CoreAnsx>>;
 
-// Runs a command of several steps to its end, as the panel does it. Answers the text of every step.
+// Runs a command of the engine step by step to its end, as the panel does. Returns the text of each step.
 template <class Engine>
 std::vector<CoreAnsx> runCommand(Engine& engine, const char* command, const Variables& variables = {})
 {

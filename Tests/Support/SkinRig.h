@@ -6,7 +6,7 @@
 
 inline const auto pool = std::make_shared<CorePool>();
 
-// Reads a skin file with these sections.
+// Writes a skin file with the given sections into a temporary folder, and reads it.
 struct SkinOf {
     explicit SkinOf(const std::string& sections)
         : folder(), written(replaceFile(folder / "ROM.XML", "<SKIN>" + sections + "</SKIN>")),

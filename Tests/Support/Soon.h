@@ -3,7 +3,7 @@
 #include <chrono>
 #include <thread>
 
-// Waits until it is so; false after half a minute, or after another limit.
+// Waits until the condition holds. Returns false if the time limit ends first.
 template <class Condition>
 bool soon(Condition isSo, std::chrono::seconds limit = std::chrono::seconds(30))
 {

@@ -3,7 +3,8 @@
 #include "CBitmap.h"
 #include "Painter.h"
 
-// Images of one colour each, from the top: 1, 2, 3 ...
+// Returns a bitmap of several images, one below the other. Each is filled with one colour: 1, 2, 3 ... from
+// the top.
 inline std::unique_ptr<CBitmap> strip(int width, int imageHeight, int count)
 {
     auto picture = std::make_shared<Picture>(width, imageHeight * count);

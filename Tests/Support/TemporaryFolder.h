@@ -4,7 +4,7 @@
 #include <stdlib.h>
 #include <string>
 
-// An empty folder of a test's own; it goes, with all that is in it, when the test ends.
+// A new, empty folder for a test. The destructor removes it with all its content.
 class TemporaryFolder {
 public:
     TemporaryFolder()

@@ -16,10 +16,11 @@
 #include <xcb/xcb.h>
 #include <xcb/xtest.h>
 
-// An X server without a screen, with a host's window on it and a hand that moves its mouse and keyboard.
+// A virtual X server (Xvfb) with the window of a host on it. It also plays the user's mouse and keyboard.
 class VirtualScreen {
 public:
-    // With a `dpi` it says how dense it is, as desktops do, and has the more pixels.
+    // With `dpi`, the server reports this pixel density as desktops do, and its screen has more pixels in
+    // proportion.
     explicit VirtualScreen(int hostDepth = 24, int dpi = 0) : density(std::max(1.0, dpi / 96.0))
     {
         int numbers[2];
@@ -27,7 +28,7 @@ public:
             return;
         server = fork();
         if (server == 0) {
-            prctl(PR_SET_PDEATHSIG, SIGTERM);    // also when the test crashes
+            prctl(PR_SET_PDEATHSIG, SIGTERM);    // ends the server also when the test crashes
             close(numbers[0]);
             freopen("/dev/null", "w", stderr);
             const std::string to = std::to_string(numbers[1]);
@@ -94,7 +95,8 @@ public:
             return left <= other.left && top <= other.top && right >= other.right && bottom >= other.bottom;
         }
     };
-    // Part of the screen; the first one takes the place of the whole. False when it can't.
+    // Declares an area of the screen as a monitor. The first call replaces the monitor that covers the whole
+    // screen. Returns whether the server has accepted the monitor.
     bool addMonitor(const Area& area)
     {
         const char* const output = monitors > 0 ? "none" : "screen";
@@ -104,8 +106,9 @@ public:
         return std::system(command) == 0;
     }
 
-    Area onScreen(int x, int y) const { return {left + x, top + y, left + x, top + y}; }    // a point
-    // What lies there beside the host's window, such as menus.
+    // Converts a point of the host's window into its place on the screen, which is returned as an empty area.
+    Area onScreen(int x, int y) const { return {left + x, top + y, left + x, top + y}; }
+    // Returns the areas of all other windows on the screen, such as menus.
     std::vector<Area> popUps() const
     {
         std::vector<Area> found;
@@ -121,7 +124,7 @@ public:
         return found;
     }
 
-    // Pixels of the host's window, 0xRRGGBB.
+    // Returns the colour of a pixel of the host's window, 0xRRGGBB.
     uint32_t pixel(int x, int y) const
     {
         auto cookie = xcb_get_image(connection, XCB_IMAGE_FORMAT_Z_PIXMAP, root(), int16_t(left + x),
@@ -152,8 +155,8 @@ public:
     }
 
     void focusHost() { xcb_set_input_focus(connection, XCB_INPUT_FOCUS_PARENT, host, XCB_CURRENT_TIME); }
-    // What the host has heard since the last question: keys that were pressed, and negative ones that came
-    // up.
+    // Returns the keys that the host's window has received since the last call: the codes of pressed keys,
+    // and the negative codes of released ones.
     std::vector<int> keysOfHost()
     {
         sync();
@@ -165,7 +168,8 @@ public:
         }
         return keys;
     }
-    // The host holds it, whoever has the focus. False when somebody else does.
+    // Grabs the keyboard for the host, whichever window has the focus. Returns false if another client has
+    // grabbed it.
     bool holdKeyboard()
     {
         std::unique_ptr<xcb_grab_keyboard_reply_t, void (*)(void*)> answer(
@@ -232,6 +236,6 @@ private:
     xcb_connection_t* connection = nullptr;
     pid_t server = -1;
     uint32_t host = 0;
-    int left = 150, top = 150;    // where it is
+    int left = 150, top = 150;    // position of the host's window on the screen
     int monitors = 0;
 };

@@ -10,22 +10,26 @@
 #include <string>
 #include <vector>
 
-// A walk at random through what users do, beside a small model of what must hold. A Walker does it, and says
-// after each deed what surprises him. The shortest way there is told.
+// A random test of long sequences of user actions, or deeds. A Walker carries them out, and compares the
+// program after each deed with a small model of what must hold: surprise() returns the difference, or an
+// empty string. When a sequence fails, the test prints the shortest one that still fails.
 //
-// Longer walks, in other orders: WALK_SEED=1000 WALK_LENGTH=50 WALK_MINUTES=60, before a test program. With
-// WALK_WAY=FILE they go the way that a failure has told, which that file has.
+// Environment variables change the test: WALK_SEED=1000 is the first seed, WALK_LENGTH=50 the number of deeds
+// in each sequence, and WALK_MINUTES=60 the time to go on for at least. With WALK_WAY=FILE, the test repeats
+// the sequence that a failure has printed, from a file.
 template <class Walker>
 class Walk {
 public:
     struct Deed {
         const char* words;
-        void (*act)(Walker& walker, unsigned number);    // of all that can be chosen there
+        // `number`, 0 to 999, picks one of the things that the deed can be done to.
+        void (*act)(Walker& walker, unsigned number);
     };
 
     explicit Walk(std::span<const Deed> deeds) : deeds(deeds) {}
 
-    // Each walk begins with a new Walker. They end with the first surprise.
+    // Carries out at least `walks` sequences of `length` deeds, each with a new Walker. The first surprise
+    // ends the test.
     void go(int walks, int length) const
     {
         const unsigned first = given("WALK_SEED", 0);
@@ -92,7 +96,9 @@ private:
         return surprise;
     }
 
-    // Where threads meet, not every try surprises.
+    // Leaves out deeds as long as the sequence still fails, for 5 minutes at most. Returns the remaining
+    // deeds and their surprise. Faults between threads don't show in every try, so each sequence is tried
+    // several times.
     std::string shortest(Way way) const
     {
         const auto end = Clock::now() + std::chrono::minutes(5);

@@ -45,7 +45,7 @@ public:
         const sockaddr_in address = *internetAddress("127.0.0.1", receiver);
         ::sendto(descriptor, datagram.data(), datagram.size(), 0, generic(address), sizeof address);
     }
-    std::string receive(int milliseconds)    // empty when none comes
+    std::string receive(int milliseconds)    // returns nothing if no datagram comes
     {
         pollfd awaited = {descriptor, POLLIN, 0};
         if (::poll(&awaited, 1, milliseconds) < 1)
@@ -60,7 +60,7 @@ public:
     }
 
     int port = 0;
-    int sender = 0;    // of the last datagram
+    int sender = 0;    // port of the last datagram's sender
 
 private:
     int descriptor = ::socket(AF_INET, SOCK_DGRAM, 0);
@@ -68,7 +68,7 @@ private:
 
 enum Mischief { none, losesEverySecondAcknowledgement, repeatsAndGarbles };
 
-// Stands between a client and a server and does to their datagrams what networks do.
+// Passes datagrams between a client and a server, and loses, repeats or damages some, as networks do.
 class Relay {
 public:
     Relay(int server, Mischief mischief) : mischief(mischief), server(server), thread([this] { run(); }) {}
@@ -80,8 +80,8 @@ public:
             thread.join();
     }
 
-    Post front;                      // faces the client
-    std::vector<Head> fromClient;    // to be read when it has stopped
+    Post front;                      // socket that faces the client
+    std::vector<Head> fromClient;    // heads of the client's datagrams; only read them after `stop`
 
 private:
     void run()
@@ -121,7 +121,7 @@ private:
     std::thread thread;
 };
 
-// A busy machine can hold up the other end for longer than a link waits.
+// Milliseconds. A busy machine can delay the other end for longer than a link usually waits.
 constexpr int patience = 30'000;
 
 class DatagramLinkThreads : public testing::TestWithParam<Mischief> {};
@@ -159,14 +159,15 @@ TEST_P(DatagramLinkThreads, CarryABlockThereAndBack)
     EXPECT_TRUE(client.lflsh());
     EXPECT_TRUE(client.lrecv(returned.data(), size));
     EXPECT_FALSE(
-        client.awaits());    // acknowledges the last piece again, if need be, until the server has that
+        client.awaits());    // repeats the acknowledgement of the last piece until the server has got it
     server.join();
     relay.stop();
 
     EXPECT_TRUE(returned == block);
     if (GetParam() != none)
         return;
-    // On a busy machine an acknowledgement can be late, and the datagram comes again.
+    // On a busy machine, an acknowledgement can be late. The datagram then comes again, and only counts once
+    // here.
     auto& sent = relay.fromClient;
     std::erase_if(sent, [](const Head& head) { return head.type == acknowledgement; });
     const auto sameNumber = [](const Head& a, const Head& b) { return a.number == b.number; };
@@ -194,7 +195,7 @@ TEST(DatagramPeersThreads, HearsOnlyItsPeerAndGivesUpOnADeadOne)
         server.send(datagramOf(0, acknowledgement), server.sender);
         server.send(datagramOf(0, connect), server.sender);
         std::string reply = request;
-        while (reply == request)    // repeated, because we were late
+        while (reply == request)    // the client repeats its request, as our answer is late
             reply = server.receive(2000);
         EXPECT_EQ(reply, datagramOf(0, acknowledgement));
     });

@@ -106,10 +106,11 @@ TEST_P(MessagesOverStreams, CutOffAPeerThatAnnouncesImpossibleLengths)
     auto message = messageOf({CoreTrsp::bytes}, 100);
     peer.says(fromHex("64000000") + std::string(100, 'x'));
     EXPECT_TRUE(message.recve(socket));
-    EXPECT_THROW(message.setvl(0, CoreAnsx(std::string(100, 'x'))), CoreAnsx);    // and its zero
+    EXPECT_THROW(message.setvl(0, CoreAnsx(std::string(100, 'x'))), CoreAnsx);    // no room for the zero
 }
 
-// There can be many such peers.
+// A peer may announce a long message that never comes. As there can be many such peers, memory must only grow
+// with the bytes that arrive.
 TEST(Messages, TakeRoomAsTheirBytesCome)
 {
     Conversation ends(CoreSckt::tcp);
@@ -137,7 +138,7 @@ TEST(Messages, ReadersTakeSlotsOfAnyLength)
         {"0100000080", -128, -128, true},
         {"080000000000000001000000", 4294967296, 0, true},
         {"0A00000005000000000000000707", 5, 5, true},
-        {"00000000", 77, 77, true},    // unchanged
+        {"00000000", 77, 77, true},    // an empty slot changes nothing
         {"0400000000000000", 0, 0, false},
     };
     for (const auto& expected : cases) {
@@ -154,7 +155,7 @@ TEST(Messages, ReadersTakeSlotsOfAnyLength)
         EXPECT_EQ(asBool, expected.asBool) << expected.slot;
     }
 
-    // A writer is not misled by what arrived last.
+    // The size of the last message that arrived must not change what is sent.
     message.setvl(0, -2L);
     EXPECT_TRUE(message.sendf(*ends.socket));
     EXPECT_EQ(ends.peer.hears(8), fromHex("04000000FEFFFFFF"));

@@ -9,8 +9,8 @@
 #include <thread>
 #include <unistd.h>
 
-// A small engine in another process: it halves the blocks it gets and acknowledges properties. Its messages
-// have the shape of the real ones.
+// The messages of a small engine in another process, which halves the samples of blocks and acknowledges
+// properties. They have the same shape as the messages of the real engine.
 struct EngineMessages {
     EngineMessages()
     {
@@ -34,7 +34,7 @@ struct EngineMessages {
     CoreTrsp acknowledgement{pool};
 };
 
-// Serves one client until it leaves or fails.
+// Serves one client until the client leaves or a message fails.
 inline void serveEngine(CoreSckt& socket)
 {
     EngineMessages messages;
@@ -82,7 +82,7 @@ public:
         return messages.block.getvl(first, left, bytes) == bytes &&
                messages.block.getvl(first + 1, right, bytes) == bytes;
     }
-    void setProperty(double value)    // throws when it is not acknowledged
+    void setProperty(double value)    // throws if the engine doesn't acknowledge it
     {
         messages.code.setvl(0, EngineMessages::propertyCode);
         messages.property.setvl(1, value);
@@ -96,7 +96,7 @@ public:
     EngineMessages messages;
 };
 
-// Runs the work in a process of its own, which hands back one number when it is ready.
+// Runs `work` in a process of its own, which hands back a number when it is ready.
 class OtherProcess {
 public:
     using Ready = std::function<void(int)>;
@@ -128,10 +128,10 @@ public:
     }
 
     pid_t id = 0;
-    int number = 0;
+    int number = 0;    // the number that the process has handed back
 };
 
-// Serves every client on a thread of its own; its number is the port.
+// Serves each client on a thread of its own. Hands its port to `ready`.
 inline void runEngines(CoreSckt& listener, const OtherProcess::Ready& ready, int port)
 {
     if (!listener.open_(port) || !listener.bind_() || !listener.listn(50))

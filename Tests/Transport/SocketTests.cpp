@@ -71,7 +71,7 @@ TEST(Sockets, AFramedReadStaysInsideItsBuffer)
     EXPECT_EQ(ends.socket->recve(buffer, 0, 4), 0);
     EXPECT_EQ(ends.socket->recve(buffer, 0, 4), -1);
     EXPECT_STREQ(buffer, "xyc");
-    EXPECT_EQ(ends.socket->recve(buffer, 0, 4), 0);    // closed
+    EXPECT_EQ(ends.socket->recve(buffer, 0, 4), 0);    // the connection is closed
     EXPECT_TRUE(ends.peer.isCutOff());
 }
 
@@ -106,13 +106,13 @@ TEST(Sockets, APeerThatFallsSilentIsLeftInTime)
     EXPECT_LT(millisecondsOf([&] { EXPECT_FALSE(withLimits(silent).mrcve()); }), latest);
     EXPECT_FALSE(silent.socket->ready());
 
-    // Between messages nothing is lost: the next one still arrives.
+    // A time-out between two messages loses nothing: the next message still arrives.
     Conversation slow(CoreSckt::tcp);
     EXPECT_LT(millisecondsOf([&] { EXPECT_FALSE(message.recve(withLimits(slow))); }), latest);
     slow.peer.says(fromHex("0400000007000000"));
     EXPECT_TRUE(message.recve(*slow.socket));
 
-    // One that stops inside a message, or keeps dripping bytes, is cut off.
+    // A peer that stops within a message is cut off.
     Conversation stopped(CoreSckt::tcp);
     stopped.peer.says(fromHex("04000000"));
     EXPECT_LT(millisecondsOf([&] { EXPECT_FALSE(message.recve(withLimits(stopped))); }), latest);
@@ -123,7 +123,7 @@ TEST(Sockets, APeerThatFallsSilentIsLeftInTime)
     EXPECT_LT(millisecondsOf([&] { withLimits(deaf).send_(block.data(), 10'000'000); }), latest);
     EXPECT_FALSE(deaf.socket->lflsh());
     deaf.socket->send_("more", 4);
-    EXPECT_FALSE(deaf.socket->lflsh());    // until it is opened again
+    EXPECT_FALSE(deaf.socket->lflsh());    // fails until the socket is opened again
     EXPECT_TRUE(deaf.socket->open_(portFor(CoreSckt::local)));
     EXPECT_TRUE(deaf.socket->lflsh());
 }
@@ -142,7 +142,7 @@ TEST(Sockets, APeerWhoseMachineVanishesIsNoticed)
     socket->send_(request.data(), 100'000);
     EXPECT_TRUE(socket->lflsh());
     EXPECT_EQ(socket->recve(), -1);
-    EXPECT_FALSE(socket->ready());    // the system gave up, not this patience
+    EXPECT_FALSE(socket->ready());    // the system gave up, not the limit of 5 seconds
 }
 
 TEST(SocketsThreads, APeerThatDripsBytesIsCutOff)
@@ -231,10 +231,10 @@ TEST(Sockets, LocalSocketsAreForOneUser)
     ASSERT_TRUE(server.bind_() && server.listn(5));
     EXPECT_EQ(fs::status(path).permissions(), fs::perms::owner_read | fs::perms::owner_write);
 
-    // A second server leaves the first one's socket alone, but takes over a dead one.
+    // A second server leaves the first one's socket alone, but takes it over once the first server has ended.
     CoreSckt second(CoreSckt::local);
     EXPECT_FALSE(second.open_(port) && second.bind_());
-    EXPECT_TRUE(server.accpt());    // its look whether anyone answers
+    EXPECT_TRUE(server.accpt());    // the connection by which the second server has tested the first
     CoreSckt client(CoreSckt::local);
     EXPECT_TRUE(client.open_(0) && client.cnnct(port, "."));
     EXPECT_EQ(client.peer().user, static_cast<int>(::geteuid()));
@@ -242,12 +242,12 @@ TEST(Sockets, LocalSocketsAreForOneUser)
     server.close();
     EXPECT_TRUE(second.open_(port) && second.bind_() && second.listn(5));
 
-    if (::geteuid() == 0) {    // who else could become another user
+    if (::geteuid() == 0) {    // only root can become another user
         const pid_t stranger = ::fork();
         if (stranger == 0) {
             const bool connected = ::chmod(path.c_str(), 0666) == 0 && ::seteuid(65534) == 0 &&
                                    client.open_(0) && client.cnnct(port, ".");
-            ::_exit(connected);    // the server's user differs
+            ::_exit(connected);    // must fail, as the server has another user
         }
         int status = 0;
         ::waitpid(stranger, &status, 0);

@@ -52,7 +52,8 @@ TEST_P(TwoProcessesThreads, AudioAndPropertiesCrossSideBySide)
     EXPECT_FALSE(EngineClient(kind, engine.number).connected);
 }
 
-// One server that takes its clients in turn: whoever hangs it keeps the next one out.
+// The server takes its clients one after the other. A client that hangs the server would keep the next one
+// out.
 TEST_P(TwoProcessesThreads, NoPeerKeepsTheNextOneOut)
 {
     OtherProcess engine([this](const auto& ready) {
@@ -89,7 +90,7 @@ TEST_P(TwoProcessesThreads, NoPeerKeepsTheNextOneOut)
     EngineClient deaf(kind, engine.number);
     deaf.messages.code.setvl(0, EngineMessages::blockCode);
     deaf.messages.block.resze(EngineMessages::firstSamples, 10'000);
-    do {    // asks and never reads an answer
+    do {    // sends blocks, but never reads an answer
         deaf.messages.code.send_(deaf.socket);
     } while (deaf.messages.block.sendf(deaf.socket));
     EXPECT_TRUE(servesTheNext());

@@ -4,7 +4,7 @@
 
 #include <filesystem>
 
-// One of the modules that are built here, 1 or 2, unsigned.
+// Returns the file of a test module, unsigned. `version` is 1 or 2.
 inline std::string moduleImage(int version)
 {
     const auto program = std::filesystem::canonical("/proc/self/exe").parent_path();

@@ -1,5 +1,5 @@
-// A code module, built once for each version. Its static in an inline function keeps it in memory when it is
-// unlinked.
+// A code module for tests, built once for each version. The static variable in an inline function keeps the
+// module in memory when it is unlinked.
 inline int& instances()
 {
     static int count = 0;

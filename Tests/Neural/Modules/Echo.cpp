@@ -1,4 +1,4 @@
-// A neural model's code that answers its input, once it has got a model.
+// The code of a neural model for tests. Once a model is loaded, it returns its input.
 extern "C" {
 void* _newi4()
 {
