@@ -16,7 +16,7 @@ extern "C" __attribute__((visibility("hidden"))) int __cxa_atexit(void (*)(void*
     return 0;
 }
 
-// 1 after an instance could not open. Programs that load the plug-in look this symbol up by its name.
+// 1 after an instance could not open. Applications that load the plug-in look this symbol up.
 EXPORTED int _oome;
 int _oome = 0;
 

@@ -22,7 +22,7 @@ public:
 
     void prcss(const HostBlock& block);    // records a block; for the audio thread
     void setrt(int rate);                  // sets the sample rate, and begins the stretch anew
-    void getck();                          // writes the document; called with each save of the state
+    void getck();                          // writes the document, with each archive and each saved state
     void close();                          // ends the thread once a full stretch has been written
 
 private:
@@ -46,13 +46,13 @@ private:
     const int parameters;
     const CoreAnsx ownName;    // name of this run
     const CoreAnsx folder;
-    double periodStart;    // start of the period, in seconds of the steady clock
+    double periodStart;    // in seconds of the steady clock
 
     CoreSmph recording;    // guards `filling`; the audio thread only tries to lock it
     Stretch filling, full;
     std::atomic<bool> writing = false;    // whether this object's thread owns `full`
     CoreTevn wake;
-    int archives = 0;    // number of archives that have been written
+    int archives = 0;
 
     CoreSmph documenting;          // guards the members below
     CoreAnsx runName;              // name of the run in the engine's state: `ownName`, or an earlier run

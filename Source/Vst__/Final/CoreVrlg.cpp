@@ -212,8 +212,8 @@ void CoreVrlg::cclse()
     CoreLog_::debug("CoreVrlg close ends", 0, 7);
 }
 
-// Opens again, on a descriptor. If the descriptor has an engine, the instance shares it; otherwise the
-// descriptor gets the instance's engine.
+// If the descriptor has an engine, the instance shares it; otherwise the descriptor gets the instance's
+// engine.
 void CoreVrlg::setv4(CoreMstr::CoreV4ms& descriptor, bool startsWhenAsked)
 {
     std::lock_guard hold(opening);
