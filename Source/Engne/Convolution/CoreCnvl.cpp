@@ -15,8 +15,8 @@ struct ENGINESTRUCT {
 
     Kind kind;
     Needs needs;
-    int samplesPerCall;        // samples that one call takes; 0: the block length that set__ gets
-    int granularity;           // the engine's smallest partition, in samples
+    int samplesPerCall;        // shortest piece that suits the engine; 0: the `block` that set__ gets
+    int granularity;           // shortest block length for the engine, in samples
     int latencyGranularity;    // 1 if the engine adds no latency
     CoreOpti::Made (*make)();
 };
@@ -153,7 +153,7 @@ void CoreCnvl::set__()
 {
     delpc();
     delpl();
-    setup(&unchanged);    // the old flag belongs to a program that may soon be deleted
+    setup(&unchanged);    // the old flag belongs to a response tree that may soon be deleted
     engine = nullptr;
     fellBack = false;
 }

@@ -24,14 +24,14 @@ struct VECTORMIXSTRUCT {
     }
 };
 
-// Convolves sound with the impulse response of one H section of a program. Chooses one of 27 engines, makes
-// its kernel (the object that does the arithmetic), and runs the sound through the kernel, piece by piece.
-// Pieces come from the audio thread or the processor's worker; while a piece is processed, nobody may choose
-// an engine or make a kernel.
+// Convolves sound with the impulse response of an H section, one of a program's convolutions. Chooses one of
+// 27 engines, makes its kernel (the object that does the arithmetic), and runs the sound through the kernel,
+// piece by piece. Pieces come from the audio thread or the processor's worker; while a piece is processed,
+// nobody may choose an engine or make a kernel.
 class CoreCnvl {
 public:
     static constexpr int iCengines = 27;
-    static constexpr short iCdefaultbe_ = 20;    // engine that replaces block engines that can't run
+    static constexpr short iCdefaultbe_ = 20;    // default replacement for block engines that can't run
     static constexpr short iCdefaultdir = 3;     // engine that replaces all other engines that can't run
     static constexpr const char* sCdefaultversion = "N/A";
 
@@ -51,7 +51,7 @@ public:
 
     // These operations take the number of an engine, 0 to 26. For other numbers, they return false or 0.
     static bool getbe(int engine);    // returns whether the engine convolves in blocks, as all GPU engines do
-    static int getmp(int engine);     // returns the engine's smallest partition, in samples
+    static int getmp(int engine);     // returns the shortest block length for the engine, in samples
     // Returns whether an engine can run on this machine. With `zeroLatency`, the engine must also add no
     // latency.
     bool ldble(int engine, bool zeroLatency) const;
@@ -59,8 +59,8 @@ public:
     const CoreAnsx& getbv() const { return gpuVersion; }
 
     // Deletes the present kernel and chooses an engine, or its replacement if that engine can't run. Returns
-    // how many samples the engine takes in one call; −1 if `block` is 0 or less. Lengths are in samples; a
-    // `paddedLength` or `secondLength` of 0 or less keeps the earlier value.
+    // getcb(), or −1 if `block` is 0 or less. Lengths are in samples; a `paddedLength` or `secondLength` of 0
+    // or less keeps the earlier value.
     int set__(int engine, int block, long firstLength, long paddedLength, long secondLength, SyncRange sync,
               long hostBlock, bool zeroLatency, bool partitionedLatency);
     void set__();    // deletes the kernel, and forgets which engine was chosen
@@ -68,13 +68,14 @@ public:
     void setdb(short engine);
     short getdb() const { return defaultBlockEngine; }
 
-    // The next operations describe the chosen engine. error returns whether it replaces one that can't run.
+    // The next operations describe the chosen engine. error returns whether this engine replaces one that
+    // can't run.
     bool error() const { return fellBack; }
     bool getbe() const;    // returns whether the engine convolves in blocks
     bool getpt() const;    // returns whether the engine runs on the GPU
     bool perfr() const;    // returns whether the engine runs on the CPU
-    int getmp() const;     // returns the engine's smallest partition, in samples
-    int getcb() const;     // returns how many samples the engine takes in one call
+    int getmp() const;     // returns the shortest block length for the engine, in samples
+    int getcb() const;     // returns the shortest piece of sound that suits the engine, in samples
     // Returns whether the engine can add its spectra to those of other engines in a shared buffer, the common
     // bank. Engines can share a bank if their numbers, bank keys and steps are equal.
     bool getci(long& bankKey, int& step) const;
@@ -89,7 +90,8 @@ public:
     void delpc();
     const CoreSptr<void>& grplc() const { return bank; }    // returns the bank that planc made or joined
 
-    // The next operations set members of CoreFfxt for all later calls of the kernel.
+    // The next operations set members of CoreFfxt for later calls of the kernel. After set__, call setup and
+    // setms again.
     void setup(bool* responseChanged, bool* responseInUse = nullptr)
     {
         call.responseChanged = responseChanged;
@@ -101,11 +103,11 @@ public:
     void setcs(bool immediate) { call.immediate = immediate; }
     void setff(int tapOffset) { call.tapOffset = tapOffset; }
     void setOffline(bool offline) { call.offline = offline; }
-    void clear(bool responsesToo);    // forgets all sound, and the responses if `responsesToo`
+    void clear(bool responsesToo);    // forgets all sound: see Kernel::clear
     void prepare(Stereo response);    // gives the kernel a new response now, before the next piece
 
     // cnvlc, vltry and cnvsy convolve a piece of sound. While a GPU engine works, the load meter `processor`
-    // stands still and `device` runs. `work`, `faded` and `y` are scratch buffers with room for a piece.
+    // stands still and `device` runs. `faded` and `y` are scratch buffers with room for a piece.
     struct Meters {
         CoreTime& processor;
         CoreTime& device;
@@ -119,13 +121,11 @@ public:
         if (kernel)
             kernel->ahead(static_cast<int>(std::min<long>(frames, section.step)));
     }
-    // The kernel convolves the input in blocks, each with the response that was current when the block began.
-    // longestBlock returns the greatest block length (0 without blocks); untilBlock returns after how many
-    // more samples the next block of that length begins.
+    // See the operations of the same names in Kernel.
     long longestBlock() const { return kernel ? kernel->longestBlock() : 0; }
     long untilBlock() const { return kernel ? kernel->untilBlock() : 0; }
     ResponseReading reading() const { return kernel ? kernel->reading() : ResponseReading(); }
-    bool isSilent() const { return kernel && kernel->isSilent(); }    // see Kernel::isSilent
+    bool isSilent() const { return kernel && kernel->isSilent(); }
 
     // Adds one term of a power series to the output: a power of the input, convolved with `response`. `work`
     // keeps that power, and each call multiplies it by the input once more. With `first` or `restart`, the
@@ -140,9 +140,8 @@ public:
     void cnvsy(bool assign, Stereo in, Stereo out, Stereo response, Stereo inputCopy, Stereo faded, Stereo y,
                const double* window, long& windowPosition, int frames, Meters meters);
 
-    // Arithmetic on elements, which are responses of n samples in one format for all engines. Subnormal
-    // samples become zero, so that kernels never read any; copy1 does this only if `flush` is set. copy1
-    // copies to `to` + `offset`, and writes silence if `from` is null.
+    // Arithmetic on elements, which are responses of n samples. Subnormal samples become zero; copy1 does
+    // this only if `flush` is set. copy1 copies to `to` + `offset`, and writes silence if `from` is null.
     static void copy1(double* to, const double* from, long n, long offset, bool flush);
     static void adj_1(Stereo element, long n, double factor);    // multiplies an element by a factor
     // Fades in the first `inCount` of n samples and fades out the last `outCount`.

@@ -20,8 +20,9 @@ void put(bool assign, Stereo out, Stereo y, int frames)
                 out[channel][i] += y[channel][i];
 }
 
-// Multiplies samples by the window, which is read backwards from `position`. Where the window ends, reading
-// goes on at `restart`. Returns the position for the next piece.
+// Multiplies samples by the window, which is read backwards from `position`, or from `restart` if that is
+// higher. After the window's first value, reading goes on at `restart`. Returns the position for the next
+// piece.
 long throughWindow(Stereo to, Stereo from, int frames, const double* window, long position, long restart)
 {
     long at = std::max(position, restart);
@@ -36,7 +37,6 @@ long throughWindow(Stereo to, Stereo from, int frames, const double* window, lon
 
 }
 
-// Calls the kernel for each step of the piece. Without a kernel, the output is silent.
 void CoreCnvl::run(Stereo in, Stereo y, Stereo response, int frames, Meters meters)
 {
     if (!kernel) {

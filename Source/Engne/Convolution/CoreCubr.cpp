@@ -24,7 +24,7 @@ bool CoreCubr::start()
         return library;
     tried = true;
     // RTLD_NODELETE keeps the bridge in memory after it is closed. Otherwise the libraries that the bridge
-    // uses would lose what they have stored for the next time.
+    // uses would lose the data that they keep for their next use.
     for (const char* name : bCfilename)
         if (!library)
             library = dlopen((folder + name).c_str(), RTLD_LAZY | RTLD_LOCAL | RTLD_NODELETE);

@@ -19,7 +19,7 @@ public:
     // Loads the bridge on the first call, and returns whether the bridge can be used. Later calls only try
     // again if the GPU's driver or runtime was too old.
     bool start();
-    bool initd(int device);    // calls start; when that first succeeds, selects the GPU `device`
+    bool initd(int device);    // calls start; the first call that succeeds also selects the GPU `device`
     void stop_();              // closes the bridge; only allowed while no GPU engine has a kernel
 
     struct Functions {

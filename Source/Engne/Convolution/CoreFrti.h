@@ -8,8 +8,8 @@
 
 // Hands new impulse responses to the streams (CoreFrts) of one front (CoreFrtp). If the section reads sync
 // slots (CoreVcsy), each response is first convolved with the responses in these slots. As that takes long, a
-// thread can do it; endir copies the response for the thread, a part with each call. While sound plays, the
-// audio thread and this thread never wait for each other: `progress` says which of them may use the copy.
+// thread can do it; endir copies the response for the thread, a part with each call. `progress` says whether
+// the audio thread or this thread may use the copy, so that neither waits for the other.
 class CoreFrti final : private CoreTthh {
 public:
     enum iCkern6synctype {
@@ -30,9 +30,9 @@ public:
     // Returns whether no response is being prepared or read.
     bool rests() const { return progress == none && !reads(); }
     // Takes a new response. Returns false if that isn't possible yet, because the last response is still
-    // being read, or waits for the next block of the gate. Then call setir again later, with the latest
-    // response. The first response and `immediate` ones are prepared within the call, even if there is a
-    // thread.
+    // being prepared or read, or waits for the next block of the gate. Then call setir again later, with the
+    // latest response. The first response and `immediate` ones are prepared within the call, even if there is
+    // a thread.
     bool setir(const double* response, short syncChannel, bool immediate);
     // Call this before each piece of sound. Copies a part of the response for the thread, or hands the
     // response that the thread has prepared to the streams.
@@ -43,7 +43,7 @@ public:
     void clear();
 
 private:
-    // The thread may use the response only while `progress` is `waiting`.
+    // The thread may use its copy of the response only while `progress` is `waiting`.
     enum Progress { none, copying, waiting, prepared };
     struct CorePalc {
         CoreFrts* stream;

@@ -5,8 +5,8 @@
 
 // The impulse response of a stream (CoreFrtn), cut into partitions. There can be several versions of it: a
 // block of input uses the version that was current when the block began, until the block's last product is
-// done. Meanwhile, the next response is written into another version. Only the first version takes normal
-// memory. The other versions use the spare pool (SparePool), as most responses never change. With a single
+// done. Meanwhile, the next response is written into another version. The first version lies in the section's
+// own pool, and the others in its spare pool (SparePool), as most responses never change. With a single
 // version, the stream must not overwrite a partition that a block still needs.
 class CoreFrtm {
 public:

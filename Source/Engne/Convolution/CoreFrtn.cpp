@@ -10,8 +10,8 @@ constexpr int preparations = 3;
 
 // Returns how many versions of the response there have to be: one for the incoming block, one for the block
 // before it, and one to write. A single version is enough if the response only changes between blocks: each
-// partition is replaced after its last product. That doesn't work with a helper, which may be late with its
-// products.
+// partition is replaced after its last product. That doesn't work for the stream that begins with partition
+// 0, which replaces all partitions at once, nor with a helper, which may be late with its products.
 int versionsNeeded(const CoreFflc& section, int first, bool hasHelper)
 {
     return section.changesBetweenBlocks && first > 0 && !hasHelper ? 1 : 3;

@@ -15,9 +15,9 @@ class CoreFrtn : public CoreFrts {
 public:
     // Covers the response's partitions from `first`, which is 0 or 2, to `end` - 1. The output of partition 0
     // is due at once, which needs input in whole blocks; for shorter pieces, a head stream (CoreFrtz) does
-    // the work of partition 0. `turn`, from 0 to 1, shifts the time of this stream's large steps, so that
-    // several streams don't do theirs in the same call; it doesn't change the output. `hasHelper` says that
-    // another thread may call pfunc.
+    // the work of partition 0. `turn`, from 0 to 1, shifts the time of this stream's large steps, so that the
+    // streams of several fronts (CoreFrtp) don't do theirs in the same call; it doesn't change the output.
+    // `hasHelper` says that another thread may call pfunc.
     CoreFrtn(CoreFrty& output, const CoreFflc& section, int partitionSize, int first, int end, double turn,
              bool hasHelper = false);
 
@@ -54,7 +54,7 @@ private:
         CoreFrtm::CoreIrcl* response = nullptr;
         int place = 0;    // index in `line` of the output that begins with this block
     };
-    struct Source {    // a new response, some partitions of which are still to be read
+    struct Source {    // the last new response, and how much of it has been read
         const double* samples = nullptr;
         int length = 0;
         int next = 0;

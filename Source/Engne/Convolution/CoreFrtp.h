@@ -28,8 +28,7 @@ public:
         return worker.setir(response, syncChannel, immediate);
     }
     void finish() { worker.finish(); }
-    // Convolves `count` samples. `output` must not be the input's buffer. A piece of sound can take several
-    // calls: `done` is how many samples of the piece earlier calls have processed.
+    // Convolves `count` samples. For `done`, see CoreFrts::prcss.
     void prcss(const double* input, double* output, int count, long done);
     void ahead(int count);    // does work early; the next call of prcss must bring at least `count` samples
     void clear(bool responseToo);

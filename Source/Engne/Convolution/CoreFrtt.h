@@ -5,7 +5,7 @@
 #include "CoreTthh.h"
 
 // A CoreFrtn with a thread of its own, which works on the products between the calls of the audio thread. The
-// output doesn't depend on how much the thread gets done. Without `runThread`, the thread never starts.
+// output doesn't depend on how much the thread gets done.
 class CoreFrtt final : public CoreFrtn, private CoreTthh {
 public:
     CoreFrtt(CoreFrty& output, const CoreFflc& section, int partitionSize, int first, int end, double turn,

@@ -3,8 +3,8 @@
 #include "CoreFrts.h"
 
 // The head stream. Convolves with the first partition of the response when input doesn't come in whole
-// blocks: the sound is due at once, but the first partition stream (CoreFrtn) has to wait until its block is
-// complete. Input that comes as a whole block is left to the first partition stream.
+// blocks: the sound is due at once, but the first CoreFrtn has to wait until its block is complete. Input
+// that comes as a whole block is left to the first CoreFrtn.
 class CoreFrtz final : public CoreFrts {
 public:
     static constexpr int iCminfftsize = 32;    // longest piece for which a direct sum is fastest, in samples

@@ -5,9 +5,9 @@
 #include <array>
 #include <memory>
 
-// The kernel of the partitioned engines, 18 to 26. However short a call is, its output already contains the
-// sound of its input, and a new response takes over without a gap. The engines differ in their smallest
-// partition and in what they leave to threads.
+// The kernel of the engines 18 to 26, which have partitions of several sizes. However short a call is, its
+// output already contains the sound of its input, and a new response takes over without a gap. The engines
+// differ in their smallest partition and in what they leave to threads.
 class CoreKrn7 final : public Kernel {
 public:
     using Made = std::unique_ptr<Kernel>;

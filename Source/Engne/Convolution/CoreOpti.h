@@ -5,7 +5,7 @@
 #include <memory>
 
 // Makes the kernels of the engines 0 to 17. The table in CoreCnvl.cpp says which engine has which kernel. The
-// numbers in the names below are older than that table, and differ from the engines' numbers.
+// numbers in the names below are older than that table, and most differ from the engines' numbers.
 class CoreOpti {
 public:
     using Made = std::unique_ptr<Kernel>;
@@ -14,12 +14,12 @@ public:
     // code that adds up the products: plain C++, or a function of the SIMD library.
     static Made cnvs0();
     static Made cnvs1();
-    static Made cnvs2();    // two samples at a time, and so not without latency
+    static Made cnvs2();    // two samples at a time, which adds latency
     // The default among the direct engines: takes whole pieces of sound, and convolves by way of spectra
     // where that is faster.
     static Made cnvs4();
     static Made cnvs5();
-    static Made cnvs6();    // two samples at a time, and so not without latency
+    static Made cnvs6();    // two samples at a time, which adds latency
     static Made cns18();    // uses a single sample of the response, as a gain and a delay
 
     // Kernels that convolve in blocks, by way of spectra.

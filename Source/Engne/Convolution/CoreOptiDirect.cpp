@@ -155,7 +155,7 @@ public:
     }
 
 private:
-    static constexpr long leastPiece = 64;    // shortest piece that the transforms have room for, in frames
+    static constexpr long leastPiece = 64;        // each transform has room for at least this many frames
     static constexpr long longestDirect = 256;    // longest piece that is convolved directly, in frames
     static constexpr long margin = 64;            // extra samples that asmbridge_cnvmp needs
     // Pieces shorter than `fewest` frames are collected until there are `most` frames.

@@ -4,8 +4,8 @@
 #include "CoreVctr.h"
 
 // A node of the tree of a RAW section, which describes measured data in a program file. Mixes curves, not
-// impulse responses. Raw function units and clippers read the mix. The root can also write the first value of
-// the mix to a modulation source.
+// impulse responses. Raw function units read the mix. The root can also write the first value of the mix to a
+// modulation source.
 class CoreRvct : public CoreVctr {
 public:
     struct Publication {

@@ -189,7 +189,8 @@ void CoreVctr::setGliding(bool newGlides)
     });
 }
 
-// Returns whether all nodes have settled, so that their mixes could be computed again at any time.
+// Returns whether the memory of the mixes can be given back: all nodes have settled, and no child writes its
+// mix into a sync slot.
 bool CoreVctr::restsAsMixed() const
 {
     return settled && lastMix && !nextParts && std::ranges::all_of(elements, [](const Element& element) {
@@ -266,9 +267,8 @@ long CoreVctr::mixingFrames() const
     return length() <= tapsAtOnce ? 0 : length() / tapsAFrame;
 }
 
-// Asks for all memory that mixes need, and returns whether it is ready. A mix that begins before the memory
-// is ready waits for half of its time, and then goes on twice as fast. So it ends at the same time, and
-// sounds the same.
+// Asks for the memory that mixes need, and returns whether a mix can begin now. Otherwise, the mix waits for
+// half of its time, and then goes on twice as fast, so that it ends no later.
 bool CoreVctr::useRoom()
 {
     if (!glides) {
@@ -308,8 +308,8 @@ void CoreVctr::writeAgain()
     syncWriting = {};
 }
 
-// Rounds to nearest, as updates do: whichever of them mixes a part of the response, the samples have to be
-// the same to the last bit.
+// Rounds to nearest, whether an update or a block of the host mixes: the samples have to be the same to the
+// last bit.
 void CoreVctr::mixTo(long to)
 {
     const CoreDnrm exact(CoreDnrm::nearest);

@@ -11,9 +11,9 @@
 #include <vector>
 
 // A node of a tree of impulse responses. The elements of a leaf are responses; the elements of any other node
-// are nodes. At each program update, every node mixes its elements into one response: all elements, or the
-// two that are nearest to the value of the node's control. The mix of the root is faded at both ends, and the
-// engine of an H section convolves the sound with it.
+// are nodes. A node mixes its elements into one response: all elements, or the two between which the value of
+// the node's control lies. The mix of the root is faded at both ends, and the engine of an H section
+// convolves the sound with it.
 //
 // A long mix takes a while: an update only decides what is mixed, and each block of the host does a part of
 // the work.
@@ -129,7 +129,7 @@ public:
     // chncp allocates the mixes, and the samples that the engine reads.
     void chncp(long firstStage, long secondStage, long padded);
     void chncd(int stage);         // selects the stage that runs: 0 direct, 1 in blocks
-    void chnof(long syncPoint);    // sets the sync point of all responses
+    void chnof(long syncPoint);    // tells all nodes where the responses' sync point is
     // Sets whether the mix glides to its new state, as it does while sound plays. Otherwise a new mix takes
     // over at once, and every node is updated, whether it is heard or not.
     void setGliding(bool glides);
@@ -148,9 +148,9 @@ public:
     // mix.
     void setcr(long fadeIn, long fadeOut);
     void setfd(StereoBuffer& response) const;    // fades in a response that is being loaded
-    // Call this after each update, with the `frames` since the last one. Starts a new mix into the current
-    // set if elements have changed, or if `slotChanges` has: the number of changes in the sync slots that the
-    // engine reads.
+    // Call this after each update, with the `frames` since the last one. Ends a mix whose time is over.
+    // Starts a new mix into the current set if the last mix is out of date, or if `slotChanges` has changed:
+    // the number of changes in the sync slots that the engine reads.
     void setfd(long slotChanges = 0, long frames = 0);
     void mixOn(long frames);    // mixes the next part of a long mix; `frames` have come since the last call
     void finish();              // completes the present mix at once, and the mix's copy in the sync slot
@@ -167,13 +167,13 @@ public:
         return settled && !changes && (!output.mixes || output.isOpen) && !syncWriting.left;
     }
     void setsc();    // allocates the second set
-    // Selects the current set, to which new mixes are written. If no sound from that set is `heard`, its
-    // engine learns of a new mix only through takeUp, which returns whether there was a new mix.
+    // Selects the current set, to which new mixes are written. Unless that set is `heard`, its engine learns
+    // of a new mix only through takeUp, which returns whether there was a new mix.
     void setcc(int set, bool heard = true);
     bool takeUp();
     bool isReady() const { return output.isReady; }    // returns whether a new mix waits for takeUp
     Stereo getlc(int set = 0) const { return output.sets[set]; }
-    // Returns the flag that tells the engine to take up a set of samples. The engine clears the flag.
+    // Returns the flag that tells the engine to take up a set of samples.
     bool* getuc(int set = 0) { return &output.changed[set]; }
     // Returns the flag that is set while the engine reads a set of samples, which must not change meanwhile.
     bool* getur(int set = 0) { return &output.inUse[set]; }
@@ -190,7 +190,7 @@ protected:
     Stereo mixed() const { return mix; }
     long length() const { return lengths[stage]; }
 
-    bool onlyFirstSample = false;    // whether only the first sample is mixed
+    bool onlyFirstSample = false;
 
 private:
     // Longest mix that is done at once, and how much of a longer mix is done for each frame, in samples.
@@ -246,7 +246,7 @@ private:
         bool isOpen = false;      // the engine already plays the present mix
         long mixed = 0;           // number of samples that are mixed so far
         long framesLeft = 0;      // frames until the engine gets the mix, even if it is complete earlier
-        long framesToWait = 0;    // frames until the memory for the mix is ready
+        long framesToWait = 0;    // frames before mixing begins, so that the memory gets ready
         long tapsAFrame = 0;
         Fades fades;
         Fades nextFades;    // fades that replace `fades` when the present mix has ended

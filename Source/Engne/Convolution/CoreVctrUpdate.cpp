@@ -205,7 +205,7 @@ void CoreVctr::chnsy()
     if (slot >= 0 && (std::exchange(syncPending, false) || syncWritten != slots->changes(slot, channel))) {
         const bool isRoot = output.sets[0].size() > 0;
         const Stereo samples = isRoot ? Stereo(output.sets[output.newest]) : Stereo(mix);
-        // If the slot already has a response, a long mix is copied into the slot little by little.
+        // After the node's first mix, a long mix is copied into the slot little by little.
         if (isRoot && channel < 0 && length() > tapsAtOnce && syncWritten)
             syncWriting = {samples.left, samples.right, length(), syncPoint, settings.syncForcePositive};
         else

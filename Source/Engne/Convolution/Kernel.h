@@ -7,8 +7,8 @@
 #include <optional>
 
 class CoreCubr;    // the GPU bridge
-class CoreVcsy;    // the sync slots, which hand impulse responses from one H section to another
-class CoreKrx7;    // the window that fades the ends of synchronised responses
+class CoreVcsy;    // the sync slots, which hand impulse responses from one convolution to another
+class CoreKrx7;    // fades out responses that were convolved with those of sync slots
 
 // The left and the right channel of anything: samples, responses, windows. If both channels of a response are
 // equal, both pointers can lead to the same samples: code that changes samples in place has to loop over
@@ -23,7 +23,7 @@ struct Stereo {
 };
 
 // A range of sync slots (CoreVcsy). An H section can convolve its response with the responses in these slots.
-// Ranges come from program files; an invalid range is empty.
+// Ranges come from program files: an invalid range becomes empty, or ends at the last slot.
 class SyncRange {
 public:
     static constexpr short iCslots = 32;
@@ -54,14 +54,14 @@ struct CoreFflc {
     CoreVcsy* syncSlots = nullptr;    // may be null
     CoreKrx7* tailFade = nullptr;     // may be null
 
-    long step = 0;            // largest number of samples in one call
+    long step = 0;            // most samples in one call; direct engines take any number
     long firstLength = 0;     // length of the response for direct engines
     long secondLength = 0;    // length of the response for block engines
     long paddedLength = 0;    // size of a transform for the whole response at once
     SyncRange sync;
-    long hostBlock = 0;    // length of the host's shortest blocks, for engines without latency
+    long hostBlock = 0;    // length of the host's blocks, for engines without latency
     bool zeroLatencyAllowed = false;
-    bool changesBetweenBlocks = false;    // new responses only come when the longest block has ended
+    bool changesBetweenBlocks = false;    // new responses only come between the kernel's longest blocks
     // Whether this is the second of two kernels that take turns. The second kernel is silent until its first
     // response.
     bool isSecond = false;
@@ -71,14 +71,14 @@ struct CoreFflc {
 struct CoreFfxt {
     Stereo input;
     Stereo output;      // never the input's buffer
-    Stereo response;    // the mix of the program's vectors
+    Stereo response;    // response that the program has mixed (see CoreVctr)
 
-    long frames = 0;                    // samples to process, at most CoreFflc::step
-    bool* responseChanged = nullptr;    // set by the program; the kernel that took the response clears it
+    long frames = 0;                    // samples to process; for block engines, at most CoreFflc::step
+    bool* responseChanged = nullptr;    // set by the program; kernels that copy the response clear it
     // Set while the kernel still reads the responses, which must not change meanwhile. May be null.
     bool* responseInUse = nullptr;
-    bool mono = false;         // the left response serves both channels
-    bool immediate = false;    // a new response takes over at once instead of smoothly
+    bool mono = false;         // the kernel may use the left response for both channels
+    bool immediate = false;    // new responses are prepared within the call, not by a thread
     bool offline = false;      // an offline render: the kernel waits for its threads
     int tapOffset = 0;         // index of the response sample that the gain-only engine uses
     short bankSlot = 0;        // number of this call within its piece of sound, from 0
@@ -92,25 +92,23 @@ struct ResponseReading {
 };
 
 // The place of a kernel in a chain. Kernels of several H sections can add up their spectra in a shared
-// buffer, the common bank, so that only one kernel has to transform back. In each block, the first kernel
-// runs before the middle ones, and the last kernel runs at the end. The last kernel puts out the sum, and the
-// others put out silence. A kernel that is `alone` has no bank.
+// buffer, the common bank, so that only one kernel has to transform back. For each piece of sound, the first
+// kernel runs before the middle ones, and the last kernel runs at the end. The last kernel puts out the sum,
+// to which callers add what the others put out. A kernel that is `alone` has no bank.
 enum class ChainLink : short { first, middle, last, alone };
 
-// The arithmetic of an engine. CoreCnvl makes a kernel for an H section. A kernel owns all memory that it
-// needs between calls, and allocates none while it processes. A new kernel takes its responses in the first
-// call.
+// The arithmetic of an engine. CoreCnvl makes a kernel for an H section. A kernel allocates no memory while
+// it processes.
 class Kernel {
 public:
     virtual ~Kernel() = default;
 
-    // Prepares the kernel. Returns how many samples its ring or transform spans (0 if there are several
-    // sizes), or nothing if the kernel can't run.
+    // Prepares the kernel. Returns a length for the log, or nothing if the kernel can't run.
     virtual std::optional<long> init(const CoreFflc& section) = 0;
     virtual void process(const CoreFfxt& call) = 0;
     // Takes new responses without processing sound, so that the next call of process takes less time.
     virtual void prepare(const CoreFfxt& /*call*/) {}
-    // Forgets the sound that is still to come, and the responses if `responsesToo`.
+    // Forgets the sound that is still to come. With `responsesToo`, block engines also forget the responses.
     virtual void clear(bool responsesToo) = 0;
 
     // Does some of the work for the next `frames` frames in advance. The next call of process must bring at
@@ -118,20 +116,20 @@ public:
     virtual void ahead(int /*frames*/) {}
 
     // The kernel convolves the input in blocks, each with the response that was current when the block began.
-    // longestBlock returns the greatest block length (0 without blocks); untilBlock returns after how many
-    // more samples the next block of that length begins.
+    // longestBlock returns the greatest block length, or 0 if each call is a block of its own. untilBlock
+    // returns after how many more samples the next block of that length begins.
     virtual long longestBlock() const { return 0; }
     virtual long untilBlock() const { return 0; }
     virtual ResponseReading reading() const { return {}; }
-    // Returns whether all sound has ended. The kernel then doesn't touch its memory until it gets sound or a
-    // new response.
+    // Returns whether the kernel knows that all sound has ended. The kernel then doesn't touch its memory
+    // until it gets sound or a new response.
     virtual bool isSilent() const { return false; }
 
-    // These operations are about the common bank (see ChainLink). Kernels with equal keys can share a bank; a
-    // key of −1 means that the kernel can't use one. link makes the bank for the first kernel of the chain,
-    // and connects the other kernels to that bank. Each kernel keeps the bank until unlink. link returns
-    // false if it failed. `size` is the key times the largest number of calls that a piece of sound can take.
-    // The bank needs room for all of them, as a section makes all its calls before the next section begins.
+    // These operations are about the common bank (see ChainLink). Only kernels with equal keys can share a
+    // bank; a key of −1 means that the kernel can't use one. link makes the bank for the first kernel of the
+    // chain, and connects the other kernels to that bank. Each kernel keeps the bank until unlink. link
+    // returns false if it failed. `size` is the key times the largest number of calls that a piece of sound
+    // can take.
     virtual long bankKey() const { return -1; }
     virtual bool link(ChainLink, CoreSptr<void>& /*bank*/, long /*size*/) { return true; }
     virtual void unlink() {}

@@ -4,7 +4,7 @@
 
 // Counts the products that a block of input still needs: one with each partition of the response (see
 // CoreFrtn). A helper's thread may take some of them. Without a helper, the counters avoid atomic increments,
-// as each of these waits until the samples of the last product are in the cache.
+// as each increment would wait until the last product is written to the cache.
 class OpenProducts {
 public:
     OpenProducts(int end, bool hasHelper) : end(end), hasHelper(hasHelper), next(end), done(end) {}
@@ -14,10 +14,11 @@ public:
         done.store(first, std::memory_order_relaxed);
         next.store(first, std::memory_order_release);
     }
-    // Returns the next partition whose product nobody has taken; `end` or more if all are taken.
+    // coming returns the next partition whose product nobody has taken; `end` or more if all are taken. take
+    // returns the same, and takes the product.
     int coming() const { return next.load(std::memory_order_relaxed); }
-    int take() { return increase(next); }    // takes the next product, and returns its partition
-    void finish()                            // marks a taken product as done
+    int take() { return increase(next); }
+    void finish()    // marks a taken product as done
     {
         increase(done);
         if (hasHelper)

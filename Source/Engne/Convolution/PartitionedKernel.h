@@ -8,8 +8,8 @@
 
 // A kernel that convolves by way of spectra, a step of samples with each call. In a shorter call, the rest of
 // the step counts as silence. The response is cut into partitions as long as the step. The product of the
-// input's spectrum and the spectrum of partition k belongs to the output k calls later, and waits there in a
-// ring of sums.
+// input's spectrum and the spectrum of partition k belongs to the output k calls later, and waits until then
+// in a ring of sums.
 //
 // `Spectra` does the arithmetic, on the CPU or the GPU. It has the type Value, the member stride (number of
 // values in a spectrum), and
@@ -79,7 +79,7 @@ protected:
     }
     virtual int responseOf(const CoreFfxt&, int channel) const { return channel; }
     // Returns whether this kernel turns the spectrum into output; if not, another kernel does. May first add
-    // the spectra of other kernels to this one.
+    // the spectra of other kernels to this spectrum.
     virtual bool isHeard(const CoreFfxt&, int /*channel*/, typename Spectra::Value*) { return true; }
 
     Spectra spectra;

@@ -48,7 +48,7 @@ public:
         const std::lock_guard hold(lock);
         pools.push_back(&pool);
     }
-    void remove(SparePool& pool)    // waits while the thread works on that pool
+    void remove(SparePool& pool)    // waits while the thread works on any pool
     {
         const std::lock_guard hold(lock);
         std::erase(pools, &pool);

@@ -9,8 +9,7 @@
 
 // Memory that an H section only needs while its response changes, which most responses never do. While the
 // pool is at rest, the operating system has the memory. Getting the memory back takes a moment for each page,
-// too much for the audio thread: that thread only calls use and rest, and another thread does the work. So
-// call use a while before you touch the memory.
+// too much for the audio thread, so another thread does that: call use a while before you touch the memory.
 class SparePool final : public CorePool {
 public:
     explicit SparePool(CoreSptr<CorePool> pool);    // takes blocks of up to 4 KiB from `pool`
@@ -39,7 +38,7 @@ private:
     const CoreSptr<Maker> maker;
 
     std::atomic<bool> used = false;
-    std::atomic<bool> wasUsed = false;    // whether the memory was used since it was last given back
+    std::atomic<bool> wasUsed = false;    // set by rest, until the memory is given back
     std::atomic<bool> ready = false;
     // Whether the thread is giving back a piece of memory. While the pool is used, the thread never begins
     // that.
