@@ -15,7 +15,7 @@ struct ENGINESTRUCT {
 
     Kind kind;
     Needs needs;
-    int samplesPerCall;        // shortest piece that suits the engine; 0: the `block` that set__ gets
+    int shortestPiece;         // in samples; 0: the `block` that set__ gets
     int granularity;           // shortest block length for the engine, in samples
     int latencyGranularity;    // 1 if the engine adds no latency
     CoreOpti::Made (*make)();
@@ -136,7 +136,7 @@ int CoreCnvl::set__(int number, int block, long firstLength, long paddedLength, 
     section.zeroLatencyAllowed = zeroLatency || partitionedLatency;
     this->partitionedLatency = partitionedLatency;
 
-    section.step = engine->samplesPerCall ? engine->samplesPerCall : block;
+    section.step = engine->shortestPiece ? engine->shortestPiece : block;
     section.firstLength = firstLength;
     const auto setIfGiven = [](long& length, long given) {
         if (given > 0)

@@ -14,7 +14,7 @@ bool CoreFrtm::setnj()
 {
     if (waiting)
         return false;
-    if (current->users > 0 && !hasOne())
+    if (current->users > 0 && !hasSingleVersion())
         current = &*std::ranges::find(versions, 0, &CoreIrcl::users);
     return waiting = true;
 }

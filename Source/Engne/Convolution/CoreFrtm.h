@@ -21,7 +21,7 @@ public:
     bool setnj();
     CoreFrtb& getnj() { return current->partitions; }    // returns the partitions for the new response
     bool isLatest(const CoreIrcl* version) const { return version == current; }
-    bool hasOne() const { return versions.size() == 1; }
+    bool hasSingleVersion() const { return versions.size() == 1; }
 
     CoreIrcl* setbs();                                     // returns the version for a block that begins now
     void ustbs(CoreIrcl* version) { --version->users; }    // ends a block's use of its version

@@ -29,7 +29,7 @@ public:
 
     // Makes room for a new response. Returns false while no block has begun with the last response, or while
     // the incoming block uses the only version of the response (see CoreFrtm).
-    bool setnj() { return !(responses.hasOne() && incoming.response) && responses.setnj(); }
+    bool setnj() { return !(responses.hasSingleVersion() && incoming.response) && responses.setnj(); }
     void setir(const double* response, int length) override;
     bool reads() const override { return reading.age < size; }
     CoreFrtb initp(const CoreSptr<CorePool>& pool) const override;

@@ -53,7 +53,7 @@ public:
         const std::lock_guard hold(lock);
         std::erase(pools, &pool);
     }
-    void wake() { somebodyChanges.SetEvent(); }
+    void wake() { workWaits.SetEvent(); }
 
 private:
     static constexpr int iCwaitprecision = 1000;    // timeout of each wait, in milliseconds
@@ -61,7 +61,7 @@ private:
     void Execute() override
     {
         while (!terminated) {
-            if (!somebodyChanges.WaitFor(iCwaitprecision))
+            if (!workWaits.WaitFor(iCwaitprecision))
                 continue;
             const std::lock_guard hold(lock);
             for (SparePool* pool : pools)
@@ -71,7 +71,7 @@ private:
 
     CoreSmph lock;    // never taken by the audio thread
     std::vector<SparePool*> pools;
-    CoreTevn somebodyChanges;
+    CoreTevn workWaits;
 };
 
 SparePool::SparePool(CoreSptr<CorePool> pool) : pool(std::move(pool)), maker(Maker::shared())
@@ -132,14 +132,14 @@ void SparePool::rest()
 {
     if (!used.exchange(false))
         return;
-    wasUsed = true;
+    mustGiveBack = true;
     maker->wake();
 }
 
 void SparePool::tend()
 {
     const std::lock_guard hold(lock);
-    if (!used && wasUsed.exchange(false))
+    if (!used && mustGiveBack.exchange(false))
         giveBack();
     if (used && !ready) {
         for (const auto& [memory, size] : blocks)

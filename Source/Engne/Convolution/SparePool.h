@@ -38,7 +38,7 @@ private:
     const CoreSptr<Maker> maker;
 
     std::atomic<bool> used = false;
-    std::atomic<bool> wasUsed = false;    // set by rest, until the memory is given back
+    std::atomic<bool> mustGiveBack = false;
     std::atomic<bool> ready = false;
     // Whether the thread is giving back a piece of memory. While the pool is used, the thread never begins
     // that.
