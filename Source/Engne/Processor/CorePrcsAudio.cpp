@@ -4,7 +4,7 @@
 #include "CorePrcsStart.h"
 #include "CorePrcsWorker.h"
 
-// The audio thread: nothing from here down allocates, logs or throws. CorePrcs.h says what this thread waits
+// The audio thread: nothing in this file allocates, logs or throws. CorePrcs.h says what this thread waits
 // for.
 
 void CorePrcs::prcss(const HostBlock& block)
@@ -30,8 +30,8 @@ void CorePrcs::prcss(const HostBlock& block)
     while (done < block.frames);
 }
 
-// Plays the beginning of a block, and returns its length in frames. Returns 0 while the sound changes from
-// one way to the other.
+// Plays the beginning of a block, and returns how many frames that was: 0 during a Pause, or if the sound has
+// just changed to the other way.
 long CorePrcs::render(const HostBlock& block)
 {
     const auto goesPast = [&] {

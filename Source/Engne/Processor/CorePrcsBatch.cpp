@@ -4,10 +4,10 @@
 
 #include <algorithm>
 
-// Commands of several steps. A client writes the name of the first step into a variable, and what the step
-// needs into other variables. Each call runs one step, and then writes the name of the next step into the
-// first variable. A step returns the text to show meanwhile, or throws the reason why it failed, which ends
-// the command. The sound goes past the program from the first step on, until a call finds no step left.
+// Commands of several steps. A client writes the name of the first step into the variable NEXTSTEP, and what
+// the steps need into other variables. Each call runs one step, and then writes the name of the next step
+// into NEXTSTEP. A step returns a text to show, or throws the reason why it failed, which ends the command.
+// The sound goes past the program from the first step on, until a call finds no step left.
 class CorePrcs::Batch {
 public:
     explicit Batch(CorePrcs& processor)
@@ -202,7 +202,7 @@ bool CorePrcs::Batch::runNext()
 int CorePrcs::Batch::numberAbove0(const char* variable) const
 {
     const int value = number(variable);
-    if (value < 1)    // slot 0 is for the program that stands in for others
+    if (value < 1)    // slot 0, in bank 0, has the program that stands in for failed ones
         throw CoreAnsx("INVALID ") + variable;
     return value;
 }
@@ -231,7 +231,8 @@ int CorePrcs::Batch::chosenSlot() const
     return state.programs.nexte(processor.loaded.slot, number("NEWPROGRAM"));
 }
 
-// Loads the program of a slot, or the next program if the slot is empty. `again`: even if it already plays.
+// Loads the program of a slot, or the next program if the slot is empty. `again` ignores the setup's
+// SKIPDUPLICATES.
 void CorePrcs::Batch::load(int slot, bool keepMixControls, bool again)
 {
     const int found = processor.programFrom(slot);
@@ -398,8 +399,8 @@ CoreAnsx CorePrcs::Batch::loadRemainingProgram()
     return loadedText();
 }
 
-// Refuses to save an empty bank, as the empty bank would replace the library in the file. The display's page
-// has an empty bank chosen at first.
+// Refuses to save an empty bank, as the empty bank would replace the library in the file. On the display,
+// bank 1 is chosen at first, which is often empty.
 CoreAnsx CorePrcs::Batch::saveBank()
 {
     constexpr int size = SlotTable::bankSize;

@@ -7,8 +7,8 @@
 
 #include <algorithm>
 
-// The boot: the steps from power-on to the first program. Until the last step, the sound goes past the
-// program. Restoring a state can run the boot, so callers may hold Session::lock, but no other lock.
+// The boot: the steps from a new processor to its first program. Until switchToProgram, the sound goes past
+// the program. Restoring a state can run the boot, so callers may hold Session::lock, but no other lock.
 class CorePrcs::Boot {
 public:
     explicit Boot(CorePrcs& processor)
@@ -108,9 +108,9 @@ CoreAnsx CorePrcs::Boot::findSettings()
     return CoreLog_::sCwarngbmo + ("(" + setup.name.LowerCase() + ")");
 }
 
-// Fills the library with the programs that the setup lists, and then with further programs from the data
-// folders. Each chain after the first has a library with the chain's number in its name, or else uses the
-// first chain's library.
+// Fills the library with the programs that the library's file lists. Further programs come from the data
+// folders if the setup has SCANBOOT, or if the file lists none. Each chain after the first has a file with
+// the chain's number in its name, or else uses the first chain's file.
 CoreAnsx CorePrcs::Boot::fillLibrary()
 {
     const auto succeeds = [](auto work) {

@@ -63,7 +63,7 @@ void CorePrcs::Bypass::switchOff(Speed speed)
     if (processor.read(processor.program->settings.softwareBypass))
         return;
     leadBack(speed);
-    on = false;    // a Detour may already lead past the program again, but only for a while
+    on = false;    // even if a Detour already leads past the program again, for a while
 }
 
 void CorePrcs::Bypass::switchProgram(bool isOn)
@@ -235,8 +235,8 @@ bool CorePrcs::Bypass::play(const HostBlock& block)
 
 long CorePrcs::Bypass::crossfade(const HostBlock& block)
 {
-    // The way past the program records the whole piece first. The program then reads the piece from the ring
-    // of that way, which must have room for it.
+    // `path` records the whole piece first, in a ring that must have room for it. Then the program reads the
+    // piece from there.
     HostBlock piece =
         block.part(0, std::min({block.frames, fade.framesLeft(), BypassFade::mostFrames, path.ring.size()}));
     const HostBlock::Outputs outputs = std::exchange(piece.outputs, fade.bypassed());

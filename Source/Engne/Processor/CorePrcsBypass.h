@@ -8,12 +8,12 @@
 // samples in rings with the same positions, so that the sound goes on without a gap.
 //
 // How does a program fade in? Every change to the way through the program ends in leadThrough. Three kinds of
-// change would click, and each has a remedy that can be changed by itself:
+// change would click, and each has a remedy:
 //
 //     silence → the program             the program's input fades in (ProgramRings::raise): a sudden
 //                                       first sample would click again in every echo
-//     the dry sound ↔ the program       a crossfade, which begins when the program sounds (BypassFade). Its
-//                                       length is FADEOUTBYPASS to the program, and FADEINBYPASS back
+//     the dry sound ↔ the program       a crossfade, which begins when the program sounds (BypassFade). A
+//                                       slow one takes FADEOUTBYPASS to the program, and FADEINBYPASS back
 //     what was heard → the dry sound    after a sudden change, their difference fades out (changeSoftly)
 //
 // What may be changed? Each remedy, by itself. Any thread may call the operations under "The switch". Those
@@ -41,8 +41,7 @@ public:
     long fading() const { return fade.framesLeft(); }    // returns how many frames the crossfade still takes
     void leadBack(Speed speed);    // leads to the program, unless the program's own bypass is on
 
-    // The moves: leadPast leads the sound past the program, and returns whether a slow fade has begun.
-    // leadThrough leads the sound through the program. Callers hold a Pause, but leadThrough and
+    // The moves: leadPast returns whether a slow fade has begun. Callers hold a Pause, but leadThrough and
     // clear need none while a program's first block is processed.
     bool leadPast(const Pause& pause, Speed speed, bool mute = false);
     void leadThrough(Speed speed);
@@ -55,7 +54,7 @@ public:
     // Plays a block past the program. Returns false if the sound goes another way.
     bool play(const HostBlock& block);
     long crossfade(const HostBlock& block);    // plays the next part of a crossfade, and returns its length
-    BypassPath path;                           // the way past the program, which records all input
+    BypassPath path;    // the way past the program, which also records the input for the program
 
 private:
     template <class Change>
@@ -68,5 +67,5 @@ private:
     BypassFade fade;
     std::atomic<bool> on = true;
     CoreTevn passed;       // a block has gone past the program, without a crossfade
-    CoreTevn fadeEnded;    // the crossfade has ended, or another one has begun
+    CoreTevn fadeEnded;    // the crossfade has ended, or another change has replaced it
 };

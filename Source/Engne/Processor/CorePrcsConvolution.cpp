@@ -71,8 +71,8 @@ void CorePrcs::Convolution::countSections()
     hear(0, heardSet);
 }
 
-// Returns the engine for a section. If the program needs blocks, and the engine that was asked for doesn't
-// work in blocks, the setup's engine for blocks takes its place.
+// Returns `asked`, or the engine that the section needs instead: the setup's engine for blocks, the engine
+// for single gains, or a direct engine for the beginning of a hybrid response.
 short CorePrcs::Convolution::engineFor(short section, short asked) const
 {
     constexpr short gainEngine = 17;    // convolves responses that are single gains
@@ -213,7 +213,7 @@ void CorePrcs::Convolution::adjustLoop(const Detour&)
     delayer.setco(-static_cast<int>(loopSamples + offsetSamples));
 }
 
-// Lets each direct engine convolve the same silence, and returns the fastest one.
+// Lets the direct engines convolve the same silence, and returns the fastest one.
 short CorePrcs::Convolution::fastest(const Detour&)
 {
     constexpr short firstEngine = 1, lastEngine = 5;
@@ -327,8 +327,8 @@ void CorePrcs::Convolution::settle(bool inBlock)
         section.engine->prepare(section.response);
 }
 
-// Returns for how many frames the rest of a first response can be mixed while it plays: until the next
-// response has to be mixed. Without smoothing, that can be at once, so the result is 0.
+// If a first response can begin to play before all of it is mixed, returns how many frames there are for the
+// rest, until the next response has to be mixed. Otherwise, as without smoothing, returns 0 or less.
 long CorePrcs::Convolution::openingFrames() const
 {
     const bool readsOn = first().reading().eachFrame > 0;
@@ -362,7 +362,7 @@ void CorePrcs::Convolution::changeKernels()
     swap.left = swap.length;
 }
 
-// Frees the kernels that aren't heard, once their last echo has gone.
+// Gives back the memory of the kernels that aren't heard, once their last echo has gone.
 void CorePrcs::Convolution::restKernels()
 {
     const Section& other = swap.set == 0 ? all.back() : all.front();
@@ -498,7 +498,7 @@ long CorePrcs::getfl(short stage) const
     return stage == 0 ? setup.directLimit : stage == 1 ? setup.blockLimit : 0;
 }
 
-void CorePrcs::setfl(short stage, long microseconds)    // the loaded program keeps its lengths
+void CorePrcs::setfl(short stage, long microseconds)    // takes effect when the plug-in is opened again
 {
     if (stage == 0 || stage == 1)
         (stage == 0 ? setup.directLimit : setup.blockLimit) = microseconds;

@@ -22,7 +22,7 @@ public:
     struct Section {
         std::unique_ptr<CoreKrx7> tailFade;
         std::unique_ptr<CoreCnvl> engine;
-        short choice = -1;    // number of the chosen engine, -1 if there is none
+        short choice = -1;    // number of the chosen engine, which a stand-in can replace; -1: none
         Stereo response;      // response for the engine; the program mixes it
     };
 
@@ -66,14 +66,14 @@ public:
     // Returns whether it is time to mix a response for the other set of kernels: as late as possible, to
     // follow the latest controls. `period` is the time between program updates, in samples.
     bool mixesNext(long period) const;
-    void changeKernels();    // fades to the other set, if that is mixed and both sets begin a block
+    void changeKernels();    // begins a fade to the other set if that is mixed, and both sets begin a block
     // Returns how many samples, `most` at most, can be played until a fade or a block of the convolution
     // ends.
     long untilChange(long most) const;
 
     long piece() const { return pieceSamples; }      // length of a piece, in samples
     long loop() const { return loopSamples; }        // samples until the output can be fed back
-    long offset() const { return offsetSamples; }    // position of the sync point in the responses
+    long offset() const { return offsetSamples; }    // position at which the responses are aligned
     // Returns how many samples programs can look ahead: the room in the latency, less the responses' offset.
     long roomAhead() const { return std::max(processor.programRoom() - offsetSamples, 0L); }
 

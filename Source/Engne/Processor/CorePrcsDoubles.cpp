@@ -28,9 +28,9 @@ const CorePrcs::Properties::Table<double>& CorePrcs::Properties::doubles()
     const auto move = [](bool normal) {
         return [=](P& p, const Context& at, double position) { p.setiv(at.index, position, normal); };
     };
-    // Moves a control for the display, which writes positions all the time. Only a new position counts as a
-    // change by the user, which has to be saved. Moves by the host don't count, as hosts also move controls
-    // by themselves.
+    // Moves a control for the display, which writes the position again and again while the user holds the
+    // control. Only a new position counts as a change by the user, which has to be saved. Moves by the host
+    // don't count, as hosts also move controls by themselves.
     const auto moveByHand = [position, move](P& p, const Context& at, double to) {
         constexpr double precision = 1e-9;
         if (std::abs(position(true)(p, at).value_or(to) - to) > precision)
@@ -77,7 +77,7 @@ const CorePrcs::Properties::Table<double>& CorePrcs::Properties::doubles()
          setting([](auto& settings) -> auto& { return settings.feedback.factor; })},
         {Property::dry, booted, setting([](auto& settings) -> auto& { return settings.dry.factor; })},
 
-        // Times (microseconds, but the age in seconds), the tempo, and how much was read
+        // Times in microseconds (but the age in seconds), and other numbers
         {Property::readBytes, booted, [](P& p) { return p.program->streamed.bytes; }},
         {Property::smoothing, booted, [](P& p) { return p.convolution->curve() + 1; }},
         {Property::ahead, booted,

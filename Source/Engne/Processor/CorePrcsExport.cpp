@@ -29,7 +29,6 @@ void writeAsItem(CoreFsys& archive, const CoreAnsx& file, const ProgramExport& h
 
 }
 
-// Exports an archive of all the program's files, and beside it the program itself, packed.
 void CorePrcs::Export::svprf(const ProgramExport& how)
 {
     const bool withWaves = how.mode == ProgramExport::withWaves;
@@ -84,8 +83,8 @@ CoreAnsx CorePrcs::Export::folderFor(const ProgramExport& how)
     return CoreButl::getpt(folder) == folder ? folder : folder + "/";
 }
 
-// Copies the program's files. A packed program brings them; the files of a plain program lie in the data
-// folders.
+// Copies the program's files: those of a packed program from its archives, and those of a plain program from
+// the data folders.
 CoreSptr<CoreFsys> CorePrcs::Export::copyFiles()
 {
     std::unique_lock hold(processor.settingsLock);

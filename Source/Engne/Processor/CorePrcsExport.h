@@ -10,7 +10,7 @@ class CorePrcs::Export {
 public:
     explicit Export(CorePrcs& processor) : processor(processor) {}
 
-    // CorePrcsExport.cpp: writes the program
+    // CorePrcsExport.cpp: writes the program as ProgramExport describes
     void svprf(const ProgramExport& how);
 
     // CorePrcsWaves.cpp: wavrt measures how long a response takes to fall by `decibels` from its highest

@@ -7,7 +7,7 @@
 
 namespace {
 
-// Returns the paths in a folder whose names begin like `rootName`, without its extension.
+// Returns the paths in a folder whose names begin with `rootName`, less its extension.
 std::vector<CoreAnsx> companions(const CoreAnsx& folder, const CoreAnsx& rootName, bool foldersToo)
 {
     const CoreAnsx path = CoreButl::ffpen(folder);
@@ -23,7 +23,7 @@ std::vector<CoreAnsx> companions(const CoreAnsx& folder, const CoreAnsx& rootNam
 
 }
 
-// Finds the skins and add-ons that lie beside the data.
+// Finds the skins that lie beside the data, and sets where add-ons and their setups are looked for.
 void CorePrcs::nameCompanions(const CoreAnsx& folder)
 {
     if (setup.dataArchive) {

@@ -17,7 +17,7 @@ bool isWithin(const CoreAnsx& path, const CoreAnsx& folder)
 
 }
 
-// Adds the texts of the libraries and lists, and the texts that clients write for commands.
+// Adds the text properties of the libraries, of commands, lists of files, routing and add-ons.
 void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
 {
     // Read and write a text of a slot. The context's index is the number of the slot.
@@ -42,8 +42,8 @@ void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
         };
     };
 
-    // Returns the folders and data archives that the setup names. Remote clients may read what is there, so a
-    // document that isn't a setup names none.
+    // Returns the folders and data archives that the setup names. Remote clients may read the files there, so
+    // a document that isn't a setup names none.
     const auto named = [](P& p) {
         const ProcessorSetup& setup = p.setup;
         if (!setup.loaded)
@@ -119,7 +119,8 @@ void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
          [](P& p, const CoreAnsx& value) { p.commands.variables.addit(p.commands.selected, value); }},
         {Property::stepOutput, always, [](P& p) { return p.commands.output; }},
 
-        // Lists of files. Clients can only choose a folder that the setup names, or a folder below it.
+        // Lists of files. Clients can only choose the folders that the setup names, the folder of the data,
+        // and folders below these.
         {Property::fileFolder, always, entry(named),
          [=](P& p, const CoreAnsx& folder) {
              std::vector<CoreAnsx> roots = named(p);

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Returns where a key stands in a program's file, for a message; empty if the file isn't plain text.
+// Returns where a key stands in a program's file, for a message; empty if it isn't found there.
 CoreAnsx lineOf(const CoreAnsx& key, const CoreAnsx& path)
 {
     const std::string text = readFile(path).value_or("");
@@ -53,7 +53,7 @@ bool CorePrcs::plays(int slot)
     return !loaded.plugin && !loaded.fallback && program->header.name == name && loaded.modes == modes();
 }
 
-// Returns the settings that only take effect when a program is loaded.
+// Returns the settings that can need another load to take effect.
 LoadedProgram::Modes CorePrcs::modes() const
 {
     const ProgramSettings& settings = program->settings;
@@ -91,8 +91,8 @@ bool CorePrcs::ldpdm(int slot, const ProgramChange& how)
     return loads;
 }
 
-// Loads the program of a slot, and prepares its sound. If that fails, nothing sounds until the caller has
-// loaded another program.
+// Loads the program of a slot, and prepares its sound. If that fails, no program is left, and the caller has
+// to load another one.
 bool CorePrcs::ldpsm(const Detour& detour, int slot, const ProgramChange& how)
 {
     CoreLog_::debug(CoreAnsx("ldpsm starts: ") + slot, 0, 2);
