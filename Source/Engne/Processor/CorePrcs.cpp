@@ -63,7 +63,7 @@ void CorePrcs::buildRoad()
     rings.delay = rings.handedOn = setup.processingDelay;
     bypass->build();
     startTimes = {setup.aheadLength, setup.forcedOffset};
-    measureRoad();
+    fitToRate();
 
     meters.emplace(services.pool);
 }
@@ -74,7 +74,7 @@ long CorePrcs::samples(long microseconds) const
 }
 
 // Fits the latency, the rings and the fades to the present sample rate.
-void CorePrcs::measureRoad()
+void CorePrcs::fitToRate()
 {
     const long delay = setup.processingDelay + programRoom();
     latency = startTimes.offset < 0 ? 0 : delay;

@@ -208,7 +208,7 @@ void CorePrcs::Bypass::takeLevel(const Pause&)
 void CorePrcs::Bypass::takeRate(const Pause&)
 {
     std::lock_guard hold(path.lock);
-    changeSoftly([this] { processor.measureRoad(); });
+    changeSoftly([this] { processor.fitToRate(); });
 }
 
 void CorePrcs::Bypass::clear()

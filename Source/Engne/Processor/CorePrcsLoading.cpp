@@ -99,13 +99,13 @@ bool CorePrcs::ldpsm(const Detour& detour, int slot, const ProgramChange& how)
     messages->addrw(CoreLog_::sCstatsloa);
 
     bool loads = false;
-    letGo(detour);
+    releaseProgram(detour);
     try {
-        loads = readSlot(slot, how) && takeOver(detour);
+        loads = readSlot(slot, how) && prepareSound(detour);
     } catch (...) {    // a damaged file, or no memory
     }
     if (!loads) {
-        letGo(detour);
+        releaseProgram(detour);
         sources.programFiles->init_();
     }
     sources.programFiles->uload(".WAV");    // the program has its own copy of the responses by now
@@ -116,8 +116,7 @@ bool CorePrcs::ldpsm(const Detour& detour, int slot, const ProgramChange& how)
     return loads;
 }
 
-// Releases the program that has played so far, and its engines.
-void CorePrcs::letGo(const Detour& detour)
+void CorePrcs::releaseProgram(const Detour& detour)
 {
     convolution->release(detour);
     road = {};
@@ -179,7 +178,7 @@ bool CorePrcs::readSlot(int slot, const ProgramChange& how)
 
 // Preparing the program's sound
 
-bool CorePrcs::takeOver(const Detour& detour)
+bool CorePrcs::prepareSound(const Detour& detour)
 {
     CoreLog_::debug("buffers allocation starts", 1, 5);
     if (setup.dataArchive && !program->bvers())
@@ -190,9 +189,9 @@ bool CorePrcs::takeOver(const Detour& detour)
     if (const CoreAnsx& name = program->header.routing;
         name != CoreButl::sCnull && name != setup.routingRomName)
         openRouting(name);
-    takeResponses(detour);
+    takeSettings(detour);
     const bool convolves = adjoc(detour, setup.directEngine);
-    takeTimes(detour);
+    takeProgramRate(detour);
 
     CoreLog_::debug(CoreAnsx("name: ") + program->header.name, 0, 2);
     CoreLog_::debug("buffers allocation ends", 1, 5);
@@ -217,7 +216,7 @@ void CorePrcs::allcq()
     program->settings.quadroRunning = needed;
 }
 
-void CorePrcs::takeResponses(const Detour& detour)
+void CorePrcs::takeSettings(const Detour& detour)
 {
     const ProgramSettings& settings = program->settings;
     const CoreProg::Streamed& read = program->streamed;
@@ -232,7 +231,7 @@ void CorePrcs::takeResponses(const Detour& detour)
     rings.ahead = convolution->roomAhead();
 }
 
-void CorePrcs::takeTimes(const Detour& detour)
+void CorePrcs::takeProgramRate(const Detour& detour)
 {
     loaded.ownRate = program->settings.programRate >= 1;
     adjrt(detour, loaded.ownRate ? program->settings.programRate : setup.programRate);
