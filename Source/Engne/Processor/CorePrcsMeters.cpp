@@ -48,7 +48,7 @@ long CorePrcs::echo() const
     return response + program->units.delayer.getdl();
 }
 
-// With feedback, the sound goes round until it has fallen by 60 dB. Each round takes as long as the response
+// With feedback, the tail ends when the sound has fallen by 60 dB. Each round takes as long as the response
 // and the delay together. The output's gains are part of the loop.
 long CorePrcs::tail() const
 {

@@ -161,8 +161,8 @@ void CorePrcs::Processing::updateInputs()
     processor.meters->tell();
 }
 
-// Returns how many samples to process at once: whole pieces, up to the next update or the end of the rings.
-// Without latency, it can be any number of samples.
+// Returns how many samples to process at once, up to about the next update. These are whole pieces, except
+// without latency.
 long CorePrcs::Processing::untilUpdate(long at, long end) const
 {
     const UpdatePeriods& left = course.left;
@@ -173,9 +173,9 @@ long CorePrcs::Processing::untilUpdate(long at, long end) const
 
     const long row = rings.input.size() - at % rings.input.size();
     long most = std::min<long>({end - at, row, work.size()});
-    // With a look-ahead, followers hear input that the same step may already have changed. So each step is
-    // only one piece long. The first step is, too, while the output's levels have yet to follow the late
-    // trim.
+    // With a look-ahead, followers hear later input. Processing one piece at a time limits how much of that
+    // input was already changed. The first piece is also processed alone if the output's levels change after
+    // it.
     const bool inputChanges = road.inputBlenders || road.inputClipper || setup.gainPadInTrimSync;
     const bool levelsWait = setup.gainPadInTrimSync && at == handOver.begin;
     if (levelsWait || ((road.feedback || inputChanges) && course.lookAhead > 0))
@@ -295,8 +295,7 @@ void CorePrcs::Processing::addDry(long at, long count, ControlGain control)
     });
 }
 
-// Reports samples above 1 as an overload. From the first sample above the ceiling on, clips the rest of the
-// unit.
+// Reports samples above 1 as an overload, and clips those that are above the ceiling.
 void CorePrcs::Processing::protect(Stereo out, long count)
 {
     bool loud = false;
@@ -318,7 +317,7 @@ void CorePrcs::Processing::protect(Stereo out, long count)
     }
 }
 
-// Keeps the output for the feedback. After a sample above 1, the feedback fades until the next update.
+// Keeps the output for the feedback. After a sample above 1, the feedback fades until updateInputs runs.
 void CorePrcs::Processing::keepFeedback(long at, long count)
 {
     constexpr double fall = 1.0 / 16, rise = 1.0 / 512;    // per sample
@@ -334,8 +333,7 @@ void CorePrcs::Processing::keepFeedback(long at, long count)
     });
 }
 
-// The program's followers hear the input, which can be ahead of time, and the convolved sound. The meters
-// hear the input and the output.
+// Feeds the meters, and the program's followers, which can hear the input ahead of time.
 void CorePrcs::Processing::listen(long at, long count)
 {
     const Stereo wet = response, ahead = work;

@@ -8,9 +8,9 @@
 //     earlier output (feedback) → blenders and clipper of the input → the responses
 //     → gains, the dry sound, blenders, clipper and delay of the output → what followers and meters hear
 //
-// The thread that processes holds the processing lock. This is the audio thread, or the worker, which may
-// still process while the next blocks come in. So whatever belongs to certain blocks is handed over with them
-// (HandOver), and everything else only changes during a Pause.
+// The audio thread or the worker thread processes. The worker may still do so while the next blocks come in.
+// So whatever belongs to certain blocks is handed over with them (HandOver). Other settings only change
+// during a Pause.
 class CorePrcs::Processing {
 public:
     struct HandOver {
@@ -21,7 +21,7 @@ public:
         UpdatePeriods periods;
         bool sideChain = false;
         bool fading = false;     // a crossfade with the bypass goes on
-        bool offline = false;    // the host renders
+        bool offline = false;    // the host calls this an offline render
         double tempo = 0;
     };
 

@@ -10,8 +10,7 @@
 // says what is particular to its property. What holds for all properties stands in Table:
 //
 // - A broken processor serves no property. Rows marked `booted` are only served after the boot.
-// - If a row's function takes a Context, the caller has to give one that names an existing element. Otherwise
-//   the property isn't served.
+// - If a row's function takes a Context, the property is only served to callers that give one.
 // - Reads wait for the end of a Pause, and writes hold a Pause. Rows marked `free` do neither: they call an
 //   operation that takes its own locks, or only use values that are safe to use without a lock.
 // - During a Detour, which can take long, reads return the values from its beginning (Snapshot).
@@ -35,7 +34,6 @@ struct CorePrcs::Properties {
     static const Table<CoreAnsx>& texts();
     static const Table<Trigger>& triggers();
 
-    // Each of these functions adds a part of the table of texts, which is long.
     static void addProgramTexts(Table<CoreAnsx>& table);
     static void addSetupTexts(Table<CoreAnsx>& table);
     static void addLibraryTexts(Table<CoreAnsx>& table);

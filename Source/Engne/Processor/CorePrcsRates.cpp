@@ -16,8 +16,6 @@ void CorePrcs::updrt(long programMicroseconds)
 
 void CorePrcs::adjrt(const Pause& pause, long programMicroseconds)
 {
-    // The program's sample rate counts here: after a restore, it can differ from the rate that the host has
-    // told so far.
     programRate.set(programMicroseconds, program->rate, static_cast<int>(convolution->piece()), setup);
     processing->updateSoon();
     convolution->fitFades(pause);
@@ -48,8 +46,8 @@ void CorePrcs::updgu(int newRate)
     Pause pause = lockp(std::try_to_lock);
     if (!pause)
         return;
-    // The controller calls this all the time. While blocks come, they update the program. An extra update
-    // between two blocks would be heard, and no two renders would be equal.
+    // While blocks come, they update the program. An extra update between two blocks would be heard, and no
+    // two renders would be equal.
     const bool blocksCome = start->blocksCame();
     if (newRate != rate) {
         changeRate(newRate, std::move(pause));
@@ -63,8 +61,8 @@ void CorePrcs::updgu(int newRate)
     }
 }
 
-// Changes the sample rate. All that counts in samples begins anew: the rings, the meters, and the program's
-// units.
+// Changes the sample rate, and fits all that counts in samples to it: the rings, the meters, and the
+// program's units.
 void CorePrcs::changeRate(int newRate, Pause pause)
 {
     const Detour detour(*this, std::move(pause));

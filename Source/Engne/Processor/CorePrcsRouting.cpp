@@ -45,8 +45,7 @@ short CorePrcs::loadr(const CoreAnsx& path)
         return RoutingState::noCell;
     setup.routing.initr();
 
-    // Rows and columns are numbered, and some numbers may be missing. The position only counts the cells that
-    // exist.
+    // Rows and columns are numbered from 0. The position doesn't count empty cells.
     short position = 0;
     for (size_t row = 0; row < graph->getcn().size(); ++row) {
         const CoreNode* cells = numbered(*graph, "ROW", static_cast<int>(row));

@@ -45,11 +45,11 @@ void CorePrcs::Export::svfs2(const CoreSptr<CoreFsys>& archive, long frameLimit,
 
     for (const CoreAnsx& name : WaveItem::namesIn(*archive)) {
         const auto used = loadedPart(name);
-        const WaveItem wave(archive, name, used ? used->rate : rate);    // read at the rate that was heard
+        const WaveItem wave(archive, name, used ? used->rate : rate);    // at the rate that the program uses
         if (!wave.fits())
             continue;
-        // Only equalises what was heard. If a program uses a part from within the file, the part's first
-        // sample is faded out, and so it is skipped here.
+        // If the program uses a part from within the file, the new wave begins with that part. The program
+        // fades the part in from 0, so its first sample is skipped.
         const long begin = used && used->begin > 0 ? std::min(used->begin + 1, wave.frames) : 0;
         const long length = std::min(wave.frames - begin, size);
         const long kept = frameLimit > 0 ? std::min(frameLimit, std::max(length, frames)) : length;

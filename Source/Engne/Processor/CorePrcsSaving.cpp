@@ -86,13 +86,15 @@ void CorePrcs::saveProgram(bool asItStands)
         throw "NOT SAVED " + program.programFile;
     loaded.file = *file;
     session->touch();
-    if (program.alternativeFile == "0" && program.patch == "0")    // otherwise, these hide the new file
+    // An alternative file or a patch would hide the saved file at the next load. A slot that has one keeps
+    // the edits.
+    if (program.alternativeFile == "0" && program.patch == "0")
         sources.library->fix_l(loaded.slot, true);
     edits->isSaved(values);
 }
 
-// The next free slot gets the program with its edits, and plays. The old slot gets the program back without
-// the edits.
+// Moves on to the next free slot, which gets the program with its edits. The old slot gets the program back
+// without the edits.
 int CorePrcs::versg(const CoreAnsx& name)
 {
     const Detour detour(*this);
@@ -135,7 +137,8 @@ void CorePrcs::nameFile(const CoreAnsx& programFile)
     sources.library->setfp(loaded.slot, programFile);
     if (sources.library->getwp(loaded.slot))
         program->header.setvf(sources.library->getfv(loaded.slot, true));
-    edits->compareWith({sources.library->getel(loaded.slot), {}});    // the new file has other values
+    // The file with the new name doesn't have the present values, so the program counts as edited.
+    edits->compareWith({sources.library->getel(loaded.slot), {}});
 }
 
 CoreAnsx CorePrcs::getnp()

@@ -1,7 +1,7 @@
 #include "CorePrcsProperties.h"
 
-// Panels and hosts read properties all the time. A Detour holds the settings until a program is loaded, so
-// meanwhile readers get a snapshot of the values from before.
+// Panels and hosts read properties all the time. A Detour can hold settingsLock for long, such as while a
+// program loads. Meanwhile, readers get a snapshot of the values from before.
 
 void CorePrcs::publishSnapshot()
 {

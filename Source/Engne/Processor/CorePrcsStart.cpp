@@ -102,7 +102,7 @@ void CorePrcs::Start::clean()
     }
 
     // Mixing all responses takes long. Blocks that come meanwhile go past the program, as during a Detour.
-    // But a Detour records a snapshot, which isn't possible on the audio thread, where hosts may call this.
+    // But a Detour allocates memory for its snapshot, and hosts may call this on the audio thread.
     bypass.leadPast(pause, quickly);
     pause.block.unlock();
     beginAnew();

@@ -17,9 +17,9 @@
 // first sample on. The program goes back to its start when its host has stopped and the last echo is over
 // (isOver).
 //
-// What may be changed? All that beginAnew forgets. No block may see beginAnew half done. So its caller keeps
-// blocks away with a Detour, or with a Pause if that is short enough, or is itself processing the first
-// block.
+// What may be changed? What beginAnew forgets, as long as no block sees it half done. So callers of beginAnew
+// keep blocks away with a Detour, or with a Pause if that is short enough, or are themselves processing the
+// first block.
 class CorePrcs::Start {
 public:
     explicit Start(CorePrcs& processor) : processor(processor) {}
@@ -50,7 +50,7 @@ public:
 private:
     void hearPast();
     void beginShortly();       // begins anew within a block's time; most of a long response is mixed later
-    bool takesLong() const;    // returns whether a response is too long for beginShortly
+    bool takesLong() const;    // returns whether a block can't wait for beginShortly
     void leave();
     bool isOver() const;
 
@@ -58,7 +58,7 @@ private:
     std::atomic<bool> waits = false;    // the program stands at its start
     HostPace pace;                      // pace of the host's blocks until the program begins
     std::atomic<bool> blockCame = false;
-    double lastBlock = 0;    // time at which blocksCame last saw a block, in seconds of the steady clock
+    double lastBlock = 0;    // isOver counts the time without blocks from here; seconds of the steady clock
     // Frames without sound since the host has stopped; −1 until the host plays for the first time
     std::atomic<long> silence = -1;
 };

@@ -44,8 +44,8 @@ void CorePrcs::Properties::addProgramTexts(Table<CoreAnsx>& table)
     const auto displayedB = unit(
         displayed, [](auto& unit) { return unit->getfb().getsc(); }, &CorePrm_::setsb);
 
-    // Reads and writes a follower's time, which is a source or a constant. A constant is read with all its
-    // digits, and writing the same text back changes nothing.
+    // Reads and writes a follower's time, which is a source or a constant. A constant is read with ten
+    // decimals, and writing the same text back changes nothing.
     const auto time = [](auto parameter, auto name) {
         return Access{
             of(followers, [=](auto& follower) { return std::invoke(parameter, follower)->getsa(); }),

@@ -62,7 +62,7 @@ const CorePrcs::Properties::Table<int>& CorePrcs::Properties::ints()
         {Property::midiChannel, free, [](P& p) { return p.clients.slider.load().channel; }},
         {Property::midiValue, free, [](P& p) { return p.clients.slider.load().value; }},
         {Property::midiMessage, free, nullptr,
-         [](P& p, const Context& at, int packed) {    // the index is the frame, the subindex the channel
+         [](P& p, const Context& at, int packed) {    // the index is the delay in frames
              if (p.setup.midiChannel >= 0 && p.setup.midiChannel != at.subindex)
                  return;
              const auto byte = [=](int place) { return packed >> 8 * place & 0xFF; };
@@ -200,7 +200,7 @@ const CorePrcs::Properties::Table<short>& CorePrcs::Properties::shorts()
 const CorePrcs::Properties::Table<long>& CorePrcs::Properties::longs()
 {
     const auto setSideDelay = [](int which) {
-        return [=](P& p, long samples) {    // the next program's followers have room for a second
+        return [=](P& p, long samples) {    // limited, as each follower stores this many samples
             p.loaded.sideDelays[which] = std::clamp(samples, 0L, long{highestRate});
         };
     };

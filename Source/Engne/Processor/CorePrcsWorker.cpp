@@ -91,9 +91,9 @@ void CorePrcs::Worker::workAhead(long arrived, long waiting)
     endTurn();
 }
 
-// Waits until the thread has processed the last unit. There is time for that, as the unit's output is only
-// needed one unit later, and a render can always wait. If the thread is stuck, returns false: the processor
-// falls silent, rather than hold up the host.
+// Takes the processing lock when the thread has processed the previous unit. There is time to wait for that,
+// as the unit's output is only needed one unit later, and a render can always wait. If the thread is stuck,
+// returns false: the processor falls silent, rather than hold up the host.
 bool CorePrcs::Worker::takeTurn()
 {
     if (!thread)

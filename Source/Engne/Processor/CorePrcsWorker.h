@@ -7,8 +7,8 @@
 // audio thread processes short units itself. If the setup asks for it, a worker thread processes long units
 // while the host goes on.
 //
-// With a worker thread, the processing lock is held while a unit is processed, as during a Pause. The audio
-// thread takes this lock, and the worker thread releases it when the unit is done.
+// If there is a worker thread, the audio thread takes the processing lock for each unit, as a Pause does. The
+// thread that has processed the unit releases this lock.
 class CorePrcs::Worker {
 public:
     using Task = std::function<bool()>;
@@ -28,9 +28,9 @@ public:
     void fitUnits();
     long unit() const { return samples; }         // returns the length of a unit, in samples
     bool isEngaged() const { return engaged; }    // returns whether the worker thread processes the units
-    bool neverWaits = false;                      // renders don't wait for the worker thread
-    // Runs a task on the worker thread, if there is one, as a kernel has to be planned by the thread that
-    // runs it. Returns what the task returns, or false if the task throws.
+    bool neverWaits = false;                      // renders go on while the thread processes a unit
+    // Runs a task on the worker thread, if there is one, so that one thread plans and plays the GPU's
+    // kernels. Returns what the task returns, or false if the task throws.
     bool attempt(const Task& task);
 
 private:
