@@ -62,12 +62,12 @@ void CorePrcs::Start::hearPast()
 void CorePrcs::Start::restart(Pause pause)
 {
     if (!takesLong())
-        return beginShortly();
+        return beginQuickly();
     processor.bypass->clear();
     const Detour detour(processor, std::move(pause));    // the end of the Detour begins the program anew
 }
 
-void CorePrcs::Start::beginShortly()
+void CorePrcs::Start::beginQuickly()
 {
     constexpr bool inBlock = true;
     processor.bypass->clear();
@@ -171,7 +171,7 @@ void CorePrcs::Start::hear(const HostBlock& block)
 void CorePrcs::Start::leave()
 {
     if (!processor.program->stands(processor.tempo) && !(isLive() && takesLong()))
-        beginShortly();
+        beginQuickly();
     processor.settleGains();    // the user may have changed the program's settings, too
     waits = false;
 }

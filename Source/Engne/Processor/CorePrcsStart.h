@@ -49,8 +49,8 @@ public:
 
 private:
     void hearPast();
-    void beginShortly();       // begins anew within a block's time; most of a long response is mixed later
-    bool takesLong() const;    // returns whether a block can't wait for beginShortly
+    void beginQuickly();       // begins anew within a block's time; most of a long response is mixed later
+    bool takesLong() const;    // returns whether a block can't wait for beginQuickly
     void leave();
     bool isOver() const;
 
