@@ -45,7 +45,7 @@ short CorePrcs::loadr(const CoreAnsx& path)
         return RoutingState::noCell;
     setup.routing.initr();
 
-    // Rows and columns are numbered from 0. The position doesn't count empty cells.
+    // Rows and columns are numbered from 0. The position skips missing and empty cells.
     short position = 0;
     for (size_t row = 0; row < graph->getcn().size(); ++row) {
         const CoreNode* cells = numbered(*graph, "ROW", static_cast<int>(row));
