@@ -39,12 +39,12 @@ public:
     {
         return link->strte(address, port, setupFolder, setupName, withConsole, opening);
     }
-    void catchUp() { link->catchUp(); }    // waits until the server has taken up all control moves and notes
+    void catchUp() { link->catchUp(); }    // gives the server time to take up all control moves and notes
     void stopc() { link->stopc(); }        // ends the link
     void abort() { link->abort(); }        // ends the link, without telling the server
 
     // Returns whether the server has gone, and no other engine has taken its place yet. Meanwhile blocks are
-    // silent, and reads return 0, false or "0".
+    // silent, and values that are read mean nothing.
     bool lost() const { return beingReplaced || link->lost(); }
     struct Replacement {    // exists while another engine takes the place of the lost one
         explicit Replacement(CoreDdst& engine) : engine(engine) { engine.beingReplaced = true; }

@@ -4,9 +4,8 @@
 
 #include <filesystem>
 
-// The server's side of a link. No request can harm the server: the size of what has arrived counts, not the
-// size that the request states. A refused request changes nothing, and is answered by a default value and a
-// negative acknowledgement.
+// The server's side of a link. Requests may state wrong sizes, so only the size of what has arrived counts.
+// Even a request that fails is answered, as the client waits for the answer.
 
 namespace {
 
@@ -211,7 +210,7 @@ void answerFile(CorePtlc& channel, const std::string& content, bool served)
     channel.answers(answer, served);
 }
 
-// Resolves symbolic links, so that none leads out of the folders that clients may read.
+// Resolves symbolic links, as these could lead out of the folders that clients may read.
 std::string realPath(const CoreAnsx& path)
 {
     std::error_code missing;
@@ -280,7 +279,7 @@ void CoreDdst::recve(short code, CoreDdst* engine, CorePtlc& channel)
         readsMany<Channel::flags, bool, &E::getab>(Channel::readFlags),
         readsMany<Channel::numbers, double, &E::getad>(Channel::readNumbers),
         readsMany<Channel::smalls, short, &E::getah>(Channel::readSmalls),
-        {Channel::readWide, property<Channel::wide>},    // engines have no such properties
+        {Channel::readWide, property<Channel::wide>},    // not answered: engines have no wide properties
         {Channel::writeWide, property<Channel::wide>},
     };
 

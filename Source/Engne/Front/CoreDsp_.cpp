@@ -92,7 +92,7 @@ CoreDsp_::Graph CoreDsp_::byDocument() const
     for (const auto& chain : chains)
         if (const short cell = chain->processor->getbh(Property::cell); cell >= 0)
             placed[cell] = chain.get();
-    if (chainAt(0).getbh(Property::cell) < 0)    // the first chain plays in any case
+    if (chainAt(0).getbh(Property::cell) < 0)    // the first chain then gets cell 0, if that is free
         placed.try_emplace(0, chains.front().get());
 
     auto next = std::make_unique<CoreRtng>(pool, chains, graph->blocks());
@@ -108,7 +108,7 @@ void CoreDsp_::take(Graph& next)
     std::swap(graph, next);
 }
 
-// A chain without a row uses its index as its row, so that such chains play one after the other.
+// A chain without a row gets the row `index`: inOrder lets such chains play one after the other.
 CoreRtng::Placement CoreDsp_::placementOf(const Location& chain, int index)
 {
     CorePrct& processor = *chain.processor;

@@ -5,8 +5,8 @@
 // The state of an engine is the state of its first chain, with these additions in the element `SETUP`:
 //
 //     MULTI                        number of chains
-//     SETUP2, SETUP3…              states of the other chains: as elements, or as text if they have none
-//     VELTAPLUGIN                  number of the last chain, if that chain includes the others
+//     SETUP2, SETUP3…              states of the other chains: as elements, or as text if they aren't XML
+//     VELTAPLUGIN                  number of the last chain, if a chain after the first has a plug-in
 //     META1…, POPUPMENU0…          texts of the engine itself
 //     CHUNKIGNORE                  the first chain has no state, but others have
 
@@ -126,8 +126,8 @@ void CoreDsp_::setc2(const Chunk& chunk, int most, int firstPart, int firstChain
     if (parts < 1)
         parts = count();
 
-    // The first chains, as many as there are parts, begin anew if they don't get a part. All others stay as
-    // they are.
+    // The first `parts` chains begin anew if they don't get a part. Later chains without a part stay as they
+    // are.
     std::vector<CoreAnsx> states(count());
     std::fill_n(states.begin(), parts, CorePrcs::sCemptyxml);
     const CoreNode* setup = chunk.setup();

@@ -2,8 +2,8 @@
 #include "CoreRout.h"
 
 // These operations find the chain that a slider of the panel leads to. The skin names a chain for each slot
-// of the slider. For slot 0 it can also name an alternative, which counts if the first chain's program has no
-// use for the slider.
+// of the slider. For slot 0 it can also name an alternative, which counts if the program of slot 0's chain
+// doesn't use the slider.
 
 bool CoreDsp_::uses(int chain, int control) const
 {

@@ -167,7 +167,7 @@ const std::vector<CoreDsp_::Properties::Write<Trigger>> CoreDsp_::Properties::wr
 // Commands and switches
 
 // A chain ends a command at once if the command isn't meant for it, while other chains have steps left. The
-// caller stops when this returns true, so the steps that are left run here.
+// caller stops when runBatch returns true, so the steps that are left run here.
 bool CoreDsp_::Properties::runBatch(Engine& e, Property::Flag id, const Context* at)
 {
     constexpr int mostSteps = 4;
@@ -243,7 +243,7 @@ void CoreDsp_::Texts::setMenu(int index, const CoreAnsx& text)
         menusChanged = true;
 }
 
-// Returns the element's number, counted from 0. The saved text counts from 1.
+// Returns the engine's position on its server, counted from 0. The saved text counts from 1.
 int CoreDsp_::Properties::element(Engine& e, Property::Whole id, const Context* at)
 {
     if (const CoreAnsx own = text(e, e.texts.meta, elementNumber); own != "0")
@@ -321,7 +321,7 @@ void CoreDsp_::fill(Property::Flag id, CoreArrt<bool>& table, short chain)
         if (!entry.requested)
             continue;
         const int served = rtngg(0, entry.first, false);
-        if (served < 0)    // the panel has no more sliders
+        if (served < 0)    // a slider without a chain: later entries stay as they are
             return;
         entry.value = Properties::hasMoved(*this, entry.first, served);
     }

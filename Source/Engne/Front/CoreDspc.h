@@ -6,7 +6,7 @@
 #include <deque>
 
 // A queue of what users do on the panel, as messages to the display. The editor and the host add messages on
-// their threads, and the display takes them in its next pass.
+// their threads, and the display takes them in its passes.
 class CoreDspc {
 public:
     struct CoreMslc {
@@ -29,7 +29,8 @@ public:
             };
         };
         uint8_t loadgain = 0;    // 1: the two gains stay where they are
-        uint8_t coalesce = 0;    // 1: newer messages with this `index` replace this message
+        // 1: newer state messages replace this message. If `index` isn't -1, only those with this `index` do.
+        uint8_t coalesce = 0;
         int16_t reservedToo = 0;
     };
 

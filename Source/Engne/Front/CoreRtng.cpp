@@ -181,8 +181,8 @@ void CoreRtng::connect(size_t number)
             outputEntry = &entry;
     }
 
-    // The first chain of a stage can write into the host's input, unless other chains of the stage still read
-    // that input.
+    // Buffer 0 of the next level can be the memory of the host's input, unless chains after the first one
+    // still read that input.
     CoreBflc* next = findBuffer(static_cast<int>(number) + 1, 0);
     if (!last && next && !stage.empty() && !stage.front().placement.forceInternal &&
         std::none_of(stage.begin() + 1, stage.end(), readsHostMemory))

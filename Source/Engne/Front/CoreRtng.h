@@ -45,12 +45,13 @@ public:
     struct Placement {
         int stage = 0;
         int input = 0, output = 0;    // indices of buffers; below 0: a buffer that no other chain reaches
-        // Channels that the chain's buffers need. Above 0: in stage 0, the chain reads a copy of the host's
-        // input.
+        // Channels that the chain's buffers need. Above 0 in stage 0: the chain doesn't read the host's
+        // memory, and the first chain's buffer gets a copy of the host's input.
         int channels = 0;
-        bool forceInternal = false;    // the stage's output never overwrites the host's input
-        bool ghost = false;            // the chain makes no sound, but time passes for its program
-        bool trueDummy = false;        // the chain passes on two channels unchanged
+        // Set for the first chain of a stage: the stage doesn't overwrite the host's input.
+        bool forceInternal = false;
+        bool ghost = false;        // the chain makes no sound, but time passes for its program
+        bool trueDummy = false;    // the chain passes on two channels unchanged
         std::vector<Route> routes;
 
         bool operator==(const Placement&) const = default;
@@ -71,8 +72,8 @@ public:
     long blocks() const { return longestBlock; }    // returns the longest block so far, in samples
 
     // Processes a block, on the audio thread. Chains may overwrite the host's input, which saves a buffer.
-    // `host` says how many channels are processed. But chains that read the host's input process
-    // `hostChannels` channels, unless `hostChannels` is 0.
+    // `host` says how many channels are processed. But chains of stage 0 process `hostChannels` channels,
+    // unless `hostChannels` is 0.
     void prcsg(const HostBlock& host, short hostChannels);
     // Processes a block by all chains, one after the other, without the graph. Engines don't use this
     // operation.
@@ -86,8 +87,8 @@ public:
     // It also tells each chain the latency of the stages that follow.
     long getdg();
     long getdc() const;    // returns the latency of prcss: the sum over all chains
-    // Returns the last measured latency. If there is none, measures it by getdg if `staged`, otherwise by
-    // getdc.
+    // Returns the last measured latency, if it is above 0. Otherwise measures it again: by getdg if `staged`,
+    // or else by getdc.
     long getdd(bool staged);
 
 private:
@@ -179,7 +180,7 @@ private:
 
     CoreSmph lock;    // held while a block is processed
     std::atomic<bool> muted = false, bypassed = false;
-    CoreDlys bypassDelay;       // gets every block, so that a bypass can begin at any time
+    CoreDlys bypassDelay;       // gets the input while chains play, too, as a bypass can begin at any time
     long bypassSamples = -1;    // length of `bypassDelay`; -1: not set yet
     Fade fade;
 

@@ -62,7 +62,8 @@ bool CoreVdsp::getbb(Property::Flag id, const Context* context)
     return answer;
 }
 
-// The program of the last chain may bring further chains, or a routing document that places the chains.
+// The last chain's program may bring further chains. Any program may bring a routing document, which places
+// all chains.
 void CoreVdsp::placeChains()
 {
     const short last = lastChain();

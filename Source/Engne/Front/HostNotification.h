@@ -4,7 +4,7 @@
 
 #include <mutex>
 
-// The function by which a client without a panel of its own hears of program changes. The client's descriptor
+// Tells a client that has no panel of its own about program changes and other events. The client's descriptor
 // and all instances share this object, so the client can be detached while instances still live.
 class HostNotification {
 public:

@@ -6,11 +6,11 @@ class PanelEditor {
 public:
     virtual ~PanelEditor() = default;
 
-    // Sets whether the panel's selectors only tell the display of a choice, and not the host.
+    // Sets whether the buttons of setup items only tell the display of a choice, and not the host.
     virtual void displayOnly(bool on) = 0;
 
-    // Stores the position of a control for the display, and returns the previous position, or -1 if there was
-    // none. Called for the host's changes and for the panel's, on different threads.
+    // Stores where the host has moved a control, and returns the previous position, or -1 if there was none.
+    // Any thread may call this.
     virtual double exchangePosition(int control, double position) = 0;
 
     virtual int selectionKey() = 0;    // returns the selectionKey of the snapshot that the panel shows

@@ -13,10 +13,10 @@
 // "Announced only" means: the property has no value, and its listeners are only told of the event.
 struct PanelProperty {
     enum : int {
-        parameter = 100000,    // + index: ParameterRecord; for indices 100 to 108, use anyParameter
-        message = 100100,
-        pointer = 100101,
-        snapshot = 100102,
+        parameter = 100000,      // + index: ParameterRecord; for indices 100 to 108, use anyParameter
+        message = 100100,        // CoreDspc::CoreMslc
+        pointer = 100101,        // PointerRecord
+        snapshot = 100102,       // PanelSnapshot
         clients = 100103,        // a byte: 1 adds an open editor, 0 takes one away
         displayData = 100104,    // doubles: the values of CoreCnst::DISPLAYDATA
         keyboard = 100105,       // a byte: the display wants the keys that are typed
@@ -38,10 +38,10 @@ struct ParameterRecord {
     uint8_t writeReported = 0;    // written, bit 0: `reported` is what the host has heard last
     uint8_t unused = 0;           // read: the program has no use for the control
     uint8_t reserved[4] = {};
-    double reported = 0;          // last position that the host was told, 0 to 1
+    double reported = 0;          // last position that the host was told, 0 to 1; below 0: unknown
     uint8_t writePosition = 0;    // written, bit 0: the engine moves the control to `position`
     uint8_t reservedToo[7] = {};
-    double position = 0;    // position in the engine, 0 to 1; below 0: the engine's server has gone
+    double position = 0;    // position in the engine, 0 to 1; below 0: the engine's server doesn't answer
 };
 static_assert(sizeof(ParameterRecord) == 32);
 
@@ -78,8 +78,8 @@ struct PanelSnapshot {
     std::array<int16_t, 8> ledPairs{};
     int32_t program = 0;
     uint8_t reservedToo[4] = {};
-    std::array<double, 16> moreLevels{};    // levels in dB of the followers that the skin has meters for
-    std::array<uint8_t, setupItems> selected{};    // 1 for the setup item that is selected
+    std::array<double, 16> moreLevels{};           // levels in dB for the other meters, which show followers
+    std::array<uint8_t, setupItems> selected{};    // 1 for each selected setup item
     int32_t selectionKey = 0;    // when this changes, the editor sends all its controls again
     uint8_t reservedAtEnd[4] = {};
 };
@@ -113,7 +113,8 @@ public:
         std::vector<PopupItem> items;
     };
 
-    // One value for each cell of the character display, row by row, for each of its four fonts.
+    // The character display as the editor draws it: an area for each of its four fonts, with a value for each
+    // character, row by row.
     struct DISPLAYDATA {
         struct Area {
             int rows = 0;
@@ -121,7 +122,7 @@ public:
             int first = 0;    // index of the area's first value
         };
         std::array<Area, 4> areas{};
-        std::vector<double> values;    // below 0: an empty cell
+        std::vector<double> values;    // glyph's place in the font's picture, 0 to 1; below 0: another font
 
         int cell(int area, int column, int row) const
         {

@@ -23,8 +23,8 @@ struct PanelParts {
     CorePpwr* properties = nullptr;    // the instance's properties; not owned
 };
 
-// Functions that create the display, the editor and the server. The effect can't link these parts, as they
-// are built on it. So the plug-in, which links them all, passes in these functions.
+// Functions that create the display, the editor and the server. The effect is built without these parts. So
+// the plug-in, which links them all, passes in these functions.
 struct PluginRooms {
     // `notifies`: the client always hears of program changes, not only while an editor is attached.
     std::function<CoreSptr<PanelDisplay>(const PanelParts&, CoreSptr<HostNotification>, bool notifies)>

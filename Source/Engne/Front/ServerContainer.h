@@ -22,7 +22,7 @@ class ServedInstance {
 public:
     virtual ~ServedInstance() = default;
 
-    virtual CoreSptr<CoreDdst> engine() = 0;    // returns null unless the instance has opened
+    virtual CoreSptr<CoreDdst> engine() = 0;    // returns null if the instance is closed
     virtual AEffect* effect() = 0;
     virtual bool opened() = 0;
 };
@@ -36,6 +36,6 @@ public:
     virtual ~ServerContainer() = default;    // ends all connections
 
     virtual void addrf(int slot) = 0;    // adds a reference to an instance
-    virtual void subrf(int slot) = 0;    // removes a reference; the last one ends the instance
+    virtual void subrf(int slot) = 0;    // removes a reference; an instance without references ends
     virtual CoreSptr<ServedInstance> getnb(int slot) = 0;    // returns the instance in a slot, or null
 };

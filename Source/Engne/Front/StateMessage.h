@@ -18,7 +18,7 @@ inline CoreDspc::CoreMslc stateMessage(const CoreSkmd::CoreSkmo& model, const Co
     return message;
 }
 
-// Returns such a message for a control whose steps are setup items. Newer messages of the control replace it.
+// Returns the message for a control whose steps are setup items. Newer messages replace it.
 inline CoreDspc::CoreMslc stateMessage(const CoreSkmd::CoreSkmo& model, const CoreSkmd::CorePrlc& slider,
                                        double hostValue, int selectionKey)
 {
