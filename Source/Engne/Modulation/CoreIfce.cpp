@@ -137,13 +137,13 @@ void CoreIfce::rcall(bool respectHold)
 void CoreIfce::setcp(short index)
 {
     std::lock_guard hold(lock);
-    hostIndex = index;
+    displayedParameter = index;
 }
 
 short CoreIfce::getcp() const
 {
     std::lock_guard hold(lock);
-    return hostIndex;
+    return displayedParameter;
 }
 
 double CoreIfce::getnh(double position, int& lastX, int& lastY, int x, int y)

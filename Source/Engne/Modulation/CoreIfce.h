@@ -82,9 +82,9 @@ private:
     Bank banks[2];
     int current = 0;
     bool blinks = true;
-    double steadyUntil = 0;    // seconds of the blink clock at which blinking begins again
-    double backup = 0;         // position for rcall
-    short hostIndex = -1;      // index of the displayed parameter; -1: none
+    double steadyUntil = 0;           // seconds of the blink clock at which blinking begins again
+    double backup = 0;                // position for rcall
+    short displayedParameter = -1;    // index of the displayed parameter; -1: none
     std::atomic<double> wheelStep = 1.0 / 128;
     std::atomic<double> auxiliary = -2;    // the position that the host was told last; -2: none yet
 };
