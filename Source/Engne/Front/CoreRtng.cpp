@@ -135,7 +135,7 @@ void CoreRtng::optmz()
     inputCopy = nullptr;
     for (CoreBflc& buffer : buffers) {
         buffer.memory = CoreBflc::own;
-        buffer.readsHost = buffer.written = false;
+        buffer.readByFirstStage = buffer.written = false;
     }
     int playing = 0;
     bool routed = false;
@@ -159,7 +159,7 @@ void CoreRtng::connect(size_t number)
     Stage& stage = stages[number];
     if (number == 0)
         for (CoreGdlc& entry : stage) {
-            entry.input->readsHost = true;
+            entry.input->readByFirstStage = true;
             if (entry.placement.channels <= 0) {
                 entry.input->memory = CoreBflc::hostInput;
                 entry.input->written = true;
@@ -342,7 +342,7 @@ CoreRtng::Rows CoreRtng::copyInput(const Pass& pass, CoreBflc& buffer)
 
 int CoreRtng::Pass::channelsOf(const CoreBflc& buffer) const
 {
-    return buffer.readsHost && hostChannels > 0 ? hostChannels : channels;
+    return buffer.readByFirstStage && hostChannels > 0 ? hostChannels : channels;
 }
 
 void CoreRtng::run(const CoreGdlc& entry, const Pass& pass)

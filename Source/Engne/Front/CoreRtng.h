@@ -98,8 +98,8 @@ private:
         int level, index;
         int channels = 4;
         Memory memory = own;
-        bool readsHost = false;    // a chain of the first stage reads this buffer
-        bool written = false;      // a chain or the host's input fills this buffer; otherwise only routes do
+        bool readByFirstStage = false;
+        bool written = false;    // a chain or the host's input fills this buffer; otherwise only routes do
         std::optional<CoreWave> samples;
     };
     struct RouteSource {

@@ -13,9 +13,8 @@ class PanelDisplay {
 public:
     virtual ~PanelDisplay() = default;
 
-    // Runs one pass: takes input, and draws the page. With `archiveData`, only draws it while a field takes
-    // keys.
-    virtual void updte(bool editorOpen, bool archiveData) = 0;
+    // Runs one pass: takes input, and draws the page. With `nodraw`, only draws it while a field takes keys.
+    virtual void updte(bool editorOpen, bool nodraw) = 0;
 
     // The lock to hold while a session is restored. It is taken after the controller's update lock.
     virtual CoreSmph& stateLock() = 0;
@@ -62,11 +61,11 @@ public:
     // These operations tell the editor what to draw. Any thread may call them. All values are from one pass.
     virtual void newdd(CoreCnst::DISPLAYDATA& data) = 0;    // sets up the record for flldd
     virtual void flldd(CoreCnst::DISPLAYDATA& data) = 0;    // fills in the values of all cells
-    virtual int getre(int area) = 0;    // returns the number of glyphs in a font; `area` is the font's number
-    virtual int getdx(int area) = 0;    // returns the display's columns, in characters of that font
-    virtual int getdy(int area) = 0;    // returns the display's rows, in characters of that font
-    virtual int getax(int area) = 0;    // returns the columns of the strip with the controls' texts
-    virtual int getay(int area) = 0;    // returns the rows of the strip with the controls' texts
+    virtual int getre(int font) = 0;                        // returns the number of glyphs in the font
+    virtual int getdx(int font) = 0;    // returns the display's columns, in characters of that font
+    virtual int getdy(int font) = 0;    // returns the display's rows, in characters of that font
+    virtual int getax(int font) = 0;    // returns the columns of the strip with the controls' texts
+    virtual int getay(int font) = 0;    // returns the rows of the strip with the controls' texts
 
     virtual void showFault(const CoreAnsx&) {}    // shows why no engine plays; called instead of updte
 };
