@@ -73,7 +73,7 @@ void readDisplay(CoreProg& program, const CoreNode& element)
 }
 
 // Writing a section moves it to the end of its parent. So DISPLAY and all its sections are moved, changed or
-// not: otherwise the next save would find them in another order.
+// not: otherwise their order could differ from save to save.
 void CoreProg::chgpt(CoreNode& document)
 {
     CoreNode& program = document.make({"PROGRAM"});

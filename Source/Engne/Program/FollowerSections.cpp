@@ -63,8 +63,7 @@ void followerKeys(SectionKeys& keys, CoreEnvf::Settings& follower, bool usuallyS
     keys.source("RELEASESOURCE", follower.releasename);
 }
 
-// Returns whether a follower listens to the side chain by default. The last four followers do, unless the
-// setup disables the side chain.
+// Returns whether a follower listens to the side chain by default.
 bool usuallySideChain(const CoreProg& program, int index)
 {
     return index >= 4 && !program.setup.disableSideChain;

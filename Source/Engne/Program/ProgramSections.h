@@ -6,10 +6,11 @@
 #include <algorithm>
 
 // Readers for the sections of a program file, in the order in which a load calls them. Each reader takes the
-// `PROGRAM` element and configures all units of a family, also units that the file doesn't mention. Users can
-// change some of these settings; the comments say which operation of CoreProg saves them.
-void readHeader(CoreProg& program, const CoreNode& element);                         // saved by chggl
-void readSettings(CoreProg& program, const CoreNode& element, bool mayForceRate);    // saved by chggl, chgpr
+// `PROGRAM` element, and also configures units that the file doesn't mention. Users can change some of these
+// settings; the comments say which operations of CoreProg save them.
+void readHeader(CoreProg& program, const CoreNode& element);    // saved by chggl, chgmd
+// Saved by chggl, chgpr and chgmx.
+void readSettings(CoreProg& program, const CoreNode& element, bool mayForceRate);
 void readClippers(CoreProg& program, const CoreNode& element);
 void readBlenders(CoreProg& program, const CoreNode& element);
 void readDelayer(CoreProg& program, const CoreNode& element);
@@ -24,7 +25,7 @@ void readConnections(CoreProg& program, const CoreNode& element);
 void readDisplay(CoreProg& program, const CoreNode& element);      // saved by chgpt
 void readResponses(CoreProg& program, const CoreNode& element);    // reads the H sections; saved by chggl
 void readABlock(CoreProg& program, const CoreNode& element);
-void readRaws(CoreProg& program, const CoreNode& element);    // reads the RAW sections
+void readRaws(CoreProg& program, const CoreNode& element);
 
 // Keys that many units have: two inputs and the function that joins them.
 struct JoinedInputs {

@@ -4,8 +4,8 @@
 
 #include <cstdint>
 
-// What a program file says outside its numbered sections. Levels are factors. Times are in microseconds, as
-// in the file.
+// What a program file says outside its sections. Levels are factors. Times are in microseconds, as in the
+// file.
 
 struct ProgramHeader {
     void setnm(const CoreAnsx& newName)
@@ -23,7 +23,7 @@ struct ProgramHeader {
     bool nameChanged = false;    // the name has changed since the program was loaded, or since setvf
     CoreAnsx categories[3];
     CoreAnsx vendor, description;
-    CoreAnsx vectorFile = "0";    // name of the vector file; "0" if there is none
+    CoreAnsx vectorFile = "0";    // name of the archive with the responses; "0" if the file names none
     // Versions of the engine that can run the program.
     CoreAnsx versionFrom = "0.0.000", versionTo = "9.9.999";
     CoreAnsx routing = CoreButl::sCnull;    // routing that the program asks for
@@ -38,7 +38,7 @@ struct ProgramHeader {
 struct ProgramSettings {
     double gainPadIn = 1, gainPadOut = 1;
     double responseGain = 1;
-    double trimRaiseStep = 0;    // largest factor by which a trim can rise per call; 1 or less: no limit
+    double trimRaiseStep = 0;    // largest factor by which a trim rises per call of getti; up to 1: no limit
 
     struct Feedback {
         double factor = 0;
@@ -73,7 +73,7 @@ struct ProgramSettings {
     short sectionLimit = 0;    // largest number of H sections that run; below 1: no limit
     short smooth = -1;         // curve of the fade between two kernels; −1: kernels change at once
     bool forceBlockStage = false;
-    bool forceHybrid = false;    // the first section convolves the beginning directly, and the rest in blocks
+    bool forceHybrid = false;    // splits the first section's responses between a direct and a block engine
     bool forceMono = false;
     bool keepFileRate = false;
 
@@ -81,7 +81,7 @@ struct ProgramSettings {
     enum BlenderPlacement { beforeMeters, beforeClipper, last } blenders = last;
     bool sideChainFilter = false;
 
-    // The next members are only used by the processor.
+    // The next members are for the processor.
 
     uint8_t group = 0;
     bool disabled = false;
@@ -89,6 +89,7 @@ struct ProgramSettings {
     bool quadroRunning = false;
     bool invisibleThread = false;
     bool refreshPanel = false;
-    // These two flags overrule the setup, which says whether a load keeps the positions of the mix controls.
+    // `forceMemory`: this program sets the mix controls even if a load is to keep them, and the next load
+    // keeps them. `forceNoMemory`: the library gets the user's edits even if the setup has `noMemory`.
     bool forceMemory = false, forceNoMemory = false;
 };

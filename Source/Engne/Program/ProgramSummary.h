@@ -10,7 +10,7 @@
 // program.
 struct ProgramSummary {
     CoreAnsx name, categories[3], description;
-    CoreAnsx vectorFile;    // name of the vector file; setni doesn't write it
+    CoreAnsx vectorFile;    // name of the archive with the responses; setni ignores it
 
     // Reads the summary of a program file. Returns nothing if the file holds no program.
     static std::optional<ProgramSummary> getni(const CoreSptr<CorePool>& pool, const CoreAnsx& path);

@@ -16,8 +16,8 @@
 #include <array>
 
 // The units of a program, which modulate, shape and delay the sound around the convolution. Every program has
-// the same units, whatever its file says: units are built once, and a load only configures them. Each unit
-// writes its output to a source, which all other units can read.
+// the same units, whatever its file says: units are built once, and a load only configures them. Most units
+// write their output to a source, which all units can read.
 struct ProgramUnits {
     struct Services {
         CoreSptr<CorePool> pool;

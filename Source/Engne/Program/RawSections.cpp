@@ -32,8 +32,8 @@ void RawTree::readMore(SectionKeys& common, CoreVctr::Settings& vector)
         common.truncated(name, microseconds, -1);
         return CoreButl::tpfup(program.rate, microseconds);
     };
-    // Returns an update divider. If the vector has a period of its own, the divider is the number of program
-    // periods in it. Otherwise the period of the key `otherwise`, in samples, is taken as the divider.
+    // Returns an update divider: `own` / `unit` if the vector has a period of its own. Otherwise the period
+    // of the key `otherwise`, in samples, is taken as the divider.
     const auto divider = [&](long own, long unit, const char* otherwise) {
         const long count = own > 0 ? std::max(own / std::max(unit, 1L), 1L) : period(otherwise);
         return count > 0 ? CoreButl::toint(count) : -1;

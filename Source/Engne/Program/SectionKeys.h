@@ -20,14 +20,14 @@ class SectionKeys {
 public:
     enum Writing {
         always,
-        ifNotAbsent    // only when the value differs from `absent`
+        ifNotAbsent    // writes only values that differ from `absent`
     };
 
     static SectionKeys from(const CoreNode* element, int rate) { return {element, nullptr, rate}; }
     static SectionKeys into(CoreNode& element, int rate) { return {nullptr, &element, rate}; }
 
     bool reads() const { return !target; }
-    bool exists() const { return element; }    // returns whether the file has the element
+    bool exists() const { return element; }    // returns whether the file has the element; only while reading
     // Returns whether the element has a value for that key; only while reading.
     bool has(const CoreAnsx& name) const;
     SectionKeys inner(const char* name) const;    // returns a child's keys; while writing, adds the child
@@ -67,12 +67,12 @@ private:
     double numberAt(const char* name, double absent) const;    // logs a text that isn't just a number
     void write(const char* name, const CoreAnsx& value, const CoreAnsx& absent, Writing writing);
 
-    const CoreNode* element;    // null if the file lacks the element
+    const CoreNode* element;    // null while writing, or if the file lacks the element
     CoreNode* target;
     int rate;
 };
 
-// Returns the child with that name, or null if there is no such child or it has no value.
+// Returns the child with that name; null if it is missing or empty.
 inline const CoreNode* sectionOf(const CoreNode& parent, const CoreAnsx& name)
 {
     KeysLookedFor::add(name);

@@ -8,8 +8,12 @@
 // mostly lies where the direct sound peaks. A load aligns the responses of a section by these points.
 struct SyncSearch {
     ProgramSettings::Alignment alignment;
-    double trainThreshold = 0;    // level whose first crossing is the sync point, if `alignment.train` is set
-    bool positive = true;    // whether any response peaks above 0; if not, responses are searched inverted
+    // With `alignment.train`, the sync point of the first response is where the response first exceeds this
+    // part of its peak.
+    double trainThreshold = 0;
+    // Whether any response has its largest peak above 0. If not, responses are searched inverted, except with
+    // `alignment.firstPeak`.
+    bool positive = true;
 
     struct Response {
         std::span<const double> left, right;    // samples of the channels; equal if there is only one channel

@@ -21,7 +21,7 @@ public:
     std::unique_ptr<CoreVctr> read(const CoreNode& section);
 
 protected:
-    // These operations read the keys that only one kind of section has, H or RAW.
+    // These operations do what differs between H and RAW sections.
     virtual void readMore(SectionKeys& common, CoreVctr::Settings& settings) = 0;
     virtual void readMore(SectionKeys&, CoreVctr::Control&) {}
     virtual std::unique_ptr<CoreVctr> make(const CoreVctr::Settings& settings,
