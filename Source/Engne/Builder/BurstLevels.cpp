@@ -34,7 +34,7 @@ BurstLevels::BurstLevels(const CoreArry<double>& sound, const CoreEnvu::CoreEnlc
     : period(std::max(CoreButl::tpfud(tone.rate, tone.period), 1.0)),
       mostLead(tone.windows(longestLead(tone)))
 {
-    const auto length = std::lround(period);    // an extra sample would count a part of the tone twice
+    const auto length = std::lround(period);    // one whole period, so that the phase doesn't matter
     for (const auto& [begin, end] : tone.bursts()) {
         Burst& burst = bursts.emplace_back(begin);
         for (double at = begin; at + length <= std::min<double>(end, sound.size()); at += period)

@@ -26,7 +26,7 @@ private:
     double distance(const BurstLevels& model, int lead) const;
 
     struct Burst {
-        int begin;                     // first sample of the burst
+        int begin;
         std::vector<double> levels;    // decibels
     };
     const double period;    // length of the tone's period, in samples

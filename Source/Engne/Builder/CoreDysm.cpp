@@ -73,7 +73,7 @@ void CoreDysm::change(iCrawtypes rt, int index, double weight)
         return;
     }
 
-    // Steps of these lists begin at the weight of the step below, so the step below is moved. Other steps
+    // In these lists, a step ends at the weight of the step below, so the step below is moved. Other steps
     // that would now lie above it move down.
     if (index < 2)
         return;

@@ -9,8 +9,8 @@
 #include <array>
 
 // Simulates a dynamics device from its model, and fits the model to a recording of the device. A model is
-// three lists of steps: the time constants of attack and of release for each level that a follower detects,
-// and the gain for each level of the input.
+// three lists of steps, which have the attack time, the release time and the gain for each level that a
+// follower detects.
 //
 // Hints tell the fit where each step can be heard in the recording, and which level is reached there.
 // CoreDysm isn't thread-safe.
@@ -48,18 +48,21 @@ public:
         return CoreAnsx(value >= 0 ? "+" : "") + CoreAnsx::_FloatToStrF(value, 0, 0, 9);
     }
 
-    // Model documents. Both operations return false if a file can't be read or written.
+    // Model documents. Both operations return false if the document can't be read, and upraw also if a file
+    // can't be written.
+
     bool ldraw(const CoreAnsx& path, iCrawtypes rt);    // replaces a list by the steps in a document
-    // Writes the steps of a list back into their document, or with `print` to the standard output. Don't call
-    // it for gains: it removes elements with a weight below 0, which gains usually have.
+    // Writes the steps of a list back into their document and its files. With `print`, the document goes to
+    // the standard output. Don't call it for gains: it removes elements with a weight below 0, which gains
+    // usually have.
     bool upraw(const CoreAnsx& path, iCrawtypes rt, bool print);
 
     // Returns the time constant at a level; `index` receives the index of the step.
     double tau__(double level, iCrawtypes rt, int& index) const;
     double dbvca(double db) const;                  // returns the linear gain for a level in decibels
     void vca__(CoreArry<double>& samples) const;    // multiplies each sample by the gain at its level
-    // dgvca and dgvc2 return the gains at levels from `start` to `end` as text, in decibels. `start`, `end`
-    // and `step` are decibels for dgvca, and amplitudes for dgvc2.
+    // dgvca and dgvc2 return the gains at levels from `start` to below `end` as text, in decibels. `start`,
+    // `end` and `step` are decibels for dgvca, and amplitudes for dgvc2.
     CoreAnsx dgvca(double start, double end, double step) const;
     CoreAnsx dgvc2(double start, double end, double step) const;
     // Sets the level at which a step ends: the upper end of its band for attacks, otherwise the lower end.
@@ -84,17 +87,15 @@ public:
 
     // Moves a signal earlier by `shift` samples, or later if `shift` is below 0.
     static void sync_(CoreArry<double>& a, int shift);
-    // Returns by how many samples b is later than a, minus 2. The first sample of a mustn't be silent. The
-    // comparison ignores what b has before `start`.
+    // Returns by how many samples b is later than a, minus 2. The first sample of a mustn't be silent, and b
+    // must be silent until the same sound begins. The comparison ignores what b has before `start`.
     int offst(const CoreArry<double>& a, const CoreArry<double>& b, int start) const;
     struct Place {
         int delay = 0;            // samples by which the response is later than the signal
         bool inverted = false;    // the response has the signal with inverted polarity
     };
-    // Finds the signal in a response that is up to `furthest` samples later or earlier; `furthest` must be
-    // less than the signal's length. For a tone, also give the `period` in samples. The search then begins
-    // with the envelopes of the bursts. Their waves alone could fit better some periods away, if the response
-    // is late by a part of a sample.
+    // Finds the signal in a response that is up to `furthest` samples later or earlier. For a tone, also give
+    // the `period` in samples, as the waves alone could fit better some periods away.
     Place find(const CoreArry<double>& response, const CoreArry<double>& signal, int furthest,
                double period = 0) const;
     // Scales b, so that its peak between the samples `from` and `to` becomes that of a. Then moves b by less
@@ -108,6 +109,7 @@ public:
     void simlt(int rate, double levelin, double levelref, CoreArry<double>& x, int type, bool timescale);
 
     // Hints. `period` is always that of the test tone, in microseconds.
+
     void hntsz(iCrawtypes rt, double factor);    // stretches the hints of a list
     // Measures the targets of the hints in the response. Returns false if a hint lies outside of the
     // response. With `adjust`, steps without a hint get lower weights.

@@ -150,7 +150,7 @@ int CoreDysm::offst(const CoreArry<double>& a, const CoreArry<double>& b, int st
 CoreDysm::Place CoreDysm::find(const CoreArry<double>& response, const CoreArry<double>& signal, int furthest,
                                double period) const
 {
-    // Adds zeros at the end: a signal that is moved past one end comes in again at the other end.
+    // Zeros at the end keep a signal that is moved past one end from coming in again at the other end.
     const long points = CoreButl::getp2(std::max(response.size(), signal.size()) + long{furthest} + 1);
     CoreArpl<double> sums, reversed;
     sums.init_(pool, CorePool::doubles, points, "DYSM");

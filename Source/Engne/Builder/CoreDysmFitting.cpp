@@ -26,7 +26,6 @@ struct CoreDysm::Fitting {
     ModelPlayer::Time& time;    // attack or release time of the follower, whichever is fitted
     bool succeeded = false;     // at least one step was fitted
 
-    // Returns the last sample of a hint, or of the signal if the hint was stretched beyond it.
     int lastSample(const CoreHtlc& hint) const
     {
         return std::min(hint.tauend, static_cast<int>(x.size()) - 1);

@@ -90,8 +90,8 @@ private:
 };
 
 // Searches for better places of the hints by stretching them in small steps. The first pass finds the lowest
-// or highest target that can be reached. The second pass ends as soon as a target comes within the tolerance
-// of the target that the first pass has found.
+// or highest target that can be reached. The second pass ends when it comes within the tolerance of this
+// target.
 struct Search {
     CoreDysm& model;
     const CoreDysm::iCrawtypes rt;
@@ -108,7 +108,7 @@ struct Search {
         return model.hintm(rt, response, rate, period, unused, adjust);
     }
 
-    // Returns the factor at which the lowest target is reached while all hints end before the sample `end`.
+    // Returns the last factor before the second pass ends. Hints may not end after the sample `end`.
     double lowestAttack(int end)
     {
         double best = 1, lowest = 0;

@@ -137,7 +137,7 @@ void CoreDysm::sinkUnnamed(iCrawtypes rt)
 }
 
 // The first interval belongs to the last hint. As long as there are fewer intervals than hints, the longest
-// interval is halved.
+// interval after the first one is halved.
 bool CoreDysm::hntms(CoreArry<double>* times, int rate, iCrawtypes rt, CoreAnsx& log)
 {
     if (!times)

@@ -257,7 +257,7 @@ bool CoreEleq::eqcal(std::span<double> spectrum, std::span<double> filter, std::
     const long curvePoints = 256L * fit.density * std::ssize(gains);
     if (fit.levels && fit.levels->size() > 0)
         gains = pointsOf(*fit.levels, fit.rate, bins);
-    gains.pop_back();    // this point only closes the list
+    gains.pop_back();    // drops the point that closes the list, or the last of `fit.levels`
     shape(gains, fit);
     if (fit.listed)
         print(gains);

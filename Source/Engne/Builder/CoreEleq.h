@@ -25,18 +25,20 @@ public:
         double bandFraction = 0;    // mean width of a band, as a fraction of all bins; 0: a single bin
         int bands = 0;              // number of bands; above 0, replaces `bandFraction`
         double edgeFraction = 0;    // part of the target's spectrum that fades to one level, at both ends
-        int edgeReference = 0;      // frequency whose level this is; below 1: the mean level in the middle
-        double amount = 1;          // part of the correction that is applied, 0 to 1
+        // Selects the band with the level that the ends fade to: 1 is the middle band, and half the sample
+        // rate the highest one. Below 1, they fade to the mean level in the middle.
+        int edgeReference = 0;
+        double amount = 1;    // part of the correction that is applied, 0 to 1
         // Gains that replace the measured ones; the last of these gains is ignored. May be null.
         const CoreList<CSVFREQPRESSURE>* levels{};
         int smoothing = 0;    // number of bands in the moving average
         int lowLimit = 0;     // frequency below which the filter changes nothing
 
-        // Neighbouring bands that are all raised or all lowered form a group. These are the largest gains of
-        // a group, in decibels; higher gains are scaled down.
-        double segmentLimit = 0;         // limit for all other groups; 0 turns off all three limits
-        double firstSegmentLimit = 0;    // limit for the group with the lowest frequencies
-        double crossingLimit = 0;        // limit for a group that reaches across 5 kHz
+        // Neighbouring bands that are all raised or all lowered form a segment. If the largest change in a
+        // segment exceeds the limit, in decibels, the whole segment is scaled down.
+        double segmentLimit = 0;         // limit for most segments; 0 turns off all three limits
+        double firstSegmentLimit = 0;    // limit for the segment with the lowest frequencies
+        double crossingLimit = 0;        // limit for a segment that reaches across 5 kHz
 
         // The correction fades out between these frequencies, or ends at `rampStart` if there is no
         // `rampEnd`.

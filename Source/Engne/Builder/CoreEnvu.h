@@ -16,8 +16,8 @@ struct MeasuredStep;
 
 // Makes models of dynamics devices. To measure a device, play a test signal (a row of tones at falling
 // levels) through it, and record the output. This class finds out from the recording how long the device
-// takes to follow each level, and writes a document that names those times. A model can then be compared with
-// the recording, and fitted to it.
+// takes to follow each level, and writes a model: a document that names a file for each time. The model can
+// then be compared with the recording, and fitted to it.
 //
 // CoreEnvu also reads single responses into memory, which is how programs get their measured curves.
 //
@@ -28,17 +28,18 @@ public:
 
     enum Tone { square, whiteNoise, sine, constant };    // any other value means silence
 
-    // The test signal. Each level is a step of its own: a pause, a burst of the tone, another pause.
+    // The test signal: a row of steps. Each step is a pause, a burst of the tone, and another pause. A level
+    // has one step, or one for each of `holdtimes`.
     struct CoreEnlc {
         int tonetype = square;
         int rate = 0;
-        int period = 0;             // period of the tone, in microseconds
-        double tonelength = 0;      // length of a burst, in seconds
-        double pause = 0;           // seconds of silence before and after the bursts of each level
-        int levels = 0;             // number of steps
-        double levelstep = 0;       // decibels by which each step is lower than the step before
-        double startlevel = 0;      // level of the first step, in decibels
-        bool tonedouble = false;    // the file holds 64-bit samples
+        int period = 0;           // period of the tone, in microseconds
+        double tonelength = 0;    // length of a burst, in seconds
+        double pause = 0;         // seconds of silence at both ends of each step
+        int levels = 0;
+        double levelstep = 0;       // decibels by which each level is lower than the level before
+        double startlevel = 0;      // the first level, in decibels
+        bool tonedouble = false;    // the signal's file gets 64-bit samples
         bool release = false;       // a second burst follows; the change to its level is measured
         double secondlength = 0;    // length of the second burst, in seconds
         double secondoffset = 0;    // level of the second burst relative to the first, in decibels
@@ -68,12 +69,12 @@ public:
         bool weighttime = false;    // elements are placed by time, not by level
         bool splitmode = false;     // each segment keeps its own time; otherwise the mean time counts
         int segments = 0;           // number of segments into which a transition is cut
-        bool perhold = false;       // builds a model for each hold time, not for each level
+        bool perhold = false;       // with `splitmode`: a model for each hold time, not only the last one
         // Indices of the first and last hold time in use, if `perhold` is set. If either index is 0, only the
         // last hold time counts.
         int firsthold = 0, lasthold = 0;
 
-        // XML texts: the beginnings of model documents, and of elements in them that name other models.
+        // XML texts: what model documents begin with, and what is added to elements that name other models.
         enum Template { summary = 1, releaseElement, element, stepModel, levelModel, templateCount };
         CoreArry<CoreAnsx> templates;
     };
@@ -88,7 +89,7 @@ public:
     // A segment of a response between two levels, with the attack or release time at which a follower takes
     // equally long.
     struct SPLITLOC {
-        bool valid = false;          // the follower came near enough to the target
+        bool valid = false;          // the fit is near enough, and the segment long enough
         int istart = 0, iend = 0;    // range of the response's values
         int ulength = 0;             // length in microseconds
         int utime = 0;               // the follower's attack or release time, in microseconds
@@ -114,12 +115,13 @@ public:
         CoreAnsx measurement;                 // the recording: a wave file
         CoreAnsx modelFile;                   // the model's folder gets this name without its extension
         CoreAnsx modelTemplate;               // XML that completes the model's document
-        CoreSptr<DataCollector> collector;    // receives the measured times; may be null
+        CoreSptr<DataCollector> collector;    // receives files with times and curves; may be null
         // Doesn't save the models of a hold series. The collector only receives the times of segments.
         bool dryRun = false;
-        int firstModel = 0;    // index of the first model to build, in a series
-        int lastModel = 0;     // index of the last model to build
-        int modelIndex = 0;    // index of this model
+        // In a hold series, a release is skipped if `modelIndex` isn't in this range.
+        int firstModel = 0;
+        int lastModel = 0;
+        int modelIndex = 0;
         // Level for each gain of the device; without a table, the output's level counts.
         CoreList<SORTEDLOC>* table{};
         double keyOffset = 0;    // offset of the table's keys: see CoreButl::order
@@ -128,25 +130,28 @@ public:
 
     // The files and settings for the comparison of a model with its recording.
     struct Comparison {
-        int levelref = 0;                          // reference level, in decibels
+        int levelref = 0;                          // has no effect: only differences from this level count
         int leveldrop = 0;                         // decibels, taken off the level that chooses the gain
-        CoreAnsx vcadoc, attackdoc, releasedoc;    // model documents
+        CoreAnsx vcadoc, attackdoc, releasedoc;    // model documents: gains, attack and release times
         CoreAnsx measuredwav;                      // recording
         CoreAnsx alignedwav, simulatedwav, fittedwav;    // output files
         bool plainattack = false;    // changes the setup to attacks, without a hold series
-        // Only for a fit
+
+        // Settings that only a fit uses
+
         bool keepdocs = false;       // doesn't write the fitted times into the model documents
         double hinttolerance = 0;    // a search may end this many decibels from the best level
         // Times at which steps begin, in seconds; may be null.
         CoreArry<double>*releasemarks{}, *attackmarks{};
         bool attacksearch = false, releasesearch = false;    // search for places that show the steps better
-        // Only for a comparison
-        bool simulate = true;    // plays the model; otherwise only aligns the recording
+
+        bool simulate = true;    // whether umsmt plays the model, or only aligns the recording
     };
 
     CoreEnvu(CoreSptr<CorePool> pool, CoreSptr<CoreFsys> archive);
 
     // Responses: a wave file, or sample values as text (".CSV")
+
     long open_(const CoreAnsx& path);    // reads a file; returns the number of samples, 0 if it can't be read
     // Returns the samples as a single channel: of a stereo file, the second one. They stay valid after close.
     CoreSptr<CoreWave> getim() const { return response; }
@@ -154,7 +159,7 @@ public:
 
     // Test signals
 
-    // Makes the test signal: by ctnpd for a release with hold times, otherwise by ctone.
+    // Makes the test signal: by ctnpd for a release with `holdseries`, otherwise by ctone.
     static void ctnmn(CoreArry<double>& signal, const CoreEnlc& tone);
     // Makes a step for each level.
     static void ctone(CoreArry<double>& signal, const CoreEnlc& tone);
@@ -166,11 +171,11 @@ public:
     // Returns where a tone begins in a recording or its envelope, or the end of the data if there is no tone.
     static int tstrt(std::span<const double> data, int from);
     // Returns where the data first lies more than `threshold` below its highest value so far, or above its
-    // lowest value if `rising`.
+    // lowest value if `rising`. Returns the data's size if there is no such place.
     static int tlocl(std::span<const double> data, int from, bool rising, double threshold);
 
-    // Builds a model, at the recording's own sample rate. Throws a text if nothing could be measured, or if
-    // the model can't be saved; an older model then stays.
+    // Builds a model, at the recording's own sample rate. Throws a text if the model can't be built or
+    // saved; an older model then stays.
     void bldmn(const Measurement& measured, const CoreEnlc& enlc, const CoreDclc& dclc, CoreAnsx& text) const;
     // Returns a table's value at x: interpolated between its points. Outside of the table, the value of the
     // nearest point counts.
@@ -189,7 +194,8 @@ public:
                       const CoreEnlc& enlc, const CoreDclc& dclc, const Settling& how, CoreAnsx& text,
                       CoreSptr<CoreFsys> times = {});
 
-    // Splitting a response into segments of equal height
+    // How a response is split into segments. The first one covers the margin where the response starts; the
+    // others have equal heights.
     struct Splitting {
         int segments = 0;
         double bottomMargin = 0, topMargin = 0;    // distances of the lowest level from 0, the highest from 1
@@ -220,7 +226,7 @@ public:
     static double bisnc(int rate, int time, int duration, bool falling, CoreEnvf& follower);
     // Starts an attack or release, and returns the level after `duration`.
     static double bisn3(int rate, int time, int duration, bool falling, CoreEnvf& follower);
-    // Returns how many seconds an attack or release takes to reach a level.
+    // Returns how many seconds an attack or release takes to reach a level, or to come to rest before it.
     static double bisn2(int rate, int time, double level, bool falling, CoreEnvf& follower);
 
     // Scales values from the range 0 to 1 to the range `low` to `high`.
@@ -248,7 +254,7 @@ public:
 
 private:
     // The first overload builds a model from a whole recording. The second one measures a step of the
-    // recording, and returns the step's time in seconds, or 0 if it can't be measured.
+    // recording, and returns the step's time, or 0 if the tone is too short.
     void build(const Measurement& measured, const CoreEnlc& enlc, const CoreDclc& dclc, CoreAnsx& text) const;
     double build(std::span<const double> step, const CoreAnsx& name, const Measurement& measured,
                  const CoreEnlc& enlc, const CoreDclc& dclc) const;
@@ -257,5 +263,5 @@ private:
     double blddp(const MeasuredStep& step, const Measurement& measured, const CoreEnlc& enlc,
                  const CoreDclc& dclc, CoreAnsx& modelName, CoreAnsx& text) const;
 
-    CoreSptr<CoreWave> response;    // null until a file is opened
+    CoreSptr<CoreWave> response;    // null before open_ and after close
 };

@@ -15,7 +15,7 @@ namespace {
 
 constexpr double unmeasurable = 0.001;    // seconds; stands for times that can't be measured
 
-// The level of a step in decibels, for each period of the tone. Outside of the step there is silence.
+// The level of a step in decibels, for each period of the tone.
 struct LevelCurve {
     double operator()(int window) const { return decibelsOf(peaks[window]); }
 
@@ -27,7 +27,7 @@ struct LevelCurve {
 int arrival(const LevelCurve& level, int start, int end, bool release)
 {
     const double direction = release ? -1 : 1;
-    int stays = end;    // the level stays nearly the same from this period on
+    int stays = end;    // last period in which the level has more than 1.5 dB to go
     while (stays > start && direction * (level(stays) - level(end)) <= 1.5)
         --stays;
 

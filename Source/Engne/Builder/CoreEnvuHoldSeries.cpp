@@ -48,7 +48,7 @@ struct Plan {
     }
     bool takes(int hold) const { return hold >= first && hold <= last; }
 
-    const bool eachHold;    // each hold time gets a model; otherwise each level gets a single one
+    const bool eachHold;    // each hold time gets a model, not only the last one
     int levels, holds;
     int first, last;
 };

@@ -63,7 +63,7 @@ private:
     const bool developing = ZeduDir_::aZaziraroz == 2 && !measured.dryRun;
     const Transition transition{step, measured, enlc};
     CoreArry<CoreEnvu::SPLITLOC> segments;
-    // Files with the measured times, under the names in the model.
+    // The measured times as files in memory, for the check of the model.
     const CoreSptr<CoreFsys> times = std::make_shared<CoreFsys>(builder.pool);
 };
 
@@ -103,7 +103,7 @@ double HoldStep::meanTime(double time)
     return time;
 }
 
-// Writes a model of this step, with an element for each segment. Returns false if no segment fits.
+// Writes a model of this step, with an element for each segment that fits. Returns false if none does.
 bool HoldStep::splitModel(CoreAnsx& modelName)
 {
     if (enlc.release) {

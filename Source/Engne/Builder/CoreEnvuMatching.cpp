@@ -165,8 +165,8 @@ private:
         return played();
     }
 
-    // Filters a simulation as the recording was filtered. The beginning of a tone has frequencies below the
-    // tone, which the filter needs time to remove. A quick attack is over by then.
+    // Filters a simulation like the recording, so that their levels can be compared: the filter also changes
+    // how a burst begins.
     CoreArry<double> filtered(CoreArry<double> sound) const
     {
         CoreEnvu::debgf(setup, sound);
@@ -231,7 +231,7 @@ private:
     }
 
     // Drops hints that tell nothing about the time of their step: in pauses, where there is only noise; in
-    // steps that the level leaves at once; and below the threshold, where any time sounds the same.
+    // steps that the level leaves at once; and below the device's threshold, where any time sounds the same.
     void dropPoorHints(const CoreArry<double>& slower)
     {
         constexpr double audible = 0.1;    // decibels

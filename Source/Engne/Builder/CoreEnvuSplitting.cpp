@@ -242,7 +242,7 @@ double CoreEnvu::bisn2(int rate, int time, double level, bool falling, CoreEnvf&
         follower.updte(false);
         follower.setfi(falling ? 0 : 1);
         const double output = follower.getou();
-        // The first sample only counts from the second update on.
+        // The first update has no sample yet, so its output doesn't show whether the level rests.
         const bool stands = output == last && i > 1;
         if ((falling ? output < level : output > level) || stands)
             return static_cast<double>(i) / rate;

@@ -17,8 +17,7 @@ private:
     bool written = false;
 };
 
-// Writes each item to a file of its own, below a folder. Programs that aren't packed yet find the items
-// there.
+// Writes each item to a file of its own, below a folder.
 class DataFiles : public DataCollector {
 public:
     explicit DataFiles(CoreAnsx folder) : folder(std::move(folder)) {}

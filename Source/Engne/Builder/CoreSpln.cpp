@@ -83,7 +83,7 @@ void CoreSpln::map__(std::span<const POINT> points, std::span<POINT> grid)
     }
 
     double before = 0;
-    size_t gap = 0;    // first place without a point
+    size_t gap = 0;    // first place after the last point that was found
     for (size_t i = 0; i < grid.size(); ++i) {
         if (grid[i].z == -1)
             continue;

@@ -7,8 +7,7 @@ class CoreSpln {
 public:
     struct POINT {
         double x = 0, y = 0;
-        // In a grid: distance to the point that y was copied from, or −1 for a place without a point.
-        double z = 0;
+        double z = 0;    // in a grid: distance to the point that y was copied from; −1 before that
         int freq = 0;    // free for the caller: no operation here changes it
     };
 

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Calls `visit` for every key, with its section, name, value, range and meaning.
+// Calls `visit` for every key except HOLDTIME, with its section, name, value, range and meaning.
 void visitKeys(MeasuredDevice& device, auto visit)
 {
     auto& [tone, model, fit] = device;
@@ -91,7 +91,7 @@ MeasuredDevice::MeasuredDevice(const CoreAnsx& path)
     if (model.lasthold == 0)
         model.lasthold = static_cast<int>(tone.holdtimes.size()) - 1;
 
-    // The follower's level also chooses the elements of models within a model.
+    // The follower's level controls the models within a model.
     using Model = CoreEnvu::CoreDclc;
     model.templates.init_(Model::templateCount);
     model.templates[Model::releaseElement] = model.templates[Model::element] =

@@ -17,8 +17,8 @@
 //     </DEVICE>
 struct MeasuredDevice {
     MeasuredDevice() = default;
-    // Reads the document. Throws a text if the document is missing, if it has an unknown key, or if a value
-    // isn't a number in the key's range. Unlike in other documents, "0" is a number here.
+    // Reads the document. Throws a text that says what is wrong with it. Unlike in other documents, "0" is a
+    // number here.
     explicit MeasuredDevice(const CoreAnsx& path);
 
     // Returns a line for each key, with its meaning and its default.

@@ -23,7 +23,7 @@ public:
 
 private:
     CoreXml_ document;
-    int elements = 0;    // number of elements that were added
+    int elements = 0;
 };
 
 // An element of a saved model.

@@ -16,7 +16,6 @@ struct ModelPlayer {
         bool timescale = false;    // the model's times are in thousands of seconds
     };
 
-    // The follower's attack or release time.
     class Time {
     public:
         Time(CoreSrce& source, double samplesPerUnit) : source(source), samplesPerUnit(samplesPerUnit) {}

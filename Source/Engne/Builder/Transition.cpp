@@ -181,7 +181,8 @@ void Transition::cutRebound()
     }
 }
 
-// If the level hasn't settled before the margin, stretches the curve downwards, so that it ends at 0.
+// If the level hasn't settled `margin` windows before the curve's end, shortens the curve, and stretches it
+// downwards, so that it ends at 0.
 void Transition::correctTail()
 {
     int place = end - margin;
