@@ -146,7 +146,7 @@ private:
     // follower's level there.
     static double umtcn(Fitting& fitting, int start, double time, const CoreHtlc& hint, double& levelAtEnd);
 
-    void sinkUnnamed(iCrawtypes rt);    // lowers the weights of steps without a hint
+    void lowerStepsWithoutHint(iCrawtypes rt);
 
     const CoreSptr<CorePool> pool;
     const CoreSptr<CoreFsys> fsys;

@@ -74,7 +74,7 @@ bool CoreDysm::hintm(iCrawtypes rt, const CoreArry<double>& response, int rate, 
     for (unsigned i = 0; i < marks.size(); ++i)
         marks[i].valid = marks[i].valid && marks[i].taustart < marks[i].tauend;
     if (adjust)
-        sinkUnnamed(rt);
+        lowerStepsWithoutHint(rt);
 
     const int half = CoreButl::toint(CoreButl::tpfud(rate, period) * 0.5);
     for (unsigned i = 0; i < marks.size(); ++i) {
@@ -99,7 +99,7 @@ bool CoreDysm::hintm(iCrawtypes rt, const CoreArry<double>& response, int rate, 
     return true;
 }
 
-void CoreDysm::sinkUnnamed(iCrawtypes rt)
+void CoreDysm::lowerStepsWithoutHint(iCrawtypes rt)
 {
     CoreList<CoreStlc>& list = steps[rt];
     CoreArrd<CoreHtlc>& marks = hints[rt];

@@ -21,7 +21,7 @@ namespace {
 using CoreEnlc = CoreEnvu::CoreEnlc;
 using Comparison = CoreEnvu::Comparison;
 
-constexpr int furthestPeak = 10;    // matchPeaks moves signals by less than this number of samples
+constexpr int shiftLimit = 10;    // matchPeaks moves signals by less than this number of samples
 
 // Compares a recording with the sound that the model makes of the test signal. Each operation returns whether
 // it succeeded; if it failed, the log says why.
@@ -94,9 +94,9 @@ struct Match {
         dropPoorHints(slower);
 
         simulation = signal;
-        const bool eachFitted = model.umtch(times(), setup.rate, levelHeard(), with.levelref, simulation,
-                                            type, setup.kscale, log, 1e-7, iterationLimit);
-        if (!eachFitted)    // no step could be fitted by itself, as when a single step covers the whole way
+        const bool anyFitted = model.umtch(times(), setup.rate, levelHeard(), with.levelref, simulation, type,
+                                           setup.kscale, log, 1e-7, iterationLimit);
+        if (!anyFitted)    // no step could be fitted by itself, as when a single step covers the whole way
             simulation = played(together);
         matchPeaks(recording, simulation);
         if (!save(with.fittedwav, simulation))
@@ -152,7 +152,7 @@ private:
             step.csv *= factor;
         }
     }
-    double levelHeard() const { return with.levelref - with.leveldrop + readsLower; }
+    double levelHeard() const { return with.levelref - with.leveldrop + levelCorrection; }
     CoreArry<double> played()
     {
         CoreArry<double> sound = signal;
@@ -195,7 +195,7 @@ private:
     {
         const Steps guessed = steps();
         struct Trial {
-            double factor = 1, readsLower = 0;
+            double factor = 1, levelCorrection = 0;
             BurstLevels::Distance distance{std::numeric_limits<double>::infinity()};
         } best;
         // A model lists gains by levels of the follower, or by levels of the tone that they were measured
@@ -203,8 +203,8 @@ private:
         for (const bool measured : {false, true}) {
             const auto trial = [&](double octaves) {
                 take(guessed, std::exp2(octaves));
-                readsLower = measured ? followerLoss() : 0;
-                return Trial{std::exp2(octaves), readsLower,
+                levelCorrection = measured ? followerLoss() : 0;
+                return Trial{std::exp2(octaves), levelCorrection,
                              device.distance(BurstLevels(filtered(played()), setup))};
             };
             constexpr double furthest = 4, precision = 0.02;    // octaves
@@ -223,9 +223,9 @@ private:
             return false;
 
         take(guessed, best.factor);
-        readsLower = best.readsLower;
+        levelCorrection = best.levelCorrection;
         lead = best.distance.lead;
-        log += formatted("ALL TIMES BY %G", best.factor) + formatted(" - READS LOWER: %G", readsLower) +
+        log += formatted("ALL TIMES BY %G", best.factor) + formatted(" - READS LOWER: %G", levelCorrection) +
                formatted(" - LEAD: %G s\n", lead * setup.period / CoreButl::dCu);
         return true;
     }
@@ -265,7 +265,7 @@ private:
         const long start = end - CoreButl::toint(setup.rate * 0.1 * setup.tonelength);
         const long last = std::min(to.size(), moved.size());
         CoreDysm::bsync(to, moved, static_cast<int>(std::clamp(start, 0L, last)),
-                        static_cast<int>(std::clamp(end, 0L, last)), furthestPeak, log);
+                        static_cast<int>(std::clamp(end, 0L, last)), shiftLimit, log);
     }
 
     const CoreSptr<CorePool> pool;
@@ -275,8 +275,8 @@ private:
     CoreAnsx& log;
     CoreDysm model;
     CoreArry<double> signal, simulation;
-    double readsLower = 0;    // decibels, added to the follower's level before its gain is looked up
-    int lead = 0;             // periods by which the device is ahead of its model
+    double levelCorrection = 0;    // decibels, added to the follower's level before its gain is looked up
+    int lead = 0;                  // periods by which the device is ahead of its model
 };
 
 }
