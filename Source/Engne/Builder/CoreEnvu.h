@@ -69,7 +69,7 @@ public:
         bool weighttime = false;    // elements are placed by time, not by level
         bool splitmode = false;     // each segment keeps its own time; otherwise the mean time counts
         int segments = 0;           // number of segments into which a transition is cut
-        bool perhold = false;       // with `splitmode`: a model for each hold time, not only the last one
+        bool perhold = false;       // with `splitmode`: models for several hold times, not only the last one
         // Indices of the first and last hold time in use, if `perhold` is set. If either index is 0, only the
         // last hold time counts.
         int firsthold = 0, lasthold = 0;

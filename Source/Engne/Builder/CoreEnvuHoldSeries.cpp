@@ -48,7 +48,7 @@ struct Plan {
     }
     bool takes(int hold) const { return hold >= first && hold <= last; }
 
-    const bool eachHold;    // each hold time gets a model, not only the last one
+    const bool eachHold;    // each hold time from `first` to `last` gets a model
     int levels, holds;
     int first, last;
 };
