@@ -5,8 +5,8 @@
 
 #include <atomic>
 
-// The crossfade between the dry sound and the program when the bypass is switched. It takes as many host
-// blocks as it needs; meanwhile the caller renders both sounds.
+// The crossfade between the dry sound and the program. It takes as many host blocks as it needs; meanwhile
+// the caller renders both sounds.
 class BypassFade {
 public:
     static constexpr long grain = 512;          // length of the shortest fade, in frames
@@ -14,17 +14,17 @@ public:
 
     void build(const CoreSptr<CorePool>& pool);
     // Sets the lengths of the next fades, in frames, rounded down to multiples of `grain`. With a length of
-    // 0, the sound changes to the bypass at once, and to the program within one grain.
+    // 0, the sound changes to the bypass at once, and a fade to the program takes one grain.
     void setLengths(long framesToProgram, long framesToBypass);
 
     // Starts the fade to the program. The program's output begins with `dryFrames` of dry sound, and the fade
-    // begins after them. A slow fade is shorter by `dryFrames`, and a quick one takes one grain.
+    // begins after them. A slow fade takes its set length less `dryFrames`, a quick one takes one grain.
     void startToProgram(long dryFrames, bool slowly);
     bool startToBypass();         // starts from the present mix; returns false if the length is 0
     void jump(bool toProgram);    // switches without a fade
     void end() { left = 0; }
     long framesLeft() const { return left; }
-    // Returns whether the program is heard, or fades in. Any thread may call this.
+    // Returns whether the program is heard once any fade has ended. Any thread may call this.
     bool leadsToProgram() const { return endsAtProgram; }
 
     double share(long frame) const;    // returns the program's share, 0 to 1, `frame` frames from now

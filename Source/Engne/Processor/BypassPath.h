@@ -7,16 +7,16 @@
 #include <atomic>
 
 // The way past the program: plays the dry input, delayed as long as the program's sound. It records the input
-// all the time, as it may have to take over from the program at once. Positions are the same as in the
+// even while only the program is heard, as it may have to take over at once. Positions are the same as in the
 // program's rings.
 struct BypassPath {
     // Callers hold `lock` or CorePrcs::blockLock.
     void prcss(const HostBlock& block);    // records a block, and plays the delayed sound
     void takeIn(const HostBlock& block, long position) const;    // records a block at `position` + `delay`
-    double dry(int channel, long frame) const;        // returns the sample that leaves in `frame` frames
+    double dry(int channel, long frame) const;        // returns the dry sample that is due in `frame` frames
     double leaving(int channel, long frame) const;    // returns dry(), with the fading `difference` added
 
-    bool sounds() const;    // returns whether any delayed sound is still to come
+    bool sounds() const;    // returns whether any sound is still to come, or has only just left
     void forget()
     {
         ring.clear();
@@ -24,7 +24,7 @@ struct BypassPath {
         differs = 0;
     }
 
-    CoreSmph lock;    // held while a block is played here, and briefly to change between the ways
+    CoreSmph lock;    // held while a block is played here, and briefly for changes
     StereoRing ring;
     StereoRing sideChain;    // side chain, recorded for the program; empty unless the program needs one
     long next = 0;           // position of the next sample to play
@@ -34,8 +34,8 @@ struct BypassPath {
     std::atomic<double> level = 1;    // the setup's GAINBYPASS as a factor; 0 while the dry sound is muted
     double ceiling = 1;               // highest absolute value of an output sample
 
-    // The old sound minus the new one at the last sudden switch. It is added to the output, and fades out, so
-    // that the switch doesn't click.
+    // The old sound minus the new one at the last sudden change. It is added to the output, and fades out, so
+    // that the change doesn't click.
     StereoBuffer difference;
     long differs = 0;    // frames until the difference has faded out
 };

@@ -8,8 +8,8 @@
 #include <vector>
 
 // Binds the first eight controls of a processor to MIDI controllers or notes. Any thread may call any
-// operation. updte is for the audio thread and never waits: if another thread holds the lock, updte does
-// nothing, and its next call catches up.
+// operation. updte never holds up the audio thread: if another thread has the lock, updte only notes the
+// time, and its next call catches up.
 class CoreMidi {
 public:
     struct Message {

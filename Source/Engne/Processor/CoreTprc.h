@@ -33,5 +33,5 @@ private:
     CoreSmph busy;    // taken by syncr, given back when the command has run
     std::function<void()> command;
     std::atomic<bool> waits = false;    // a command waits for the thread
-    bool given = false;                 // a command has been given since syncr
+    bool given = false;
 };

@@ -6,7 +6,7 @@
 
 namespace {
 
-// Returns the sample, or 0 if it is NaN, infinite or too small to be heard: these must not get into a filter.
+// NaN, infinity and the tiniest doubles must not get into a filter.
 template <class Sample>
 double cleaned(Sample sample)
 {

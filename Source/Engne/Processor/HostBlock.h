@@ -55,7 +55,7 @@ public:
     bool isLive() const { return kept > 3 * most; }
 
 private:
-    static constexpr double most = 0.1;    // seconds by which a block in real time may be early or late
+    static constexpr double most = 0.1;    // seconds: limit for the time between two blocks, and for `ahead`
 
     double last = 0, ahead = 0;    // time of the last block, and sound that came ahead of the clock; seconds
     double kept = 0;               // seconds for which blocks have come in real time

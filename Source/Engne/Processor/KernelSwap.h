@@ -4,8 +4,8 @@
 
 // Smoothing: the first section has two sets of convolution kernels, each with a response of its own. A new
 // response is mixed into the set that isn't heard. When the mix is ready, and both sets begin a new block of
-// input, the input fades from one set to the other. So each block is heard through one response, to the end
-// of its echoes.
+// input, the input fades from one set to the other. So each set plays a block through a single response, to
+// the end of its echoes.
 struct KernelSwap {
     // Makes the windows for fades of `length` frames; not on the audio thread.
     void build(const CoreSptr<CorePool>& pool, long length);
@@ -23,6 +23,6 @@ struct KernelSwap {
     long left = 0;            // frames until the present fade ends; 0 between fades
 
 private:
-    CoreArpl<double> windows[2][2];    // [is there a fade?][is this the set that is heard?]
+    CoreArpl<double> windows[2][2];    // [whether a fade goes on][whether the window is for `set`]
     short builtCurve = -1;
 };

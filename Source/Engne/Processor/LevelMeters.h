@@ -7,9 +7,9 @@
 #include <array>
 #include <atomic>
 
-// The processor's level meters. The thread that processes feeds them, and publishes the levels for the
-// display after each unit. Meters take a good part of a block's time. So a meter only runs if a unit of the
-// program reads it, or if a client has read a level within the last two seconds.
+// The processor's level meters. The thread that processes feeds them, and then publishes the levels for the
+// display. Meters take a good part of a block's time. So a meter only runs if a unit of the program reads it,
+// or if a client has read a level within the last two seconds.
 class LevelMeters {
 public:
     enum Place { inputLeft, inputRight, outputLeft, outputRight, inputMono, wetMono, places };
@@ -24,7 +24,7 @@ public:
         if (mode)
             setmt(*mode, rate);
     }
-    void restart(bool detectorsToo);    // sets all levels to silence
+    void restart(bool detectorsToo);    // starts from silence, as CoreEnvf::restart does
     bool isQuiet() const { return std::ranges::all_of(followers, &CoreEnvf::isQuiet); }
     bool running() const { return displayed; }
     void ask() { asked = true; }    // keeps the meters running for a client that reads them
@@ -41,7 +41,7 @@ public:
     void feed(Place place, const double* samples, long count);
     void feed(Place place, Stereo samples, long count);    // feeds the mean of both channels
     double source(Place place) const { return followers[place].getbl(); }    // returns the level for programs
-    void publish(long frames);    // updates the levels, after each unit
+    void publish(long frames);    // updates the levels, after `frames` frames were fed
 
     double decibels(Place place)    // returns the level of one of the display's meters
     {

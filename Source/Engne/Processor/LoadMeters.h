@@ -6,7 +6,7 @@
 #include <atomic>
 #include <utility>
 
-// Measures how long blocks keep the processor and the GPU busy.
+// Measures how long blocks keep the CPU and the GPU busy.
 class LoadMeters {
 public:
     CoreTime processor, gpu;    // started and stopped by the thread that processes
@@ -25,7 +25,7 @@ public:
         for (std::atomic<double>& seconds : shown)
             seconds = 0;
     }
-    double secondsPerSample(int meter) const { return shown[meter]; }    // 0: the processor, 1: the GPU
+    double secondsPerSample(int meter) const { return shown[meter]; }    // 0: CPU, 1: GPU
 
 private:
     static double reading(CoreTime& meter, int rate)

@@ -13,7 +13,7 @@
 
 // A processor's place in the routing graph of its engine, and the channel functions that mix its input.
 struct RoutingSection {
-    struct CoreCflc {    // a channel function; not in use while its key is "NULL"
+    struct CoreCflc {    // a channel function; not in use while `fun` is "NULL"
         CoreAnsx fun = CoreButl::sCnull;
         CoreAnsx a = CoreButl::sCnull, b = CoreButl::sCnull, c = CoreButl::sCnull, d = CoreButl::sCnull;
     };
@@ -46,7 +46,7 @@ struct ProcessorSetup : StartSetup,
         CoreAnsx text = "0";    // text of the document; "0": reads the file
         int hostRate = CoreButl::iCdefaultrate;
         int chain = 1;
-        bool keepLog = false;    // the log has been set up already
+        bool keepLog = false;    // leaves the log as it is
     };
 
     // Reads the document, and computes the values that follow from it. Malformed text throws a CoreAnsx. If
@@ -75,8 +75,8 @@ struct ProcessorSetup : StartSetup,
     CoreAnsx path;
     CoreAnsx folder, name;
     CoreAnsx section;                 // name of this chain's element in `MASTER`
-    bool loaded = false;              // the document has a `MASTER`
-    bool installerPresent = false;    // an installer's file was found, and merged into the document
+    bool loaded = false;              // a `MASTER` was found; after a redirection, in the new file
+    bool installerPresent = false;    // an installer's file lies beside the document
     CoreAnsx magic = "0";             // the plug-in's unique identifier, four characters
     CoreAnsx dataPath = "C:\\VorlanTempRepository\\";
     struct DataPath {

@@ -11,9 +11,9 @@
 #include <atomic>
 #include <map>
 
-// What a processor remembers besides its sound: a struct for each task. CorePrcs owns them all.
+// What a processor remembers besides its sound: a struct for each task.
 
-// A value that any thread may read and replace as a whole. The lock is only held for the moment of a copy.
+// A value that any thread may read and replace as a whole.
 template <class Value>
 class Shared {
 public:
@@ -42,11 +42,11 @@ struct BootState {
         bool succeeded = false;
     };
 
-    CoreSmph lock;                       // held as long as the boot runs
+    CoreSmph lock;                       // held while boot steps run, and while settings are saved
     std::atomic<bool> pending = true;    // not booted yet
     short next = 0;                      // number of the next step
     bool failed = false;
-    Shared<Step> shown;    // the last step that a client has run
+    Shared<Step> shown;    // the latest step, for clients to read
     void show(const Step& step)
     {
         if (step.succeeded || step.text != "")    // after a failure, keeps the step that tells the reason
@@ -81,14 +81,14 @@ struct ProgramChange {
 struct LoadedProgram {
     CoreXml_ document;
     CoreAnsx name;      // name of the last requested program, unless that was slot 0's
-    CoreAnsx folder;    // where the program's file was found
-    CoreAnsx file;      // name of the program's file in `folder`
+    CoreAnsx folder;    // data folder in which the program's file was found
+    CoreAnsx file;      // path of the program's file below `folder`
     std::atomic<int> slot = -1;
     std::atomic<bool> fallback = true;           // the requested program has failed; slot 0's plays instead
     CoreAnsx failure;                            // why the requested program failed, in a few words
     std::atomic<bool> packedFallback = false;    // true once a program from packed data has failed to load
     std::atomic<bool> plugin = false;            // the slot holds a plug-in, which doesn't play here
-    bool pluginLately = false;                   // the slot holds a plug-in, or did before this load
+    bool pluginLately = false;                   // this slot, or the one loaded before, holds a plug-in
 
     struct Modes {
         bool hybrid = false, mono = false;
@@ -131,7 +131,7 @@ public:
     struct Slot {
         int number;
         bool keepsMixControls = false;
-        bool hasState = true;    // false: a save returns "NOCHUNK"
+        bool hasState = true;    // false: saves return "NOCHUNK", unless they are lazy
         bool loads = true;       // false: the program was only asked for so far
     };
 
@@ -227,6 +227,6 @@ struct ClientState {
     std::vector<CoreAnsx> files;                // names of the files that were found
     CoreAnsx importArchive;                     // archive whose program gets a new description
     CoreAnsx presetName;                        // name of a preset to look for
-    std::optional<bool> skinBody;    // whether the skin's body is fixed; if empty, the setup decides
-    bool latch = false;              // a flag for clients, which stays true once it is set
+    std::optional<bool> skinBody;               // whether the skin is fixed; if empty, the setup decides
+    bool latch = false;                         // a flag for clients, which stays true once it is set
 };

@@ -10,20 +10,22 @@ struct ProgramExport {
     // the program alone: in its own file, or packed to `folder` or `target`.
     short mode = 0;
     CoreAnsx folder = "0";        // data folder to write to; "0": the program's own
-    CoreSptr<CoreFsys> target;    // archive that gets the packed program as an item, in place of a disk
-    bool xmlAsIs = false;         // leaves out the program's present values
+    CoreSptr<CoreFsys> target;    // if set, gets the packed program as an item; no file is written
+    bool xmlAsIs = false;         // leaves the present values out of the program's own file
     bool packWaves = false, packProgram = false;    // compress the waves or the program
     ArchiveChecksum crcKind = ArchiveChecksum::none;
     CoreXmlm::iCserializertypes serializer = CoreXmlm::plain;
 
     // Waves (the recorded responses) can be changed before they are written: by frequency or else by length.
-    int refFreq = -1;         // frequency in Hz; below 1, waves aren't changed by frequency
-    bool equalise = false;    // true: equalises the program; false: turns waves into equally loud impulses
+    int refFreq = -1;    // frequency in Hz; below 1, waves aren't changed by frequency
+    // With refFreq: true equalises the program, and false turns each wave into a single impulse that is as
+    // loud as the wave at refFreq.
+    bool equalise = false;
     // 1 makes the program's response flat. Any other value is the part of the spectrum, at both ends, that
-    // fades to the level at refFreq.
+    // fades to the level of one band. refFreq selects the band: see CoreEleq::Fit::edgeReference.
     double eqMode = 1;
     bool eqListed = true;    // lists the equalisation's gains on the standard output
-    long length = -1;        // microseconds; below 1, waves keep their length
+    long length = -1;        // microseconds; below 1, waves aren't cut
     // Sample rate in Hz for waves that are cut by `length`. Below 1, waves keep their rate; 0 also rewrites
     // waves that are shorter than `length`.
     int cutRate = -1;

@@ -20,8 +20,8 @@ struct ProgramRings {
     long delay = 0;    // the processing delay
     long ahead = 0;    // samples that programs can look ahead
 
-    // Position from which on the program hears the input. The input fades in there: a sudden first sample
-    // would click, and so would each of its echoes.
+    // Position where the program's input begins to fade in: a sudden first sample would click, and so would
+    // each of its echoes.
     long beginning = -rise;
 
     long newest() const { return next + delay + ahead; }
@@ -33,7 +33,7 @@ struct ProgramRings {
         handedOn = delay;
         beginning = -rise;
     }
-    // Fades in samples that have just come, if they are near `beginning`.
+    // Applies the fade-in to input that has just come.
     void raise(long from, long count) const
     {
         for (long at = from; at < std::min(from + count, beginning + rise); ++at)

@@ -4,7 +4,7 @@
 #include "CoreLog_.h"
 
 // The values of the setup document, grouped by the part of the processor that needs them. Times are in
-// microseconds, lengths in samples.
+// microseconds unless a line says otherwise, and buffers in samples.
 
 // Booting and loading
 struct StartSetup {
@@ -26,10 +26,10 @@ struct BufferSetup {
     long hostBuffer = 8192, dspBuffer = 8192;
     long configuredDspBuffer = 8192;    // dspBuffer as the document has it
     int threads = 0;
-    long threadsMinimum = 2048;    // samples; shorter pieces don't use the worker thread
+    long threadsMinimum = 2048;    // samples; without `autoThread`, longer pieces use the worker thread
     bool autoThread = true, noDrop = false, autoHostBuffer = false;
     bool zeroLatency = false, partitionedLatency = false, preserveOffset = false, syncOffset = false;
-    long forcedOffset = -1;    // below 0: no offset is forced
+    long forcedOffset = -1;    // longest offset of responses; below 0: no limit, and no reported latency
     long aheadLength = 3000;
     int kernelThreads = 1;
 };
@@ -135,7 +135,7 @@ struct ServerSetup {
     CoreAnsx serverPeers, serverModulePeers;
     CoreAnsx moduleKeys;    // public keys of the signers whose code modules may run (ModuleKeys)
     CoreAnsx daemonServerAddress, daemonServerPort = CoreButl::sCnull;
-    int discoveryPeriod = -1, discoveryReplication = 1;
+    int discoveryPeriod = -1, discoveryReplication = 1;    // the period is in milliseconds
     bool serverBackupAddress = false;
     bool tessilClient = false, tessilServer = false, tessilBanks = false;
     int tessilRacks = 0, tessilFirstChannel = 1, tessilLastChannel = -1;
@@ -143,5 +143,6 @@ struct ServerSetup {
 };
 
 struct CaptureSetup {
+    // The period and the time are in seconds, the threshold is in decibels.
     int capturePeriod = -1, captureTime = -1, captureThreshold = 0, captureWindow = -1;
 };

@@ -28,7 +28,7 @@ bool SlotFiles::open(int rate)
     if (!isOpen && !library.getel(slot).document)
         return false;
     opened.setdt(dataFolders);
-    // A program that isn't packed has its responses as plain files in the folder.
+    // A program that isn't packed has its responses as plain files in the data folders.
     return !library.getwp(slot) || openVectors();
 }
 
@@ -43,8 +43,8 @@ CoreAnsx SlotFiles::document() const
     return patch == "0" ? text : CorePtcx::ptchr(text, patch);
 }
 
-// Opens the program's file. A program that depends on the rate has a file for each rate; if the right one is
-// missing, the slot's own file is opened.
+// A program that depends on the rate has a file for each rate. If the right one is missing, opens the slot's
+// own file.
 bool SlotFiles::openProgram(int rate)
 {
     if (!packedData) {

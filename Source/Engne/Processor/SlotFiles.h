@@ -15,7 +15,7 @@ public:
     bool open(int rate);
     CoreAnsx document() const;    // returns the program's document with its patches; "0" if there is none
     const CoreAnsx& program() const { return programFile; }
-    const CoreAnsx& folder() const { return dataFolders.front(); }    // the folder of the program's file
+    const CoreAnsx& folder() const { return dataFolders.front(); }    // data folder of the program's file
 
 private:
     bool openProgram(int rate);

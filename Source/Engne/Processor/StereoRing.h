@@ -10,9 +10,9 @@ inline bool isAudible(double sample)
     return std::abs(sample) > 1e-5;    // −100 dB
 }
 
-// A ring of samples with two channels. Positions only ever grow; the ring keeps the newest `size()` samples.
-// Its length is a power of two. So if pieces have such a length, too, and follow one another from position 0
-// on, no piece crosses the ring's end.
+// A ring of samples with two channels. Positions go on beyond its length; it keeps the newest `size()`
+// samples. Its length is a power of two. So if pieces have such a length, too, and follow one another from
+// position 0 on, no piece crosses the ring's end.
 class StereoRing {
 public:
     StereoRing() = default;
@@ -34,7 +34,6 @@ public:
             done += row;
         }
     }
-    // Copies `count` samples from another ring, times a gain for each channel.
     void copy(long position, const StereoRing& source, long from, long count, const double (&gains)[2]) const
     {
         forRows(position, count, [&](Stereo to, long done, long length) {
