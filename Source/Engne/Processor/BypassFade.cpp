@@ -10,25 +10,25 @@ void BypassFade::build(const CoreSptr<CorePool>& pool)
 
 void BypassFade::setLengths(long framesToProgram, long framesToBypass)
 {
-    toProgram = framesToProgram - framesToProgram % grain;
-    toBypass = framesToBypass - framesToBypass % grain;
+    lengthToProgram = framesToProgram - framesToProgram % grain;
+    lengthToBypass = framesToBypass - framesToBypass % grain;
 }
 
 void BypassFade::startToProgram(long dryFrames, bool slowly)
 {
     first = 0;
     endsAtProgram = true;
-    length = std::max(slowly ? toProgram - dryFrames : 0, grain);
+    length = std::max(slowly ? lengthToProgram - dryFrames : 0, grain);
     left = dryFrames + length;
 }
 
 bool BypassFade::startToBypass()
 {
-    if (toBypass == 0)
+    if (lengthToBypass == 0)
         return false;
     first = share(0);
     endsAtProgram = false;
-    left = length = toBypass;
+    left = length = lengthToBypass;
     return true;
 }
 

@@ -38,7 +38,7 @@ public:
 private:
     static HostBlock::Outputs outputs(const StereoBuffer& buffer);
 
-    long toProgram = 0, toBypass = 0;
+    long lengthToProgram = 0, lengthToBypass = 0;
     long left = 0;
     long length = grain;    // frames in which the mix changes, at the end of the fade
     double first = 0;       // program's share when the mix begins to change
