@@ -13,7 +13,7 @@ class CFrame;
 //
 // The UI lock guards the frame. The frame's own thread holds this lock while it serves the window, and the
 // host's thread holds it inside `open`, `close` and `idle`. The lock is recursive, and is taken before every
-// other lock. Views and listeners get their events with the UI lock held, and no other lock.
+// other lock. Views and listeners get their events with the UI lock held.
 class AEffGUIEditor : public AEffEditor {
 public:
     explicit AEffGUIEditor(AudioEffect* effect);    // becomes the effect's editor; the effect may be null

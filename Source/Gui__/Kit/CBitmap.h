@@ -18,7 +18,7 @@ public:
     CDrawContext(const CDrawContext&) = delete;
     CDrawContext& operator=(const CDrawContext&) = delete;
 
-    void clip(const Region& area);    // restricts painting to this area
+    void clip(const Region& area);
     bool touches(const CRect& area) const { return part.touches(area); }
 
     cairo_t* cairo() const { return context; }
@@ -43,7 +43,7 @@ public:
     double getWidth() const { return picture ? std::floor(picture->width() / picture->density) : 0; }
     double getHeight() const { return picture ? std::floor(picture->height() / picture->density) : 0; }
 
-    // Fills the rectangle with the part of the picture that begins at `offset`. `opaque` is the
+    // Draws the part of the picture that begins at `offset` into the rectangle. `opaque` is the
     // opacity, 0 to 1.
     void draw(CDrawContext* context, const CRect& rectangle, const CPoint& offset = {},
               float opaque = 1) const;

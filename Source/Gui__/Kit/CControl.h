@@ -12,11 +12,11 @@ public:
 
     virtual void valueChanged(CControl* control) = 0;
 
-    virtual long controlModifierClicked(CControl*, long) { return 0; }
+    virtual long controlModifierClicked(CControl*, long) { return 0; }    // never called
     virtual void controlBeginEdit(CControl*) {}
     virtual void controlEndEdit(CControl*) {}
-    virtual void controlTagWillChange(CControl*) {}
-    virtual void controlTagDidChange(CControl*) {}
+    virtual void controlTagWillChange(CControl*) {}    // never called
+    virtual void controlTagDidChange(CControl*) {}     // never called
 };
 
 // A view with a value from 0 to 1. Any thread may set and read the value. The listener is only told of

@@ -5,21 +5,21 @@
 #include <string>
 #include <vector>
 
-// A pop-up menu or sub-menu. Texts are Latin-1; an entry whose text starts with "-" is a separator.
-// The caller must not change the entries while the menu is open.
+// A pop-up menu or sub-menu. Texts are Latin-1. An entry without a sub-menu is a separator if its text starts
+// with "-". The caller must not change the entries while the menu is open.
 class COptionMenu : public CControl {
 public:
     static constexpr long kCheckStyle = 0x400;    // the current entry has a tick
 
     COptionMenu(const CRect& size, CControlListener* listener, long tag, long style = 0);
-    ~COptionMenu() override;    // drops its references to the sub-menus
+    ~COptionMenu() override;
 
     void addEntry(const std::string& text);
     void addEntry(COptionMenu* subMenu, const std::string& text);    // takes over the caller's reference
     void removeAllEntry();
 
-    // An index without an entry gives an empty text, null or false.
     int getNbEntries() const { return static_cast<int>(entries.size()); }
+    // An index without an entry gives an empty text, null or false.
     const std::string& getEntry(int index) const;
     COptionMenu* getSubMenu(int index) const;    // returns null for a plain entry
     bool isSeparator(int index) const;

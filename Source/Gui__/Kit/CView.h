@@ -62,7 +62,7 @@ public:
     }
 
 protected:
-    bool hasMouse() const;    // returns whether the view took a press whose button is still held
+    bool hasMouse() const;    // returns whether the view took a press; still true in onMouseUp, then false
 
 private:
     friend class CFrame;

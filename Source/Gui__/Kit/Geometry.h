@@ -1,13 +1,13 @@
 #pragma once
 
-// A point in pixels of the frame, from the frame's top left corner.
+// A point or an offset, in pixels of the frame.
 struct CPoint {
     double x = 0, y = 0;
 
     bool operator==(const CPoint&) const = default;
 };
 
-// A rectangle. Its right and bottom edges are outside. An empty or inverted rectangle contains no point.
+// A rectangle. Its right and bottom edges are outside.
 struct CRect {
     double left = 0, top = 0, right = 0, bottom = 0;
 

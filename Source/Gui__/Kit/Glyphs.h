@@ -13,8 +13,8 @@ inline constexpr char arrowLeft = 10, arrowRight = 11, tick = 14;
 
 bool lit(unsigned char code, int x, int y);    // returns whether a pixel of a character is set
 
-// A sheet is a picture with glyphs one below the other, in this order. The character display names a glyph by
-// its index in the sheet. The sheet for highlighted text lacks the symbols 6 to 19.
+// A sheet is a picture with glyphs one below the other. The character display relies on their order. The
+// sheet for highlighted text lacks the symbols 6 to 19.
 inline constexpr std::string_view sheet = " ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz1234567890"
                                           "*+-:.<>;|^/\xA7()\"_'!#,`&?@%"
                                           "\x19\x18\x17\x16\x15\x14"

@@ -14,15 +14,16 @@ struct CInput;
 // An open menu with its open sub-menus. Each menu has a window of its own, which may reach beyond the frame.
 // If the frame is off-screen, the menus are drawn over the frame's picture instead.
 //
-// A sub-menu opens as soon as the pointer is on its entry, if there is room beside the menu with that entry.
-// Otherwise the sub-menu opens with a click, and covers the menu with the entry. A menu with more columns
-// than the screen can show has arrows at its sides, and scrolls with the wheel.
+// A sub-menu opens as soon as the pointer is on its entry, if there is room beside the entry's menu.
+// Otherwise a click opens the sub-menu, which then covers the entry's menu. A menu with more columns than the
+// screen can show has arrows at its sides, and scrolls with the wheel.
 class MenuSession {
 public:
     MenuSession(CFrame& frame, COptionMenu& menu);
     ~MenuSession();
 
-    // Returns when the user has chosen an entry or dismissed the menu, or another thread wants the UI lock.
+    // Returns when the user has chosen an entry or dismissed the menu, another thread wants the UI lock, or
+    // the host hides the window.
     void run();
     void draw(CDrawContext* context) const;    // draws the menus that have no window
 
@@ -38,8 +39,8 @@ private:
         CRect area, entries;    // the whole panel, and the part without border and arrows
         int rows = 0, columnWidth = 0;
         int columns = 0, shownColumns = 0, firstColumn = 0;
-        int marked = -1;         // entry under the pointer, or −1
-        bool clicked = false;    // opened by a click, and stays open until the next click
+        int marked = -1;         // highlighted entry, or −1
+        bool clicked = false;    // covers its parent menu, so the pointer alone neither opens nor closes it
         std::shared_ptr<Picture> picture;
         std::unique_ptr<ShownPicture> window;
         std::unique_ptr<CBitmap> content;    // draws the picture if there is no window
@@ -73,7 +74,7 @@ private:
     void waitForHand(const CPoint& where);
     CPoint pointer;
     Clock::time_point opened;
-    bool moved = false;
+    bool moved = false;    // also set when a double click's time has passed
 
     bool done = false;
 };

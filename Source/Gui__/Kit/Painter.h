@@ -14,7 +14,7 @@ namespace Colours {
 inline constexpr uint32_t panelTop = 0x34373D, panelBottom = 0x292B30;
 inline constexpr uint32_t capTop = 0x5B616A, capBottom = 0x454A52;    // knobs, faders, buttons
 inline constexpr uint32_t edge = 0x7B828C;                            // the lit edge of a cap
-inline constexpr uint32_t cut = 0x141619;                             // slots, rings, dark meters
+inline constexpr uint32_t cut = 0x141619;                             // sunken elements, such as slots
 inline constexpr uint32_t label = 0xD5D9DE, mark = 0xA3A9B1;
 inline constexpr uint32_t glass = 0x0F1512, text = 0xF0CE7E;
 inline constexpr uint32_t bar = 0x4B4024, barText = 0xFFEFC2;
@@ -49,7 +49,7 @@ public:
     static constexpr int faderWidth = 32, faderHeight = 28, faderShadow = 3;
     void faderHandle(const CRect& area);    // adds `faderShadow` pixels of shadow below the area
 
-    static constexpr int meterWidth = 10, meterSteps = 24, meterStep = 7;
+    static constexpr int meterWidth = 10, meterSteps = 24, meterStep = 7;    // meterStep: height of a step
     void meter(double x, double y, int litSteps);
 
     static constexpr double lightRadius = 9;    // radius of a light with its glow
@@ -58,11 +58,12 @@ public:
     void button(const CRect& area, bool pressed);    // adds 2 pixels of shadow below the area
 
     // Write a line of Latin-1 text: `cells` in cells of 6 by 12, `largeCells` in cells of 12 by 24, bold and
-    // smooth. The small characters are bitmaps; with a density above 1, letters come from a typeface instead.
+    // smooth. The small characters are bitmaps; with a density above 1, all but the symbols come from a
+    // typeface instead.
     void cells(double x, double y, std::string_view text, uint32_t colour);
     void largeCells(double x, double y, std::string_view text, uint32_t colour);
 
-    // Paint all glyphs of the character display, one below the other.
+    // Paint the sheets of glyphs (Glyphs.h).
     void sheet();
     void highlightedSheet();
     void largeSheet();

@@ -12,12 +12,12 @@ typedef struct _cairo_surface cairo_surface_t;
 // above 1.
 class Picture {
 public:
-    static constexpr double densities[] = {1, 1.5, 2};    // the densities in which skins have pictures
+    static constexpr double densities[] = {1, 1.5, 2};    // the densities in which skins can have pictures
     // Returns the file name for a density: "Knob.png" becomes "Knob@1.5x.png".
     static std::string fileOf(std::string name, double density);
 
-    // Makes a transparent picture; the size is in pixels of the frame. If the size is below 1 or too large,
-    // the picture is empty.
+    // Makes a transparent picture; the size is in pixels of the frame. If the size is negative or too
+    // large, the picture is empty.
     Picture(double width, double height, double density = 1);
     ~Picture();
     Picture(const Picture&) = delete;

@@ -26,8 +26,7 @@ long heldButtons(uint16_t state)
     return held;
 }
 
-// The button for each button number of the X server. The numbers 4 to 7 are the wheel, and mice have no
-// numbers above 9.
+// The button for each button number of the X server. The numbers 4 to 7 are the wheel.
 constexpr long buttons[] = {0, kLButton, kMButton, kRButton, 0, 0, 0, 0, kButton4, kButton5};
 
 }
