@@ -65,7 +65,7 @@ MenuSession::MenuSession(CFrame& frame, COptionMenu& menu)
     const CRect place = menu.getViewSize();
     if (menu.getNbEntries() > 0)
         open(layOut(menu, {place.left, place.top, place.left, place.top}));
-    waitForHand(frame.pointer);    // the place of the press: the pointer may have moved since
+    ignoreOpeningClick(frame.pointer);    // the place of the press: the pointer may have moved since
     frame.menu = this;
 }
 
@@ -276,7 +276,7 @@ size_t MenuSession::levelAt(const CPoint& where) const
     return panels.size();
 }
 
-void MenuSession::waitForHand(const CPoint& where)
+void MenuSession::ignoreOpeningClick(const CPoint& where)
 {
     pointer = where;
     opened = Clock::now();
@@ -323,7 +323,7 @@ void MenuSession::click(size_t level, const CPoint& where)
     const size_t before = panels.size();
     mark(level, entry, true);
     if (panels.size() > before)
-        waitForHand(where);
+        ignoreOpeningClick(where);
     if (entry >= 0 && !panels[level].menu->getSubMenu(entry)) {
         chosenMenu = panels[level].menu;
         chosenEntry = entry;

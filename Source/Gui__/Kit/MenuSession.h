@@ -71,7 +71,7 @@ private:
 
     // Called when a menu has opened. The click that has opened the menu doesn't choose an entry, and neither
     // does the second click of a double click.
-    void waitForHand(const CPoint& where);
+    void ignoreOpeningClick(const CPoint& where);
     CPoint pointer;
     Clock::time_point opened;
     bool moved = false;    // also set when a double click's time has passed

@@ -37,12 +37,12 @@ void fillWith(cairo_t* context, cairo_pattern_t* gradient)
     cairo_pattern_destroy(gradient);
 }
 
-bool isLetter(unsigned char code)    // returns false for the character display's symbols
+bool isPrintable(unsigned char code)
 {
     return (code >= ' ' && code <= '~') || code > 0xA0;
 }
 
-void drawLetter(cairo_t* context, double x, double y, unsigned char code)
+void drawCharacter(cairo_t* context, double x, double y, unsigned char code)
 {
     constexpr double size = 9.9, baseline = 9.3;    // pixels in a cell of 6 by 12
     const char utf8[] = {static_cast<char>(0xC0 | code >> 6), static_cast<char>(0x80 | (code & 0x3F)), 0};
@@ -236,8 +236,8 @@ void Painter::cells(double x, double y, std::string_view text, uint32_t colour)
 {
     setColour(context, colour, 1);
     for (unsigned char code : text) {
-        if (density > 1 && isLetter(code))
-            drawLetter(context, x, y, code);
+        if (density > 1 && isPrintable(code))
+            drawCharacter(context, x, y, code);
         else
             for (int row = 0; row < Glyphs::height; ++row)
                 for (int column = 0; column < Glyphs::width; ++column)

@@ -74,6 +74,6 @@ public:
 
 private:
     const XServer& server;
-    const uint32_t pixels, painter;    // the X server's copy of the picture, and what draws into this copy
+    const uint32_t pixels, graphicsContext;    // the X server's copy of the picture, and what draws into it
     bool mapped = false;
 };
