@@ -16,8 +16,7 @@ namespace {
 constexpr std::string_view title = "Vorlan2 ";
 constexpr long headerSize = 44;
 
-// Size limit of a table in bytes, enough for 150,000 items. In memory, its tree takes up to thirty times as
-// much.
+// Size limit of a table in bytes, enough for 150,000 items.
 constexpr size_t largestTable = 32 << 20;
 
 struct Header {
@@ -29,7 +28,6 @@ struct Header {
 };
 static_assert(sizeof(Header) == headerSize);
 
-// A checksum that is added up piece by piece.
 class Checksum {
 public:
     explicit Checksum(ArchiveChecksum kind) : kind(kind) {}
@@ -47,7 +45,7 @@ private:
     const ArchiveChecksum kind;
 };
 
-// Adds the bytes from the archive's position up to `place` to the checksum.
+// Adds the bytes from the archive's position up to the address `place` to the checksum.
 void addUpTo(long place, CoreVfle& archive, Checksum& sum)
 {
     std::string piece(1 << 18, '\0');

@@ -11,12 +11,12 @@
 //   - a header of 44 bytes: at 0 the title "Vorlan2 ", at 35 the kind of checksum, at 36 the checksum of all
 //     that follows the header, at 40 the address of the table of contents
 //   - the items
-//   - the table of contents, a document.
+//   - the table of contents, an XML document, which may be enciphered.
 // Addresses count from the end of the header. An archive can hold 4 GB.
 //
 // An archive grows at its end: a new item and a new table of all items are written after the old table, then
-// the address in the header is changed. Bytes after the current table come from an addition that was never
-// finished, and don't belong to the archive.
+// the header gets the new address and checksum. Bytes after the current table don't belong to the archive:
+// they may come from an addition that was never finished.
 
 enum class ArchiveChecksum : char { none, crc32, byteSum };
 
@@ -54,7 +54,7 @@ std::optional<ArchiveTable> readArchiveTable(const CoreVfle& archive);
 // Returns an item's content; null if the archive doesn't contain what the entry says.
 CoreSptr<CoreVfle> readArchiveItem(const CoreVfle& archive, const ArchiveEntry& entry);
 
-// Makes an item to store. Uses the entry's name, texts and `enciphered`, and sets its sizes.
+// Makes an item to store. Sets the sizes in its entry.
 StoredItem storedItem(ArchiveEntry entry, std::string_view content, bool compress);
 
 // Returns the bytes of a whole archive; nothing if it would be too large.
@@ -70,7 +70,6 @@ struct ArchiveAddition {
     std::string headerBytes;
 };
 
-// Returns what to write to add or replace an item; nothing if the archive is damaged, or would be too large
-// or more than half unused.
+// Returns nothing if the archive is damaged, or would be too large or more than half unused.
 std::optional<ArchiveAddition> archiveAddition(const CoreVfle& archive, StoredItem item,
                                                ArchiveChecksum checksum);

@@ -14,8 +14,8 @@ public:
     CoreAnsx get__(int index) const;                 // returns a field; empty outside the row
     int count() const { return static_cast<int>(fields.size()); }
 
-    // settc and getfc convert the row to text and back; settf and getff write and read a file. getfc returns
-    // false for the text "0", and getff for a file that can't be read.
+    // settc and getfc convert the row to text and back. settf writes this text and a line feed to a file;
+    // getff reads a file. getfc returns false for the text "0", and getff for a file that can't be read.
     CoreAnsx settc() const;
     bool getfc(const CoreAnsx& text);
     bool settf(const CoreAnsx& path) const;

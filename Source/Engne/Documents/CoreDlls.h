@@ -10,7 +10,7 @@
 #include <atomic>
 #include <memory>
 
-// Decides where code modules run: on the server of `link`, or else in this process if one of `keys` has
+// Says where code modules run: on the server of `link`, or else in this process if one of `keys` has
 // signed them.
 class CoreDlmg {
 public:
@@ -45,8 +45,8 @@ public:
     bool getpd(int entry);           // looks up an entry; returns whether it exists
     void* getps(int entry) const;    // returns an entry's address in this process, or null
 
-    // The following call the module's entries, and return 0 on failure or for an entry that getpd hasn't
-    // found. Calls in this process may run in parallel.
+    // The following call the module's entries, from newInstance to predict. They return 0 on failure, or for
+    // an entry that getpd hasn't found. Calls in this process may run in parallel.
     long newi4();
     void deli4(long instance);
     int versn();

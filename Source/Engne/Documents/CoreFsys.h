@@ -39,8 +39,6 @@ public:
     // Appends the names of an archive's items with that extension.
     static void getin(const CoreAnsx& archive, const CoreAnsx& extension, std::vector<CoreAnsx>& names);
 
-    // Archives of a single item, in memory
-
     // Appends an archive with one item to the memory file.
     static bool setem(const char* bytes, long size, CoreVfle& memory, const CoreAnsx& name,
                       ArchiveChecksum checksum, bool compress);
@@ -62,28 +60,28 @@ public:
     void crall();    // makes the next save encipher all present items
     void init_();    // removes all items
 
-    // All items, by indices from llfst on: llvel returns an item's name, and sets `item` to its number.
+    // llvel returns the name of the item at an index, counted from llfst, and sets `item` to its number.
     int llfst() const { return 0; }
     int llvcn() const;    // returns the number of items
     CoreAnsx llvel(int index, int& item) const;
     void getsu(std::vector<CoreAnsx>& names) const;    // appends the names of all items
 
     // Contents
-    bool loadc(int item);        // reads an item again, from its archive or file
+    bool loadc(int item);        // reads an item into memory, from its archive or file
     CoreAnsx ct2as(int item);    // returns an item's text up to the first zero byte; empty without content
     CoreSptr<CoreVfle> getct(int item);    // returns an item's bytes, or null
-    // uload frees the contents of items with that extension, unless the items were made by crtit. rload reads
-    // these contents again.
+    // uload frees the contents of items with that extension, and rload reads them again. Items without an
+    // archive or plain file keep their contents.
     void uload(const CoreAnsx& extension);
     void rload(const CoreAnsx& extension);
 
     // Access by name: looks for an item with content first, then for a plain file
     bool exstf(const CoreAnsx& name);    // returns whether there is such an item or file
-    // Returns the content as text up to the first zero byte; "0" if there is none.
+    // Returns the text up to the first zero byte; "0" if there is no such item or file.
     CoreAnsx getas(const CoreAnsx& name, bool& found);
     CoreSptr<CoreVfle> open_(const CoreAnsx& name);    // returns null if there is no such item or file
-    // Reads a document and returns its root, which is empty if there is no such item or file. Throws for
-    // malformed text.
+    // Reads a document and returns its root: empty if there is no such item or file, null for the text "0".
+    // Throws for malformed text.
     CoreNode* getff(CoreXml_& document, const CoreAnsx& name);
 
     // Plain files
@@ -110,10 +108,10 @@ protected:
 private:
     struct Item {
         CoreAnsx key;
-        CoreSptr<ArchiveFile> archive;    // the archive that the item came from, or null
+        CoreSptr<ArchiveFile> archive;    // the archive that the item belongs to, or null
         CoreAnsx archiveKey;              // the item's key in `archive`
         CoreAnsx path;                    // the plain file that the item came from
-        CoreSptr<CoreVfle> content;       // null until the content is needed
+        CoreSptr<CoreVfle> content;       // kept in memory by setit and loadc; otherwise null
         ArchiveEntry about;
         bool compressed = false;
     };

@@ -20,7 +20,7 @@ public:
     explicit CoreNode(CoreAnsx name, CoreAnsx value = {}) : name(std::move(name)), value(std::move(value)) {}
 
     const CoreAnsx& gettx() const { return name; }
-    std::string key() const;                           // returns the same text for all names that match
+    std::string key() const;    // returns the name for comparisons: trimmed, in upper case
     const CoreAnsx& getvl() const { return value; }    // returns the value with its blanks
     void setvl(CoreAnsx newValue);                     // sets the value and removes all children
     bool leaf_() const { return children.empty(); }
@@ -45,8 +45,8 @@ public:
     int getli(const CoreAnsx& name) const;       // reads the leading whole number
     bool getlb(const CoreAnsx& name) const { return getli(name) != 0; }
 
-    // Return the value of a child, or `otherwise` if the node is null or has no such value. Unlike getli,
-    // gtnli and gtnll read decimals and an exponent, then round toward zero and saturate.
+    // Return the value of a child, or `otherwise` if the node is null or has no such value. gtnli and gtnll
+    // round toward zero. Unlike getli, they read an exponent, as in "1e3".
     static CoreAnsx gtnls(const CoreNode* node, const CoreAnsx& name, const CoreAnsx& otherwise);
     static double gtnld(const CoreNode* node, const CoreAnsx& name, double otherwise);
     static int gtnli(const CoreNode* node, const CoreAnsx& name, int otherwise);
@@ -79,8 +79,8 @@ private:
     Children children;
 };
 
-bool sameName(const CoreAnsx& a, const CoreAnsx& b);    // compares trimmed, regardless of case
-// Returns the number, but "0.0" in place of "0", as that would mean "no value".
+bool sameName(const CoreAnsx& a, const CoreAnsx& b);
+// Returns the number, but "0.0" in place of "0", which would mean "no value".
 CoreAnsx presentNumber(const CoreAnsx& number);
 
 template <class T>

@@ -15,7 +15,7 @@ public:
 
     // Applies the patch for a name, if there is one.
     void patch(CoreXml_& document, const CoreAnsx& name) const;
-    void patch(CoreAnsx& document, const CoreAnsx& name) const;    // patches a document that is given as text
+    void patch(CoreAnsx& document, const CoreAnsx& name) const;
     // Returns the document after one patch: merges the children of the patch's `PATCH` element into it, or
     // those of the patch's root if there is no such element.
     static CoreAnsx ptchr(const CoreAnsx& document, const CoreAnsx& patch);

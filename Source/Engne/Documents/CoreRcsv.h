@@ -2,14 +2,14 @@
 
 #include "CoreFsys.h"
 
-// Collects named texts that are written together later.
+// Receives named data while a model is built, and stores it.
 class DataCollector {
 public:
     virtual ~DataCollector() = default;
     virtual void addit(const CoreAnsx& name, long length, const char* text) = 0;
 };
 
-// Reads and writes sample values as text: each with 16 decimals, a ";" and a line feed.
+// Reads and writes numbers as text: each with 16 decimals, a ";" and a line feed.
 class CoreRcsv {
 public:
     explicit CoreRcsv(CoreSptr<CoreFsys> files) : files(std::move(files)) {}

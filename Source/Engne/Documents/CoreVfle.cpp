@@ -11,8 +11,7 @@
 
 namespace {
 
-// Returns a text that identifies the file's state. It includes the ctime, as copying tools restore the time
-// of the last write.
+// The stamp includes the ctime, as copying tools restore the time of the last write.
 std::string stampOf(const struct stat& about)
 {
     std::string stamp;

@@ -11,11 +11,11 @@ class CoreVfle {
 public:
     CoreVfle() : CoreVfle(std::string()) {}    // an empty memory file
     explicit CoreVfle(std::string content);
-    static CoreSptr<CoreVfle> open_(const CoreAnsx& path);    // returns null if it can't be read
+    static CoreSptr<CoreVfle> open_(const CoreAnsx& path);    // returns null if the file can't be read
 
     long vread(void* to, long count);            // returns the number of bytes read
     void vwrte(const void* from, long count);    // writes to memory, which grows as necessary
-    void vseek(long position);                   // limits the position to the content
+    void vseek(long position);                   // sets the position, which stays within the content
     long vtell() const { return position; }
     long size() const;
 

@@ -152,7 +152,7 @@ long CoreWvfr::readFrames(double* interleaved, long frames)
     if (singlePrecision && isdbl())
         std::transform(interleaved, interleaved + samples, interleaved,
                        [](double sample) { return static_cast<float>(sample); });
-    // Replaces infinities and NaNs of damaged files: a single one would silence everything after it.
+    // Replaces infinities and NaNs of damaged files: a single one would spoil all that is calculated from it.
     std::replace_if(
         interleaved, interleaved + samples, [](double sample) { return !std::isfinite(sample); }, 0.0);
     return count;

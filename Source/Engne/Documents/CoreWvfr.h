@@ -16,7 +16,8 @@ public:
     explicit CoreWvfr(CoreSptr<CoreFsys> files, bool loadWhole = false);
     ~CoreWvfr();
 
-    // Sets the rate that files are converted to, from the next open_ on. Below 1: no conversion.
+    // Sets the rate that files are converted to, from the next open_ on. There is no conversion from or to
+    // rates that DataRtcv lacks, such as 0.
     void setfr(int rate, bool = true);
     void set32(bool on) { singlePrecision = on; }    // rounds 64-bit samples to 32 bits
 
@@ -32,13 +33,12 @@ public:
     bool isdbl() const;      // returns whether the file has 64-bit samples
     // Returns the number of frames: in the file if `raw`, else after conversion, rounded down.
     long getdr(bool raw) const;
-    long getdw() const;    // returns the room that getdt needs for the whole file, in frames
+    long getdw() const;    // returns an upper limit for the number of frames from getdt
     // Reads the next frames, and returns how many there were. `right` stays unchanged if the file has one
     // channel. Throws an empty text if the file can't be read to its end.
     long getdt(long count, double* left, double* right);
 
-    // Reads the first channel of a plain file, which may be empty. Returns false if there is no usable file
-    // or rate; without a file, the rate is -1.
+    // Reads the first channel of a plain file, which may be empty. Returns false if the file can't be used.
     static bool debgr(const CoreAnsx& path, CoreArry<double>& samples, int& rate);
 
 private:

@@ -19,5 +19,5 @@ public:
     enum iCserializertypes { plain = 1, keyed = 2 };
     static CoreSptr<CoreXml_> make(iCserializertypes type);
     static iCserializertypes typeOf(const CoreAnsx& text);
-    static CoreAnsx plainText(const CoreAnsx& text);    // deciphers the text of a keyed document
+    static CoreAnsx plainText(const CoreAnsx& text);    // deciphers keyed documents; returns others unchanged
 };

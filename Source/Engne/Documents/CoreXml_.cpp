@@ -23,7 +23,7 @@ std::string escaped(const CoreAnsx& text)
     return result;
 }
 
-// Reduces text of two-byte characters, as some editors save it, to one byte for each.
+// Converts UTF-16, as some editors save it, to Latin-1. Characters that Latin-1 lacks become "?".
 std::string inOneByteCharacters(std::string_view text)
 {
     std::string reduced;

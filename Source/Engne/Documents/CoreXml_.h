@@ -3,8 +3,7 @@
 #include "CoreNode.h"
 
 // The plain XML document: a root named "ROOT" whose children are the text's top elements. Elements have no
-// attributes. Text is Latin-1; documents that say they are UTF-8, or have characters of two bytes, are
-// converted.
+// attributes. Text is Latin-1; documents that say they are UTF-8 or little-endian UTF-16 are converted.
 class CoreXml_ {
 public:
     virtual ~CoreXml_() = default;

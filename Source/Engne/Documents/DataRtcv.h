@@ -8,7 +8,7 @@ struct soxr;
 class DataRtcv {
 public:
     static const std::vector<int>& inits();    // returns these rates in rising order
-    static bool isspp(int rate);
+    static bool isspp(int rate);               // returns whether a rate is one of them
 };
 
 // Converts the sample rate of a stream of interleaved samples, without delay and without loss at the ends.

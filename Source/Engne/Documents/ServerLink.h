@@ -5,7 +5,7 @@
 #include <string>
 
 // A connection to an engine on a server, for file systems and code modules. Without a link, files and modules
-// stay local. Operations don't throw: on failure, they return 0 or false.
+// stay local. Operations don't throw. On failure, setsd returns -1, and the others 0 or false.
 class ServerLink {
 public:
     virtual ~ServerLink() = default;
@@ -14,12 +14,13 @@ public:
     virtual bool getfc(const CoreAnsx& path, std::string& content) = 0;    // reads a whole file of the server
 
     // Code modules on the server. An instance is a handle that only the server can use.
-    virtual int setsd(const char* image, int size) = 0;    // sends a module; returns its number, or -1
+    virtual int setsd(const char* image, int size) = 0;    // sends a module; returns its number
     virtual void release(int module) = 0;
-    virtual bool binds(int module, int entry) = 0;    // returns whether the module has that entry
+    virtual bool binds(int module, int entry) = 0;    // makes an entry callable; returns whether it exists
     virtual long newi4(int module) = 0;
     virtual void deli4(int module, long instance) = 0;
     virtual int versn(int module) = 0;
+    // sdilo loads a model into an instance, and sdipr runs that model.
     virtual bool sdilo(int module, long instance, const int (&setup)[4], const char* bytes, int size) = 0;
     virtual bool sdipr(int module, long instance, const float* input, int inputs, float* output,
                        int outputs) = 0;

@@ -128,7 +128,7 @@ private:
     void begin(std::string_view tag)
     {
         constexpr size_t deepest = 256;
-        constexpr long mostElements = 3'000'000;    // more than any bank has; each takes 100 bytes
+        constexpr long mostElements = 3'000'000;    // about 300 MB in memory
         const bool empty = tag.ends_with('/');
         if (empty)
             tag.remove_suffix(1);
@@ -169,7 +169,7 @@ private:
     const std::string_view text;
     std::string_view rest;
     std::vector<Element> open;    // elements that have begun, from the root to the innermost
-    std::string earlierText;      // text of the innermost open element that came before a comment
+    std::string earlierText;      // text of the innermost open element up to its last comment or CDATA
     long elements = 0;
 };
 
