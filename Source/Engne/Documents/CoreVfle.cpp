@@ -42,7 +42,7 @@ struct CoreVfle::Descriptor {
     const int number;
     long size = 0;
     std::string stamp;
-    bool stampLasts = false;
+    bool stampIsReliable = false;
 };
 
 CoreVfle::CoreVfle(std::string content) : memory(std::make_shared<std::string>(std::move(content))) {}
@@ -60,7 +60,7 @@ CoreSptr<CoreVfle> CoreVfle::open_(const CoreAnsx& path)
         return {};
     opened->file->size = about.st_size;
     opened->file->stamp = stampOf(about);
-    opened->file->stampLasts = nextChangeShows(about);
+    opened->file->stampIsReliable = nextChangeShows(about);
     return opened;
 }
 
@@ -117,9 +117,9 @@ std::string CoreVfle::stamp() const
     return file ? file->stamp : std::string();
 }
 
-bool CoreVfle::stampLasts() const
+bool CoreVfle::stampIsReliable() const
 {
-    return file && file->stampLasts;
+    return file && file->stampIsReliable;
 }
 
 std::string CoreVfle::rest()

@@ -19,10 +19,10 @@ public:
     long vtell() const { return position; }
     long size() const;
 
-    const char* data() const;     // returns the bytes in memory; null for a file on disk
-    std::string stamp() const;    // returns a text that identifies the file's state when it was opened
-    bool stampLasts() const;      // returns whether the file's next change is sure to give another stamp
-    std::string rest();           // reads all bytes from the position on
+    const char* data() const;        // returns the bytes in memory; null for a file on disk
+    std::string stamp() const;       // returns a text that identifies the file's state when it was opened
+    bool stampIsReliable() const;    // returns whether the file's next change is sure to give another stamp
+    std::string rest();              // reads all bytes from the position on
     CoreSptr<CoreVfle> part(long start, long size) const;    // returns null if the part reaches outside
 
 private:

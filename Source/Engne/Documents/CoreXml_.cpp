@@ -24,7 +24,7 @@ std::string escaped(const CoreAnsx& text)
 }
 
 // Converts UTF-16, as some editors save it, to Latin-1. Characters that Latin-1 lacks become "?".
-std::string inOneByteCharacters(std::string_view text)
+std::string fromUtf16(std::string_view text)
 {
     std::string reduced;
     for (size_t i = 0; i + 1 < text.size(); i += 2)
@@ -72,12 +72,12 @@ CoreNode* CoreXml_::getfc(const CoreAnsx& text)
         root.reset();
         return nullptr;
     }
-    constexpr std::string_view twoByteMark = "\xff\xfe";
+    constexpr std::string_view utf16Mark = "\xff\xfe";
     constexpr std::string_view utf8Mark = "\xef\xbb\xbf";
     std::string_view source = text;
     std::string converted;
-    if (source.starts_with(twoByteMark))
-        source = converted = inOneByteCharacters(source.substr(twoByteMark.size()));
+    if (source.starts_with(utf16Mark))
+        source = converted = fromUtf16(source.substr(utf16Mark.size()));
     else if (source.starts_with(utf8Mark))
         source = converted = fromUtf8(source.substr(utf8Mark.size()));
     else if (saysItIsUtf8(source))

@@ -4,7 +4,7 @@
 
 std::string sourceOf(const CoreVfle& file)
 {
-    if (file.stampLasts())
+    if (file.stampIsReliable())
         return file.stamp();
 
     CoreVfle whole = file;
