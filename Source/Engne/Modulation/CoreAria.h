@@ -2,8 +2,8 @@
 
 #include "CoreParm.h"
 
-// The A block of a program: a left and a right gain, each the product of factors that sources fade in. Each
-// load of a program makes a new A block, and fills it before it is used. It isn't thread-safe.
+// The A block of a program, which takes the place of the convolution: a left and a right gain, each the
+// product of factors that sources fade in. It isn't thread-safe.
 class CoreAria {
 public:
     explicit CoreAria(CoreSptr<DataSrce> sources) : sources(std::move(sources)) {}
@@ -12,9 +12,9 @@ public:
 
     void setgb(bool mute, bool muteLeft, bool muteRight);    // mutes channels for good
     void setct(double factor, const CoreAnsx& source);       // adds a factor that the source fades in
-    void updte();    // computes the gains; called once per update period
+    void updte();                                            // computes the gains; called every update period
 
-    const double* getat(int channel) const { return &gains[channel]; }    // the pointer stays valid
+    const double* getat(int channel) const { return &gains[channel]; }    // valid as long as this A block
 
 private:
     struct Control {

@@ -3,8 +3,7 @@
 #include "CoreBgfn.h"
 #include "CoreParm.h"
 
-// A blender of a program: a stereo function (CoreBgfn) whose two inputs follow sources. It needs no lock: the
-// thread that processes the block also updates the blender, and a program loads while no block runs.
+// A blender of a program: a stereo function (CoreBgfn) whose inputs follow sources. It isn't thread-safe.
 class CoreBfun {
 public:
     explicit CoreBfun(const CoreSptr<DataSrce>& sources);
@@ -14,7 +13,7 @@ public:
     void setvl() { active = false; }    // switches the blender off
     bool isact() const { return active; }
 
-    void updte();    // reads the sources again; called once per update period
+    void updte();    // reads the sources again; called every update period
     void prcss(double& left, double& right) const { prcss(&left, &right, 1); }
     void prcss(double* left, double* right, int count) const    // processes a row of samples at once
     {

@@ -12,7 +12,7 @@ struct Pair {
     T left, right;
 };
 
-// A route for samples of type T. Its functions read a whole frame before they write it, as source and
+// A route for samples of type T. `pairs` reads both samples of a frame before it writes any, as source and
 // destination may be the same arrays.
 template <class T>
 class Route {

@@ -2,8 +2,8 @@
 
 #include "KeyedTable.h"
 
-// A channel function of a route: copies, exchanges, adds or recombines the channels of the route's source
-// into those of its destination, one block at a time. Source and destination may be the same arrays.
+// A channel function of a route: copies, exchanges, adds or recombines channels, one block at a time. It
+// reads the route's source, or what the destination already holds. Both may be the same arrays.
 class CoreCfun : public KeyedRow {
 public:
     struct Parameters {
@@ -18,7 +18,7 @@ public:
         void* const* destination = nullptr;
         int frames = 0;
         bool doublePrecision = true;    // false: floats
-        int channels = 0;               // number of channels that the route carries
+        int channels = 0;               // channels that the route carries
         const Parameters* parameters = nullptr;
         int sourceCount = 0;         // arrays in `source`; further channels are silent; 0: no limit
         int destinationCount = 0;    // arrays in `destination`; further channels are dropped; 0: no limit

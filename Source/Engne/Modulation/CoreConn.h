@@ -3,8 +3,8 @@
 #include "CoreParm.h"
 #include "CoreVcsy.h"
 
-// One end of a connection ("CON1" to "CON4") between the programs of two chains. One end writes a source or a
-// number into a sync slot (CoreVcsy), the other end reads the slot into a source, once per update period.
+// One end of a connection between programs ("CON1" to "CON4"). One end writes a source or a number into a
+// sync slot (CoreVcsy), the other end reads the slot into a source.
 class CoreConn {
 public:
     CoreConn(CoreSptr<DataSrce> sources, CoreSptr<CoreVcsy> slots);    // never connects if `slots` is null
@@ -16,7 +16,7 @@ public:
     // source `target`.
     void setvl(int slot, const CoreAnsx& written, const CoreAnsx& target);
     void setvl();    // disconnects, and clears the slot if this end has written it
-    void updte();    // writes or reads the slot; called once per update period
+    void updte();    // writes or reads the slot; called every update period
 
 private:
     bool connected = false;

@@ -4,7 +4,7 @@
 #include "CoreParm.h"
 
 // A function unit of a program ("FUN1" to "FUN24"): writes a function of two inputs into the source that has
-// the unit's name. It isn't thread-safe: the caller keeps changes and updates apart.
+// the unit's name. It isn't thread-safe.
 class CoreFun_ {
 public:
     CoreFun_(const CoreAnsx& name, const CoreSptr<DataSrce>& sources);
@@ -15,7 +15,7 @@ public:
     void setib(const CoreAnsx& source) { b.setsr(source, -1, 1); }
     void setfn(const CoreAnsx& key);    // sets the function; the next update always applies it
 
-    void updte();    // writes the result into the source; called once per update period
+    void updte();    // writes the result into the source; called every update period
 
     const CoreParm& getfa() const { return a; }
     const CoreParm& getfb() const { return b; }

@@ -105,7 +105,7 @@ double quantized(double b, double a)
     return toBipolar(std::floor(toUnipolar(b) * count) / count);
 }
 
-// A fader's curve from 0 to 1: nearly linear at the bottom, exponential at the top.
+// A fader's curve from 0 to 1: an exponential, and a linear part that makes it begin at 0.
 double logLinear(double x, double range)
 {
     const double bend = decibelsOf(-0.5 * range) * range;
@@ -123,7 +123,7 @@ double logLinearBothSides(double a, double upperRange, double lowerRange)
     return (lower < 0 ? lower : logLinear(lower, lowerRange)) - 1;
 }
 
-// Returns a gain as the bipolar value that a gain control with a range of 96.32 dB stores.
+// Returns a gain on the bipolar scale of a program's trims, whose upper end is 96.32 dB.
 double stored(double gain)
 {
     constexpr double lowest = 1.5275660582380732e-5;    // -96.32 dB

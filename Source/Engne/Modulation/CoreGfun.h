@@ -5,8 +5,8 @@
 // A function that computes a modulation value: a waveform at a phase, or a function of two inputs.
 class CoreGfun : public KeyedRow {
 public:
-    // The last evaluation of a waveform, which the next one reads. The caller updates this record after each
-    // evaluation.
+    // The last evaluation of a waveform, which random waveforms read. The caller updates this record after
+    // each evaluation.
     struct FUNEXTENSION {
         double phase = 0;       // wrapped into -1 to 1
         double value = 0;       // the result
@@ -21,7 +21,7 @@ public:
     constexpr CoreGfun(std::string_view key, Function function) : CoreGfun(key, key, function) {}
 
     // Evaluates the function. Unless `unbounded`, it wraps the inputs into -1 to 1, and limits the result to
-    // that range. Only waveforms need `last`; `a` is their phase.
+    // that range. For a waveform, `a` is the phase; random waveforms also need `last`.
     double xtfun(double a, double b, const FUNEXTENSION* last, bool unbounded) const;
     static double wrapped(double phase);    // returns the phase wrapped into -1 to 1
 

@@ -113,7 +113,7 @@ void CoreIfce::mode_(bool alternate)
     current = alternate;
     if (!alternate)
         return;
-    const double middle = valueAt(0.5);    // value of a knob that controls nothing
+    const double middle = valueAt(0.5);
     banks[1] = {.value = middle, .reference = middle, .movement = equal};
     blinks = false;
 }

@@ -8,8 +8,7 @@
 #include <optional>
 
 // A control of a program, moved by the host, the editor or the display. It writes its value into a source.
-// Positions run from 0 to 1, values from the control's minimum to its maximum. Any thread may call it, also
-// the audio thread.
+// Positions run from 0 to 1, values from the control's minimum to its maximum. Any thread may call it.
 //
 // A control has two banks of values. The normal bank drives the source; the alternate bank is a scratch bank
 // that a client can switch to. Arguments named `normal` choose the normal bank or, if false, the bank in use.
@@ -45,11 +44,13 @@ public:
     bool isval(bool normal) const;                        // returns whether a valid value was loaded
     bool isalt() const;                                   // returns whether the alternate bank is in use
 
-    Movement getml();          // returns the movement to show: steady for 3 seconds, then blinking
+    // Returns the movement to show. In the normal bank it blinks, except for 3 seconds after each change.
+    Movement getml();
     Movement getll() const;    // returns what getml returned last
 
     void mode_(bool alternate);    // switches the bank; the alternate bank starts in the middle of the range
-    void bckup(bool respectHold);    // saves the position for rcall, until the normal bank is moved
+    // Saves the position for rcall. While the normal bank is in use, each move does so, too.
+    void bckup(bool respectHold);
     void rcall(bool respectHold);    // moves the normal bank to the saved position
 
     void setcp(short index);    // sets which displayed parameter shows the control; -1: none
@@ -84,7 +85,7 @@ private:
     bool blinks = true;
     double steadyUntil = 0;           // seconds of the blink clock at which blinking begins again
     double backup = 0;                // position for rcall
-    short displayedParameter = -1;    // index of the displayed parameter; -1: none
+    short displayedParameter = -1;    // index; -1: none
     std::atomic<double> wheelStep = 1.0 / 128;
     std::atomic<double> auxiliary = -2;    // the position that the host was told last; -2: none yet
 };

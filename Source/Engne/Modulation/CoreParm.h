@@ -44,7 +44,7 @@ private:
     CoreSptr<DataSrce> sources;
     bool active = false;
 
-    // The members that getvl reads lie together: each update reads many inputs, more than the caches hold.
+    // The members that getvl reads lie together, for the cache.
     bool constant = false;
     double constantValue = 0;
     CoreSptr<CoreSrce> source;    // null while the input is constant

@@ -23,7 +23,7 @@ private:
 class CorePgfn : public KeyedRow {
 public:
     struct FUNEXTENSION {
-        double a = 0;    // the shape, from 0 to 1
+        double a = 0;    // the curve's shape: a and b, from 0 to 1
         double b = 0;
         double c = 0;    // derived from a and b by xtfun
         CoreSacl table;

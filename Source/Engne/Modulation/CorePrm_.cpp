@@ -27,7 +27,7 @@ void CorePrm_::setvl(bool on)
 void CorePrm_::setds(bool on)
 {
     if (on && !hasValue(display.label))
-        display.label = CoreButl::sCnull;    // otherwise the next load would hide the parameter
+        display.label = CoreButl::sCnull;    // without a label, the parameter would stay hidden
     set(&Display::visible, on);
 }
 

@@ -16,7 +16,7 @@ public:
         CoreAnsx label, prefixLabel, unit, prefixUnit, postfixUnit;
         double minimum = 0, maximum = 0;
         double barMinimum = 0, barMaximum = 0;    // a bar runs backwards if its minimum is the larger one
-        bool kernii = false;                      // read from an element of the older name, "KERNIIPRM"
+        bool kernii = false;                      // the program file has "KERNIIPRM" in place of "PRM"
 
         bool operator==(const Display&) const = default;
     };
@@ -28,7 +28,7 @@ public:
     void setvl(const CoreAnsx& a, const CoreAnsx& b, const CoreAnsx& functionKey, const Display& display);
     void setvl(bool on);    // removes the inputs and texts, and shows (`on`) or hides the parameter
     void setds(bool on);    // shows or hides the parameter, with its texts as they are
-    void updte();           // writes the result into the source; called once per update period
+    void updte();           // writes the result into the source; called every update period
 
     double getvl() const;    // returns the value, from minimum to maximum; 0 without a label
     // Returns how much of the bar is full, at most 1; below 0 for a value before the start of a reversed bar.

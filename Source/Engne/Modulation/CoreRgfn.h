@@ -2,14 +2,14 @@
 
 #include "KeyedTable.h"
 
-// A function that computes one value from the samples of a program's raw vectors, mostly a smoothing
-// coefficient from a measured time constant. Raw vectors and raw function units evaluate it.
+// A function that computes one value from the data of a program's RAW sections, such as a smoothing
+// coefficient from a measured time constant. RAW sections and raw function units evaluate it.
 class CoreRgfn : public KeyedRow {
 public:
     struct FUNEXTENSION {
         double a = 0;    // input from 0 to 1, like b
         double b = 0;
-        std::span<const double> c;    // samples of the raw vectors c and d; an empty vector reads as 0
+        std::span<const double> c;    // data of the sections c and d; without data, they read as 0
         std::span<const double> d;
         double rate = 0;    // samples a second
         bool unbounded = false;

@@ -5,16 +5,17 @@
 #include <map>
 #include <vector>
 
-// Maps selections to program numbers. Items are grouped into levels. A selection has one item of each level,
-// and the sum of the items' values is the offset of its program. Any thread may call it.
+// Finds the program that a selection stands for. Items are grouped into levels. A selection has one item of
+// each level, and the sum of the items' values is its offset: the library slot of its program. Any thread may
+// call it.
 class CoreSqmp {
 public:
     void add__(int index, int value, int level);    // adds or replaces an item; takes effect with map__
     void map__();                                   // finds the selection behind every offset
 
     bool isact() const;    // returns whether there are items
-    // Returns the offset that results when `item` replaces the selected item of its level. Without any items,
-    // the offset is `item` itself.
+    // Returns the offset that results when `item` replaces the selected item of its level, or `offset` if
+    // that isn't possible. Without any items, returns `item`.
     int nexte(int offset, unsigned item) const;
     // Returns whether the selection with that offset has the item.
     bool issel(int offset, unsigned item) const;

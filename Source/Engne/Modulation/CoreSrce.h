@@ -8,8 +8,8 @@
 #include <optional>
 #include <vector>
 
-// A modulation source: a named value from -1 (the bottom of its range) to 1. Units write the source that has
-// their name, inputs (CoreParm) read sources. Any thread may read and write sources.
+// A modulation source: a named value, mostly from -1 (the bottom of its range) to 1. Units write the source
+// that has their name, inputs (CoreParm) read sources. Any thread may read and write sources.
 class CoreSrce {
 public:
     explicit CoreSrce(CoreAnsx key, CoreAnsx label = {});
@@ -31,7 +31,7 @@ private:
 };
 
 // The 114 sources of one program. Program files name a source by its key, other callers also by its index, so
-// the order of the sources is fixed. Units look their sources up while loading, and keep them.
+// the order of the sources is fixed.
 class DataSrce {
 public:
     static constexpr const char* sCoff = "OFF";
@@ -43,7 +43,7 @@ public:
     int getgs() const { return static_cast<int>(sources.size()); }    // returns the number of sources
     void getgi(std::vector<CoreAnsx>& labels, std::vector<CoreAnsx>& keys) const;    // lists all, in order
     bool isact(const CoreAnsx& key) const;    // returns whether a source other than "OFF" has the key
-    bool isils(const CoreAnsx& key) const;    // returns false if the text is a number, not a source
+    bool isils(const CoreAnsx& key) const;    // returns whether the text is a source's key or empty
     void zero_();    // resets the sources when a program load starts; some keep what the last program left
 
     void read(std::vector<double>& values) const;             // copies all values, in order

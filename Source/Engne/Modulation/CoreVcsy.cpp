@@ -59,7 +59,7 @@ std::optional<long> CoreVcsy::put__(short number, Writing& writing, long most)
     const bool fits = slot.next && slot.next->getdm() == length && writing.count <= length;
     if (writing.done == 0)
         slot.writing = &writing;
-    if (!fits || slot.writing != &writing) {    // `next` doesn't fit, or another caller writes there, too
+    if (!fits || slot.writing != &writing) {    // `next` has no room, or belongs to another caller
         hold.unlock();
         const long now = put__(number, -1, writing.left, writing.right, writing.count, writing.syncOffset, 1,
                                writing.forcePositive);

@@ -7,9 +7,9 @@
 #include <optional>
 #include <vector>
 
-// The sync slots: numbered places through which one chain hands an impulse response, or a single value, to
-// another chain. The engine front owns them. Each slot has its own lock. A slot number outside the range is
-// ignored, and reads as an empty slot.
+// The sync slots: numbered places that all chains share. A program puts an impulse response or a single value
+// into a slot, and other programs or its own sections read it there. Each slot has its own lock. A slot
+// number outside the range is ignored, and reads as an empty slot.
 class CoreVcsy {
 public:
     CoreVcsy(CoreSptr<CorePool> pool, short count);
@@ -19,23 +19,23 @@ public:
 
     // Writes an impulse response into a slot, and returns the slot's `changes`. With `channel` -1 it writes
     // both channels; with 0 or 1 it writes that channel from `left`, and the slot is ready when both channels
-    // have come. A gain of 0 copies the samples unscaled. `forcePositive` inverts a response whose sample at
-    // the sync point (`syncOffset`) is negative.
+    // have come. A gain of 0 copies the samples unscaled. `forcePositive` inverts the response if `left` is
+    // negative at the sync point. That needs a `gain` and a `syncOffset` above 0.
     long put__(short slot, short channel, const double* left, const double* right, long count,
                long syncOffset, double gain, bool forcePositive);
-    // A long response that is written in parts, and how far that has come.
+    // A long response, and how much of it is written.
     struct Writing {
-        const double* left = nullptr;    // samples that don't change until all is written; null after that
+        const double* left = nullptr;    // samples, unchanged by the caller until put__ sets this to null
         const double* right = nullptr;
         long count = 0;
         long syncOffset = 0;
         bool forcePositive = false;
         long done = 0;    // samples written so far
     };
-    // Writes both channels of a long response in parts of at most `most` samples. Readers get the response
-    // once its last part is written; only that call returns the slot's `changes`. While another thread holds
-    // the slot, nothing is written. If `reserve` has made no room, or another caller writes the same slot,
-    // the whole response is written at once.
+    // Writes the next part of a long response: up to `most` samples of both channels. Readers get the
+    // response once its last part is written; only that call returns the slot's `changes`. While another
+    // thread holds the slot, nothing is written. If `reserve` has made no room, or another caller has begun
+    // to write the slot since, the whole response is written at once.
     std::optional<long> put__(short slot, Writing& writing, long most);
 
     // Copies at most `count` samples of both channels. An empty slot leaves `left` and `right` unchanged.
@@ -54,12 +54,12 @@ public:
     bool get__(short slot, short channel, long position, long count, long size, double* to) const;
     // Returns the position of the sync point, in samples.
     long getof(short slot) const { return offsetsCount ? slots[slot].syncOffset : 0; }
-    // Puts a lead of zeros before the response, so that its sync point starts a block. Returns the number of
+    // Puts a lead of zeros before the response, so that its sync point starts a block. Returns the index of
     // that block.
     short setbk(short slot, long blockLength);
 
-    // Returns a number that grows with each change of a channel, or of both for -1, so that callers needn't
-    // read or write the same samples again.
+    // Returns a number that grows with each change of a channel, or of either channel for -1, so that callers
+    // needn't read or write the same samples again.
     long changes(short slot, short channel = -1) const;
 
     void clear(short slot);
