@@ -124,8 +124,9 @@ CoreAnsx CoreDlex::prdct()
     return getck(output);
 }
 
-// Returns the text of a program. Each control gets its fixed value, if there is one, else the value of the
-// output that is routed to it, else the value of the output with the same name.
+// Returns the text of a program. Each control gets the value of the output that is routed to it, else its
+// fixed value, else the value of the output with the same name. If the text has a control twice, the last
+// value counts.
 CoreAnsx CoreDlex::getck(const std::vector<float>& output) const
 {
     const Overrides& fixed = overrides[chosenOverrides];

@@ -33,7 +33,7 @@ public:
 
     // Loads a model by its name. Returns false on failure, or if no active sound was played yet.
     bool loadm(const CoreAnsx& model);
-    CoreAnsx prdct();    // returns the text of a program, or an empty text
+    CoreAnsx prdct();    // predicts the controls; returns them as the text of a program, or an empty text
 
     static constexpr const char* sCromname = "ROM.XML";    // item of the archive that describes the others
     // Returns the names of all items that a DLSETUP element refers to.
@@ -51,7 +51,7 @@ private:
     CoreXml_ document(const CoreAnsx& item);
     void readModels(const CoreNode& list);
     void readRouting(const CoreAnsx& item);
-    bool crtol(Overrides& overrides, const CoreAnsx& item);
+    bool crtol(Overrides& overrides, const CoreAnsx& item);    // reads fixed values from an item
     static std::vector<CoreAnsx> pstmp(const CoreNode& program);
 
     CoreAnsx getck(const std::vector<float>& output) const;
@@ -77,14 +77,14 @@ private:
         long frames() const { return static_cast<long>(channels[0].size()); }
     };
     // What the audio thread uses: it fills one window after the other. `feeding` guards this record; other
-    // threads hold that lock only to exchange windows.
+    // threads hold that lock only for a moment.
     struct Feed {
         // The window being filled, the best window of this period, and the window for the next prediction.
         Window running, best, prediction;
         long position = 0;
         int windowOfPeriod = 0;
         int active = 0;            // samples above the threshold in `running`
-        int mostActive = 0;        // samples above the threshold in `best`
+        int mostActive = 0;        // highest `active` of this period's windows
         bool pending = false;      // `best` hasn't gone to `prediction` yet
         bool available = false;    // a window has gone to `prediction`
         bool fresh = false;        // no prediction has used the window in `prediction` yet

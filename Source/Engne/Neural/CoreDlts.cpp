@@ -32,8 +32,8 @@ double CoreDlts::CoreTsvc::valueAt(double position) const
     return interpolate(points, position, &Point::position, &Point::value);
 }
 
-// A descending scale is read from its end, so the control runs the other way; but a value of 0 is read from
-// the beginning.
+// Interpolation needs rising values, so a descending scale is read from its end; but a value of 0 is read
+// from the beginning.
 double CoreDlts::CoreTsvc::positionOf(double value) const
 {
     if (!descending || value == 0)

@@ -11,9 +11,9 @@
 // the destination scale turns the value into a position again.
 //
 // Two tables describe the conversion; their columns count from 0. Rows of the first table name a control
-// (column 3), the control that it becomes (2), the transform (4), and another control (5) whose value has to
-// lie between two limits (6, 7). Rows of the second table have the transform's name, "DEST" for a destination
-// scale, and the measured values.
+// (column 3), the control that it becomes (2) and the transform (4). If column 5 names another control, the
+// transform only applies if that control's value lies between two limits (6, 7). Rows of the second table
+// have the transform's name, "DEST" for a destination scale, and the measured values.
 class CoreDlts {
 public:
     static constexpr const char* iCtransformdest = "DEST";
@@ -28,7 +28,7 @@ public:
     struct CoreTsvc {    // a scale
         struct Point {
             double value = 0;
-            double position = 0;    // position of the control, -1 to 1
+            double position = 0;    // position of the control, -1 to 1; negated in descending scales
         };
         std::vector<Point> points;
         bool descending = false;    // whether the values fall; only set for destination scales

@@ -112,7 +112,7 @@ FeatureImage::Planes FeatureImage::analyse(const std::vector<double>& left, cons
 }
 
 // Both magnitudes are relative to the loudest band of the mid signal. The phase counts only where the mid
-// signal isn't silent.
+// signal is above the floor.
 void FeatureImage::normalise(Planes& image, double peak, bool withPhase) const
 {
     const double reference = decibels(peak);

@@ -7,7 +7,7 @@
 
 // The picture of a stretch of sound that a neural model reads: bands of the Bark scale (rows, the highest
 // first) over time (columns), in up to three planes: the magnitudes of the mid and the side signal, and the
-// phase of the mid signal. All values lie between 0 and 1; magnitudes rise from the floor to the loudest
+// phase of the mid signal. All values lie between 0 and 1. A magnitude of 0 is the floor, and 1 the loudest
 // band.
 struct FeatureImage {
     static constexpr int planesAtMost = 3;
@@ -22,12 +22,12 @@ struct FeatureImage {
     static FeatureImage described(const CoreNode& setup);
 
     bool valid(int rate) const;    // returns whether the format can be used at that rate
-    // Returns the picture of a sound, with the values of all planes for each pixel.
+    // Returns the picture of a sound, row by row. The values of a pixel's planes lie side by side.
     std::vector<float> of(const std::vector<double>& left, const std::vector<double>& right, int rate) const;
 
-    // For training: writes the picture of a captured wave to `features`, as raw floats. For people, it also
-    // writes an image file and a copy of the wave, unless these names are "0". Returns false, and leaves no
-    // files, if the share of samples above the floor is less than `leastActiveShare`.
+    // For training: writes the picture of the wave in `archive` to `features`, as raw floats. For people, it
+    // also writes an image file and a copy of the wave, unless these names are "0". Returns false, and leaves
+    // no files, if the share of the left channel's samples above the floor is less than `leastActiveShare`.
     bool exportWave(const CoreAnsx& archive, const CoreAnsx& picture, const CoreAnsx& wave,
                     const CoreAnsx& features, double leastActiveShare) const;
 
