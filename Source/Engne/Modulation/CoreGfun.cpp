@@ -53,8 +53,8 @@ double randomValue(uint64_t number)
 template <int count>
 double randomSteps(double phase, double, Last last)
 {
-    constexpr int stepsInCycle = 2 * count;
-    return std::floor(stepsInCycle * phase) == std::floor(stepsInCycle * last->phase)
+    constexpr int stepsInHalfCycle = 2 * count;
+    return std::floor(stepsInHalfCycle * phase) == std::floor(stepsInHalfCycle * last->phase)
                ? last->value
                : randomValue(last->number);
 }

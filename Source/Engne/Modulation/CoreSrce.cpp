@@ -13,7 +13,7 @@ constexpr std::nullopt_t kept = std::nullopt;
 struct Family {
     const char* name;
     int first, last;
-    std::optional<double> afterLoad;
+    std::optional<double> resetValue;
     const char* label = "";
 };
 
@@ -56,7 +56,7 @@ DataSrce::DataSrce()
         for (int number = family.first; number <= family.last; ++number)
             sources.push_back(
                 {std::make_shared<CoreSrce>(numbered(family.name, number), numbered(family.label, number)),
-                 family.afterLoad});
+                 family.resetValue});
 }
 
 CoreSptr<CoreSrce> DataSrce::getsc(const CoreAnsx& key) const
@@ -92,8 +92,8 @@ bool DataSrce::isils(const CoreAnsx& key) const
 void DataSrce::zero_()
 {
     for (const Slot& slot : sources)
-        if (slot.afterLoad)
-            slot.source->setvl(*slot.afterLoad);
+        if (slot.resetValue)
+            slot.source->setvl(*slot.resetValue);
 }
 
 void DataSrce::read(std::vector<double>& values) const

@@ -52,7 +52,7 @@ public:
 private:
     struct Slot {
         CoreSptr<CoreSrce> source;
-        std::optional<double> afterLoad;    // value that zero_ sets; none: unchanged
+        std::optional<double> resetValue;    // value that zero_ sets; none: unchanged
     };
     int indexOf(const CoreAnsx& key) const;    // returns -1 if no source has the key
 
