@@ -24,7 +24,7 @@ public:
     virtual void setSampleRate(float rate) { sampleRate = rate; }
     virtual void setBlockSize(int frames) { blockSize = frames; }
 
-    virtual void process(float**, float**, int) {}    // adds its sound to the outputs
+    virtual void process(float**, float**, int) {}    // adds the effect's sound to the outputs
     virtual void processReplacing(float** inputs, float** outputs, int frames) = 0;
     virtual void processDoubleReplacing(double**, double**, int) {}
 
@@ -121,7 +121,7 @@ protected:
     void wantEvents() { askHost(HostCall::wantEvents, 0, 1); }
     void ioChanged() { askHost(HostCall::ioChanged); }
     std::string hostName();           // empty if the host tells no name
-    const TimeInfo* getTimeInfo();    // asks the host for its tempo; returns null if it has none
+    const TimeInfo* getTimeInfo();    // returns the host's tempo and position, or null
     int getCurrentProcessLevel() { return static_cast<int>(askHost(HostCall::processLevel)); }
 
     intptr_t dispatch(int call, int index, intptr_t value, void* pointer, float number) override;

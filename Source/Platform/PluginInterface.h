@@ -27,7 +27,7 @@ struct AEffect {
     int32_t magic = magicNumber;
     EffectDispatcher dispatcher = nullptr;
     void (*process)(AEffect*, float** inputs, float** outputs,
-                    int32_t frames) = nullptr;    // adds its sound to the outputs
+                    int32_t frames) = nullptr;    // adds the effect's sound to the outputs
     void (*setParameter)(AEffect*, int32_t index, float value) = nullptr;
     float (*getParameter)(AEffect*, int32_t index) = nullptr;
     int32_t programs = 0;
@@ -68,7 +68,7 @@ struct HostCall {
     static constexpr intptr_t timeInfoTempo = 1024;
 };
 
-// Calls from a host to an effect. Comments name the arguments of EffectDispatcher that a call uses.
+// Calls from a host to an effect. Comments explain the less obvious arguments of EffectDispatcher.
 struct EffectCall {
     enum : int32_t {
         open = 0,
@@ -91,7 +91,7 @@ struct EffectCall {
         setChunk = 24,    // pointer: address of the state; value: its size; index: as in getChunk
         events = 25,
         canBeAutomated = 26,
-        programNameIndexed = 29,    // value: category
+        programNameIndexed = 29,    // index: program; value: category
         inputProperties = 33,
         outputProperties = 34,
         category = 35,

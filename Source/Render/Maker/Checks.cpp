@@ -41,8 +41,8 @@ void checkNumbers(const CoreAnsx& path, NumberRange levels, NumberRange numbers)
 
 namespace {
 
-// A clipped sine stays at its highest level for at least a sixth of its period. Devices flatten a sine, too,
-// but not as much.
+// Warns of a sine that stays at its highest level for a sixth of its period, as clipped ones do. Devices
+// flatten a sine, too, but less.
 void tellClipping(const CoreAnsx& path, const Sound& recording, int period)
 {
     const long twelfth = std::max(std::lround(CoreButl::tpfud(recording.rate, period) / 12), 1L);
