@@ -182,9 +182,10 @@ CoreAnsx RowCache::written(const CoreMelc& program) const
     const Texts texts = textsOf(program);
     for (int column = 0; column < static_cast<int>(texts.size()); ++column) {
         std::string text = texts[column].str();
+        // Separators within a text would cut the row.
         std::ranges::replace_if(
             text, [](char c) { return c == '\t' || c == '\b' || c == '\r'; }, ' ');
-        row.set__(column, text);    // separators within a text would cut the row
+        row.set__(column, text);
     }
     return row.settc();
 }

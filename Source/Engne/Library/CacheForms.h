@@ -17,8 +17,7 @@ private:
 };
 
 // A program cache whose files are text, with a row for each entry and a tab behind each field. The second
-// level, one file for all programs, is a log: each new entry adds a row, which replaces earlier rows of that
-// program.
+// level is a log: each new entry adds a row, which replaces earlier rows of that program.
 class RowCache : public ProgramCache {
 public:
     using ProgramCache::ProgramCache;
@@ -37,7 +36,7 @@ private:
     static std::unique_ptr<CoreCsv_> emptyLog() { return std::make_unique<CoreCsv_>('\r'); }
 };
 
-// Read and write the index file of a program cache. readCacheIndex skips damaged entries, and returns an
-// empty list if the file has another version. writeCacheIndex returns whether the file was written.
+// readCacheIndex skips damaged entries, and returns an empty list if the file has another version.
+// writeCacheIndex returns whether the file was written.
 std::vector<CoreMelc> readCacheIndex(const CoreAnsx& path);
 bool writeCacheIndex(const CoreAnsx& path, const std::vector<const CoreMelc*>& programs);

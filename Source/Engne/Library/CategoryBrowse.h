@@ -9,11 +9,11 @@
 // while it holds its lock.
 class CategoryBrowse {
 public:
-    // Returns the slot of the first program from `start` on, in steps of `step`, whose categories begin with
-    // `categories`; 0 if no program matches. Unless `categories` is empty, a search backwards that has passed
-    // slot 0 goes on forwards from there.
+    // Returns the slot of the first program from `start` on, in steps of `step`, whose first categories are
+    // `categories`; 0 if no program matches. Without `categories`, the search wraps from the last slot to
+    // slot 0. With `categories`, a search backwards turns round at slot 0.
     static int next(SlotTable& slots, int start, int step, std::span<const CoreAnsx> categories);
-    int next(SlotTable& slots, int start, int step) const;    // searches for the path's categories
+    int next(SlotTable& slots, int start, int step) const;    // searches for the path, up to `level`
 
     // list and listTop list the categories at the current level or at the top, and return how many there are.
     // listed returns a category of the last list.

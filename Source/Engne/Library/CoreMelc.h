@@ -6,14 +6,14 @@
 
 #include <array>
 
-// One slot of the program library: a value that is copied, moved and emptied as a whole. The program's
-// document is never changed, only replaced, so that copies of a slot can share the document.
+// One slot of the program library: a value that is copied and moved as a whole. The program's document is
+// never changed, only replaced, so that copies of a slot can share the document.
 struct CoreMelc {
     bool valid = false;     // the slot holds a program; otherwise it is free
     bool packed = false;    // the program file is an archive of its own, ".V2P"
     bool plugin = false;    // the slot holds the descriptor of a Velta plug-in, not a program
     bool lazy = false;      // only the program's name is known, as its file hasn't been read yet
-    bool edited = false;    // a user has changed the document, which differs from the program file
+    bool edited = false;    // the document differs from the program file, or there is no such file
 
     CoreAnsx name;
     CoreAnsx programFile;         // path of the program file below the program sub-path
@@ -33,7 +33,7 @@ struct CoreMelc {
 
     bool pending() const { return valid && !document; }    // returns whether the document has yet to be read
 
-    // Frees the slot. Some paths of its last program stay, for a saved session that brings the program back.
+    // Frees the slot. Some data of its last program stays, for a saved session that brings the program back.
     void reset()
     {
         CoreMelc empty;

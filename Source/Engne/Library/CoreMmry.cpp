@@ -432,7 +432,7 @@ CoreAnsx CoreMmry::mdump()
     return menu.dump(slots);
 }
 
-// Output for the log
+// Output for debugging
 
 CoreAnsx CoreMmry::debug(const CoreAnsx& prefix, int wanted)
 {

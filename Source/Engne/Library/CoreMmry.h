@@ -11,13 +11,12 @@
 class ProgramCache;
 
 // The program library of a processor: a table of slots, each free or holding a program. The library knows the
-// names, categories and files of all programs, but reads a program's document only when the document is asked
-// for.
+// names and files of all programs. It can leave their documents unread until these are asked for.
 //
-// Any thread may call any operation. Each operation holds the library's lock from its beginning to its end,
-// also while it reads files. Slots count from 0, and bank b is slots 100 b to 100 b + 99. For slot numbers
-// below 0 or above 65535, operations change nothing and return a default. The same is true for free slots,
-// except in operations that fill them. The text "0" means "no value".
+// Any thread may call any operation. Operations hold the library's lock, also while they read files. Slots
+// count from 0, and bank b is slots 100 b to 100 b + 99. Free slots, and slot numbers below 0 or above 65535,
+// have no name or file: reading these returns a default, and setting them does nothing. The text "0" means
+// "no value".
 class CoreMmry {
 public:
     using CoreMelc = ::CoreMelc;
@@ -25,12 +24,11 @@ public:
 
     // Name of the file, below the setup sub-path, that lists what the last scan found.
     static constexpr const char* sCscanboot = "~scanboot.xml";
-    static constexpr const char* sClastctg = "LST";
+    static constexpr const char* sClastctg = "LST";    // dictionary key: heading of the display's menus
     static constexpr const char* sCratekhzvar = "$RATEKHZ";    // stands for the sample rate in kHz
 
-    // Makes an empty library. `files` can be an archive: the library then takes all programs from that
-    // archive, and keeps no cache. Programs that `preferredFiles` contains are always read from
-    // `preferredFiles`.
+    // Makes an empty library. `files` can be an archive with programs: the library then keeps no cache. A
+    // packed program that is also in `preferredFiles` is read from there.
     CoreMmry(CoreSptr<CorePool> pool, LibrarySetup setup, CoreSptr<CoreFsys> files = {},
              CoreSptr<CoreFsys> preferredFiles = {});
     // Copies only the slots of another library, as a backup from which getel can bring them back.
@@ -92,7 +90,7 @@ public:
     CoreAnsx getfp(bool& hasAlternative, int slot, bool bare);    // returns the program file
     CoreAnsx getfv(int slot, bool bare);                          // returns the vector file
     CoreAnsx getvs(int slot);                                     // returns the program's own vector sub-path
-    CoreAnsx getpc(int slot);                                     // returns the program's own patch, as XML
+    CoreAnsx getpc(int slot);                                     // returns the patch (see ProgramEntry)
     CoreAnsx getvt(int slot);    // returns the archive or descriptor with the program, or an empty text
     CoreAnsx getcc(int slot);    // returns the file that the program was read from
     void setap(int slot, const CoreAnsx& programFile);    // sets the program file exactly as given
@@ -108,7 +106,8 @@ public:
 
     CoreMelc getel(int slot);                  // returns a copy of a slot
     void setel(int slot, CoreMelc program);    // replaces a slot
-    // Copies a slot from another library. With `withoutDocument`, the slot `to` keeps its present document.
+    // Copies a slot from another library. The slot `to` keeps its present document if `withoutDocument` is
+    // set, or if the copied slot has none.
     void getel(int to, int from, const CoreSptr<CoreMmry>& source, bool withoutDocument);
     void mvepr(int from, int to, bool move);    // moves a program to another slot, or copies it
     void clrpr(int slot);                       // frees a slot
@@ -173,13 +172,13 @@ public:
     int gettn();                         // returns how many children the node has
     CoreAnsx gette();                    // returns the node's text
     CoreAnsx gettt();                    // returns the node's text, translated by the dictionary
-    bool islte();                        // returns whether gette or gettt last returned a program's label
+    bool islte();                        // returns whether gette or gettt last returned a program or nothing
     CoreAnsx menuTree();                 // returns the whole menu as XML
     CoreAnsx mdump();                    // returns a menu of the present programs as XML; needs no updtt
 
     // Returns a line about the program in a slot, or about each program if `slot` is -1.
     CoreAnsx debug(const CoreAnsx& prefix, int slot);
-    void debug(int slot);    // prints all that is known of a program
+    void debug(int slot);    // prints what a slot holds
 
 private:
     template <class Field>
@@ -207,7 +206,7 @@ private:
     const bool overArchive;
     const CoreSptr<CoreFsys> files;
     const ProgramReader reader;
-    const std::unique_ptr<ProgramCache> cache;    // null if the cache is off
+    const std::unique_ptr<ProgramCache> cache;    // null if the library keeps no cache
     SlotTable slots;
     CategoryBrowse browse;
     PresetMenu menu;

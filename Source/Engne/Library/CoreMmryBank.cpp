@@ -211,7 +211,7 @@ CoreMmry::Bank CoreMmry::dumpi(const CoreAnsx& text, bool bySequence, int forced
         bank.slot = content->getli("SELECTEDPROGRAM");
 
     // Read the elements backwards: the first element decides on its slot and on the slot to select, so it has
-    // to come last.
+    // to be read last.
     for (auto element = content->getcn().rbegin(); element != content->getcn().rend(); ++element) {
         // If the text comes from an engine with several chains, VELTAPLUGIN can also be a number.
         const bool isPlugin = sameName(element->gettx(), "VELTAPLUGIN") && !element->leaf_();

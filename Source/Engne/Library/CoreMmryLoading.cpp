@@ -26,8 +26,8 @@ bool CoreMmry::injct(const CoreAnsx& setupText, int slot, int rateKHz, bool forc
     return file() != before;
 }
 
-// Loads a setup from a text, or from a file if the text is "0". Programs go into the free slots of a bank, or
-// without a bank into the slots that `SEQUENCE` names.
+// Loads a setup from a text, or from a file if the text is "0". Programs go into free slots from the
+// beginning of `bank` on, or without `bank` into the slots that `SEQUENCE` names.
 bool CoreMmry::loadSetup(const CoreAnsx& setupFile, const CoreAnsx& text, std::optional<int> bank,
                          const LoadOptions& options)
 {
@@ -72,7 +72,7 @@ bool CoreMmry::loadSetup(const CoreAnsx& setupFile, const CoreAnsx& text, std::o
         if (options.lazy && number != 0)
             registerLazily(*slot, entry);
         else if (!load(*slot, entry, options.categoryInBrackets, session))
-            CoreLog_::loger(entry.file, 3);    // the slot stays free, and the next program gets it
+            CoreLog_::loger(entry.file, 3);    // the slot stays free
     }
     if (cache)
         cache->save();

@@ -21,7 +21,7 @@ struct LibrarySetup {
     bool cached = false;         // whether there is a cache, so that the next start needn't read all programs
     bool secondLevel = false;    // whether the cache also has a single file with all programs
     bool cacheRows = false;      // whether the cache's files hold rows instead of XML
-    int compactionThreshold = 0;    // largest number of outdated rows in the file of the second level
+    int compactionThreshold = 0;    // with more outdated rows than this, the second level is written anew
 
     // Returns a category as slots hold it: trimmed, in upper case, and cut unless `wholeCategories` is set.
     CoreAnsx category(const CoreAnsx& text) const;

@@ -17,7 +17,7 @@ CoreAnsx keyOf(const CoreAnsx& category)
 
 // A node of the menu that dump writes: a program, or a category with its subcategories and programs.
 struct Branch {
-    CoreAnsx title;    // a category's title, or a program's label
+    CoreAnsx title;
     bool isProgram = false;
     std::multimap<CoreAnsx, Branch> branches;
 };

@@ -20,7 +20,7 @@ public:
     int count() const;    // returns how many children the node has; 0 if the path leads nowhere
     CoreAnsx text();
     CoreAnsx translatedText() { return translated(text()); }
-    bool isProgram() const { return lastIsLeaf; }    // returns whether text() last returned a program's label
+    bool isProgram() const { return lastIsLeaf; }    // returns whether text() last gave a program or nothing
 
     CoreAnsx tree() const;                    // returns the menu as XML, in nested `NODE`s
     CoreAnsx dump(SlotTable& slots) const;    // returns a sorted menu of all programs as XML; needs no build

@@ -74,7 +74,7 @@ std::optional<CoreMelc> ProgramCache::find(const ProgramEntry& asked, FileFinder
     program->cachedFile = place.item == "" ? place.file : place.item;
     program->vectorSubPath = asked.vectorSubPath;
     program->patch = asked.patch;
-    program->vendor = "";    // the vendor is only known when the program itself is read
+    program->vendor = "";    // callers only get the vendor of a program that has been read
     return program;
 }
 

@@ -15,9 +15,9 @@
 // made from. An entry only counts if that file is the one that would be read now, and hasn't changed. So each
 // program is first looked for in the folders.
 //
-// The other files in the cache folder are for other software: one file for each program, with the program's
-// name, and the second level, one file for all programs. These files have two forms: XML, and rows of text.
-// If somebody removes a program's cache file, the library reads that program again.
+// The other files in the cache folder are for other software: one file for each program, named like the
+// program's file, and the second level, one file for all programs. These files have two forms: XML, and rows
+// of text. If somebody removes a program's cache file, the library reads that program again.
 //
 // CoreMmry calls this class while it holds its lock.
 class ProgramCache {
@@ -36,7 +36,7 @@ public:
     // Adds or replaces a program's entry, if the program was read from a file.
     void keep(const CoreMelc& program, FileFinder& finder);
     void forget(const CoreMelc& program, FileFinder& finder);    // removes the entry and the cache file
-    void save();                                                 // writes the changes to the cache's files
+    void save();                                                 // writes the index if entries have changed
 
     // If the cache's files hold rows, the second level is a log that grows with each new entry. tidyLog,
     // called at the start, writes the log anew if too many of its rows are outdated, or if some rows are
@@ -53,7 +53,7 @@ protected:
     virtual void added(const CoreMelc& /*program*/) {}
     virtual void saveSecondLevel() {}
 
-    std::map<CoreAnsx, const CoreMelc*> byName();    // returns the entries by program name, in upper case
+    std::map<CoreAnsx, const CoreMelc*> byName();    // returns the entries by cacheName
     CoreAnsx indexFile() const;
 
     const LibrarySetup setup;

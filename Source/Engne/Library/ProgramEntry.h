@@ -6,12 +6,13 @@
 struct ProgramEntry {
     CoreAnsx file;    // path below the program sub-path; the extension may be missing
     // Sub-path of the program's vector files. For a program in an archive, this is the archive and the folder
-    // in it: "KITS.V2S/".
+    // in it: "KITS.V2S/DRUMS/".
     CoreAnsx vectorSubPath = "0";
-    CoreAnsx patch = "0";
+    CoreAnsx patch = "0";    // XML that is merged into the program's document when the program is loaded
 };
 
-constexpr const char* pluginExtension = ".VLP";    // extension of plug-in descriptors; their files are XML
+// Extension of plug-in descriptors in setups. On disk, the descriptors end with ".xml".
+constexpr const char* pluginExtension = ".VLP";
 
 // Program files end with ".XML", ".V2P" or ".VLP". Other dots belong to the name: "Amp 1.5" has no extension.
 CoreAnsx programExtension(const CoreAnsx& file);    // returns the extension in upper case; empty without one

@@ -5,8 +5,6 @@
 #include "LibrarySetup.h"
 #include "ProgramEntry.h"
 
-// These functions find the files of a program library in its folders.
-
 // Returns the full path of a file in the first data path that has it; empty if no data path has it.
 CoreAnsx findInDataPaths(const LibrarySetup& setup, const CoreAnsx& subPath, const CoreAnsx& file,
                          FileFinder& finder);

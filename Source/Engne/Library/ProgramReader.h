@@ -19,8 +19,8 @@ struct ReadingSession {
 // to hold. CoreMmry calls this class while it holds its lock.
 class ProgramReader {
 public:
-    // Programs that `preferredFiles` contains are always read from there. With `overArchive`, all others are
-    // read from the archive `files`.
+    // A packed program that is also in `preferredFiles` is read from there. With `overArchive`, all other
+    // packed programs are read from the archive `files`.
     ProgramReader(CoreSptr<CoreFsys> files, CoreSptr<CoreFsys> preferredFiles, bool overArchive)
         : files(std::move(files)), preferredFiles(std::move(preferredFiles)), overArchive(overArchive)
     {

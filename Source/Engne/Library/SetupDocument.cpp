@@ -51,7 +51,7 @@ std::vector<SetupDocument::Program> SetupDocument::programsOf(const CoreNode& se
         Program& program = programs.emplace_back();
         program.sequence = element.getli("SEQUENCE");
         program.load = element.getlb("LOAD");
-        // Scans write file names as they are on disk, which can be UTF-8.
+        // Scans write file names in the encoding of the disk, which can be UTF-8.
         program.entry.file = fromUtf8(element.getls("FILENAME").str());
         program.entry.vectorSubPath = CoreNode::gtnls(&element, "VECTORSUBPATH", "0");
         if (element.exslc("PATCH")) {

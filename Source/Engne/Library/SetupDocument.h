@@ -18,7 +18,7 @@ public:
     void add(int sequence, const ProgramEntry& program);
     const CoreXml_& xml() const { return document; }
 
-    // Returns the programs of a `SETUP` element in the order of `sequence`.
+    // Returns the `PROGRAM`s of an element such as `SETUP`, in the order of `sequence`.
     static std::vector<Program> programsOf(const CoreNode& setupElement);
 
 private:
