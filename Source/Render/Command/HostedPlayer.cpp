@@ -13,10 +13,10 @@ HostedPlayer::HostedPlayer(const CoreAnsx& path, int rate)
     host.call(EffectCall::vendorSpecific, joinEngine, 0, engine);
     host.switchOn(true);
 
-    const auto patience = std::chrono::steady_clock::now() + std::chrono::minutes(1);
+    const auto deadline = std::chrono::steady_clock::now() + std::chrono::minutes(1);
     for (bool boots = true; boots;) {
         bundle.calls.getbb(engine, &boots, Property::booting, -1, -1);
-        if (std::chrono::steady_clock::now() > patience)
+        if (std::chrono::steady_clock::now() > deadline)
             throw path + " doesn't start";
         std::this_thread::sleep_for(std::chrono::milliseconds(1));
     }
