@@ -18,8 +18,8 @@ public:
     CoreAnsx getit(int index) const;    // returns the name of a set, or an empty text if there is no such set
 
     // Gives the skin the pictures of the set `choice`. Returns the folder or archive with these pictures, or
-    // "0" for an unknown set. With `restore`, does nothing and returns an empty text if `choice` is also the
-    // set that was restored last.
+    // "0" for an unknown set. With `restore`, does nothing and returns an empty text if `choice` is the set
+    // that was restored last.
     CoreAnsx setmr(const CoreAnsx& choice, bool restore);
 
 private:

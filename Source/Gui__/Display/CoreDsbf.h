@@ -10,8 +10,8 @@
 // The character display's screen: a grid of cells. The upper rows are the main area. The rows below are the
 // second area: a strip with the controls' texts.
 //
-// All fonts share the grid. Font 0 is plain, 1 highlighted, 2 twice as large, and 3 marks cells that were
-// never written. Where nothing else is said, columns and rows count characters of the given font.
+// All fonts share the grid. Font 0 is plain, 1 highlighted, 2 twice as large, and 3 marks cells without a
+// character of their own. Where nothing else is said, columns and rows count characters of the given font.
 //
 // A single thread draws, and publishes the screen after each pass. Other threads read the published screen.
 class CoreDsbf {
@@ -23,7 +23,7 @@ public:
     // Writes a text from column `x` on. `x` counts cells, and is rounded up to a whole character of the font.
     // What doesn't fit into the row is cut off, or with `wrap` continues in the next line.
     void write(const CoreAnsx& text, int x, int y, int font, bool blink = false, bool wrap = false);
-    void clear(int font, int x, int y, int width, int height);    // fills an area with blanks of a font
+    void clear(int font, int x, int y, int width, int height);    // fills an area with blanks; `font` isn't 2
 
     // Write at the cursor, and move the cursor on
     void setxy(int column, int row);    // only moves the cursor; column and row count cells
@@ -43,15 +43,15 @@ public:
 
     const CoreDsfn& getfn(int font) const { return fonts[font]; }
 
-    const CoreDsch* read_(int font, int x, int y) const;    // returns null if the cell has another font
-    // Returns where the glyph of a cell is in the font's strip of pictures (CoreDsfn::getrw), or −1 if the
-    // cell has another font.
+    const CoreDsch* read_(int font, int x, int y) const;    // null if no character of this font is there
+    // Returns where the character's glyph is in the font's strip of pictures (CoreDsfn::getrw), or −1 if no
+    // character of this font is there.
     double readr(int font, int x, int y) const;
-    // Finds the first and last column of the text around a place. Both are −1 if another font is there.
+    // Finds the first and last column of the font's text around a place. Both are −1 without such a text.
     void selct(int font, int x, int y, int& first, int& last) const;
 
     // The published screen. Any thread may call these operations, except publish.
-    void publish();                                    // called by the thread that draws, after each pass
+    void publish();
     double shown(int font, int x, int y) const;        // does what readr does, on the published screen
     void fill(CoreCnst::DISPLAYDATA& data) const;      // copies the published screen; call layOut first
     void layOut(CoreCnst::DISPLAYDATA& data) const;    // sets the sizes of `data` and of its areas

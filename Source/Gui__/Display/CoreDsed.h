@@ -16,7 +16,7 @@ public:
     void defne(int font, int cursorFont, int column, int row, int width, bool whole, Kind kind);
     void setx_(int newColumn) { column = newColumn; }        // moves the field, not its area for clicks
     void setrg(int left, int top, int width, int height);    // sets only the area that takes clicks
-    void movea(bool hide) { hidden = hide; }                 // hides the field, or shows it again
+    void movea(bool hide) { hidden = hide; }                 // hides or shows the field
 
     // Set the value, unless the field is armed.
     void setvs(const CoreAnsx& text);

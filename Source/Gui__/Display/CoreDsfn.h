@@ -27,7 +27,7 @@ private:
     double scale = 1;
 };
 
-// Draws a value from 0 to 1 as a bar of blocks. The last block can be partly filled, in `steps` steps.
+// Turns a value from 0 to 1 into a bar of blocks. The last block can be partly filled, in `steps` steps.
 class CoreDsbr {
 public:
     CoreDsbr(int cells, int steps, int fullCode) : cells(cells), steps(steps), fullCode(fullCode) {}

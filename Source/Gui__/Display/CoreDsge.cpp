@@ -33,7 +33,7 @@ void CoreDsge::draw_()
 
 std::string CoreDsge::takeKeys()
 {
-    constexpr int second = 33;    // a second, counted in passes
+    constexpr int second = 33;    // passes in a second, at the panel's usual rate
     std::string keys;
     CoreDspc::CoreMslc message;
     while (capture && queue->getms(CoreDspc::CoreMslc::key, message, false, -1))

@@ -17,7 +17,7 @@ public:
 
     void draw_();    // gives typed keys to the armed field, then draws all fields
     void focus(int column, int row, bool pressed);    // arms only the clicked field; (0, 0) is no click
-    void release();                                   // disarms all fields; called before another page comes
+    void release();                                   // disarms all fields
     // Called at the end of each pass. Gives the keys back to the host when the user has finished typing.
     void endPass();
     bool captures() const { return capture; }    // returns whether the display gets typed keys

@@ -6,7 +6,7 @@
 class CorePpwr;
 
 // The pop-up menus. Menu 0 lists the programs, menu n the sets of pictures of the skin's n-th add-on. An
-// armed menu opens in the editor when the user clicks the menu's place on the display.
+// armed menu opens when the user clicks the menu's place on the panel.
 class CoreDsgm {
 public:
     explicit CoreDsgm(CorePpwr* host) : host(host) {}    // the host may be null
@@ -20,7 +20,7 @@ public:
     // Arms or disarms a menu, and tells the editor.
     void arm__(bool armed, int menu, int itemsPerColumn, const CoreAnsx& heading, const CoreAnsx& choice);
     void arm__();                                       // tells the editor of all armed menus again
-    void setrs(int menu, const CoreAnsx& choice);       // sets the choice that the menu ticks
+    void setrs(int menu, const CoreAnsx& choice);       // stores the choice to tick; arm__ tells the editor
     void setpd(CoreCnst::CorePmcd* table, int menu);    // sets the table from which editors read the menu
 
 private:

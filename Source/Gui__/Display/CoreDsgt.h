@@ -9,9 +9,9 @@ class CoreDsgt {
 public:
     CoreDsgt(CoreSptr<CoreDsbf> buffer, CoreSptr<CoreVdsp> engine, CorePpwr* host);    // the host may be null
 
-    // Makes new selectors; the page then calls defne for each. Pages pass (n, true, true, 1), or (0, false,
-    // false, -1) for no selectors. `alternate` switches the program's controls to their other bank, so that
-    // the panel's knobs move the selectors, not the program. The picked selector shows in `font`.
+    // Makes new selectors; the page then calls defne for each. `alternate` switches the program's controls to
+    // their other bank, so that the panel's knobs move the selectors, not the program. The picked selector
+    // shows in `font`.
     void reset(int count, bool alternate, bool linked, int font);
     CoreSptr<CoreDstx> gettx(int index) const;    // returns a selector, or null
     void clear() { elements.clear(); }

@@ -141,7 +141,7 @@ void CoreDsif::runBatch()
 }
 
 // Reading `runStep` runs a step, and returns true if no step was left. No command has more than a few steps.
-// The limit is for engines without `runStep`: they always return false.
+// The limit is for a lost server: reading then always returns false.
 void CoreDsif::runSteps()
 {
     constexpr int stepsAtMost = 1000;

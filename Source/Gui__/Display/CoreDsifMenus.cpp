@@ -83,7 +83,7 @@ void CoreDsif::chooseAddon(const CoreAnsx& choice, int addon)
     if (addon > std::ssize(addons) || !addons[addon - 1])
         return;
     engine->setbs(Property::addonName, addons[addon - 1]->setmr(choice, false));
-    if (engine->getbb(Property::applyAddon)) {    // the add-on has brought programs
+    if (engine->getbb(Property::applyAddon)) {    // the add-on has replaced the loaded program
         engine->setck("NOCHUNK");
         setdr("DELAYEDCHUNK");
     }

@@ -5,8 +5,8 @@
 
 #include <optional>
 
-// A pop-up menu: a tree of entries, and the place on the display that opens the menu. The name of each node
-// in the tree is the text of an entry.
+// A pop-up menu: a tree of entries, and the place on the display that opens the menu, unless the skin names
+// another place.
 class CoreDsmn {
 public:
     void clear() { root.getcn().clear(); }
@@ -19,7 +19,7 @@ public:
 
     void defne(int x, int y, int width, int height);    // sets the place, in cells
     void getdf(int& x, int& y, int& width, int& height) const;
-    bool ishre(int atX, int atY) const;    // returns whether a cell is in the menu's place, edges included
+    bool ishre(int atX, int atY) const;    // returns whether a cell is in the place, or just behind it
 
     // Editors read the menu from a table: the heading, the entries, the current choice. setpd sets which
     // table this is. pushd fills the table, and returns how many items it has.

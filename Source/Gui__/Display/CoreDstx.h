@@ -12,13 +12,13 @@ class CorePpwr;
 // bound. While the selector is armed, the value follows the pointer instead.
 //
 // A dual selector has both a list and a range, and a control for each of the two. It shows the value whose
-// control moved last.
+// control moved last, and doesn't follow the pointer.
 class CoreDstx {
 public:
     void init_(CoreSptr<CoreDsbf> buffer, CoreSptr<CoreVdsp> engine,
                CorePpwr* host);    // the host may be null
-    // Sets the selector's place, its unit (`label`), and how many decimals numbers have. If `decimals` is
-    // negative, numbers have 5 decimals, or no decimals with `wholeNumbers`.
+    // Sets the selector's place, its unit (`label`), and the most decimals that a number shows. If `decimals`
+    // is negative, that is 5, or none with `wholeNumbers`, which rounds up.
     void defne(int font, int column, int row, int width, const CoreAnsx& label, bool wholeNumbers,
                int decimals);
 
@@ -78,9 +78,9 @@ private:
     Follower first, second;
     double low = 0, high = 1;
     double value = 0;                  // the number, or the position in the list, 0 to 1
-    double reported = 0;               // `value` at the last ischg
-    int pointerX = 0, pointerY = 0;    // pointer's place, in pixels, when the drag last moved the value
-    bool changed = false;              // a control or the pointer has moved since the last ischg
+    double reported = 0;               // `value` at the last ischg or setun
+    int pointerX = 0, pointerY = 0;    // pointer's last place in the drag, in pixels
+    bool changed = false;              // a control or the pointer has moved since the last ischg or setun
     bool armed = false;
     bool bound = false;
     bool rangeMode = false;

@@ -4,9 +4,9 @@
 
 #include <vector>
 
-// A menu bar: labels that lead to pages. Six labels show at a time. A longer bar has markers in its outer
-// slots, and a click on a marker scrolls the bar. The text of a label is also the event that leads to its
-// page.
+// A menu bar: labels that lead to pages. Six labels show at a time. Where more labels follow, the outer
+// slot has a marker, and a click on the marker scrolls the bar. The text of a label is also the event that
+// leads to its page.
 class CoreMenu {
 public:
     static constexpr int iCvisibleitems = 6;

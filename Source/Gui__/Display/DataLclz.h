@@ -6,7 +6,7 @@
 
 // The display's texts. Some pages draw a ":" behind their labels.
 struct DataLclz {
-    // Texts of choices: the index of a text is its value. Blanks at the end fill the field on the display.
+    // Texts of choices
     static constexpr int iCgeneoffon = 2;
     static const std::array<CoreAnsx, iCgeneoffon> sCgeneoffon;
     static constexpr int iCkernhdim = 21;
@@ -74,7 +74,7 @@ struct DataLclz {
     static constexpr const char* sCkerhybridprint = "HYBRID LOADING...";
     static constexpr const char* sCkermonoprint = "MONO LOADING...";
 
-    // Gain labels of the program pages
+    // Program pages
     static constexpr const char* sCviewgaininlabel = "GAIN IN";
     static constexpr const char* sCviewgainoutlabel = "GAIN OUT";
     static constexpr const char* sCviewgainslabel = "GAINS";
@@ -153,7 +153,7 @@ struct DataLclz {
     static constexpr const char* sCdiskserver_label = "SERVER:";
     static constexpr const char* sCdiskbufferslabel = "BUFFERS:";
 
-    // Function labels of the function page and the parameter pages
+    // Function page and parameter pages
     static constexpr const char* sCfun_alabel = "A:";
     static constexpr const char* sCfun_adblabel = "(dB)";
     static constexpr const char* sCfun_blabel = "B:";
