@@ -365,16 +365,16 @@ void CoreDsif::post(const CoreDspc::CoreMslc& message)
 void CoreDsif::takeProgramChoice(DisplayPass& pass)
 {
     const Choice choice = getst();
-    const bool reloads = choice.value == -1;
-    if (choice.value < 1 && !reloads)
+    const bool wantsNext = choice.value == -1;
+    if (choice.value < 1 && !wantsNext)
         return;
     if (namesProgram(choice))
         return choose(pass, choice.value, "LIST");
 
-    const At place(reloads ? choice.slot : choice.value - 1);
+    const At place(wantsNext ? choice.slot : choice.value - 1);
     int program = choice.value;
     CoreAnsx nextStep = choice.loadmemory ? "READPROGRAMSKIPINIT" : "READPROGRAMSKIPINITNOMEMORY";
-    if (!reloads) {
+    if (!wantsNext) {
         nextStep = !choice.loadmemory ? "READPROGRAMNOMEMORY"
                    : choice.loadgain  ? "READPROGRAMGAINNOMEMORY"
                                       : "READPROGRAM";

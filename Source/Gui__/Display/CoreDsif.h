@@ -99,7 +99,7 @@ private:
         CoreAnsx nextStep;
     };
     void showStart(DisplayPass& pass, bool viewed);
-    const char* firstPage();
+    const char* firstPageEvent();
     bool leavesStart();
     void drawBatch();
     void begin(const std::vector<Variable>& variables);
@@ -107,7 +107,7 @@ private:
     bool hasBatch();
     void runBatch();
     void runSteps();
-    void letRead();
+    void letUserRead();
     void take(const Command& command);
     bool isWaiting();
     void beginWaiting();

@@ -79,12 +79,12 @@ void CoreDstx::setel(std::span<const CoreAnsx> texts, double newLow, double newH
                      int index, double newValue)
 {
     dual = true;
-    rangeActive = !showsList;
+    dualShowsRange = !showsList;
     setel(texts, index);
     low = newLow;
     high = newHigh;
     second.position = shareOf(newValue, low, high);
-    if (rangeActive) {
+    if (dualShowsRange) {
         rangeMode = true;
         value = newValue;
     }
@@ -204,7 +204,7 @@ void CoreDstx::updte()
 
     changed = true;
     if (dual)
-        rangeMode = rangeActive = !firstMoved;
+        rangeMode = dualShowsRange = !firstMoved;
     if (!rangeMode)
         value = first.position;
     else if (low != high)
