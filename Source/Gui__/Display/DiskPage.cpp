@@ -5,7 +5,7 @@
 
 namespace {
 
-// Moves banks of 100 programs between the memory and library files, and shows how the engine is set up.
+// Loads, clears and saves banks of 100 programs, and shows how the engine is set up.
 //
 // The first bank, programs 0 to 99, always belongs to the current library. So choosing that bank also chooses
 // that library, and the other way round.

@@ -180,7 +180,8 @@ long DisplayDesk::fnu2t(double microseconds)
     return CoreButl::tpfup(parameterView->getbi(Property::rate), CoreButl::tolng(microseconds));
 }
 
-// The first three characters always stay. Blanks, then vowels, are removed from the end until the name fits.
+// Removes blanks, then vowels, from the end until the name fits. The first three characters stay. What still
+// doesn't fit is cut off.
 CoreAnsx DisplayDesk::getds(const CoreAnsx& name, int width)
 {
     constexpr size_t kept = 3;
@@ -196,8 +197,8 @@ CoreAnsx DisplayDesk::getds(const CoreAnsx& name, int width)
     return text;
 }
 
-// A setup item can stand for a single bit of the program's number. A negative `mode` flips the bit, 1 sets it
-// to `bitValue`, and 0 to the opposite.
+// A panel button can stand for a single bit of the program's number. A negative `mode` flips the bit, 1 sets
+// it to `bitValue`, and 0 to the opposite.
 short DisplayDesk::binst(short value, short bitValue, short bit, short offset, short mode)
 {
     if (bit < 0 || bit > 15)

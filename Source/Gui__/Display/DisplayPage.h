@@ -4,13 +4,13 @@
 
 #include <memory>
 
-// What the current page learns of a pass, and what the page asks for.
+// What the current page gets in a pass (one update of the display), and what the page asks for.
 struct DisplayPass {
-    CoreAnsx event;      // event that leads to another page in the next pass; the last event counts
+    CoreAnsx event;      // event that leads to the next page
     int x = 0, y = 0;    // cell that was pressed in this pass; (0, 0) without a press
     int program = 0;     // number of the loaded program: bank × 100 + slot
     std::vector<DisplayDesk::Variable> command{};    // variables for the batch, if `event` begins one
-    CoreAnsx failure{};    // why the page itself has failed; the batch shows this text
+    CoreAnsx failure{};                              // the page's error message, which the next batch shows
 };
 
 // A page of the display. It lives as long as the display.
@@ -26,7 +26,7 @@ public:
     // Called when the page becomes current, or has to begin anew. The page's part of the screen is blank
     // then. A page that sets an event here isn't drawn.
     virtual void setUp(DisplayPass& pass) = 0;
-    virtual void cycle(DisplayPass& pass) = 0;    // called in each pass, also in the first
+    virtual void cycle(DisplayPass& pass) = 0;    // called in each pass that draws the page
 
 protected:
     struct Label {
@@ -40,8 +40,8 @@ protected:
     void drawRate(int column);          // draws the time between two updates of the program
     void drawRateOfHost(int column);    // draws the sample rate
     void drawLoad(int column);
-    void drawMemory(int column);    // draws how much memory the program takes
-    // Draws the program's number, name and description above the menu bar.
+    void drawMemory(int column);    // draws the size of the program's responses
+    // Draws `number`, `name` and the loaded program's description above the menu bar.
     void drawProgram(int number, const CoreAnsx& name);
 
     // Draw a button, and act if the button is pressed. `event` leads to the page that follows.

@@ -27,7 +27,7 @@ protected:
     struct Bound {
         PropertyOf<Value> id;
         At at = At(-1);
-        PropertyOf<Value> written = id;    // id for writing, if it differs
+        PropertyOf<Value> written = id;    // property for writing, if it isn't `id`
     };
     struct Range {
         double low, high;
@@ -66,7 +66,7 @@ protected:
     };
     std::vector<Field> fields;
 
-    // Makes new fields, which the operations below define. `field` numbers the fields and their selectors.
+    // Makes new fields, which the operations below define. `field` is the field's number, from 0.
     void begin(int count);
     template <class Value>
     void number(int field, const Place& place, Range range, const Bound<Value>& property,

@@ -2,7 +2,6 @@
 
 namespace {
 
-// Edits one of the program's envelopes. Each envelope has four stages.
 class EnvelopePage : public EditPage {
 public:
     using EditPage::EditPage;
@@ -76,7 +75,7 @@ private:
                      {DataLclz::sCenv_modsourcelabel, 20, 9}});
     }
 
-    // Adds the field for the start level. Below 0, the envelope starts from its present level.
+    // Adds the field for the start level. Unless that is above 0, the envelope starts from its present level.
     void addStartLevel()
     {
         add<double>(

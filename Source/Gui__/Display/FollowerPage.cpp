@@ -80,7 +80,7 @@ private:
                      {DataLclz::sCevf_highpasssourcelabel, 30, 10}});
     }
 
-    // Raises the longest time if the user has set it below the shortest time. The next pass sends the result.
+    // Raises the longest time if a change has left it below the shortest. The next pass sends the result.
     void raise(int shortest, int longest)
     {
         const Field& least = fields[shortest];

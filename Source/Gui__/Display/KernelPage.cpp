@@ -85,7 +85,7 @@ private:
             call(kernel);
     }
 
-    // Draws how many kernels a row has, in the column of the domain that they run in.
+    // Draws a row's number of kernels in the column of their domain, and an arrow to the other domain.
     void drawSide(const DisplayPass& pass, int row)
     {
         constexpr int timedColumn = 8, arrowColumn = 23, frequencyColumn = 26;

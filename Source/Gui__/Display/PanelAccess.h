@@ -8,7 +8,7 @@
 
 #include <optional>
 
-// Returns where the pointer was when the editor last told the instance. Returns nothing without an instance.
+// Returns where the pointer was when the editor last told the instance; nothing without a working instance.
 inline std::optional<PointerRecord> pointerOf(CorePpwr* host)
 {
     PointerRecord pointer;
