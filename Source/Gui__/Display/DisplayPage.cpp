@@ -14,13 +14,13 @@ void DisplayPage::drawTitle(const CoreAnsx& text, int width)
     screen.write(CoreButl::rpad_(text, width, ' '), 0, 0, 1);
 }
 
-void DisplayPage::drawRate(int column)
+void DisplayPage::drawUpdatePeriod(int column)
 {
     const CoreAnsx milliseconds = engine.getbl(Property::programRate) * DisplayDesk::dC1000divisr;
     screen.write("RTE: " + milliseconds.SubString(1, 5) + DataLclz::sCunitms, column, 0, 1);
 }
 
-void DisplayPage::drawRateOfHost(int column)
+void DisplayPage::drawSampleRate(int column)
 {
     screen.write(CoreButl::lpad_(engine.getbi(Property::rate), 5, ' ') + DataLclz::sCunithz, column, 0, 1);
 }

@@ -37,8 +37,8 @@ protected:
 
     // What several pages show
     void drawTitle(const CoreAnsx& text, int width = 48);
-    void drawRate(int column);          // draws the time between two updates of the program
-    void drawRateOfHost(int column);    // draws the sample rate
+    void drawUpdatePeriod(int column);
+    void drawSampleRate(int column);
     void drawLoad(int column);
     void drawMemory(int column);    // draws the size of the program's responses
     // Draws `number`, `name` and the loaded program's description above the menu bar.

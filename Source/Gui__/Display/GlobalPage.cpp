@@ -19,7 +19,7 @@ public:
                      {engine.getbb(Property::isUp) ? 0.046 : 0.25, slowestRate}, {Property::programRate},
                      {.show = [](long time) { return std::min(milliseconds().show(time), slowestRate); },
                       .take = milliseconds().take});
-        choice<bool>(rateInForce, {10, 4, 9}, DataLclz::sCgeneoffon, {Property::ownProgramRate});
+        choice<bool>(hasOwnRate, {10, 4, 9}, DataLclz::sCgeneoffon, {Property::ownProgramRate});
         choice<double>(smoothing, {10, 5, 8}, DataLclz::sCglobsmooth, {Property::smoothing});
         number<double>(feedback, {42, 1, 6, DataLclz::sCunitpc}, {0, 100}, {Property::feedback}, percent());
         source(feedbackSource, {42, 2, 8}, {Property::feedbackSource}, fullStrength);
@@ -61,7 +61,7 @@ private:
         padIn,
         padOut,
         rate,
-        rateInForce,
+        hasOwnRate,
         smoothing,
         feedback,
         feedbackSource,
@@ -97,11 +97,11 @@ private:
     // The engine rounds and limits the rate, so the field is loaded again.
     void sendRate()
     {
-        const bool turned = fields[rate]->ischg(), switched = fields[rateInForce]->ischg();
+        const bool turned = fields[rate]->ischg(), switched = fields[hasOwnRate]->ischg();
         if (!turned && !switched)
             return;
-        fields[rateInForce].send();
-        if (fields[rateInForce]->getel() != 0)
+        fields[hasOwnRate].send();
+        if (fields[hasOwnRate]->getel() != 0)
             fields[rate].send();
         fields[rate].load();
     }

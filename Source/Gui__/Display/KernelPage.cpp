@@ -41,7 +41,7 @@ public:
     void cycle(DisplayPass& pass) override
     {
         drawTitle("  KernelMode", DisplayDesk::iCdimx);
-        drawRate(16);
+        drawUpdatePeriod(16);
         drawLoad(48);
         drawFields(pass);
         fields[limit].send();

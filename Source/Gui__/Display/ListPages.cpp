@@ -21,7 +21,7 @@ public:
     void cycle(DisplayPass& pass) override
     {
         drawTitle("  ListMode", 36);
-        drawRate(16);
+        drawUpdatePeriod(16);
         desk.upprm();
         const int turned = drawPaging(pass);
         if (!simple)

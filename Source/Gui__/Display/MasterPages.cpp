@@ -59,7 +59,7 @@ public:
     void cycle(DisplayPass& pass) override
     {
         drawTitle("  MasterMode", DisplayDesk::iCdimx);
-        drawRateOfHost(48);
+        drawSampleRate(48);
         drawFields(pass);
         if (fields[mode]->getel() != 0) {
             fields[mode].send();
@@ -90,8 +90,8 @@ public:
     void cycle(DisplayPass& pass) override
     {
         drawTitle("  MasterMode", DisplayDesk::iCdimx);
-        drawRate(16);
-        drawRateOfHost(48);
+        drawUpdatePeriod(16);
+        drawSampleRate(48);
         drawFields(pass);
         sendChanges(pass);
         drawSaveSettings(pass, "MAST");

@@ -21,7 +21,7 @@ public:
         editors.gettx(0)->setvi(0);
 
         fillMenu();
-        placedBy = {};
+        placedFor = {};
         desk.menuFlag = true;
         desk.selIndex = -1;
     }
@@ -77,9 +77,9 @@ protected:
     void placeProgramMenu(const CoreAnsx& name, int program)
     {
         const auto present = std::pair(name, program);
-        if (placedBy == present)
+        if (placedFor == present)
             return;
-        placedBy = present;
+        placedFor = present;
         programMenu().defne(0, topRow(), std::max(2 * name.Length() - 1, 0), 2);
         armMenu(0, desk.presetsMenu ? lastChoice(0) : entryOf(program));
     }
@@ -231,7 +231,7 @@ protected:
     }
 
 private:
-    std::optional<std::pair<CoreAnsx, int>> placedBy;    // program's name and number when the menu was placed
+    std::optional<std::pair<CoreAnsx, int>> placedFor;    // program that the menu was placed for
 };
 
 class SimpleProgramPage : public ProgramView {
@@ -344,9 +344,9 @@ private:
     void drawListLayout(DisplayPass& pass)
     {
         drawTitle("  ProgMode", 54);
-        drawRate(12);
+        drawUpdatePeriod(12);
         drawMemory(28);
-        drawRateOfHost(44);
+        drawSampleRate(44);
         drawName(pass);
         drawParameters(pass, 1);
         scroll(pass);
