@@ -18,8 +18,8 @@ public:
     CoreLswr(Callback callback, double intervalSeconds);
     ~CoreLswr() override;    // waits for a running callback; drops what is still queued
 
-    // Registers for an event. For a property, the callback gets `object`; for a parameter, it gets the sender
-    // that moved it. Returns a CorePpwr::Result.
+    // Registers for an event. The callback gets `object` for a property, and the `sender` of aupst for a
+    // parameter. Returns a CorePpwr::Result.
     int auaet(void* object, const AudioUnitEvent& event);
     // Queues a notification. Any thread may call this.
     void lsntf(void* object, const AudioUnitEvent& event, float value);

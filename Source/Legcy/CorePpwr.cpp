@@ -45,8 +45,7 @@ void CorePpwr::stpri(int id, float value, void* sender)
     announce(parameters, id, sender, value);
 }
 
-// Notifies the listeners of one event. For a property, their callbacks get the registered object; for a
-// parameter, the sender that moved it.
+// Notifies the listeners of one event. Their callbacks get `sender`, or the registered object if it is null.
 void CorePpwr::announce(const std::vector<Registration>& registrations, int id, void* sender, float value)
 {
     for (const Registration& registration : registrations)

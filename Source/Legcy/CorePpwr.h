@@ -41,8 +41,7 @@ public:
     int wsprp(int id, int scope, int element, const void* data, unsigned size);
     // Sets `size` to the property's size, and reads the value into `data` unless that is null.
     int wgprp(int id, int scope, int element, void* data, unsigned* size);
-    // Reads at most `room` bytes, and sets `copied` to their number. Meant for properties that can grow
-    // between two calls.
+    // Reads at most `room` bytes, and sets `copied` to their number.
     int wgprp(int id, int scope, int element, void* data, unsigned room, unsigned& copied);
 
     // What an instance implements. gtprp reads at most `room` bytes of a property, and sets `copied` to their
@@ -55,7 +54,7 @@ public:
     virtual int gtpri(int, int, int, unsigned& /*size*/, bool& /*writable*/) { return notServed; }
     virtual float gtpar(int) { return 10; }                     // would return a parameter's value; unused
     virtual void stpar(int /*id*/, float /*value*/) {}          // moves a parameter, and tells the host
-    virtual void holdParameter(int /*id*/, bool /*held*/) {}    // notes that a control is grabbed or released
+    virtual void holdParameter(int /*id*/, bool /*held*/) {}    // tells the host whether a control is held
     virtual void repeatParameter(int /*id*/) {}                 // sends the value to the host once more
     virtual bool chooseProgram(int) { return false; }           // false: the caller has to load the program
     virtual float gtsrt() { return 0; }                         // returns the sample rate
@@ -63,8 +62,8 @@ public:
     void prchg(int id, int scope, int element);       // tells a property's listeners that it has changed
     void stpri(int id, float value, void* sender);    // moves a parameter, then notifies its listeners
 
-    // Registers a listener for an event: of a parameter if `parameter` is true, else of a property. For a
-    // property, the callback gets `object`; for a parameter, it gets the sender that moved it.
+    // Registers a listener for an event: of a parameter if `parameter` is true, else of a property. The
+    // callback gets `object` for a property, and the `sender` of stpri for a parameter.
     int auaet(CoreLswr* listener, void* object, const AudioUnitEvent& event, bool parameter);
     void unlnk(CoreLswr* listener);    // removes all registrations of a listener
 

@@ -9,8 +9,8 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
-// Why not a standard semaphore: while a thread waits, sem_t makes a system call at every release, so that
-// eight threads on one lock take four times as long; std::counting_semaphore can lose a wake-up here.
+// Why not a standard semaphore: while a thread waits, sem_t makes a system call at every release, so eight
+// threads take four times as long as with this lock; libstdc++'s counting_semaphore can lose a wake-up.
 
 namespace {
 

@@ -4,10 +4,10 @@
 #include <cstdint>
 #include <time.h>
 
-// The lock for all shared data: a semaphore with one permit, unless it was made with another number. A thread
-// may release a lock that another one has taken: the processor takes a lock, and its worker releases it when
-// the block is done. The lock isn't recursive. std::lock_guard, std::unique_lock and std::scoped_lock work
-// with it through the standard names below.
+// The usual lock for shared data: a semaphore with one permit, unless it was made with another number. A
+// thread may release a lock that another one has taken: the processor takes a lock, and its worker releases
+// it when the block is done. The lock isn't recursive. std::lock_guard, std::unique_lock and std::scoped_lock
+// work with it through the standard names below.
 class CoreSmph {
 public:
     explicit CoreSmph(int permits = 1) : state(permits) {}    // 0 permits: locked until the first relse

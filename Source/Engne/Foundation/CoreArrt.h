@@ -2,8 +2,8 @@
 
 #include <vector>
 
-// A table to read one property with many contexts at once: the caller marks the entries that it requests and
-// sets their contexts (CoreBnst), and the engine fills in the values.
+// A table to read one property for many indexes at once. The caller marks the entries that it requests, and
+// sets `first` to the entry's own index and `second` to -1. The engine fills in the values.
 template <class T>
 class CoreArrt {
 public:

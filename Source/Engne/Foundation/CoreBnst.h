@@ -2,8 +2,8 @@
 
 #include "Properties.h"
 
-// The context of a property (see Properties.h). `index` selects a unit, control, section or slot; `subindex`
-// selects a part of that, and is -1 for none.
+// The context of a property (see Properties.h). Mostly, `index` selects a unit, control, section or slot, and
+// `subindex` a part of it, or -1 for no part.
 struct CoreBnst {
     int index = 0;
     int subindex = -1;

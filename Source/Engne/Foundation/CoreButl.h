@@ -15,7 +15,7 @@ public:
     static constexpr double dCsqrt2 = 1.4142135623730951;
     static constexpr double dClog2fact = 1.4426950408889634;    // 1 / ln 2
     static constexpr double dCdbmin = -192.64;                  // lowest level that is reported, in dB
-    static constexpr double dCdbfact = 0.005191029900332226;    // 1 / -dCdbmin: scales levels to a range of 1
+    static constexpr double dCdbfact = 0.005191029900332226;    // 1 / -dCdbmin
     static constexpr double dCu = 1000000.0;                    // microseconds in a second
     static constexpr double dCsecondsperday = 86400.0;
     static constexpr double dCmidifactor = 1.0 / 127.0;
@@ -27,7 +27,7 @@ public:
     static constexpr double dCsinermsadjustment = 0.0;
     static constexpr double iCnotcacheddouble = 10000000.0;    // marks a value that isn't cached yet
     static constexpr int iCdefaultrate = 44100;
-    static constexpr int iCdispprecision = 100;      // longest wait for an event, in milliseconds
+    static constexpr int iCdispprecision = 100;      // timeout of a wait for an event, in milliseconds
     static constexpr int iCwaitprecision = 10;       // pause between two polls, in milliseconds
     static constexpr const char* sCnull = "NULL";    // a name that is not set
     static constexpr const char* sCxmlheader = "<?xml version=\"1.0\" encoding=\"iso-8859-1\"?>\n"
@@ -131,8 +131,8 @@ public:
     static CoreAnsx rplce(const CoreAnsx& text, const CoreAnsx& what, const CoreAnsx& by);
     // Splits the text at each separator, and appends the parts to `parts`, also empty ones.
     static void spltb(const CoreAnsx& text, const CoreAnsx& separator, std::vector<CoreAnsx>& parts);
-    // Appends each piece of the text that ends with a separator, and stops at an empty piece. Unlike the
-    // parts of spltb, the pieces are trimmed, and keep the first character of their separator.
+    // Appends each piece that ends with a separator, and stops at an empty piece. Unlike the parts of
+    // spltb, the pieces are trimmed, and keep the first character of their separator.
     static void split(const CoreAnsx& text, const CoreAnsx& separator, std::vector<CoreAnsx>& pieces);
     // Returns the index of a value in a list: of the nearest number if `numeric`, else of the equal text,
     // regardless of case. If nothing fits, returns -1 with `minusOne`, else 0.

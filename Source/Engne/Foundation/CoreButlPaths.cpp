@@ -17,8 +17,7 @@ struct Path {
 Path parted(const CoreAnsx& path)
 {
     const std::string& text = path.str();
-    // A drive is a letter and a colon, with no blank behind. Any other colon belongs to a name, as in "2:
-    // Chorus" and "A: dry".
+    // A drive is a letter and a colon without a blank behind. Other colons belong to names, such as "A: dry".
     const bool hasDrive = text.size() > 2 && text[1] == ':' && text[2] != ' ' &&
                           std::isalpha(static_cast<unsigned char>(text[0]));
     const size_t drive = hasDrive ? 2 : 0;

@@ -21,8 +21,8 @@ inline CoreAnsx& keyOf(CoreAnsx& text)
 }
 
 // Records sorted by a text key, and in the order of insertion if keys are equal. A record keeps its address
-// until it is removed. Operations take the list's lock, except size and []: callers have to hold `lock` while
-// they use these two, or a record.
+// until it is removed. Operations take the list's lock, except size and []: if threads share a list, they
+// have to hold `lock` while they use these two, or a record.
 template <class T>
 class CoreList {
 public:
@@ -45,7 +45,7 @@ public:
         keyOf(*record) = key;
         return record;
     }
-    bool bnuns(const CoreAnsx& key)    // removes what bnget returns; returns false if there is none
+    bool bnuns(const CoreAnsx& key)    // removes the last record with that key; returns whether there was one
     {
         std::lock_guard hold(lock);
         const int index = indexOf(key);

@@ -35,5 +35,5 @@ private:
 
     mutable CoreSmph lock;
     std::multimap<CoreAnsx, Element> elements;
-    size_t cleanAt = 1000;    // unused entries are removed when there are so many entries
+    size_t cleanAt = 1000;    // number of entries at which unused ones are removed
 };

@@ -4,9 +4,8 @@
 
 #include <atomic>
 
-// A memory pool: allocates and frees all large buffers, and counts their bytes. Blocks are zeroed, and
-// aligned for the kernels. Thread-safe, but not for the audio thread: a failed request is repeated for half a
-// second.
+// A memory pool: allocates and frees large buffers, and counts their bytes. Blocks are zeroed, and aligned
+// for the kernels. Thread-safe, but not for the audio thread: a failed request is repeated for half a second.
 class CorePool {
 public:
     // The units in which a request counts its length. getdm returns the bytes of one unit.

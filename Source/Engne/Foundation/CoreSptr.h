@@ -2,7 +2,7 @@
 
 #include <memory>
 
-// Shared ownership: the last holder that lets go deletes the object. An empty holder means "none".
+// Shared ownership: the last holder that lets go deletes the object.
 template <class T>
 using CoreSptr = std::shared_ptr<T>;
 

@@ -2,11 +2,10 @@
 
 #include "CoreAnsx.h"
 
-// Settings that all engines of an installation share. A deployment can change them when the engine starts,
-// before anything reads them.
+// Settings that all engines of an installation share. Change them only before anything reads them.
 struct Deployment {
     CoreAnsx archiveKey = "Vorlan2 archive";    // key of enciphered items: only hides them from a casual look
-    CoreAnsx handshake = "VORLAN03";    // the eight characters that client and server greet each other with
+    CoreAnsx handshake = "VORLAN03";            // greeting between client and server
 
     static Deployment& settings();
 };

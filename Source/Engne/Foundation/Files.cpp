@@ -123,7 +123,7 @@ private:
             ::unlink(name.c_str());
         ::close(left);
     }
-    bool create(const std::string& name)    // returns false if the name is taken
+    bool create(const std::string& name)    // returns false if another name has to be tried
     {
         path = name;
         file = ::open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, newFileMode);

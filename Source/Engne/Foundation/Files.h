@@ -8,17 +8,18 @@
 #include <string_view>
 #include <unordered_map>
 
-// File access that ignores letter case, as the programs of the library come from systems that do so. All code
-// that opens, lists, writes or removes files goes through here. "\" separates folders like "/". Names are
-// UTF-8 on disk, and may also be Latin-1 in memory.
+// File access that ignores letter case, as the programs of the library come from systems that do so. Code
+// that opens, lists, writes or removes files has to go through here. "\" separates folders like "/". Names
+// are UTF-8 on disk, and may also be Latin-1 in memory.
 
 // Returns the path as it is spelled on disk. If the given spelling doesn't exist, each part is looked up
-// regardless of case. Parts that don't exist stay as given, so the result can also name a new file.
+// regardless of case. Parts that don't exist are kept, so the result can also name a new file.
 std::string existingPath(const CoreAnsx& path);
-std::string fileKey(std::string_view name);    // returns the same key for all spellings of a name
+// Returns the same key for a name in Latin-1 and in UTF-8, and for upper and lower case from A to Z.
+std::string fileKey(std::string_view name);
 
-// Returns the path of a name in a folder; nothing if the name is absolute or leaves the folder with "..".
-// Needed for every name that comes from a program, a bank, a session, an archive or a peer.
+// Returns the path of a name in a folder; nothing if the name is absolute or has a part "..". Needed for
+// every name that comes from a program, a bank, a session, an archive or a peer.
 std::optional<CoreAnsx> pathBelow(const CoreAnsx& folder, const CoreAnsx& name);
 
 bool isFile(const CoreAnsx& path);    // returns whether the path is a readable file, and no folder
@@ -31,8 +32,8 @@ std::optional<std::string> readFile(const CoreAnsx& path);    // returns nothing
 bool replaceFile(const CoreAnsx& path, std::string_view content);
 bool appendFile(const CoreAnsx& path, std::string_view content);
 
-// A file that is changed in place. While this object exists, all other threads and processes that make one
-// for the same file wait in its constructor.
+// A file that is changed in place. While this object exists, others for the same file wait in their
+// constructors, also in other processes.
 class GrowingFile {
 public:
     explicit GrowingFile(const CoreAnsx& path);    // creates the file if there is none
@@ -80,7 +81,7 @@ private:
     struct Folder {
         std::string path;
         std::unordered_map<std::string, std::string> names;    // spelling on disk, by fileKey
-        bool alike = false;                                    // some names differ in letter case only
+        bool alike = false;                                    // some names have the same key
     };
     const Folder& read(std::string_view folder);
 

@@ -14,9 +14,9 @@ constexpr char upperCase(char c)
 }
 std::string_view trimmed(std::string_view text);    // returns the text without white space at both ends
 
-// The string type: 8-bit text, passed by value. It may contain zero bytes if it is made from bytes and a
-// count. Numbers are converted as in the C locale, whatever the host has set. Errors are thrown as a CoreAnsx
-// with the message. The text "0" means "no value".
+// The string type: 8-bit text, which may contain zero bytes. Numbers are converted as in the C locale,
+// whatever the host has set. Our code throws errors as a CoreAnsx with the message. The text "0" means "no
+// value".
 class CoreAnsx {
 public:
     CoreAnsx() = default;
@@ -25,8 +25,8 @@ public:
     CoreAnsx(std::string text) : text(std::move(text)) {}
     CoreAnsx(std::string_view text) : text(text) {}
     CoreAnsx(char character) : text(1, character) {}
-    CoreAnsx(int number);       // the text of printf's "%i"
-    CoreAnsx(long number);      // the text of printf's "%li"
+    CoreAnsx(int number);
+    CoreAnsx(long number);
     CoreAnsx(double number);    // the text of printf's "%G"
 
     const char* c_str() const { return text.c_str(); }
