@@ -22,7 +22,7 @@ namespace fs = std::filesystem;
 constexpr const char* setupName = "Marquill.xml";
 
 struct Options {
-    std::string address, port;    // empty: the setup's address and port count
+    std::string address, port;    // where the daemon checks its server; empty: as in the setup
     double cpuLimit = 30;         // per cent of a processor
     int countdown = 3;            // seconds above that limit until the daemon ends; 0: never
 };
@@ -30,7 +30,7 @@ struct Options {
 std::atomic<int> ending = 0;    // signal that ends the daemon; 0: no such signal yet
 static_assert(std::atomic<int>::is_always_lock_free);
 
-// The engine's connections raise no SIGPIPE, so all signals here come from outside.
+// The engine's connections raise no SIGPIPE, so clients that leave don't end the daemon.
 void sigHandler(int signal)
 {
     if (signal != SIGHUP)

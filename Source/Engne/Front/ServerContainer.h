@@ -13,7 +13,7 @@ struct InstanceFlags {
     bool localOnly = false;           // the instance doesn't link its engine to a server by itself
     bool served = false;              // the instance runs in a server, for a client
     bool hiddenMaster = false;        // the instance is the server's own, not a client's
-    bool alternateControl = false;    // the client has a mixing console
+    bool alternateControl = false;    // the client uses the server's mixing console
     bool startsWhenAsked = false;     // the controller waits until the client starts it
 };
 

@@ -6,7 +6,7 @@ namespace {
 
 using enum CoreTrsp::Type;
 
-constexpr int largeLimit = 64 * 1024 * 1024;    // most bytes of a state chunk, code image or model
+constexpr int largeLimit = 64 * 1024 * 1024;    // most bytes of a state, code image, model or prediction
 
 CoreTrsp message(const CoreSptr<CorePool>& pool, std::initializer_list<short> slots,
                  int limit = CoreTrsp::usualLimit)
@@ -43,7 +43,7 @@ CoreTrsp table(const CoreSptr<CorePool>& pool, short type)
 CorePtlc::CorePtlc(const CoreSptr<CorePool>& pool)
     : pool(pool), header(message(pool, {shorts})), acknowledgement(message(pool, {ints})),
       properties{property(pool, CoreTrsp::text), property(pool, ints),  property(pool, bools),
-                 property(pool, shorts),         property(pool, ints),    // longs travel as 32 bits
+                 property(pool, shorts),         property(pool, ints),    // `large`: sent as 32 bits
                  property(pool, doubles),        property(pool, bools), property(pool, longs)},
       block(message(pool,
                     {ints, bools, shorts, doubles, bools, shorts, shorts, floats, floats, floats, floats})),

@@ -12,11 +12,10 @@
 #include <vector>
 
 // A channel between a client and a server: a socket, and the messages that both ends exchange over this
-// socket. The messages are made once, and reused for all exchanges. A client has three channels, the server
-// one for each connection.
+// socket. The messages are made once, and reused for all exchanges.
 //
-// A request is a header with a code, then a body. The answer to a read is the same body with the value in it,
-// then an acknowledgement; the answer to a write is only the acknowledgement.
+// A property request is a header with a code, then a body. The answer to a read is the same body with the
+// value in it, then an acknowledgement; the answer to a write is only the acknowledgement.
 struct CorePtlc {
     // Codes of the requests. A property that the server itself answers has a code of its own (ServerCodes.h).
     enum Code : short {
@@ -88,8 +87,8 @@ struct CorePtlc {
     };
     CoreTrsp registration;
 
-    // Slots of a request that reads one property for many places at once. The values are ints, bools, doubles
-    // or shorts, as the table's type says.
+    // Slots of a request that reads one property with many contexts at once. The values are ints, bools,
+    // doubles or shorts, as the table's type says.
     struct TableSlot {
         enum { id, count, chain, requested, values, indexes, subindexes };
     };
@@ -118,7 +117,7 @@ struct CorePtlc {
     CoreTrsp fileRequest;
     CoreTrsp fileAnswer() const;
 
-    // The operations below are for the server: they read requests and answer them.
+    // The operations from `receives` to `silence` are for the server: they read requests and answer them.
 
     struct Call {    // what a property request asks for
         int id = 0;
@@ -144,7 +143,7 @@ struct CorePtlc {
     void answers(const CoreTrsp& body, bool served = true);
     void acknowledges(bool served = true);    // `served`: false tells the client that its request failed
 
-    // Requests to code modules. The operations below return nothing if a request's counts don't fit its
+    // Requests to code modules. setsd, sdila and sdipa return nothing if a request's counts don't fit its
     // contents.
     struct ModelCall {
         int module;
@@ -161,7 +160,7 @@ struct CorePtlc {
     std::optional<std::string_view> setsd() const;    // returns a received code image
     std::optional<ModelCall> sdila() const;           // returns a request to load a model
     std::optional<PredictionCall> sdipa() const;      // returns a request to predict
-    void sdipb(std::span<const float> output, bool result, bool served = true);    // answers sdipa's request
+    void sdipb(std::span<const float> output, bool result, bool served = true);    // sends the prediction
 
     // Returns `bytes` zeros, for an audio channel that the client didn't send. They are valid until the next
     // call with the same `row`, the number of that channel.

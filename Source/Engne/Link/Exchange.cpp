@@ -46,8 +46,8 @@ void EngineLink::Exchange::confirms(const char* call)
         owe(channel.acknowledgement);
 }
 
-// Waits until an answer begins, and returns false if none comes. Then the link is lost, except on the channel
-// of the blocks: there the answer only counts as late.
+// Waits until an answer begins, and returns false if none comes. Then the link is lost. But on the channel of
+// the blocks, answers may be late (awaitsSound).
 bool EngineLink::Exchange::awaits(const CoreTrsp& answer)
 {
     if (which == blocks && !link.fixedLimit)
@@ -59,7 +59,7 @@ bool EngineLink::Exchange::awaits(const CoreTrsp& answer)
 }
 
 // Waits until the whole answer has arrived, as a network can pause in the middle of it. After the time limit,
-// the answer counts as late.
+// the answer counts as late; but if the host renders, the wait goes on while the server lives.
 bool EngineLink::Exchange::awaitsSound(const CoreTrsp& answer)
 {
     constexpr int shortly = 10;

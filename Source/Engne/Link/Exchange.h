@@ -6,23 +6,23 @@
 // destroyed.
 class EngineLink::Exchange {
 public:
-    static constexpr size_t mostLate = 1000;    // most answers that the server may owe
+    static constexpr size_t mostLate = 1000;    // most late answers; until some arrive, further requests fail
 
-    // True from when a block was given up until a server answers again. Meanwhile each block waits only 10
-    // ms, as the waits of all instances in a host add up.
+    // True after the answer to a block was late, until a server answers again. Meanwhile, live blocks wait
+    // only 10 ms for their answers, as the waits of all instances in a host add up.
     static inline std::atomic<bool> silence = false;
 
     CorePtlc& channel;
-    bool renders = false;    // whether the host renders: blocks are then awaited as long as the server lives
+    bool renders = false;    // the host renders, so blocks wait for their answers while the server lives
 
     Exchange(EngineLink& link, Channel which);
     ~Exchange();
 
-    // Returns whether the server still owes answers to earlier blocks.
+    // Returns whether earlier answers are late, which is possible only on the channel of the blocks.
     bool owed() const { return which == blocks && !link.late.empty(); }
     bool asks(short code, const CoreTrsp& body);    // sends a request; false if that failed
     // Receives an answer, and returns false if it is late or missing. `acknowledged`: an acknowledgement
-    // follows the answer, which `confirms` will await.
+    // follows the answer; `confirms` awaits it.
     bool hears(CoreTrsp& answer, bool acknowledged = true);
     void confirms(const char* call);    // awaits the acknowledgement; throws `call` if the request failed
 

@@ -4,9 +4,9 @@
 
 #include <span>
 
-// The properties that a server answers itself, without an engine, and the codes of the requests for them. The
-// codes must not change, as clients and servers of other builds use them. Properties that have only a number
-// here belong to mixing consoles (CoreOriv).
+// The properties that a server answers itself, and the codes of the requests for them. The codes must not
+// change, as clients and servers of other builds use them. Properties without a name here belong to mixing
+// consoles (CoreOriv).
 
 inline constexpr short noCode = -1;
 
@@ -110,7 +110,7 @@ inline constexpr std::span<const ServedProperty<double>> servedProperties<double
 template <>
 inline constexpr std::span<const ServedProperty<CoreAnsx>> servedProperties<CoreAnsx> = servedTexts;
 
-// Returns the code of a request; `ofEngine` if the property isn't in the tables.
+// Returns the code to read or to write a property; `ofEngine` if the tables have no such code.
 template <class Value>
 constexpr short codeOf(PropertyOf<Value> property, short ServedProperty<Value>::*direction, short ofEngine)
 {

@@ -7,10 +7,9 @@
 #include <functional>
 #include <map>
 
-// Remembers for half a minute which servers didn't answer because their machine is off. When a session opens
-// many instances, only one of them waits for such a server; the others play without it at once. An instance
-// that has lost its server doesn't ask here when it looks for a server again. Any thread may call these
-// operations.
+// Remembers for half a minute which servers have been silent, mostly because their machine is off. So a
+// session with many instances waits for such a server only once, and the instances play without it. An
+// instance that has lost its server tries again in any case. Any thread may call these operations.
 class SilentServers {
 public:
     static SilentServers& ofProcess();

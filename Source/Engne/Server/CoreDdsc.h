@@ -40,5 +40,5 @@ private:
     CoreSmph lock;    // guards the members below
     CoreAnsx broadcastAddress;
     Record record;
-    std::string packed;    // the packed `record`
+    std::string packed;
 };

@@ -12,8 +12,8 @@
 // broadcasts, and by the directories that servers exchange. The servers are sorted by name, and the registry
 // holds a link to each. Servers whose addresses aren't trusted are ignored.
 //
-// A thread of its own makes the links, and notices when the machine gets another address. So other servers
-// are never asked under a lock, nor on the thread of a connection.
+// A second thread makes the links, as other servers may take long to answer, and notices when the machine
+// gets another address.
 class CoreDrng : public CoreTthh, public CoreDrnv {
 public:
     struct Setup {
@@ -26,7 +26,7 @@ public:
         int periodMilliseconds = -1;    // time between announcements; -1: no announcements
         int replication = 1;            // most entries of `replicas`; below 0: no discovery
         CoreAnsx nextAddress;           // address of the server to which clients are sent
-        int nextPort = 0;               // port of that server; below 0: the ring's next server
+        int nextPort = 0;               // port of that server; 0: none, below 0: the ring's next server
     };
     CoreDrng(CoreSptr<CoreDsga> registry, const Setup& setup, Doorkeeper& door);
     ~CoreDrng() override;
@@ -50,7 +50,6 @@ private:
         double lastSeen = 0;    // time of the last record, in seconds of the steady clock
         int largestGap = 0;     // longest time between two records, in microseconds
     };
-    // Makes links to servers, on a thread of its own.
     class Linker : public CoreTthh {
     public:
         explicit Linker(CoreDrng& ring) : CoreTthh(true), ring(ring) {}

@@ -6,8 +6,8 @@
 #include "EngineLink.h"
 #include "ServerContainer.h"
 
-// The registry that all connections of a server share: instances in numbered slots, a strip of channels for
-// some of these instances, links to other servers, and code modules (CoreScmg). Any thread may call it.
+// The registry that all connections of a server share: instances in numbered slots, channels with solo and
+// mute for some of them, links to other servers, and code modules (CoreScmg). Any thread may call it.
 //
 // Slots and channels change under the lock `records`. Engines are called without that lock, as a call can
 // take as long as a program loads; `telling` keeps changes of engines in order. Requests for a missing slot
@@ -16,7 +16,7 @@ class CoreDsga : public CoreScmg {
 public:
     enum iCsgatypes { plain = 0, withChannel = 2, noChannel = 3 };
 
-    struct CoreChlc {    // a channel of the strip
+    struct CoreChlc {    // a channel
         bool inUse = false;
         int slot = -1;          // slot of the channel's instance; unique, as slots aren't reused
         bool active = false;    // a client is bound to the instance
@@ -32,8 +32,8 @@ public:
     CoreDsga(CoreSptr<CorePool> pool, const CoreAnsx& moduleKeys);
     ~CoreDsga();
 
-    // Slots. crtit puts an instance into a new slot, and returns its number. When the last reference to an
-    // instance is released, the instance is destroyed on another thread.
+    // Slots. crtit puts an instance into a new slot, and returns the slot's number. When the last reference
+    // to an instance is released, the instance is destroyed on another thread.
     int crtit(CoreSptr<ServedInstance> instance, int references, int type, int position,
               const CoreAnsx& name);
     struct Binding {
@@ -45,14 +45,14 @@ public:
     // Releases a reference. `deactivate` makes the slot's channel inactive, `release` frees the channel.
     void ustpr(int slot, bool deactivate, bool release);
     void subrf(int slot) { ustpr(slot, false, false); }
-    void dropUnbound(int slot);                  // destroys an instance without references
+    void dropUnbound(int slot);                  // destroys an instance, unless it has references
     CoreSptr<ServedInstance> getnb(int slot);    // returns the instance, or null
 
     // Totals
     int getic();             // returns the number of slots, including empty ones
-    int getpf(int which);    // returns the engines' load in per cent; 0: on the processor, 1: on the GPU
-    int getma();             // returns the memory of all engines in bytes
-    int getcs();             // returns the number of positions in the strip
+    int getpf(int which);    // returns the engines' load in per cent; `which`: 0 for the CPU, 1 for the GPU
+    int getma();             // returns the engines' memory in bytes
+    int getcs();             // returns the number of channel positions, including free ones
     // Returns a number that grows with each change of slots or channels, so that clients notice changes.
     int getts() const { return changes; }
 
@@ -64,16 +64,15 @@ public:
     // Returns whether the channel's engine has loaded a program or, with `loaded` false, restored its state.
     bool getbo(int position, bool loaded);
     double getlf(int position);    // returns the age of a channel's engine in seconds; -1: no engine
-    // Moves an instance to another position in the strip, and the instance there to the old position.
-    // `notify`: tells both engines. A negative `position` moves nothing, and tells the engine its present
-    // position.
+    // Moves an instance to another position, and the instance there to the old position. `notify`: tells both
+    // engines. A negative `position` moves nothing, and tells the engine its present position.
     void setel(int slot, int position, bool notify);
 
     // Instances, by slot
     int getme(int slot);         // returns the channel position that the engine knows; -2: no engine
-    CoreAnsx getmn(int slot);    // returns the channel's name
+    CoreAnsx getmn(int slot);    // returns the engine's name
     void setmn(int slot, const CoreAnsx& name);
-    CoreAnsx getmg(int slot);    // returns the channel's group
+    CoreAnsx getmg(int slot);    // returns the engine's group
     void setmg(int slot, const CoreAnsx& group);
 
     // The console, the transport and the directory of servers. Attached objects must be thread-safe, and
@@ -88,8 +87,8 @@ public:
     bool o3dps(int index, int action);    // carries out an action of the transport or the console
     bool isadn();                         // returns whether the next server (CoreDrnv::getdn) can be reached
 
-    // Links to other servers, by their names in the ring. setrg makes a link, unless the server still answers
-    // on an old one; ustrn ends a link.
+    // Links to other servers, by name. setrg makes a link, unless the server still answers on an old one;
+    // ustrn ends a link.
     bool setrg(const CoreAnsx& name, const CoreAnsx& address, int port);
     bool ustrn(const CoreAnsx& name);
     void dropLinks();                    // ends all links; calls that wait for an answer return
@@ -121,7 +120,7 @@ private:
     CoreChlc* channelAt(int position);
     CoreSptr<CoreDdst> engineOf(int slot);
     void leaveChannel(CoreIslc& slot, Orders& orders);
-    void setsm(const CoreAnsx& group, Orders& orders);    // finds out which channels of a group are muted
+    void setsm(const CoreAnsx& group, Orders& orders);    // updates `muted` in the channels of a group
     void tell(const Orders& orders);                      // carries out the orders
     template <class Change>
     void change(Change change);    // changes records under the lock, then tells the engines

@@ -11,7 +11,7 @@
 
 namespace {
 
-// Returns whether only the user of this process, or root, can have written a file or folder.
+// Returns whether a file or folder belongs to this process's user or to root, and not everyone can write it.
 bool isOurs(const std::filesystem::path& path, mode_t type)
 {
     struct stat about {};
@@ -109,8 +109,8 @@ void CoreDsrv::bind()
     engine = std::move(binding.engine);
 }
 
-// Makes an instance for the client. Takes the server's own setup of the name that the client gives; or else
-// the client's file, if both run on one machine and the file is trusted; or else the server's default setup.
+// Takes the server's own setup of the name that the client gives; or else the client's file, if both run on
+// one machine and the file is trusted; or else the server's default setup.
 bool CoreDsrv::enlist(bool withConsole)
 {
     CoreTrsp& form = channel.registration;

@@ -10,8 +10,8 @@
 // What all connections of a server share. It is complete before the first connection starts.
 struct ServedSetup {
     CoreAnsx version;
-    CoreAnsx file;                         // path of the default setup, for clients whose setup is missing
-    std::map<CoreAnsx, CoreAnsx> files;    // paths of all setups on the server; getky makes the keys
+    CoreAnsx file;                         // path of the default setup, for clients whose own can't be used
+    std::map<CoreAnsx, CoreAnsx> files;    // paths of the server's setups, by name (getky)
     PeerList modulePeers;                  // clients that may use code modules
     ServerContainer::MakeInstance makeInstance;
 
@@ -37,7 +37,7 @@ private:
     bool messg();                     // serves one request; returns false after the last one
     void bind();                      // binds the connection to an instance
     bool enlist(bool withConsole);    // makes an instance for the client
-    void release();                   // releases the instance
+    void release();
 
     bool comesFromHere() const;    // returns whether the client runs on this machine
     bool mayUseModules() const;

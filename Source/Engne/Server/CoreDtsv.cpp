@@ -84,7 +84,7 @@ bool CoreDtsv::listen()
     hostAddress = address == "" ? CoreAnsx("127.0.0.1") : CoreSckl::gethi(address);
     if (hostAddress == "")
         return false;    // the name can't be resolved
-    // An address that isn't this machine's own, such as that of its router, can't be bound.
+    // Listens at all addresses if the given one isn't this machine's own, but its router's, for example.
     return socket->bind_(PeerList::isHere(hostAddress) ? hostAddress : everywhere) && socket->listn(backlog);
 }
 

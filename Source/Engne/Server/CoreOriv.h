@@ -2,8 +2,8 @@
 
 #include "CoreAnsx.h"
 
-// Interface of a mixing console that a program may attach to a server, for the server's clients. Without a
-// console, the defaults here answer.
+// Interface of a mixing console that an application may attach to a server, for the server's clients. Without
+// a console, the defaults here answer.
 class CoreOriv {
 public:
     static constexpr const char* sCnovalue = "";
@@ -105,7 +105,7 @@ public:
     virtual int o3gvk(int /*key*/, int /*otherwise*/) { return CoreOriv::iCnovalue; }
 };
 
-// Interface of a server's directory of other servers. Without discovery, the defaults here answer.
+// Interface of the directory of servers (CoreDrng). Without discovery, the defaults here answer.
 class CoreDrnv {
 public:
     struct CoreRdlc {    // the record by which a server is announced
@@ -114,7 +114,7 @@ public:
         CoreAnsx address = "0";
         CoreAnsx payload = "0";    // address and port, which identify a server whatever its name is
         int port = 0;
-        int alive = -1;    // longest time without news of the server, in microseconds; in directories only
+        int alive = -1;    // longest time without news, in microseconds; only set in directories
     };
 
     virtual ~CoreDrnv() = default;

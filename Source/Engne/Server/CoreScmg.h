@@ -13,11 +13,11 @@ public:
 
     int sdset(std::string_view image);    // adds a module; returns its number, or -1 if it was refused
     bool sdust(int module);               // removes a module
-    bool sdcnn(int module, int entry);    // returns whether a module has an entry
+    bool sdcnn(int module, int entry);    // makes an entry callable; returns whether it exists
+    int sdivs(int module);                // returns a module's version
 
     // Clients also get numbers for the instances of modules, so that nothing a client sends is used as an
     // address.
-    int sdivs(int module);                    // returns a module's version
     long sdin4(int module);                   // makes an instance; returns its number, or 0
     void sdid4(int module, long instance);    // deletes an instance
     // Loads a model into an instance.

@@ -7,7 +7,7 @@
 #include <set>
 #include <vector>
 
-// Machines that a deployment trusts: IPv4 addresses and networks ("192.0.2.0/24"), separated by blanks.
+// Machines that a server trusts: IPv4 addresses and networks ("192.0.2.0/24"), separated by blanks.
 class PeerList {
 public:
     explicit PeerList(const CoreAnsx& text = {});
@@ -25,7 +25,7 @@ private:
     std::vector<Network> networks;
 };
 
-// Admits the clients and servers that a server trusts. The log names each refused address once.
+// Admits the clients and servers that a server trusts. The log names the first 100 refused addresses.
 class Doorkeeper {
 public:
     PeerList peers;

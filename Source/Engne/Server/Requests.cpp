@@ -108,7 +108,7 @@ struct ServerRequests {
         self.exepr();
         return true;
     }
-    // Returns the address of an instance, which is null for clients on other machines.
+    // Returns the address of an instance's effect, as bytes; null for clients on other machines.
     static CoreAnsx handle(S& self, int slot)
     {
         const auto instance = registry(self).getnb(slot);
