@@ -136,8 +136,8 @@ private:
     std::optional<Server> otherServer();
     void stopn();    // tells the server that the client leaves; must not be called during a request
 
-    bool answersStill();    // returns whether the server still answers; if not, calls hangUp
-    bool owes();            // returns whether answers on the channel of the blocks are late
+    bool answersStill();      // returns whether the server still answers; if not, calls hangUp
+    bool answersAreLate();    // returns whether answers on the channel of the blocks are late
 
     // getba makes an instance of a code module, and setba deletes it. Their values have 64 bits.
     long getba(Property::Large id, const CoreBnst& context);

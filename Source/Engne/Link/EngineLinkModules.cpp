@@ -13,7 +13,7 @@ bool EngineLink::getfc(const CoreAnsx& path, std::string& content)
             request.setvl(Slot::path, path);
             if (!exchange.asks(CorePtlc::fetchFile, request) || !exchange.hears(answer))
                 return false;
-            exchange.confirms("getfc");
+            exchange.awaitsAcknowledgement("getfc");
             content = CorePtlc::bytesOf(answer, Slot::bytes);
             return !content.empty();
         },
@@ -34,7 +34,7 @@ int EngineLink::setsd(const char* bytes, int size)
             if (!exchange.asks(CorePtlc::sendImage, image) || !exchange.hears(answer))
                 return module;
             answer.getvl(CorePtlc::PropertySlot::value, module);
-            exchange.confirms("setsd");
+            exchange.awaitsAcknowledgement("setsd");
             return module;
         },
         -1);
@@ -83,7 +83,7 @@ bool EngineLink::sdilo(int module, long instance, const int (&setup)[4], const c
             if (!exchange.asks(CorePtlc::loadModel, model) || !exchange.hears(answer))
                 return loaded;
             answer.getvl(CorePtlc::PropertySlot::value, loaded);
-            exchange.confirms("sdilo");
+            exchange.awaitsAcknowledgement("sdilo");
             return loaded;
         },
         false);
@@ -106,7 +106,7 @@ bool EngineLink::sdipr(int module, long instance, const float* input, int inputs
                 return predicted;
             prediction.getvl(Slot::output, output, outputs * int{sizeof(float)});
             prediction.getvl(Slot::result, predicted);
-            exchange.confirms("sdipr");
+            exchange.awaitsAcknowledgement("sdipr");
             return predicted;
         },
         false);

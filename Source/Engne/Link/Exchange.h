@@ -18,19 +18,18 @@ public:
     Exchange(EngineLink& link, Channel which);
     ~Exchange();
 
-    // Returns whether earlier answers are late, which is possible only on the channel of the blocks.
-    bool owed() const { return which == blocks && !link.late.empty(); }
+    bool hasLateAnswers() const { return which == blocks && !link.late.empty(); }
     bool asks(short code, const CoreTrsp& body);    // sends a request; false if that failed
-    // Receives an answer, and returns false if it is late or missing. `acknowledged`: an acknowledgement
-    // follows the answer; `confirms` awaits it.
+    // Receives an answer, and returns false if it is late or missing. `acknowledged`: whether an
+    // acknowledgement follows the answer.
     bool hears(CoreTrsp& answer, bool acknowledged = true);
-    void confirms(const char* call);    // awaits the acknowledgement; throws `call` if the request failed
+    void awaitsAcknowledgement(const char* call);    // throws `call` if the request failed
 
 private:
     CoreSckt& socket() { return *channel.socket; }
     bool awaits(const CoreTrsp& answer);
     bool awaitsSound(const CoreTrsp& answer);
-    void owe(CoreTrsp& answer);    // adds `answer` to the late answers of the link
+    void addToLate(CoreTrsp& answer);
 
     EngineLink& link;
     const Channel which;

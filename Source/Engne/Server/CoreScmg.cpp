@@ -6,7 +6,7 @@
 
 namespace {
 
-bool lowestByte(int result)
+bool isTrue(int result)    // only the lowest byte counts
 {
     return (result & 0xff) != 0;
 }
@@ -94,12 +94,12 @@ bool CoreScmg::sdil4(int number, long instance, const int (&setup)[4], std::stri
     const auto code = module(number);
     const long handle = handleOf(number, instance);
     return code && handle != 0 &&
-           lowestByte(code->loai4(handle, setup, bytes.data(), static_cast<int>(bytes.size())));
+           isTrue(code->loai4(handle, setup, bytes.data(), static_cast<int>(bytes.size())));
 }
 
 bool CoreScmg::sdip4(int number, long instance, const float* input, int inputs, float* output, int outputs)
 {
     const auto code = module(number);
     const long handle = handleOf(number, instance);
-    return code && handle != 0 && lowestByte(code->prdi4(handle, input, inputs, output, outputs));
+    return code && handle != 0 && isTrue(code->prdi4(handle, input, inputs, output, outputs));
 }
