@@ -182,7 +182,8 @@ CoreAnsx CoreDrng::getns()
            CoreButl::lpad_(static_cast<long>(std::time(nullptr)), 10, '0') + CoreAnsx(CoreButl::getrn(16384));
 }
 
-// Lists this server first, then the servers that follow it in the ring.
+// Lists servers in the order of the ring, from this server on; or from the one before it, if this server
+// isn't in the directory.
 void CoreDrng::rebuildReplicas()
 {
     auto next = servers.upper_bound(ownKey());
