@@ -4,8 +4,9 @@
 #include "CoreRout.h"
 #include "CoreSkmo.h"
 
-// Numbers that describe the panel as a whole; a number that the skin doesn't give is −1. Places, margins and
-// sizes are in pixels. "Chars" counts cells of the character display, "Frames" the images of an LED.
+// Numbers that describe the panel as a whole. A missing number is −1, or 0 for the place of an LED that has a
+// picture. Places, margins and sizes are in pixels. "Chars" counts cells of the character display, "Frames"
+// the images of an LED.
 struct SkinLayout : std::array<int, 34> {
     enum Index {
         displayX,
@@ -46,7 +47,7 @@ struct SkinLayout : std::array<int, 34> {
     SkinLayout() { fill(-1); }
 };
 
-struct MAPLOC {    // a point of an XY pad in pixels, and the values of the map sliders there
+struct MAPLOC {    // a point of an XY pad, in pixels of the panel, and the map sliders' values there
     int x = 0, y = 0;
     double controlX = 0, controlY = 0;
 };
@@ -68,8 +69,7 @@ struct CoreAdmp {    // an add-on: its pictures can replace pictures of the pane
 };
 
 // What the panel's setup items stand for. A setup item has a button that selects a program, and lights that
-// show that this program is selected. An item can also stand for a single bit of the program's number. The
-// engine, the controller and the display read this table.
+// show that this program is selected. An item can also stand for a single bit of the program's number.
 struct CoreStma {
     struct Entry {
         short sequence = -1;    // number of the program that lights the item
@@ -94,7 +94,7 @@ struct CoreStma {
 struct CoreSkel {
     bool edit = false;               // whether the display edits a single chain, not the whole engine
     CoreArry<CoreAnsx> fontNames;    // names of the character display's fonts; there is at least one
-    bool global = false;    // whether the skin has a "GLOBAL" section; if not, LEDs have built-in places
+    bool global = false;    // whether the skin has "GLOBAL"; if not, the LEDs below have built-in places
     CoreAnsx background = "NULL";
     CoreAnsx rackBackground;
     bool display = true;    // whether the panel has a character display

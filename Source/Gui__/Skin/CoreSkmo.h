@@ -23,7 +23,7 @@ struct SkinArea {
     bool isEmpty() const { return right <= left || bottom <= top; }
 };
 
-// The panel's controls, as the skin describes them, and the pictures that add-ons can replace at any time.
+// The panel's controls, as the skin describes them, and the pictures that add-ons can replace.
 namespace CoreSkmd {
 
 struct CorePrlc {    // a slider or knob
@@ -38,15 +38,15 @@ struct CorePrlc {    // a slider or knob
 
     bool knobMode = false;
     bool horizontalMode = false;
-    bool reversed = false;        // the slider has its highest value at the lower end
-    bool syncSequence = false;    // a change of picture selects the setup item of the slider's value again
+    bool reversed = false;        // the host's value is 1 minus the position on the panel
+    bool syncSequence = false;    // a new picture selects the setup item for the present value again
     bool untag = false;           // the knob only shows its value: the mouse can't move it
     bool noBackground = false;    // the panel's background isn't drawn behind the handle
     SkinArea area;
-    int height = 0;      // travel of a slider, or height of one picture of a knob, in pixels
+    int height = 0;      // travel of a slider, or height of one image in a knob's strip, in pixels
     int priority = 0;    // layer on the panel: 1 is in front of all others, 0 behind them
 
-    CoreAnsx topLedImage, bottomLedImage;    // the bottom LED needs a top LED
+    CoreAnsx topLedImage, bottomLedImage;    // without a top LED, the bottom LED is ignored
     SkinPoint topLed, bottomLed;
     bool topLedPresent() const { return isGiven(topLedImage); }
 
@@ -77,7 +77,7 @@ struct CoreLelc {    // an LED
     bool hasImage() const { return isGiven(image); }
 };
 
-struct CoreStlc {    // a setup item, or an extra button
+struct CoreStlc {    // a setup item: a button that selects a program, with its lights; or an extra button
     bool hasButton = true;
     bool active = false;       // "BUTTONS" or "SETUP" lists the setup item, or the extra button has a picture
     bool inLedList = false;    // "SETUPLED" lists the setup item, whose button loads the next program
@@ -109,7 +109,7 @@ struct CoreMtlc {    // a meter: a strip of images, or a ladder of LEDs
     bool offReversed = false;         // while no new levels come, a follower's meter rises instead of falling
     bool levelExact = false;          // an LED is also lit at exactly its level, and the lowest LED always
     bool ledSpeedDisabled = false;    // the meter shows a lower level at once, instead of falling slowly
-    std::vector<CoreLelc> leds;       // LEDs from the lowest level to the highest
+    std::vector<CoreLelc> leds;       // LEDs by rising level; without levels, as in the skin file
     CoreAnsx ledImage;                // picture with the strip of images
     SkinPoint led;
 };

@@ -21,7 +21,6 @@ void readScrews(SkinElement skin, CoreSkel& panel);          // "SCREWS"
 void builtInSliders(CoreSkmd::CoreSkmo& model);
 void builtInMeters(CoreSkmd::CoreSkmo& model);
 
-// Reads the chains of a control. Each "ROUTING" in `control` gives the chain of the next slot. If there are
-// more "ROUTING" elements than slots, the rest is ignored.
+// Reads the chains of a control. Each "ROUTING" in `control` gives the chain of the next slot.
 void readRoutes(SkinElement control, int index, CoreRout::Slots& routes, int& slotsUsed);
 void readSliderRouting(SkinElement slider, int index, CoreSkel& panel);
