@@ -35,7 +35,7 @@ private:
     CorePpwr* const effect;
     const int number;
     const CRect area;          // area on the panel; if it is empty, the display gives an area in cells
-    const bool withHeading;    // the first entry has a sub-menu with the neighbours of the current choice
+    const bool withHeading;    // the first entry has a sub-menu with the current choice and its neighbours
 
     CoreSmph lock;    // guards the members below, but not the entries of an open menu, which don't change
     CoreSptr<CoreFrme> frame;    // null while the window is closed

@@ -114,7 +114,7 @@ void CoreEdmo::mchif(const CoreQmcl& change)
     if (change.type == held)
         return;
     if (change.type == again) {
-        if (record.direct || record.unused || record.position < 0)    // nothing to tell
+        if (record.direct || record.unused || record.position < 0)
             return;
         tellDisplay(slider, slot, record.position, true);
         return instance->repeatParameter(hostOrder->hostParameterOf(slot));

@@ -7,7 +7,7 @@
 class CoreKehk {
 public:
     CoreKehk(CoreSptr<CoreFrme> frame, CorePpwr* effect);    // the effect may be null
-    ~CoreKehk();                                             // gives the keyboard back
+    ~CoreKehk();                                             // ends typing, and gives the keyboard back
     CoreKehk(const CoreKehk&) = delete;
     CoreKehk& operator=(const CoreKehk&) = delete;
 

@@ -16,8 +16,8 @@ public:
     // Shows a graphic. Returns false if it is shown already. Graphics that were never added look like graphic
     // 0.
     bool setgr(uint8_t graphic);
-    // Sets at how many positions the wheel stops, from 0 to 1 with both ends. If `steps` is below 1, there
-    // are as many positions as graphic 0 has images.
+    // Sets how many positions the wheel can reach, both ends included. If `steps` is below 1, there is one
+    // for each image of graphic 0.
     void setwh(int steps);
 
 private:

@@ -5,7 +5,7 @@
 #include "CoreSptr.h"
 
 // A push button that shows whether a setting is on. It has a picture for off and a picture for on. In each
-// picture, the released image is above the pressed image. If the pictures have different places, there are
+// picture, the released image is above the pressed image. If the pictures have different areas, there are
 // two buttons, and the frame contains one of them at a time.
 class CoreMbut {
 public:

@@ -6,7 +6,7 @@ using CoreSkmd::CoreLelc;
 
 void CoreMetr::setlg(double level, bool bypassed)
 {
-    constexpr double bypassLimit = 200;    // with this level or more, the last light shows the bypass
+    constexpr double bypassLimit = 200;    // dB; a last light with this level or more shows the bypass
 
     if (!skin || skin->leds.empty())
         return;

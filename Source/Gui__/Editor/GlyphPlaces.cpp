@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr int cellWidth = 6, cellHeight = 12;    // cells of the areas, and of fonts without a size
+constexpr int cellWidth = 6, cellHeight = 12;    // used for the areas, and for fonts without a size
 constexpr int gridWidth = 58 * cellWidth;        // the same for every font and number of columns
 
 CRect rectangle(double left, double top, double width, double height)

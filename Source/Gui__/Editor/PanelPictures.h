@@ -14,7 +14,7 @@ public:
     bool exist(double density) const;
     CBitmap* background();
     // Returns the picture `name`, or the built-in picture `builtIn` if the skin's files lack `name`. Never
-    // returns null: if both pictures are missing, the bitmap is empty.
+    // returns null, but the bitmap may be empty.
     CBitmap* named(const CoreAnsx& name, int builtIn = 0);
 
     // Returns a picture for lights of setup items. `replace` can change this picture while it is shown.

@@ -129,7 +129,7 @@ void PanelViews::addItemLights(int number)
 {
     const CoreStlc& skin = model.setupItems[number];
     Item& item = items[number];
-    for (const bool listed : {skin.active, skin.inLedList})    // an item in both lists takes two tags
+    for (const bool listed : {skin.active, skin.inLedList})    // in both lists, each light takes two tags
         for (size_t i = 0; listed && i < item.lights.size(); ++i)
             if (const auto& led = skin.leds[i]; led.hasImage())
                 item.lights[i] = makeStrip(pictures.ofItemLight(led.image), led.place, lightImages);
@@ -240,7 +240,7 @@ std::unique_ptr<CMovieBitmap> PanelViews::makeFadingLight(const CoreAnsx& image,
     return light;
 }
 
-// Adds two lights beside each of the first eight sliders. All these lights use the picture of slider 0.
+// Adds the top and bottom LEDs of the first eight sliders. They all use the picture of slider 0.
 void PanelViews::addLedPairs()
 {
     const auto skinOf = [this](size_t pair) -> const CorePrlc& { return model.sliders[pair]; };

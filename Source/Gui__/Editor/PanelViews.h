@@ -12,8 +12,8 @@
 
 // All controls and lights of a skin, in the frame of an open window. Exists while the window is open.
 //
-// Each view has a tag that identifies it to the listener. A slider's tag is its number. The tags of the other
-// views follow the sliders' tags, in the order in which these views are made.
+// A view's tag identifies it to the listener. A slider's tag is its number. The tags of the other views
+// follow the sliders' tags, in the order in which these views are made.
 class PanelViews {
 public:
     PanelViews(CoreSptr<CoreFrme> frame, const CoreSkel& panel, PanelPictures& pictures,
@@ -37,7 +37,8 @@ public:
     struct Slider {
         std::unique_ptr<CControl> view;
         CoreMakb* knob = nullptr;    // the view, if it is a knob with several graphics
-        int travel = 0;              // pixels that the handle can move; for a knob, from first to last image
+        // Pixels that the handle can move; for a knob, from the first to the last image in its strip.
+        int travel = 0;
     };
     std::array<Slider, 128> sliders;
 
