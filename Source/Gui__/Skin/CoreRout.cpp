@@ -13,9 +13,9 @@ CoreArrb<T> filled(unsigned count, const T& value)
     return table;
 }
 
-CoreRout::Slots chainZeroInFirstOf(int rows, int controls)
+CoreRout::Slots allToChainZero(int slotsAtMost, int controls)
 {
-    auto slots = filled(rows, filled<short>(controls, -1));
+    auto slots = filled(slotsAtMost, filled<short>(controls, -1));
     slots[0] = filled<short>(controls, 0);
     return slots;
 }
@@ -24,9 +24,9 @@ CoreRout::Slots chainZeroInFirstOf(int rows, int controls)
 
 void CoreRout::init_()
 {
-    sliderRoutes = chainZeroInFirstOf(sliderRows, sliders);
-    buttonRoutes = chainZeroInFirstOf(buttonRows, buttons);
-    meterRoutes = chainZeroInFirstOf(meterRows, meters);
+    sliderRoutes = allToChainZero(sliderSlotsAtMost, sliders);
+    buttonRoutes = allToChainZero(buttonSlotsAtMost, buttons);
+    meterRoutes = allToChainZero(meterSlotsAtMost, meters);
     sliderSlots = buttonSlots = meterSlots = 1;
 
     alternativeRoute = routeGroup = filled<short>(sliders, -1);

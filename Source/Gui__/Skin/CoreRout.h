@@ -10,7 +10,8 @@
 // CoreSkin fills the tables, which then stay constant.
 struct CoreRout {
     static constexpr int sliders = 128, buttons = 320, meters = 20;
-    static constexpr int sliderRows = 10, buttonRows = 15, meterRows = 10, mixSlavesEach = 3;
+    static constexpr int sliderSlotsAtMost = 10, buttonSlotsAtMost = 15, meterSlotsAtMost = 10,
+                         mixSlavesEach = 3;
 
     using Numbers = CoreArrb<short>;
     using Flags = CoreArrb<bool>;

@@ -23,7 +23,7 @@ void readSliderRouting(SkinElement slider, int index, CoreSkel& panel)
 {
     CoreRout& routing = *panel.routing;
     readRoutes(slider, index, routing.sliderRoutes, routing.sliderSlots);
-    for (int slot = 0; slot < CoreRout::sliderRows; ++slot)
+    for (int slot = 0; slot < CoreRout::sliderSlotsAtMost; ++slot)
         if (const CoreAnsx name = CoreAnsx("ROUTING") + (slot + 1); slider.has(name))
             route(slider.number16(name), slot, index, routing.sliderRoutes, routing.sliderSlots);
 
