@@ -15,7 +15,7 @@ CoreEdmo::CoreEdmo(CorePpwr* instance, const CoreSkel& panel, bool tellsDisplay)
     : CoreTthh(true), instance(instance), model(panel.model), hostOrder(panel.interfaces),
       slots(panel.parameterIndex), tellsDisplay(tellsDisplay)
 {
-    for (auto& position : lastPositions)
+    for (auto& position : knownToDisplay)
         position = -1;
     Resume();
 }
@@ -40,7 +40,7 @@ int CoreEdmo::slotOf(int control) const
 
 double CoreEdmo::exchangePosition(int slot, double value)
 {
-    return slot >= 0 && slot < std::ssize(lastPositions) ? lastPositions[slot].exchange(value) : -1;
+    return slot >= 0 && slot < std::ssize(knownToDisplay) ? knownToDisplay[slot].exchange(value) : -1;
 }
 
 void CoreEdmo::changed(int control, float position)
