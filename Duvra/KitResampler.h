@@ -7,8 +7,8 @@
 #include <vector>
 
 // A resampler with the long linear-phase filters of libsoxr. As libsoxr delivers its output in bursts, the
-// resampler runs far enough ahead that every call can return count × ratio samples. The output begins with
-// silence, as long as the latency.
+// resampler is first filled with so much silence that every call can return count × ratio samples. The output
+// begins with silence, as long as the latency.
 class KitResampler : public ResamplerBase {
 public:
     // `transitionPercent` is the width of the filter's transition band, which ends at half the lower rate, in
@@ -27,7 +27,7 @@ private:
     std::vector<double> inputBuffer;
     std::vector<double> outputBuffer;
     std::int64_t due = 0;      // output samples still to be delivered, × `inputs`
-    std::int64_t delay = 0;    // number of output samples that were silent because the converter had none
+    std::int64_t delay = 0;    // latency in output samples
 };
 
 struct HiQR8bResampler : KitResampler {

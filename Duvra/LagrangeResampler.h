@@ -28,7 +28,7 @@ private:
 
     LowPass filter;
     std::array<float, 5> history{};    // the last samples, as a ring
-    int historyIndex = 0;              // the oldest sample, where the next one is written
+    int historyIndex = 0;              // index of the oldest sample, which the next one replaces
     int phase;                         // the next output's distance from the third sample, × `outputs`
     std::vector<float> outputBuffer;
 };

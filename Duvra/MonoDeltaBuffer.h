@@ -2,14 +2,14 @@
 
 #include <vector>
 
-// The ring buffer between a caller with blocks of any size and a processor that takes a fixed number of
-// samples. The processor's output replaces its input in the ring. The caller reads `delay` samples behind the
-// place where it writes, and so gets only processed samples.
+// The ring buffer between a caller with blocks of any size and a processor that takes multiples of a fixed
+// number of samples. The processor's output replaces its input in the ring. The caller reads `delay` samples
+// behind the place where it writes, and so gets only processed samples.
 template <typename Sample>
 class MonoDeltaBuffer {
 public:
-    // `blockSize` is the size of the caller's largest block, `blockLength` the number of samples that the
-    // processor takes at once.
+    // `blockSize` is the size of the caller's largest block, `blockLength` the fewest samples that the
+    // processor takes.
     MonoDeltaBuffer(int blockSize, int blockLength)
         : delay(blockLength + 1), ring(blockSize + delay), writeIndex(delay), returnIndex(delay)
     {
@@ -23,7 +23,7 @@ public:
     }
 
     // Copies the next input for the processor. If the processor returned fewer samples than it took, it gets
-    // the last of these samples again.
+    // the last of its input again.
     void feed(Sample* samples, int count) const
     {
         for (int i = 0, index = returnIndex; i < count; ++i)

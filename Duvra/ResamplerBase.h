@@ -3,8 +3,8 @@
 #include <cstdint>
 
 // Base of the resamplers, which convert one channel to another sample rate, block by block. The ratio of the
-// rates is rounded to a small fraction, so that a block of getInputBufferLength() samples, or a multiple of
-// it, always gives the same number of samples. The base class itself leaves the samples as they are.
+// rates is rounded to a quotient of small integers: getNumOutputSamples() / getInputBufferLength(). The base
+// class itself leaves the samples as they are.
 class ResamplerBase {
 public:
     ResamplerBase(double inRate, double outRate, int blockSize);    // `blockSize` is the largest block
@@ -17,7 +17,8 @@ public:
     int getInputBufferLength() const { return inputs; }
     int getNumOutputSamples() const { return outputs; }    // samples that come out for getInputBufferLength()
 
-    // Finds integers whose quotient is close to x, by a continued fraction of at most `maxTerms` terms.
+    // Finds integers whose quotient is close to x, by a continued fraction with at most `maxTerms` terms
+    // after the integer part.
     static void ratioAsFraction(double x, int& num, int& den, int maxTerms, double tolerance);
 
 protected:

@@ -17,8 +17,8 @@ void dvrabridge_initi(DuvraInstance** out, int resamplerKind, bool shareOneProce
 // Processes `frames` samples of each channel in place.
 void dvrabridge_prcss(DuvraInstance* instance, double** audio, int frames);
 
-// Writes and returns the approximate latency in the caller's samples, or −1 if the model, a rate or a size is
-// invalid. Don't call it after the first block, as it clears the resamplers.
+// Writes and returns the approximate latency in the caller's samples, or −1 without an instance, or if its
+// model, a rate or a size is invalid. Don't call it after the first block, as it clears the resamplers.
 int dvrabridge_getla(DuvraInstance* instance, int* latency);
 
 void dvrabridge_freei(DuvraInstance* instance);

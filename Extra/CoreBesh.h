@@ -4,8 +4,8 @@
 
 // The functions that the library exports for its effects. The last letter says what a function does: "i"
 // creates an effect, "r" sets its controls, "g" reads its meter, "p" processes a block in place, "f" frees
-// the effect. A handle points to a pointer to its effect. The caller owns the handle, and uses it on one
-// thread at a time. Gains are in dB, times in milliseconds, tempos in beats per minute.
+// the effect. The caller owns the handle, and uses it on one thread at a time. Gains are in dB, times in
+// milliseconds, tempos in beats per minute.
 
 using OversampledCallback = void (*)(void* user, double** channels, int samples);
 

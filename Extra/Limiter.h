@@ -15,7 +15,7 @@ public:
     void setAttackTime(double milliseconds);
     void setReleaseTime(double milliseconds);
     void setTempo(double beatsPerMinute);    // ignores 0, which a host without transport sends
-    void setAutoRelease(bool on);            // makes the release last a sixteenth note
+    void setAutoRelease(bool on);            // with `on`, the release lasts a sixteenth note
     double getGainReductionDb();             // returns the deepest reduction since the last call: 0 or below
 
 private:
@@ -37,7 +37,7 @@ private:
     double autoReleaseMilliseconds = 120.0;
     bool autoRelease = false;
     double tempo = std::numeric_limits<double>::quiet_NaN();    // NaN until a tempo is set
-    double followerRate = 44100.0;    // Hz; coefficients only adapt when their time is set again
+    double followerRate = 44100.0;    // Hz; coefficients keep to the old rate until their time is set again
     double heldGain = 1.0;            // lowest gain since the last getGainReductionDb
     std::array<Follower, 3> followers{{{0.25, 1.0}, {0.5, 0.3}, {1.0, 0.3}}};
 };

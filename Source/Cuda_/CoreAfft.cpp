@@ -24,7 +24,7 @@ __device__ inline int blockNumber()
     return blockIdx.x + blockIdx.y * gridDim.x;
 }
 
-// The textbook transform of a few points in registers.
+// A recursive FFT of up to 16 points, all in registers.
 template <int Sign, int Radix>
 __device__ __forceinline__ void transform(float2 (&point)[Radix])
 {
@@ -103,9 +103,9 @@ static __global__ void c2cr2(const float2* cInput, float2* cOutput, int N, int v
     });
 }
 
-// The passes of a row whose points stay in the registers of its threads: thread t holds points t, t + Count,
-// t + 2 Count ... Each pass merges transforms of Span points into transforms of Span * radix points. Between
-// two passes, the threads exchange their points through shared memory.
+// Transforms a row in several passes. Its points stay in the registers of the threads: thread t holds points
+// t, t + Count, t + 2 Count ... Each pass merges transforms of Span points into transforms of Span * radix
+// points. Between two passes, the threads exchange their points through shared memory.
 template <int Sign, int Count, int Points, int Span = 1>
 __device__ void passes(Threads<float2[Points], Count>& threads, float2* shared)
 {
@@ -190,7 +190,8 @@ static __global__ void combineRows(const float2* in, float2* out, int row, int b
     });
 }
 
-// The function transformRows(from) has to transform all rows at `from` into `out`.
+// Transforms each vector as Radix rows. The function transformRows(from) has to transform all rows at `from`
+// into `out`.
 template <int Sign, int Radix, class Rows>
 static bool inRows(float2* in, float2* out, const AfftPlan& plan, cudaStream_t stream, Rows transformRows)
 {
@@ -233,7 +234,7 @@ static bool generic(float2* in, float2* out, const AfftPlan& plan, cudaStream_t 
     });
 }
 
-// The other functions transform vectors as 1 to 16 rows of 16 * 16, 64 * 8 or 64 * 16 points.
+// The numbered functions transform vectors as 1 to 16 rows of 16 * 16, 64 * 8 or 64 * 16 points.
 constexpr AfftFunction acfnv = generic<-1>, acinv = generic<1>;
 constexpr AfftFunction acf00 = staged<-1, 1, 16, 16>, aci00 = staged<1, 1, 16, 16>;
 constexpr AfftFunction acf01 = staged<-1, 1, 64, 8>, aci01 = staged<1, 1, 64, 8>;

@@ -5,9 +5,9 @@
 // The bridge's own FFT, for complex values and for sizes that are powers of two. It transforms a batch of
 // vectors at once, in place or from one buffer to another, without scaling.
 //
-// From 2048 points on, the bins of a spectrum are in another order, which depends on the size. The inverse
-// transform expects the same order. So spectra of one size can be multiplied and added, but not read bin by
-// bin.
+// From 2048 points on, the bins of a spectrum are out of order, in a way that depends on the size. The
+// inverse transform expects the same order. So spectra of one size can be multiplied and added, but not read
+// bin by bin.
 
 struct AfftPlan;
 using AfftFunction = bool (*)(float2* in, float2* out, const AfftPlan& plan, cudaStream_t stream);

@@ -3,8 +3,8 @@
 #include "Device.h"
 
 // Transforms a batch of real rows from host memory to host memory, through a device buffer of its own. The
-// two host buffers belong to the caller, have to be page-locked, and may be the same. Each row of n samples
-// takes the room of n / 2 + 1 bins.
+// two host buffers belong to the caller, and may be the same. Each row of n samples takes the room of
+// n / 2 + 1 bins.
 class CoreFc32 {
 public:
     CoreFc32(int n, void* hostIn, void* hostOut, int direction, int batch);

@@ -32,7 +32,7 @@ using cudaEvent_t = struct CpuEvent*;
 cudaError_t cudaGetDeviceCount(int* count);
 cudaError_t cudaSetDeviceFlags(unsigned flags);
 cudaError_t cudaSetDevice(int device);
-cudaError_t cudaDeviceReset();    // makes all work fail until a device is set
+cudaError_t cudaDeviceReset();    // makes copies, kernels and transforms fail until a device is set
 cudaError_t cudaGetDeviceProperties(cudaDeviceProp* properties, int device);
 cudaError_t cudaDeviceGetAttribute(int* value, cudaDeviceAttr attribute, int device);
 cudaError_t cudaDriverGetVersion(int* version);

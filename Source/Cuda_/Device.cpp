@@ -95,8 +95,7 @@ void delst(cudaStream_t stream)
     cudaStreamDestroy(stream);
 }
 
-// Allocates values. Returns null if their size in bytes doesn't fit into an int, which is what the allocators
-// take.
+// Allocates memory for `count` values, or returns null. The allocators take the size in bytes as an int.
 template <class Value>
 static Value* allocate(bool (*allocator)(void**, int), long count)
 {

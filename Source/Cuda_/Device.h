@@ -4,12 +4,12 @@
 
 #include <memory>
 
-// Access to the device for the rest of the bridge. Functions that can fail return whether they succeeded.
+// Access to the device for the rest of the bridge. Functions of type bool return whether they succeeded.
 
 int init_(int device);     // makes the device current; returns 0 on success
-void stop_();              // resets the device, which frees all of the device's memory
+void stop_();              // resets the device
 void devcs(int* count);    // counts the devices
-// Describes a device in 256 bytes; returns false if the driver or the runtime is too old.
+// Writes a description of a device into 256 bytes; returns false if the driver or the runtime is too old.
 bool cudav(int device, char** text);
 
 // Allocates page-locked host memory, which the device can copy while the CPU goes on.
@@ -34,8 +34,8 @@ struct ReleasedBy {
 using HostFloats = std::unique_ptr<float[], ReleasedBy<hfree>>;
 using DeviceSpectra = std::unique_ptr<float2[], ReleasedBy<free_>>;
 
-HostFloats hostFloats(long count);         // allocates host memory; returns null if there is no room
-DeviceSpectra deviceSpectra(long bins);    // allocates device memory; returns null if there is no room
+HostFloats hostFloats(long count);         // allocates host memory; returns null on failure
+DeviceSpectra deviceSpectra(long bins);    // allocates device memory; returns null on failure
 
 // Transforms a batch of real rows on the device, without scaling. Each row of n samples takes the room of
 // n / 2 + 1 bins. Direction -1 goes to the spectra, 1 comes back.

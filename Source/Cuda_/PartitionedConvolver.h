@@ -9,7 +9,7 @@ public:
     explicit RowTransform(int floatsPerSample) : floatsPerSample(floatsPerSample) {}
     virtual ~RowTransform() = default;
 
-    virtual bool isvld() const = 0;    // returns whether the device has room for the transforms
+    virtual bool isvld() const = 0;    // returns whether the transforms could be planned
     // Transforms the first row in place, or with `withResponse` all rows.
     virtual bool forward(float2* rows, bool withResponse) = 0;
     virtual bool inverse(float2* spectrum, float2* row) = 0;
@@ -17,8 +17,7 @@ public:
     const int floatsPerSample;
 };
 
-// One block of one channel: see cudabridge_cnm16. Each channel has its own accumulator set. If both channels
-// have the same response, both use response set 1, which is loaded with the left channel.
+// One block of one channel: see cudabridge_cnm16.
 struct ChannelBlock {
     const double* in;
     double* out;
@@ -85,6 +84,6 @@ private:
     long bankSize = 0;
     DeviceSpectra ownBank;
 
-    bool valid;      // all memory could be allocated
+    bool valid;      // the construction succeeded
     bool healthy;    // the last block succeeded
 };

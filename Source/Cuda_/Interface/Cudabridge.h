@@ -1,8 +1,7 @@
 #pragma once
 
 // The functions that the GPU bridge, the library VoCuBr03, offers to the engine. The engine doesn't link the
-// bridge, but looks up each function by its name, in this order, and keeps pointers of types like
-// decltype(&cudabridge_devcs).
+// bridge, but looks up each function by its name.
 //
 // Every object belongs to the caller, even if its creation returned false. Only one thread at a time may use
 // an object. The functions that destroy objects accept null pointers.
@@ -26,7 +25,7 @@ extern "C" {
 
 int cudabridge_devcs();              // returns the number of devices
 int cudabridge_init_(int device);    // makes a device current; returns 0 on success
-// Describes a device in 256 bytes. Returns false if the driver or the runtime is too old.
+// Writes a description of a device into 256 bytes. Returns false if the driver or the runtime is too old.
 bool cudabridge_cudav(int device, char** text);
 int cudabridge_check();                // returns a version number, 0 so far
 void cudabridge_versn(char** text);    // writes the bridge's version into 256 bytes
@@ -34,8 +33,8 @@ void cudabridge_versn(char** text);    // writes the bridge's version into 256 b
 bool cudabridge_mallc(void** pointer, int bytes);
 void cudabridge_free_(void* pointer);
 
-// A plan transforms its host input into its host output: `batch` rows of n real samples, each in the room of
-// its n / 2 + 1 complex bins. Direction -1 goes to the spectrum, 1 comes back, and nothing is scaled.
+// A plan transforms `batch` rows from `in` to `out`, both in host memory. A row has n real samples, and takes
+// the room of its n / 2 + 1 complex bins. Direction -1 goes to the spectrum, 1 comes back; nothing is scaled.
 bool cudabridge_plan_(int n, void* in, void* out, int direction, int batch, CoreFc32** plan);
 void cudabridge_despl(CoreFc32* plan);    // deletes a plan
 void cudabridge_exect(CoreFc32* plan);    // runs a plan
@@ -46,14 +45,14 @@ void cudabridge_exect(CoreFc32* plan);    // runs a plan
 //
 // Objects can add up their spectra in a bank. The first object (mode 0) makes the bank, others add to it (1),
 // and the last one (2) puts out the sum. An object with mode 3 uses no bank. The bank holds `count` complex
-// values: two spectra for each `link` in use.
+// values, in pairs of spectra; `link` is the number of the pair that a call uses.
 bool cudabridge_op32p(BRIDGEEXTENSION* sizes, CoreOp32** object);    // makes an object
 void cudabridge_op32d(CoreOp32* object);                             // deletes an object
-void cudabridge_op32c(CoreOp32* object);    // forgets sound and response: set *load for the next block
+void cudabridge_op32c(CoreOp32* object);    // forgets sound and response, so set *load for the next block
 bool cudabridge_opchp(CoreOp32* object, void** bank, short mode, long count);    // joins a bank
 void cudabridge_opchd(CoreOp32* object);                                         // leaves the bank
-// Convolve a block. cnm15 never uses a bank, and its `channel` is the number of the response set and also of
-// the accumulator set.
+// Convolve a block. An object has a response set and an accumulator set for each channel, 0 and 1. Channels
+// that share a response both use response set 1. cnm15 uses the sets of its `channel`, and no bank.
 void cudabridge_cnm15(CoreOp32* object, double* in, double* out, double* response, double* ring,
                       long position, short channel, bool* load);
 void cudabridge_cnm16(CoreOp32* object, double* in, double* out, double* response, double* ring,

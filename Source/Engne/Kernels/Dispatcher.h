@@ -36,8 +36,7 @@ protected:
     ~Binding() = default;
 };
 
-// Loads the build for this CPU from the folder of the dispatcher's library, and binds the added functions to
-// it.
+// Loads the build for this CPU from the dispatcher's own folder, and binds the added functions to it.
 class Dispatcher {
 public:
     Dispatcher(const char* const (&builds)[CpuClassCount]) : builds(builds) {}

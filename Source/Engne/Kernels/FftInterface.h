@@ -17,7 +17,7 @@ typedef struct ARCH_TYPE32FC {
 // How a spec scales its results. These aren't flags: any other value scales nothing.
 enum FftScaling {
     FftScalesForward = 1,    // forward by 1/N
-    FftScalesInverse = 2,    // inverse by 1/N: forward and inverse together give the samples back
+    FftScalesInverse = 2,    // inverse by 1/N
     FftScalesBoth = 4        // forward and inverse by 1/sqrt(N)
 };
 

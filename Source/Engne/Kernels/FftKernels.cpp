@@ -157,8 +157,8 @@ void complexInverse(ARCH_TYPE64FC* data, ComplexFft* spec, void*)
     scale(data, spec->size, spec->inverseFactor);
 }
 
-// The response is one period of the kernel that turns every cosine below half the sample rate into its sine.
-// So the number of samples needn't be a power of two.
+// The response has two periods of the kernel that turns every cosine below half the sample rate into its
+// sine. So the number of samples needn't be a power of two.
 void makeHilbert(Hilbert** spec, int samples, int)
 {
     auto hilbert = std::make_unique<Hilbert>(samples, std::countr_zero(std::bit_ceil(2u * samples)));

@@ -1,6 +1,6 @@
-// A Stockham transform on vectors of W lanes. Lane 0 transforms the values 0, W, 2W…, lane 1 the values 1,
-// W+1…, and so on, all by the same instructions. Each pass combines 2, 4 or 8 parts and leaves its results in
-// order. At the end, `join` turns each lane by its own angles and combines the lanes.
+// A Stockham transform on vectors of W lanes. Each lane transforms every Wth value, all lanes by the same
+// instructions. Passes of radix 2, 4 or 8 leave the results in order. At the end, `join` turns each lane by
+// its own angles and combines the lanes.
 #include "Fourier.h"
 #include "Lanes.h"
 
@@ -58,7 +58,7 @@ struct Pass {
     std::vector<std::complex<double>> turns;    // roots to multiply by: parts - 1 for each group
 };
 
-// The buffers of a transform: each pass reads `from` and writes `to`.
+// The buffers between the passes of a transform.
 template <int W>
 struct Work {
     explicit Work(int points) : from(points / W), to(points / W) {}
@@ -67,7 +67,7 @@ struct Work {
 };
 
 // Large transforms of one size share a few buffers, which stay in the CPU's caches from one transform to the
-// next. There are more buffers than threads that run at a time.
+// next. There are enough buffers for the transforms that usually run at a time.
 template <int W>
 class SharedWork {
 public:
@@ -276,8 +276,7 @@ public:
     }
 
 private:
-    // Small transforms have buffers of their own, as they take less time than a search for free shared
-    // buffers.
+    // Small transforms have buffers of their own, as a search for free shared ones would slow them down.
     bool shares() const { return points >= 512; }
 
     template <bool inverse>

@@ -40,8 +40,8 @@ bool asmbridge_issm2()
     return dispatcher.aid__();
 }
 
-// All other functions of the interface only pass their calls on to the build. x is the input, h the kernel,
-// y the output, r the ring.
+// All other functions but the last two only pass their calls on to the build. x is the input, h the kernel,
+// y the output, r the ring or the sums.
 // clang-format off
 void asmbridge_cnvs1(const double* xl, const double* xr, double* yl, double* yr, const double* hl, const double* hr,
                      double* rl, double* rr, ptrdiff_t n, ptrdiff_t p, void* unused)

@@ -1,10 +1,10 @@
 // The SIMD kernels' C interface: the inner loops of the direct-form convolution engines, and arithmetic on
-// whole impulse responses. Arguments call an impulse response `kernel`. libQuor00x64 offers the interface and
-// passes each call to the build made for this CPU.
+// impulse responses and spectra. Arguments call an impulse response `kernel`. libQuor00x64 offers the
+// interface and passes each call to the build made for this CPU.
 //
-// A ring holds the sums for the next outputs of one channel. A step of n taps at position p adds to n places
-// of the ring from p on, and stores the same sums n places lower, where the next steps find them when p
-// returns from 2n to n. So a ring has 3n doubles. Counts are at least 1. The arrays of a call must not
+// A ring holds the sums for the next outputs of one channel. A call with n taps at position p adds to n
+// places of the ring from p on, and stores the same sums n places lower, where the next calls find them when
+// p returns from 2n to n. So a ring has 3n doubles. Counts are at least 1. The arrays of a call must not
 // overlap, unless its comment allows it.
 #pragma once
 
@@ -17,10 +17,10 @@ extern "C" {
 #pragma GCC visibility push(default)
 
 int asmbridge_test(void);      // returns 1 if a build for this CPU is loaded, else 2
-bool asmbridge_issm2(void);    // returns whether the SIMD engines can run: if a build is loaded
+bool asmbridge_issm2(void);    // returns whether the SIMD engines can run
 
-// Convolves one sample of two channels: takes the output from the rings and clears its place. Both functions
-// do the same.
+// Convolves one sample of two channels. Takes the output out of the rings, leaving zeros. Both functions do
+// the same.
 void asmbridge_cnvs1(const double* inputLeft, const double* inputRight, double* outputLeft,
                      double* outputRight, const double* kernelLeft, const double* kernelRight,
                      double* ringLeft, double* ringRight, ptrdiff_t taps, ptrdiff_t position, void* unused);
@@ -41,8 +41,8 @@ void asmbridge_cnvm4(ptrdiff_t taps, ptrdiff_t position, const double* input, co
                      double* ring);
 
 // Convolves a piece of samples of one channel, and adds the result to a plain array instead of a ring. `sums`
-// has taps + frames - 1 values, and zeros up to the next multiple of 64. `kernel` needs frames - 1 zeros
-// before its taps, and zeros after them up to the same place as `sums`. Not in the 32-bit library.
+// gets taps + frames - 1 values, and needs room up to the next multiple of 64. `kernel` needs frames - 1
+// zeros before its taps, and zeros after them up to the same multiple. Not in the 32-bit library.
 void asmbridge_cnvmp(ptrdiff_t taps, ptrdiff_t frames, const double* input, const double* kernel,
                      double* sums);
 
@@ -60,8 +60,8 @@ void asmbridge_mixr3(ptrdiff_t count, double** a, double** b, double** c, double
                      double cToB, double dToB, double dToA);
 void asmbridge_kllad(ptrdiff_t count, double** values);    // turns zero and subnormal values to +0
 
-// Does most mixes in one pass: multiplies `sum` by `share`, adds a and b times their gains, and turns zero
-// and subnormal results to +0. `a` and `b` may be the same array.
+// Multiplies `sum` by `share`, adds a and b times their gains, and turns zero and subnormal results to +0.
+// `a` and `b` may be the same array.
 void asmbridge_mixr4(ptrdiff_t count, double* sum, double share, const double* a, double gainA,
                      const double* b, double gainB);
 

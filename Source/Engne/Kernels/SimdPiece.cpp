@@ -1,5 +1,5 @@
-// Convolves a whole piece of samples at a time: sums stay in registers until all samples are added. The
-// 32-bit library has too few registers for that.
+// Convolves a whole piece of samples at a time: sums stay in registers until all samples are added. 32-bit
+// code has too few registers for that.
 #include "Lanes.h"
 #include "SimdKernels.h"
 
@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int lanes = widestLanes, vectors = lanes > 2 ? 8 : 4;    // leaves registers for samples and taps
+constexpr int lanes = widestLanes, vectors = lanes > 2 ? 8 : 4;    // number of sums kept in registers
 constexpr ptrdiff_t longestPart = 64;
 
 // Each step multiplies one tap by a vector of neighbouring samples. So only the loads of samples can cross a
