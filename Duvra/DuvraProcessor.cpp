@@ -1,7 +1,7 @@
 #include "DuvraProcessor.h"
 
-#include "KitResampler.h"
 #include "LagrangeResampler.h"
+#include "SoxrResampler.h"
 
 #include <algorithm>
 #include <cmath>

@@ -190,10 +190,10 @@ static __global__ void combineRows(const float2* in, float2* out, int row, int b
     });
 }
 
-// Transforms each vector as Radix rows. The function transformRows(from) has to transform all rows at `from`
-// into `out`.
+// Transforms each vector as Radix rows. The function transformAllRows(from) has to transform all rows at
+// `from` into `out`.
 template <int Sign, int Radix, class Rows>
-static bool inRows(float2* in, float2* out, const AfftPlan& plan, cudaStream_t stream, Rows transformRows)
+static bool inRows(float2* in, float2* out, const AfftPlan& plan, cudaStream_t stream, Rows transformAllRows)
 {
     const auto combine = [&](float2* from) {
         const int row = plan.size / Radix, blocks = plan.batch * (row / combiningThreads);
@@ -201,9 +201,9 @@ static bool inRows(float2* in, float2* out, const AfftPlan& plan, cudaStream_t s
                       blocks);
     };
     if constexpr (Sign < 0)
-        return combine(in) && transformRows(out);
+        return combine(in) && transformAllRows(out);
     else
-        return transformRows(in) && combine(out);
+        return transformAllRows(in) && combine(out);
 }
 
 template <int Sign, int Radix, int Count, int Points>

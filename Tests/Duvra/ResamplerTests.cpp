@@ -1,7 +1,7 @@
 #include "DuvraProcessor.h"
-#include "KitResampler.h"
 #include "LagrangeResampler.h"
 #include "ModelText.h"
+#include "SoxrResampler.h"
 
 #include <gmock/gmock.h>
 

@@ -15,7 +15,7 @@ constexpr int widestLanes = 2;
 template <int W>
 struct Lanes {
     typedef double Vector __attribute__((vector_size(W * sizeof(double))));
-    typedef double Anywhere
+    typedef double Unaligned
         __attribute__((vector_size(W * sizeof(double)), aligned(alignof(double)), may_alias));
 };
 
@@ -25,13 +25,13 @@ using Vector = typename Lanes<W>::Vector;
 template <int W>
 inline Vector<W> load(const double* from)
 {
-    return *reinterpret_cast<const typename Lanes<W>::Anywhere*>(from);
+    return *reinterpret_cast<const typename Lanes<W>::Unaligned*>(from);
 }
 
 template <int W>
 inline void store(Vector<W> values, double* to)
 {
-    *reinterpret_cast<typename Lanes<W>::Anywhere*>(to) = values;
+    *reinterpret_cast<typename Lanes<W>::Unaligned*>(to) = values;
 }
 
 template <int W>

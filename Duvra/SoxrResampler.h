@@ -9,11 +9,11 @@
 // A resampler with the long linear-phase filters of libsoxr. As libsoxr delivers its output in bursts, the
 // resampler is first filled with so much silence that every call can return count × ratio samples. The output
 // begins with silence, as long as the latency.
-class KitResampler : public ResamplerBase {
+class SoxrResampler : public ResamplerBase {
 public:
     // `transitionPercent` is the width of the filter's transition band, which ends at half the lower rate, in
     // per cent of that half.
-    KitResampler(double inRate, double outRate, int blockSize, double transitionPercent);
+    SoxrResampler(double inRate, double outRate, int blockSize, double transitionPercent);
 
     int process(float* samples, int count) override;
     int getLatencySamples() override;    // returns the latency in input samples, and clears the resampler
@@ -30,16 +30,16 @@ private:
     std::int64_t delay = 0;    // latency in output samples
 };
 
-struct HiQR8bResampler : KitResampler {
+struct HiQR8bResampler : SoxrResampler {
     HiQR8bResampler(double inRate, double outRate, int blockSize)
-        : KitResampler(inRate, outRate, blockSize, 2)
+        : SoxrResampler(inRate, outRate, blockSize, 2)
     {
     }
 };
 
-struct FastR8bResampler : KitResampler {
+struct FastR8bResampler : SoxrResampler {
     FastR8bResampler(double inRate, double outRate, int blockSize)
-        : KitResampler(inRate, outRate, blockSize, 30)
+        : SoxrResampler(inRate, outRate, blockSize, 30)
     {
     }
 };

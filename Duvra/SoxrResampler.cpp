@@ -1,4 +1,4 @@
-#include "KitResampler.h"
+#include "SoxrResampler.h"
 
 #include <algorithm>
 #include <new>
@@ -26,7 +26,7 @@ soxr_t createConverter(int inputs, int outputs, double transitionPercent)
 
 }
 
-KitResampler::KitResampler(double inRate, double outRate, int block, double transitionPercent)
+SoxrResampler::SoxrResampler(double inRate, double outRate, int block, double transitionPercent)
     : ResamplerBase(inRate, outRate, block),
       converter(createConverter(inputs, outputs, transitionPercent), soxr_delete), inputBuffer(8 * blockSize),
       outputBuffer(outputsFor(8 * blockSize) + 1)
@@ -35,7 +35,7 @@ KitResampler::KitResampler(double inRate, double outRate, int block, double tran
     clear();
 }
 
-void KitResampler::runAhead()
+void SoxrResampler::runAhead()
 {
     // Fed sample by sample, the converter shows its longest gap without output: `delay` grows to that length.
     for (std::int64_t fed = 0; fed < 64 + 8 * delay * inputs / outputs; ++fed)
@@ -50,7 +50,7 @@ void KitResampler::runAhead()
     }
 }
 
-int KitResampler::process(float* samples, int count)
+int SoxrResampler::process(float* samples, int count)
 {
     std::copy_n(samples, count, inputBuffer.begin());
     const int made = convert(count);
@@ -59,7 +59,7 @@ int KitResampler::process(float* samples, int count)
     return made;
 }
 
-int KitResampler::convert(int count)
+int SoxrResampler::convert(int count)
 {
     due += static_cast<std::int64_t>(count) * outputs;
     const auto wanted = static_cast<std::size_t>(due / inputs);
@@ -72,13 +72,13 @@ int KitResampler::convert(int count)
     return static_cast<int>(wanted);
 }
 
-int KitResampler::getLatencySamples()
+int SoxrResampler::getLatencySamples()
 {
     clear();
     return static_cast<int>(((delay + 1) * inputs - 1) / outputs);
 }
 
-void KitResampler::clear()
+void SoxrResampler::clear()
 {
     // Silence pushes out what the converter holds. These blocks are longer than any caller's blocks, so that
     // the converter's own buffers never have to grow later.
