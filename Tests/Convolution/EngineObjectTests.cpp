@@ -141,7 +141,7 @@ TEST_F(Pieces, ReadTheWindowBackwards)
     play(false, position, 256);
     for (auto [sample, gain] : {std::pair{0, 100}, {100, 0}, {101, 63}, {164, 0}, {165, 63}})
         EXPECT_NEAR(rig.output[0][sample], gain, 1e-9) << sample;
-    EXPECT_EQ(copies[0][16], 0.0);    // only the outgoing kernel (`assign`) copies its input
+    EXPECT_EQ(copies[0][16], 0.0);    // only the first kernel's call (`assign`) copies the input
 
     // A piece that is shorter than the step needs only a part of the window: reading begins at 7.
     position = 3;

@@ -551,7 +551,7 @@ TEST(VectorTrees, publishTheFadedKernelInASyncSlot)
     root.setcr(1, 0);
     update(root);
     for (const bool erased : {false, true}) {
-        if (erased) {    // new mixes go to the other set once the slots are erased
+        if (erased) {    // the slots are erased, and new mixes already go to the other set
             root.setsc();
             root.setcc(1);
             services.syncSlots->clear();

@@ -130,8 +130,8 @@ public:
     std::unique_ptr<CoreVrlg> effect;
 
     // A test sets displaysWait to play a server that is slow to answer displays. Each question of a display
-    // then waits until `answered` reaches the question's number. After 5 seconds, the wait ends, and
-    // displaysWait is cleared.
+    // then waits until `answered` reaches the question's number, or displaysWait is cleared, as it is after 5
+    // seconds.
     static inline std::atomic<bool> displaysWait = false;
     static inline std::atomic<int> questions = 0, answered = 0;
     static bool passWaits() { return questions > answered; }
@@ -154,7 +154,7 @@ private:
         }
         int gtprp(int id, int scope, int element, void* data, unsigned room, unsigned& copied) override
         {
-            // Each pass of the display reads the pointer.
+            // Each pass of the display asks where the mouse is.
             if (id == PanelProperty::pointer && displaysWait) {
                 const int question = ++questions;
                 if (!soon([=] { return !displaysWait || answered >= question; }, std::chrono::seconds(5)))

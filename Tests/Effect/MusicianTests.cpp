@@ -23,8 +23,7 @@ constexpr struct {
                 {3, "Long", 4},   {100, "Gain 2", 2}, {101, "Gain 1", 1}};
 constexpr int programCount = std::size(programs), secondBank = 4;
 
-// A machine whose library lists the given programs, in this order. "Long" takes its time to load, and has to
-// be loaded again for another rate.
+// A machine whose library lists the given programs, in this order. "Long" takes its time to load.
 struct Machine : Gains {
     using Names = std::vector<std::string>;
     explicit Machine(const Names& library) : Gains(3)

@@ -156,8 +156,6 @@ TEST(Engine, aProgramChangeEndsOnAllChains)
     EXPECT_NEAR(engine.play(), 0.3, 1e-4);
 }
 
-// The states
-
 TEST(EngineChunk, itBringsEveryChainBack)
 {
     const Gains data;

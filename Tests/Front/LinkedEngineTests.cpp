@@ -182,7 +182,7 @@ TEST(LinkedEngineThreads, livesOnAfterHostileRequests)
     peer.asks(1021, peer.properties[CorePtlc::wide]);    // this request gets no answer
     peer.expectsService();
 
-    // These blocks have more frames than samples, or impossible numbers of channels.
+    // These blocks state wrong numbers of frames or channels.
     const std::vector<float> samples(64, 1.f);
     for (const auto& [frames, channels, hostChannels] :
          {std::array{1 << 30, 2, 4}, {-1, 2, 2}, {64, 4, 4}, {64, 9, -1}, {64, 0, 0}}) {

@@ -32,7 +32,7 @@ TEST(Bank, bringsAProgramBackWithoutItsFiles)
     EXPECT_TRUE(target->getwp(0));
     EXPECT_EQ(target->getpc(0), "0");
 
-    // A slot keeps its patch as long as it has the same program. Another program doesn't inherit the patch.
+    // A slot keeps its PATCH element as long as it has the same program. Another program doesn't inherit it.
     source->dumps(text, -1);
     EXPECT_EQ(source->getpc(0), "<PATCH><A> 1 </A></PATCH>");
     source->dumps("<SETUP><PROGRAM><NAME>Other</NAME></PROGRAM></SETUP>", 0);

@@ -46,7 +46,7 @@ TEST_F(Controls, driveTheirSource)
 }
 
 // Hosts round their values, and some go slightly beyond the ends of a control, which has to stop there. But a
-// gain above the end comes from a program, and has to stay.
+// gain has no upper end, as a program can set it higher.
 TEST_F(Controls, endWhereTheyEnd)
 {
     CoreIfce mix({.source = source});

@@ -107,8 +107,7 @@ TEST(Audio, theProcessorShapesTheSoundAroundItsProgram)
         {twice, "", {0.5, 0.25}, {0.5, 0.25}},    // an input trim of 2, which makes up for the program's gain
         {twice, "<GAINPADINTRIMSYNC>1</GAINPADINTRIMSYNC>", {0.5, 0.25}, {0.5, 0.25}},
         {"<MIX1>-0.99993889735</MIX1><GAINPADOUTTRIMSOURCE>MIX1</GAINPADOUTTRIMSOURCE>", "", {1}, {0.25}},
-        // Output above 1 is reported as an overload. From the first sample above the ceiling (here 6 dB) on,
-        // the rest of the samples that are processed at once is clipped.
+        // Output above 1 is reported as an overload. Samples above the ceiling (here 6 dB) are clipped to it.
         {"", "<PROTECTIONDB>6</PROTECTIONDB>", {1.9}, {0.95}},
         {"", "<PROTECTIONDB>6</PROTECTIONDB>", {3}, {1.5}, true},
         {"", "<PROTECTIONDB>6</PROTECTIONDB>", {2, 6, -6}, {1, ceiling, -ceiling}, true},
@@ -158,7 +157,7 @@ TEST(Audio, aBypassSwitchFadesFromSampleToSample)
     EXPECT_EQ(processor.fading(), 0);
 }
 
-// A render only gets a short fade, also when no block of the render has passed the program yet.
+// A render only gets a short fade, even if none of its blocks has gone through the program yet.
 TEST(Audio, aRenderSwitchesQuickly)
 {
     GainProcessor processor("<DSPBUFFER>256</DSPBUFFER><FADEOUTBYPASS>48000</FADEOUTBYPASS>");
@@ -247,8 +246,8 @@ TEST(Audio, convolvingTakesNoMemoryEither)
         }
 }
 
-// The host waits for a worker that hangs only once, for a few latencies. After that, the processor puts out
-// silence without waiting.
+// The host waits only once for a worker that hangs: half a second with this latency. After that, the
+// processor puts out silence without waiting.
 TEST(AudioThreads, aLateWorkerSilencesTheProcessorUntilItIsBack)
 {
     GainProcessor processor("<THREADS>1</THREADS><DSPBUFFER>64</DSPBUFFER>");

@@ -34,8 +34,8 @@ struct Tone {
 
 }
 
-// These programs invert the sound, so that a hard switch would make a step of twice the amplitude. Their echo
-// comes 7000 samples later, and has to begin softly by itself.
+// These programs invert the sound, so that a hard switch would make a large step. Their echo comes 7000
+// samples later, and has to begin softly by itself.
 TEST(Clicks, nothingThatIsChangedMakesOne)
 {
     DataFolder data;
@@ -83,7 +83,7 @@ TEST(Clicks, nothingThatIsChangedMakesOne)
     constexpr std::array layouts = {"", "<THREADS>2</THREADS><OTIMED>20</OTIMED>",
                                     "<ZEROLATENCY>1</ZEROLATENCY>",
                                     "<DSPBUFFER>64</DSPBUFFER><FADEOUTBYPASS>0.0</FADEOUTBYPASS>"};
-    // Frames until the next change. It comes after the fade, in its middle, or before the fade.
+    // Frames until the next change: the fades have ended by then, are under way, or have hardly begun.
     constexpr std::array pauses = {40000, 9000, 300};
     for (const char* layout : layouts) {
         LoadedProcessor processor(data, std::string("<FADEINBYPASS>12000</FADEINBYPASS>") + layout);
@@ -133,7 +133,7 @@ TEST(Clicks, controlsMayJump)
 }
 
 // A control blends two responses of the same level, one of which is late. While the control moves, the tone
-// must neither have steps nor become softer.
+// must have no steps, and it must be as loud as before in the end.
 TEST(Clicks, smoothedResponsesGlideIntoEachOther)
 {
     for (const long length : {3000, 40000, 180000}) {

@@ -256,8 +256,8 @@ TEST(Waves, haveALevelAtAFrequency)
     }
 }
 
-// A wave that the program uses is cut from the first sample that it uses, whatever the name and rate of the
-// wave are. Of other waves, the part around the peak remains.
+// Of a wave that the program uses, the part from the first used sample on remains, whatever the name and rate
+// of the wave are. Of other waves, the part around the peak remains.
 TEST(Waves, areCutWhereTheyCount)
 {
     DataFolder data;

@@ -146,7 +146,7 @@ TEST(Sections, meetTheDrySound)
     }
 }
 
-// While a section fades between two kernels, both must be convolved with the content of the sync slot.
+// Smoothing, which gives a section two kernels, must not lose the content of the sync slot.
 TEST(Sections, keepTheirSyncSlotsWhileKernelsAreFaded)
 {
     DataFolder data;
@@ -176,7 +176,7 @@ TEST(Sections, keepTheirSyncSlotsWhileKernelsAreFaded)
     }
 }
 
-// It takes some time to mix and load a long response. Then the sound has to follow the control.
+// A long response takes some time to be mixed. After that, the sound has to follow the control.
 TEST(Sections, followTheirControl)
 {
     for (const int length : {3000, 40000, 400000})

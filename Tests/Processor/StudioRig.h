@@ -7,7 +7,7 @@
 
 // Programs, and an effect that plays them, for the random walks (Walk.h) through the engine.
 
-// Five programs, two of which have the same name. Each response is a single sample of another level, which
+// Five programs, two of which have the same name. The responses are single samples of different levels, which
 // the first control scales.
 struct Studio : DataFolder {
     Studio()

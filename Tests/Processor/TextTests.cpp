@@ -4,7 +4,7 @@
 #include <cstdlib>
 #include <gtest/gtest.h>
 
-// These tests name properties by their numbers, which hosts, servers and saved texts contain. The numbers
+// These tests name properties by their numbers, as the C functions and the network protocol do. The numbers
 // must never change.
 namespace {
 

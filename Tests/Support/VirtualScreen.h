@@ -108,7 +108,7 @@ public:
 
     // Converts a point of the host's window into its place on the screen, which is returned as an empty area.
     Area onScreen(int x, int y) const { return {left + x, top + y, left + x, top + y}; }
-    // Returns the areas of all other windows on the screen, such as menus.
+    // Returns the areas of all windows but the host's, such as menus.
     std::vector<Area> popUps() const
     {
         std::vector<Area> found;
@@ -124,7 +124,7 @@ public:
         return found;
     }
 
-    // Returns the colour of a pixel of the host's window, 0xRRGGBB.
+    // Returns the colour that the screen shows at a point of the host's window, 0xRRGGBB.
     uint32_t pixel(int x, int y) const
     {
         auto cookie = xcb_get_image(connection, XCB_IMAGE_FORMAT_Z_PIXMAP, root(), int16_t(left + x),

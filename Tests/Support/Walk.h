@@ -22,7 +22,7 @@ class Walk {
 public:
     struct Deed {
         const char* words;
-        // `number`, 0 to 999, picks one of the things that the deed can be done to.
+        // `number`, 0 to 999, chooses what the deed is done to, or how.
         void (*act)(Walker& walker, unsigned number);
     };
 
@@ -97,8 +97,8 @@ private:
     }
 
     // Leaves out deeds as long as the sequence still fails, for 5 minutes at most. Returns the remaining
-    // deeds and their surprise. Faults between threads don't show in every try, so each sequence is tried
-    // several times.
+    // deeds and their surprise. Faults between threads don't show in every try: each sequence is tried as
+    // often as the whole one needed to fail again.
     std::string shortest(Way way) const
     {
         const auto end = Clock::now() + std::chrono::minutes(5);
