@@ -5,13 +5,13 @@
 #include <array>
 #include <vector>
 
-// A delay line for one channel, in whole samples. With `fadeSamples`, a new delay fades in over that many
-// samples, less one. The delay may change at any time, also during a fade. It isn't thread-safe.
+// A delay line for one channel, in whole samples. A new delay fades in over `fadeSamples` - 1 samples. The
+// delay may change at any time, also during a fade. The line isn't thread-safe.
 class CoreDlbf {
 public:
     CoreDlbf(const CoreSptr<CorePool>& pool, long longestDelay, int fadeSamples = 0);
 
-    void setrp(long delaySamples);    // sets the delay; ignores one beyond the longest
+    void setrp(long delaySamples);    // sets the delay; ignores a delay above the longest
     void clean();                     // silences the line but keeps the delay
 
     double prcdb(double sample)    // takes a sample and returns the delayed one
@@ -43,8 +43,8 @@ private:
     int writePosition = 0;
 
     int wanted = 0;      // the delay that was set last
-    int fadeSteps;       // steps of a fade; 0: the delay changes at once
-    int stepsBetween;    // fewest steps from the start of a fade to the next, so that `heads` has room
+    int fadeSteps;       // length of a fade in samples; 0: the delay changes at once
+    int stepsBetween;    // fewest samples between the starts of two fades, so that `heads` has room
     double shareOfAStep;
     std::array<Head, mostFades + 1> heads;    // sorted from the oldest to the newest
     int headCount = 1;

@@ -6,7 +6,7 @@ namespace {
 
 constexpr double minute = 60'000'000;    // microseconds
 
-// Returns how many whole steps fit into a value, after 5 % of a step is added.
+// Rounds a number of steps toward zero, after adding 5 % of a step.
 double steps(double value)
 {
     return CoreButl::toint(value + 0.05);

@@ -3,7 +3,7 @@
 #include "CoreParm.h"
 #include "KeyedTable.h"
 
-// A curve for delay times: computes a time in microseconds from two control values and the tempo.
+// A curve for delay times: computes a time in microseconds from two inputs and the tempo.
 class CoreDlgf : public KeyedRow {
 public:
     using Function = double (*)(double a, double b, double beatsPerMinute);
@@ -23,7 +23,7 @@ struct DataDlgf : KeyedTable<CoreDlgf> {
     DataDlgf();
 };
 
-// A time function of a delayer: a curve whose two inputs follow sources.
+// A time function of a delayer: a curve with two inputs, which are sources or numbers.
 class CoreDlfn {
 public:
     CoreDlfn(const CoreSptr<DataSrce>& sources, const CoreAnsx& a, const CoreAnsx& b,

@@ -4,8 +4,8 @@
 #include "CoreDlgf.h"
 
 // The delayer of a program: delays its stereo signal by whole samples, and fades between delays when the time
-// changes. The time follows a source, or the sum of time functions. It needs no lock: the thread that
-// processes the block also updates the delayer, and a program loads while no block runs.
+// changes. The time follows a source, or the sum of time functions. The delayer isn't thread-safe: the
+// processor keeps updates and loads apart from the sound.
 class CoreDlyx {
 public:
     struct Settings {
@@ -23,9 +23,8 @@ public:
     void setrt(int rate);    // sets the sample rate; the times stay, and the delayed sound is lost
     // Adds a time function; called after `setvl`. The key "0" adds none.
     void setfn(const CoreAnsx& a, const CoreAnsx& b, const CoreAnsx& curveKey);
-    // Sets a number of samples to add to every delay. The number is negative for a feedback, where the sound
-    // comes back late by itself; `makeUp` then delays the sound behind the loop by the missing samples. The
-    // audio thread must not call this.
+    // Sets a number of samples to add to every delay. It is negative, as a feedback loop delays the sound by
+    // itself; `makeUp` then gives the output the missing delay. The audio thread must not call this.
     void setco(int samples);
     bool isact() const { return !lines.empty(); }
 
@@ -39,7 +38,7 @@ public:
         lines[0].prcss(left);
         lines[1].prcss(right);
     }
-    void makeUp(double& left, double& right)    // delays the sound behind a feedback's loop
+    void makeUp(double& left, double& right)    // delays the output by what `setco` took away
     {
         if (linesBehind.empty())
             return;
@@ -64,6 +63,6 @@ private:
     std::vector<CoreDlbf> lines;          // left and right; empty while the delayer is off
     std::vector<CoreDlbf> linesBehind;    // lines for `makeUp`; empty unless `compensation` is below 0
     long longestSamples = 0, shortestSamples = 0, fadeSamples = 0;
-    int compensation = 0;           // samples added to every delay; below 0 for a feedback
-    std::atomic<long> delay = 0;    // delay at the last update, in samples
+    int compensation = 0;    // samples that `setco` adds to every delay
+    std::atomic<long> delay = 0;
 };

@@ -5,7 +5,7 @@
 namespace {
 
 constexpr short steepestCurve = 8;
-constexpr double highestExpansion = 96.32;    // decibels; gain controls have the same range
+constexpr double highestExpansion = 96.32;    // decibels
 
 }
 

@@ -12,7 +12,7 @@ public:
         CoreAnsx thresholdname{}, inputname{};    // sources or numbers
         CoreAnsx rationame{};    // slope above the threshold, or for an expander the inverse slope
         bool expander = false;
-        std::optional<short> curve{};    // how steeply the slope approaches the ratio; none: at once
+        std::optional<short> curve{};    // how fast the slope goes from 1 to the ratio; none: at once
         double rangelimit = 0;           // decibels above the threshold at which the gain stops changing
         double gainpad = 0;              // decibels, added to the gain above the threshold
     };

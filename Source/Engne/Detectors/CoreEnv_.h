@@ -20,18 +20,21 @@ struct EnvelopeCourse {
     double level = 0;
 };
 
-// A five-stage envelope of a program. It starts when one source rises to 0 or above: attack, decay and slope
-// lead to three levels in turn, and the last level is held until another source rises in the same way. It
-// isn't thread-safe: the caller keeps changes of the settings and updates apart.
+// A five-stage envelope of a program. It starts when its activation source rises to 0 or above: attack, decay
+// and slope lead to three levels in turn. The last level is held until the deactivation source has risen to
+// 0 or above. It isn't thread-safe: the caller keeps changes of the settings and updates apart.
 class CoreEnv_ : private EnvelopeCourse {
 public:
     struct Settings {
         CoreAnsx activationname{}, deactivationname{};
-        std::array<double, 4> levels{};     // levels at the start and after attack, decay and slope
+        // Levels at the start and after attack, decay and slope. With a start level of 0, an envelope that
+        // still sounds starts from its present level.
+        std::array<double, 4> levels{};
         std::array<UnitTime, 4> times{};    // times of attack, decay, slope and release
-        std::array<short, 4> curves{};      // exponents, 1 is a line
+        std::array<short, 4> curves{};      // exponents of these stages; up to 1: linear
+        // All times, and all levels but the start level, are multiplied by a factor and by a source (0 to 1).
         double levelfactor = 0, timefactor = 0;
-        CoreAnsx levelname{}, timename{};    // sources that scale all levels and times, from 0 to 1
+        CoreAnsx levelname{}, timename{};
     };
 
     CoreEnv_(const CoreSptr<DataSrce>& sources, CoreSptr<CoreSrce> output);

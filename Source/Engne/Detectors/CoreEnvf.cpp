@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr double lowestDetectorRate = 8000;    // meters may be set up without a rate
+constexpr double lowestDetectorRate = 8000;    // Hz; most meters are set up with a rate of 1
 
 // Returns the coefficient that a source stands for: from 0.5 (at -1) to 1 (from 0 on). A source may hold any
 // number; with a NaN the level stands still.
@@ -244,7 +244,7 @@ void CoreEnvf::updte(bool force)
 }
 
 // Takes over the value of the followed source, without attack or release time; only a window has to be
-// filled. A detector object is made for sound, and keeps its own time.
+// filled. A detector object isn't changed.
 void CoreEnvf::settle()
 {
     if (!running || !bound.input || own.detector)

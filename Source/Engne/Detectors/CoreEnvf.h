@@ -11,22 +11,22 @@
 
 struct FollowerType;
 
-// An envelope follower: turns samples into a slowly moving level from 0 to 1. A program's follower also
-// writes the level into a source. The processor's meters are followers without a program.
+// An envelope follower: turns samples into a slowly moving level, where 1 is full scale. A program's follower
+// also writes the level into a source. The processor's meters are followers without a program.
 //
 // It isn't thread-safe: the caller keeps configuring apart from feeding and updating.
 class CoreEnvf {
 public:
-    static constexpr double dCksfactor = 0.001;    // factor from attack and release seconds to source values
+    static constexpr double dCksfactor = 0.001;    // factor from seconds to the values of `enableeatertks`
 
     // The settings, as in an EVF section of a program; times are in samples. A source that is named "OFF", or
     // has no name, isn't in use.
     struct Settings {
-        int exponent = 0;    // the type, 0 to 57; 9 is off
+        int exponent = 0;    // the type: 9 is off, and 38 to 57 have a detector object (CoreEvfb)
         double rate = 44100;
 
         UnitTime tminattack, tmaxattack;
-        CoreAnsx attackname = {};    // source that moves the attack time between its two ends
+        CoreAnsx attackname = {};    // source that moves the attack time from `tminattack` to `tmaxattack`
         UnitTime tminrelease, tmaxrelease;
         CoreAnsx releasename{};
 
@@ -37,17 +37,18 @@ public:
         CoreAnsx sourcename = "OFF";          // source that is followed in place of the sound
         bool sidechain = false;               // the program feeds the follower with the side chain
 
-        double adjust = 0;                               // decibels, taken off the level
-        double smooth = 0;                               // the width of the soft types' knees
-        double overshoot = 0;                            // how far types 7 and 33 aim beyond their input
-        int order = 1;                                   // number of stages, for types that leave it open
-        UnitTime tminchargeattack, tminchargerelease;    // shortest runs that ChargeCounter counts
+        double adjust = 0;       // decibels, taken off the level
+        double smooth = 0;       // width of the knee of types 31, 32 and 34 to 37
+        double overshoot = 0;    // how far types 7 and 33 aim beyond their input
+        int order = 1;           // number of stages, 1 to 6, of types 7 and 31 to 37
+        // Shortest runs that ChargeCounter counts. The second is also a release time of types 32, 35 and 37.
+        UnitTime tminchargeattack, tminchargerelease;
 
         CoreAnsx busbalancename = "OFF";    // source that receives the magnitude of the last sample
         CoreAnsx dattackname = "OFF", dreleasename = "OFF";    // coefficient sources, in place of the times
-        CoreAnsx oattackname = "OFF", oreleasename = "OFF";    // level sources, in place of tracked levels
+        CoreAnsx oattackname = "OFF", oreleasename = "OFF";    // level sources; need `enableeatert`
         bool enableeatert = false;      // writes estimated times of attack and release into sources
-        bool enableeatertks = false;    // writes the times of ChargeCounter into the same sources
+        bool enableeatertks = false;    // writes the times of ChargeCounter in place of the estimates
 
         CoreAnsx filtername = "OFF";    // source that sweeps the side filter up to `filterfrequency`
         int filtertype = 0;
@@ -58,14 +59,13 @@ public:
         // `routingdirectreversed`, getrd reads 1 - level.
         bool routingdirect = false, routingdirectreversed = false;
         long directdelay = 0;      // delay for `routingdirect`, in samples
-        long reverseddelay = 0;    // delay for a follower of the output alone
+        long reverseddelay = 0;    // replaces `directdelay` if `balance` is 1
 
         static bool names(const CoreAnsx& source) { return hasValue(source) && source != DataSrce::sCoff; }
         bool dsources() const { return names(dattackname) || names(dreleasename); }
         bool osources() const { return names(oattackname) && names(oreleasename); }
     };
 
-    // The sources that a program's follower writes.
     struct Outputs {
         CoreSptr<CoreSrce> level, attackTime, releaseTime, count;
     };
@@ -97,13 +97,13 @@ public:
     void setsi(double inputLeft, double inputRight, double outputLeft, double outputRight, bool skipFilter);
     // Takes a sample of each channel, even if a source is followed.
     void setei(double inputLeft, double inputRight, double outputLeft, double outputRight);
-    void setfi(double sample);    // takes one sample, mixed from all channels
+    void setfi(double sample);    // takes a sample that is already mixed
     void prcsn();                 // processes the queued samples; also called when the queue is full
     // Computes the level; called once per update period. `force` takes the root of a squared level, also with
     // direct routing.
     void updte(bool force);
     void settle();               // makes the next update take a followed source's value at once
-    void chrgv(double level);    // sets the level
+    void chrgv(double level);    // sets the level, before the type's root and gain
     void chrge(bool full) { chrgv(full ? 1 : 0); }
 
     // The level
@@ -173,7 +173,7 @@ private:
     LevelTracker tracker;
     double lastAttack = 0, lastRelease = 0;    // the time constants from which the coefficients were made
     double lastMagnitude = 0;
-    double savedInput = 0;    // tracker.lastInput at the last estimate
+    double savedInput = 0;    // tracker.lastInput when `enableeatert` last wrote its times
     double output = 0;
 };
 
@@ -199,7 +199,7 @@ inline void CoreEnvf::setfi(double sample)
         return;
 
     const double magnitude = std::abs(sample);
-    if (!(magnitude > 1e-150 && magnitude <= 1e18))    // keeps squares finite, so that the level recovers
+    if (!(magnitude > 1e-150 && magnitude <= 1e18))    // keeps squares finite and not subnormal
         sample = 0;
     if (own.sideDelay)
         own.sideDelay->prcss(sample);

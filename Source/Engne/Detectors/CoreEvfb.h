@@ -1,7 +1,7 @@
 #pragma once
 
-// Measures the level of whole blocks of samples. Its follower calls getps and init_ once, prcss for each
-// block, and getou once per update.
+// Measures the level of blocks of samples. Its follower (CoreEnvf) calls getps and init_ once, and prcss for
+// each block. Each update reads the level by getou, or by a getter of the derived class.
 class CoreEvfb {
 public:
     struct Sizes {

@@ -37,7 +37,6 @@ void CoreFltr::setty(int newType)
 
 void CoreFltr::setvl(double frequency, double shape, double rate, int order)
 {
-    // Limits the frequency: outside this range, the sections would be unstable.
     const double stableFrequency = CoreButl::min__(0.499 * rate, CoreButl::max__(frequency, 0.0));
     const double k = std::tan(CoreButl::dCpi * stableFrequency / rate);
     const double v = (CoreButl::dCsqrt2 + k - shape * CoreButl::dCsqrt2) * k;

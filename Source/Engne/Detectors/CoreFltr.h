@@ -3,8 +3,8 @@
 #include <array>
 #include <vector>
 
-// A fixed filter whose response rises by about 3 dB an octave over most of the audio band: three real zeros
-// and three real poles, whatever the sample rate.
+// A fixed filter whose response rises by about 3 dB an octave over most of the audio band. Its coefficients
+// are the same at every sample rate.
 class CoreFltz {
 public:
     double prcss(double sample);

@@ -11,7 +11,7 @@ public:
     struct Settings {
         double minrate = 0, maxrate = 0;    // Hz
         double ratequantize = 0;            // rates are multiples of 60 / (tempo × ratequantize); 0: any
-        CoreAnsx ratename{};                // source that moves the rate between its two ends
+        CoreAnsx ratename{};                // source that moves the rate from `minrate` to `maxrate`
         CoreAnsx shape{};                   // a waveform's key
         double phasefactor = 0;             // start phase in degrees
         CoreAnsx phasename{};               // source that moves the phase from 0 up to `phasefactor`
@@ -36,7 +36,7 @@ private:
     const CoreGfun* waveform;
     const uint64_t firstNumber;    // seed of the random waveforms, different for each oscillator
     CoreGfun::FUNEXTENSION last;
-    double phase = 0;        // one cycle is 2; wrapped only where it is read
+    double phase = 0;        // one cycle is 2; may grow beyond that
     double lastShift = 0;    // phase shift at the last update
     CoreSptr<CoreSrce> output, rateOutput;
 };

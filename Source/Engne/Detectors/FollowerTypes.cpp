@@ -65,8 +65,8 @@ void follow(LevelTracker& tracker, Samples samples)
     }
 }
 
-// The first stage aims beyond its input, by a part of the distance from the level at which the direction last
-// changed.
+// The first stage aims beyond its input, by a part of the distance between this input and the level at which
+// the direction last changed.
 template <Attack attack>
 void followWithOvershoot(LevelTracker& tracker, Samples samples)
 {

@@ -8,7 +8,7 @@
 
 class Resampler;
 
-// The highest level since the last `read`.
+// The highest level since the last `read`; without a new level, the same reading again.
 class PeakReading {
 public:
     void add(float level);
@@ -35,7 +35,7 @@ private:
     std::vector<float> output;
 };
 
-// Measures the magnitude, smoothed by two equal stages.
+// Measures the magnitude, smoothed by two stages.
 class CoreEvf1 : public CoreEvfb {
 public:
     void init_(float rate, int) override { speed = 11.1f / rate; }
@@ -53,7 +53,7 @@ class TwinDetector : public CoreEvfb {
 public:
     struct Ballistics {
         float rises[2];     // speeds of the levels, per second
-        float fall;         // share that the levels lose with each group of samples, times the sample rate
+        float fall;         // share lost every `samplesPerFall` samples, times the sample rate
         float scale;        // factor of the output
         float keepAlive;    // added after each call, against subnormal values
     };

@@ -2,7 +2,7 @@
 
 namespace {
 
-// Limit in samples, more than a minute: a program file may ask for any length.
+// In samples. Limits the memory, as a program file may ask for any length.
 constexpr double longestWindow = 1 << 22;
 
 size_t windowLength(double samples)

@@ -4,7 +4,7 @@
 #include <array>
 #include <vector>
 
-// The highest magnitude of the last full period. A peak shows only when its period has ended.
+// The highest magnitude of the last full period.
 struct HeldPeak {
     int period = 1;
     int samplesLeft = 1;
@@ -53,7 +53,7 @@ struct ChargeCounter {
     bool charging = false;
     long attackSamples = 0;
     long releaseSamples = 0;
-    long samples = 0;
+    long samples = 0;    // length of the last attack; grows on while the release after it is short
 
     // Takes the distance from the level to its input, and returns whether the level rises.
     bool step(double distance)
@@ -89,10 +89,10 @@ struct ChargeCounter {
 struct LevelTracker {
     static constexpr int mostStages = 6;
 
-    double attack = 0;     // coefficient for rising levels; for type 8, 1 minus the coefficient
-    double release = 0;    // coefficient for falling levels
-    double chargeRelease = 0;
-    double softness = 0;    // the width of the soft detectors' knees
+    double attack = 0;           // coefficient for rising levels; for type 8, 1 minus the coefficient
+    double release = 0;          // coefficient for falling levels
+    double chargeRelease = 0;    // release coefficient of the first of several stages (types 32, 35, 37)
+    double softness = 0;         // width of the knee between attack and release
     double overshoot = 0;
     double overshootCeiling = 1;
 

@@ -37,8 +37,8 @@ private:
     unsigned entries = 0;
 };
 
-// A loudness meter for one channel, without a library: K-weighted energy over 400 ms and over 3 s. A gated
-// meter also keeps the integrated loudness and the loudness range since its start.
+// A loudness meter for one channel: K-weighted energy over 400 ms and over 3 s. A gated meter also keeps
+// the integrated loudness and the loudness range since its start.
 class CoreEvf8 : public CoreEvfb {
 public:
     explicit CoreEvf8(bool gated) : gated(gated) {}
@@ -78,8 +78,8 @@ private:
     CoreEvh8::Range range;
 };
 
-// A loudness meter for one channel that uses a library. The mode says what it measures: only the getters for
-// that value are valid.
+// A loudness meter for one channel that uses libebur128. The mode says what it measures: call only the
+// getters for that value.
 class CoreEf10 : public CoreEvfb {
 public:
     enum Mode {
@@ -101,7 +101,7 @@ public:
     double getls();          // returns the short-term loudness in dB
     double getlm() const;    // returns the momentary loudness in dB
     double getli() const;    // returns the integrated loudness in dB
-    double getlr() const;    // returns the loudness range in dB, negated
+    double getlr() const;    // returns -3 minus the loudness range, in dB
     double getit() const;    // returns the threshold of the integrated loudness in dB
     double getsp() const;    // returns the sample peak, linear
     double gettp() const;    // returns the true peak, linear

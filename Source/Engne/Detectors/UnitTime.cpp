@@ -6,8 +6,8 @@
 
 namespace {
 
-// Program files hold whole microseconds. A time with a fraction was saved by `text`, and stands for whole
-// samples.
+// Authors of programs write whole microseconds. A time with a fraction was saved by `text`, and stands for
+// whole samples.
 bool isSaved(double microseconds)
 {
     return microseconds != std::floor(microseconds);

@@ -9,11 +9,11 @@
 class CoreSckl {
 public:
     // Returns the dotted IPv4 address of a host, or an empty text if the name can't be resolved. For the name
-    // "0", returns this machine's own address in the network.
+    // "0", returns this machine's own address in the network, or the loopback address if there is none.
     static CoreAnsx gethi(const CoreAnsx& name);
 
     bool setbc();          // allows the socket to broadcast, and other sockets to use its port
-    void close();          // closes the socket, on any thread; calls that wait on the socket return, and fail
+    void close();          // closes the socket; calls that wait on the socket return, and fail
     bool ready() const;    // returns whether the socket is open
     int port() const;      // returns the port that the socket is bound to, or 0
 

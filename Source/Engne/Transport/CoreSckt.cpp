@@ -295,7 +295,7 @@ int CoreSckt::recve()
     int length = 0;
     if (!awaits() || !lrecv(reinterpret_cast<char*>(&length), sizeof length))
         return -1;
-    if (length < 0) {    // without a valid length, the next frame can't be found
+    if (length < 0) {
         close();
         return -1;
     }

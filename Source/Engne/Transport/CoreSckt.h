@@ -33,7 +33,7 @@ public:
         int message = 0;             // wait for the next message; the socket stays usable after a timeout
         int stalled = 10'000;        // wait inside a message: for each flush, and for each 64 KiB read
         int unanswered = 25'000;     // wait for the peer's machine to confirm data (TCP); set before open_
-        int unacknowledged = 150;    // time for which a datagram is sent again every 30 ms; never 0
+        int unacknowledged = 150;    // time for which a datagram is sent again every 30 ms; at least 30
     };
     TimeLimits limits;
 
@@ -50,8 +50,8 @@ public:
     // interfaces.
     bool bind_(const CoreAnsx& address = {});
     bool listn(int backlog);    // begins to listen; `backlog`: number of clients that may wait for accpt
-    // Waits for a client, and returns a new socket that is connected to it. Returns null if this socket is
-    // closed, if the client is refused, or (datagrams only) if no client came within two seconds.
+    // Waits for a client, and returns a new socket that is connected to it. Returns null if that fails, or
+    // (datagrams only) if no client came within two seconds.
     std::unique_ptr<CoreSckt> accpt();
     bool cnnct(int port, const CoreAnsx& address);    // connects to a server at a dotted address
     bool msend();                                     // sends the greeting that both ends expect (Deployment)
@@ -67,10 +67,9 @@ public:
     // Waits until `bytes` bytes of a stream can be read. Returns false if they don't arrive within
     // `milliseconds`; 0: doesn't wait.
     bool holds(int bytes, int milliseconds);
-    int recve();    // waits for a frame and returns its length; 0: the socket isn't open, -1: no frame came
+    int recve();    // waits for a frame and returns its length; also 0 if closed, or -1 if no frame came
     // Reads exactly `count` bytes, or, if `count` is 0, a frame of at most `capacity` bytes; a longer frame
-    // closes the socket. Returns the number of bytes read; 0: the socket isn't open, -1: nothing came, or not
-    // all.
+    // closes the socket. Returns the number of bytes read, 0 if the socket isn't open, or -1 if not all came.
     int recve(char* bytes, int count, int capacity = 0);
     bool lrecv(char* bytes, int count);    // reads the next `count` bytes of a message
 

@@ -6,7 +6,7 @@ namespace {
 
 int widthOf(short type)
 {
-    constexpr short text = 7;    // CorePool has no type for texts
+    constexpr short text = 7;    // CoreTrsp::text, unknown to CorePool
     return type == text ? 1 : CorePool::getdm(type);
 }
 

@@ -9,8 +9,7 @@
 #include <vector>
 
 // A typed message: a row of slots, each with elements of one type. Both peers must add the same slots, as
-// only lengths and bytes are sent, not types. A message is made once for all exchanges, and used by one
-// thread at a time.
+// only lengths and bytes are sent, not types. One thread at a time uses a message.
 class CoreTrsp {
 public:
     // Types of a slot's elements. Each character of a text is one element; longs have 64 bits.
@@ -49,8 +48,8 @@ public:
 
     void send_(CoreSckt& socket) const;    // writes the message into the socket's buffer
     bool sendf(CoreSckt& socket) const;    // writes the message and sends the buffer; false if that failed
-    // Receives the message. Returns false if no message began in time (the socket stays usable), or if the
-    // socket has failed. After a failure, all slots hold zeros.
+    // Receives the message. If no message begins in time (the socket stays usable), or if the socket fails,
+    // returns false and fills all slots with zeros.
     bool recve(CoreSckt& socket);
 
     // The acknowledgement of a request: a message with one slot of type ints.

@@ -10,7 +10,7 @@ public:
     {
     }
 
-    bool comes() const { return moment != never; }    // returns false if made of 0 milliseconds
+    bool comes() const { return moment != never; }
     int remaining() const    // returns a timeout for poll in milliseconds; -1 if the deadline never comes
     {
         if (!comes())

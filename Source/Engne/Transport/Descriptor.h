@@ -15,7 +15,7 @@ public:
     Descriptor& operator=(const Descriptor&) = delete;
 
     void wake() const;    // shuts the socket down: calls that wait return, and later calls don't wait
-    // Waits for any of these `events` of poll, and returns those that came, or 0 at the deadline.
+    // Waits for these `events` of poll. Returns what came, also POLLHUP or POLLERR, or 0 at the deadline.
     int waits(short events, const Deadline& deadline) const;
 
     bool readable() const;    // returns whether a read wouldn't wait; also true at the end of the connection
