@@ -6,7 +6,7 @@
 
 namespace {
 
-uint64_t numbersOfTheNext()
+uint64_t nextSeed()
 {
     static std::atomic<uint64_t> made = 0;
     return made++ << 32;
@@ -16,8 +16,8 @@ uint64_t numbersOfTheNext()
 
 CoreLfo_::CoreLfo_(const CoreSptr<DataSrce>& sources, CoreSptr<CoreSrce> output,
                    CoreSptr<CoreSrce> rateOutput)
-    : rate(0, 24, sources), phaseShift(-1, 1, sources), firstNumber(numbersOfTheNext()),
-      output(std::move(output)), rateOutput(std::move(rateOutput))
+    : rate(0, 24, sources), phaseShift(-1, 1, sources), firstNumber(nextSeed()), output(std::move(output)),
+      rateOutput(std::move(rateOutput))
 {
     start();
 }

@@ -6,18 +6,17 @@
 
 namespace {
 
-// Authors of programs write whole microseconds. A time with a fraction was saved by `text`, and stands for
-// whole samples.
-bool isSaved(double microseconds)
+bool hasFraction(double microseconds)
 {
     return microseconds != std::floor(microseconds);
 }
 
 constexpr double longest = std::numeric_limits<int>::max();    // microseconds
 
+// A time with a fraction was saved by `text`, and stands for whole samples.
 long samplesOf(double microseconds, int rate)
 {
-    if (microseconds > 0 && isSaved(microseconds))
+    if (microseconds > 0 && hasFraction(microseconds))
         return CoreButl::tolng(std::round(std::min(microseconds, longest) * rate / CoreButl::dCu));
     return CoreButl::tpfup(rate, CoreButl::toint(microseconds));
 }
@@ -45,7 +44,7 @@ CoreAnsx UnitTime::text(int rate) const
     if (samples <= 0)
         return samples;
     const double time =
-        microseconds && isSaved(*microseconds) ? *microseconds : CoreButl::upftp(rate, samples);
+        microseconds && hasFraction(*microseconds) ? *microseconds : CoreButl::upftp(rate, samples);
     const CoreAnsx text = time;
     return samplesOf(text.ToDouble(), rate) == samples ? text : CoreAnsx(static_cast<long>(std::ceil(time)));
 }

@@ -19,7 +19,7 @@ namespace {
 
 constexpr int outgoingBytes = 1024;
 constexpr int arrivedBytes = 32 * 1024;
-constexpr int limitedBytes = 64 * 1024;
+constexpr int bytesPerTimeLimit = 64 * 1024;
 constexpr int datagramBytes = 1024;
 
 // Small messages leave at once, a restarted server gets its port back, and a peer whose machine is gone is
@@ -327,7 +327,7 @@ bool CoreSckt::read(char* bytes, int count, int milliseconds)
 {
     int done = arrived.take(bytes, count);
     while (done < count) {
-        const int end = std::min(count, done + limitedBytes);
+        const int end = std::min(count, done + bytesPerTimeLimit);
         const Deadline deadline(milliseconds);
         while (done < end) {
             if (!refill(deadline)) {
