@@ -12,8 +12,8 @@ struct FollowerType {
     void (*detect)(LevelTracker&, std::span<const double>) = nullptr;    // tracks a batch
     int stages = 0;                                                      // 0: the program sets the number
 
-    std::unique_ptr<CoreEvfb> (*make)() = nullptr;    // makes the detector object
-    double (*read)(CoreEvfb&) = nullptr;              // reads the detector's level
+    std::unique_ptr<CoreEvfb> (*make)() = nullptr;
+    double (*read)(CoreEvfb&) = nullptr;    // reads the detector's level
 
     double timeFactor = 1;                                    // factor from a given time to the time constant
     double (*attackCoefficient)(double samples) = nullptr;    // returns the coefficient for a time constant

@@ -356,7 +356,7 @@ bool CoreSckt::refill(const Deadline& deadline, int systemLimit)
     return count > 0;
 }
 
-void CoreSckt::Arrived::makeRoom(int all)    // `all`: total number of bytes, including those that are unread
+void CoreSckt::Arrived::makeRoom(int all)    // `all`: includes the unread bytes
 {
     std::copy(bytes.begin() + start, bytes.begin() + end, bytes.begin());
     end -= std::exchange(start, 0);

@@ -56,5 +56,5 @@ private:
     Datagram outgoing;
     Datagram incoming;
     char kept[sizeof Datagram::payload];
-    std::string_view unread;    // the part of `kept` that hasn't been read yet
+    std::string_view unread;    // part of `kept`
 };
