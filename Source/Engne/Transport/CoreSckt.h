@@ -64,8 +64,8 @@ public:
     void lsetb(int capacity);    // sets the size of the buffer, in bytes
 
     bool awaits();    // waits until a message begins; false after limits.message, or if the socket is closed
-    // Waits until `bytes` bytes of a stream can be read. Returns false if they don't arrive within
-    // `milliseconds`; 0: doesn't wait.
+    // Waits until `bytes` bytes of a stream can be read. Returns false after `milliseconds`, or up to twice
+    // as late if some bytes came; 0: doesn't wait.
     bool holds(int bytes, int milliseconds);
     int recve();    // waits for a frame and returns its length; also 0 if closed, or -1 if no frame came
     // Reads exactly `count` bytes, or, if `count` is 0, a frame of at most `capacity` bytes; a longer frame
