@@ -1,5 +1,5 @@
-// Measures the default engine without latency, on a stereo response of two seconds at 48 kHz. bareArithmetic
-// shows what the transforms and products of the same partitions take by themselves.
+// Measures the default engine, which has no latency, on a stereo response of two seconds at 48 kHz.
+// bareArithmetic shows what the transforms and products of the same partitions take by themselves.
 #include "CoreDnrm.h"
 #include "CoreKrn7.h"
 #include "HostCalls.h"

@@ -10,7 +10,7 @@ namespace {
 
 using Clock = std::chrono::steady_clock;
 
-// Measures the time that all calls of the engine take.
+// Measures the time that the page spends in calls of the engine.
 class TimedEngine : public CoreVdsp {
 public:
     using CoreVdsp::CoreVdsp;

@@ -14,8 +14,8 @@ double seconds(auto work)
     return std::chrono::duration<double>(std::chrono::steady_clock::now() - start).count();
 }
 
-// Compares the speed of a network to the speed at which Eigen multiplies two large matrices, built for this
-// machine. The network is gated, has 16 channels, 3 taps and dilations up to 512, and processes a second of
+// Compares the speed of a network to the speed at which Eigen, built for this machine, multiplies two large
+// matrices. The network is gated, has 16 channels, 3 taps and dilations up to 512, and processes a second of
 // sound at 48 kHz. Only its matrix products count as work. The target is half of Eigen's rate.
 void networkBesideOneLargeProduct(benchmark::State& state)
 {

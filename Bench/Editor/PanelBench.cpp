@@ -8,7 +8,7 @@
 
 namespace {
 
-// A panel with the built-in layout, which has the most views.
+// A panel with the built-in layout.
 struct Panel {
     Panel()
     {

@@ -49,7 +49,8 @@ void contended(double& fewest)
 
 void LockUncontended(benchmark::State& state)
 {
-    // The C library's mutex skips its atomic operations while a process has one thread only.
+    // A second thread waits meanwhile: in a process with a single thread, the C library's mutex would skip
+    // its atomic operations.
     CoreSmph ended(0);
     std::thread other([&] { ended.locks(); });
     reportRatio(state, uncontended<CoreSmph>, uncontended<std::mutex>);

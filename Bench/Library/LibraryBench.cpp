@@ -7,7 +7,7 @@
 #include <fstream>
 #include <sys/stat.h>
 
-// Compares opening a library of thousands of programs to the mere reading of the same files.
+// Measures how long it takes to open and to scan a library of thousands of programs.
 
 namespace {
 

@@ -7,8 +7,8 @@
 #include <benchmark/benchmark.h>
 #include <random>
 
-// Measures each unit of a program, and a plain loop with the unit's formula for comparison. Units that
-// process samples should take at most 1.5 times as long as their loop; function units only run once a period.
+// Measures the blenders, clippers and function units of a program, and plain loops with their formulas for
+// comparison. Blenders and clippers should take at most 1.5 times as long as the loops.
 
 namespace {
 
@@ -179,7 +179,7 @@ void tanhmys3AsFormula(benchmark::State& state)
 }
 BENCHMARK(tanhmys3AsFormula);
 
-// Function units: 24 of them, once a period
+// Function units: each iteration updates 24 of them
 
 void functionUnits(benchmark::State& state)
 {

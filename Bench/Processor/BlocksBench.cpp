@@ -34,8 +34,8 @@ public:
         smpby(false, false, false);
     }
 
-    // Runs only the engine, on pieces of the same length. The input is what the last block has left in the
-    // ring, as engines skip silence.
+    // Runs only the convolution, one DSP buffer at a time. The input is what the last block has left in the
+    // ring, as the convolution would skip silence.
     void convolve(long frames)
     {
         const Pause pause = lockp();
@@ -98,7 +98,7 @@ void AroundTheConvolution(benchmark::State& state)
         if (state.range(0))
             processor.getbd(Property::level, &left);
     };
-    for (int second = 0; second < 12; second += 3)    // 12 seconds, after which meters rest that nobody reads
+    for (int second = 0; second < 12; second += 3)    // 12 seconds; unread meters rest after 2
         play();
     std::vector<float> samples(host.samples), output(host.samples);
     reportRatio(state, play, [&] {

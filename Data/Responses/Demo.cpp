@@ -3,7 +3,7 @@
 #include <array>
 #include <cmath>
 
-// Two bars of a plucked string and drums, with pauses in which the programs' echoes can be heard.
+// Two bars of a plucked string and drums, with time for the programs' echoes at the end.
 
 namespace {
 

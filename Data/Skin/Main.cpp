@@ -50,7 +50,7 @@ struct Lettering {
     }
 };
 
-// Paints everything that never changes, with the shadows of the controls that lie on it.
+// Paints everything that never changes, with the shadows of the knobs.
 void paintPanel(cairo_t* context)
 {
     Painter painter(context);

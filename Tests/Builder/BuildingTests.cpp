@@ -310,7 +310,7 @@ TEST(HoldSeries, FindsNoTimeWithoutATransition)
     heldToTheEnd.holdtimes[0] = 0.6;
     CoreEnlc silent = shortTones;
     silent.startlevel = -100;
-    CoreList<CoreEnvu::SORTEDLOC> flat;    // a table that gives the same value for all level differences
+    CoreList<CoreEnvu::SORTEDLOC> flat;    // a table that gives the same level for all gains
     flat.bnset(CoreButl::order(0, 0))->y = 0.5;
 
     const struct {

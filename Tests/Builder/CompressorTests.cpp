@@ -185,7 +185,7 @@ struct Bench {
     const TemporaryFolder folder;
     MeasuredDevice device;
     CoreAnsx report;                                 // report of the last build
-    std::vector<std::pair<double, double>> gains;    // the model's gain curve: levels in decibels, factors
+    std::vector<std::pair<double, double>> gains;    // the model's curve: level in decibels, linear gain
 };
 
 }
@@ -287,7 +287,7 @@ TEST(Compressors, AreFittedWithTheGainsThatWereMeasured)
         double loudest, length;
         int levels;
     } cases[] = {
-        {{powers, 0.02}, 0, 0.15, 37}, {{levels, 0.08}, -26, 0.4, 11},    // up to 10 dB above threshold
+        {{powers, 0.02}, 0, 0.15, 37}, {{levels, 0.08}, -26, 0.4, 11},    // -26 dB: 10 dB above the threshold
     };
     for (const auto& [compressor, loudest, length, levels] : cases) {
         Bench bench;

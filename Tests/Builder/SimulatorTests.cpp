@@ -110,7 +110,7 @@ TEST(Simulator, MovesStepsOutOfTheWayOfAnother)
 {
     Simulator gainCurve;
     gainCurve.fill(gains, {{-20, 1}, {-19, 0.9}, {-18, 0.8}, {-17, 0.7}});
-    gainCurve.change(gains, 1, -30);    // changes nothing: the lowest two gains can't move
+    gainCurve.change(gains, 1, -30);    // changes nothing: `change` ignores the lowest two gains
     gainCurve.change(gains, 3, -21);
     EXPECT_THAT(gainCurve.weights(gains), ElementsAre(-21, -21, -20, -17));
     EXPECT_THAT(gainCurve.values(gains), ElementsAre(0.8, 1, 0.9, 0.7));
@@ -194,9 +194,9 @@ TEST(Alignment, FindsTheSignalInARecording)
     EXPECT_EQ(simulator.find(CoreArry<double>(), arrayOf(signal), 250).delay, 0);
 }
 
-// A tone can fit its samples better when it is shifted by some periods, above all if a compressor has made
-// the end of the burst quiet. If the device inverts the tone, a shift by half a period always fits better.
-// The alignment must not fall for either.
+// A recorded tone can match the signal better when it is shifted by some periods, above all if a compressor
+// has made the end of the burst quiet. An inverted tone always matches better when it is shifted by half a
+// period. The alignment must not fall for either.
 TEST(Alignment, FindsAToneByItsBursts)
 {
     struct Device {
@@ -277,8 +277,8 @@ TEST(Simulator, PlaysASignalThroughItsModel)
     EXPECT_THAT(contents(untouched), ElementsAre(1, 1, 1));
 }
 
-// The signal rises, falls and rises again. The attack's steps are marked at the first rise, and those of the
-// release between the fall and the second rise.
+// The signal rises, falls and rises again. An attack's step begins where the level first enters it, and a
+// release's step where the level last enters it.
 TEST(Simulator, MarksWhereStepsBeginAndEnd)
 {
     Simulator simulator;
@@ -412,8 +412,8 @@ TEST(Hints, AnAttackGetsEvenTargetsAlongItsResponse)
 
 // Fitting
 
-// The device has one time for all levels. A fit has to find this time, though the model's times are too long
-// or too short.
+// The device has one time for all levels. A fit has to find this time, though the model's times are three
+// times as long.
 TEST(Fitting, FindsTheTimesOfADevice)
 {
     constexpr int rate = 1000;

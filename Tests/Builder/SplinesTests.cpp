@@ -28,7 +28,7 @@ TEST(Splines, PassNearTheirPoints)
          {{0, 0}, {0.875, 2.25}, {1.5, 1}, {2.25, -0.25}, {3.5, 2}, {5.375, 3.5}, {8, 0}}},
         {2, {{0, 0}, {10, 10}, {20, 0}}, {{0, 0}, {5, 5}, {10, 10}, {15, 5}, {20, 0}}},
         {1, {{0, 1}, {1, 2}, {2, 3}}, {{0, 1}, {0, 1}, {1, 2}, {2, 3}, {2, 3}}},
-        // Fewer points than the order give a straight line.
+        // Two points give a straight line, whatever the order.
         {4, {{0, 1}, {2, 3}}, {{0, 1}, {1, 2}, {2, 3}}},
     };
     for (const auto& [order, control, expected] : cases) {

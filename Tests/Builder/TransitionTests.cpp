@@ -8,8 +8,8 @@ namespace {
 
 using Gain = std::function<double(double seconds)>;
 
-// Returns the step of a device whose gain changes with the second burst, 400 windows after the first burst
-// began. The gain depends on the seconds since this change.
+// Returns the transition of a device whose gain changes with the second burst, 400 windows after the first
+// burst began. The gain depends on the seconds since this change.
 Transition releaseOf(const Gain& gain)
 {
     CoreEnvu::CoreEnlc tone{.tonetype = CoreEnvu::sine,

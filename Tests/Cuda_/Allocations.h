@@ -1,4 +1,4 @@
 #pragma once
 
-// Counts down to the one allocation of this program, or of the bridge, that fails. At −1, none fails.
+// Number of allocations until one fails, in this program or in the bridge. −1: none fails.
 extern int allocationsLeft;

@@ -142,7 +142,7 @@ struct PageRig : DisplayRig {
             desk.write(pass.command);
         return pass;
     }
-    DisplayPass type(const std::string& keys)    // types into the armed field
+    DisplayPass type(const std::string& keys)    // types into the field that is being edited
     {
         for (const char key : keys)
             queue->addms({.kind = CoreDspc::CoreMslc::key, .value = key});

@@ -12,8 +12,7 @@ using testing::StartsWith;
 
 namespace {
 
-// A display that has booted, on an engine that a test scripts. Without an editor, the first pass leads to the
-// first page.
+// A display on an engine that a test scripts. Without an editor, the first pass leads to the first page.
 struct Panel : DisplayRig {
     explicit Panel(bool guru = true, const std::string& skinElements = {}) : DisplayRig(skinElements)
     {
@@ -54,7 +53,7 @@ struct Panel : DisplayRig {
         };
         engine->texts.live[Property::variableValue] = [action](auto) { return action; };
     }
-    bool endsBatch()    // runs passes until the next page shows; false after 5 s
+    bool endsBatch()    // runs passes until the next page shows, 5000 at most
     {
         for (int waited = 0; waited < 5000; ++waited) {
             if (const int state = stateAfter(1); state < CoreDsif::batch)
@@ -125,7 +124,7 @@ TEST(Display, ItsPagesFollowTheMenuBarAPassLater)
     panel.start();
     panel.click(12, 13);
     EXPECT_EQ(panel.stateAfter(1), 0);
-    panel.click(2, 13);    // the old page still shows, and gets this click
+    panel.click(2, 13);    // meant for the old page, which still shows: it must not count
     EXPECT_EQ(panel.stateAfter(1), 5);
     EXPECT_EQ(panel.text(1, 0, 0, 12), "  KernelMode");
     EXPECT_EQ(panel.text(0, 10, 13, 8), ". KERN  ");
@@ -286,8 +285,8 @@ TEST(Display, ItTakesWhatPeopleDo)
     EXPECT_THAT(after({wheel(1), wheel(-1)}), testing::Not(Contains(testing::StartsWith("82"))));
 }
 
-// A button sends two messages, of which the second counts. A newer value from the host replaces the older
-// value.
+// A button sends two messages, of which the second counts. A message from the host in between begins this
+// count anew.
 TEST(Display, SelectorsLoadPrograms)
 {
     Panel panel;

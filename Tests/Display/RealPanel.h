@@ -22,7 +22,7 @@ struct RealPanel {
                                .properties = &host};
         display = std::make_unique<CoreDsif>(parts, nullptr, true);
     }
-    bool reaches(const std::function<bool()>& place)    // runs passes until `place` holds; false after 5 s
+    bool reaches(const std::function<bool()>& place)    // runs passes until `place` holds, 5000 at most
     {
         for (int waited = 0; waited < 5000; ++waited) {
             if (place())

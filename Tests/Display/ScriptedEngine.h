@@ -52,7 +52,7 @@ public:
     void setbd(Property::Number id, double value, const Context* at) override
     {
         write(doubles, id, value, at);
-        if (id == 190)    // position of a control, which is read back as storedInUse
+        if (id == 190)    // validInUse, which is read back as storedInUse
             doubles(Property::storedInUse, at ? at->index : 0) = value;
     }
     void setbl(Property::Large id, long value, const Context* at) override { write(longs, id, value, at); }

@@ -16,7 +16,7 @@ TEST(Xml, readsWhatItWritesAndWhatWasWrittenWithoutEscapes)
     EXPECT_EQ(again.getfc(text)->getcd("program")->getls("name"), "A<B> & C &amp;");
     EXPECT_EQ(again.settc(), text);
     EXPECT_EQ(again.getfc("\xff\xfe<\0A\0>\0x\0<\0/\0A\0>\0")->getcn().size(),
-              0u);    // the text has no length, and ends at its first zero
+              0u);    // without a length, the text ends at its first zero
     EXPECT_EQ(again.getfc(CoreAnsx("\xff\xfe<\0A\0>\0x\0<\0/\0A\0>\0", 18))->getls("A"), "x");
 }
 

@@ -12,7 +12,6 @@ using namespace testing;
 
 namespace {
 
-// A network whose output equals its input.
 const std::string identity = R"({"input_channels": 1, "output_channels": 1, "residual_channels": 1,
     "filter_width": 1, "activation": "linear", "dilations": [1], "variables": [
     {"layer_idx": -1, "name": "W_conv", "data": [1]}, {"layer_idx": 0, "name": "W_conv", "data": [1]},

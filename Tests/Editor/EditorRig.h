@@ -32,7 +32,6 @@ struct Editor : testing::Test {
         editor = std::make_unique<CoreEdit>(PanelParts{.skin = from, .properties = &instance}, display,
                                             nullptr, settings);
     }
-    // Writes a strip of images into the skin's folder.
     void draw(const std::string& name, int width, int imageHeight, int images)
     {
         strip(width, imageHeight, images)->getPlatformBitmap()->writePng(skin->folder / name);

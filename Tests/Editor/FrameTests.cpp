@@ -118,7 +118,8 @@ TEST_F(EditorFrame, aSecondButtonInADragIsNoClick)
     EXPECT_THAT(told(), IsEmpty());
 }
 
-// A press on the display itself only moves the cursor, and typing goes on. A press elsewhere has to end it.
+// A press on the display only moves the cursor, and typing goes on. A press elsewhere, or on a menu, has to
+// end the typing.
 TEST_F(EditorFrame, aPressElsewhereEndsTyping)
 {
     frame->setmn(3, {2, 1, 5, 2}, true, [](const CPoint&) { return false; });

@@ -7,7 +7,6 @@
 
 #include <gmock/gmock.h>
 
-// Returns a picture in one colour.
 inline std::unique_ptr<CBitmap> plain(uint32_t colour, int width = 10, int height = 10)
 {
     auto picture = std::make_shared<Picture>(width, height);

@@ -171,8 +171,8 @@ TEST_F(Editor, WheelOverAControlIsForItAlone)
     EXPECT_EQ(messages().size(), 1u);
 }
 
-// Setup items with a button and a light. The third one belongs to a chain that counts its items from 16 on,
-// but the editor sends the item's own number all the same.
+// Setup items with a button and a light. The engine adds 16 to the third item's number, so the editor must
+// send the number without that.
 TEST_F(Editor, ThreadsSetupItemsShowWhichIsSelectedAndTakeClicks)
 {
     std::string items;
@@ -272,7 +272,7 @@ TEST_F(Editor, ThreadsWithoutASkinItHasALayoutOfItsOwn)
 
     PanelSnapshot now;
     std::ranges::fill(now.parameters, 0.5f);
-    for (int i = 0; i < 20; ++i)    // a snapshot has all possible controls and meters
+    for (int i = 0; i < 20; ++i)    // snapshots also have controls that this layout lacks
         instance.publish(now);
     press(120, 220);    // presses the handle of the output gain, which stands in the middle
     drag(120, 171);

@@ -130,7 +130,7 @@ TEST_F(Controls, aSlidersHandleFollowsTheHand)
         frame.addView(view);
 
     EXPECT_EQ(colourAt(frame.picture(), 15, 115), 1u);    // the handle is at the bottom
-    EXPECT_EQ(colourAt(frame.picture(), 15, 50), 51u);    // elsewhere, the panel shows in its own place
+    EXPECT_EQ(colourAt(frame.picture(), 15, 50), 51u);    // elsewhere, the panel behind the slider shows
     press(15, 40);
     EXPECT_THAT(told.take(), IsEmpty());
     drag(15, 15);

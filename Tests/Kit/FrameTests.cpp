@@ -64,7 +64,7 @@ TEST(Frame, paintsWhatIsMarkedFromTheBottomUp)
     EXPECT_FALSE(frame.removeView(&b, false));
     EXPECT_EQ(frame.getNbViews(), 3u);
 
-    frame.setDirty();    // marks the whole frame
+    frame.setDirty();
     frame.picture();
     EXPECT_EQ(std::exchange(log, {}), "ad cd ");
 }
@@ -119,7 +119,7 @@ TEST(Frame, aPressGoesDownUntilAViewTakesItAndKeepsTheMouse)
     frame.handle({CInput::move, in});
     EXPECT_EQ(std::exchange(log, {}), "am bm ");
     frame.handle({CInput::press, in, kLButton});
-    frame.handle({CInput::press, in, kLButton | kRButton});    // presses a second button
+    frame.handle({CInput::press, in, kLButton | kRButton});
     frame.handle({CInput::move, out, kLButton | kRButton});
     frame.handle({CInput::release, out, kLButton});
     frame.handle({CInput::release, out});

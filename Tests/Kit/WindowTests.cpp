@@ -218,7 +218,8 @@ TEST(WindowThreads, MenusStayOnTheMonitorWhereTheClickWas)
     }
 }
 
-// Pictures, drags and menus have to fit at each density. Positions are those of the frame.
+// Pictures, drags and menus have to fit at each density. Positions are in the frame's pixels, before the
+// frame is enlarged.
 TEST(WindowThreads, DenseScreensShowItLargerAsItsPicturesAllow)
 {
     const struct {

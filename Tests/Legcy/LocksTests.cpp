@@ -31,7 +31,7 @@ TEST(LockThreads, aClosedLockIsAGateThatCountsReleases)
             gate.locks();
             ++passed;
         });
-    std::this_thread::sleep_for(std::chrono::milliseconds(5));    // all threads are asleep by then
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));    // lets all threads fall asleep
     EXPECT_EQ(passed, 0);
     for (int t = 0; t < 4; ++t)
         gate.relse();

@@ -72,7 +72,7 @@ TEST(EngineLink, messagesHaveTheirShapeOnTheWire)
 }
 
 // A server answers some properties itself, and passes all others on to an engine. Clients and servers of
-// other builds tell these requests by the same numbers.
+// other builds use the same numbers for these requests.
 TEST(EngineLink, asksByTheNumbersThatServersKnow)
 {
     CorePtlc::Value type = CorePtlc::flag;
@@ -471,7 +471,7 @@ TEST(EngineLinkThreads, aSessionWaitsOnceForEachServerThatIsOff)
     std::atomic<int> waits = 0;
     const auto waitInVain = [&] {
         ++waits;
-        std::this_thread::sleep_for(1100ms);    // a server that is off takes about as long
+        std::this_thread::sleep_for(1100ms);    // failures after more than 1 s are remembered
         return false;
     };
     const auto open = [&] {

@@ -55,7 +55,6 @@ Setting settingOf(HostedEffect& host)
     const auto found =
         std::ranges::find(programs, host.text(EffectCall::parameterName), &Program::firstControl);
     Setting setting{found == std::end(programs) ? nullptr : found};
-    // Reads only the controls that the program has.
     for (int i = 0; setting.program && i < setting.program->controls; ++i)
         setting.controls[i] = host.effect().getParameter(&host.effect(), i);
     return setting;
@@ -134,7 +133,7 @@ private:
 
     const Program* plays = nullptr;
     Made made = fresh();
-    std::set<const Program*> passedOver;    // programs that he left too soon to know their settings
+    std::set<const Program*> passedOver;    // programs whose settings aren't certain any more
     std::vector<State> states;
     std::string surprised;
 };
@@ -279,7 +278,7 @@ void ServedMusician::stops()
         transport.join();
 }
 
-// Binds a MIDI controller to the first control. As the panel does, it uses a link of its own to the server.
+// Binds a MIDI controller to the first control, as the panel does, but over another link to the server.
 void ServedMusician::learns()
 {
     if (!served || lost || stopped)

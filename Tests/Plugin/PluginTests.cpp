@@ -251,7 +251,7 @@ TEST(PluginThreads, EscapeLeavesAMenuThatTicksWhatTheHostHasChosen)
     host.switchOn(true);
     host.call(EffectCall::editorOpen, 0, 0, screen.hostWindow());
 
-    // Opens the menu, and the list with the program that plays. Returns the row of the list that has a tick,
+    // Moves to the open menu's list with the program that plays. Returns the row of the list that has a tick,
     // or -1.
     constexpr int nameX = 140, nameY = 95, escape = 9, space = 65;
     const auto tickedRow = [&] {

@@ -9,7 +9,6 @@ namespace {
 
 using Sound = std::vector<Samples>;
 
-// A call of a host, with its arguments.
 struct Call {
     const char* name;
     int number;

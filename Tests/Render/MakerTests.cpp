@@ -151,7 +151,7 @@ TEST(Maker, saysWhenARecordingIsClipped)
 {
     const Workshop shop;
     shop.device(attackTone);
-    shop.record();    // each burst begins 12 dB louder than it ends
+    shop.record();    // bursts begin up to 12 dB louder than they end
     struct Case {
         const char* name;
         double gain, limit;

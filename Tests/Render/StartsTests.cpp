@@ -41,7 +41,7 @@ public:
     bool standsAtStart() const { return start->stands(); }
     bool keepsToTheClock() const { return start->isLive(); }
     double shownLevel() { return meters->decibels(LevelMeters::outputLeft); }
-    void stop(double seconds)    // stops as hosts do that go on with silent blocks
+    void stop(double seconds)    // plays silence, as some hosts do after a stop
     {
         for (double left = seconds; left > 0; left -= 0.05) {
             play(Samples(hostRate / 20), {64}, false);
@@ -69,7 +69,7 @@ public:
         }
         return output;
     }
-    // Plays silence while the host stands, and then returns an export of the music.
+    // Plays silence while the transport stands, and then returns an export of the music.
     Samples exported(const Samples& music, long silentFramesBefore)
     {
         clean();
@@ -505,7 +505,8 @@ TEST(Starts, aProgramSoundsAsEverWhenItsControlsRest)
     }));
 }
 
-// The sound goes on while the program loads. A compressor that took it for a new sound would let it burst.
+// The sound goes on while the program loads. A compressor that took it for a new sound would begin with too
+// much gain.
 TEST(Starts, aProgramThatComesKnowsHowLoudTheSoundIs)
 {
     Started effect;

@@ -165,8 +165,8 @@ TEST(Discovery, LoopbackCountsOnlyWhereThereIsNoOtherAddress)
     }
 }
 
-// Unless the setup has a port for the next server, the next server is the neighbour in the order of the
-// names.
+// The next server is the neighbour in the order of the names, unless the setup has a port for the next
+// server, or a replication of 1.
 TEST(Discovery, TheNextServerFollowsInTheRing)
 {
     Doorkeeper door;

@@ -195,7 +195,7 @@ TEST(DatagramPeersThreads, HearsOnlyItsPeerAndGivesUpOnADeadOne)
         server.send(datagramOf(0, acknowledgement), server.sender);
         server.send(datagramOf(0, connect), server.sender);
         std::string reply = request;
-        while (reply == request)    // the client repeats its request, as our answer is late
+        while (reply == request)    // the client repeats its request if our answer is late
             reply = server.receive(2000);
         EXPECT_EQ(reply, datagramOf(0, acknowledgement));
     });
