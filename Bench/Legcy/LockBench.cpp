@@ -20,10 +20,10 @@ void uncontended()
     }
 }
 
-// Eight threads take the same lock, 200,000 times each. When the first thread is done, `fewest` gets the
-// share of its rounds that the slowest thread has done, 0 to 1.
+// Eight threads take the same lock, 200,000 times each. `slowestShare` gets the share of its rounds, 0 to 1,
+// that the slowest thread has done when the first one ends.
 template <class Lock>
-void contended(double& fewest)
+void contended(double& slowestShare)
 {
     constexpr int threadCount = 8;
     constexpr int rounds = 200'000;
@@ -39,7 +39,7 @@ void contended(double& fewest)
                 std::lock_guard hold(lock);
                 if (++done[t] == rounds && !finished) {
                     finished = true;
-                    fewest = static_cast<double>(*std::min_element(done, done + threadCount)) / rounds;
+                    slowestShare = static_cast<double>(*std::min_element(done, done + threadCount)) / rounds;
                 }
             }
         });
@@ -60,11 +60,11 @@ void LockUncontended(benchmark::State& state)
 
 void LockContendedByEight(benchmark::State& state)
 {
-    double fewest = 1;
+    double slowestShare = 1;
     double ignored = 1;
     reportRatio(
-        state, [&] { contended<CoreSmph>(fewest); }, [&] { contended<std::mutex>(ignored); });
-    state.counters["slowest_thread"] = fewest;
+        state, [&] { contended<CoreSmph>(slowestShare); }, [&] { contended<std::mutex>(ignored); });
+    state.counters["slowest_thread"] = slowestShare;
     state.counters["slowest_of_mutex"] = ignored;
 }
 

@@ -194,7 +194,7 @@ TEST(RealEngine, LookingAtPagesLeavesOtherChainsAlone)
 
 // While a page is open, a server's client or a state file may load another program. The page must not write
 // old values into the new program.
-TEST(RealEngine, PagesLeaveAProgramAloneThatComesInTheirsPlaceThreads)
+TEST(RealEngine, PagesLeaveAProgramAloneThatReplacesTheirsThreads)
 {
     constexpr int old = 5, load = 88;
     const Delayed data(unitsOf("5"));

@@ -133,7 +133,7 @@ private:
 
     const Program* plays = nullptr;
     Made made = fresh();
-    std::set<const Program*> passedOver;    // programs whose settings aren't certain any more
+    std::set<const Program*> settingsUnknown;
     std::vector<State> states;
     std::string surprised;
 };
@@ -349,7 +349,7 @@ void ServedMusician::chooses(const Program& program, bool byMidi)
 void ServedMusician::isChosen(const Program& program)
 {
     if (lost)
-        passedOver.insert(plays);
+        settingsUnknown.insert(plays);
     plays = &program;
 }
 
@@ -407,7 +407,7 @@ void ServedMusician::hears()
 
 void ServedMusician::saves()
 {
-    if (lost && passedOver.contains(plays))
+    if (lost && settingsUnknown.contains(plays))
         return;
     hears();
     states.push_back({host->state(), plays, made});
@@ -427,7 +427,7 @@ void ServedMusician::undoes(unsigned number)
     if (states.empty())
         return;
     const State& state = states[number % states.size()];
-    passedOver.insert(plays);
+    settingsUnknown.insert(plays);
     host->restore(state.text);
     plays = state.plays;
     for (const auto& [program, then] : state.made)
@@ -451,7 +451,7 @@ std::string ServedMusician::surprise()
 {
     if (lost || stopped)
         return surprised;
-    if (passedOver.erase(plays))
+    if (settingsUnknown.erase(plays))
         made[plays] = settingIn(host->state());
     expect(*host, "The effect", made[plays]);
     if (otherTrack)
