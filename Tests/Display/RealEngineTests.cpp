@@ -78,7 +78,7 @@ TEST(RealEngine, LookingAtPagesChangesNothing)
             all += " " + std::to_string(engine.getbb(id));
         return all;
     };
-    everything();    // the first reading reorders the XML elements
+    everything();    // in case a first reading changes the text
     const auto before = everything();
     for (PageMaker* const make : allPages) {
         RealPage page(panel, make);
@@ -107,7 +107,7 @@ TEST(RealEngine, ThePressThatOpensAPageMovesNothing)
     panel.engine->setbs(Property::parameterControl, "1", At(0));
     panel.engine->setbb(Property::parameterIsShown, true, At(0));
     const auto program = [&] { return panel.engine->getbs(Property::programState).str(); };
-    program();    // the first reading reorders the XML elements
+    program();    // in case a first reading changes the text
     const std::string before = program();
     const auto expectUntouched = [&](const CoreAnsx& what) {
         const std::string after = program();
@@ -182,7 +182,7 @@ TEST(RealEngine, LookingAtPagesLeavesOtherChainsAlone)
     constexpr short second = 1;
     panel.engine->setbi(Property::loadProgram, 4, nullptr, second);
     const auto text = [&] { return panel.engine->getbs(Property::programState, nullptr, second).str(); };
-    text();    // the first reading reorders the XML elements
+    text();    // in case a first reading changes the text
     const std::string before = text();
     ASSERT_THAT(before, testing::HasSubstr("Other"));
     for (PageMaker* const make : allPages) {
@@ -206,7 +206,7 @@ TEST(RealEngine, PagesLeaveAProgramAloneThatReplacesTheirsThreads)
             ASSERT_TRUE(panel.starts());
             const auto loadSlowly = [&] { panel.engine->setbi(load, Delayed::slot); };
             const auto text = [&] {
-                panel.engine->getbs(Property::programState);    // the first reading reorders the XML elements
+                panel.engine->getbs(Property::programState);    // in case a first reading changes the text
                 return panel.engine->getbs(Property::programState).str();
             };
             if (expected.empty()) {

@@ -14,7 +14,7 @@ struct ShippedPanel : RealPanel {
     void load(int program)
     {
         view().setbi(Property::loadProgram, program);
-        text();    // the first reading reorders the XML elements
+        text();    // in case a first reading changes the text
     }
 
     // Plays a click, and returns the level of each slice of 50 ms, in decibels. Within a slice, the changes
