@@ -215,6 +215,14 @@ TEST(DiskPage, TheFirstBankGoesIntoTheCurrentLibrary)
                                          "BANKSTRING=000..099", "ACTION=DISK", "NEXTSTEP=SAVEBANK"));
 }
 
+// Setups that were typed without a declaration have the library's name in UTF-8.
+TEST(DiskPage, TheCurrentLibraryIsFoundByATypedName)
+{
+    DiskRig page({"A.XML", "\xc3\x84.XML"});
+    page.chooseBank(9);
+    EXPECT_EQ(page.save()[0], "LIBRARY=\xc4.XML");
+}
+
 TEST(DiskPage, NothingElseOverwritesIt)
 {
     DiskRig one({"A.XML"});

@@ -68,10 +68,12 @@ private:
         screen.write(value, valueColumn, row, 0);
     }
 
+    CoreAnsx currentLibrary() { return fromUtf8(engine.getbs(Property::libraryName).str()); }
+
     bool isCurrent(int chosenLibrary)
     {
         return chosenLibrary < std::ssize(libraries) &&
-               libraries[chosenLibrary].UpperCase() == engine.getbs(Property::libraryName).UpperCase();
+               libraries[chosenLibrary].UpperCase() == currentLibrary().UpperCase();
     }
 
     void keepTogether(int chosenBank, int chosenLibrary)
@@ -81,8 +83,7 @@ private:
         const int count = static_cast<int>(libraries.size());
         if (bankChoice.ischg()) {
             if (chosenBank == firstBank)
-                libraryChoice.setel(CoreButl::getci(engine.getbs(Property::libraryName), count,
-                                                    libraries.data(), false, false));
+                libraryChoice.setel(CoreButl::getci(currentLibrary(), count, libraries.data(), false, false));
             else if (isCurrent(chosenLibrary))
                 libraryChoice.setel((chosenLibrary + 1) % count);
         } else if (libraryChoice.ischg()) {
