@@ -400,7 +400,8 @@ protected:
     ControlGain inputControl;
     ChannelGains inputTrims;
     ProgramRate programRate;
-    std::atomic<bool> renders = false;    // the host's last block belongs to an offline render
+    std::atomic<bool> hasPlayed = false;    // the host has sent a block
+    std::atomic<bool> renders = false;      // the host's last block belongs to an offline render
     LoadMeters loads;
 
     // The program, and what plays it

@@ -11,6 +11,7 @@ void CorePrcs::prcss(const HostBlock& block)
 {
     if (broken)
         return;
+    hasPlayed = true;
     if (block.tempo != 0)
         tempo = block.tempo;
     if (setup.autoHostBuffer && block.frames < setup.dspBuffer && block.frames > largestShortBlock)
