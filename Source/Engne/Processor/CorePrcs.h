@@ -22,7 +22,7 @@
 // during a crossfade. On the way through the program, blocks are copied into the input ring. Processing fills
 // the output ring from the input ring, and the host gets the sound of the output ring.
 //
-// No change between the two ways may click: CorePrcsBypass.h says how that is done.
+// No change between the two ways may click: see CorePrcsBypass.h.
 //
 // Locks are taken in this order: first Session::lock, then boot.lock or addons.gate, then the three locks of
 // a Pause, and last BypassPath::lock. Code that changes how blocks are processed holds a Pause or a Detour:
@@ -52,10 +52,10 @@ public:
 
     struct Services {
         CoreSptr<CorePool> pool;
-        CoreSptr<CoreFsys> files;        // archive with all data; null if the data lie in folders
+        CoreSptr<CoreFsys> files;        // gets the archive with all data; becomes null without one
         CoreSptr<CoreBlnk> blink;        // clock by which the display blinks
         CoreSptr<CorePlel> elements;     // impulse responses that several processors share
-        CoreSptr<CoreVcsy> syncSlots;    // impulse responses that one chain hands to another
+        CoreSptr<CoreVcsy> syncSlots;    // impulse responses that convolutions hand to each other
         long sharedBytes() const { return elements ? elements->getma() : 0; }
     };
     using CoreBnst = ::CoreBnst;
@@ -104,7 +104,7 @@ public:
     // CorePrcsBoot.cpp
     BootState::Step boots(bool all);    // runs the next step, or all that are left; returns the last one run
     bool fboot();                       // boots if necessary; returns true if the boot is still unfinished
-    void unbts();    // empties the library, and lets the next boot begin with the first step
+    void unbts();                       // empties the library, and goes back to the first boot step
 
     // CorePrcsLoading.cpp: setpg and ldpdm load the program of a slot. If that fails, they load the program
     // of slot 0. setpg is for programs that the user chooses, and returns `slot`. With the setup's
@@ -132,7 +132,7 @@ public:
     void cfdmg(bool immediate);    // sets whether new responses take over at once
     void setop(short engine);      // sets up an engine for all sections that it suits; 0: the present one
     void rstop() { setop(0); }
-    bool setof(short blockEngine);    // chooses the engine for convolution in blocks; false if it can't run
+    bool setof(short blockEngine);    // chooses the engine that convolves in blocks; false if it can't
     long getfl(short stage) const;    // returns the longest response that a stage takes, in microseconds
     void setfl(short stage, long microseconds);
     void cnfop();    // times the direct engines and takes the fastest
@@ -152,8 +152,7 @@ public:
     void setbl(Property::Large id, long value, const CoreBnst* context = nullptr);
     void setbs(Property::Text id, const CoreAnsx& value, const CoreBnst* context = nullptr);
     void setbv(Property::Command id, const CoreBnst* context = nullptr);    // runs a command
-    // Returns whether a text property can be the path of any file. Remote callers must not write such
-    // properties.
+    // Returns whether writing a text property can reach any file. Remote callers must not write it then.
     static bool takesAnyPath(int textId);
     // Read many elements of a property at once. getab only reads the properties usesOtherBank and
     // movedSinceReport, and getai does nothing.
@@ -183,7 +182,7 @@ public:
     // Takes a MIDI message that is due in `delayFrames`.
     void mdctr(int delayFrames, const CoreMidi::Message& message);
     void dynrc(int newRate);    // loads the program again for a new sample rate, with the user's changes
-    int getpf(int meter);       // returns the load of the processor (0) or the GPU (1), in per cent
+    int getpf(int meter);       // returns the load of the CPU (0) or the GPU (1), in per cent
     CoreAnsx getnp();           // returns a file name for the next version of the program
     void setpf(const CoreAnsx& programFile);    // sets the name of the program's file
     double getsc(const CoreAnsx& source);       // returns the value of a modulation source
@@ -281,8 +280,8 @@ protected:
     void buildRoad();
     void fitToRate();
     long samples(long microseconds) const;    // converts to samples at the present rate; 0 if negative
-    // Return parts of the latency, in samples. lookAhead is how far programs can look ahead; programRoom adds
-    // the room for the offset of their responses.
+    // Return parts of the latency, in samples. lookAhead is the room for a look-ahead; programRoom adds the
+    // room for the offset of the program's responses.
     long lookAhead() const { return samples(startTimes.lookAhead); }
     long programRoom() const { return lookAhead() + samples(startTimes.offset); }
     void buildProgram();
@@ -311,8 +310,8 @@ protected:
     void updateForDisplay();
 
     // CorePrcsConvolution.cpp: adjoc chooses all engines anew, and takes `engine` for every section that it
-    // suits. It returns false if an engine can't run. setHostBuffer and limitSections take a Detour by
-    // themselves if anything changes.
+    // suits. It returns false if that failed. setHostBuffer and limitSections take a Detour by themselves if
+    // they need one.
     bool adjoc(const Detour& detour, short engine);
     void setHostBuffer(int frames);
     void limitSections(short& limit, short count);    // sets the setup's or the program's `limit` to `count`
@@ -349,7 +348,7 @@ protected:
     double valueOf(const CoreSptr<CoreSrce>& source);
 
     // CorePrcsSaving.cpp
-    void leaveProgram();    // puts the user's edits into the library, before another program comes
+    void leaveProgram();    // puts the user's edits into the library
     // Callers of the next two hold a Pause.
     void saveProgram(bool asItStands = false);
     void nameFile(const CoreAnsx& programFile);
@@ -432,7 +431,7 @@ protected:
     ClientState clients;
     std::vector<CoreAnsx> mergeSkins;
     std::atomic<bool> stereoChannel = false;    // the host has a side chain
-    std::atomic<bool> hasSideRing = false;      // the program needs the host's side chain
+    std::atomic<bool> hasSideRing = false;      // there is a ring for the host's side chain
     const double constructed;                   // time of construction, in seconds of the steady clock
 };
 

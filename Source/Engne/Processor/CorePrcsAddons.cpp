@@ -29,7 +29,7 @@ bool CorePrcs::addon(const CoreAnsx& text, bool fromChunk)
     }
     const bool replaced = sources.library->injct(text, loaded.slot, setup.defaultRateKhz, setup.forcedRateKhz,
                                                  setup.lazyLoading);
-    return addons.reload = replaced && !fromChunk;    // a restored state loads its program anyway
+    return addons.reload = replaced && !fromChunk;    // the restored state decides what to load
 }
 
 bool CorePrcs::addos(const CoreAnsx& name)

@@ -35,7 +35,7 @@ private:
     CoreAnsx loadNewProgram();
     CoreAnsx loadNextProgram();
 
-    // Another program, but the controls stay where they are
+    // Another program, but controls stay where they are
     struct Controls {
         int first, end;
         bool exceptHeld;
@@ -316,7 +316,7 @@ CoreAnsx CorePrcs::Batch::loadNextProgram()
     return {};
 }
 
-// Another program, but the controls stay where they are
+// Another program, but controls stay where they are
 
 CoreAnsx CorePrcs::Batch::leaveProgramKeepingControls()
 {
@@ -459,8 +459,7 @@ CoreAnsx CorePrcs::Batch::saveVersion()
 }
 
 // Splits the program's first section between two engines, or joins it again. The convolution only follows
-// when the program is loaded again. A user who switches this on and off gets back exactly the former section,
-// unless the section was changed in between.
+// when the program is loaded again. A user who only tries this gets back exactly the former section.
 CoreAnsx CorePrcs::Batch::switchHybrid()
 {
     const Pause pause = processor.lockp();

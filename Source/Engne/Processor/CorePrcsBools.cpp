@@ -11,8 +11,9 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
     };
 
     static const Table<bool> table = {
-        // Booting
         {Property::programLocked, free, [](P& p) { return p.sources.library->getwp(p.loaded.slot); }},
+
+        // Booting
         {Property::scanAtBoot, booted, setup(&ProcessorSetup::scanAtBoot)},
         {Property::fastBoot, booted, setup(&ProcessorSetup::fastBoot)},
         {Property::bootsAtOnce, always, [](P& p) { return p.setup.fastBoot && !p.setup.installerPresent; }},
@@ -23,7 +24,7 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
         {Property::bootStepIsLast, free, [](P& p) { return p.boot.shown.load().last; }},
         {Property::bootStepSucceeded, free, [](P& p) { return p.boot.shown.load().succeeded; }},
 
-        // The way of the sound
+        // Threads, bypass and inputs
         {Property::invisibleThread, booted, [](P& p) { return p.program->settings.invisibleThread; },
          setInvisible},
         {Property::workerRuns, booted, [](P& p) { return p.worker->isEngaged(); }},
@@ -85,7 +86,7 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
         {Property::controlIsUsed, free,
          of(controls, [](const CoreIfce& control) { return control.isval(true); })},
 
-        // How the program was loaded
+        // Loads, rates and routing
         {Property::ownProgramRate, booted, [](P& p) -> bool& { return p.loaded.ownRate; }},
         {Property::otherRate, booted, [](P& p) { return p.loaded.otherFileRate; }},
         {Property::packedFallback, free, [](P& p) { return p.loaded.packedFallback.load(); }},

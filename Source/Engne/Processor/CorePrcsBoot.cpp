@@ -109,8 +109,8 @@ CoreAnsx CorePrcs::Boot::findSettings()
 }
 
 // Fills the library with the programs that the library's file lists. Further programs come from the data
-// folders if the setup has SCANBOOT, or if the file lists none. Each chain after the first has a file with
-// the chain's number in its name, or else uses the first chain's file.
+// folders if SCANBOOT is on, or if the file lists none. Each chain after the first has a file with the
+// chain's number in its name, or else uses the first chain's file.
 CoreAnsx CorePrcs::Boot::fillLibrary()
 {
     const auto succeeds = [](auto work) {
@@ -207,7 +207,7 @@ CoreAnsx CorePrcs::Boot::completeSettings()
     return CoreLog_::sCwarngsto;
 }
 
-// Leads the sound to the program, with all that the host has told during the boot.
+// Leads the sound to the program, with the host's latest sample rate and block size.
 CoreAnsx CorePrcs::Boot::switchToProgram()
 {
     if (state.pending)

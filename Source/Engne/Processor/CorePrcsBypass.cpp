@@ -49,7 +49,7 @@ void CorePrcs::Bypass::switchOn(Speed speed, bool mute)
         passed.WaitFor(longestBlock);
     on = true;
 
-    // Milliseconds: twice the length of the fade.
+    // Milliseconds: at least twice the length of the fade.
     const int patience = static_cast<int>(processor.setup.fadeInBypass / 500);
     if (fades && fadeEnded.WaitFor(patience) == 0) {
         const Pause pause = processor.lockp();    // no more blocks come: the host has stopped

@@ -12,8 +12,8 @@
 //
 //     silence → the program             the program's input fades in (ProgramRings::raise): a sudden
 //                                       first sample would click again in every echo
-//     the dry sound ↔ the program       a crossfade, which begins when the program sounds (BypassFade). A
-//                                       slow one takes FADEOUTBYPASS to the program, and FADEINBYPASS back
+//     the dry sound ↔ the program       a crossfade, which begins when the program sounds (BypassFade). Slow
+//                                       ones take up to FADEOUTBYPASS to the program, or FADEINBYPASS back
 //     what was heard → the dry sound    after a sudden change, their difference fades out (changeSoftly)
 //
 // What may be changed? Each remedy, by itself. Any thread may call the operations under "The switch". Those
@@ -23,7 +23,7 @@ class CorePrcs::Bypass {
 public:
     explicit Bypass(CorePrcs& processor) : processor(processor) {}
     void build();
-    // Sets the length of the ring and the delay, in samples, and fits the fades to the sample rate.
+    // Sets the ring's least length and the delay, in samples, and fits the fades to the sample rate.
     void measure(long ringLength, long delay);
 
     // The switch. Its operations may wait for a slow fade, or for a program that loads.

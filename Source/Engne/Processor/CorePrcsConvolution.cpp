@@ -213,7 +213,7 @@ void CorePrcs::Convolution::adjustLoop(const Detour&)
     delayer.setco(-static_cast<int>(loopSamples + offsetSamples));
 }
 
-// Lets the direct engines convolve the same silence, and returns the fastest one.
+// Lets direct engines convolve the same silence, and returns the fastest one.
 short CorePrcs::Convolution::fastest(const Detour&)
 {
     constexpr short firstEngine = 1, lastEngine = 5;
@@ -436,7 +436,7 @@ void CorePrcs::cfdmg(bool immediate)
     convolution->setImmediate(lockp(), immediate);
 }
 
-// Choosing the engine that already runs changes nothing, and doesn't interrupt the sound.
+// Choosing the same engine again changes nothing, and doesn't interrupt the sound.
 
 void CorePrcs::setop(short engine)
 {

@@ -34,11 +34,10 @@ public:
 
     void release(const Detour& detour);    // releases all engines, before the program is unloaded
     void take(const Detour& detour);       // takes over the modes of a new program; call choose next
-    // Chooses and plans the engines of all sections: `engine` where it suits. Returns false if an engine
-    // can't run.
+    // Chooses and plans the engines of all sections: `engine` where it suits. Returns false if that failed.
     bool choose(const Detour& detour, short engine);
     short fastest(const Detour& detour);      // returns the fastest direct engine; call choose next
-    void adjustLoop(const Detour& detour);    // fits the feedback to a new sample rate; part of choose
+    void adjustLoop(const Detour& detour);    // fits the feedback to a new sample rate, as choose does
 
     // Changes that keep the engines
 
@@ -59,16 +58,16 @@ public:
     short heard() const { return swap.set; }      // the set that is heard, or fades in
     bool fades() const { return swap.left > 0; }
     // Mixes the responses for the present controls and sources. Callers hold a Pause, or process a program's
-    // first block. `inBlock` only mixes the beginning of a long response, as a block waits.
+    // first block. With `inBlock`, a block waits, so the end of a long response can be mixed later.
     void settle(bool inBlock = false);
     // Returns whether a long response can begin to play before all of it is mixed.
     bool opens() const { return openingFrames() > 0; }
-    // Returns whether it is time to mix a response for the other set of kernels: as late as possible, to
-    // follow the latest controls. `period` is the time between program updates, in samples.
+    // Returns whether the first section's next response may be mixed now. Smoothing waits as long as
+    // possible, to follow the latest controls. `period` is the time between program updates, in samples.
     bool mixesNext(long period) const;
     void changeKernels();    // begins a fade to the other set if that is mixed, and both sets begin a block
-    // Returns how many samples, `most` at most, can be played until a fade or a block of the convolution
-    // ends.
+    // Returns how many samples, `most` at most, can be played at once: with smoothing, until a fade or a
+    // block of the convolution ends.
     long untilChange(long most) const;
 
     long piece() const { return pieceSamples; }      // length of a piece, in samples
@@ -100,8 +99,8 @@ private:
     void countSections();
     short engineFor(short section, short asked) const;
     bool engage(Section& section, short engine, short part, int kernelSet, SyncRange sync);
-    // Plans an engine for a section. Returns how many samples the engine takes in each call; 0 if it can't
-    // run.
+    // Plans an engine for a section. Returns the shortest piece that suits the engine, in samples; 0 on
+    // failure.
     int plan(Section& section, short engine, const Part& part);
     enum MixedSet : bool { heardSet, otherSet };
     void hear(short set, MixedSet mixed);

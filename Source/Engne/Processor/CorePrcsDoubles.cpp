@@ -157,7 +157,7 @@ const CorePrcs::Properties::Table<double>& CorePrcs::Properties::doubles()
         {Property::barMinimum, always, unit(displayed, &CorePrm_::getbn, &CorePrm_::setbn)},
         {Property::barMaximum, always, unit(displayed, &CorePrm_::getbx, &CorePrm_::setbx)},
 
-        // Levels
+        // Levels and sources
         {Property::level, free, decibels},
         {Property::levelOfSlave, free, decibels},
         {Property::followerLevel, booted | free, unitLevel},

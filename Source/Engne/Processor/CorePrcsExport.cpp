@@ -111,7 +111,7 @@ void CorePrcs::Export::renderWaves(const CoreSptr<CoreFsys>& archive, const Prog
         svfwl(archive, CoreButl::toint(how.length), how.cutRate);
 }
 
-// Returns the program's text, in which the archive of its files has the same name as in the library.
+// Returns the program's text, which names the archive of its files as the library does.
 CoreAnsx CorePrcs::Export::exportedText(int slot, const ProgramExport& how)
 {
     CoreMmry& library = *processor.sources.library;

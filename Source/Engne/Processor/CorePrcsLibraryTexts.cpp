@@ -20,7 +20,7 @@ bool isWithin(const CoreAnsx& path, const CoreAnsx& folder)
 // Adds the text properties of the libraries, of commands, lists of files, routing and add-ons.
 void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
 {
-    // Read and write a text of a slot. The context's index is the number of the slot.
+    // Read and write a text of the library. The context's index mostly is the number of a slot.
     const auto slot = [](CoreAnsx (CoreMmry::*read)(int)) {
         return [=](P& p, const Context& at) { return (*p.sources.library.*read)(at.index); };
     };
@@ -119,8 +119,8 @@ void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
          [](P& p, const CoreAnsx& value) { p.commands.variables.addit(p.commands.selected, value); }},
         {Property::stepOutput, always, [](P& p) { return p.commands.output; }},
 
-        // Lists of files. Clients can only choose the folders that the setup names, the folder of the data,
-        // and folders below these.
+        // Lists of files, and data paths. `fileFolder` has to be a folder that the setup names, the folder of
+        // the data, or a folder below these.
         {Property::fileFolder, always, entry(named),
          [=](P& p, const CoreAnsx& folder) {
              std::vector<CoreAnsx> roots = named(p);
@@ -159,6 +159,7 @@ void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
         {Property::routeB, always, channelFunction(&RoutingSection::CoreCflc::b)},
         {Property::routeC, always, channelFunction(&RoutingSection::CoreCflc::c)},
         {Property::routeD, always, channelFunction(&RoutingSection::CoreCflc::d)},
+        // The engine's name and group on a server
         {Property::elementName, always, [](P& p) { return p.program->header.elementName; }},
         {Property::elementName, booted, nullptr,
          [](P& p, const CoreAnsx& name) { assign(p.program->header.elementName, name); }},

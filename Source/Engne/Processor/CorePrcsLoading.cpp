@@ -159,7 +159,7 @@ bool CorePrcs::readSlot(int slot, const ProgramChange& how)
     // program.
     const bool keepsRate = slot == 0 && !CoreNode::gtnlb(element, "UNIVERSALINIT", false);
 
-    // Blocks must be long enough for every engine that the program may run on.
+    // Blocks must be long enough for both engines that the setup names.
     program->setup.smallestBlock =
         std::max(CoreCnvl::getmp(setup.directEngine), CoreCnvl::getmp(setup.blockEngine));
     const KeysLookedFor keys;
