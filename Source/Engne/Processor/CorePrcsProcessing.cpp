@@ -74,7 +74,7 @@ void CorePrcs::Processing::passTime(long frames, double tempo)
         program.updte({.samples = static_cast<double>(period), .beatsPerMinute = tempo});
 }
 
-// The sound that was handed over
+// For the audio thread and its worker
 
 void CorePrcs::Processing::take(const HandOver& next)
 {
@@ -110,7 +110,7 @@ void CorePrcs::Processing::run()
         shapeOutput(at, count);
         listen(at, count);
 
-        if (at == handOver.begin)    // levels follow a falling late trim one piece later
+        if (at == handOver.begin)    // `take` may have kept the old levels for the first piece
             course.levels = handOver.gains;
         course.left.program -= count;
         course.left.process -= count;
@@ -173,9 +173,8 @@ long CorePrcs::Processing::untilUpdate(long at, long end) const
 
     const long row = rings.input.size() - at % rings.input.size();
     long most = std::min<long>({end - at, row, work.size()});
-    // With a look-ahead, followers hear later input. Processing one piece at a time limits how much of that
-    // input was already changed. The first piece is also processed alone if the output's levels change after
-    // it.
+    // With a look-ahead, followers should hear the input before it is changed here. So only one piece is
+    // processed at a time. The first piece is also processed alone if the output's levels change after it.
     const bool inputChanges = road.inputBlenders || road.inputClipper || setup.gainPadInTrimSync;
     const bool levelsWait = setup.gainPadInTrimSync && at == handOver.begin;
     if (levelsWait || ((road.feedback || inputChanges) && course.lookAhead > 0))

@@ -8,9 +8,8 @@
 //     earlier output (feedback) → blenders and clipper of the input → the responses
 //     → gains, the dry sound, blenders, clipper and delay of the output → what followers and meters hear
 //
-// The audio thread or the worker thread processes. The worker may still do so while the next blocks come in.
-// So whatever belongs to certain blocks is handed over with them (HandOver). Other settings only change
-// during a Pause.
+// This runs on the audio thread, or on the worker thread while the next blocks come in. So whatever belongs
+// to certain blocks is handed over with them (HandOver).
 class CorePrcs::Processing {
 public:
     struct HandOver {
@@ -35,7 +34,7 @@ public:
 
     // Callers hold a Pause, or process a program's first block
 
-    void restart();                            // forgets all sound; call settle and lookAhead next
+    void restart();                            // clears feedback and levels; call settle and lookAhead next
     void settle(const ProgramGains& gains);    // sets all levels without a glide
     long lookAhead();    // takes over the program's look-ahead, and returns it in samples
     void updateSoon() { course.left = {0, 0, 0}; }    // lets the next run begin with an update

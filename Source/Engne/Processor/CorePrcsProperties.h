@@ -6,8 +6,8 @@
 #include <map>
 #include <span>
 
-// The numbered properties of a processor: a table for each type of value, a row for each property. A row only
-// says what is particular to its property. What holds for all properties stands in Table:
+// The numbered properties of a processor, in a table for each type of value. A row only says what is
+// particular to its property. What holds for all properties stands in Table:
 //
 // - A broken processor serves no property. Rows marked `booted` are only served after the boot.
 // - If a row's function takes a Context, the property is only served to callers that give one.
@@ -41,7 +41,7 @@ struct CorePrcs::Properties {
     // What can stand in a row:
     //   a function that returns a value        the property can be read; an empty std::optional isn't served
     //   a function that returns a reference    the property can also be written
-    //   two functions                          the second one writes; nullptr for the first: it can't be read
+    //   two functions                          the first one reads, or is nullptr; the second one writes
     //   setup, setting, unit                   a value of the setup, of the program, of a unit of the program
     //   of, to                                 functions that read or write the unit with the context's index
     template <class Read, class Write>
@@ -124,7 +124,7 @@ struct CorePrcs::Properties {
                       }};
     }
 
-    // Lets a follower, an envelope or a dynamics unit take up its edits, when a trigger asks for it. If all
+    // Lets a follower, an envelope or a dynamics unit take up its edits, when a trigger asks for it. If its
     // edits only repeated present values, the unit goes on undisturbed.
     template <class Unit>
     static void takeUp(P& p, Unit& unit)
@@ -194,7 +194,7 @@ private:
     static void edited(P& p, Unit& unit, bool changed) { p.loaded.unitEdits[&unit] |= changed; }
 };
 
-// The values of all properties that are read under a lock, by number and context. Readers get them during a
+// Values of the properties that are read under a lock, by number and context. Readers get them during a
 // Detour.
 struct CorePrcs::Snapshot {
     template <class Value>
@@ -289,7 +289,7 @@ public:
         return snapshot ? answer(*snapshot, id, at) : answer(p, id, row, at);
     }
 
-    // Records all values that are read under a lock. The caller holds a Pause.
+    // Records the values that are read under a lock. The caller holds a Pause.
     void record(P& p, Snapshot& snapshot) const
     {
         constexpr int most = 128;    // number of indices, and of subindices, to try

@@ -61,8 +61,7 @@ void CorePrcs::updgu(int newRate)
     }
 }
 
-// Changes the sample rate, and fits all that counts in samples to it: the rings, the meters, and the
-// program's units.
+// Changes the sample rate, and fits the rings, the meters and the program's units to it.
 void CorePrcs::changeRate(int newRate, Pause pause)
 {
     const Detour detour(*this, std::move(pause));
@@ -150,6 +149,8 @@ void CorePrcs::prupd()
     const Pause pause = lockp();
     program->updte({.force = true});
 }
+
+// Rate conversion
 
 void CorePrcs::setrc(long rateConversion)
 {

@@ -76,8 +76,8 @@ long CorePrcs::Export::samplingFrames()
     return CoreButl::tpfup(processor.rate, CoreButl::tolng(std::max(2 * longest, CoreButl::dCu)));
 }
 
-// Records the program's response to an impulse, without the last block. Returns false if other blocks were
-// processed in between.
+// Fills `response`, except its last block, with the program's response to an impulse. Returns whether the
+// program has processed this sound and no other.
 bool CorePrcs::Export::sampleProgram(const StereoBuffer& response)
 {
     constexpr long blockFrames = CoreWvfr::iCfilebufferdim;

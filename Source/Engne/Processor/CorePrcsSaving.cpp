@@ -49,7 +49,7 @@ CoreAnsx freeFileName(const ProgramSources& sources, const ProcessorSetup& setup
 
 }
 
-// Putting the program back into the library, and into its file
+// The program in the library, and in its file
 
 void CorePrcs::leaveProgram()
 {

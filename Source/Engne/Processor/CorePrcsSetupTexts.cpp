@@ -63,7 +63,7 @@ void CorePrcs::Properties::addSetupTexts(Table<CoreAnsx>& table)
     });
 }
 
-// Operations behind these properties
+// The program's skins
 
 CoreAnsx CorePrcs::getsk(int number)
 try {

@@ -7,8 +7,8 @@
 // What does the program forget?
 //
 //     beginAnew    the sound that it has processed, with all echoes. Dry sound that hasn't left yet stays; if
-//                  that is silent, the program begins as if no time had passed at all. A Detour ends
-//                  with beginAnew, unless the sound stays on the way past the program
+//                  that is silent, the program's oscillators begin anew, too. A Detour ends with beginAnew,
+//                  unless the sound stays on the way past the program
 //     restart      also the dry sound that hasn't left yet
 //     clean        also what the program's detectors have measured over a long time
 //
@@ -59,6 +59,6 @@ private:
     HostPace pace;                      // pace of the host's blocks until the program begins
     std::atomic<bool> blockCame = false;
     double lastBlock = 0;    // isOver counts the time without blocks from here; seconds of the steady clock
-    // Frames without sound since the host has stopped; −1 until the host plays for the first time
+    // Silent frames in a row since the host has stopped; −1 until the host plays for the first time
     std::atomic<long> silence = -1;
 };

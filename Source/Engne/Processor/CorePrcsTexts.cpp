@@ -58,8 +58,7 @@ void CorePrcs::Properties::addProgramTexts(Table<CoreAnsx>& table)
             }};
     };
 
-    // Returns the label of a displayed parameter. For a parameter without a label, CorePrm_ stores "NULL",
-    // as the next load would otherwise hide the parameter. Clients read that as an empty text.
+    // Returns the label of a displayed parameter; an empty text for "NULL", which stands for a missing label.
     const auto label = [](const auto& parameter) {
         return parameter->getlb() == CoreButl::sCnull ? CoreAnsx() : parameter->getlb();
     };
@@ -104,7 +103,7 @@ void CorePrcs::Properties::addProgramTexts(Table<CoreAnsx>& table)
              return sources.getis(at.index)->getlb();
          }},
 
-        // The program's file
+        // Program files
         {Property::newProgramFile, booted | free, [](P& p) { return p.getnp(); }},
         {Property::slotFile, booted | free,
          [](P& p, const Context& at) { return p.sources.library->getpf(at.index); }},

@@ -38,7 +38,7 @@ double CorePrcs::Export::wavrt(const CoreSptr<CoreFsys>& archive, const CoreAnsx
 
 // Levels at a frequency
 
-// Convolves the response with the tone, so that the response's delay doesn't count.
+// Convolves the response with a tone, so that the response's delay doesn't count.
 double CorePrcs::Export::frqam(const CoreSptr<CorePool>& pool, std::span<const double> response,
                                int frequency, int rate)
 {
@@ -91,7 +91,7 @@ void CorePrcs::Export::svfwl(const CoreSptr<CoreFsys>& archive, int length, int 
             cutwl(archive, name, length, newRate);
 }
 
-// Keeps the part of a wave that the program uses, from its beginning on. If the program doesn't use the wave,
+// Cuts a wave so that it begins with the part that the program uses. If the program doesn't use the wave,
 // keeps what lies around the loudest sample.
 void CorePrcs::Export::cutwl(const CoreSptr<CoreFsys>& archive, const CoreAnsx& name, long length,
                              int newRate)

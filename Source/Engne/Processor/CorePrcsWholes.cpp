@@ -118,7 +118,7 @@ const CorePrcs::Properties::Table<int>& CorePrcs::Properties::ints()
         {Property::load, free, [](P& p, const Context& at) { return p.getpf(at.index); }},
         {Property::process, free, [](P&) { return CoreXutl::getpi(); }},
 
-        // Lists, and other counts
+        // Other numbers
         {Property::bootStep, free, [](P& p) { return p.boot.shown.load().number; }},
         {Property::fileCount, always, [](P& p) { return p.clients.files.size(); }},
         {Property::mergedSkins, free, [](P& p) { return p.mergeSkins.size(); }},
@@ -135,7 +135,7 @@ const CorePrcs::Properties::Table<int>& CorePrcs::Properties::ints()
 const CorePrcs::Properties::Table<short>& CorePrcs::Properties::shorts()
 {
     static const Table<short> table = {
-        // The setup
+        // The setup, routes and skins
         {Property::fastBootNumber, always, [](P& p) { return p.setup.fastBoot; },
          [](P& p, short on) { p.setup.fastBoot = on != 0; }},
         {Property::font, always, setup(&ProcessorSetup::fontColour)},
@@ -167,7 +167,7 @@ const CorePrcs::Properties::Table<short>& CorePrcs::Properties::shorts()
         {Property::swapCurve, always, [](P& p) { return p.convolution->curve(); }},
         {Property::runningSections, always, [](P& p) { return p.convolution->running(); }},
 
-        // The program's units
+        // The program and its units
         {Property::followerType, always, unit(followers, &CoreEnvf::Settings::exponent)},
         {Property::expander, always, unit(dynamics, &CoreDynm::Settings::expander)},
         {Property::ratioCurve, always, unit(dynamics, &CoreDynm::getrc, &CoreDynm::setrc)},

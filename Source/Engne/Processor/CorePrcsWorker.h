@@ -4,8 +4,7 @@
 #include "CoreTthh.h"
 
 // Decides which thread processes the input, and when. The input is processed in units of equal length. The
-// audio thread processes short units itself. If the setup asks for it, a worker thread processes long units
-// while the host goes on.
+// audio thread processes them itself, or has a worker thread do so while the host goes on: fitUnits decides.
 //
 // If there is a worker thread, the audio thread takes the processing lock for each unit, as a Pause does. The
 // thread that has processed the unit releases this lock.
