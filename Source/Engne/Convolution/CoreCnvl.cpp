@@ -197,7 +197,7 @@ bool CoreCnvl::getci(long& bankKey, int& step) const
     return bankKey >= 0;
 }
 
-// Making the engine's kernel
+// The engine's kernel
 
 bool CoreCnvl::plan_()
 {

@@ -55,7 +55,8 @@ public:
     // Returns whether an engine can run on this machine. With `zeroLatency`, the engine must also add no
     // latency.
     bool ldble(int engine, bool zeroLatency) const;
-    // Returns the version of the GPU bridge; "N/A" without a GPU.
+
+    // Returns the version of the GPU bridge; "N/A" if the bridge can't be used.
     const CoreAnsx& getbv() const { return gpuVersion; }
 
     // Deletes the present kernel and chooses an engine, or its replacement if that engine can't run. Returns
@@ -103,6 +104,7 @@ public:
     void setcs(bool immediate) { call.immediate = immediate; }
     void setff(int tapOffset) { call.tapOffset = tapOffset; }
     void setOffline(bool offline) { call.offline = offline; }
+
     void clear(bool responsesToo);    // forgets all sound: see Kernel::clear
     void prepare(Stereo response);    // gives the kernel a new response now, before the next piece
 
@@ -140,8 +142,8 @@ public:
     void cnvsy(bool assign, Stereo in, Stereo out, Stereo response, Stereo inputCopy, Stereo faded, Stereo y,
                const double* window, long& windowPosition, int frames, Meters meters);
 
-    // Arithmetic on elements, which are responses of n samples. Subnormal samples become zero; copy1 does
-    // this only if `flush` is set. copy1 copies to `to` + `offset`, and writes silence if `from` is null.
+    // Arithmetic on elements, which are responses of n samples. copy1 copies to `to` + `offset`, writes
+    // silence if `from` is null, and turns subnormal samples to zero if `flush` is set.
     static void copy1(double* to, const double* from, long n, long offset, bool flush);
     static void adj_1(Stereo element, long n, double factor);    // multiplies an element by a factor
     // Fades in the first `inCount` of n samples and fades out the last `outCount`.

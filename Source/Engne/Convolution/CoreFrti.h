@@ -9,7 +9,7 @@
 // Hands new impulse responses to the streams (CoreFrts) of one front (CoreFrtp). If the section reads sync
 // slots (CoreVcsy), each response is first convolved with the responses in these slots. As that takes long, a
 // thread can do it; endir copies the response for the thread, a part with each call. `progress` says whether
-// the audio thread or this thread may use the copy, so that neither waits for the other.
+// the audio thread or this thread may use the copy.
 class CoreFrti final : private CoreTthh {
 public:
     enum iCkern6synctype {
@@ -29,8 +29,7 @@ public:
     bool reads() const;    // returns whether the last response is still being read, and must not change
     // Returns whether no response is being prepared or read.
     bool rests() const { return progress == none && !reads(); }
-    // Takes a new response. Returns false if that isn't possible yet, because the last response is still
-    // being prepared or read, or waits for the next block of the gate. Then call setir again later, with the
+    // Takes a new response. Returns false if that isn't possible yet: then call setir again later, with the
     // latest response. The first response and `immediate` ones are prepared within the call, even if there is
     // a thread.
     bool setir(const double* response, short syncChannel, bool immediate);

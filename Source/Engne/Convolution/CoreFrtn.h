@@ -43,8 +43,8 @@ public:
     }
 
 protected:
-    // Multiplies the last complete block by the next partition. Returns false if no partition is left. Any
-    // thread may call pfunc, with a transform of its own.
+    // Multiplies the last complete block by the next partition. Returns false if no partition is left. Each
+    // thread needs a transform of its own.
     bool pfunc(const CoreFrtf& transform);
     bool hasProducts() const { return products.coming() < end; }
 

@@ -11,9 +11,9 @@
 namespace {
 constexpr long largestPartition = 8192;
 
-// Returns the `turn` of a new front (see CoreFrtn): a number from 0 to 1, evenly spread for any number of
-// fronts. The large blocks of all fronts that a host plays together end in the same call, so each front has
-// to do its large steps of work at a time of its own.
+// Returns the `turn` of a new front (CoreFrtp): a number from 0 to 1, evenly spread for any number of
+// fronts. The large blocks of all fronts that a host plays together can end in the same call, so each front
+// has to do its large steps of work at a time of its own.
 double nextTurn()
 {
     static std::atomic<int> fronts = 0;

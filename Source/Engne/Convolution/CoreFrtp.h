@@ -38,12 +38,12 @@ public:
     bool isSilent() const;    // see Kernel::isSilent
     const CoreFrtn& largest() const { return *longest; }
 
-    // Fronts with equal partition sizes, and so an equal layot, can add up their spectra in a bank. The bank
-    // has a row of spectra for each partition size.
+    // CoreFrtp objects with equal partition sizes, and so an equal layot, can add up their spectra in a bank.
+    // The bank has a row of spectra for each partition size.
     using Bank = std::map<int, CoreFrtb>;
     long layot() const { return sizes; }
     Bank makeBank(const CoreSptr<CorePool>& pool, long longestPiece) const;
-    void ycnfg(ChainLink link, Bank* bank);    // links the front to a bank; null ends the link
+    void ycnfg(ChainLink link, Bank* bank);    // joins a bank; with null, leaves it
 
     std::vector<CoreAnsx> getnm() const;    // returns the streams' names
 

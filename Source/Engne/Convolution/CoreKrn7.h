@@ -13,7 +13,7 @@ public:
     using Made = std::unique_ptr<Kernel>;
 
     static Made ls_ba();    // engine 18: the smallest partition is a whole step; no thread
-    // Engine 19: like 18, but a thread convolves each response with the responses in the sync slots.
+    // Engine 19: like 18, but a thread convolves responses with those in the sync slots.
     static Made ls_6t();
     // Engine 20, the default: like 19, but the smallest partition can be as short as the host's blocks.
     static Made ls_zb();

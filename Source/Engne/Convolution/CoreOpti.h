@@ -10,16 +10,15 @@ class CoreOpti {
 public:
     using Made = std::unique_ptr<Kernel>;
 
-    // Kernels that convolve directly, one sample at a time unless something else is said. They differ in the
-    // code that adds up the products: plain C++, or a function of the SIMD library.
-    static Made cnvs0();
-    static Made cnvs1();
+    // Kernels that convolve directly, one sample at a time unless something else is said.
+    static Made cnvs0();    // in plain C++
+    static Made cnvs1();    // with the SIMD library
     static Made cnvs2();    // two samples at a time, which adds latency
     // The default among the direct engines: takes whole pieces of sound, and convolves by way of spectra
     // where that is faster.
     static Made cnvs4();
-    static Made cnvs5();
-    static Made cnvs6();    // two samples at a time, which adds latency
+    static Made cnvs5();    // the same as cnvs1
+    static Made cnvs6();    // the same as cnvs2
     static Made cns18();    // uses a single sample of the response, as a gain and a delay
 
     // Kernels that convolve in blocks, by way of spectra.

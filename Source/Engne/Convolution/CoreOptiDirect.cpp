@@ -292,7 +292,7 @@ private:
     bool alike = false;    // whether the first response serves both channels
     Channel channels[2];
     CoreArpl<double> work;
-    long next = 0;              // index in the sums of the next output, not counting collected frames
+    long next = 0;              // index of the next output in the sums, not counting collected frames
     long collected = 0;         // number of collected frames
     bool hasSpectra = false;    // whether the spectra of the present response are computed
     bool fresh = true;          // true until the kernel has taken its first response

@@ -7,8 +7,7 @@
 
 namespace {
 
-// Spectra of floats, in memory that both the GPU and the CPU can use. The GPU transforms, and the CPU
-// multiplies.
+// Spectra of floats, in host memory. The GPU transforms them, and the CPU multiplies them.
 class BridgeSpectra {
 public:
     using Value = float;

@@ -10,9 +10,9 @@ class CoreCubr;    // the GPU bridge
 class CoreVcsy;    // the sync slots, which hand impulse responses from one convolution to another
 class CoreKrx7;    // fades out responses that were convolved with those of sync slots
 
-// The left and the right channel of anything: samples, responses, windows. If both channels of a response are
-// equal, both pointers can lead to the same samples: code that changes samples in place has to loop over
-// sides(), or it changes them twice.
+// The left and the right channel of sound or of a response. If both channels of a response are equal, both
+// pointers can lead to the same samples: code that changes samples in place has to loop over sides(), or it
+// changes them twice.
 struct Stereo {
     double* left = nullptr;
     double* right = nullptr;

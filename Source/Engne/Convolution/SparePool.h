@@ -7,7 +7,7 @@
 #include <atomic>
 #include <vector>
 
-// Memory that an H section only needs while its response changes, which most responses never do. While the
+// Memory that an H section needs mainly while its response changes, which most responses never do. While the
 // pool is at rest, the operating system has the memory. Getting the memory back takes a moment for each page,
 // too much for the audio thread, so another thread does that: call use a while before you touch the memory.
 class SparePool final : public CorePool {

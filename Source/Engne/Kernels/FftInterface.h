@@ -1,5 +1,5 @@
-// The FFT kernels' C interface: aligned memory, transforms of 2^order points in double precision, and
-// products of spectra. libZeph01x64 offers it and passes each call to the build made for this CPU.
+// The FFT kernels' C interface: aligned memory, transforms, and arithmetic on spectra. libZeph01x64 offers it
+// and passes each call to the build made for this CPU.
 //
 // A packed spectrum of N real samples is N doubles: Re 0, Re N/2, Re 1, Im 1, Re 2, Im 2 … A full spectrum is
 // N complex values. A spec is a prepared transform. Only one thread at a time may use it; different specs may

@@ -4,8 +4,8 @@
 //
 // A ring holds the sums for the next outputs of one channel. A call with n taps at position p adds to n
 // places of the ring from p on, and stores the same sums n places lower, where the next calls find them when
-// p returns from 2n to n. So a ring has 3n doubles. Counts are at least 1. The arrays of a call must not
-// overlap, unless its comment allows it.
+// p returns from 2n to n. So a ring has 3n doubles. Counts are at least 1. An array that a call writes must
+// not overlap its other arrays.
 #pragma once
 
 #include <stdbool.h>
@@ -61,7 +61,6 @@ void asmbridge_mixr3(ptrdiff_t count, double** a, double** b, double** c, double
 void asmbridge_kllad(ptrdiff_t count, double** values);    // turns zero and subnormal values to +0
 
 // Multiplies `sum` by `share`, adds a and b times their gains, and turns zero and subnormal results to +0.
-// `a` and `b` may be the same array.
 void asmbridge_mixr4(ptrdiff_t count, double* sum, double share, const double* a, double gainA,
                      const double* b, double gainB);
 

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr int lanes = widestLanes, vectors = lanes > 2 ? 8 : 4;    // number of sums kept in registers
+constexpr int lanes = widestLanes, vectors = lanes > 2 ? 8 : 4;    // vectors of sums kept in registers
 constexpr ptrdiff_t longestPart = 64;
 
 // Each step multiplies one tap by a vector of neighbouring samples. So only the loads of samples can cross a
