@@ -33,7 +33,7 @@ public:
     CoreAnsx getsd() const { return link->getsd(); }    // returns the server's address and port, or "0"
     // Links to a server, without creating an instance there.
     bool strtc(const CoreAnsx& address, int port) { return link->strtc(address, port); }
-    // Links to a server, and has it create an instance with this setup.
+    // Links to a server, and has it create an instance, if possible with this setup.
     bool strte(const CoreAnsx& address, int port, const CoreAnsx& setupFolder, const CoreAnsx& setupName,
                bool withConsole, bool opening = false)
     {
@@ -64,8 +64,7 @@ public:
 
     // For servers (CoreDdstServer.cpp): reads the body of a request from the channel, lets the engine serve
     // the request, and answers it. `code` is a CorePtlc::Code from 1000 to 1022. `engine` is null while the
-    // client isn't bound to an engine: then the body is dropped. A request that fails throws nothing, and is
-    // answered as not served.
+    // client isn't bound to an engine: then the body is dropped. Failed requests are answered, too.
     static void recve(short code, CoreDdst* engine, CorePtlc& channel);
 
 private:

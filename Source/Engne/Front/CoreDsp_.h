@@ -41,7 +41,7 @@ protected:
     // 0. `includes` and `commands` are those of PROCESSLOC. If `commands` is null, creates them.
     static std::unique_ptr<Location> locate(CoreSptr<CorePrct> processor, int index, bool includes = false,
                                             CoreSptr<CoreTprc> commands = {});
-    // Building a graph takes a while. Meanwhile the old graph plays, until `take` replaces it.
+    // Building a graph takes a while. The old graph can play until `take` replaces it.
     using Graph = std::unique_ptr<CoreRtng>;
     // Returns a graph of `newChains`, without the chains that a routing document places.
     Graph inOrder(const CoreRtng::Chains& newChains) const;

@@ -126,8 +126,8 @@ void CoreDsp_::setc2(const Chunk& chunk, int most, int firstPart, int firstChain
     if (parts < 1)
         parts = count();
 
-    // The first `parts` chains begin anew if they don't get a part. Later chains without a part stay as they
-    // are.
+    // The first `parts` chains get an empty state if there is no part for them. Later chains without a part
+    // stay as they are.
     std::vector<CoreAnsx> states(count());
     std::fill_n(states.begin(), parts, CorePrcs::sCemptyxml);
     const CoreNode* setup = chunk.setup();

@@ -44,11 +44,11 @@ public:
     };
     struct Placement {
         int stage = 0;
-        int input = 0, output = 0;    // indices of buffers; below 0: a buffer that no other chain reaches
+        int input = 0, output = 0;    // indices of buffers; below 0, equal indices don't connect chains
         // Channels that the chain's buffers need. Above 0 in stage 0: the chain doesn't read the host's
-        // memory, and the first chain's buffer gets a copy of the host's input.
+        // memory. If the chain is the first, it reads a copy of the host's input.
         int channels = 0;
-        // Set for the first chain of a stage: the stage doesn't overwrite the host's input.
+        // Set for the first chain of a stage: the stage's output doesn't overwrite the host's input.
         bool forceInternal = false;
         bool ghost = false;        // the chain makes no sound, but time passes for its program
         bool trueDummy = false;    // the chain passes on two channels unchanged

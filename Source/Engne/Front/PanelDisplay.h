@@ -13,7 +13,7 @@ class PanelDisplay {
 public:
     virtual ~PanelDisplay() = default;
 
-    // Runs one pass: takes input, and draws the page. With `nodraw`, only draws it while a field takes keys.
+    // Runs one pass: takes input, and draws the page. With `nodraw`, draws it only while a field takes keys.
     virtual void updte(bool editorOpen, bool nodraw) = 0;
 
     // The lock to hold while a session is restored. It is taken after the controller's update lock.
@@ -34,8 +34,8 @@ public:
     // Reads the menus anew after a session was restored: programs may have other numbers.
     virtual void setls() = 0;
 
-    // Takes a message about what a user does on the panel, for the next pass. A choice of a program counts at
-    // once.
+    // Takes a message about what a user does on the panel, for the next pass. If possible, a choice of a
+    // program counts at once.
     virtual void post(const CoreDspc::CoreMslc&) {}
 
     // Pop-up menus: menu 0 lists programs, each other menu the items of an add-on.

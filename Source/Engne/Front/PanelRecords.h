@@ -48,7 +48,7 @@ static_assert(sizeof(ParameterRecord) == 32);
 struct PointerRecord {    // the mouse; position in pixels of the editor's frame
     int32_t x = 0;
     int32_t y = 0;
-    int32_t leftButton = 0;    // 1 while only this button is held
+    int32_t leftButton = 0;    // 1 while a press on the display lasts
 };
 static_assert(sizeof(PointerRecord) == 12);
 

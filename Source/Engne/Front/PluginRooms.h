@@ -26,7 +26,7 @@ struct PanelParts {
 // Functions that create the display, the editor and the server. The effect is built without these parts. So
 // the plug-in, which links them all, passes in these functions.
 struct PluginRooms {
-    // `notifies`: the client always hears of program changes, not only while an editor is attached.
+    // `notifies`: the client always hears of program changes, whatever PanelDisplay::setfc has set.
     std::function<CoreSptr<PanelDisplay>(const PanelParts&, CoreSptr<HostNotification>, bool notifies)>
         display;
     std::function<CoreSptr<PanelEditor>(const PanelParts&, CoreSptr<PanelDisplay>, AudioEffect*)> editor;

@@ -2,8 +2,7 @@
 
 using Context = CoreDdst::Context;
 
-// Reads what the editor shows. The order matters: reading `freshLevels` makes the engine update its meters,
-// on which the levels and the LED pairs depend.
+// Reads what the editor shows. The order matters: reading `freshLevels` updates the engine's LED pairs.
 void CoreCtrl::readSnapshot()
 {
     const bool slave = view->getbb(Property::isSlave);

@@ -22,8 +22,8 @@ public:
 
     void prcss(const HostBlock& block);    // records a block; for the audio thread
     void setrt(int rate);                  // sets the sample rate, and begins the stretch anew
-    void getck();                          // writes the document, with each archive and each saved state
-    void close();                          // ends the thread once a full stretch has been written
+    void getck();                          // writes the document; called for each archive and saved state
+    void close();                          // ends the thread; a stretch that it is writing is completed
 
 private:
     struct Stretch {
@@ -36,7 +36,7 @@ private:
     };
 
     void Execute() override;
-    bool periodBegins();    // returns true once in each period
+    bool periodBegins();    // returns true at most once in each period
     bool write(const Stretch& stretch);
 
     const CoreSptr<CoreVdsp> view;

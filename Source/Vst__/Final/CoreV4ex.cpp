@@ -87,7 +87,7 @@ bool CoreV4ex::closeEditorSide()
     return true;
 }
 
-// Returns the number of the skin that was chosen: the wanted skin, or the last skin if there are fewer.
+// Returns the number of the chosen skin. If the program lacks the wanted skin, chooses the setup's skin.
 short CoreV4ex::chooseSkin(short wanted)
 {
     CoreDdst& engine = *descriptor.engine;

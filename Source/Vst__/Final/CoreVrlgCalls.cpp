@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr int multichannelFirst = 8, multichannelLast = 28;    // arrangements with more than two speakers
+constexpr int multichannelFirst = 8, multichannelLast = 28;    // arrangements with four speakers or more
 
 bool isMultichannel(int arrangement)
 {

@@ -20,7 +20,7 @@ void CoreVrlg::keepStateIfChanged()
     now.panelOpen = controller->cnncl();
     const bool moves = now != std::exchange(seenSettings, now) && now.programs == keptSettings.programs;
     const bool isOld = now != keptSettings || now.panelOpen;
-    if (moves || !isOld || engine.getbb(Property::bypassedNow))    // bypassedNow: a program loads
+    if (moves || !isOld || engine.getbb(Property::bypassedNow))    // bypassedNow: also while a program loads
         return;
 
     if (!keepEngineState())
