@@ -10,7 +10,7 @@
 class CoreAdmg {
 public:
     // Reads the lists of sets: all files in `folder` whose names begin with `name`, apart from its extension.
-    // `folder` ends with a separator. Files that can't be read are logged and skipped.
+    // `folder` ends with a separator. Malformed files are logged and skipped.
     CoreAdmg(CoreSptr<CorePool> pool, const CoreAnsx& folder, const CoreAnsx& name,
              CoreSptr<CoreSkmd::CoreSkmo> model, const CoreAnsx& skinName);
 

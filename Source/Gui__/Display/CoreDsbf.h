@@ -23,7 +23,7 @@ public:
     // Writes a text from column `x` on. `x` counts cells, and is rounded up to a whole character of the font.
     // What doesn't fit into the row is cut off, or with `wrap` continues in the next line.
     void write(const CoreAnsx& text, int x, int y, int font, bool blink = false, bool wrap = false);
-    void clear(int font, int x, int y, int width, int height);    // fills an area with blanks; `font` isn't 2
+    void clear(int font, int x, int y, int width, int height);    // fills an area with blanks; not for font 2
 
     // Write at the cursor, and move the cursor on
     void setxy(int column, int row);    // only moves the cursor; column and row count cells

@@ -26,7 +26,7 @@ public:
     CoreAnsx getvs() const { return value; }    // an edited text has trailing blanks
     int getvi() const { return value.ToInt(); }
     double getvd() const { return value.ToDouble(); }
-    bool ischg();    // returns whether the user has changed the value since the last call
+    bool ischg();    // returns whether the user has finished a change since the last call
 
     void updte(const CoreAnsx& keys);    // takes typed keys
     void draw_();

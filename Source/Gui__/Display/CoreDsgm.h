@@ -5,8 +5,8 @@
 
 class CorePpwr;
 
-// The pop-up menus. Menu 0 lists the programs, menu n the sets of pictures of the skin's n-th add-on. An
-// armed menu opens when the user clicks the menu's place on the panel.
+// The pop-up menus. Menu 0 is the program menu, menu n lists the sets of pictures of the skin's n-th add-on.
+// An armed menu opens when the user clicks the menu's place on the panel.
 class CoreDsgm {
 public:
     explicit CoreDsgm(CorePpwr* host) : host(host) {}    // the host may be null

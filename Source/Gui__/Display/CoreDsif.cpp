@@ -442,7 +442,7 @@ void CoreDsif::takeMenuClick(DisplayPass& pass)
     CoreAnsx text;
     bool plain;
     curmenu->getvl(std::min(pass.x / slotWidth, CoreMenu::iCvisibleitems - 1), text, plain);
-    const bool isHere = !plain && curmenu->iskey(pageState);    // a list page marks the previous page
+    const bool isHere = !plain && curmenu->iskey(pageState);    // on a list page, the previous page is marked
     pass.event = isHere ? "" : text;
     if (text == CoreMenu::sCrightscroll || text == CoreMenu::sCleftscroll)
         curmenu->scroll(text == CoreMenu::sCrightscroll);

@@ -78,7 +78,7 @@ private:
         int value = -2;             // number of a setup item; −1: the next program; −2: no choice
         bool loadmemory = false;    // the skin's CoreSkmo::sliderMemory
         bool loadgain = false;      // the skin's CoreSkmo::gainMemoryDisabled
-        int slot = 0;               // setup item that was pressed, if `value` is −1
+        int slot = 0;               // CoreStlc::sequence of the pressed setup item, if `value` is −1
         short preset = 0;           // the setup item's CoreStlc::userPreset
     };
     void takeInput(DisplayPass& pass);
@@ -132,7 +132,7 @@ private:
     std::atomic<short> requestedState = booting;    // State of the next pass; any thread may read it
     bool hidesPage = false;                         // a fault's message shows in place of the page
     long shownArrival = 0;                          // Property::programArrival of the program on the page
-    bool programComes = false;    // another program is loading, and will replace the program on the page
+    bool programComes = false;                      // a program is loading, so the page isn't drawn
 
     std::atomic<int> visits = 0;    // counts changes of page, begun batches and restored sessions
     struct Press {

@@ -3,7 +3,7 @@
 #include "CoreXml_.h"
 #include "Levels.h"
 
-// Choices in the pop-up menus. Menu 0 lists programs; each other menu has the number of its add-on, from 1.
+// Choices in the pop-up menus. Menu 0 is the program menu, menu n that of the n-th add-on.
 
 void CoreDsif::setmr(const CoreAnsx& choice, int menu)
 {

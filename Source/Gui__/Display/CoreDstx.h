@@ -17,8 +17,8 @@ class CoreDstx {
 public:
     void init_(CoreSptr<CoreDsbf> buffer, CoreSptr<CoreVdsp> engine,
                CorePpwr* host);    // the host may be null
-    // Sets the selector's place, its unit (`label`), and the most decimals that a number shows. If `decimals`
-    // is negative, that is 5, or none with `wholeNumbers`, which rounds up.
+    // Sets the selector's place, its unit (`label`), and the most decimals that a number shows. A negative
+    // `decimals` stands for 5, or with `wholeNumbers` for none: then numbers are rounded up.
     void defne(int font, int column, int row, int width, const CoreAnsx& label, bool wholeNumbers,
                int decimals);
 

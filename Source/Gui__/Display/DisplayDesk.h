@@ -58,8 +58,8 @@ public:
         otherProgram,
         booting,
         failed,
-        batch,          // progress of a batch that a page of the full set has begun
-        simpleBatch,    // progress of a batch that a simple page has begun
+        batch,          // progress of a batch that began on a page of the full set
+        simpleBatch,    // progress of a batch that began on a simple page
         stateCount
     };
 
@@ -68,14 +68,14 @@ public:
     static constexpr double dC100factor = 100.0, dC100divisr = 0.01;
     static constexpr double dC1000factor = 1000.0, dC1000divisr = 0.001;
 
-    // The engine
+    // Taken from DisplayParts
     const CoreSptr<CoreVdsp> parameterView;
     const CoreSptr<CoreVdsp> engine;
     CorePpwr* const host;
     const CoreSptr<CoreDspc> queue;
     const CoreSptr<CoreSkin> skin;
 
-    // How the panel is set up
+    // Settings of the skin and the setup
     const bool chainBound;        // the skin edits one chain, and there are no pop-up menus
     const bool lazyLoad;          // menu choices are ignored until the display has started
     const bool masterFlag;        // the skin is fixed: the user can't choose another skin
@@ -119,7 +119,7 @@ public:
     int selIndex = 0;
     int selIndexAux = 0;               // slot that the parameter list last showed as selected
     std::atomic<short> fontColour;     // number of the font in use; any thread may read this
-    std::atomic<int> batchPriority;    // priority of the batch thread, 0 to 4; any thread may read this
+    std::atomic<int> batchPriority;    // priority of batches, 0 to 4; any thread may read this
 
     // Chosen program that hasn't begun to load and leads to the list page, or −1. Any thread may read and set
     // this.

@@ -51,7 +51,7 @@ protected:
         CoreDstx* operator->() const { return selector.get(); }
 
         void load();    // reads the property
-        bool send();    // writes the property if its value is new; returns whether it was written
+        bool send();    // writes the property if the field has changed; returns whether it had
         bool isEdited() const { return shown() != loaded; }
 
     private:

@@ -172,7 +172,7 @@ protected:
         return CoreButl::rpad_(CoreAnsx(label) + ":", 12, ' ') + value;
     }
 
-    // Draws the parameters in columns of four. A parameter that the user holds follows the pointer.
+    // Draws four parameters in each column. A parameter that the user holds follows the pointer.
     void drawParameters(const DisplayPass& pass, int columns)
     {
         constexpr int rows = 4, columnWidth = 29;

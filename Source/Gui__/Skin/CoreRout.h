@@ -25,7 +25,7 @@ struct CoreRout {
     // Tables with an entry for each slider
     Slots sliderRoutes;
     int sliderSlots;    // highest number of slots that a slider uses
-    // Chain that replaces slot 0's chain while the program of slot 0's chain doesn't use the slider.
+    // Chain that replaces the chain of slot 0 while that chain's program doesn't use the slider.
     Numbers alternativeRoute;
     Numbers displacement;    // offset from the slider's number to the number of the chain's control
     // If not 0, replaces `displacement` while the chain's program doesn't use the control that `displacement`

@@ -9,8 +9,8 @@
 // later one overrides an earlier one. The constructor reads the skin files; pictures are read when they are
 // needed.
 //
-// Without a skin file, the panel has the built-in layout. If the file is malformed, the constructor throws a
-// CoreAnsx.
+// Without a skin file, the panel has the built-in layout. If a skin file is malformed, the constructor throws
+// a CoreAnsx.
 class CoreSkin {
 public:
     static constexpr const char* sCdefaultfontname = "Vorlan Classic";

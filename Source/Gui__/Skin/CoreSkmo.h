@@ -39,7 +39,7 @@ struct CorePrlc {    // a slider or knob
     bool knobMode = false;
     bool horizontalMode = false;
     bool reversed = false;        // the host's value is 1 minus the position on the panel
-    bool syncSequence = false;    // a new picture selects the setup item for the present value again
+    bool syncSequence = false;    // when the picture changes, the value's setup item is selected again
     bool untag = false;           // the knob only shows its value: the mouse can't move it
     bool noBackground = false;    // the panel's background isn't drawn behind the handle
     SkinArea area;
@@ -108,8 +108,8 @@ struct CoreMtlc {    // a meter: a strip of images, or a ladder of LEDs
     bool levelGiven = false;          // the LEDs have levels; only the last LED in the skin file is checked
     bool offReversed = false;         // while no new levels come, a follower's meter rises instead of falling
     bool levelExact = false;          // an LED is also lit at exactly its level, and the lowest LED always
-    bool ledSpeedDisabled = false;    // the meter shows a lower level at once, instead of falling slowly
-    std::vector<CoreLelc> leds;       // LEDs by rising level; without levels, as in the skin file
+    bool ledSpeedDisabled = false;    // the meter doesn't fall by itself while no new levels come
+    std::vector<CoreLelc> leds;       // LEDs by rising level; without levels, in the skin file's order
     CoreAnsx ledImage;                // picture with the strip of images
     SkinPoint led;
 };

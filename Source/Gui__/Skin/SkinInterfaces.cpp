@@ -3,7 +3,7 @@
 
 #include <map>
 
-// In the host's order, sliders with an "ORDER" come first, sorted by that text. All other sliders follow,
+// In the host's order, sliders with an "ORDER" come first, sorted by that number. All other sliders follow,
 // sorted by their numbers.
 void readInterfaces(SkinElement skin, CoreSkel& panel)
 {
