@@ -10,9 +10,8 @@ class BurstLevels {
 public:
     BurstLevels(const CoreArry<double>& sound, const CoreEnvu::CoreEnlc& tone);
 
-    // The difference between the levels of this device and those of a model. A constant difference within a
-    // burst doesn't count: the model's follower reads a lower level than the tone has, which changes the
-    // gain.
+    // The difference between the levels of a device and of its model. A constant difference within a burst
+    // doesn't count: the model's follower reads a lower level than the tone has, which changes the gain.
     struct Distance {
         double decibels = 0;    // root mean square of the differences
         int lead = 0;    // periods by which the device is earlier than the model, as devices may look ahead

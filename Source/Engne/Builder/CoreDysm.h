@@ -65,7 +65,8 @@ public:
     // `end` and `step` are decibels for dgvca, and amplitudes for dgvc2.
     CoreAnsx dgvca(double start, double end, double step) const;
     CoreAnsx dgvc2(double start, double end, double step) const;
-    // Sets the level at which a step ends: the upper end of its band for attacks, otherwise the lower end.
+    // Sets the level at which a step ends: the upper end of its band for attacks, otherwise the lower end
+    // (not of steps 0 and 1).
     void change(iCrawtypes rt, int index, double weight);
 
     // Sets `output` to the peaks of the input's blocks, each of which lasts `micros` microseconds.
@@ -87,8 +88,8 @@ public:
 
     // Moves a signal earlier by `shift` samples, or later if `shift` is below 0.
     static void sync_(CoreArry<double>& a, int shift);
-    // Returns by how many samples b is later than a, minus 2. The first sample of a mustn't be silent, and b
-    // must be silent until the same sound begins. The comparison ignores what b has before `start`.
+    // Returns by how many samples b is later than a, minus 2. The first sample of a mustn't be silent. b must
+    // be later, and silent until then. The comparison ignores what b has before `start`.
     int offst(const CoreArry<double>& a, const CoreArry<double>& b, int start) const;
     struct Place {
         int delay = 0;            // samples by which the response is later than the signal
@@ -115,7 +116,8 @@ public:
     // response. With `adjust`, steps without a hint get lower weights.
     bool hintm(iCrawtypes rt, const CoreArry<double>& response, int rate, int period, CoreAnsx& log,
                bool adjust);
-    // Makes hints from the times at which steps begin, in seconds. Returns false if `times` is null.
+    // Makes hints from the times at which steps begin and the last one ends, in seconds. Returns false if
+    // `times` is null.
     bool hntms(CoreArry<double>* times, int rate, iCrawtypes rt, CoreAnsx& log);
     // Adds the hints to the log.
     void dbght(iCrawtypes rt, int rate, const CoreAnsx& header, CoreAnsx& log);

@@ -24,7 +24,7 @@ public:
         bool windowed = false;      // applies a window to the measured signal, so that its ends don't count
         double bandFraction = 0;    // mean width of a band, as a fraction of all bins; 0: a single bin
         int bands = 0;              // number of bands; above 0, replaces `bandFraction`
-        double edgeFraction = 0;    // part of the target's spectrum that fades to one level, at both ends
+        double edgeFraction = 0;    // fades both ends of the target to one level: see CoreButl::fixbd
         // Selects the band with the level that the ends fade to: 1 is the middle band, and half the sample
         // rate the highest one. Below 1, they fade to the mean level in the middle.
         int edgeReference = 0;

@@ -42,7 +42,7 @@ public:
         bool tonedouble = false;    // the signal's file gets 64-bit samples
         bool release = false;       // a second burst follows; the change to its level is measured
         double secondlength = 0;    // length of the second burst, in seconds
-        double secondoffset = 0;    // level of the second burst relative to the first, in decibels
+        double secondoffset = 0;    // decibels, added to `levelOf` for the second burst
         // Measures the whole course of each transition, and plays each level of a release with each hold
         // time. The tone should have 4 kHz or more, as it is measured behind a filter that hardly lets 1 kHz
         // pass.
@@ -67,7 +67,7 @@ public:
         bool datadouble = false;    // recorded curves are saved with 64-bit samples
         int exptype = 0;            // type of the follower that plays the model
         bool weighttime = false;    // elements are placed by time, not by level
-        bool splitmode = false;     // each segment keeps its own time; otherwise the mean time counts
+        bool splitmode = false;     // each segment keeps its own time; otherwise the step has one
         int segments = 0;           // number of segments into which a transition is cut
         bool perhold = false;       // with `splitmode`: models for several hold times, not only the last one
         // Indices of the first and last hold time in use, if `perhold` is set. If either index is 0, only the
@@ -105,7 +105,7 @@ public:
         struct Paths {
             CoreAnsx model, measurement;
         };
-        std::array<CoreArrd<Paths>, 2> pairs;    // [0]: attacks, [1]: releases; each lists all models
+        std::array<CoreArrd<Paths>, 2> pairs;    // [0]: attacks, [1]: releases
         CoreEnlc settings;
         CoreDclc modelsettings;
     };
@@ -141,7 +141,7 @@ public:
 
         bool keepdocs = false;       // doesn't write the fitted times into the model documents
         double hinttolerance = 0;    // a search may end this many decibels from the best level
-        // Times at which steps begin, in seconds; may be null.
+        // Times at which steps begin and the last one ends, in seconds; may be null.
         CoreArry<double>*releasemarks{}, *attackmarks{};
         bool attacksearch = false, releasesearch = false;    // search for places that show the steps better
 
@@ -174,8 +174,7 @@ public:
     // lowest value if `rising`. Returns the data's size if there is no such place.
     static int tlocl(std::span<const double> data, int from, bool rising, double threshold);
 
-    // Builds a model, at the recording's own sample rate. Throws a text if the model can't be built or
-    // saved; an older model then stays.
+    // Builds a model, at the recording's own sample rate. Throws a text if the model can't be built or saved.
     void bldmn(const Measurement& measured, const CoreEnlc& enlc, const CoreDclc& dclc, CoreAnsx& text) const;
     // Returns a table's value at x: interpolated between its points. Outside of the table, the value of the
     // nearest point counts.
@@ -187,7 +186,7 @@ public:
         double endLevel = 1e-5;       // distance from the final level at which the attack or release ends
         double steadyLevel = 0.01;    // distance from the final level that counts as steady
     };
-    // Plays a full attack or release with the times of a saved model. Reports how long that takes, and writes
+    // Plays an attack or release with the times of a saved model. Reports how long that takes, and writes
     // the follower's level as a wave file, unless `output` is "0". `times` holds the values that the model
     // names, if they aren't in files beside the model.
     static void posts(const CoreSptr<CorePool>& pool, const CoreAnsx& model, const CoreAnsx& output,

@@ -7,7 +7,7 @@ class CoreSpln {
 public:
     struct POINT {
         double x = 0, y = 0;
-        double z = 0;    // in a grid: distance to the point that y was copied from; −1 before that
+        double z = 0;    // in a grid: distance to the point that y was copied from; −1: none yet
         int freq = 0;    // free for the caller: no operation here changes it
     };
 

@@ -5,7 +5,7 @@
 #include <optional>
 
 // Returns where a function with a single minimum is lowest, to the given precision. The search begins around
-// 0. Returns nothing if the minimum lies beyond `furthest`, or is less deep than `leastDepth`.
+// 0. Returns nothing if the minimum lies near `furthest` or beyond, or is less deep than `leastDepth`.
 template <class Function>
 std::optional<double> lowestPlace(Function heightAt, double furthest, double precision, double leastDepth)
 {

@@ -9,8 +9,8 @@ public:
     Transition(const MeasuredStep& step, const CoreEnvu::Measurement& measured,
                const CoreEnvu::CoreEnlc& enlc);
 
-    // Returns a value for each window: from 0 up to 1 after an attack, from 1 down to 0 after a release. The
-    // curve is empty if the level is constant.
+    // Returns a value for each window: rising to 1 in an attack, falling from 1 to 0 in a release. The curve
+    // is empty if the level is constant.
     std::span<const double> curve() const { return range(); }
     int length() const { return timed; }    // returns how many windows the first 63 % of the change take
 

@@ -5,8 +5,8 @@
 #include <array>
 #include <vector>
 
-// A delay line for one channel, in whole samples. A new delay fades in over `fadeSamples` - 1 samples. The
-// delay may change at any time, also during a fade. The line isn't thread-safe.
+// A delay line for one channel, in whole samples. A new delay fades in over `fadeSamples`. The delay may
+// change at any time, also during a fade. The line isn't thread-safe.
 class CoreDlbf {
 public:
     CoreDlbf(const CoreSptr<CorePool>& pool, long longestDelay, int fadeSamples = 0);
@@ -29,7 +29,7 @@ private:
         int delay = 0;
         int age = 0;    // samples since the fade to this head began
     };
-    static constexpr int mostFades = 16;    // more fades at the same time would sound no different
+    static constexpr int mostFades = 16;    // more fades at once would sound no different
 
     double at(int delay) const
     {

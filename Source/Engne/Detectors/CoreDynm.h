@@ -9,7 +9,7 @@
 class CoreDynm {
 public:
     struct Settings {
-        CoreAnsx thresholdname{}, inputname{};    // sources or numbers
+        CoreAnsx thresholdname{}, inputname{};    // sources; the threshold can also be a number
         CoreAnsx rationame{};    // slope above the threshold, or for an expander the inverse slope
         bool expander = false;
         std::optional<short> curve{};    // how fast the slope goes from 1 to the ratio; none: at once

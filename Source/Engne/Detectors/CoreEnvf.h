@@ -17,7 +17,8 @@ struct FollowerType;
 // It isn't thread-safe: the caller keeps configuring apart from feeding and updating.
 class CoreEnvf {
 public:
-    static constexpr double dCksfactor = 0.001;    // factor from seconds to the values of `enableeatertks`
+    // Factor from seconds to the unipolar values of `enableeatertks`.
+    static constexpr double dCksfactor = 0.001;
 
     // The settings, as in an EVF section of a program; times are in samples. A source that is named "OFF", or
     // has no name, isn't in use.
@@ -35,7 +36,7 @@ public:
         double inputadjust = 0;               // decibels
         double conditionalinputadjust = 0;    // decibels; some setups take it in place of `inputadjust`
         CoreAnsx sourcename = "OFF";          // source that is followed in place of the sound
-        bool sidechain = false;               // the program feeds the follower with the side chain
+        bool sidechain = false;               // hears the side chain, if there is one
 
         double adjust = 0;       // decibels, taken off the level
         double smooth = 0;       // width of the knee of types 31, 32 and 34 to 37
@@ -72,13 +73,13 @@ public:
 
     explicit CoreEnvf(CoreSptr<CorePool> pool);    // makes a follower without a program
     CoreEnvf(CoreSptr<CorePool> pool, CoreSptr<DataSrce> sources, Outputs outputs);
-    CoreEnvf(const CoreEnvf&) = default;    // the copy has no detector object until its times are set
+    CoreEnvf(const CoreEnvf&) = default;    // the copy has no detector object and no delay line
 
-    // Configuration. Changes made through `settings` take effect with `rfrvl`.
+    // Configuration. After changes through `settings`, call `rfrvl`.
     void setvl(const Settings& newSettings);
     void setvl();    // switches the follower off, with default settings
-    // Sets the times, in samples. With `timesOnly`, a detector object stays, and the type's time factor
-    // doesn't count.
+    // Sets the times of a follower without a program, in samples. With `timesOnly`, a detector object stays,
+    // and the type's time factor doesn't count.
     void setvl(long minAttack, long maxAttack, long minRelease, long maxRelease, bool timesOnly);
     Settings& settings() { return current; }
     void rfrvl() { setvl(Settings(current)); }

@@ -13,5 +13,5 @@ public:
     virtual Sizes getps() const { return {}; }
     virtual void init_(float rate, int longestBlock) = 0;
     virtual void prcss(const float* samples, int count) = 0;
-    virtual float getou() = 0;    // returns the linear level, mostly the highest since the last call
+    virtual float getou() = 0;    // returns the linear level, in most classes the highest since the last call
 };

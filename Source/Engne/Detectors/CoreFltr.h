@@ -14,8 +14,7 @@ private:
     std::array<double, 4> state{};
 };
 
-// Filters one stream of samples before its level is measured: either with equal first-order high-pass
-// sections, or with the fixed filter.
+// Filters one stream of samples: either with equal first-order high-pass sections, or with the fixed filter.
 class CoreFltr {
 public:
     enum iCfiltertype { highpass, rising };    // any other number is a high-pass

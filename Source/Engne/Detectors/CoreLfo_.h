@@ -20,7 +20,7 @@ public:
     CoreLfo_(const CoreSptr<DataSrce>& sources, CoreSptr<CoreSrce> output, CoreSptr<CoreSrce> rateOutput);
 
     void setvl(const Settings& settings);
-    Settings& settings() { return current; }    // changes take effect with `start`
+    Settings& settings() { return current; }    // call `start` after changes
     void setmn(double rate);    // sets the lowest rate, raises the highest where needed, and starts
     void setmx(double rate);    // sets the highest rate, lowers the lowest where needed, and starts
     void start();               // applies the settings, and begins anew

@@ -113,7 +113,7 @@ void averageWindow(LevelTracker& tracker, Samples samples)
     }
 }
 
-// The soft detectors blend from attack to release where the input meets the level.
+// `followSoftly` blends attack and release where the input meets the level.
 
 double softMaximum(double a, double b, double softness)
 {

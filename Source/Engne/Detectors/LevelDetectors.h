@@ -52,7 +52,7 @@ private:
 class TwinDetector : public CoreEvfb {
 public:
     struct Ballistics {
-        float rises[2];     // speeds of the levels, per second
+        float rises[2];     // speeds of the levels per sample, times the sample rate
         float fall;         // share lost every `samplesPerFall` samples, times the sample rate
         float scale;        // factor of the output
         float keepAlive;    // added after each call, against subnormal values

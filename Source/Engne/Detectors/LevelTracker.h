@@ -53,9 +53,9 @@ struct ChargeCounter {
     bool charging = false;
     long attackSamples = 0;
     long releaseSamples = 0;
-    long samples = 0;    // length of the last attack; grows on while the release after it is short
+    long samples = 0;    // length of the last attack; grows on in short releases, and while the level rests
 
-    // Takes the distance from the level to its input, and returns whether the level rises.
+    // Takes the distance from the level to its input, and returns whether the level last moved up.
     bool step(double distance)
     {
         if (distance > 0) {

@@ -4,8 +4,8 @@
 
 #include <optional>
 
-// A time in the settings of a unit, in samples. Until it is edited, it also keeps the microseconds of the
-// program file: if only the samples were converted, each change of the rate and each save would add a
+// A time in the settings of a unit, in samples. Until new samples are assigned, it also keeps the
+// microseconds of the program file: if only the samples were converted, each change of the rate would add a
 // rounding error.
 class UnitTime {
 public:
