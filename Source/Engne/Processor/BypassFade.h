@@ -18,7 +18,8 @@ public:
     void setLengths(long framesToProgram, long framesToBypass);
 
     // Starts the fade to the program. The program's output begins with `dryFrames` of dry sound, and the fade
-    // begins after them. A slow fade takes its set length less `dryFrames`, a quick one takes one grain.
+    // begins after them. A quick fade takes one grain, and a slow one its set length less `dryFrames`, if
+    // that is longer.
     void startToProgram(long dryFrames, bool slowly);
     bool startToBypass();         // starts from the present mix; returns false if the length is 0
     void jump(bool toProgram);    // switches without a fade

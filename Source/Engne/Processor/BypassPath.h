@@ -8,7 +8,7 @@
 
 // The way past the program: plays the dry input, delayed as long as the program's sound. It records the input
 // even while only the program is heard, as it may have to take over at once. Positions are the same as in the
-// program's rings.
+// program's output ring.
 struct BypassPath {
     // Callers hold `lock` or CorePrcs::blockLock.
     void prcss(const HostBlock& block);    // records a block, and plays the delayed sound

@@ -22,7 +22,7 @@ public:
     }
     void amplify(double* samples, long count)
     {
-        if (left == 0 && aimed == 1)    // the usual case: nothing to do
+        if (left == 0 && aimed == 1)    // the usual case
             return;
         long i = 0;
         for (; i < count && left > 0; --left)
@@ -44,7 +44,6 @@ private:
     long left = 0;      // samples until `now` reaches `aimed`
 };
 
-// A ControlGain for each channel.
 class ChannelGains {
 public:
     using Pair = double[2];

@@ -43,7 +43,7 @@ public:
     // is switched on or off.
     void setms(int slider, int type, int number);
     int getel() const;    // returns how many messages aren't due yet
-    // Returns whether a message has taken effect since the last call.
+    // Returns whether a message has come due since the last call.
     bool actvt() { return active.exchange(false); }
 
 private:

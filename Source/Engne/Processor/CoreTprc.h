@@ -7,7 +7,8 @@
 
 // Runs commands on the processor of one chain, on a thread of its own, so that all chains of an engine can
 // work at once: the engine calls syncr on each chain's CoreTprc, gives each one a command, and then calls
-// syncw on each. A processor has only one CoreTprc at a time, as only one thread may wait for `attention`.
+// syncw on each. A processor has only one CoreTprc at a time, as only one thread may wait for
+// CorePrcs::attention.
 class CoreTprc final : public CoreTthh {
 public:
     explicit CoreTprc(CorePrct& processor);    // the processor must live longer

@@ -17,8 +17,8 @@ struct HostBlock {
         bool doubles = false;
         long first = 0;    // index of the block's first sample in the rows
 
-        // Copies samples of a channel. A mono input serves both channels. NaN and infinity become 0, and so
-        // do doubles that are too small to be heard.
+        // Copies samples of a channel. A mono input serves both channels. NaN, infinity and the tiniest
+        // doubles become 0.
         void read(int channel, long begin, long count, double* to) const;
     } inputs;
     struct Outputs {

@@ -55,7 +55,7 @@ private:
 
     std::vector<CoreEnvf> followers;
     std::optional<short> mode;    // type of the display's meters; empty until setmt is called
-    bool displayed = false;       // the display's meters are on; wetMono runs in any case
+    bool displayed = false;       // the display's meters are on; if not, only wetMono is fed
     std::array<std::atomic<double>, 4> levels{};
     std::atomic<bool> asked = false;
     Sources sources;

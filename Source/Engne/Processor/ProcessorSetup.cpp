@@ -119,7 +119,7 @@ struct ProcessorSetup::Key {
     {
         for (size_t i = 0; i < setup.midiMixes.size(); ++i) {
             const CoreAnsx number(static_cast<int>(i + 1));
-            MidiMix& mix = setup.midiMixes[i];    // a chain's section may have only one of the two keys
+            MidiMix& mix = setup.midiMixes[i];    // keeps the value of a key that `node` lacks
             mix.status = CoreNode::gtnli(&node, CoreAnsx("MIDISTSMIX") + number, mix.status);
             mix.controller = CoreNode::gtnli(&node, key.name + number, mix.controller);
         }

@@ -46,7 +46,7 @@ struct ProcessorSetup : StartSetup,
         CoreAnsx text = "0";    // text of the document; "0": reads the file
         int hostRate = CoreButl::iCdefaultrate;
         int chain = 1;
-        bool keepLog = false;    // leaves the log as it is
+        bool keepLog = false;    // keeps the log's file and level
     };
 
     // Reads the document, and computes the values that follow from it. Malformed text throws a CoreAnsx. If

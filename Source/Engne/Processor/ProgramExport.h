@@ -16,7 +16,8 @@ struct ProgramExport {
     ArchiveChecksum crcKind = ArchiveChecksum::none;
     CoreXmlm::iCserializertypes serializer = CoreXmlm::plain;
 
-    // Waves (the recorded responses) can be changed before they are written: by frequency or else by length.
+    // Waves (the recorded responses) can be changed before they are written: by frequency, by length, or
+    // both.
     int refFreq = -1;    // frequency in Hz; below 1, waves aren't changed by frequency
     // With refFreq: true equalises the program, and false turns each wave into a single impulse that is as
     // loud as the wave at refFreq.
@@ -26,7 +27,7 @@ struct ProgramExport {
     double eqMode = 1;
     bool eqListed = true;    // lists the equalisation's gains on the standard output
     long length = -1;        // microseconds; below 1, waves aren't cut
-    // Sample rate in Hz for waves that are cut by `length`. Below 1, waves keep their rate; 0 also rewrites
-    // waves that are shorter than `length`.
+    // Sample rate in Hz for waves that are only cut by `length`. Below 1, waves keep their rate; 0 also
+    // rewrites waves that are shorter than `length`.
     int cutRate = -1;
 };

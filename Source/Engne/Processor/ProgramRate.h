@@ -2,8 +2,8 @@
 
 #include "ProcessorSetup.h"
 
-// Samples between two updates of the program, of its feedback, dry sound and meters, and of its mixed
-// responses.
+// Samples between updates of the program, of its feedback, dry sound and meters, and between extra mixes
+// of its responses.
 struct UpdatePeriods {
     long program = 1;
     long process = 1;
@@ -13,7 +13,7 @@ struct UpdatePeriods {
 };
 
 // The time between program updates, rounded to whole pieces (Convolution::piece). During an offline render,
-// updates come EXPORTAUDIOQUALITY times as often.
+// updates come up to EXPORTAUDIOQUALITY times as often.
 class ProgramRate {
 public:
     // Sets the time, ten seconds at most.

@@ -2,8 +2,8 @@
 
 #include "StereoRing.h"
 
-// The rings between the host's blocks and the program. Their positions count samples: an input sample and the
-// output sample that the program makes of it have the same position. From the oldest to the newest:
+// The rings between the host's blocks and the program. Their positions count samples: processing reads the
+// input at a position, and writes the output at the same position. From the oldest to the newest:
 //
 //     next             leaves for the host next
 //     handedOn         is processed next, in whole units

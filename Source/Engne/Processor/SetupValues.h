@@ -3,10 +3,10 @@
 #include "CoreButl.h"
 #include "CoreLog_.h"
 
-// The values of the setup document, grouped by the part of the processor that needs them. Times are in
-// microseconds unless a line says otherwise, and buffers in samples.
+// The values of the setup document, grouped by what they are for. Times are in microseconds unless a line
+// says otherwise, and buffers in samples.
 
-// Booting and loading
+// The log, booting and loading
 struct StartSetup {
     short debugLevel = -1;
     bool fastBoot = false, scanAtBoot = true, frozenBoot = false;
@@ -29,7 +29,8 @@ struct BufferSetup {
     long threadsMinimum = 2048;    // samples; without `autoThread`, longer pieces use the worker thread
     bool autoThread = true, noDrop = false, autoHostBuffer = false;
     bool zeroLatency = false, partitionedLatency = false, preserveOffset = false, syncOffset = false;
-    long forcedOffset = -1;    // longest offset of responses; below 0: no limit, and no reported latency
+    // Longest offset of responses. Below 0, `aheadLength` limits it, and no latency is reported.
+    long forcedOffset = -1;
     long aheadLength = 3000;
     int kernelThreads = 1;
 };
@@ -55,7 +56,7 @@ struct ConvolutionSetup {
     bool forceMarkers = false;
 };
 
-// Gains, bypass and channels
+// Gains, bypass, channels and meters
 struct SoundSetup {
     double protection = 24;    // level in decibels from which on the output is clipped
     double bypassGain = 1;     // gain of the dry sound, as a factor
@@ -91,7 +92,7 @@ struct FolderSetup {
     bool vectorSubPathPriority = false;
 };
 
-// The program library
+// The program library and its menus
 struct CatalogueSetup {
     bool cacheSecondLevel = false, cacheRows = false;
     int cacheCompactionThreshold = 0;
@@ -103,7 +104,6 @@ struct CatalogueSetup {
     bool lazyScanMenu = false, browser = false, settingsPage = false;
 };
 
-// What the host saves
 struct StateSetup {
     int chunkType = 0;
     bool noMemory = false, forceNoMemory = false;

@@ -10,8 +10,8 @@ class SlotFiles {
 public:
     SlotFiles(ProgramSources& sources, const ProcessorSetup& setup, CoreSptr<CoreFsys> packedData, int slot);
 
-    // Opens the files, and returns whether all are there. The program's own file may be missing if the
-    // library has a copy of the program.
+    // Opens the files. Returns false if the archive of the responses is missing, or both the program's own
+    // file and the library's copy of it.
     bool open(int rate);
     CoreAnsx document() const;    // returns the program's document with its patches; "0" if there is none
     const CoreAnsx& program() const { return programFile; }

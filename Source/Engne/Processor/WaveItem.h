@@ -20,7 +20,7 @@ public:
     {
         return {Stereo(samples)[number], static_cast<size_t>(frames)};
     }
-    // Replaces the wave by other samples, with the same precision and number of channels.
+    // Replaces the wave by other samples, with the same number of channels.
     void replace(int newRate, long newFrames, Stereo newSamples) const;
 
     StereoBuffer samples;

@@ -1,6 +1,6 @@
 #include "ProgramSections.h"
 
-// Readers for units whose settings don't change while the program runs, so that a save doesn't write them.
+// Readers for units whose settings don't change while the program runs, so a save doesn't write them.
 
 namespace {
 

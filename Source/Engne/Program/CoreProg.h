@@ -166,7 +166,7 @@ public:
         bool hold = false;            // hands this mix to the engines at once, whatever `kernelPeriod` says
         bool firstWaits = false;      // mixes no new response for the first section
     };
-    // Updates units and responses; called once per update period while sound plays.
+    // Updates units and responses; called in each update period while sound plays.
     void updte(const Step& step);
     // Mixes the next part of long responses. `frames` have come in since the last call.
     void mixOn(long frames);

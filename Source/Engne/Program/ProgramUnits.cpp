@@ -33,7 +33,7 @@ CoreIfce::Settings controlSettings(int number, const ProgramUnits::Services& ser
                 .value = 1};
 
     CoreIfce::Settings mix{.label = CoreAnsx("Mix ") + number,
-                           .source = sources.getsc(CoreAnsx("MIX") + number),    // the last source is MIX10
+                           .source = sources.getsc(CoreAnsx("MIX") + number),    // "OFF" for numbers above 10
                            .blink = services.blink};
     if (ninth || tenth)
         mix.heldPosition = 0.5;

@@ -56,7 +56,7 @@ struct ProgramUnits {
         CoreParm both, second;                  // two trims, each for both channels
         std::array<CoreParm, 2> eachChannel;    // trims of the left and the right channel
 
-        double lastBoth = 1;    // factors that CoreProg returned last; they limit the next factors
+        double lastBoth = 1;    // last factors, which limit the next ones: see trimRaiseStep
         std::array<double, 2> lastOfEach{1, 1};
 
         bool eachActive() const { return eachChannel[0].actve() && eachChannel[1].actve(); }

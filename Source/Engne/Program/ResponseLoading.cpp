@@ -179,7 +179,7 @@ void SectionLoader::listResponses()
             responses.push_back({*leaf, i});
 }
 
-// Decides whether the responses are converted to the program's sample rate.
+// Checks the files, and decides whether the responses are converted to the program's sample rate.
 void SectionLoader::inspectFiles()
 {
     settings.targetRate = how.fileRate || program.settings.keepFileRate ? 0 : program.rate;

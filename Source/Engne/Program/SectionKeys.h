@@ -13,7 +13,7 @@
 //     keys.number("MINRATE", lfo.minrate);
 //
 // With keys made by `from`, this call reads the value from the file; with keys made by `into`, it writes the
-// value there. So a save writes exactly what a load reads.
+// value there. So one list serves loads and saves.
 //
 // `absent` is the value that a missing key stands for.
 class SectionKeys {

@@ -51,7 +51,7 @@ void savedKeys(SectionKeys& keys, ProgramSettings& settings, int& rate, bool wit
     keys.truncated("GROUP", settings.group);
 }
 
-// Lists the settings that only the author of a program writes.
+// Lists the settings that a program's author writes, but chggl doesn't.
 void authorKeys(SectionKeys& keys, ProgramSettings& settings)
 {
     keys.above0("FORCEMEMORY", settings.forceMemory);

@@ -1,6 +1,6 @@
 #pragma once
 
-// The vocabulary of the engine: every numbered property has a name and a type.
+// The vocabulary of the engine: its numbered properties, by name and type.
 //
 //     engine.getbb(Property::overload)
 //
@@ -13,10 +13,10 @@
 // A new property takes the number after the highest one here. Lower numbers without a name aren't free: 446
 // to 477 belong to mixing consoles (CoreOriv).
 //
-// To serve a property, a chain needs a row in its tables (CorePrcsProperties.h). An engine of several chains
-// needs another row only for a property that its chains don't answer in the usual way
-// (CoreDsp_Properties.cpp). Pages of the display read properties from their `engine`, and show them in fields
-// (EditPage.h).
+// To serve a property, a chain needs a row in its tables (CorePrcsProperties.h), or in the setup's table of
+// keys (ProcessorSetup.cpp). An engine of several chains needs another row only for a property that its
+// chains don't answer in the usual way (CoreDsp_Properties.cpp). Pages of the display read properties from
+// their `engine`, and show them in fields (EditPage.h).
 
 class CoreAnsx;
 struct Trigger {};    // type of a command, which is written without a value
@@ -72,8 +72,7 @@ inline constexpr Number level = 219, levelOfSlave = 348;    // index 0, 1: input
 inline constexpr Number followerLevel = 263;                // index: auxiliary input, or subindex: follower
 inline constexpr Small controlLights = 220;                 // index: control
 inline constexpr Whole load = 166;                          // per cent; index 0: CPU, 1: GPU
-// Memory in bytes. In spite of its name, `freeMemory` is the most that was ever in use. `process` is the id
-// of the process.
+// Memory in bytes, and the process id. In spite of its name, `freeMemory` is the most that was ever in use.
 inline constexpr Whole memory = 85, freeMemory = 86, sharedMemory = 257, process = 391;
 inline constexpr Text memoryText = 85, sharedMemoryText = 257;
 inline constexpr Number age = 412;    // seconds
@@ -186,7 +185,8 @@ inline constexpr Number parameterMinimum = 214, parameterMaximum = 215, barMinim
 inline constexpr Command updateParameter = 195, updateParameters = 403;
 inline constexpr Command swapParameters = 205;    // index, subindex: the two parameters
 
-// The library. Slots count from 0. For names that begin with `slot`, the index is a slot.
+// The library. Slots count from 0. For names that begin with `slot`, the index is a slot; but writing
+// `slotFile` is for the loaded program.
 inline constexpr Text slotName = 167, slotDescription = 177, slotCategory = 232, slotVendor = 340;
 inline constexpr Text slotVendorName = 341, slotSetup = 308, slotFile = 87;
 inline constexpr Text slotCategoryLevel = 175;            // subindex: level
@@ -235,10 +235,10 @@ inline constexpr Text programFolderToo = 101, vectorFolderToo = 102, engineFolde
 inline constexpr Text setupFile = 359, libraryName = 18;
 inline constexpr Flag archiveData = 298;
 
-// The state that hosts save
+// The state that hosts save, and the settings
 inline constexpr Whole stateType = 478, nextStateType = 480;
-// Written: the program that was requested last; subindex: MIDI channel. States that are saved before it has
-// loaded already name this program.
+// Written: the program that was requested last; subindex: MIDI channel. The next saved state already has
+// this program.
 inline constexpr Whole nextStateProgram = 521;
 inline constexpr Flag stateNamesProgram = 499, firstLazyRate = 516;
 inline constexpr Text stateFile = 497;
@@ -264,7 +264,7 @@ inline constexpr Small turns = 336;
 inline constexpr Text model = 427, modelArchive = 426, captureFolder = 423;
 inline constexpr Whole capturePeriod = 424, captureLength = 425, modelThreshold = 428, modelPeriod = 429;
 
-// The panel
+// Mostly the panel
 inline constexpr Text skin = 62, skinName = 310, skinOfProgram = 267, alternateSkin = 291;
 inline constexpr Text alternateSkinToo = 293, mergedSkin = 313, skinPatches = 286;
 inline constexpr Whole mergedSkins = 313;
