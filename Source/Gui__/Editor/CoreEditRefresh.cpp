@@ -46,8 +46,8 @@ void CoreEdit::updte()
     if (now.lost)
         return;
 
-    // A new selection key may change what the controls mean, so the host is told the values of all controls
-    // again. The first snapshot of an opened panel doesn't count as a change.
+    // A new selection key may change what the controls mean, so the host is told their values again. The
+    // first snapshot of an opened panel doesn't count as a change.
     const bool keyChanged = worker.selectionKey.exchange(now.selectionKey) != now.selectionKey;
     if (std::exchange(opened->engineShown, true) && keyChanged)
         for (int i = 0; i < std::ssize(opened->views.sliders); ++i)

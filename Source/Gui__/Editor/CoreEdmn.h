@@ -5,12 +5,12 @@
 #include "CoreSkel.h"
 #include "PanelRecords.h"
 
-// A pop-up menu of the character display. Its entries are texts, some of them in sub-menus, and one entry is
+// A pop-up menu of the character display. Its entries are texts, some of them in sub-menus, and one may be
 // the current choice. The display publishes the texts as a property of the effect, and gets the user's choice
 // through another property.
 //
 // `open`, `close` and `setrs` are called under the UI lock, `updte` on any thread, also without the editor's
-// lock. No thread waits for an open menu: new entries are taken over when the menu has closed.
+// lock. `updte` doesn't wait for an open menu: new entries are taken over when the menu has closed.
 class CoreEdmn {
 public:
     static constexpr long firstTag = 2000;    // menu n is the control with the tag firstTag + n

@@ -65,6 +65,6 @@ private:
 
     bool tracking = false;    // a press on the display is held
 
-    CoreSmph menusLock;    // never held while a menu is up
+    CoreSmph menusLock;    // not held by an open menu
     std::map<int, Menu> menus;
 };

@@ -26,8 +26,8 @@ void CoreMetr::setlg(double level, bool bypassed)
             light->setValue(static_cast<float>(std::clamp(dark - i, 0.0, 1.0)));
 }
 
-// Returns how many lights are dark. Lights with levels are sorted from the quietest to the loudest, and
-// lights without levels from the loudest to the quietest.
+// Returns how many lights are dark. Lights with levels are sorted from the quietest to the loudest, and a
+// ladder without levels from the loudest to the quietest.
 double CoreMetr::darkLights(double level) const
 {
     constexpr double lightsPerDecibel = 0.5;

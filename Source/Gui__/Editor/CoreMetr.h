@@ -4,7 +4,7 @@
 #include "CoreSkmo.h"
 
 // A level meter on the panel: a group of lights, a strip of images, or a ladder of lights that fade one by
-// one. A level is shown as the number of dark lights, counted from the loudest light on.
+// one. A level is shown as the number of dark lights, counted from the loudest light down.
 struct CoreMetr {
     void setlg(double level, bool bypassed);    // shows a level in dB
 

@@ -19,8 +19,8 @@ struct EditorSettings {
     bool tellsDisplay = true;
     CoreAnsx alternativeSkin;    // an archive whose background replaces the skin's
 
-    // With each snapshot, meters without fresh levels fall by `ledSpeed` dB, and lights fade by `fadeStep` of
-    // their full brightness.
+    // With each snapshot, meters without fresh levels fall by `ledSpeed` dB, and fading lights change by
+    // `fadeStep` of their full brightness.
     double ledSpeed = 1, fadeStep = 0.4;
 
     // How long a control ignores the engine's values after the user has moved the control. `steppedHoldOff`

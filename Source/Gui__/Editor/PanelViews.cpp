@@ -240,7 +240,7 @@ std::unique_ptr<CMovieBitmap> PanelViews::makeFadingLight(const CoreAnsx& image,
     return light;
 }
 
-// Adds the top and bottom LEDs of the first eight sliders. They all use the picture of slider 0.
+// Adds the top and bottom LEDs of the first eight sliders, all with the picture of slider 0's top LED.
 void PanelViews::addLedPairs()
 {
     const auto skinOf = [this](size_t pair) -> const CorePrlc& { return model.sliders[pair]; };

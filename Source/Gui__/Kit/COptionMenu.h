@@ -27,11 +27,11 @@ public:
     bool setCurrent(int index);    // sets the ticked entry, −1 for none; returns false for an invalid index
     bool hasTick(int index) const { return style & kCheckStyle && index == current; }
 
-    void setNbItemsPerColumn(int count) { itemsPerColumn = count; }    // 0: one column
+    void setNbItemsPerColumn(int count) { itemsPerColumn = count; }    // 0: as few columns as possible
     int getNbItemsPerColumn() const { return itemsPerColumn; }
 
-    // Pops the menu up at the top left corner of its view, and returns once the user has chosen an entry or
-    // dismissed the menu. This menu keeps the choice and tells its listener, also of a choice in a sub-menu.
+    // Pops the menu up at the top left corner of its view, and returns when the menu has closed. This menu
+    // keeps the choice and tells its listener, also of a choice in a sub-menu.
     CMouseEventResult onMouseDown(const CPoint& where, long buttons) override;
 
     // Return the index of the last choice, and the menu or sub-menu that has this entry: −1 and null if the

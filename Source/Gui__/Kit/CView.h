@@ -24,7 +24,7 @@ enum CMouseEventResult {
     kMouseEventHandled            // after a press: the view gets all moves until the release
 };
 
-// A rectangle of a frame that draws itself and gets mouse events. Views are created and deleted under the UI
+// A rectangle of a frame that draws itself and gets mouse events. A frame's views are deleted under the UI
 // lock (AEffGUIEditor.h). Any thread may change a view's size and background, and mark the view for painting.
 class CView : public CBaseObject {
 public:

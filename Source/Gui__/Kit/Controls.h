@@ -23,8 +23,8 @@ private:
     CPoint offset;    // place of the first image in the background
 };
 
-// Base of knobs and sliders: a control that is dragged, or moved with the wheel. A drag counts from the value
-// that the control had when the drag began, even if another value is set meanwhile.
+// Base of knobs and sliders: a control that is dragged, or moved with the wheel. A drag ignores values that
+// are set meanwhile.
 class CDragControl : public CControl {
 public:
     CMouseEventResult onMouseDown(const CPoint& where, long buttons) override;

@@ -69,12 +69,12 @@ private:
     const CRect bounds;           // area for panels: the monitor, or the frame if it is off-screen
     std::vector<Panel> panels;    // the menu, then the open sub-menus
 
-    // Called when a menu has opened. The click that has opened the menu doesn't choose an entry, and neither
-    // does the second click of a double click.
+    // Called when a click has opened a menu. This click doesn't choose an entry, and neither does the second
+    // click of a double click.
     void ignoreOpeningClick(const CPoint& where);
     CPoint pointer;
     Clock::time_point opened;
-    bool moved = false;    // also set when a double click's time has passed
+    bool moved = false;    // also set by a press too late for a double click
 
     bool done = false;
 };

@@ -41,7 +41,7 @@ public:
     void glassPane(const CRect& cells);    // paints frame and glass around a character display's cells
     void slot(const CRect& area);
 
-    static constexpr double knobRadius = 22, knobFrame = 56;    // a knob's picture is knobFrame wide and high
+    static constexpr double knobRadius = 22, knobFrame = 56;    // a knob's image is knobFrame wide and high
     void knobShadow(double x, double y);
     // Paints a knob around (x, y) with a value from 0 to 1. Its ring is lit from the middle to the value.
     void knob(double x, double y, double value);

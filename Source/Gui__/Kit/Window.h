@@ -12,7 +12,7 @@
 // window is open, other threads talk to the X server only through askPointer.
 class Window : private CoreTthh {
 public:
-    // Opens the window and starts its thread. Returns null if the X server refuses; then the frame is
+    // Opens the window and starts its thread. Returns null if XServer::reach does; then the frame is
     // off-screen.
     static std::unique_ptr<Window> inside(void* parentWindow, CFrame& frame);
     ~Window() override;
