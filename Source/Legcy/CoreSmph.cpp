@@ -10,7 +10,7 @@
 #include <unistd.h>
 
 // Why not a standard semaphore: while a thread waits, sem_t makes a system call at every release, so eight
-// threads take four times as long as with this lock; libstdc++'s counting_semaphore can lose a wake-up.
+// threads take several times as long as with this lock; libstdc++'s counting_semaphore can lose a wake-up.
 
 namespace {
 

@@ -15,7 +15,7 @@ class ArchiveFile;
 // plain file: in the first data folder that has it, or as a path if there is no data folder.
 //
 // All operations are thread-safe. Items stay readable while other items are added. Item numbers are valid
-// until init_. If an archive is damaged, operations return false and change nothing.
+// until init_. If an archive is damaged, loada, savea and appnd return false and change nothing.
 class CoreFsys {
 public:
     explicit CoreFsys(CoreSptr<CorePool> pool, CoreAnsx dataFolder = {});
@@ -53,11 +53,11 @@ public:
     // Replaces an item's content. `endByte` adds a last byte of 255 if it is missing.
     void setit(int item, const char* bytes, long size, bool endByte = false);
     void setit(int item, const CoreAnsx& name);    // renames an item, unless the name is taken
-    void setcr(int item, bool enciphered);         // sets whether the next save enciphers an item
+    void setcr(int item, bool enciphered);         // sets whether saves encipher an item
     // Makes an item of a plain file; with `onlyNew`, only if no item has that name.
     void addit(const CoreAnsx& name, const CoreAnsx& path, bool onlyNew);
-    void coall();    // makes the next save compress all present items
-    void crall();    // makes the next save encipher all present items
+    void coall();    // makes saves compress all present items
+    void crall();    // makes saves encipher all present items
     void init_();    // removes all items
 
     // llvel returns the name of the item at an index, counted from llfst, and sets `item` to its number.

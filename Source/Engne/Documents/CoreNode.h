@@ -6,12 +6,12 @@
 #include <optional>
 #include <vector>
 
-// The tree that every document is made of: an element has a name, and owns either a value or elements. An
-// element keeps its address as long as it stays with its parent.
+// The tree that every document is made of: an element has a name, and owns a value or elements. An element
+// keeps its address as long as it stays with its parent.
 //
 // Names are compared trimmed and regardless of letter case. Of several elements with one name, the last is
-// read. The text "0" and an empty text mean "no value": the element counts as absent. To store a zero, write
-// "0.0".
+// read. The text "0" and an empty text mean "no value", but a number can be " 0 ", with blanks. To store a
+// zero, write "0.0".
 class CoreNode {
 public:
     using Children = std::list<CoreNode>;

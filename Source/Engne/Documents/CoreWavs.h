@@ -15,7 +15,7 @@ public:
     // Returns the size of the whole file in bytes.
     long getmd() const { return static_cast<long>(header.size() + data.size()); }
     void wrtmm(char* buffer) const;    // copies the whole file to a buffer
-    // Writes the file. Returns false on failure, also if a RIFF file can't be that long.
+    // Writes the file. Returns false on failure, also for a RIFF file above 4 GB.
     bool save_(const CoreAnsx& path) const;
 
 private:

@@ -21,7 +21,7 @@ public:
     void setfr(int rate, bool = true);
     void set32(bool on) { singlePrecision = on; }    // rounds 64-bit samples to 32 bits
 
-    // Returns whether the file can be read. With `strict`, throws an empty text if it can't.
+    // Returns false if the file can't be read, or is empty. With `strict`, throws an empty text instead.
     bool open_(const CoreAnsx& name, bool strict);
     void close();
     const char* problem() const { return whyNot; }    // returns why open_ failed, as in "is not there"
