@@ -42,7 +42,7 @@ public:
     // called at the start, writes the log anew if too many of its rows are outdated, or if some rows are
     // missing.
     virtual void tidyLog() {}
-    // If the cache's files hold XML, save writes the second level as a whole, once a scan has been made.
+    // If the cache's files hold XML, save writes the second level as a whole, but only after `scanned`.
     void scanned() { hasScanned_ = true; }
     bool hasScanned() const { return hasScanned_; }
 

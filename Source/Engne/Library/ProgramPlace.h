@@ -10,8 +10,8 @@ CoreAnsx findInDataPaths(const LibrarySetup& setup, const CoreAnsx& subPath, con
                          FileFinder& finder);
 
 // Returns a program file's name with its extension. If `file` has no extension, it gets that of a packed
-// program if there is such a file, and otherwise that of a plain program. With `overArchive`, the library
-// reads from an archive, where all programs are packed.
+// program if there is such a file, or if the library reads from an archive (`overArchive`). Otherwise it gets
+// that of a plain program.
 CoreAnsx fullFileName(const LibrarySetup& setup, const CoreAnsx& file, bool overArchive, FileFinder& finder);
 
 struct ProgramPlace {

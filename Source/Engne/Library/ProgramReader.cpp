@@ -11,7 +11,7 @@ namespace {
 constexpr const char* archivedCategory = "VTU";
 constexpr const char* pluginCategory = "VTP";
 
-// Returns a file's name with the letter case that it has on disk. The library's own names may be in capitals.
+// Returns a path in its spelling on disk. The library's own names may be in capitals.
 CoreAnsx asListed(const CoreAnsx& path, const CoreAnsx& otherwise, FileFinder& finder)
 {
     const std::string found = finder.listed(path);

@@ -14,7 +14,7 @@ public:
     void setct(double factor, const CoreAnsx& source);       // adds a factor that the source fades in
     void updte();                                            // computes the gains; called every update period
 
-    const double* getat(int channel) const { return &gains[channel]; }    // valid as long as this A block
+    const double* getat(int channel) const { return &gains[channel]; }    // valid while this A block exists
 
 private:
     struct Control {

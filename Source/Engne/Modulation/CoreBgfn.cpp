@@ -114,7 +114,7 @@ void stereoToWide(Values& v)
     v.c2 = toBipolar(v.a * 0.5 + 0.5) * widening(v.b) + 1;
 }
 
-// Gains in decibels: those of `b`, at most 0, times a factor. So a negative factor makes the sound louder.
+// The gain in decibels is that of `b`, at most 0, times a factor. So a negative factor makes it louder.
 template <double Values::*changed, double Values::*other, double (*factor)(double a)>
 void levels(Values& v)
 {

@@ -2,8 +2,8 @@
 
 #include "KeyedTable.h"
 
-// A channel function of a route: copies, exchanges, adds or recombines channels, one block at a time. It
-// reads the route's source, or what the destination already holds. Both may be the same arrays.
+// A channel function of a route: copies, exchanges, scales, adds or recombines channels, a block at a time.
+// It reads the route's source, or what the destination already holds. Both may be the same arrays.
 class CoreCfun : public KeyedRow {
 public:
     struct Parameters {

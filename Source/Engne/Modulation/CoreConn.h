@@ -15,7 +15,7 @@ public:
     // Connects to a slot. `written` is the source or number to write; if it is "0", the slot is read into the
     // source `target`.
     void setvl(int slot, const CoreAnsx& written, const CoreAnsx& target);
-    void setvl();    // disconnects, and clears the slot if this end has written it
+    void setvl();    // disconnects, and clears the slot if this end writes it
     void updte();    // writes or reads the slot; called every update period
 
 private:

@@ -63,7 +63,7 @@ private:
     const CorePgfn* curve = nullptr;
     CorePgfn::FUNEXTENSION shape;
     double inputGain = 1;
-    double ceiling = 0;    // amplitude that samples are limited to; 0: no ceiling
+    double ceiling = 0;    // the ceiling as an amplitude; 0: none
     double start = 0;      // the threshold as an amplitude
     double span = 1;       // amplitude from the threshold to the top of the range
 };

@@ -56,7 +56,7 @@ void CorePrm_::setfn(const CoreAnsx& key)
     settle();
 }
 
-// Without inputs, the parameter stands at its minimum until a connection writes its source.
+// Without inputs, the parameter stands at its minimum until another unit writes its source.
 void CorePrm_::settle()
 {
     const Display nothing{.visible = false, .kernii = display.kernii};

@@ -27,7 +27,7 @@ public:
 
     void setvl(const CoreAnsx& a, const CoreAnsx& b, const CoreAnsx& functionKey, const Display& display);
     void setvl(bool on);    // removes the inputs and texts, and shows (`on`) or hides the parameter
-    void setds(bool on);    // shows or hides the parameter, with its texts as they are
+    void setds(bool on);    // shows or hides the parameter, and keeps its inputs
     void updte();           // writes the result into the source; called every update period
 
     double getvl() const;    // returns the value, from minimum to maximum; 0 without a label
@@ -78,5 +78,5 @@ private:
     CoreParm a, b;
     CoreSptr<CoreSrce> output;
     const CoreGfun* function = DataGfun().getgf(1, "");
-    bool follows = false;    // whether the parameter has an input or a function
+    bool follows = false;    // whether updte writes the source
 };

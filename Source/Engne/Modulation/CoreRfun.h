@@ -30,5 +30,5 @@ private:
     CoreAnsx rawNames[iCsupportedraws];
     const CoreRgfn* function = DataRgfn().getgf("");
     CoreRgfn::FUNEXTENSION inputs;
-    double lastFirst = 0;    // first value of c at the last update; NaN before the first update
+    double lastFirst = 0;    // first value of c at the last update, or NaN
 };

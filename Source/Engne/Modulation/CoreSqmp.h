@@ -10,7 +10,7 @@
 // call it.
 class CoreSqmp {
 public:
-    void add__(int index, int value, int level);    // adds or replaces an item; takes effect with map__
+    void add__(int index, int value, int level);    // adds or replaces an item; map__ has to follow
     void map__();                                   // finds the selection behind every offset
 
     bool isact() const;    // returns whether there are items

@@ -10,8 +10,9 @@
 class CoreVars {
 public:
     void addit(const CoreAnsx& name, const CoreAnsx& value);    // sets a variable
-    CoreAnsx getit(const CoreAnsx& name) const;    // returns a value; empty for unknown names, "0" for "NULL"
-    void free_();                                  // removes all variables
+    // Returns a value; "0" if the value is "NULL", and an empty text for an unknown name.
+    CoreAnsx getit(const CoreAnsx& name) const;
+    void free_();    // removes all variables
 
 private:
     mutable CoreSmph lock;

@@ -14,7 +14,7 @@ class CoreVcsy {
 public:
     CoreVcsy(CoreSptr<CorePool> pool, short count);
 
-    void setso(bool on) { offsetsCount = on; }    // false: getof returns 0 for every slot
+    void setso(bool on) { offsetsCount = on; }                          // false: getof and setbk return 0
     short getct() const { return static_cast<short>(slots.size()); }    // returns the number of slots
 
     // Writes an impulse response into a slot, and returns the slot's `changes`. With `channel` -1 it writes
@@ -25,7 +25,7 @@ public:
                long syncOffset, double gain, bool forcePositive);
     // A long response, and how much of it is written.
     struct Writing {
-        const double* left = nullptr;    // samples, unchanged by the caller until put__ sets this to null
+        const double* left = nullptr;    // samples; don't change them until put__ sets this to null
         const double* right = nullptr;
         long count = 0;
         long syncOffset = 0;

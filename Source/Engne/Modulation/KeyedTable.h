@@ -6,7 +6,7 @@
 #include <string_view>
 #include <vector>
 
-// A row of a constant table: a function, which documents name by its key.
+// A function in a constant table. Documents name it by its key.
 class KeyedRow {
 public:
     constexpr KeyedRow(std::string_view key, std::string_view label) : key(key), label(label) {}

@@ -5,17 +5,16 @@
 #include <array>
 #include <vector>
 
-// The picture of a stretch of sound that a neural model reads: bands of the Bark scale (rows, the highest
-// first) over time (columns), in up to three planes: the magnitudes of the mid and the side signal, and the
-// phase of the mid signal. All values lie between 0 and 1. A magnitude of 0 is the floor, and 1 the loudest
-// band.
+// Turns sound into the picture that a neural model reads: bands of the Bark scale (rows, the highest first)
+// over time (columns), in up to three planes: the magnitudes of the mid and the side signal, and the phase of
+// the mid signal. All values lie between 0 and 1. A magnitude of 0 is the floor, and 1 the loudest band.
 struct FeatureImage {
     static constexpr int planesAtMost = 3;
 
     int rows = 0;
     int columns = 0;
     int planes = 0;
-    double frameSeconds = 0;    // length of the sound for one spectrum
+    double frameSeconds = 0;    // length of the sound for one spectrum; rounded up to 2^n samples
     double floor = 1;           // lowest level in dB, relative to the loudest band: negative
 
     // Reads the format from the DL… keys of a model archive's DLSETUP.
@@ -26,8 +25,8 @@ struct FeatureImage {
     std::vector<float> of(const std::vector<double>& left, const std::vector<double>& right, int rate) const;
 
     // For training: writes the picture of the wave in `archive` to `features`, as raw floats. For people, it
-    // also writes an image file and a copy of the wave, unless these names are "0". Returns false, and leaves
-    // no files, if the share of the left channel's samples above the floor is less than `leastActiveShare`.
+    // also writes an image file and a copy of the wave, unless these names are "0". Fails, and leaves no
+    // files, if the share of the left channel's samples above the floor is less than `leastActiveShare`.
     bool exportWave(const CoreAnsx& archive, const CoreAnsx& picture, const CoreAnsx& wave,
                     const CoreAnsx& features, double leastActiveShare) const;
 
