@@ -30,7 +30,7 @@ struct Options {
 std::atomic<int> ending = 0;    // signal that ends the daemon; 0: no such signal yet
 static_assert(std::atomic<int>::is_always_lock_free);
 
-// The engine's connections raise no SIGPIPE, so clients that leave don't end the daemon.
+// A SIGPIPE ends the daemon, but clients that leave don't raise one.
 void sigHandler(int signal)
 {
     if (signal != SIGHUP)

@@ -12,7 +12,7 @@
 #include <vector>
 
 // A channel between a client and a server: a socket, and the messages that both ends exchange over this
-// socket. The messages are made once, and reused for all exchanges.
+// socket. Most messages are made once, and reused.
 //
 // A property request is a header with a code, then a body. The answer to a read is the same body with the
 // value in it, then an acknowledgement; the answer to a write is only the acknowledgement.
@@ -58,7 +58,7 @@ struct CorePtlc {
     explicit CorePtlc(const CoreSptr<CorePool>& pool);
 
     CoreSptr<CoreSckt> socket;
-    CoreSmph lock;    // held by the client from a request to the end of its answer
+    CoreSmph lock;    // held by the client while it sends a request and awaits the answer
     const CoreSptr<CorePool> pool;
 
     CoreTrsp header;

@@ -226,9 +226,9 @@ bool EngineLink::answersStill()
 EngineLink::Channel EngineLink::getps(int id)
 {
     switch (id) {
-    case Property::runStep:    // runs a batch, which can take long
+    case Property::runStep:    // a step of a batch can take long
         return batch;
-    case Property::position:    // automation and notes, which hosts send from their audio thread
+    case Property::position:    // automation and notes, which can come on the audio thread
     case Property::midiMessage:
     case Property::reported:
         return blocks;

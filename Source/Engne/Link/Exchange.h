@@ -6,10 +6,10 @@
 // destroyed.
 class EngineLink::Exchange {
 public:
-    static constexpr size_t mostLate = 1000;    // most late answers; until some arrive, further requests fail
+    static constexpr size_t mostLate = 1000;    // with so many late answers, control moves and notes fail
 
-    // True after the answer to a block was late, until a server answers again. Meanwhile, live blocks wait
-    // only 10 ms for their answers, as the waits of all instances in a host add up.
+    // True after an answer was late, until a server answers again. Meanwhile, live blocks wait only 10 ms for
+    // their answers, as the waits of all instances in a host add up.
     static inline std::atomic<bool> silence = false;
 
     CorePtlc& channel;

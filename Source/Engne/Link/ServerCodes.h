@@ -4,7 +4,7 @@
 
 #include <span>
 
-// The properties that a server answers itself, and the codes of the requests for them. The codes must not
+// Properties that a server answers itself, and the codes of the requests for them. The codes must not
 // change, as clients and servers of other builds use them. Properties without a name here belong to mixing
 // consoles (CoreOriv).
 

@@ -10,7 +10,7 @@
 
 // A server's directory of all servers that it knows, called the ring. It learns of other servers by their
 // broadcasts, and by the directories that servers exchange. The servers are sorted by name, and the registry
-// holds a link to each. Servers whose addresses aren't trusted are ignored.
+// holds links to them. Servers whose addresses aren't trusted are ignored.
 //
 // A second thread makes the links, as other servers may take long to answer, and notices when the machine
 // gets another address.
@@ -18,7 +18,7 @@ class CoreDrng : public CoreTthh, public CoreDrnv {
 public:
     struct Setup {
         CoreAnsx hostAddress;       // address by which other machines reach the server
-        bool everywhere = false;    // the server listens on all addresses, so hostAddress can change
+        bool everywhere = false;    // the server's setup says 0.0.0.0, so hostAddress can change
         int serverPort = 0;
         CoreAnsx broadcastAddress;    // "$1" to "$4" stand for the parts of the host address
         int discoveryPort = 0;

@@ -410,6 +410,8 @@ bool CoreDsga::o3dps(int index, int action)
     return getog().o3dps(index, action);
 }
 
+// Other servers
+
 bool CoreDsga::isadn()
 {
     CoreAnsx address;
@@ -417,8 +419,6 @@ bool CoreDsga::isadn()
     getdr().getdn(address, port);
     return port >= 1 && EngineLink(pool, ringLimitMilliseconds).strtc(address, port);
 }
-
-// Other servers
 
 bool CoreDsga::setrg(const CoreAnsx& name, const CoreAnsx& address, int port)
 {

@@ -19,7 +19,7 @@ struct ServedSetup {
 };
 
 // One connection to a client, with a thread that answers the client's requests in turn (Requests.cpp). A
-// client has three connections to its instance: for blocks, for batches, and for everything else.
+// client has three connections to its instance (EngineLink).
 class CoreDsrv : public CoreTthh {
 public:
     CoreDsrv(CoreSptr<CorePool> pool, std::unique_ptr<CoreSckt> socket, CoreSptr<CoreDsga> registry,
@@ -47,7 +47,7 @@ private:
     const ServedSetup& setup;
     CoreSptr<CoreDdst> engine;    // engine of the instance to which the connection is bound
     int slot = -1;                // slot of that instance; -1: not bound
-    bool firstOfSlot = false;     // the connection took the first reference to that slot
+    bool firstOfSlot = false;     // the connection has activated the slot's channel
     int enlisted = -1;            // slot of an instance that the connection has made, or -1
     bool urgent = false;          // blocks have come, so the thread has a higher priority
     std::atomic<bool> alive = true;

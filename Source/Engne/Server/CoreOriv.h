@@ -105,7 +105,7 @@ public:
     virtual int o3gvk(int /*key*/, int /*otherwise*/) { return CoreOriv::iCnovalue; }
 };
 
-// Interface of the directory of servers (CoreDrng). Without discovery, the defaults here answer.
+// Interface of the directory of servers (CoreDrng). Without a CoreDrng, the defaults here answer.
 class CoreDrnv {
 public:
     struct CoreRdlc {    // the record by which a server is announced

@@ -44,11 +44,11 @@ struct CoreDsrv::Request {
     short code;
     CoreTrsp& (*body)(Channel& channel);
     void (*serve)(CoreDsrv& self);                     // answers the request, or throws before an answer
-    void (*decline)(Channel& channel, bool served);    // answers with a default value
+    void (*decline)(Channel& channel, bool served);    // answers in place of `serve`
     bool ofModules = false;
 };
 
-// Makes the rows of the table, and gives them access to the connection. Each row has a function, which gets
+// Makes the rows of the table, and gives them access to the connection. Most rows have a function that gets
 // the connection and the request's pair of numbers. Without a pair, both numbers are -1.
 struct ServerRequests {
     using S = CoreDsrv;
@@ -179,7 +179,7 @@ const std::vector<CoreDsrv::Request>& ServerRequests::table()
 {
     using R = ServerRequests;
     static const std::vector<Request> requests{
-        // The registry
+        // The server and its instances
         reads<Property::instanceCount, [](S& s, Pair) { return registry(s).getic(); }>(),
         reads<Property::serverLoad, [](S& s, Pair) { return registry(s).getpf(0); }>(),
         reads<Property::serverGpuLoad, [](S& s, Pair) { return registry(s).getpf(1); }>(),

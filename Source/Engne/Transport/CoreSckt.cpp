@@ -148,7 +148,7 @@ bool CoreSckt::acceptStream(const Descriptor& listener)
     const int number = ::accept4(listener.number, generic(address), &length, SOCK_CLOEXEC);
     if (number < 0) {
         if (errno == EMFILE || errno == ENFILE)
-            CoreXutl::sleep(50);    // avoids a busy loop: the client still waits, so accpt is called again
+            CoreXutl::sleep(50);    // avoids a busy loop: the client waits until an accpt succeeds
         return false;
     }
     take(number);

@@ -22,7 +22,7 @@ public:
 
     bool addty(short type);              // appends a slot of one element
     void retyp(int slot, short type);    // sets the type of a slot's elements, and keeps their number
-    void resze(int slot, int count);     // sets the number of elements; a slot that grows loses its contents
+    void resze(int slot, int count);     // sets the number of elements; growing can lose the contents
 
     // These operations set a slot's value, which must be of the slot's type. Integers may have any width:
     // what doesn't fit is cut off.

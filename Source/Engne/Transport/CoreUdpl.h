@@ -7,8 +7,8 @@
 #include <optional>
 #include <string_view>
 
-// Makes an ordered stream of bytes from datagrams. Each datagram has a number, and is sent again until the
-// peer has acknowledged it. The two ends take turns in sending, and an end acknowledges only during calls of
+// Makes an ordered stream of bytes from datagrams. Each datagram has a number, and is sent again if the peer
+// doesn't acknowledge it. The two ends take turns in sending, and an end acknowledges only during calls of
 // these operations. The socket (CoreSckt) owns the descriptor, and passes it to each call.
 class CoreUdpl {
 public:
@@ -43,7 +43,7 @@ private:
 
     void startWith(const sockaddr_in& peer);
     void prepare(Type type, const char* payload, int count);
-    bool deliver(const Descriptor& descriptor);    // sends `outgoing` until the peer has acknowledged it
+    bool deliver(const Descriptor& descriptor);    // sends `outgoing`; returns whether it was acknowledged
     bool next(const Descriptor& descriptor, const Deadline& deadline, sockaddr_in& sender);
     int tries() const;
     bool acknowledged() const;

@@ -4,9 +4,9 @@
 
 #include <sys/socket.h>
 
-// Owns a socket of the operating system. Each call holds a shared pointer to the Descriptor (CoreSckl::held).
-// So when another thread closes the socket, waiting calls are woken, and the system reuses the socket's
-// number only after they have returned.
+// Owns a socket of the operating system. Each call that uses the socket holds a shared pointer to the
+// Descriptor (CoreSckl::held). So when another thread closes the socket, waiting calls are woken, and the
+// system reuses the socket's number only after they have returned.
 class Descriptor {
 public:
     explicit Descriptor(int number) : number(number) {}

@@ -6,7 +6,7 @@
 // Plays sounds through the plug-in, as a host does.
 class HostedPlayer : public Player {
 public:
-    HostedPlayer(const CoreAnsx& bundle, int rate);    // throws a text if the engine doesn't start
+    HostedPlayer(const CoreAnsx& bundle, int rate);    // throws if the engine doesn't start
     ~HostedPlayer() override;
 
     void choose(int program);    // loads the program in a slot of the library

@@ -11,8 +11,7 @@
 
 #include <cstdio>
 
-// Tools for people who make programs: they turn a device into a model, and export programs for others to
-// play.
+// Tools for people who make programs: they build models of devices, export programs, and pack neural models.
 namespace {
 
 using Arguments = std::vector<CoreAnsx>;
