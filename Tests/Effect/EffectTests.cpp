@@ -150,7 +150,7 @@ TEST(EffectThreads, KnobsWithoutAUseRestInTheirMiddle)
 
     const std::string before = host.save();
     host.takeAutomation();
-    host.click(50, 3);    // "EDIT": the first two knobs show the bank and slot 4
+    host.click(50, 3);    // "EDIT": the first knob picks the slot's field, the second shows slot 4
     EXPECT_TRUE(show({0, 0.045f, 0.5, 0.5, 0.5, 0.5, 0.5, 0.5}));
     host.click(50, 0);    // "EXIT"
     EXPECT_TRUE(show({0.5, 0.5, 0.5, 0.5, 0.5, 0.5, 0.5, 0.5}));

@@ -137,7 +137,7 @@ public:
     static bool passWaits() { return questions > answered; }
 
     // A thread that calls the effect can point this to a flag of its own. The flag is set as soon as the
-    // effect calls the host in turn.
+    // effect calls the host on that thread.
     static inline thread_local std::atomic<bool>* hasBegun = nullptr;
 
 private:

@@ -63,8 +63,8 @@ TEST(Bank, placesEntriesByNameNumberOrForce)
     EXPECT_EQ(byName->getnm(9), "a");
 }
 
-// A user may have renamed one program like another, and a session may not name the files. Each program must
-// keep its slot all the same.
+// A user may have renamed one program like another, and a session may lack the files' names. Each program
+// must keep its slot all the same.
 TEST(Bank, programsOfOneNameKeepTheirSlots)
 {
     struct Case {

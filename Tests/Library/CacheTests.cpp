@@ -8,7 +8,7 @@ using testing::Not;
 
 namespace {
 
-// Returns all texts of a slot, which must be the same before and after its program has been read.
+// Returns texts of a slot, which must be the same before and after its program has been read.
 std::string told(CoreMmry& library, int slot)
 {
     std::string before, after;

@@ -33,8 +33,7 @@ public:
     }
 };
 
-// A thread that turns controls up as soon as a program begins to load. Each step adds 1e-5 to their
-// positions.
+// A thread that turns controls up from 0, in steps of 1e-5, as soon as a program begins to load.
 struct Hand {
     Hand(Effect& effect, std::initializer_list<short> controls, int steps = 100'000)
         : thread([this, &effect, controls = std::vector(controls), steps] {
@@ -129,8 +128,8 @@ TEST(ArrivalThreads, aStateHasWhatWasMovedDuringASaveOrAReload)
     }
 }
 
-// The host has stopped, so the fade before the load doesn't advance, and the load waits for as long as it
-// may. A state that is saved meanwhile must already have the new program.
+// The host has stopped, so the fade before the load doesn't advance, and holds up the load. A state that is
+// saved meanwhile must already have the new program.
 TEST(ArrivalThreads, aProgramIsSavedWhileTheSoundFadesBeforeIt)
 {
     const Programs data;

@@ -54,8 +54,8 @@ TEST(Bypass, comesAndGoesWithTheState)
         }
 }
 
-// Loads and other operations also lead the sound past the program (setby). They must switch the user's bypass
-// neither on nor off.
+// Operations such as setby also lead the sound past the program. They must switch the user's bypass neither
+// on nor off.
 TEST(Bypass, outlivesWhatElseLeadsPastTheProgram)
 {
     const Gains data;

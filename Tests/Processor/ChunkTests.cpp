@@ -278,7 +278,7 @@ TEST(Chunk, thereIsAStateOnceTheUserHasChangedSomething)
              Case{"element", [](Session& s) { s.setbi(Property::element, 3); }},
              Case{"name", [](Session& s) { s.setbs(Property::programName, "Mine"); }},
              Case{"another program", [](Session& s) { s.select(1); }},
-             // The controller writes these properties by itself, which is no reason to save a state.
+             // The plug-in writes these properties by itself, which is no reason to save a state.
              Case{"rate", [](Session& s) { s.setbi(Property::rateWhenFree, 96000); }, false},
              Case{"host's block", [](Session& s) { s.setbi(Property::hostBlockSize, 64); }, false},
              Case{"side chain", [](Session& s) { s.setbb(Property::hasSideChain, true); }, false},
@@ -292,8 +292,8 @@ TEST(Chunk, thereIsAStateOnceTheUserHasChangedSomething)
     }
 }
 
-// With DYNAMICRATECONVERSION, each change of the host's sample rate loads the program again. The user's
-// changes must outlive that.
+// With DYNAMICRATECONVERSION, a new sample rate can load the program again. The user's changes must outlive
+// that.
 TEST(Chunk, aReloadForAnotherRateKeepsTheProgramAsItPlays)
 {
     constexpr int description = 64;
@@ -636,7 +636,7 @@ TEST(Addons, aReplacedProgramSoundsAfterTheNextRestore)
     ASSERT_TRUE(session.addos("Pack"));
     EXPECT_EQ(session.program->header.name, "Room");
 
-    // A restore first loads the program that the add-on has replaced. A saved state also holds the add-on.
+    // The next restore loads the add-on's program. A saved state also holds the add-on.
     session.setck(session.getck(true), false);
     EXPECT_EQ(session.program->header.name, "Loud");
     session.control(8).setvl(0.25, true);
@@ -679,8 +679,7 @@ TEST(Addons, theDescriptionOfAnArchiveIsReplacedInItsProgram)
     EXPECT_FALSE(isFile(folder / "missing.v2p"));
 }
 
-// All these calls run at once, each on its own thread. No thread may wait for ever, or read half-written
-// data.
+// These threads all run at once. None may wait for ever, or read half-written data.
 TEST(SessionThreads, everybodyWorksWhileTheMusicPlays)
 {
     const Studio data;

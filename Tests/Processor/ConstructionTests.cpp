@@ -4,7 +4,7 @@
 
 namespace {
 
-// A processor in a data folder of its own, with members that the tests can read.
+// A processor with a data folder, and with members that the tests can read.
 class Built : public CorePrcs {
 public:
     Built(const TemporaryFolder& folder, const std::string& keys, int chain = 1, int hostRate = 44100)

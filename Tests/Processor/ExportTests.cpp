@@ -138,7 +138,7 @@ TEST_P(ExportedProgram, isRenderedAnewEachTimeAndLeavesTheProgramAlone)
 
     const Samples sound = maker.play();
     for (int time = 0; time < 2; ++time)
-        maker.svprf({.mode = 2});    // replaces the files of the program
+        maker.svprf({.mode = 2});    // exports into the program's own folder
     const Bytes all = itemsIn(data.folder / "Vectors/Room.v2v");
     EXPECT_EQ(all.count("NOTES.TXT"), packed);
     EXPECT_EQ(itemsIn(data.folder / "Programs/Room.v2p").size(), 1);

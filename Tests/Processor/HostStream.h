@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-// Plays a signal through a processor as a host does: in blocks of one size, the same on both channels.
+// Plays a signal through a processor as a host does: in blocks, the same on both channels.
 struct HostStream {
     using Samples = std::vector<double>;
 

@@ -26,7 +26,7 @@ private:
     struct Program {
         std::string file;
         double inFile = 0;                   // position of the control when the effect last read the file
-        std::optional<double> position{};    // where the user has left the control, if he has moved it
+        std::optional<double> position{};    // unsaved position of the control, if he has moved it
     };
     using Memory = std::map<int, Program>;    // programs by their slots
     struct State {

@@ -45,7 +45,7 @@ private:
         std::unique_ptr<Effect> effect;
         int rate = 44100;
         std::map<std::string, Program> programs;
-        Program arrived;                // the program that plays, as it was loaded
+        Program arrived;                // the program that plays, as it was loaded or saved last
         Impression began;               // the first program, as its file was when the track was opened
         Effect::Settings settings{};    // settings that the track has read or saved last
     };
@@ -294,7 +294,7 @@ void Musician::save()
     isSaved(track.effect->place().program);
 }
 
-// The file may have the control as it was before the move. The program that plays must have the move.
+// The file may have the control as it was before the move, or after it.
 void Musician::saveWhileMoving(unsigned number)
 {
     Effect& effect = *track.effect;
@@ -315,7 +315,8 @@ void Musician::saveWhileMoving(unsigned number)
     track.arrived = {files[program].sounds};
 }
 
-// Saves the program under a new name. The old program goes back to what it was when it was loaded.
+// Saves the program under a new name. The old program goes back to what it was when it was loaded or saved
+// last.
 void Musician::saveAs()
 {
     const std::string before = track.effect->place().program;
@@ -355,8 +356,8 @@ void Musician::remove(int slot)
     }
 }
 
-// Saves a session. It must hold the program that plays and the programs that the musician has changed, but
-// none that he has only listened to.
+// Saves a session. Besides the program that plays, it must hold all programs that the musician has changed,
+// and none that he has only listened to.
 Musician::State Musician::saveSession()
 {
     State state = {track.effect->getck(false), track.effect->place().program, {}};
@@ -433,7 +434,7 @@ void Musician::getProgram(const std::string& like)
 {
     if (files[like].content == "")
         return;
-    std::string name = "A " + like;    // the next start lists it before the other program
+    std::string name = "A " + like;    // sorts first, so the next start moves other new programs
     while (files[name].content != "")
         name = "A " + name;
     files[name] = files[like];

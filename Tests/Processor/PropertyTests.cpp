@@ -248,8 +248,7 @@ TEST(Properties, aShorterStageCutsTheResponse)
     EXPECT_NEAR(output[processor.delay() + 4500], 0, 1e-9);
 }
 
-// Hosts, controllers and panels often write the value that a property has already. That must not interrupt
-// the sound.
+// Hosts and panels often write the value that a property has already. That must not interrupt the sound.
 TEST(Properties, whatRepeatsTheValueLeavesTheSoundAlone)
 {
     DataFolder data;

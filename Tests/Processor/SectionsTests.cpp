@@ -125,7 +125,7 @@ TEST(Sections, areTheTextbookSumForAnyLengths)
     }
 }
 
-// The wet sound has to come as late as the dry sound, wherever the sync point of the response is.
+// The peak of the response has to sound together with the dry sound.
 TEST(Sections, meetTheDrySound)
 {
     DataFolder data;

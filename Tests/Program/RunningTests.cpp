@@ -156,7 +156,7 @@ TEST(Running, aSectionIsTakenUpOnceForEachChangeOfTheSyncSlotsThatItReads)
     }
 }
 
-// The first sound must be the right one: settle() may leave nothing to the updates while the program plays.
+// The first sound must be the right one: settle() must leave nothing to later updates.
 TEST(Running, settlesWhateverItsResponseComesFrom)
 {
     const auto slots = std::make_shared<CoreVcsy>(std::make_shared<CorePool>(), 8);

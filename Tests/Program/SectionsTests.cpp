@@ -82,7 +82,7 @@ TEST(Sections, keepEveryValueThroughFiftySavesAndLoads)
         EXPECT_EQ(follower.dattackname, "LFO1");
         EXPECT_TRUE(follower.routingdirectreversed);
         EXPECT_FALSE(all.followers[4].settings().sidechain);
-        // The sixth follower is like the first one, but off.
+        // The sixth follower gets the first one's times, but is off.
         EXPECT_TRUE(all.followers[5].settings().sidechain);
         EXPECT_EQ(all.followers[5].settings().tminattack, 44);
         EXPECT_FALSE(all.followers[5].valid());

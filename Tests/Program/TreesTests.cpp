@@ -30,7 +30,7 @@ TEST(Trees, aVectorHasTheValuesOfItsKeys)
 {
     struct {
         CoreAnsx common;
-        std::vector<int> expected;    // offset, fade-in, fade-outs and lengths of both stages
+        std::vector<int> expected;    // offset, fade-in; fade-out and length of each stage
     } cases[] = {
         {"", {0, 0, 0, -1, 0, -1}},
         {"<FADEOUT>100</FADEOUT>", {0, 0, 100, -1, 0, -1}},

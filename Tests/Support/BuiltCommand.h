@@ -19,5 +19,5 @@ struct BuiltCommand {
     }
 
     int status;          // exit status of the command, as std::system returns it
-    std::string text;    // all output of the command, errors included
+    std::string text;    // output of the command, errors included
 };

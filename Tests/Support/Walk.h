@@ -12,7 +12,7 @@
 
 // A random test of long sequences of user actions, or deeds. A Walker carries them out, and compares the
 // program after each deed with a small model of what must hold: surprise() returns the difference, or an
-// empty string. When a sequence fails, the test prints the shortest one that still fails.
+// empty string. When a sequence fails, the test shortens and prints it.
 //
 // Environment variables change the test: WALK_SEED=1000 is the first seed, WALK_LENGTH=50 the number of deeds
 // in each sequence, and WALK_MINUTES=60 the time to go on for at least. With WALK_WAY=FILE, the test repeats
