@@ -15,8 +15,8 @@ public:
                   std::string_view modelJson, double hostRate, double modelRate);
 
     void process(double* const* audio, int frames);
-    // Returns the latency in samples, or −1 if anything is invalid. Don't call it after the first block, as
-    // it clears the resamplers.
+    // Returns the approximate latency in samples, or −1 if anything is invalid. Only call it before the first
+    // block, as it can clear the resamplers.
     int getLatencySamples();
 
 private:

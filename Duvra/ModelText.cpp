@@ -35,8 +35,8 @@ juce::var parse(std::string_view json)
     if (json.size() > longestText || nestsTooDeep(json))
         return {};
 
-    // The parser's containers don't check whether they get their memory. This allocation throws if there is
-    // less memory than the parser can need.
+    // The parser's containers don't check whether they get their memory. This allocation is meant to throw if
+    // there is less memory than the parser can need.
     std::make_unique_for_overwrite<char[]>(64 * json.size());
 
     std::string utf8;

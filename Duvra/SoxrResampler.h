@@ -26,7 +26,7 @@ private:
     std::unique_ptr<soxr, void (*)(soxr_t)> converter;
     std::vector<double> inputBuffer;
     std::vector<double> outputBuffer;
-    std::int64_t due = 0;      // output samples still to be delivered, × `inputs`
+    std::int64_t due = 0;      // fraction of an output sample still due, × `inputs`
     std::int64_t delay = 0;    // latency in output samples
 };
 

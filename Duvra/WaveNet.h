@@ -13,8 +13,8 @@ struct WaveNetShape {
     std::string activation;
     std::vector<int> dilations;
 
-    // Returns whether the layers fit together and into memory. Throws std::invalid_argument for an unknown
-    // activation.
+    // Returns whether the layers fit together and aren't too large. Throws std::invalid_argument for an
+    // unknown activation.
     bool valid() const;
 };
 

@@ -18,7 +18,7 @@ void dvrabridge_initi(DuvraInstance** out, int resamplerKind, bool shareOneProce
 void dvrabridge_prcss(DuvraInstance* instance, double** audio, int frames);
 
 // Writes and returns the approximate latency in the caller's samples, or −1 without an instance, or if its
-// model, a rate or a size is invalid. Don't call it after the first block, as it clears the resamplers.
+// model, a rate or a size is invalid. Only call it before the first block, as it can clear the resamplers.
 int dvrabridge_getla(DuvraInstance* instance, int* latency);
 
 void dvrabridge_freei(DuvraInstance* instance);

@@ -6,11 +6,11 @@
 #include <vector>
 
 // Base of the effects. Applies the input gain, converts to a higher sample rate, runs the effect, mixes dry
-// and wet, applies the output gain, and converts back to the host's rate. An effect implements processDsp. A
-// new sample rate only reaches the effect with the next call of setOversample.
+// and wet, applies the output gain, and converts back to the host's rate. A new sample rate only reaches the
+// effect with the next call of setOversample.
 class AudioProcessor {
 public:
-    // The effect only changes this many channels. Further channels pass unchanged.
+    // Channels beyond this many pass unchanged.
     static constexpr int maximumChannels = LegendreLowPass::maximumChannels;
     static constexpr int bufferSamples = 16384;    // the longest block that processDsp gets
 
@@ -28,7 +28,7 @@ public:
 
     void process(double** channels, int frames);    // processes a block in place
 
-    // Peak meters with hold and fall. They stay at 0 unless the effect sets inputPeaks and outputPeaks.
+    // Peak meters. They stay at 0 unless the effect sets inputPeaks and outputPeaks.
     double getInputPeak(int channel) { return read(inputPeaks[channel]); }
     double getOutputPeak(int channel) { return read(outputPeaks[channel]); }
     // Writes the highest absolute sample of each channel to `peaks`, but nothing for a silent channel.

@@ -25,6 +25,6 @@ private:
     };
 
     std::array<Section, sectionCount> sections;
-    double gain = 1.0;    // gain of all sections together
+    double gain = 1.0;    // brings low frequencies to 0 dB
     std::array<std::array<Delays, sectionCount>, maximumChannels / 2> delays;
 };

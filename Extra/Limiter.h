@@ -4,7 +4,7 @@
 
 #include <limits>
 
-// A stereo peak limiter with a ceiling of 1.0 and no look-ahead. It has three envelope followers with the
+// A stereo peak limiter with a threshold of 1.0 and no look-ahead. It has three envelope followers with the
 // same attack: a quick one, and two with a slower release and a lower weight. The highest of the three sets
 // the gain reduction. Channels after the first two aren't limited.
 class Limiter final : public AudioProcessor {

@@ -7,8 +7,8 @@
 
 namespace {
 
-// Compares loading a program of 60 stereo responses of 2 seconds to the mere reading of its files into
-// memory. The argument is the sample rate of the files; the program runs at 44100 Hz.
+// Compares loading a program of 60 stereo responses of 2 seconds to reading its files into memory. The
+// argument is the sample rate of the files; the program runs at 44100 Hz.
 void SixtyResponses(benchmark::State& state)
 {
     const int rate = static_cast<int>(state.range(0));

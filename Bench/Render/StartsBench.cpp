@@ -44,7 +44,7 @@ void firstBlocks(benchmark::State& state, const char* program)
     while (std::ssize(tracks) < state.range(0))
         tracks.push_back(std::make_unique<Track>(program));
 
-    std::vector<double> least(3 * 8192 / frames, 1e9);    // blocks in which the response changes twice
+    std::vector<double> least(3 * 8192 / frames, 1e9);    // enough blocks for two changes of the response
     for (auto _ : state) {
         for (auto& track : tracks) {
             if (stoodThere)

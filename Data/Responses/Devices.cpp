@@ -78,7 +78,7 @@ void makeTube(const std::string& folder)
             Response response = answerOf(
                 [&, tone = LowPass(brightness)](double x) mutable { return series[power - 1] * tone(x); });
             // Even powers shift the middle of the wave. Odd powers hardly do, and would only lose low notes.
-            // Up to 12 dB, odd powers are filtered all the same, as saved sessions have that sound.
+            // Up to 12 dB, the third and fifth are filtered all the same, as saved sessions have that sound.
             const bool shifts = power % 2 == 0, isOld = decibels <= 12;
             if (power > 1 && (shifts || isOld))
                 for (auto* channel : {&response.left, &response.right})

@@ -4,7 +4,7 @@
 #include <cmath>
 
 // A steel plate of 2 by 1 metres, half a millimetre thick, with a driver near its middle and two pickups. It
-// rings in thousands of bending modes; high notes travel faster in it than low ones, and die sooner.
+// rings in thousands of bending modes; high notes travel faster in it than low ones.
 
 namespace {
 

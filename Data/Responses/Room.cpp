@@ -40,7 +40,7 @@ void hear(const Microphone& microphone, const Point& source, double directMetres
         for (int j = -count[1]; j <= count[1]; ++j)
             for (int k = -count[2]; k <= count[2]; ++k) {
                 // Walls aren't plane. After a few reflections, the sound comes from anywhere and in any
-                // phase, and the number of its reflections only depends on how far it went.
+                // phase, and the number of its reflections mostly depends on how far it went.
                 const int walls = std::abs(i) + std::abs(j) + std::abs(k);
                 const double roughness = std::min(0.05 * walls, 0.5);
                 const double shift[2] = {roughness * noise(), roughness * noise()};
@@ -81,7 +81,7 @@ std::vector<double> sum(const Reflections& heard)
 
 Response record(double distance)
 {
-    constexpr double halfSpacing = 0.085, halfAngle = 0.96;    // 17 cm and 110 degrees
+    constexpr double halfSpacing = 0.085, halfAngle = 0.96;    // together 17 cm and 110 degrees
     const Point source{1.7, 2.4, 1.3};
     const double toSource = M_PI;    // the microphones look back along the room
     Response response(seconds);

@@ -226,8 +226,8 @@ TEST(HoldSeries, MeasuresTheAttackOfEachLevel)
     }
 }
 
-// Each hold time has a model of its own, with an element for each stretch of the release. The summary names a
-// document for each level, which lists the models of its own level and of the levels before.
+// Each hold time has a model of its own. The summary names a document for each level, which lists the models
+// of its own level and of the levels before.
 TEST(HoldSeries, GivesEachHoldTimeAModel)
 {
     Workshop workshop;

@@ -8,8 +8,8 @@ namespace {
 
 using Gain = std::function<double(double seconds)>;
 
-// Returns the transition of a device whose gain changes with the second burst, 400 windows after the first
-// burst began. The gain depends on the seconds since this change.
+// Returns the transition of a device whose gain changes with the second burst, 400 periods of the tone after
+// the first burst began. The gain depends on the seconds since this change.
 Transition releaseOf(const Gain& gain)
 {
     CoreEnvu::CoreEnlc tone{.tonetype = CoreEnvu::sine,
@@ -43,7 +43,7 @@ TEST(Transitions, EndWhereTheLevelRests)
     EXPECT_EQ(quick.length(), 80);
     EXPECT_EQ(quick.curve().size(), 1600 - 100 - 410u);
 
-    const Transition slow = releaseOf(recovery(0.2));    // still changing 100 windows before the step's end
+    const Transition slow = releaseOf(recovery(0.2));    // still changing 100 periods before the step's end
     EXPECT_EQ(slow.curve().size(), 1600 - 100 - 410 - 100 - 4 * 99 + 1u);
     EXPECT_NEAR(slow.curve().back(), 0, 1e-12);
 

@@ -109,7 +109,7 @@ inline std::string textOf(const CoreDsbf& screen, int font, int column, int row,
 //     PageRig page(kernelPage);
 //     page.engine->shorts[Property::runningSections] = 6;
 //     page.open();
-//     EXPECT_EQ(page.press(50, 0).event, "PROG");
+//     EXPECT_EQ(page.press(50, 2).event, "BTCH");
 struct PageRig : DisplayRig {
     explicit PageRig(PageMaker make, const std::string& skinElements = {})
         : DisplayRig(skinElements), desk(parts()), page(make(desk))
@@ -134,7 +134,7 @@ struct PageRig : DisplayRig {
         selectors().unarm();
         return pass;
     }
-    DisplayPass idle(int x = 0, int y = 0)    // runs a pass without a press
+    DisplayPass idle(int x = 0, int y = 0)    // runs a pass, by default without a press
     {
         DisplayPass pass{.x = x, .y = y, .program = engine->getbi(Property::program, nullptr)};
         page->cycle(pass);

@@ -323,7 +323,7 @@ TEST(EditPages, UntouchedValuesStayExactly)
     }
 }
 
-// Covers every field of these pages, also future ones. A change that a page forgets to send would be lost
+// Covers every selector of these pages, also future ones. A change that a page forgets to send would be lost
 // silently.
 TEST(EditPages, EveryFieldIsSentOnceWhenItHasChanged)
 {
@@ -374,7 +374,7 @@ TEST(EditPages, AConstantStandsWhereSourcesAreListed)
     EXPECT_THAT(page.engine->takeWritten(), ElementsAre("103(1) = " + page.desk.functionKeys[7].str()));
 }
 
-// A program may hold a value above the usual range of a page. The page's range has to reach up to this value.
+// A value may lie above the usual range of its page. The page's range has to reach up to this value.
 TEST(EditPages, ARangeReachesTheValueThatItShows)
 {
     PageRig page(masterPage);

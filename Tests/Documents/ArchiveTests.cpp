@@ -174,7 +174,7 @@ TEST(Archive, growsAtItsEndAndStaysWholeWhenKilled)
             const std::string after = *readFile(path);
             EXPECT_EQ(after.substr(44, before.size() - 44), before.substr(44));
 
-            // The writer may have been killed at any size, before it changed the header.
+            // The writer may be killed at any point before it changes the header.
             for (size_t size = before.size(); size <= after.size(); ++size) {
                 CoreFsys torn(pool);
                 ASSERT_TRUE(torn.loada(

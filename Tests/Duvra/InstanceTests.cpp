@@ -32,7 +32,7 @@ struct Tone {
         const int frames = sound.size(), start = frames / 2;
         const double step = 2 * std::numbers::pi * frequency / rate;
         double inPhase = 0, quadrature = 0, weight = 0;
-        // Lets nothing but the tone's own frequency leak into the sums.
+        // Keeps other frequencies out of the sums.
         const auto window = [&](int frame) {
             return 1 - std::cos(2 * std::numbers::pi * (frame - start + 0.5) / (frames - start));
         };

@@ -15,7 +15,7 @@
 struct Editor : testing::Test {
     using Message = CoreDspc::CoreMslc;
 
-    // Opens an editor on a skin whose setup has these sections.
+    // Opens an editor on a skin whose file has these sections.
     void open(const std::string& sections, const EditorSettings& settings = {})
     {
         skin = std::make_unique<SkinOf>(sections);

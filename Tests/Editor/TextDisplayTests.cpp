@@ -79,7 +79,7 @@ TEST_F(TextDisplay, showsOneFontAtATime)
     update(1);
     EXPECT_TRUE(shows(200, 74, 194 + 3 * 8, 53));
     EXPECT_FALSE(shows(200, 74, 194 + 3 * 6, 53));
-    update(9);    // an unknown font stands for the first
+    update(9);    // an unknown font counts as the first
     EXPECT_FALSE(shows(200, 74, 194 + 3 * 8, 53));
     EXPECT_TRUE(shows(200, 74, 194 + 3 * 6, 53));
 }

@@ -9,7 +9,7 @@ namespace fs = std::filesystem;
 
 namespace {
 
-// Returns this library's own function, with the type of the function that the test is linked with.
+// Returns the function of this name in the library. The linked function only gives the type.
 template <typename Function>
 Function* entry(const Library& library, Function*, const char* name)
 {
@@ -30,8 +30,7 @@ TEST(Dispatcher, ServesTheBuildForThisCpu)
     EXPECT_EQ(counter, 5);
 }
 
-// A dispatcher without builds in its folder calculates by itself. Builds that are added later are found at
-// the next call that asks for them.
+// A dispatcher without builds in its folder calculates by itself, and finds builds that are added later.
 TEST(Dispatcher, WorksWithoutABuildAndFindsItLater)
 {
     const auto installed = Library::folderOf(reinterpret_cast<void*>(archbridge_test));

@@ -17,7 +17,7 @@ extern "C" const char* __lsan_default_suppressions()
 
 namespace {
 
-// An editor with a knob at the left and a menu that a click on the right opens.
+// An editor with a knob. A click to the right of the knob opens a menu.
 class SmallEditor : public AEffGUIEditor, public CControlListener {
 public:
     SmallEditor() : AEffGUIEditor(nullptr)

@@ -10,7 +10,7 @@ TEST(Watchdog, CountsDownWhileTheProcessorIsTaken)
     const auto pass = [&](double share) { return task.performWork({busy += share, time += 1}); };
     EXPECT_TRUE(pass(0.24));    // counts as 20 %
     EXPECT_TRUE(pass(0.26));    // counts as 30 %, which is a warning
-    EXPECT_TRUE(pass(0.9));     // now 2 seconds are left
+    EXPECT_TRUE(pass(0.9));     // reports that 2 seconds are left
     EXPECT_TRUE(pass(0));       // the next countdown begins anew
     EXPECT_TRUE(pass(0.9));
     EXPECT_TRUE(pass(0.9));

@@ -182,8 +182,8 @@ TEST(PluginThreads, AProgramWithoutAWindowDrivesAnEngine)
 
 namespace {
 
-// Returns what the host has heard of a hand: "(" when it takes the first parameter, "~" when it moves it, and
-// ")" when it lets go.
+// Returns what the host has heard of the first parameter: "(" when a hand takes it, "~" when it moves, and
+// ")" when the hand lets go.
 std::string takeGestures(HostedEffect& host)
 {
     std::string gestures;

@@ -283,7 +283,7 @@ TEST(Maker, findsATableBesideTheDocument)
     EXPECT_EQ(readFile(shop.folder / ("Recorded/" + loudest)), readFile(shop.folder / loudest));
 }
 
-// Without these keys, only the last hold time counts, and a fit keeps the hints of the model.
+// Without PERHOLD, only the last hold time counts. Without a search, a fit keeps the hints of the model.
 TEST(Maker, heedsEachKeyOfADevice)
 {
     const Workshop shop;

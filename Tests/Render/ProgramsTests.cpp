@@ -251,7 +251,7 @@ TEST_F(ShippedPrograms, hearASoundWhereverItIs)
 
 TEST(FreshPrograms, beginAsTheyGoOn)
 {
-    // At this rate, the millisecond between two updates of a program is a whole number of samples.
+    // At this rate, the time between two updates of a program is a whole number of samples.
     constexpr int wholePeriods = 48000;
     Sound hit{.rate = wholePeriods, .channels = 1, .left = Samples(wholePeriods / 4)};
     for (int i = 0; i < hit.frames(); ++i)
@@ -286,7 +286,7 @@ TEST_F(ShippedPrograms, reverbsDieAwayOnBothSides)
 {
     struct Case {
         const char* program;
-        int decay;         // number of the control for the decay
+        int decay;         // index of the control for the decay
         double seconds;    // time until the sound has fallen by 60 dB
         double least;      // shortest such time, at the control's other end
     };

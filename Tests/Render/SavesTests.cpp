@@ -8,7 +8,7 @@
 // A shipped program must be the same after a musician has saved it or tried its switches.
 namespace {
 
-// Returns both texts from shortly before their first difference on, or an empty text if they are equal.
+// Returns both texts around their first difference, or an empty text if they are equal.
 std::string difference(const CoreAnsx& a, const CoreAnsx& b)
 {
     const auto [there, here] = std::ranges::mismatch(a.str(), b.str());

@@ -455,8 +455,8 @@ TEST(Starts, theFirstHitAfterALoadIsLikeTheNextOne)
         effect.choose(program);
         const Samples output = effect.play(hits(2, period));
         const auto next = output.begin() + static_cast<long>(period * hostRate);
-        // The second hit comes with echoes of the first one. So the beginning is compared with silence
-        // instead: this program has no dry sound.
+        // Echo repeats the first hit within the second one. So its beginning is compared with silence: Echo
+        // has no dry sound.
         const bool repeats = program == std::string("Echo");
         const double compared = repeats ? 0.3 : period;
         const Samples firstHit(output.begin(), output.begin() + static_cast<long>(compared * hostRate));

@@ -124,7 +124,7 @@ TEST(ServerThreads, InstancesStandInChannels)
     EXPECT_EQ(third.whole(Property::instanceInChannel, 0), 2) << "it takes the free channel";
 }
 
-// A console's fields have no names. Requests have to reach them by their places in the console's records.
+// Each request has to reach its own field in the console's records.
 TEST(ServerThreads, ReachesTheFieldsOfAConsole)
 {
     struct Console : CoreOriv {
