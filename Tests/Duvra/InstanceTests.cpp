@@ -104,7 +104,7 @@ TEST(DuvraInstance, ReturnsASineLateByItsLatency)
     EXPECT_NEAR(std::remainder(tone.delay - 151.1, tone.period), 0, 0.1);
 }
 
-TEST(DuvraInstance, KitIsFlatAndFreeOfAliases)
+TEST(DuvraInstance, SoxrResamplerIsFlatAndFreeOfAliases)
 {
     struct Case {
         double hostRate, modelRate;
