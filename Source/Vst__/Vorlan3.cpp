@@ -9,14 +9,14 @@
 #define EXPORTED extern "C" __attribute__((visibility("default")))
 
 // Keeps the plug-in's static objects from being destroyed when the process exits: a host may exit while
-// instances are open, whose threads still use these objects. The linker takes this function in place of the
+// instances are open, whose threads still use these objects. The linker uses this function instead of the
 // system's.
 extern "C" __attribute__((visibility("hidden"))) int __cxa_atexit(void (*)(void*), void*, void*)
 {
     return 0;
 }
 
-// 1 after an instance could not open. Applications that load the plug-in look this symbol up.
+// 1 if an instance has failed to open. Applications that load the plug-in read this symbol.
 EXPORTED int _oome;
 int _oome = 0;
 
@@ -41,7 +41,6 @@ const PluginRooms& rooms()
     return rooms;
 }
 
-// `answer` and `tell` ignore calls without a handle, or without a place for the answer.
 template <class Value, class Read>
 void answer(void* handle, Value* value, Read read)
 {

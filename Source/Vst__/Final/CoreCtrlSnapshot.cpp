@@ -2,7 +2,8 @@
 
 using Context = CoreDdst::Context;
 
-// Reads what the editor shows. The order matters: reading `freshLevels` updates the engine's LED pairs.
+// Reads what the editor shows. `freshLevels` must be read before `ledPairs`, because reading it updates the
+// LED pairs in the engine.
 void CoreCtrl::readSnapshot()
 {
     const bool slave = view->getbb(Property::isSlave);
@@ -38,9 +39,8 @@ void CoreCtrl::readSnapshot()
     }
 }
 
-// In the engine, controls that the program doesn't use stand at 0, and so do all controls until the engine
-// has booted. The panel shows these controls in the middle. Controls that a page of the display uses stay
-// where they are.
+// Controls that the program doesn't use are usually at 0 in the engine, and so are all controls until the
+// engine has booted. The panel shows them in the middle, except those that a page of the display uses.
 void CoreCtrl::restUnused()
 {
     constexpr float middle = 0.5f;
@@ -61,8 +61,8 @@ void CoreCtrl::readSetupItems()
     engine->getai(Property::program, selections);
     snapshot.selectionKey = items > 0 ? programs[items - 1].value : engine->getbi(Property::programForPanel);
 
-    // Items can be grouped, and then programs belong to combinations of items. The engine has a map of these
-    // combinations, and tells which items are selected.
+    // Setup items can form groups. Then one item of each group is selected, and together they select the
+    // program. The engine reports which items are selected.
     for (int i = 0; i < items; ++i)
         itemDecides[i].requested = model->setupItems[i].sequenceNot < 0;
     engine->getab(Property::itemsDecide, itemDecides);

@@ -71,7 +71,7 @@ void CoreDlaq::setrt(int rate)
         fresh.size(rate, length);
 
     std::unique_lock hold(recording);
-    while (writing) {    // waits until `full` is written, which has the old sample rate
+    while (writing) {    // waits until `full` is saved, which has the old sample rate
         hold.unlock();
         CoreXutl::sleep(CoreButl::iCwaitprecision);
         hold.lock();
@@ -140,8 +140,8 @@ bool CoreDlaq::write(const Stretch& stretch)
                          CoreXmlm::plain);
 }
 
-// Writes the document. An instance whose state names an earlier run continues that run, as the run's next
-// version.
+// Writes the document. If another object has already stored its folder's name in the engine's state, the
+// document gets that name. The version number in the state is then raised by 1, but only once.
 void CoreDlaq::getck()
 {
     if (terminated && !writing)

@@ -49,8 +49,8 @@ CoreMstr::CoreMstr(Setup given, const PluginRooms& rooms, CorePpwr* properties, 
 CoreMstr::CoreV4ms::CoreV4ms(const PluginRooms& rooms) : rooms(rooms) {}
 CoreMstr::CoreV4ms::~CoreV4ms() = default;
 
-// Takes the first of these setups: the given one, the descriptor's, the one beside the bundle that has the
-// bundle's name, and the one in the bundle's resources.
+// Looks for a setup in this order: the one given to the constructor, the descriptor's, the file next to the
+// bundle that has the bundle's name, and the file in the bundle's resources.
 void CoreMstr::findSetup(const CoreV4ms* descriptor)
 {
     if (setup.folder != "0")
@@ -103,7 +103,7 @@ void CoreMstr::addChains(const CorePrcs::Services& services, ProcessorSetup::Sou
         placedByDocument |= engine.getbb(Property::hasRouting, nullptr, chain);
     if (placedByDocument) {
         engine.setbb(Property::hasRouting, false);
-        engine.getbb(Property::placeChains);    // reading this places all chains
+        engine.getbb(Property::placeChains);    // reading this property builds the routing graph
     }
 }
 
@@ -125,7 +125,7 @@ void CoreMstr::linkToServer(bool ownEngine, bool opening)
 
 void CoreMstr::replaceLostServer()
 {
-    parts.engine->abort();    // the engine of this process answers now: it knows the server's address
+    parts.engine->abort();    // ends the link, so that linkToServer reads the address from the local engine
     linkToServer(true, false);
     handSkinToEngine();
 }
@@ -138,7 +138,9 @@ CoreSptr<CoreSkin> CoreMstr::readSkin(const CoreV4ms* descriptor)
 
     if (descriptor && descriptor->skinName != "0") {
         const CoreAnsx dataPath = engine.getbs(Property::dataPath);
-        const bool fromArchive =    // our own engines never set otherProgramPage
+        // The engine always returns false for `otherProgramPage`, so only an empty skin name selects the
+        // archive.
+        const bool fromArchive =
             (archiveData && engine.getbb(Property::otherProgramPage, nullptr, lastChain())) ||
             descriptor->skinName == "";
         if (fromArchive && isArchive(dataPath)) {

@@ -41,8 +41,8 @@ CoreV4ex::Descriptor* CoreV4ex::newv4(const PluginRooms& rooms, const CoreAnsx& 
     });
 }
 
-// Instances that were opened on the descriptor may live on. They must not call the notification function any
-// more, as its receiver ends with the descriptor.
+// Instances that were opened for the descriptor can outlive it. `detach` keeps them from calling the
+// notification function, whose receiver may no longer exist.
 void CoreV4ex::delte(Descriptor* descriptor)
 {
     guarded([&] {
@@ -87,7 +87,8 @@ bool CoreV4ex::closeEditorSide()
     return true;
 }
 
-// Returns the number of the chosen skin. If the program lacks the wanted skin, chooses the setup's skin.
+// Chooses the program's skin with the number `wanted`, or the setup's skin if the program has no skin with
+// that number. Returns the number of the chosen skin.
 short CoreV4ex::chooseSkin(short wanted)
 {
     CoreDdst& engine = *descriptor.engine;
@@ -127,7 +128,7 @@ CoreAnsx CoreV4ex::textOf(int id, Context context)
     return descriptor.engine ? descriptor.engine->getbs(id, &context) : CoreAnsx();
 }
 
-// The daemon has 1,024 bytes for the texts that it reads.
+// Shortens the texts that the daemon reads, because it has only 1,024 bytes for each.
 void CoreV4ex::getbs(Property::Text id, Context context, char* text)
 {
     constexpr int roomOfDaemon = 1024;

@@ -2,10 +2,10 @@
 
 #include "CoreVrlg.h"
 
-// Lets an application drive an engine without a host's window, by a descriptor and numbered properties (the
-// V4_ calls in Vorlan3.cpp). Some properties act on the descriptor, its instances and its server; all other
-// properties are the engine's. If the descriptor lacks the part that a property needs, reading returns 0,
-// false or an empty text, and writing does nothing. No operation throws.
+// Lets an application use an engine by a descriptor and numbered properties (the V4_ calls in Vorlan3.cpp).
+// Some properties act on the descriptor, its instances and its server; all other properties are the engine's.
+// If the descriptor lacks the part that a property needs, reading returns 0, false or an empty text, and
+// writing does nothing. No operation throws.
 class CoreV4ex {
 public:
     using Context = CoreDdst::Context;
