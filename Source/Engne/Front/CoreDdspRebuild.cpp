@@ -1,19 +1,22 @@
 #include "CoreDdsp.h"
 
-// A plug-in is a program that names a setup of several chains. The last chain loads it:
+// A plug-in is a program that names a setup of several chains. When the last chain loads a plug-in, the
+// setup's chains replace the other chains:
 //
-//     before    … , the chain with the plug-in
-//     after     the setup's chains, then the chain with the plug-in: silent, but its controls still move
+//     before    old chains, last chain
+//     after     the setup's chains, last chain
 //
-// doinc can store the state of all chains inside the plug-in's own document. gtinc takes that state out
-// again, to be restored when the new chains exist:
+// From then on, the last chain is silent, but its controls can still change.
+//
+// doinc can store a copy of the engine's state inside the plug-in's own document. When the new chains exist,
+// gtinc reads that copy, to restore these chains. The copy's path in the engine's state is:
 //
 //     SETUP / SETUPn / SETUP / VELTAPLUGIN / VELTAINCEPTION / SETUP
 
 namespace {
 
-// Returns the element `VELTAPLUGIN` of the plug-in's chain from the state of all chains, and the chain's
-// `number`. Returns null if there is no plug-in.
+// Finds the chain with the plug-in in the state of all chains. Returns the chain's element `VELTAPLUGIN` and
+// its `number`, from 1, or null if there is no plug-in.
 CoreNode* pluginIn(CoreXml_& state, int& number)
 {
     CoreNode* setup = state.getrt() ? state.getrt()->getcd("SETUP") : nullptr;
@@ -81,7 +84,6 @@ void CoreDdsp::restore(const CoreAnsx& text, bool later, bool rebuild)
     setc2(chunk, hasPlugin ? chunk.plugin : -1, 0, 0, later);
 }
 
-// The program of any chain may have brought a routing document, which places all chains.
 void CoreDdsp::placeByDocument()
 {
     if (!getbb(Property::hasRouting))
@@ -118,7 +120,7 @@ void CoreDdsp::acpld()
         syncSlots->clear();
         syncSlots->setso(chainAt(0).getbb(Property::syncOffset));
     }
-    next.clear();    // destroys the old chains; blocks run meanwhile
+    next.clear();    // destroys the old chains, while blocks already play the new ones
 
     if (!includes)
         return;

@@ -21,7 +21,9 @@ CoreDdst::CoreDdst(const CorePrcs::Services& services, const ProcessorSetup::Sou
 
 void CoreDdst::prcss(const HostBlock& host, short hostChannels)
 {
-    const bool served = iscst();    // must be read first: `beingReplaced` is set before the link ends
+    // Read this before `beingReplaced`. Otherwise, if a replacement ended the link between the two reads, the
+    // block would play in this process.
+    const bool served = iscst();
     if (beingReplaced)
         return host.outputs.silence(host.frames);
     if (!served)

@@ -4,17 +4,17 @@
 
 #include <filesystem>
 
-// The server's side of a link. Requests may state wrong sizes, so only the size of what has arrived counts.
-// Even a request that fails is answered, as the client waits for the answer.
+// The server's side of a link. Requests can state wrong sizes, so these are checked against the received
+// data. Failed requests are answered, too, as the client waits for the answer.
 
 namespace {
 
-// How a request is served, once its header was read.
+// How to serve a request after its header was read.
 struct Request {
     short code;
     CoreTrsp& (*body)(CorePtlc& channel);
-    void (*serve)(CoreDdst& engine, CorePtlc& channel);    // throws only before it answers
-    void (*refuse)(CorePtlc& channel);
+    void (*serve)(CoreDdst& engine, CorePtlc& channel);    // must not throw after it has answered
+    void (*refuse)(CorePtlc& channel);                     // answers if `serve` has thrown
 };
 
 constexpr const char* unfitting = "A request whose counts don't fit its contents";
@@ -112,7 +112,7 @@ constexpr Request readsMany(short code)
             }};
 }
 
-// A block is processed in the message's own memory.
+// Blocks, which are processed in the message's own memory
 
 void sendBlock(CorePtlc& channel)
 {
@@ -126,7 +126,8 @@ void processBlock(CoreDdst& engine, CorePtlc& channel)
     const CoreTrsp& block = channel.block;
     short channels = 0;
     short hostChannels = 0;
-    // Clients don't send whether the host's transport runs, so the program starts with the first sound.
+    // Clients don't send whether the host plays. With `plays` false, a program that waits for playback starts
+    // with the first sound.
     HostBlock host = {.plays = false};
     block.getvl(Slot::frames, host.frames);
     block.getvl(Slot::replacing, host.outputs.replacing);
@@ -279,7 +280,7 @@ void CoreDdst::recve(short code, CoreDdst* engine, CorePtlc& channel)
         readsMany<Channel::flags, bool, &E::getab>(Channel::readFlags),
         readsMany<Channel::numbers, double, &E::getad>(Channel::readNumbers),
         readsMany<Channel::smalls, short, &E::getah>(Channel::readSmalls),
-        {Channel::readWide, property<Channel::wide>},    // not answered: engines have no wide properties
+        {Channel::readWide, property<Channel::wide>},    // not answered, as engines don't use this type
         {Channel::writeWide, property<Channel::wide>},
     };
 

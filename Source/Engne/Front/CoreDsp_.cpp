@@ -22,8 +22,8 @@ CoreDsp_::CoreDsp_(const CorePrcs::Services& services, const ProcessorSetup::Sou
 
 CoreDsp_::~CoreDsp_() = default;
 
-// The models' code runs on the server that the setup names. Without a server, the code runs here, if one of
-// the setup's keys has signed it.
+// The code of neural models runs on the server that the setup names. Without a server, the code runs in this
+// process, but only if its signature matches a key of the setup.
 std::unique_ptr<CoreDlex> CoreDsp_::makeModels() const
 {
     CorePrcs& first = chainAt(0);
@@ -88,11 +88,11 @@ CoreDsp_::Graph CoreDsp_::inOrder(const CoreRtng::Chains& newChains) const
 
 CoreDsp_::Graph CoreDsp_::byDocument() const
 {
-    std::map<short, const Location*> placed;    // chains by the numbers of their cells in the document
+    std::map<short, const Location*> placed;    // chains by their cell numbers in the routing document
     for (const auto& chain : chains)
         if (const short cell = chain->processor->getbh(Property::cell); cell >= 0)
             placed[cell] = chain.get();
-    if (chainAt(0).getbh(Property::cell) < 0)    // the first chain then gets cell 0, if that is free
+    if (chainAt(0).getbh(Property::cell) < 0)    // a first chain without a cell gets cell 0, if that is free
         placed.try_emplace(0, chains.front().get());
 
     auto next = std::make_unique<CoreRtng>(pool, chains, graph->blocks());
@@ -108,7 +108,7 @@ void CoreDsp_::take(Graph& next)
     std::swap(graph, next);
 }
 
-// A chain without a row gets the row `index`: inOrder lets such chains play one after the other.
+// Returns the chain's place in the graph. If the chain has no row, `index` becomes its stage.
 CoreRtng::Placement CoreDsp_::placementOf(const Location& chain, int index)
 {
     CorePrct& processor = *chain.processor;

@@ -17,7 +17,7 @@ CoreAnsx numbered(const char* name, int number)
     return CoreAnsx(name) + number;
 }
 
-// enclosed turns a state into an element of another state, and disclosed turns it back.
+// `enclosed` converts a state into an element of another state, and `disclosed` converts it back.
 CoreNode enclosed(const CoreAnsx& name, const CoreAnsx& state)
 {
     CoreNode element(name, state);
@@ -25,7 +25,7 @@ CoreNode enclosed(const CoreAnsx& name, const CoreAnsx& state)
         CoreXml_ document;
         if (CoreNode* root = document.getfc(state))
             element.getcn() = std::move(root->getcn());
-    } catch (const CoreAnsx&) {    // a malformed state from outside is kept as text
+    } catch (const CoreAnsx&) {    // a state that isn't valid XML is stored as text
     }
     return element;
 }
@@ -96,7 +96,7 @@ CoreDsp_::Chunk CoreDsp_::getmc(const CoreAnsx& text)
     chunk.parts = 1;
     try {
         chunk.document.getfc(text);
-    } catch (const CoreAnsx&) {    // malformed text: the first chain reports the error
+    } catch (const CoreAnsx&) {    // malformed text: the first chain logs an error when it reads the text
         return chunk;
     }
     const CoreNode* setup = chunk.setup();
@@ -126,8 +126,8 @@ void CoreDsp_::setc2(const Chunk& chunk, int most, int firstPart, int firstChain
     if (parts < 1)
         parts = count();
 
-    // The first `parts` chains get an empty state if there is no part for them. Later chains without a part
-    // stay as they are.
+    // By default, the first `parts` chains get `sCemptyxml`. The others get an empty text, which leaves a
+    // chain as it is.
     std::vector<CoreAnsx> states(count());
     std::fill_n(states.begin(), parts, CorePrcs::sCemptyxml);
     const CoreNode* setup = chunk.setup();

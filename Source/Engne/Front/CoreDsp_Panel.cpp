@@ -1,9 +1,9 @@
 #include "CoreDsp_Properties.h"
 #include "CoreRout.h"
 
-// These operations find the chain that a slider of the panel leads to. The skin names a chain for each slot
-// of the slider. For slot 0 it can also name an alternative, which counts if the program of slot 0's chain
-// doesn't use the slider.
+// A slider of the panel can set controls in several chains. The slider has numbered slots, and the skin names
+// a chain for each slot. For slot 0, the skin can also name an alternative chain. This chain is used instead
+// while the program of the usual chain doesn't use the slider.
 
 bool CoreDsp_::uses(int chain, int control) const
 {
@@ -103,7 +103,7 @@ short CoreDsp_::Properties::sliderState(Engine& e, Property::Small id, const Con
     return e.chainAt(chain).getbh(id, &there);
 }
 
-// Reads the text from the last slot that leads to a chain.
+// Returns the text from the last chain that the skin names for the slider.
 CoreAnsx CoreDsp_::Properties::sliderText(Engine& e, Property::Text id, const Context& at)
 {
     const CoreRout& skin = *e.routing;
@@ -136,7 +136,7 @@ double CoreDsp_::Properties::meterLevel(Engine& e, Property::Number id, const Co
 
 double CoreDsp_::Properties::followerLevel(Engine& e, Property::Number id, const Context& at)
 {
-    constexpr int levelMeters = 4;    // number of meters before those of the followers
+    constexpr int levelMeters = 4;    // number of meters for input and output, which come first
     const CoreRout& skin = *e.routing;
     const int meter = at.index + levelMeters;
     double level = CoreButl::dCdbmin;
@@ -168,7 +168,8 @@ void CoreDsp_::Properties::pressButton(Engine& e, Property::Whole id, int button
             e.chainAt(chain).setbi(id, button + skin.buttonDisplacement[button], at);
 }
 
-// Writes the name of a variable, or its value. The skin can make the value differ from chain to chain.
+// Writes the name or the value of a variable to one or more chains. The skin can add an offset to the value,
+// which can differ between chains.
 void CoreDsp_::Properties::writeVariable(Engine& e, Property::Text id, const CoreAnsx& text,
                                          const Context* at)
 {

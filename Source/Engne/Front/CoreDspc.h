@@ -5,8 +5,8 @@
 #include <cstdint>
 #include <deque>
 
-// A queue of what users do on the panel, as messages to the display. The editor and the host add messages on
-// their threads, and the display takes them in its passes.
+// A queue of messages about users' actions on the panel. The editor and the host add messages on their
+// threads, and PanelDisplay::updte reads them.
 class CoreDspc {
 public:
     struct CoreMslc {
@@ -14,33 +14,40 @@ public:
 
         int16_t kind = click;
         int16_t reserved = 0;
-        int32_t index = -1;    // number of the host's parameter, if the host has moved it; otherwise -1
-        // Click: column; key: character; bypass: 1 if a button sent it; wheel: distance; state: setup item,
-        // or -1 for the next program; notice: extra button, 0 or 1.
+        int32_t index = -1;    // parameter that the host has changed; -1: the message isn't from the host
+        // Depends on `kind`:
+        //
+        //     click     column
+        //     key       character
+        //     bypass    1 if a button sent it
+        //     wheel     distance
+        //     state     number of a setup item (a button that selects a program); -1: the next program
+        //     notice    extra button, 0 or 1
         int32_t value = 0;
-        int32_t value2 = -1;    // click: row; state: another setup item to select after this one, or -1
-        int32_t value3 = 0;     // click: x in pixels; state with `value` -1: the setup item
+        int32_t value2 = -1;    // click: row; state: second setup item to select, or -1
+        int32_t value3 = 0;     // click: x in pixels; state, if `value` is -1: the pressed setup item
         union {
             int32_t y = 0;             // click: y in pixels
             struct {                   // fields of a state message
-                int16_t preset;        // above 0: preset to save to; below 0: preset to load, negated
-                uint8_t loadmemory;    // 1: the controls get the program's positions; 0: they stay
-                uint8_t latched;       // 1: from a button that sends two messages, of which the second counts
+                int16_t preset;        // for example, 3 saves user preset 3, and -3 loads it
+                uint8_t loadmemory;    // 1: the loaded program also sets the controls; 0: it doesn't
+                uint8_t latched;       // 1: a button sends this message twice; the first is ignored
             };
         };
-        uint8_t loadgain = 0;    // 1: the two gains stay where they are
-        // 1: newer state messages replace this message. If `index` isn't -1, only those with this `index` do.
+        uint8_t loadgain = 0;    // 1: loading keeps the input and output gains; ignored if `value` is -1
+        // 1: the display skips this message if a newer state message is waiting. If `index` isn't -1, the
+        // newer message must have the same `index`.
         uint8_t coalesce = 0;
         int16_t reservedToo = 0;
     };
 
-    void addms(const CoreMslc& message);    // adds a message; drops the oldest one if 10,000 wait
+    void addms(const CoreMslc& message);    // adds a message; if 10,000 are waiting, removes the oldest
 
-    // Takes the oldest message of a kind. With `all`, takes all messages of that kind, and returns the newest
-    // in `message`. An `index` of 0 or more asks only for messages with that index. Returns false if there
-    // was no such message.
+    // Removes the oldest message of a kind, and returns it in `message`. With `all`, removes all messages of
+    // that kind, and returns the newest. If `index` is 0 or more, only removes messages with that index.
+    // Returns false if there was none.
     bool getms(int16_t kind, CoreMslc& message, bool all, int32_t index);
-    void clrms(int16_t kind, int count);    // drops the newest messages of a kind; all if `count` is below 1
+    void clrms(int16_t kind, int count);    // removes the `count` newest messages of a kind; below 1: all
 
 private:
     static constexpr size_t longest = 10'000;    // most messages that can wait

@@ -33,7 +33,7 @@ void copyRow(void* to, const void* from, const HostBlock& host)
 
 void clear(CoreWave& samples, int firstChannel, long frames)
 {
-    frames = std::min(frames, samples.getdm());    // if the block is longer, getrb makes a new buffer anyway
+    frames = std::min(frames, samples.getdm());    // buffers can be too short until getrb reallocates them
     for (int channel = firstChannel; channel < samples.getch(); ++channel)
         std::fill_n(samples.getwv(static_cast<short>(channel)), frames, 0);
 }
@@ -48,7 +48,7 @@ void hear(const HostBlock& host, CoreDlys& delay)
     }
 }
 
-// Reads both channels before it writes any: the host may have given one row for several channels.
+// Reads both channels before it writes them, as the host can use the same memory for several channels.
 template <class Sample>
 void delayInto(const HostBlock& host, CoreDlys& delay)
 {
@@ -110,7 +110,7 @@ bool CoreRtng::sameAs(const CoreRtng& other) const
 
 void CoreRtng::fadeOut()
 {
-    constexpr int milliseconds = 200;    // more than a long block takes
+    constexpr int milliseconds = 200;    // limits the wait, as the fade never ends without blocks
     if (longestBlock == 0 || !plays() || bypassed)
         return;
     fade.out = true;
@@ -174,15 +174,15 @@ void CoreRtng::connect(size_t number)
     for (CoreGdlc& entry : stage) {
         if (last)
             entry.output->memory = CoreBflc::hostOutput;
-        if (entry.placement.ghost)    // a ghost writes nothing that other chains could add to
+        if (entry.placement.ghost)    // a ghost is silent: it writes no output
             continue;
         entry.replacing = !std::exchange(entry.output->written, true);
         if (last && !outputEntry)
             outputEntry = &entry;
     }
 
-    // Buffer 0 of the next level can be the memory of the host's input, unless chains after the first one
-    // still read that input.
+    // Buffer 0 of the next level can use the memory of the host's input, unless a chain of this stage, other
+    // than the first, reads that memory.
     CoreBflc* next = findBuffer(static_cast<int>(number) + 1, 0);
     if (!last && next && !stage.empty() && !stage.front().placement.forceInternal &&
         std::none_of(stage.begin() + 1, stage.end(), readsHostMemory))
@@ -219,7 +219,7 @@ long CoreRtng::getdg()
         if (stage->empty())
             continue;
         const long own = stage->front().processor->getbl(Property::latency);
-        for (CoreGdlc& entry : *stage) {    // tells only changes, as telling holds up a block
+        for (CoreGdlc& entry : *stage) {    // only writes changed latencies, as blocks wait during a write
             if (std::exchange(entry.delays[0], behind + own) != behind + own)
                 entry.processor->setbl(Property::leftSideDelay, behind + own);
             if (std::exchange(entry.delays[1], behind) != behind)
@@ -276,7 +276,8 @@ void CoreRtng::prcsg(const HostBlock& host, short hostChannels)
     for (const Stage& stage : stages)
         for (const CoreGdlc& entry : stage)
             run(entry, pass);
-    if (!fade.isOver() && host.outputs.replacing)    // without `replacing`, the rows hold other sound, too
+    // Without `replacing`, the outputs also contain other sound, which must not fade.
+    if (!fade.isOver() && host.outputs.replacing)
         host.outputs.doubles ? fade.apply<double>(host) : fade.apply<float>(host);
 }
 
@@ -288,7 +289,7 @@ void CoreRtng::Fade::apply(const HostBlock& host)
     for (long i = 0; i < host.frames; ++i) {
         const auto gain = static_cast<Sample>(position) / length;
         left[i] *= gain;
-        if (right != left)    // some hosts use one row for both channels
+        if (right != left)    // some hosts use the same memory for both channels
             right[i] *= gain;
         if (waiting > 0)
             --waiting;
@@ -320,7 +321,7 @@ CoreRtng::Pass CoreRtng::begin(const HostBlock& host, short hostChannels)
     return pass;
 }
 
-// Hosts may give one row for several channels, or for input and output.
+// Returns whether the host uses the same memory for several channels, or for input and output.
 bool CoreRtng::sharesRows(const Pass& pass)
 {
     std::array<void*, 6> rows;

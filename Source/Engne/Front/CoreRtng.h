@@ -8,35 +8,35 @@
 #include <deque>
 #include <memory>
 
-// The routing graph: it leads a block through the chains of an engine, stage by stage.
+// The routing graph, which passes a block through the chains of an engine, stage by stage.
 //
 //     level 0               level 1               level 2         the last level
 //     the host's input  ->  buffers           ->  buffers     ->  the host's output
 //                 stage 0               stage 1           stage 2
 //
 // A chain reads one buffer of its stage's level, and writes one of the next level. Chains that name the same
-// buffer are connected: the first chain that writes the buffer replaces its content, the other chains add to
-// the content. Routes mix further buffers into a chain's input before the chain runs.
+// buffer are connected. The first chain that writes the buffer replaces its content, and the others add to
+// it. Routes mix further buffers into a chain's input before the chain runs.
 //
-// To build a graph, call map__ for each chain, then optmz. After that, the graph only plays: when chains or
-// their routes change, another graph takes its place.
+// To build a graph, call map__ for each chain, then optmz. When chains or their routes change, a new graph
+// replaces the old one.
 class CoreRtng {
 public:
-    // A chain of the engine. `commands` runs commands of `processor` on another thread, and so is destroyed
-    // first.
+    // A chain of the engine: a processor that plays one program. `commands` runs the processor's commands on
+    // another thread, so it must be destroyed before `processor`.
     struct PROCESSLOC {
         CoreSptr<CorePrct> processor;
         CoreSptr<CoreTprc> commands;
-        bool mixes = false;       // the setup asks for updates of the program when a slider moves
-        bool includes = false;    // the chain's program is a plug-in, whose setup the earlier chains play
+        bool mixes = false;       // whether changes of sliders also update this chain's program
+        bool includes = false;    // whether the other chains were created for this chain's program
     };
     using Chains = std::vector<std::unique_ptr<PROCESSLOC>>;
 
-    // A channel function that mixes a buffer into the input of a chain.
+    // Mixes a buffer into the input of a chain. `function` can also scale or exchange the channels.
     struct Route {
         const CoreCfun* function = nullptr;
-        // Index of the chain whose output is mixed in, in the stage before. In stage 0: index of the chain in
-        // the same stage whose input is mixed in.
+        // Index of the source, a chain of the previous stage, whose output is mixed in. In stage 0, the
+        // source is a chain of the same stage, and its input is mixed in.
         int from = 0;
         CoreCfun::Parameters parameters;
 
@@ -44,47 +44,48 @@ public:
     };
     struct Placement {
         int stage = 0;
-        int input = 0, output = 0;    // indices of buffers; below 0, equal indices don't connect chains
-        // Channels that the chain's buffers need. Above 0 in stage 0: the chain doesn't read the host's
-        // memory. If the chain is the first, it reads a copy of the host's input.
+        int input = 0, output = 0;    // indices of the chain's buffers; below 0: a buffer of its own
+        // Number of channels that the chain's buffers need. In the first stage, a chain with 0 reads the
+        // host's input directly. If the stage's first chain has a number above 0, its input buffer receives a
+        // copy.
         int channels = 0;
-        // Set for the first chain of a stage: the stage's output doesn't overwrite the host's input.
+        // Whether the output of the chain's stage must not overwrite the host's input. Only the value of a
+        // stage's first chain is used.
         bool forceInternal = false;
-        bool ghost = false;        // the chain makes no sound, but time passes for its program
-        bool trueDummy = false;    // the chain passes on two channels unchanged
+        bool ghost = false;        // whether the chain is silent; its program's modulation still runs
+        bool trueDummy = false;    // whether the chain passes two channels through unchanged
         std::vector<Route> routes;
 
         bool operator==(const Placement&) const = default;
     };
 
-    // `longestBlock`: longest block that the previous graph has processed, in samples. Memory for such a
-    // block is allocated before the first block comes.
+    // `longestBlock`: length of the longest block in the previous graph, in samples. Memory for such a block
+    // is allocated before the new graph plays.
     CoreRtng(CoreSptr<CorePool> pool, const Chains& chains, long longestBlock = 0);
 
     void map__(CorePrct& processor, Placement placement);    // adds a chain
-    void optmz();    // connects the chains; must follow the last map__
-    // These operations replace a graph. While sound runs, the old graph fades out. The new graph fades in
-    // after its latency, when its first sound comes.
+    void optmz();    // connects the chains; call this after the last map__
+    // These operations help to replace a graph while sound plays. The old graph fades out. The new graph
+    // fades in after its latency.
     bool sameAs(const CoreRtng& other) const;    // returns whether both graphs sound the same
-    void fadeOut();                              // fades out, and waits until that has ended, 200 ms at most
-    // Takes over the mute, the bypass and the fade of the graph `before`. No block may run meanwhile.
+    void fadeOut();    // fades out, and waits for the end of the fade, at most 200 ms
+    // Copies the mute, the bypass and the state of the fade from the old graph, `before`. No block may be
+    // processed during this call.
     void takeOver(CoreRtng& before);
-    long blocks() const { return longestBlock; }    // returns the longest block so far, in samples
+    long blocks() const { return longestBlock; }    // returns the longest block's length so far, in samples
 
-    // Processes a block, on the audio thread. Chains may overwrite the host's input, which saves a buffer.
-    // `host` says how many channels are processed. But chains of stage 0 process `hostChannels` channels,
-    // unless `hostChannels` is 0.
+    // Processes a block, on the audio thread. Chains may overwrite the host's input. `host.inputs` has the
+    // number of channels to process. If `hostChannels` isn't 0, it replaces this number in stage 0.
     void prcsg(const HostBlock& host, short hostChannels);
-    // Processes a block by all chains, one after the other, without the graph. Engines don't use this
-    // operation.
+    // Processes a block by all chains, one after the other, without the graph. Engines don't use this.
     void prcss(const HostBlock& host);
 
     bool plays() const { return !muted && !stages.empty(); }
     void setsm(bool on) { muted = on; }
-    void setsb(bool on) { bypassed = on; }    // bypasses all chains; the latency stays
+    void setsb(bool on) { bypassed = on; }    // bypasses all chains; the latency stays the same
 
     // getdg measures and returns the graph's latency in samples: the sum over the first chain of each stage.
-    // It also tells each chain the latency of the stages that follow.
+    // It also passes each chain the latency of the stages after it.
     long getdg();
     long getdc() const;    // returns the latency of prcss: the sum over all chains
     // Returns the last measured latency, if it is above 0. Otherwise measures it again: by getdg if `staged`,
@@ -99,7 +100,7 @@ private:
         int channels = 4;
         Memory memory = own;
         bool readByFirstStage = false;
-        bool written = false;    // a chain or the host's input fills this buffer; otherwise only routes do
+        bool written = false;    // true: chains or the host's input fill this buffer; false: only routes do
         std::optional<CoreWave> samples;
     };
     struct RouteSource {
@@ -113,8 +114,8 @@ private:
         CoreBflc* output;
         bool replacing = false;
         std::vector<RouteSource> routes;    // routes whose source chain exists
-        // Latencies that the chain was told last, in samples: of its own stage and all later ones, and of the
-        // later stages alone.
+        // Latencies last passed to the chain, in samples. [0]: of its own stage and all later stages; [1]: of
+        // the later stages only.
         long delays[2] = {-1, -1};
     };
     using Stage = std::vector<CoreGdlc>;
@@ -124,7 +125,7 @@ private:
         void* const* rows;
         int count;
     };
-    struct Pass {    // a block on its way through the graph
+    struct Pass {    // a block that the graph is processing
         const HostBlock& host;
         int channels, hostChannels;
         std::array<void*, 4> inputs{};
@@ -139,7 +140,7 @@ private:
     void connect(size_t stage);
     void connectRoutes(size_t stage);
     static bool readsHostMemory(const CoreGdlc& entry);
-    void provide(CoreBflc& buffer);    // makes room for the longest block
+    void provide(CoreBflc& buffer);    // allocates memory for the longest block so far
     void delayBypass(long samples);    // sets the latency of the bypass
 
     Pass begin(const HostBlock& host, short hostChannels);
@@ -161,7 +162,7 @@ private:
 
         std::atomic<bool> out = false;
         CoreTevn ended;
-        long waiting = 0;    // frames until the fade in begins
+        long waiting = 0;    // frames until the fade-in begins
         long position = length;
     };
 
@@ -174,13 +175,15 @@ private:
     std::deque<CoreBflc> buffers;
     CoreGdlc* outputEntry = nullptr;    // the first chain that writes the host's output
     CoreBflc* inputCopy = nullptr;      // the host's input, copied for stage 0; null: no copy needed
-    bool needsOwnInput = false;         // whether inputs may be read after outputs were written
+    // True if several chains play, or if a chain has routes. Then the input is copied if any of the host's
+    // inputs and outputs share memory.
+    bool needsOwnInput = false;
     CoreBflc ownInput{.level = 0, .index = -1};
     std::atomic<long> longestBlock;
 
     CoreSmph lock;    // held while a block is processed
     std::atomic<bool> muted = false, bypassed = false;
-    CoreDlys bypassDelay;       // gets the input while chains play, too, as a bypass can begin at any time
+    CoreDlys bypassDelay;       // receives the input even without a bypass, as one can begin at any time
     long bypassSamples = -1;    // length of `bypassDelay`; -1: not set yet
     Fade fade;
 

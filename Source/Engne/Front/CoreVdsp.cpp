@@ -46,7 +46,8 @@ void CoreVdsp::setbv(Property::Command id, const Context* context)
         followChains();
 }
 
-// Selects a chain anew, as the list of chains may have changed.
+// Selects the last chain if clients can select chains, or if its program is a plug-in. Otherwise selects the
+// whole engine.
 void CoreVdsp::followChains()
 {
     const short last = lastChain();
@@ -62,8 +63,8 @@ bool CoreVdsp::getbb(Property::Flag id, const Context* context)
     return answer;
 }
 
-// The last chain's program may bring further chains. Any program may bring a routing document, which places
-// all chains.
+// Rebuilds the list of chains if the last chain has just loaded a plug-in, or another program in place of a
+// plug-in. Applies a new routing document, if there is one.
 void CoreVdsp::placeChains()
 {
     const short last = lastChain();

@@ -4,17 +4,16 @@
 
 #include <atomic>
 
-// A view of the engine for panels, the host's calls and the capture (CoreDlaq): it has the properties of one
-// chain, or those of the whole engine. Clients that share a CoreVdsp share the selected chain.
+// Reads and writes the properties of one chain of the engine, or of the whole engine. Panels and the host's
+// calls use this class. Clients that share a CoreVdsp also share the selected chain.
 //
-// Tests of panels override the calls for single properties, and need no engine.
+// The calls for single properties are virtual, so that tests of panels need no engine.
 //
 // Three properties are special:
 //
-//     selectedChain     number of the chain whose properties are read and written
-//     canSelectChain    lets clients select a chain; otherwise the whole engine is meant, or the last
-//                       chain if that includes the other chains
-//     runStep           reading this also creates the chains that the loaded program names
+//     selectedChain     index of the selected chain, from 0; below 0: the whole engine
+//     canSelectChain    write true to let clients select a chain, or false to select the whole engine
+//     runStep           a read runs a step of a command, and creates a new plug-in's chains (CoreDdsp.h)
 class CoreVdsp {
 public:
     using Context = CoreDdst::Context;
@@ -74,7 +73,7 @@ public:
     virtual bool iscst() const { return engine->iscst(); }
     virtual CoreAnsx getsd() const { return engine->getsd(); }
     virtual void setmt(short mode, bool force) { engine->setmt(mode, force); }
-    // Keeps a state, or a program's text, until a command restores it.
+    // Stores a state, or the text of a program, until a command restores it.
     virtual void setck(const CoreAnsx& text) { engine->setck(text, true); }
 
 private:

@@ -4,15 +4,16 @@
 
 #include <mutex>
 
-// Tells a client that has no panel of its own about program changes and other events. The client's descriptor
-// and all instances share this object, so the client can be detached while instances still live.
+// Notifies a client that has no panel of its own about program changes and other events. The client's
+// instances share this object, and can live longer than the client. detach prevents later calls to the
+// client.
 class HostNotification {
 public:
     enum Code : short {
         loadBegins,
         batchEnded,
         engineStarted,
-        firstButton,    // firstButton and secondButton are extra buttons of the panel
+        firstButton,    // the user has pressed the panel's first extra button
         secondButton,
         displayMade,
         programPageShows

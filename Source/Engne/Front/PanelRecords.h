@@ -7,52 +7,53 @@
 #include <mutex>
 #include <vector>
 
-// The records that instance, display and editor exchange as the raw bytes of numbered properties (CorePpwr).
+// Instance, display and editor exchange these records as values of numbered properties (CorePpwr).
 
-// The ids of these properties, each with the type of its value. "+ index" means: add the index to the id.
-// "Announced only" means: the property has no value, and its listeners are only told of the event.
+// The ids of these properties, each with the type of its value. "+ index" means: add the index to the id. An
+// "event" has no value. Writing it only notifies its listeners.
 struct PanelProperty {
     enum : int {
         parameter = 100000,      // + index: ParameterRecord; for indices 100 to 108, use anyParameter
         message = 100100,        // CoreDspc::CoreMslc
         pointer = 100101,        // PointerRecord
         snapshot = 100102,       // PanelSnapshot
-        clients = 100103,        // a byte: 1 adds an open editor, 0 takes one away
+        clients = 100103,        // a byte: write 1 when an editor opens, and 0 when it closes
         displayData = 100104,    // doubles: the values of CoreCnst::DISPLAYDATA
-        keyboard = 100105,       // a byte: the display wants the keys that are typed
-        viewsGo = 100106,        // announced only: the editor closes its window for good
+        keyboard = 100105,       // a byte: 1 while the display receives typed keys
+        viewsGo = 100106,        // event: editors must close, and stay closed
         wheelSteps = 100107,     // WheelSteps
-        pictures = 100108,       // announced only: an add-on has brought new pictures
-        menuState = 100200,      // + menu: CoreCnst::POPMENUSTATELOC
-        menuItems = 100300,      // + menu: all its PopupItems
-        menuChoice = 100400,     // + menu: one PopupItem
-        // + index: ParameterRecord with `position`, for every index from 0 to 127.
+        pictures = 100108,       // event: an add-on may have changed pictures
+        // Add the index of a pop-up menu to the next three ids.
+        menuState = 100200,     // CoreCnst::POPMENUSTATELOC
+        menuItems = 100300,     // all PopupItems of the menu
+        menuChoice = 100400,    // the PopupItem that the user has chosen
+        // Like `parameter`, but has all indices from 0 to 127, and also returns `position`.
         anyParameter = 101000,
     };
 };
 
 // The value of the properties `parameter` and `anyParameter`.
 struct ParameterRecord {
-    uint8_t direct = 0;           // read: the control moves something on a display page, not the program
-    uint8_t touch = 0;            // written, bit 0: the wheel moves this control from now on
-    uint8_t writeReported = 0;    // written, bit 0: `reported` is what the host has heard last
-    uint8_t unused = 0;           // read: the program has no use for the control
+    uint8_t direct = 0;           // 1: a page of the display uses the control for itself
+    uint8_t touch = 0;            // set bit 0 to let the mouse wheel change this control
+    uint8_t writeReported = 0;    // set bit 0 to write `reported`
+    uint8_t unused = 0;           // 1: the program doesn't use the control
     uint8_t reserved[4] = {};
-    double reported = 0;          // last position that the host was told, 0 to 1; below 0: unknown
-    uint8_t writePosition = 0;    // written, bit 0: the engine moves the control to `position`
+    double reported = 0;          // position last reported to the host, 0 to 1; below 0: unknown
+    uint8_t writePosition = 0;    // set bit 0 to set the control to `position`
     uint8_t reservedToo[7] = {};
-    double position = 0;    // position in the engine, 0 to 1; below 0: the engine's server doesn't answer
+    double position = 0;    // current position of the control, 0 to 1; below 0: the server doesn't answer
 };
 static_assert(sizeof(ParameterRecord) == 32);
 
-struct PointerRecord {    // the mouse; position in pixels of the editor's frame
+struct PointerRecord {    // position of the mouse, in pixels of the editor's frame
     int32_t x = 0;
     int32_t y = 0;
-    int32_t leftButton = 0;    // 1 while a press on the display lasts
+    int32_t leftButton = 0;    // 1 while the button is held after a press on the display
 };
 static_assert(sizeof(PointerRecord) == 12);
 
-struct WheelSteps {    // number of steps by which the wheel moves a slider from end to end
+struct WheelSteps {    // number of wheel steps from one end of a slider to the other
     int16_t slider = 0;
     int16_t reserved = 0;
     int32_t steps = 0;
@@ -66,10 +67,10 @@ struct PanelSnapshot {
     int16_t displayFont = 0;
     uint8_t overload = 0;
     uint8_t bypassed = 0;
-    uint8_t freshLevels = 0;    // 1: the meters show `levels`; 0: they fall by themselves
+    uint8_t freshLevels = 0;    // 1: the meters show `levels`; 0: they fall gradually
     uint8_t indicator = 0;      // 1: a program from a data archive couldn't be loaded
-    // 1: the engine's server has gone. Then only the display, the levels and the parameters from 0 to 1 are
-    // valid.
+    // 1: the engine's server is lost. Then `program`, `pictures` and `selected` can be out of date, and
+    // `parameters` below 0 are unknown.
     uint8_t lost = 0;
     uint8_t reserved = 0;
     std::array<double, 4> levels{};         // levels in dB
@@ -78,15 +79,15 @@ struct PanelSnapshot {
     std::array<int16_t, 8> ledPairs{};
     int32_t program = 0;
     uint8_t reservedToo[4] = {};
-    std::array<double, 16> moreLevels{};           // levels in dB for the other meters, which show followers
-    std::array<uint8_t, setupItems> selected{};    // 1 for each selected setup item
-    int32_t selectionKey = 0;    // when this changes, the editor sends all its controls again
+    std::array<double, 16> moreLevels{};           // levels in dB for the meters of envelope followers
+    std::array<uint8_t, setupItems> selected{};    // 1 for each selected setup item (a button for a program)
+    int32_t selectionKey = 0;    // if this changes, the editor reports the controls to the host again
     uint8_t reservedAtEnd[4] = {};
 };
 static_assert(sizeof(PanelSnapshot) == 1160);
 
 struct PopupItem {
-    int32_t parent = -1;    // index of the parent entry; -1: the item is at the top
+    int32_t parent = -1;    // index of the parent entry; -1: the item is at the top level
     char text[48] = {};     // zero-terminated
 };
 static_assert(sizeof(PopupItem) == 52);
@@ -106,15 +107,15 @@ public:
         int16_t reservedToo = 0;
     };
 
-    // The entries of a pop-up menu: first its heading, then the items, each after its parent, and last the
-    // current choice. The display replaces the entries while editors read them: both hold the lock.
+    // The entries of a pop-up menu: first the heading, then the items, and last the current choice. An item
+    // follows its parent. Hold `lock` to read or change the entries.
     struct CorePmcd {
         CoreSmph lock;
         std::vector<PopupItem> items;
     };
 
-    // The character display as the editor draws it: an area for each of its four fonts, with a value for each
-    // character, row by row.
+    // The content of the character display. For each of its four fonts, there is an area with one value for
+    // each character, row by row.
     struct DISPLAYDATA {
         struct Area {
             int rows = 0;
@@ -122,7 +123,8 @@ public:
             int first = 0;    // index of the area's first value
         };
         std::array<Area, 4> areas{};
-        std::vector<double> values;    // glyph's place in the font's picture, 0 to 1; below 0: another font
+        // Position of each glyph in its font's picture, 0 to 1. -1: another font shows this character.
+        std::vector<double> values;
 
         int cell(int area, int column, int row) const
         {

@@ -14,7 +14,7 @@ class CoreDspc;
 class CorePpwr;
 class CoreSkin;
 
-// What the display and the editor get from their instance.
+// The objects that an instance passes to its display and its editor.
 struct PanelParts {
     CoreSptr<CoreDdst> engine;
     CoreSptr<CoreSkin> skin;
@@ -23,15 +23,15 @@ struct PanelParts {
     CorePpwr* properties = nullptr;    // the instance's properties; not owned
 };
 
-// Functions that create the display, the editor and the server. The effect is built without these parts. So
-// the plug-in, which links them all, passes in these functions.
+// Functions that create the display, the editor and the server. The effect calls these functions, so that it
+// needn't be linked with the three parts.
 struct PluginRooms {
-    // `notifies`: the client always hears of program changes, whatever PanelDisplay::setfc has set.
+    // `notifies`: whether notifications are always sent, even after PanelDisplay::setfc(false).
     std::function<CoreSptr<PanelDisplay>(const PanelParts&, CoreSptr<HostNotification>, bool notifies)>
         display;
     std::function<CoreSptr<PanelEditor>(const PanelParts&, CoreSptr<PanelDisplay>, AudioEffect*)> editor;
     std::function<std::unique_ptr<ServerContainer>(const CoreAnsx& folder, const CoreAnsx& setupName,
                                                    ServerContainer::MakeInstance)>
         server;
-    int* openingFailed = nullptr;    // 1 once an instance could not open
+    int* openingFailed = nullptr;    // set to 1 when an instance fails to open
 };

@@ -10,11 +10,11 @@ struct AEffect;
 
 // How an instance opens.
 struct InstanceFlags {
-    bool localOnly = false;           // the instance doesn't link its engine to a server by itself
-    bool served = false;              // the instance runs in a server, for a client
-    bool hiddenMaster = false;        // the instance is the server's own, not a client's
-    bool alternateControl = false;    // the client uses the server's mixing console
-    bool startsWhenAsked = false;     // the controller waits until the client starts it
+    bool localOnly = false;           // whether the instance opens without linking its engine to a server
+    bool served = false;              // whether the instance runs in a server, for a client
+    bool hiddenMaster = false;        // whether the instance belongs to the server itself, not to a client
+    bool alternateControl = false;    // whether the client uses the server's mixing console
+    bool startsWhenAsked = false;     // whether the controller waits until the client starts it
 };
 
 // An instance of the plug-in that a server runs for a client.
@@ -33,7 +33,7 @@ public:
     // Creates an instance from a setup file. `setup` is the full path of that file.
     using MakeInstance = std::function<CoreSptr<ServedInstance>(const CoreAnsx& setup, const InstanceFlags&)>;
 
-    virtual ~ServerContainer() = default;    // ends all connections
+    virtual ~ServerContainer() = default;    // implementations end all connections
 
     virtual void addrf(int slot) = 0;    // adds a reference to an instance
     virtual void subrf(int slot) = 0;    // removes a reference; an instance without references ends

@@ -3,8 +3,8 @@
 #include "CoreDspc.h"
 #include "CoreSkmo.h"
 
-// Returns the message that tells the display that a setup item was selected. If the item names this
-// `selectionKey`, the message also selects a second item.
+// Returns the message that notifies the display of a selected setup item (a button for a program). If
+// `selectionKey` equals the item's conditionalGuiRefresh, the message also selects a second item.
 inline CoreDspc::CoreMslc stateMessage(const CoreSkmd::CoreSkmo& model, const CoreSkmd::CoreStlc& item,
                                        int state, int selectionKey)
 {
@@ -18,7 +18,8 @@ inline CoreDspc::CoreMslc stateMessage(const CoreSkmd::CoreSkmo& model, const Co
     return message;
 }
 
-// Returns the message for a control whose steps are setup items. Newer messages replace it.
+// Returns the message for a control whose steps select setup items. The display can skip this message if a
+// newer one is waiting.
 inline CoreDspc::CoreMslc stateMessage(const CoreSkmd::CoreSkmo& model, const CoreSkmd::CorePrlc& slider,
                                        double hostValue, int selectionKey)
 {

@@ -43,7 +43,7 @@ CoreTrsp table(const CoreSptr<CorePool>& pool, short type)
 CorePtlc::CorePtlc(const CoreSptr<CorePool>& pool)
     : pool(pool), header(message(pool, {shorts})), acknowledgement(message(pool, {ints})),
       properties{property(pool, CoreTrsp::text), property(pool, ints),  property(pool, bools),
-                 property(pool, shorts),         property(pool, ints),    // `large`: sent as 32 bits
+                 property(pool, shorts),         property(pool, ints),    // `large` is sent as 32-bit ints
                  property(pool, doubles),        property(pool, bools), property(pool, longs)},
       block(message(pool,
                     {ints, bools, shorts, doubles, bools, shorts, shorts, floats, floats, floats, floats})),

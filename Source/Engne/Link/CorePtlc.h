@@ -11,11 +11,11 @@
 #include <span>
 #include <vector>
 
-// A channel between a client and a server: a socket, and the messages that both ends exchange over this
-// socket. Most messages are made once, and reused.
+// A channel between a client and a server: a socket, and the messages that both ends send over this socket.
+// Most messages are created once, and reused.
 //
 // A property request is a header with a code, then a body. The answer to a read is the same body with the
-// value in it, then an acknowledgement; the answer to a write is only the acknowledgement.
+// value in it, then an acknowledgement. The answer to a write is only the acknowledgement.
 struct CorePtlc {
     // Codes of the requests. A property that the server itself answers has a code of its own (ServerCodes.h).
     enum Code : short {
@@ -87,7 +87,7 @@ struct CorePtlc {
     };
     CoreTrsp registration;
 
-    // Slots of a request that reads one property with many contexts at once. The values are ints, bools,
+    // Slots of a request that reads many elements of one property at once. The values are ints, bools,
     // doubles or shorts, as the table's type says.
     struct TableSlot {
         enum { id, count, chain, requested, values, indexes, subindexes };
@@ -119,14 +119,14 @@ struct CorePtlc {
 
     // The operations from `receives` to `silence` are for the server: they read requests and answer them.
 
-    struct Call {    // what a property request asks for
+    struct Call {    // the property that a request reads or writes
         int id = 0;
         std::optional<CoreBnst> pair;
         short chain = 0;
         const CoreBnst* context() const { return pair ? &*pair : nullptr; }
     };
     std::optional<Call> receives(Value type);    // receives a request's body; returns nothing if that failed
-    Call call(Value type) const;                 // returns what the last received body asks for
+    Call call(Value type) const;                 // returns the property named in the last received body
     template <class T>
     T received(Value type) const
     {
@@ -141,10 +141,9 @@ struct CorePtlc {
         answers(properties[type], served);
     }
     void answers(const CoreTrsp& body, bool served = true);
-    void acknowledges(bool served = true);    // `served`: false tells the client that its request failed
+    void acknowledges(bool served = true);    // `served`: whether the request has succeeded
 
-    // Requests to code modules. setsd, sdila and sdipa return nothing if a request's counts don't fit its
-    // contents.
+    // Requests to code modules. setsd, sdila and sdipa return nothing if a request has wrong sizes.
     struct ModelCall {
         int module;
         long instance;
@@ -157,13 +156,13 @@ struct CorePtlc {
         std::span<const float> input;
         int outputs;    // number of values to predict
     };
-    std::optional<std::string_view> setsd() const;    // returns a received code image
+    std::optional<std::string_view> setsd() const;    // returns the received binary of a code module
     std::optional<ModelCall> sdila() const;           // returns a request to load a model
     std::optional<PredictionCall> sdipa() const;      // returns a request to predict
     void sdipb(std::span<const float> output, bool result, bool served = true);    // sends the prediction
 
-    // Returns `bytes` zeros, for an audio channel that the client didn't send. They are valid until the next
-    // call with the same `row`, the number of that channel.
+    // Returns `bytes` zeros for the audio channel `row`, which the client didn't send. They are valid until
+    // the next call for this channel.
     void* silence(int row, long bytes);
 
     // bytesOf and `fill` read and write a slot with any number of elements, even 0.

@@ -16,7 +16,7 @@
 
 namespace {
 
-// Lowest version of a server that can direct its clients to another server.
+// Lowest version of a server that can direct its clients to another server. Versions are compared as texts.
 constexpr const char* sCversionbroadcasting = "1.4.379";
 
 template <class Sample>
@@ -29,9 +29,9 @@ void add(const char* answer, int count, void* output)
 
 }
 
-// How property requests of one type travel, and the name to throw if they aren't acknowledged.
+// How to send property requests of one type. `name` is thrown if such a request isn't acknowledged.
 struct EngineLink::Call {
-    CorePtlc::Code code;    // code of the request, if an engine answers it
+    CorePtlc::Code code;    // request code for properties without a code of their own (ServerCodes.h)
     CorePtlc::Value type;
     const char* name;
 };
@@ -89,7 +89,7 @@ std::unique_ptr<CoreSckt> EngineLink::connection(const Server& to, int messageLi
 bool EngineLink::connect(Server to)
 {
     if (to.kind == CoreSckt::tcp)
-        to.address = CoreSckl::gethi(to.address);    // resolves only once, as a failure can take long
+        to.address = CoreSckl::gethi(to.address);    // once for all channels, as a failure can take long
     const AllChannels hold(channels);
     server = to;
     late.clear();
@@ -97,7 +97,7 @@ bool EngineLink::connect(Server to)
     bool complete = true;
     for (CorePtlc& channel : channels) {
         CoreSptr<CoreSckt> socket;
-        if (complete)    // after a failure, each further channel could take as long to fail
+        if (complete)    // after a failure, skips the other channels, as each can take long to fail
             socket = connection(to, &channel == &channels[blocks] ? blockPatience : patience);
         complete = static_cast<bool>(socket);
         channel.socket = socket ? socket : std::make_shared<CoreSckt>(to.kind);
@@ -145,7 +145,7 @@ bool EngineLink::strte(const CoreAnsx& address, int port, const CoreAnsx& setupF
     return linked = true;
 }
 
-// Has the server make an instance, and binds the link to it.
+// Creates an instance on the server, and binds the link to it.
 bool EngineLink::enlist(const CoreAnsx& setupFolder, const CoreAnsx& setupName, bool withConsole)
 {
     using Slot = CorePtlc::RegistrationSlot;
@@ -179,7 +179,7 @@ std::optional<EngineLink::Server> EngineLink::otherServer()
 {
     return attempt(
         [&]() -> std::optional<Server> {
-            if (getbs(Property::serverVersion) < sCversionbroadcasting)    // compared as text
+            if (getbs(Property::serverVersion) < sCversionbroadcasting)
                 return {};
             const int port = getbi(Property::nextServerPortOfRing);
             if (port <= 0)
@@ -226,9 +226,9 @@ bool EngineLink::answersStill()
 EngineLink::Channel EngineLink::getps(int id)
 {
     switch (id) {
-    case Property::runStep:    // a step of a batch can take long
+    case Property::runStep:    // a long step must not delay other requests
         return batch;
-    case Property::position:    // automation and notes, which can come on the audio thread
+    case Property::position:    // automation and notes must not wait for slow requests
     case Property::midiMessage:
     case Property::reported:
         return blocks;
@@ -431,7 +431,7 @@ bool EngineLink::exchangeBlock(const Block& host)
 
     CoreTrsp& block = exchange.channel.block;
     block.setvl(Slot::frames, host.frames);
-    block.setvl(Slot::replacing, true);    // the server processes in place: adding would add to the input
+    block.setvl(Slot::replacing, true);    // false would add the output to the input in the message
     block.setvl(Slot::level, host.level);
     block.setvl(Slot::tempo, host.tempo);
     block.setvl(Slot::doubles, host.doubles);
@@ -478,7 +478,7 @@ bool EngineLink::answersAreLate()
 
 bool EngineLink::catchUp()
 {
-    const Exchange hold(*this, general);    // keeps the link from starting anew meanwhile
+    const Exchange hold(*this, general);    // prevents a new start of the link during the wait
     for (const Deadline end(patience); answersAreLate(); CoreXutl::sleep(1))
         if (end.remaining() == 0) {
             answersStill();
@@ -505,9 +505,8 @@ CoreAnsx EngineLink::getck(bool option)
     return text;
 }
 
-// If the server is too late to be waited for, the state travels on the channel of the blocks, behind the
-// control moves that were sent before it. A state for a command must not travel there: it would arrive after
-// the command.
+// If catchUp fails, the state is sent on the channel `blocks`, so that it arrives after earlier control
+// changes. But a state for a command must arrive before the command, so it is always sent on `general`.
 void EngineLink::setck(const CoreAnsx& text, bool forCommand)
 {
     using Slot = CorePtlc::ChunkSlot;

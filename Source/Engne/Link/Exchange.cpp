@@ -47,8 +47,8 @@ void EngineLink::Exchange::awaitsAcknowledgement(const char* call)
         addToLate(channel.acknowledgement);
 }
 
-// Waits until an answer begins, and returns false if none comes. Then the link is lost. But on the channel of
-// the blocks, answers may be late (awaitsSound).
+// Waits until an answer begins. Returns false if the link is lost or, on the channel `blocks`, if the answer
+// is late (awaitsSound).
 bool EngineLink::Exchange::awaits(const CoreTrsp& answer)
 {
     if (which == blocks && !link.fixedLimit)
@@ -59,14 +59,14 @@ bool EngineLink::Exchange::awaits(const CoreTrsp& answer)
     return true;
 }
 
-// Waits until the whole answer has arrived, as a network can pause in the middle of it. After the time limit,
-// the answer counts as late; but if the host renders, the wait goes on while the server lives.
+// Waits until the whole answer has arrived, as a network can pause in the middle of it. Returns false if the
+// answer is late, or if the link is lost. While the host renders, answers are never late.
 bool EngineLink::Exchange::awaitsSound(const CoreTrsp& answer)
 {
     constexpr int shortly = 10;
     const int limit = renders ? patience : silence ? shortly : blockPatience;
     while (!socket().holds(answer.getsz(), limit)) {
-        if (!socket().ready())    // a closed connection makes no instance wait, so `silence` isn't set
+        if (!socket().ready())    // closed: later blocks fail at once, so `silence` needn't shorten waits
             return false;
         silence = true;
         if (!renders || !link.answersStill())

@@ -6,14 +6,14 @@
 // destroyed.
 class EngineLink::Exchange {
 public:
-    static constexpr size_t mostLate = 1000;    // with so many late answers, control moves and notes fail
+    static constexpr size_t mostLate = 1000;    // with so many late answers, control changes and notes fail
 
-    // True after an answer was late, until a server answers again. Meanwhile, live blocks wait only 10 ms for
+    // True from a late answer until a server answers again. During this time, live blocks wait only 10 ms for
     // their answers, as the waits of all instances in a host add up.
     static inline std::atomic<bool> silence = false;
 
     CorePtlc& channel;
-    bool renders = false;    // the host renders, so blocks wait for their answers while the server lives
+    bool renders = false;    // whether the host renders; then blocks wait until the server answers or is lost
 
     Exchange(EngineLink& link, Channel which);
     ~Exchange();
@@ -23,7 +23,7 @@ public:
     // Receives an answer, and returns false if it is late or missing. `acknowledged`: whether an
     // acknowledgement follows the answer.
     bool hears(CoreTrsp& answer, bool acknowledged = true);
-    void awaitsAcknowledgement(const char* call);    // throws `call` if the request failed
+    void awaitsAcknowledgement(const char* call);    // throws the text `call` if the request failed
 
 private:
     CoreSckt& socket() { return *channel.socket; }

@@ -4,9 +4,9 @@
 
 #include <span>
 
-// Properties that a server answers itself, and the codes of the requests for them. The codes must not
-// change, as clients and servers of other builds use them. Properties without a name here belong to mixing
-// consoles (CoreOriv).
+// Properties that the server itself answers, and the codes of the requests for them. The codes must not
+// change, as other versions of clients and servers use them. Rows with a number in place of a name are for
+// mixing consoles (CoreOriv).
 
 inline constexpr short noCode = -1;
 
@@ -110,7 +110,7 @@ inline constexpr std::span<const ServedProperty<double>> servedProperties<double
 template <>
 inline constexpr std::span<const ServedProperty<CoreAnsx>> servedProperties<CoreAnsx> = servedTexts;
 
-// Returns the code to read or to write a property; `ofEngine` if the tables have no such code.
+// Returns the request code to read or write a property, or `ofEngine` if the tables have none.
 template <class Value>
 constexpr short codeOf(PropertyOf<Value> property, short ServedProperty<Value>::*direction, short ofEngine)
 {

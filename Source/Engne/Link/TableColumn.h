@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <cstring>
 
-// A table of property reads travels as columns: one member of all its entries fills one slot of the message.
+// A table of properties is sent in columns: each slot of the message contains the same member of all entries.
 
 template <class T, class Member>
 void writeColumn(const CoreArrt<T>& table, Member CoreArrt<T>::Entry::*member, CoreTrsp& message, int slot)
