@@ -6,17 +6,17 @@
 
 #include <atomic>
 
-// The way past the program: plays the dry input, delayed as long as the program's sound. It records the input
-// even while only the program is heard, as it may have to take over at once. Positions are the same as in the
-// program's output ring.
+// The bypass path: plays the dry input, with the same delay as the program's sound. It records the input even
+// while only the program is heard, so that the bypass can start at any moment. Positions are the same as in
+// the program's output ring.
 struct BypassPath {
-    // Callers hold `lock` or CorePrcs::blockLock.
+    // The caller must hold `lock` or CorePrcs::blockLock.
     void prcss(const HostBlock& block);    // records a block, and plays the delayed sound
     void takeIn(const HostBlock& block, long position) const;    // records a block at `position` + `delay`
     double dry(int channel, long frame) const;        // returns the dry sample that is due in `frame` frames
-    double leaving(int channel, long frame) const;    // returns dry(), with the fading `difference` added
+    double leaving(int channel, long frame) const;    // returns dry(), smoothed after a sudden change
 
-    bool sounds() const;    // returns whether any sound is still to come, or has only just left
+    bool sounds() const;    // returns whether sound was just played, or is still to be played
     void forget()
     {
         ring.clear();
@@ -28,11 +28,11 @@ struct BypassPath {
     StereoRing ring;
     StereoRing sideChain;    // side chain, recorded for the program; empty unless the program needs one
     long next = 0;           // position of the next sample to play
-    long delay = 0;          // samples from the input to `next`
+    long delay = 0;          // delay of the dry sound, in samples
 
-    double gain = 1;    // copy of ProgramGains::past, the gain of the program's controls and trims
+    double gain = 1;                  // gain that the program's controls and trims give the dry sound
     std::atomic<double> level = 1;    // the setup's GAINBYPASS as a factor; 0 while the dry sound is muted
-    double ceiling = 1;               // highest absolute value of an output sample
+    double ceiling = 1;               // absolute value to which louder samples are clipped
 
     // The old sound minus the new one at the last sudden change. It is added to the output, and fades out, so
     // that the change doesn't click.

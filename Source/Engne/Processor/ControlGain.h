@@ -31,7 +31,7 @@ public:
             samples[i] *= gain;
     }
 
-    void amplify(Stereo samples, long count)    // applies one glide to both channels
+    void amplify(Stereo samples, long count)    // applies the same gains to both channels
     {
         ControlGain ofRight = *this;
         amplify(samples.left, count);

@@ -8,8 +8,8 @@
 #include <vector>
 
 // Binds the first eight controls of a processor to MIDI controllers or notes. Any thread may call any
-// operation. updte never holds up the audio thread: if another thread has the lock, updte only notes the
-// time, and its next call catches up.
+// operation. updte never holds up the audio thread: if another thread has the lock, updte only counts the
+// frames, and its next call catches up.
 class CoreMidi {
 public:
     struct Message {
@@ -19,7 +19,7 @@ public:
         int value = 0;      // 0 to 127
     };
     struct MIDISLIDERINFO {
-        bool learning = false;    // the next message of any kind will be bound to this control
+        bool learning = false;    // whether the next message of any kind will be bound to this control
         int type = 176;
         int number = 127;
         int channel = 16;    // MIDI channel of the last message, 1 to 16
@@ -27,23 +27,23 @@ public:
     };
     static constexpr int sliders = 8;
     using MIDISLIDERCALLBACKINFO =
-        std::array<std::optional<float>, sliders>;    // positions of the controls that have moved, 0 to 1
+        std::array<std::optional<float>, sliders>;    // new positions, 0 to 1; empty without a message
 
     CoreMidi() { waiting.reserve(mostWaiting); }
 
-    // Takes a message that is due in `delayFrames`, and keeps it for updte. Without a delay, applies the
-    // message at once, and returns the controls that it moves.
+    // Receives a message that is due in `delayFrames`, and keeps it for updte. Without a delay, applies the
+    // message at once, and returns the new positions of its controls.
     MIDISLIDERCALLBACKINFO mdctr(int delayFrames, const Message& message);
-    // Lets `frames` pass, and returns the controls that due messages have moved. If `frames` is below 0, all
-    // messages are due.
+    // Advances the time by `frames`, applies the messages that are due by then, and returns the new positions
+    // of their controls. If `frames` is below 0, applies all messages.
     MIDISLIDERCALLBACKINFO updte(int frames);
 
-    MIDISLIDERINFO getms(int slider) const;    // returns a control's binding, or the defaults
-    // Binds a control. If `number` is -1, `type` is the number of a MIDI controller; if both are -1, learning
-    // is switched on or off.
+    MIDISLIDERINFO getms(int slider) const;    // returns a control's binding; defaults for a wrong index
+    // Binds a control to messages of a type and number. If only `number` is -1, binds it to the MIDI
+    // controller with the number `type`. If both are -1, switches learning on or off.
     void setms(int slider, int type, int number);
     int getel() const;    // returns how many messages aren't due yet
-    // Returns whether a message has come due since the last call.
+    // Returns whether a message was applied since the last call.
     bool actvt() { return active.exchange(false); }
 
 private:

@@ -2,7 +2,7 @@
 #include "Files.h"
 #include "NoValue.h"
 
-// Add-ons: small setups that bring programs or replace them.
+// Add-ons are small setups that add programs to the library, or replace them.
 
 bool CorePrcs::addon(const CoreAnsx& text, bool fromChunk)
 {
@@ -29,7 +29,7 @@ bool CorePrcs::addon(const CoreAnsx& text, bool fromChunk)
     }
     const bool replaced = sources.library->injct(text, loaded.slot, setup.defaultRateKhz, setup.forcedRateKhz,
                                                  setup.lazyLoading);
-    return addons.reload = replaced && !fromChunk;    // the restored state decides what to load
+    return addons.reload = replaced && !fromChunk;    // during a restore, the state selects the program
 }
 
 bool CorePrcs::addos(const CoreAnsx& name)
@@ -61,8 +61,7 @@ void CorePrcs::finishAddon()
             control.rcall(false);
 }
 
-// The description of a program in an archive
-
+// Changes the archive only if the name of an item contains the archive's name, as in archives of programs.
 void CorePrcs::setds(const CoreSptr<CorePool>& pool, const CoreAnsx& archive, const CoreAnsx& description)
 {
     CoreFsys files(pool);
@@ -81,7 +80,7 @@ void CorePrcs::setds(const CoreSptr<CorePool>& pool, const CoreAnsx& archive, co
             const CoreNode* root = document.getfc(files.ct2as(item));
             if (!root || !root->getcd("PROGRAM"))
                 continue;
-        } catch (const CoreAnsx&) {    // no document, but a response, for example
+        } catch (const CoreAnsx&) {    // the item isn't a document, but a response, for example
             continue;
         }
         document.pappr({"PROGRAM", "DESCRIPTION"}, description, true);

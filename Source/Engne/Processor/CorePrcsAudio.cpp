@@ -4,8 +4,8 @@
 #include "CorePrcsStart.h"
 #include "CorePrcsWorker.h"
 
-// The audio thread: nothing in this file allocates, logs or throws. CorePrcs.h says what this thread waits
-// for.
+// Code for the audio thread: nothing in this file allocates, logs or throws. CorePrcs.h says what this thread
+// waits for.
 
 void CorePrcs::prcss(const HostBlock& block)
 {
@@ -19,7 +19,8 @@ void CorePrcs::prcss(const HostBlock& block)
     const bool rendered = renders.exchange(block.level == HostBlock::offline);
     if (renders && !rendered) {
         {
-            // A program that loads can't be cleaned, so a render waits until the load has ended.
+            // `clean` can't restart a program during its load. So an offline render waits until the load has
+            // ended.
             const std::lock_guard wait(settingsLock);
         }
         clean();
@@ -31,19 +32,20 @@ void CorePrcs::prcss(const HostBlock& block)
     while (done < block.frames);
 }
 
-// Plays the beginning of a block, and returns how many frames that was: 0 during a Pause, or if the sound has
-// just changed to the other way.
+// Plays the beginning of a block, and returns how many frames that was. Returns 0 if a Pause or a switch of
+// the sound path prevents this; the caller then tries again.
 long CorePrcs::render(const HostBlock& block)
 {
     const auto goesPast = [&] {
-        // A render waits until a Detour has ended: otherwise its file would have some dry sound.
+        // An offline render waits for the end of a Detour. Otherwise, the rendered file would contain dry
+        // sound.
         std::unique_lock wait(settingsLock, std::defer_lock);
         if (renders)
             wait.lock();
         return bypass->play(block);
     };
     if (goesPast()) {
-        mdupd(midi.updte(static_cast<int>(block.frames)));    // MIDI still moves the program's controls
+        mdupd(midi.updte(static_cast<int>(block.frames)));    // MIDI also changes controls during a bypass
         loads.rest();
         return block.frames;
     }
@@ -68,7 +70,7 @@ void CorePrcs::prcpr(const HostBlock& block, bool fading)
 {
     const CoreDnrm quiet;
     start->hear(block);
-    // The input is examined first, as the output may overwrite it.
+    // Examine the input now, as the output may overwrite it.
     const bool heard = block.plays || block.silentFrames() < block.frames;
     loads.show(services.blink && services.blink->getvl(), rate);
     programRate.choose((block.level | setup.fixedQuality) == HostBlock::offline);
@@ -84,7 +86,7 @@ void CorePrcs::prcpr(const HostBlock& block, bool fading)
         worker->handOn(pass, fading);
         putOut(pass);
         done += pass.frames;
-        mdupd(midi.updte(static_cast<int>(pass.frames)));    // moves controls whose MIDI messages are due now
+        mdupd(midi.updte(static_cast<int>(pass.frames)));    // applies the MIDI messages that are due now
     }
     start->countSilence(block, heard);
 
@@ -99,7 +101,8 @@ void CorePrcs::settleGains()
     processing->settle(gains);
 }
 
-// Copies the block into the input ring, from the way past the program, which has recorded it already.
+// Copies the block into the input ring, and applies the input gains. The bypass path has already recorded the
+// block in its own ring.
 void CorePrcs::takeIn(const HostBlock& pass)
 {
     const BypassPath& past = bypass->path;

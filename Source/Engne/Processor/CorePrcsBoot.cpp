@@ -7,8 +7,9 @@
 
 #include <algorithm>
 
-// The boot: the steps from a new processor to its first program. Until switchToProgram, the sound goes past
-// the program. Restoring a state can run the boot, so callers may hold Session::lock, but no other lock.
+// The boot prepares a new processor in several steps, and loads its first program. The sound is bypassed
+// until the step switchToProgram. Callers may hold Session::lock, as restoring a state can run the boot, but
+// no other lock.
 class CorePrcs::Boot {
 public:
     explicit Boot(CorePrcs& processor)
@@ -108,9 +109,9 @@ CoreAnsx CorePrcs::Boot::findSettings()
     return CoreLog_::sCwarngbmo + ("(" + setup.name.LowerCase() + ")");
 }
 
-// Fills the library with the programs that the library's file lists. Further programs come from the data
-// folders if SCANBOOT is on, or if the file lists none. Each chain after the first has a file with the
-// chain's number in its name, or else uses the first chain's file.
+// Fills the library with the programs that its file lists. If SCANBOOT is on, or the file lists none, adds
+// the programs in the data folders. Each chain after the first can have a file of its own, with the chain's
+// number in its name. Otherwise, it uses the first chain's file.
 CoreAnsx CorePrcs::Boot::fillLibrary()
 {
     const auto succeeds = [](auto work) {
@@ -125,9 +126,9 @@ CoreAnsx CorePrcs::Boot::fillLibrary()
                                      .rateKHz = setup.defaultRateKhz,
                                      .forcedRate = setup.forcedRateKhz,
                                      .lazy = setup.lazyLoading};
-    constexpr int listed = 0, scanned = 2;    // numbers of banks
+    constexpr int listed = 0, scanned = 2;    // bank numbers
 
-    if (setup.installerPresent && setup.cacheSubPath != "")    // the cache lacks an installer's programs
+    if (setup.installerPresent && setup.cacheSubPath != "")    // after an installation, the cache is outdated
         succeeds([&] { return CoreLutl::clept(setup.dataPath + setup.cacheSubPath), true; });
     succeeds([&] { return library.init2(), true; });
     bool loads = succeeds([&] { return library.loads(name, listed, options); });
@@ -177,11 +178,10 @@ CoreAnsx CorePrcs::Boot::startMeters()
     return CoreLog_::sCwarngbgo;
 }
 
-// Loads the program of slot 0, which stands in for every program that fails, and then the program to start
-// with.
+// Loads slot 0, the fallback for programs that can't be loaded. Then loads the start program.
 CoreAnsx CorePrcs::Boot::loadFirstPrograms()
 {
-    processor.irate(processor.requestedRate);    // the last rate that the host has told
+    processor.irate(processor.requestedRate);
     CoreLog_::debug(CoreAnsx("boots *rate:") + CoreAnsx(processor.rate), 0, 3);
 
     if (!processor.ldpdm(0))
@@ -191,7 +191,8 @@ CoreAnsx CorePrcs::Boot::loadFirstPrograms()
     return CoreLog_::sCwarngbio + ("(" + library.getnm(processor.loaded.slot).LowerCase() + ")");
 }
 
-// Chooses the settings that the setup lacks, and writes them into the setup's file.
+// Chooses DSPBUFFER and FASTBOOT if the setup lacks them. Writes the setup's file if one of these or OTIMED
+// was missing, or after an installation.
 CoreAnsx CorePrcs::Boot::completeSettings()
 {
     const bool hasBlock = setup.gave_("DSPBUFFER");
@@ -207,7 +208,7 @@ CoreAnsx CorePrcs::Boot::completeSettings()
     return CoreLog_::sCwarngsto;
 }
 
-// Leads the sound to the program, with the host's latest sample rate and block size.
+// Applies the host's latest sample rate and block size, and ends the bypass of the boot.
 CoreAnsx CorePrcs::Boot::switchToProgram()
 {
     if (state.pending)

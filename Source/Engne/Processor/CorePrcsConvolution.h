@@ -5,91 +5,98 @@
 #include "CorePrcs.h"
 #include "KernelSwap.h"
 
-// The engines that convolve with the program's responses: one for each section (H1 takes the input, H2 its
-// square, and so on), and a second one for the first section. This second engine plays the end of a hybrid
-// response, which two engines share, or it plays the second of the two responses between which smoothing
-// fades.
+// Chooses and runs the convolution engines. Each section of a program has an engine: H1 convolves the input,
+// H2 its square, and so on. The first section can also use a second engine. If the section is hybrid, its
+// second engine plays the end of the response. With smoothing, the two engines take turns: each new response
+// fades in on the other engine.
 //
-// Which engine plays a response? The one that the setup names, unless the program or the response needs
-// another one: engineFor decides.
+// The setup names the engine to use. engineFor replaces it where the program or the response needs another
+// one.
 //
-// What may be changed? The engines decide how many samples are processed at a time (a piece). The rings are
-// only lined up with a new length of pieces when blocks come back to the program (Bypass::leadThrough). So
-// every operation that chooses engines takes a Detour, which keeps blocks away until then. Other changes need
-// a Pause.
+// The engines determine in what lengths (pieces) the sound is processed. Only Bypass::leadThrough adapts the
+// ring buffers to a new length of pieces. So operations that choose engines need a Detour, which keeps blocks
+// out of the program until leadThrough has run. Other changes need a Pause.
 class CorePrcs::Convolution {
 public:
     struct Section {
         std::unique_ptr<CoreKrx7> tailFade;
         std::unique_ptr<CoreCnvl> engine;
-        short choice = -1;    // number of the chosen engine, which a stand-in can replace; -1: none
-        Stereo response;      // response for the engine; the program mixes it
+        short choice = -1;    // number of the chosen engine, even if another one replaces it; -1: none
+        Stereo response;      // response to convolve with, which the program mixes
     };
 
     explicit Convolution(CorePrcs& processor) : processor(processor), setup(processor.setup) {}
     void build();                    // creates as many sections as the setup allows
-    void end(const Pause& pause);    // releases all engines; no block may come after that
+    void end(const Pause& pause);    // releases all engines; no block may be processed afterwards
 
     // Choosing the engines
 
     void release(const Detour& detour);    // releases all engines, before the program is unloaded
-    void take(const Detour& detour);       // takes over the modes of a new program; call choose next
-    // Chooses and plans the engines of all sections: `engine` where it suits. Returns false if that failed.
+    void take(const Detour& detour);       // reads the settings of a new program; call `choose` next
+    // Chooses and sets up an engine for each section: `engine`, or another one if the section needs that.
+    // Returns false on failure.
     bool choose(const Detour& detour, short engine);
-    short fastest(const Detour& detour);      // returns the fastest direct engine; call choose next
-    void adjustLoop(const Detour& detour);    // fits the feedback to a new sample rate, as choose does
+    short fastest(const Detour& detour);      // finds the fastest direct engine; call `choose` next
+    void adjustLoop(const Detour& detour);    // adapts the feedback to the sample rate; `choose` does so, too
 
-    // Changes that keep the engines
+    // Changes that need no new engines
 
-    void setImmediate(const Pause& pause, bool on);    // sets whether new responses take over at once
-    void fitFades(const Pause& pause);    // fits the fades to the sample rate and the time between updates
+    // Sets whether new responses are prepared at once, not on another thread.
+    void setImmediate(const Pause& pause, bool on);
+    void fitFades(const Pause& pause);    // adapts the fades to the sample rate and the update period
 
     // For the thread that processes the sound
 
     void play(Stereo in, Stereo out, Stereo work, long count);    // convolves `count` samples
-    void ahead(int frames);           // works ahead on a piece, of which `frames` samples have come
-    void setOffline(bool offline);    // tells the engines whether the host renders
-    void clear();                     // forgets the sound
+    void ahead(int frames);           // does some work for the next `frames` samples before `play` gets them
+    void setOffline(bool offline);    // tells the engines whether this is an offline render
+    void clear();                     // clears all sound, with its echoes
 
-    // Smoothing: the first section has two sets of kernels, each with a response of its own, and fades from
-    // one set to the other when the response changes (KernelSwap).
+    // Smoothing: the first section has two sets of convolution kernels, each with its own response. When the
+    // response changes, the input crossfades from one set to the other (KernelSwap).
 
-    short curve() const { return swap.curve; }    // shape of the fades; below 0, responses change at once
-    short heard() const { return swap.set; }      // the set that is heard, or fades in
+    short curve() const { return swap.curve; }    // shape of the crossfades; below 0: no crossfades
+    short heard() const { return swap.set; }      // number of the set that plays or fades in
     bool fades() const { return swap.left > 0; }
-    // Mixes the responses for the present controls and sources. Callers hold a Pause, or process a program's
-    // first block. With `inBlock`, a block waits, so the end of a long response can be mixed later.
+    // Mixes the responses for the present controls and modulation sources. Callers must hold a Pause, or be
+    // processing a program's first block. With `inBlock`, the end of a long response may be mixed later,
+    // while the beginning already plays.
     void settle(bool inBlock = false);
     // Returns whether a long response can begin to play before all of it is mixed.
     bool opens() const { return openingFrames() > 0; }
-    // Returns whether the first section's next response may be mixed now. Smoothing waits as long as
-    // possible, to follow the latest controls. `period` is the time between program updates, in samples.
+    // Returns whether the next program update may mix a new response for the first section. `period` is the
+    // number of samples between updates.
     bool mixesNext(long period) const;
-    void changeKernels();    // begins a fade to the other set if that is mixed, and both sets begin a block
-    // Returns how many samples, `most` at most, can be played at once: with smoothing, until a fade or a
-    // block of the convolution ends.
+    // At the beginning of a convolution block, starts a crossfade if the other set has a new response and no
+    // crossfade is running.
+    void changeKernels();
+    // Returns how many samples can be convolved in one call, at most `most`. With smoothing, a call must not
+    // extend beyond the end of a crossfade or of a convolution block.
     long untilChange(long most) const;
 
-    long piece() const { return pieceSamples; }      // length of a piece, in samples
-    long loop() const { return loopSamples; }        // samples until the output can be fed back
-    long offset() const { return offsetSamples; }    // position at which the responses are aligned
-    // Returns how many samples programs can look ahead: the room in the latency, less the responses' offset.
+    long piece() const { return pieceSamples; }      // shortest input that suits all engines, in samples
+    long loop() const { return loopSamples; }        // delay of the feedback, in samples
+    long offset() const { return offsetSamples; }    // latency of the responses, in samples
+    // Returns how many samples the program can look ahead: the latency that the setup reserves for it, minus
+    // its responses' latency.
     long roomAhead() const { return std::max(processor.programRoom() - offsetSamples, 0L); }
 
-    // Returns all sections, and behind them the second engine of the first section.
+    // Returns all sections. The last entry is for the second engine of the first section.
     const std::vector<Section>& sections() const { return all; }
     const CoreCnvl& first() const { return *all[0].engine; }
-    short running() const { return runningSections; }    // returns how many sections run
-    short owner(short section, short stage) const;    // returns the program's section that holds this stage
-    bool isHybrid() const { return hybrid; }          // returns whether two engines share the first response
+    short running() const { return runningSections; }
+    // Returns the number of the section that has a stage: `section` itself, or for stage 1 of a hybrid first
+    // section, the number of an additional section.
+    short owner(short section, short stage) const;
+    bool isHybrid() const { return hybrid; }          // returns whether two engines split the first response
     bool canFade() const { return swap.possible; }    // returns whether there is a second set of kernels
     bool isImmediate() const { return immediate; }
     bool needsWorker() const;    // returns whether an engine runs on the GPU
-    bool fellBack() const;       // returns whether a stand-in replaces an engine that can't run
+    bool fellBack() const;       // returns whether another engine replaces one that can't run
     bool canRun(short engine) const { return first().ldble(engine, setup.zeroLatency); }
 
 private:
-    // The part of a program's responses that an engine takes. Lengths are in samples.
+    // What `plan` needs to know of a section's response. Lengths are in samples.
     struct Part {
         int block = 0;
         long directLength = 0, paddedLength = 0, blocksLength = 0;
@@ -99,8 +106,8 @@ private:
     void countSections();
     short engineFor(short section, short asked) const;
     bool engage(Section& section, short engine, short part, int kernelSet, SyncRange sync);
-    // Plans an engine for a section. Returns the shortest piece that suits the engine, in samples; 0 on
-    // failure.
+    // Sets up an engine for a section. Returns the shortest input that suits the engine, in samples, or less
+    // than 1 on failure.
     int plan(Section& section, short engine, const Part& part);
     enum MixedSet : bool { heardSet, otherSet };
     void hear(short set, MixedSet mixed);
@@ -115,7 +122,7 @@ private:
     CoreCubr gpu;
     std::vector<Section> all;
     KernelSwap swap;
-    StereoBuffer faded, answer;    // input of a kernel while it fades, and the kernel's output
+    StereoBuffer faded, answer;    // scratch memory of `play`: a kernel's faded input, and its output
 
     short runningSections = 0;
     bool hybrid = false, mono = false, immediate = false;

@@ -8,8 +8,9 @@
 
 namespace {
 
-// Converts a length to samples. If a client has read the length before, and writes it back, the result is the
-// same number of samples. A length that was read usually has a fraction.
+// Converts a length to samples. Clients may write back a length that they have read. Such a length usually
+// has a fraction, or equals the present one. It is rounded to the nearest sample, so that it stays the same.
+// Other lengths are rounded down.
 long samplesOf(double microseconds, int rate, long present)
 {
     const long nearest = CoreButl::tolng(std::round(microseconds * rate / CoreButl::dCu));
@@ -28,9 +29,8 @@ const CorePrcs::Properties::Table<double>& CorePrcs::Properties::doubles()
     const auto move = [](bool normal) {
         return [=](P& p, const Context& at, double position) { p.setiv(at.index, position, normal); };
     };
-    // Moves a control for the display, which writes the position again and again while the user holds the
-    // control. Only a new position counts as a change by the user, which has to be saved. Moves by the host
-    // don't count, as hosts also move controls by themselves.
+    // Sets a control for the display, which writes the position again and again while the user holds the
+    // control. Only a new position is an edit that has to be saved.
     const auto moveByHand = [position, move](P& p, const Context& at, double to) {
         constexpr double precision = 1e-9;
         if (std::abs(position(true)(p, at).value_or(to) - to) > precision)
@@ -77,7 +77,7 @@ const CorePrcs::Properties::Table<double>& CorePrcs::Properties::doubles()
          setting([](auto& settings) -> auto& { return settings.feedback.factor; })},
         {Property::dry, booted, setting([](auto& settings) -> auto& { return settings.dry.factor; })},
 
-        // Times in microseconds (but the age in seconds), and other numbers
+        // Times in microseconds (`age` in seconds), and other numbers
         {Property::readBytes, booted, [](P& p) { return p.program->streamed.bytes; }},
         {Property::smoothing, booted, [](P& p) { return p.convolution->curve() + 1; }},
         {Property::ahead, booted,
@@ -119,7 +119,7 @@ const CorePrcs::Properties::Table<double>& CorePrcs::Properties::doubles()
         {Property::levelAmount, always, unit(envelopes, &CoreEnv_::Settings::levelfactor)},
         {Property::timeAmount, always, unit(envelopes, &CoreEnv_::Settings::timefactor)},
 
-        // The H sections
+        // The program's convolutions (H sections)
         {Property::sectionOffset, always, [](P& p, const Context& at) { return p.getco(at.index); }},
         {Property::sectionOffset, free, nullptr,
          [](P& p, const Context& at, double time) { p.setco(at.index, time); }},
@@ -195,7 +195,7 @@ double CorePrcs::valueOf(const CoreSptr<CoreSrce>& source)
     return source->getvl();
 }
 
-// The stages of the H sections
+// The stages of the program's convolutions (H sections)
 
 double CorePrcs::getib(short section, short stage, bool longest)
 {

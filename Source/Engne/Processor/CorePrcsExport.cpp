@@ -41,7 +41,7 @@ void CorePrcs::Export::svprf(const ProgramExport& how)
     CoreMmry& library = *processor.sources.library;
     const LoadedProgram& loaded = processor.loaded;
     const int slot = loaded.slot;
-    processor.leaveProgram();    // fills the program's slot, which another client may have emptied
+    processor.leaveProgram();    // puts the edited program into its slot, which a client may have emptied
     bool hasAlternative;
     const CoreAnsx program = library.getfp(hasAlternative, slot, false);
     const CoreAnsx vectors = library.getfv(slot, false);
@@ -67,7 +67,7 @@ void CorePrcs::Export::svprf(const ProgramExport& how)
 
     const CoreAnsx folder = folderFor(how);
     if (waves) {
-        if (const int before = waves->getit(item); before >= 0)    // the archive also has the program itself
+        if (const int before = waves->getit(item); before >= 0)    // replaces the old document in the archive
             waves->setit(before, text.c_str(), text.Length());
         if (how.packWaves)
             waves->coall();
@@ -83,8 +83,8 @@ CoreAnsx CorePrcs::Export::folderFor(const ProgramExport& how)
     return CoreButl::getpt(folder) == folder ? folder : folder + "/";
 }
 
-// Copies the program's files: those of a packed program from its archives, and those of a plain program from
-// the data folders.
+// Copies the program's files. Those of a packed program come from its archives, and others from the data
+// folders.
 CoreSptr<CoreFsys> CorePrcs::Export::copyFiles()
 {
     std::unique_lock hold(processor.settingsLock);
@@ -111,7 +111,8 @@ void CorePrcs::Export::renderWaves(const CoreSptr<CoreFsys>& archive, const Prog
         svfwl(archive, CoreButl::toint(how.length), how.cutRate);
 }
 
-// Returns the program's text, which names the archive of its files as the library does.
+// Returns the program's document as text. The name of the archive with the program's files is taken from the
+// library.
 CoreAnsx CorePrcs::Export::exportedText(int slot, const ProgramExport& how)
 {
     CoreMmry& library = *processor.sources.library;
@@ -119,7 +120,7 @@ CoreAnsx CorePrcs::Export::exportedText(int slot, const ProgramExport& how)
     {
         const Pause pause = processor.lockp();
         if (processor.loaded.slot != slot || processor.loaded.fallback)
-            throw "NOT SAVED " + library.getpf(slot);    // another program plays meanwhile
+            throw "NOT SAVED " + library.getpf(slot);    // another program was loaded meanwhile
         if (!how.xmlAsIs)
             processor.edits->document();
         document.setrt(*processor.loaded.document.getrt());

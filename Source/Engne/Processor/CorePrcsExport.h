@@ -3,9 +3,9 @@
 #include "CorePrcs.h"
 #include "ProgramExport.h"
 
-// For makers of programs: exports the loaded program with all files that others need to play it, and measures
-// its responses. The program plays on meanwhile, except while it is saved into its own file or sampled for an
-// equalisation. A failure throws a text for the user.
+// Exports the loaded program with all files that others need to play it, and measures its responses. The
+// program keeps playing, except while it is saved into its own file or sampled for an equalisation. On
+// failure, operations throw a text for the user.
 class CorePrcs::Export {
 public:
     explicit Export(CorePrcs& processor) : processor(processor) {}
@@ -13,8 +13,8 @@ public:
     // CorePrcsExport.cpp: writes the program as ProgramExport describes
     void svprf(const ProgramExport& how);
 
-    // CorePrcsWaves.cpp: wavrt measures how long a response takes to fall by `decibels` from its highest
-    // sample.
+    // CorePrcsWaves.cpp: wavrt measures the decay of a response: the time until it has fallen by `decibels`
+    // from its highest sample.
     double wavrt(double decibels);    // returns the longest time of all responses, in milliseconds
     static double wavrt(const CoreSptr<CoreFsys>& archive, const CoreAnsx& name,
                         double decibels);    // returns the time of one response, in microseconds
@@ -29,17 +29,17 @@ private:
     CoreSptr<CoreFsys> copyFiles();    // returns an archive with copies of the program's files
     void renderWaves(const CoreSptr<CoreFsys>& archive, const ProgramExport& how);
     CoreAnsx exportedText(int slot, const ProgramExport& how);
-    CoreAnsx folderFor(const ProgramExport& how);    // returns how.folder, or the program's own for "0"
+    CoreAnsx folderFor(const ProgramExport& how);    // returns how.folder, or the program's folder for "0"
     void openFilesAnew(int slot);
 
-    // CorePrcsSampling.cpp: svfs2 records the sound of the whole program, and equalises the responses by it
-    // (see ProgramExport::eqMode).
+    // CorePrcsSampling.cpp: svfs2 records the sound of the whole program, to equalise the responses (see
+    // ProgramExport::eqMode).
     void svfs2(const CoreSptr<CoreFsys>& archive, long frameLimit, const ProgramExport& how);
     long samplingFrames();
     bool sampleProgram(const StereoBuffer& response);
 
-    // CorePrcsWaves.cpp: svfdr replaces each response by a single impulse, as loud as the response at a
-    // frequency; svfwl cuts all responses to a length.
+    // CorePrcsWaves.cpp: svfdr replaces each response by a single impulse, which is as loud as the response
+    // at the frequency `refFreq`. svfwl cuts all responses to a length.
     static void svfdr(const CoreSptr<CoreFsys>& archive, int frames, int refFreq);
     static void mkedr(const CoreSptr<CoreFsys>& archive, const CoreAnsx& name, int frames, int refFreq);
     void svfwl(const CoreSptr<CoreFsys>& archive, int length, int newRate);

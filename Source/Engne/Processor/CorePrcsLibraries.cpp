@@ -7,7 +7,7 @@
 
 namespace {
 
-// Returns the paths in a folder whose names begin with `rootName`, less its extension.
+// Returns the paths in a folder whose names begin with `rootName` (without its extension).
 std::vector<CoreAnsx> companions(const CoreAnsx& folder, const CoreAnsx& rootName, bool foldersToo)
 {
     const CoreAnsx path = CoreButl::ffpen(folder);
@@ -23,7 +23,7 @@ std::vector<CoreAnsx> companions(const CoreAnsx& folder, const CoreAnsx& rootNam
 
 }
 
-// Finds the skins that lie beside the data, and sets where add-ons and their setups are looked for.
+// Finds the skins next to the data, and sets the folder and the setup name of add-ons.
 void CorePrcs::nameCompanions(const CoreAnsx& folder)
 {
     if (setup.dataArchive) {
@@ -76,8 +76,7 @@ void CorePrcs::openLibraries(bool withoutCache)
     sources.library->setdc(sources.dictionary);
 }
 
-// Opens the presets. They come from several archives beside the data (presetRootName), from one archive, or
-// from a folder.
+// Opens the presets: from all archives that presetRootName selects, from a single archive, or from a folder.
 void CorePrcs::openPresets()
 {
     const CoreAnsx folder = CoreButl::getpt(setup.dataPath);
@@ -129,7 +128,7 @@ void CorePrcs::openPresets()
     }
     options.clearBank = true;
     presets.loads(setup.setupRomName, 0, options);
-    const bool listsNone = presets.sizet() == 0;    // takes all programs in the folder if there is no list
+    const bool listsNone = presets.sizet() == 0;    // without a list, uses all programs in the folder
     presets.scanp(listsNone);
     options.clearBank = false;
     presets.loads("0", listsNone ? 0 : 2, options);

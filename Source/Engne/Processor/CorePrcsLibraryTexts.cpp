@@ -20,7 +20,7 @@ bool isWithin(const CoreAnsx& path, const CoreAnsx& folder)
 // Adds the text properties of the libraries, of commands, lists of files, routing and add-ons.
 void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
 {
-    // Read and write a text of the library. The context's index mostly is the number of a slot.
+    // Read and write a text of the library. The context's index usually is a slot number.
     const auto slot = [](CoreAnsx (CoreMmry::*read)(int)) {
         return [=](P& p, const Context& at) { return (*p.sources.library.*read)(at.index); };
     };
@@ -42,8 +42,8 @@ void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
         };
     };
 
-    // Returns the folders and data archives that the setup names. Remote clients may read the files there, so
-    // a document that isn't a setup names none.
+    // Returns the folders and data archives that the setup names, or none without a valid setup. Remote
+    // clients may read the files there.
     const auto named = [](P& p) {
         const ProcessorSetup& setup = p.setup;
         if (!setup.loaded)
@@ -119,8 +119,8 @@ void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
          [](P& p, const CoreAnsx& value) { p.commands.variables.addit(p.commands.selected, value); }},
         {Property::stepOutput, always, [](P& p) { return p.commands.output; }},
 
-        // Lists of files, and data paths. `fileFolder` has to be a folder that the setup names, the folder of
-        // the data, or a folder below these.
+        // Lists of files, and data paths. `fileFolder` must be a folder that the setup names, the data
+        // folder, or a folder below these.
         {Property::fileFolder, always, entry(named),
          [=](P& p, const CoreAnsx& folder) {
              std::vector<CoreAnsx> roots = named(p);
@@ -142,7 +142,7 @@ void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
         {Property::dropDataPath, free, nullptr,
          [](P& p, const CoreAnsx& path) { p.sources.moreDataPaths.unset(CoreButl::ffpen(path)); }},
 
-        // Writes a new description into the archive of a program.
+        // Replacing the description in a program's archive
         {Property::importArchive, anyPath, nullptr,
          [](P& p, const CoreAnsx& archive) { p.clients.importArchive = archive; }},
         {Property::importDescription, anyPath | free, nullptr,
@@ -159,7 +159,8 @@ void CorePrcs::Properties::addLibraryTexts(Table<CoreAnsx>& table)
         {Property::routeB, always, channelFunction(&RoutingSection::CoreCflc::b)},
         {Property::routeC, always, channelFunction(&RoutingSection::CoreCflc::c)},
         {Property::routeD, always, channelFunction(&RoutingSection::CoreCflc::d)},
-        // The engine's name and group on a server
+
+        // Name and group of this engine on a server
         {Property::elementName, always, [](P& p) { return p.program->header.elementName; }},
         {Property::elementName, booted, nullptr,
          [](P& p, const CoreAnsx& name) { assign(p.program->header.elementName, name); }},

@@ -48,8 +48,8 @@ long CorePrcs::echo() const
     return response + program->units.delayer.getdl();
 }
 
-// With feedback, the tail ends when the sound has fallen by 60 dB. Each round takes as long as the response
-// and the delay together. The output's gains are part of the loop.
+// With feedback, the tail ends when the sound has fallen by 60 dB. Each round of the feedback takes `round`
+// samples, and lowers the level by `loss` dB.
 long CorePrcs::tail() const
 {
     if (getbp())
@@ -60,7 +60,7 @@ long CorePrcs::tail() const
 
     const double gain = program->getrf() * program->settings.gainPadOut * program->units.outputGain();
     const double loss = -decibelsOf(std::abs(gain));
-    const double longest = 60.0 * rate;    // a minute at most, as some feedback never ends
+    const double longest = 60.0 * rate;    // limited to one minute, as some feedback never fades
     return loss > 0 ? CoreButl::tolng(std::min(round * (1 + 60 / loss), longest)) : CoreButl::tolng(longest);
 }
 

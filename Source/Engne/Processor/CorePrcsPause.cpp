@@ -1,7 +1,7 @@
 #include "CorePrcsBypass.h"
 #include "CorePrcsStart.h"
 
-// Taking turns with the audio thread
+// Guards that keep blocks out of the program
 
 CorePrcs::Pause CorePrcs::lockp()
 {
@@ -42,7 +42,7 @@ CorePrcs::Detour::Detour(CorePrcs& processor, Pause taken, bool keepBypass)
 {
     if (!processor.bypass->isTaken() || processor.bypass->fading() > 0)
         processor.bypass->leadPast(pause, quickly);
-    pause.block.unlock();    // a block that already waits for this lock goes past the program, too
+    pause.block.unlock();    // lets a block that waits for this lock continue: it is bypassed now
     processor.publishSnapshot();
 }
 

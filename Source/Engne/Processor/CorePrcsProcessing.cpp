@@ -74,7 +74,7 @@ void CorePrcs::Processing::passTime(long frames, double tempo)
         program.updte({.samples = static_cast<double>(period), .beatsPerMinute = tempo});
 }
 
-// For the audio thread and its worker
+// For the audio thread; the worker thread also calls run
 
 void CorePrcs::Processing::take(const HandOver& next)
 {
@@ -110,7 +110,7 @@ void CorePrcs::Processing::run()
         shapeOutput(at, count);
         listen(at, count);
 
-        if (at == handOver.begin)    // `take` may have kept the old levels for the first piece
+        if (at == handOver.begin)    // only the first part of a run can have the old output gains
             course.levels = handOver.gains;
         course.left.program -= count;
         course.left.process -= count;
@@ -155,14 +155,14 @@ void CorePrcs::Processing::updateInputs()
     course.feedbackGain.aim(program.getrf() * gains.inputTrim * gains.lateTrim);
     course.feedbackHeld = false;
     course.dryGain.aim(program.getry(), handOver.periods.process);
-    course.wetGain.aim(wet(), handOver.periods.process);    // glides in step with the dry sound
+    course.wetGain.aim(wet(), handOver.periods.process);    // glides in the same time as the dry gain
     if (program.getab() > 0)
         course.lookAhead = program.lookAhead();
     processor.meters->tell();
 }
 
-// Returns how many samples to process at once, up to about the next update. These are whole pieces, except
-// without latency.
+// Returns how many samples to process at once: at most the samples until the next update, rounded up to a
+// multiple of the processing step.
 long CorePrcs::Processing::untilUpdate(long at, long end) const
 {
     const UpdatePeriods& left = course.left;
@@ -173,8 +173,9 @@ long CorePrcs::Processing::untilUpdate(long at, long end) const
 
     const long row = rings.input.size() - at % rings.input.size();
     long most = std::min<long>({end - at, row, work.size()});
-    // With a look-ahead, followers should hear the input before it is changed here. So only one piece is
-    // processed at a time. The first piece is also processed alone if the output's levels change after it.
+    // Processing changes the input in the ring, but followers with a look-ahead should read it unchanged. So
+    // with a look-ahead, at most one piece is processed at once: the shortest input that suits all engines.
+    // With GAINPADINTRIMSYNC, the first piece is processed alone, as the output's gains can change after it.
     const bool inputChanges = road.inputBlenders || road.inputClipper || setup.gainPadInTrimSync;
     const bool levelsWait = setup.gainPadInTrimSync && at == handOver.begin;
     if (levelsWait || ((road.feedback || inputChanges) && course.lookAhead > 0))
@@ -182,13 +183,12 @@ long CorePrcs::Processing::untilUpdate(long at, long end) const
     if (road.feedback)
         most = std::min(most, convolution.loop());
 
-    const long step = std::min(processor.worker->unit(), convolution.piece());    // 1 sample without latency
+    const long step = std::min(processor.worker->unit(), convolution.piece());    // 1 with zero latency
     return std::min((count + step - 1) / step * step, most);
 }
 
 // The stages
 
-// Adds earlier output to the input.
 void CorePrcs::Processing::addFeedback(long at, long count)
 {
     double* const gains = Stereo(work).left;
@@ -332,11 +332,12 @@ void CorePrcs::Processing::keepFeedback(long at, long count)
     });
 }
 
-// Feeds the meters, and the program's followers, which can hear the input ahead of time.
+// Passes the sound to the meters and followers. With a look-ahead, followers get the input before it is
+// processed.
 void CorePrcs::Processing::listen(long at, long count)
 {
     const Stereo wet = response, ahead = work;
-    // The samples ahead haven't got the late trim yet.
+    // Followers with a look-ahead get input that shapeInput hasn't trimmed yet, so it is trimmed here.
     const double trim = course.lookAhead > 0 ? handOver.gains.lateTrim : 1;
     rings.input.forRows(at + course.lookAhead, count, [&](Stereo row, long done, long length) {
         if (trim != 1) {

@@ -2,45 +2,46 @@
 
 #include "CorePrcs.h"
 
-// The way through the program: takes samples from the input ring, and puts the result into the output ring.
-// Between two updates of the program, the sound goes through these stages:
+// Plays sound through the program: reads samples from the input ring, and writes the result into the output
+// ring. Between two updates of the program, the sound passes through these stages:
 //
 //     earlier output (feedback) → blenders and clipper of the input → the responses
-//     → gains, the dry sound, blenders, clipper and delay of the output → what followers and meters hear
+//     → gains, the dry sound, blenders, clipper and delay of the output → followers and meters
 //
-// This runs on the audio thread, or on the worker thread while the next blocks come in. So whatever belongs
-// to certain blocks is handed over with them (HandOver).
+// This runs on the audio thread, or on the worker thread while the host already sends the next blocks. So the
+// values that belong to certain blocks, such as the tempo, are passed along in a HandOver.
 class CorePrcs::Processing {
 public:
     struct HandOver {
         long begin = 0;    // position of the first frame in the rings
         long frames = 0;
-        long arrived = 0;    // frames that have come in since the last call of run or workAhead
+        long arrived = 0;    // frames received since the last call of run or workAhead
         ProgramGains gains;
         UpdatePeriods periods;
         bool sideChain = false;
-        bool fading = false;     // a crossfade with the bypass goes on
-        bool offline = false;    // the host calls this an offline render
+        bool fading = false;     // whether a crossfade with the bypass is under way
+        bool offline = false;    // whether the host reports an offline render
         double tempo = 0;
     };
 
-    explicit Processing(CorePrcs& processor);    // the program must exist already
+    explicit Processing(CorePrcs& processor);    // `processor.program` must exist already
 
-    // For the audio thread and its worker
+    // For the audio thread; the worker thread also calls run
 
-    void take(const HandOver& next);               // takes over what the next run processes
-    void run();                                    // processes the samples of the last take
-    void workAhead(long arrived, long waiting);    // works ahead on a piece that has `waiting` frames so far
+    void take(const HandOver& next);    // sets what the next call of run processes
+    void run();                         // processes the samples that `take` has set
+    // Does some work for the next run early. This run has `waiting` frames so far; `arrived` frames are new.
+    void workAhead(long arrived, long waiting);
 
-    // Callers hold a Pause, or process a program's first block
+    // The caller must hold a Pause, or be processing the program's first block
 
     void restart();                            // clears feedback and levels; call settle and lookAhead next
-    void settle(const ProgramGains& gains);    // sets all levels without a glide
-    long lookAhead();    // takes over the program's look-ahead, and returns it in samples
-    void updateSoon() { course.left = {0, 0, 0}; }    // lets the next run begin with an update
-    void passTime(long frames, double tempo);         // lets time pass for the program, without sound
+    void settle(const ProgramGains& gains);    // sets all gains at once, without a glide
+    long lookAhead();                          // stores and returns the program's look-ahead, in samples
+    void updateSoon() { course.left = {0, 0, 0}; }    // makes the next run begin with an update
+    void passTime(long frames, double tempo);         // advances the program's time, without sound
 
-    // Requests as many extra mixes of the responses as MIXRATECYCLES says. Any thread may call this.
+    // Requests extra mixes of the responses; MIXRATECYCLES sets how many. Any thread may call this.
     void mix() { mixCyclesLeft = setup.mixRateCycles; }
 
 private:
@@ -60,18 +61,18 @@ private:
     void keepFeedback(long at, long count);
     void listen(long at, long count);
 
-    // State that is kept from piece to piece, until restart
+    // State of the sound that plays; restart resets it
     struct Course {
-        UpdatePeriods left{0, 0, 0};    // samples to the next updates
+        UpdatePeriods left{0, 0, 0};    // samples until the next update of each kind
 
-        ProgramGains levels;    // gains of the output; they follow a falling `lateTrim` one piece late
+        ProgramGains levels;    // output gains; `take` can keep the old ones for the first part of a run
         ControlGain outputPad, outputControl;
         ControlGain lateTrim, lateOutputTrim, dryTrim;
-        ChannelGains responseTrims, blockGains;    // blockGains: for a program that doesn't convolve
+        ChannelGains responseTrims, blockGains;    // blockGains: for programs that don't convolve
         ControlGain feedbackGain, dryGain, wetGain;
-        bool feedbackHeld = false;    // the feedback fades, as the output was too loud
-        double feedbackShare = 1;     // part of the output that is fed back; falls while `feedbackHeld`
-        long lookAhead = 0;           // samples that the program's followers hear ahead
+        bool feedbackHeld = false;    // whether the feedback fades out, as the output was above 1
+        double feedbackShare = 1;     // share of the output that is fed back; falls while `feedbackHeld`
+        long lookAhead = 0;           // how far the followers are ahead of the sound, in samples
         double lastOutput = 0;
         bool clipping = false;
     };
@@ -88,5 +89,5 @@ private:
     std::atomic<long> mixCyclesLeft = 0;
     StereoRing feedback;      // latest output, to be fed back
     StereoBuffer response;    // output of the convolution
-    StereoBuffer work;        // scratch memory for the operations above
+    StereoBuffer work;        // scratch memory
 };

@@ -6,7 +6,7 @@
 #include "CorePrcsWorker.h"
 #include "DataRtcv.h"
 
-// The program rate
+// The time between program updates
 
 void CorePrcs::updrt(long programMicroseconds)
 {
@@ -46,8 +46,8 @@ void CorePrcs::updgu(int newRate)
     Pause pause = lockp(std::try_to_lock);
     if (!pause)
         return;
-    // While blocks come, they update the program. An extra update between two blocks would be heard, and no
-    // two renders would be equal.
+    // If the host sends blocks, processing them already updates the program. A further update here could be
+    // heard, and would make repeated renders differ.
     const bool blocksCome = start->blocksCame();
     if (newRate != rate) {
         changeRate(newRate, std::move(pause));
@@ -61,7 +61,6 @@ void CorePrcs::updgu(int newRate)
     }
 }
 
-// Changes the sample rate, and fits the rings, the meters and the program's units to it.
 void CorePrcs::changeRate(int newRate, Pause pause)
 {
     const Detour detour(*this, std::move(pause));
@@ -86,12 +85,12 @@ void CorePrcs::setdr()
                        rate != loaded.rateAtLoad && DataRtcv::isspp(rate);
 }
 
-// The program is loaded again, as its responses have to be read at the new rate.
+// Loads the program again for a new sample rate, at which its responses have to be read.
 void CorePrcs::dynrc(int newRate)
 {
     if (broken || !DataRtcv::isspp(newRate))
         return;
-    Pause pause = lockp();    // waits for the end of a load, during which the sound goes past the program
+    Pause pause = lockp();    // waits for the end of a load, as isTaken returns true until then
     const bool isDue = loaded.slot != 0 && newRate != loaded.rateAtLoad, sounds = !bypass->isTaken();
     pause = {};
     if (!isDue)
@@ -103,8 +102,6 @@ void CorePrcs::dynrc(int newRate)
     if (sounds)
         smpby(false, true, false);
 }
-
-// The host's block size
 
 void CorePrcs::blksz(int frames)
 {
@@ -137,7 +134,7 @@ void CorePrcs::prcss(long frames, double beatsPerMinute)
 {
     if (bypass->isTaken())
         return;
-    const Pause pause = lockp(std::try_to_lock);    // while a block is processed, time passes anyway
+    const Pause pause = lockp(std::try_to_lock);    // fails during a block, which advances the time itself
     if (pause)
         processing->passTime(frames, beatsPerMinute);
 }
@@ -150,8 +147,7 @@ void CorePrcs::prupd()
     program->updte({.force = true});
 }
 
-// Rate conversion
-
+// A negative value keeps the setup's limit.
 void CorePrcs::setrc(long rateConversion)
 {
     const Pause pause = lockp();

@@ -3,7 +3,7 @@
 
 namespace {
 
-// Returns the child whose name is `name` and a number, such as ROW2; null if it is missing or empty.
+// Returns the child whose name is `name` followed by `number`, such as ROW2; null if it is missing or empty.
 const CoreNode* numbered(const CoreNode& parent, const char* name, int number)
 {
     const CoreAnsx key = CoreAnsx(name) + CoreAnsx(number);
@@ -23,7 +23,7 @@ void CorePrcs::chooseRouting(const CoreAnsx& name)
 {
     if (!pathBelow("", name))
         return;
-    std::lock_guard hold(settingsLock);    // no Pause is needed, so the sound goes on
+    std::lock_guard hold(settingsLock);    // a Pause isn't needed, and would make blocks wait
     setup.routingRomName = name;
     routing.position = loadr(setup.routingSubPath + name);
 }
@@ -45,7 +45,7 @@ short CorePrcs::loadr(const CoreAnsx& path)
         return RoutingState::noCell;
     setup.routing.initr();
 
-    // Rows and columns are numbered from 0. The position skips missing and empty cells.
+    // Rows and columns are numbered from 0. `position` doesn't count missing and empty cells.
     short position = 0;
     for (size_t row = 0; row < graph->getcn().size(); ++row) {
         const CoreNode* cells = numbered(*graph, "ROW", static_cast<int>(row));

@@ -6,7 +6,7 @@
 #include "CoreWvfr.h"
 #include "WaveItem.h"
 
-// Records the program's sound, and equalises the responses by it.
+// Records the program's response to an impulse, and uses it to equalise the response files.
 void CorePrcs::Export::svfs2(const CoreSptr<CoreFsys>& archive, long frameLimit, const ProgramExport& how)
 {
     constexpr double flat = 1;
@@ -17,7 +17,7 @@ void CorePrcs::Export::svfs2(const CoreSptr<CoreFsys>& archive, long frameLimit,
     CoreArpl<double> spectrum, filter;
     for (CoreArpl<double>* values : {&spectrum, &filter})
         values->init_(pool, CorePool::doubles, size, "PRCS");
-    CoreFrtf fourier;    // created first, so that eqcal shares its tables
+    CoreFrtf fourier;    // created before eqcal is called, so that eqcal's transform can share its tables
     fourier.init_(size);
     {
         const StereoBuffer response(pool, frames);
@@ -76,8 +76,8 @@ long CorePrcs::Export::samplingFrames()
     return CoreButl::tpfup(processor.rate, CoreButl::tolng(std::max(2 * longest, CoreButl::dCu)));
 }
 
-// Fills `response`, except its last block, with the program's response to an impulse. Returns whether the
-// program has processed this sound and no other.
+// Fills `response`, except its last block, with the program's response to an impulse. Returns false if the
+// program was bypassed, or has also processed blocks of the host.
 bool CorePrcs::Export::sampleProgram(const StereoBuffer& response)
 {
     constexpr long blockFrames = CoreWvfr::iCfilebufferdim;
@@ -94,7 +94,7 @@ bool CorePrcs::Export::sampleProgram(const StereoBuffer& response)
     };
     const auto place = [this] { return processor.rings.next; };
 
-    // After a change of the program or the bypass, some dry sound still comes: it is played first.
+    // First plays silence, so that a crossfade with the bypass can end.
     const StereoBuffer impulse(processor.services.pool, response.size());
     play(impulse, response, std::min(read([this] { return processor.bypass->fading(); }), response.size()));
     processor.clean();

@@ -24,8 +24,8 @@ bool savePacked(const CorePrcs::Services& services, const LoadedProgram& loaded,
     return archive.savea(loaded.folder + file, ArchiveChecksum::none, CoreXmlm::plain);
 }
 
-// Returns the name without an extension, or its next version that is free: no slot has it, and no file in any
-// data folder. Of two files with the same name, one would hide the other.
+// Returns `wanted` without its extension. If a slot or a file in a data folder has this name, returns its
+// next free version. Of two files with the same name, one would hide the other.
 CoreAnsx freeFileName(const ProgramSources& sources, const ProcessorSetup& setup, const CoreAnsx& dataFolder,
                       const CoreAnsx& wanted)
 {
@@ -49,7 +49,7 @@ CoreAnsx freeFileName(const ProgramSources& sources, const ProcessorSetup& setup
 
 }
 
-// The program in the library, and in its file
+// Saving the program into the library and into its file
 
 void CorePrcs::leaveProgram()
 {
@@ -86,15 +86,15 @@ void CorePrcs::saveProgram(bool asItStands)
         throw "NOT SAVED " + program.programFile;
     loaded.file = *file;
     session->touch();
-    // An alternative file or a patch would hide the saved file at the next load. A slot that has one keeps
-    // the edits.
+    // Reads the saved file into the slot, in place of the edits. A slot with an alternative file or a patch
+    // keeps the edits: otherwise, its next load could use that file, or apply the patch again.
     if (program.alternativeFile == "0" && program.patch == "0")
         sources.library->fix_l(loaded.slot, true);
     edits->isSaved(values);
 }
 
-// Moves on to the next free slot, which gets the program with its edits. The old slot gets the program back
-// without the edits.
+// Saves the edited program as a new one, in the next free slot. The old slot gets back the program without
+// the edits.
 int CorePrcs::versg(const CoreAnsx& name)
 {
     const Detour detour(*this);
@@ -110,7 +110,7 @@ int CorePrcs::versg(const CoreAnsx& name)
     library.mvepr(before, slot, false);
     loaded.slot = slot;
     try {
-        // Other instances wait here: until the file is written, they would find its name free.
+        // Other instances must wait until the file is written, as they could choose the same free name.
         const FolderInUse hold(CoreButl::getpt(setup.dataPath));
         nameFile(freeFileName(sources, setup, loaded.folder, name));
         saveProgram();
@@ -137,7 +137,7 @@ void CorePrcs::nameFile(const CoreAnsx& programFile)
     sources.library->setfp(loaded.slot, programFile);
     if (sources.library->getwp(loaded.slot))
         program->header.setvf(sources.library->getfv(loaded.slot, true));
-    // The file with the new name doesn't have the present values, so the program counts as edited.
+    // Empty values mark the program as edited, as the file with the new name may differ from it.
     edits->compareWith({sources.library->getel(loaded.slot), {}});
 }
 

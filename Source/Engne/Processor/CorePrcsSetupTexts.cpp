@@ -1,7 +1,7 @@
 #include "CorePrcsConvolution.h"
 #include "CorePrcsProperties.h"
 
-// Adds the texts of the setup (folders, files and skins), and of the engine itself.
+// Adds the text properties of the setup (folders, files and skins) and of the engine.
 void CorePrcs::Properties::addSetupTexts(Table<CoreAnsx>& table)
 {
     using Setup = ProcessorSetup;
@@ -70,7 +70,8 @@ try {
     const CoreAnsx program = CoreButl::getfn(sources.library->getpf(loaded.slot), true);
     CoreXml_ document;
     CoreNode* root = document.getff(setup.dataPath + setup.propertySubPath + program + ".XML");
-    const CoreNode* parent = root && !root->getcd("PROPERTY") ? root->getcd() : root;    // the first child
+    // PROPERTY is in the root, or in the root's first child.
+    const CoreNode* parent = root && !root->getcd("PROPERTY") ? root->getcd() : root;
     const CoreNode* properties = parent ? parent->getcd("PROPERTY") : nullptr;
     const CoreAnsx key = CoreAnsx("SKIN") + number;
     return properties && properties->getcd(key) ? properties->getls(key) : setup.skinBodyName;

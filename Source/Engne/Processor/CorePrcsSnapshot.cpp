@@ -1,7 +1,7 @@
 #include "CorePrcsProperties.h"
 
-// Panels and hosts read properties all the time. A Detour can hold settingsLock for long, such as while a
-// program loads. Meanwhile, readers get a snapshot of the values from before.
+// Panels and hosts read properties all the time, but a Detour can hold settingsLock for long, such as while a
+// program loads. So during a Detour, readers get a snapshot that was taken at its start.
 
 void CorePrcs::publishSnapshot()
 {
@@ -22,7 +22,8 @@ CoreSptr<const CorePrcs::Snapshot> CorePrcs::withdrawSnapshot()
     return std::exchange(published, nullptr);
 }
 
-// Returns either the lock or a snapshot: every Detour, which holds the lock for long, publishes a snapshot.
+// Returns settingsLock, locked. During a Detour, which holds this lock for long, sets `snapshot` instead, and
+// returns no lock.
 std::unique_lock<CoreSmph> CorePrcs::lockSettings(CoreSptr<const Snapshot>& snapshot)
 {
     constexpr int shortly = 1;    // millisecond

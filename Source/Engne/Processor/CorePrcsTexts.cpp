@@ -21,7 +21,7 @@ const CorePrcs::Properties::Table<CoreAnsx>& CorePrcs::Properties::texts()
     return table;
 }
 
-// Adds the texts of a program, and the sources to which the program and its units are bound.
+// Adds the text properties of a program, such as the names of the modulation sources that control it.
 void CorePrcs::Properties::addProgramTexts(Table<CoreAnsx>& table)
 {
     const auto source = [](auto place, void (CoreProg::*bind)(const CoreAnsx&)) {
@@ -44,8 +44,8 @@ void CorePrcs::Properties::addProgramTexts(Table<CoreAnsx>& table)
     const auto displayedB = unit(
         displayed, [](auto& unit) { return unit->getfb().getsc(); }, &CorePrm_::setsb);
 
-    // Reads and writes a follower's time, which is a source or a constant. A constant is read with ten
-    // decimals, and writing the same text back changes nothing.
+    // Reads and writes a follower's time: the name of a modulation source, or a constant. A constant is read
+    // with ten decimals, but writing this text back keeps the exact value.
     const auto time = [](auto parameter, auto name) {
         return Access{
             of(followers, [=](auto& follower) { return std::invoke(parameter, follower)->getsa(); }),
@@ -63,7 +63,7 @@ void CorePrcs::Properties::addProgramTexts(Table<CoreAnsx>& table)
         return parameter->getlb() == CoreButl::sCnull ? CoreAnsx() : parameter->getlb();
     };
 
-    // Reads the displayed parameter that a control belongs to, or else the control itself.
+    // Reads the displayed parameter of a control, or the control itself if it has none.
     const auto shownBy = [](auto parameterText, auto controlText) {
         return [=](P& p, const Context& at) -> std::optional<CoreAnsx> {
             const CoreIfce* control = unitAt(p.program->units.controls, at.index);
@@ -176,7 +176,7 @@ CoreAnsx CorePrcs::getbs(Property::Text id, const CoreBnst* context)
 void CorePrcs::setbs(Property::Text id, const CoreAnsx& value, const CoreBnst* context)
 try {
     Properties::texts().write(*this, id, value, context);
-} catch (const CoreAnsx& failure) {    // a malformed document
+} catch (const CoreAnsx& failure) {    // for example, if `value` is malformed XML
     CoreLog_::loger(failure, 1);
 }
 

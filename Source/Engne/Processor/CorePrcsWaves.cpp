@@ -38,7 +38,7 @@ double CorePrcs::Export::wavrt(const CoreSptr<CoreFsys>& archive, const CoreAnsx
 
 // Levels at a frequency
 
-// Convolves the response with a tone, so that the response's delay doesn't count.
+// Convolves the response with a tone, and returns the peak, which doesn't depend on the response's delay.
 double CorePrcs::Export::frqam(const CoreSptr<CorePool>& pool, std::span<const double> response,
                                int frequency, int rate)
 {
@@ -92,7 +92,7 @@ void CorePrcs::Export::svfwl(const CoreSptr<CoreFsys>& archive, int length, int 
 }
 
 // Cuts a wave so that it begins with the part that the program uses. If the program doesn't use the wave,
-// keeps what lies around the loudest sample.
+// keeps the part around the loudest sample.
 void CorePrcs::Export::cutwl(const CoreSptr<CoreFsys>& archive, const CoreAnsx& name, long length,
                              int newRate)
 {

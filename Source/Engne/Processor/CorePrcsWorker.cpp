@@ -9,7 +9,7 @@ namespace {
 bool succeeds(const std::function<bool()>& task)
 try {
     return task();
-} catch (...) {    // no memory for a plan
+} catch (...) {    // for example, no memory for a convolution engine
     return false;
 }
 
@@ -49,7 +49,7 @@ void CorePrcs::Worker::handOn(const HostBlock& pass, bool fading)
         workAhead(pass.frames, waiting);
     if (frames == 0 || processor.road.disabled || !takeTurn())
         return;
-    if (std::exchange(late, false)) {    // the thread was late: go on with the newest unit
+    if (std::exchange(late, false)) {    // the worker was late: process only the last `samples` of `frames`
         rings.output.clear();
         rings.handedOn += frames - samples;
         frames = samples;
@@ -72,8 +72,8 @@ void CorePrcs::Worker::handOn(const HostBlock& pass, bool fading)
 
     if (engaged) {
         thread->run();
-        // A render waits for the unit. So what the host sets next counts from the next unit on, and all
-        // renders are equal.
+        // An offline render waits until the unit is processed. Otherwise, the host's next changes could
+        // already affect this unit, and repeated renders would differ.
         if (processor.renders && !neverWaits && takeTurn())
             endTurn();
         return;
@@ -82,7 +82,7 @@ void CorePrcs::Worker::handOn(const HostBlock& pass, bool fading)
     endTurn();
 }
 
-// While the host's blocks are shorter than a piece, spreads the work on the piece over these blocks.
+// If a unit needs several blocks of the host, does some of its work before the last block arrives.
 void CorePrcs::Worker::workAhead(long arrived, long waiting)
 {
     if (processor.road.disabled || engaged || !takeTurn())
@@ -91,14 +91,13 @@ void CorePrcs::Worker::workAhead(long arrived, long waiting)
     endTurn();
 }
 
-// Takes the processing lock when the thread has processed the previous unit. There is time to wait for that,
-// as the unit's output is only needed one unit later, and a render can always wait. If the thread is stuck,
-// returns false: the processor falls silent, rather than hold up the host.
+// Waits until the worker thread has processed the previous unit, and takes the processing lock. Returns false
+// if this takes too long. The output is then silent, so that the host doesn't have to wait.
 bool CorePrcs::Worker::takeTurn()
 {
     if (!thread)
         return true;
-    const long shortest = processor.renders ? 60'000 : 500;    // milliseconds: the machine may be busy
+    const long shortest = processor.renders ? 60'000 : 500;    // milliseconds; long enough for a busy machine
     const int patience = late ? 0 : static_cast<int>(std::max(3000 * rings.delay / processor.rate, shortest));
     CoreSmph& lock = processor.processingLock;
     const bool free = patience > 0 ? lock.locks(patience) : lock.locka();
@@ -112,7 +111,7 @@ void CorePrcs::Worker::endTurn()
         processor.processingLock.relse();
 }
 
-// The thread
+// The worker thread
 
 bool CorePrcs::Worker::attempt(const Task& task)
 {
@@ -142,7 +141,7 @@ void CorePrcs::Worker::Thread::Execute()
         processor.processing->run();
         return true;
     };
-    constexpr int hour = 3'600'000;    // milliseconds; new work wakes the thread
+    constexpr int hour = 3'600'000;    // milliseconds; new work wakes the thread earlier
     while (!terminated) {
         if (wake.WaitFor(hour) != CoreTevn::iCwrsignaled || terminated)
             continue;

@@ -3,11 +3,12 @@
 #include "CorePrcs.h"
 #include "CoreTthh.h"
 
-// Decides which thread processes the input, and when. The input is processed in units of equal length. The
-// audio thread processes them itself, or has a worker thread do so while the host goes on: fitUnits decides.
+// Decides which thread processes the input, and when. The input is divided into units of equal length. The
+// audio thread processes them itself, or a worker thread does this while the host continues: fitUnits
+// decides.
 //
-// If there is a worker thread, the audio thread takes the processing lock for each unit, as a Pause does. The
-// thread that has processed the unit releases this lock.
+// If there is a worker thread, the audio thread locks processingLock for each unit, and the thread that has
+// processed the unit unlocks it. A Pause needs the same lock, so it waits for the unit.
 class CorePrcs::Worker {
 public:
     using Task = std::function<bool()>;
@@ -15,21 +16,21 @@ public:
     explicit Worker(CorePrcs& processor);
     ~Worker();
 
-    // For the audio thread. handOn is called when a part of a block has come in, and processes the units that
-    // are complete now, or has the worker thread process them.
+    // For the audio thread. Call handOn when a part of a block is in the input ring. It processes the units
+    // that are now complete, or passes them to the worker thread.
     void handOn(const HostBlock& pass, bool fading);
-    bool isLate() const { return late; }    // returns whether the thread is so late that there is no output
+    bool isLate() const { return late; }    // returns whether the output is silent, as the worker is late
 
-    // Callers of fitUnits and attempt hold a Pause
+    // Callers of fitUnits and attempt must hold a Pause
 
-    // Fits the length of a unit to the engines and the host's blocks, and decides whether the worker thread
-    // is used.
+    // Sets the length of a unit, and whether the worker thread is used. Call this after the engines or the
+    // host's block size have changed.
     void fitUnits();
     long unit() const { return samples; }         // returns the length of a unit, in samples
     bool isEngaged() const { return engaged; }    // returns whether the worker thread processes the units
-    bool neverWaits = false;                      // renders go on while the thread processes a unit
-    // Runs a task on the worker thread, if there is one, so that one thread plans and plays the GPU's
-    // kernels. Returns what the task returns, or false if the task throws.
+    bool neverWaits = false;                      // whether offline renders continue while the worker works
+    // Runs a task on the worker thread, if there is one, so that GPU kernels are planned on the thread that
+    // runs them. Returns what the task returns, or false if the task throws.
     bool attempt(const Task& task);
 
 private:
@@ -37,7 +38,7 @@ private:
     public:
         explicit Thread(CorePrcs& processor) : CoreTthh(true), processor(processor) {}
         void Terminate() override;
-        void run(const Task* newTask = nullptr);    // wakes the thread for a task; without one, for a unit
+        void run(const Task* newTask = nullptr);    // runs `newTask` on the thread; if null, Processing::run
 
         bool succeeded = false;
 
@@ -57,5 +58,5 @@ private:
     ProgramRings& rings;
     std::optional<Thread> thread;
     bool engaged = false, late = false;
-    long samples = 1;    // length of a unit
+    long samples = 1;    // length of a unit: the input is processed in multiples of it
 };

@@ -7,7 +7,7 @@
 #include <mutex>
 #include <vector>
 
-// A list of texts without duplicates, in the order in which they came. Any thread may call any operation.
+// A list of texts without duplicates, in the order in which they were added. Any thread may call it.
 class CoreSlst {
 public:
     void set__(const CoreAnsx& text)    // adds a text, unless it is "0" or already in the list
@@ -21,7 +21,7 @@ public:
         std::lock_guard hold(lock);
         std::erase(texts, text);
     }
-    std::vector<CoreAnsx> all__() const    // returns a copy of the list
+    std::vector<CoreAnsx> all__() const
     {
         std::lock_guard hold(lock);
         return texts;

@@ -2,7 +2,7 @@
 
 namespace {
 
-// Copies a caller's context, which may be gone when the command runs.
+// Copies a caller's context, which may no longer exist when the command runs.
 auto copyOf(const CorePrcs::CoreBnst* context)
 {
     return context ? std::optional(*context) : std::nullopt;

@@ -31,8 +31,8 @@ private:
     void Execute() override;
 
     CorePrcs& processor;
-    CoreSmph busy;    // taken by syncr, given back when the command has run
+    CoreSmph busy;    // locked by syncr, unlocked when the command has run
     std::function<void()> command;
-    std::atomic<bool> waits = false;    // a command waits for the thread
+    std::atomic<bool> waits = false;    // whether a command waits for the thread
     bool given = false;
 };

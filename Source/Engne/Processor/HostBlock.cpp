@@ -6,7 +6,7 @@
 
 namespace {
 
-// NaN, infinity and the tiniest doubles must not get into a filter.
+// Returns 0 for NaN, infinity and the tiniest doubles, which must not get into a filter.
 template <class Sample>
 double cleaned(Sample sample)
 {

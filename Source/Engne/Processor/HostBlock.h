@@ -33,30 +33,32 @@ struct HostBlock {
 
     long frames = 0;
     short level = 0;         // the host's process level, such as `live`
-    bool renders = false;    // the host renders, though `level` may not say so
+    bool renders = false;    // whether this is an offline render, even if `level` doesn't say so
     double tempo = 0;        // beats a minute; 0 when the host doesn't say
-    bool plays = true;       // the host's transport runs
+    bool plays = true;       // whether the host's transport runs
 
     HostBlock part(long begin, long count) const;
     long silentFrames() const;    // returns how many silent frames come before the input's first sound
 };
 
-// Finds out whether a host plays in real time. Hosts rarely tell when they render, but then their blocks come
-// faster than anybody could hear them.
+// Finds out whether a host plays in real time. Hosts rarely report an offline render, but then send blocks
+// faster than real time.
 class HostPace {
 public:
-    void came(double seconds)    // notes a block with so many seconds of sound
+    void came(double seconds)    // records the arrival of a block with this length
     {
         const double now = steadySeconds(), passed = now - std::exchange(last, now);
         ahead = std::max(ahead - passed, 0.0) + seconds;
         kept = passed < most && ahead < most ? kept + std::min(passed, seconds) : 0;
     }
-    // Returns whether blocks have come in real time for the last 0.3 seconds.
+    // Returns whether blocks have arrived in real time for the last 0.3 seconds. Only blocks shorter than 0.1
+    // seconds are recognised.
     bool isLive() const { return kept > 3 * most; }
 
 private:
     static constexpr double most = 0.1;    // seconds: limit for the time between two blocks, and for `ahead`
 
-    double last = 0, ahead = 0;    // time of the last block, and sound that came ahead of the clock; seconds
-    double kept = 0;               // seconds for which blocks have come in real time
+    double last = 0,    // time of the last block, in seconds
+        ahead = 0;      // seconds by which the received sound is ahead of real time
+    double kept = 0;    // seconds for which blocks have arrived in real time
 };

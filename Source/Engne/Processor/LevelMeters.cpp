@@ -38,7 +38,8 @@ void LevelMeters::setmt(short newMode, int rate)
 
 void LevelMeters::tell()
 {
-    constexpr long owners = 2;    // owners without a reader: the table of sources, and this object
+    // A source that nothing reads has two owners: the program's table and this object.
+    constexpr long owners = 2;
     for (int place = 0; place < places; ++place) {
         bound[place] = sources[place].use_count() > owners;
         sources[place]->setvl(source(Place(place)));

@@ -7,9 +7,9 @@
 #include <array>
 #include <atomic>
 
-// The processor's level meters. The thread that processes feeds them, and then publishes the levels for the
-// display. Meters take a good part of a block's time. So a meter only runs if a unit of the program reads it,
-// or if a client has read a level within the last two seconds.
+// The processor's level meters. The thread that processes the sound feeds them, and then publishes the levels
+// for the display. Meters take much processing time. So a meter only runs if the program uses its level, or
+// if a client has read a level within the last two seconds.
 class LevelMeters {
 public:
     enum Place { inputLeft, inputRight, outputLeft, outputRight, inputMono, wetMono, places };
@@ -24,12 +24,12 @@ public:
         if (mode)
             setmt(*mode, rate);
     }
-    void restart(bool detectorsToo);    // starts from silence, as CoreEnvf::restart does
+    void restart(bool detectorsToo);    // resets the levels; with `detectorsToo`, also the detectors
     bool isQuiet() const { return std::ranges::all_of(followers, &CoreEnvf::isQuiet); }
     bool running() const { return displayed; }
     void ask() { asked = true; }    // keeps the meters running for a client that reads them
 
-    // The modulation sources from which programs read the levels, in the order of the places.
+    // The modulation sources from which programs read the levels, in the order of `Place`.
     using Sources = std::array<CoreSptr<CoreSrce>, places>;
     void serve(const Sources& ofPrograms) { sources = ofPrograms; }
     bool serves(const CoreSptr<CoreSrce>& source) const
@@ -55,10 +55,11 @@ private:
 
     std::vector<CoreEnvf> followers;
     std::optional<short> mode;    // type of the display's meters; empty until setmt is called
-    bool displayed = false;       // the display's meters are on; if not, only wetMono is fed
+    bool displayed = false;       // whether the display's meters are on; else only wet sound is measured
     std::array<std::atomic<double>, 4> levels{};
     std::atomic<bool> asked = false;
     Sources sources;
-    std::array<bool, places> bound{};    // a unit of the program reads this level
-    long listening = 0, patience = 0;    // frames left until unread meters rest; starts at `patience`
+    std::array<bool, places> bound{};    // for each level: whether the program uses it
+    long listening = 0,                  // frames for which the meters still run for a client
+        patience = 0;                    // `listening` is set to this if a client reads a level: two seconds
 };

@@ -11,8 +11,7 @@ class LoadMeters {
 public:
     CoreTime processor, gpu;    // started and stopped by the thread that processes
 
-    // Takes over new readings for the display each time that the blink clock switches off: nobody could read
-    // a number that changes with every block.
+    // Updates the displayed readings only when `blinks` becomes false: users couldn't read faster changes.
     void show(bool blinks, int rate)
     {
         if (!std::exchange(blinked, blinks) || blinks)

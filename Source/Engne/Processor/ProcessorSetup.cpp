@@ -119,7 +119,7 @@ struct ProcessorSetup::Key {
     {
         for (size_t i = 0; i < setup.midiMixes.size(); ++i) {
             const CoreAnsx number(static_cast<int>(i + 1));
-            MidiMix& mix = setup.midiMixes[i];    // keeps the value of a key that `node` lacks
+            MidiMix& mix = setup.midiMixes[i];
             mix.status = CoreNode::gtnli(&node, CoreAnsx("MIDISTSMIX") + number, mix.status);
             mix.controller = CoreNode::gtnli(&node, key.name + number, mix.controller);
         }
@@ -426,7 +426,7 @@ void ProcessorSetup::readDataPath(const CoreNode& master, const Source& source,
         const CoreAnsx written = master.getls("ALTERNATIVEDATAPATH", i);
         alternativeDataPaths.push_back({written, ofUser(CoreButl::ffpen(written))});
     }
-    // An empty path is valid: the data lie beside the setup.
+    // An empty path is valid: the data are next to the setup.
     const CoreNode* given = master.getcd("DATAPATH");
     if (!given || given->getvl() == "0")
         return;
@@ -472,11 +472,11 @@ std::optional<ProcessorSetup::Value> ProcessorSetup::property(const AnyProperty&
     return std::visit([&](auto member) { return Value(this->*member); }, row->member);
 }
 
-// What follows from the values
+// Steps after the values are read
 
 void ProcessorSetup::settleBuffers()
 {
-    // Clients of a server write its settings, too: no setting may take all memory.
+    // Clients of a server can write these settings. Without limits, they could use up the server's memory.
     constexpr long shortestBlock = 16, longestBlock = 1 << 16, longestRing = 1 << 22;
     constexpr long longestDelay = 1'000'000;    // microseconds
     forcedOffset = std::min(forcedOffset, longestDelay);
@@ -519,8 +519,9 @@ void ProcessorSetup::drawSkin()
     CoreArry<CoreAnsx> skins;
     int count = 0;
     CoreHutl::readr(dataPath + skinSubPath, "*.V2S", skins, count, "0");
+    // If there are several skins, the last one is never chosen.
     if (count > 0)
-        skinArchiveName = skins[CoreButl::getrn(std::max(count - 1, 1))];    // never the last of several
+        skinArchiveName = skins[CoreButl::getrn(std::max(count - 1, 1))];
 }
 
 void ProcessorSetup::settleArchiveDefaults()

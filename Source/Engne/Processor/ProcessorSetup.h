@@ -23,7 +23,7 @@ struct RoutingSection {
     std::array<CoreCflc, 24> functions;
 
     void initr();                           // resets the input and the output, and switches all functions off
-    void loarn(const CoreNode& section);    // reads the values that `section` has; the others stay
+    void loarn(const CoreNode& section);    // reads the values that `section` has, and keeps the others
 };
 
 // The settings of a processor: what its setup document says, and defaults for the rest. The document's
@@ -46,7 +46,7 @@ struct ProcessorSetup : StartSetup,
         CoreAnsx text = "0";    // text of the document; "0": reads the file
         int hostRate = CoreButl::iCdefaultrate;
         int chain = 1;
-        bool keepLog = false;    // keeps the log's file and level
+        bool keepLog = false;    // whether the log's file and level stay unchanged
     };
 
     // Reads the document, and computes the values that follow from it. Malformed text throws a CoreAnsx. If
@@ -57,10 +57,10 @@ struct ProcessorSetup : StartSetup,
 
     bool gave_(const char* key) const;    // returns whether the document has this key
 
-    // Returns the value that a property reads, or nothing if the property isn't a setup value.
     using AnyProperty = std::variant<std::monostate, Property::Flag, Property::Small, Property::Whole,
                                      Property::Large, Property::Number, Property::Text>;
     using Value = std::variant<bool, short, int, long, double, CoreAnsx>;
+    // Returns the value that a property reads, or nothing if the property isn't a setup value.
     std::optional<Value> property(const AnyProperty& id) const;
 
     static constexpr const char* usualName = "VORLAN2.XML";
@@ -75,8 +75,8 @@ struct ProcessorSetup : StartSetup,
     CoreAnsx path;
     CoreAnsx folder, name;
     CoreAnsx section;                 // name of this chain's element in `MASTER`
-    bool loaded = false;              // a `MASTER` was found; after a redirection, in the new file
-    bool installerPresent = false;    // an installer's file lies beside the document
+    bool loaded = false;              // whether `MASTER` was found; after a redirection, in the other file
+    bool installerPresent = false;    // whether there is an installer's file next to the document
     CoreAnsx magic = "0";             // the plug-in's unique identifier, four characters
     CoreAnsx dataPath = "C:\\VorlanTempRepository\\";
     struct DataPath {
@@ -93,10 +93,10 @@ struct ProcessorSetup : StartSetup,
     std::array<MidiMix, 8> midiMixes;
 
     // Values that follow from those above
-    bool threaded = false;         // the processor has a worker thread
+    bool threaded = false;         // whether the processor has a worker thread
     long collectedBlock = 8192;    // `dspBuffer` before PARTITIONEDLATENCY has shortened it
     long processingDelay = 0;      // samples
-    bool dataArchive = false;      // the data path names an archive
+    bool dataArchive = false;      // whether the data path names an archive
 
 private:
     struct Key;
@@ -112,6 +112,6 @@ private:
     void drawSkin();
     void settleArchiveDefaults();
 
-    bool dataPathGiven = false;    // the document has a data path; otherwise there is no log
+    bool dataPathGiven = false;    // whether the document has a data path; without one, there is no log
     std::bitset<256> given;        // which rows of the key table the document has
 };

@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr int anyRate = CoreButl::iCdefaultrate;    // only matters for times, which controls don't have
+constexpr int anyRate = CoreButl::iCdefaultrate;    // any rate will do, as controls have no times to convert
 
 }
 

@@ -2,13 +2,13 @@
 
 #include "StereoRing.h"
 
-// The rings between the host's blocks and the program. Their positions count samples: processing reads the
-// input at a position, and writes the output at the same position. From the oldest to the newest:
+// The ring buffers between the host's blocks and the program. Positions count samples, and processed sound
+// has the same position as its input. From the oldest position to the newest:
 //
-//     next             leaves for the host next
-//     handedOn         is processed next, in whole units
-//     next + delay     the end of what may be processed; programs that look ahead see more
-//     newest()         comes from the host next
+//     next             the next output sample for the host
+//     handedOn         the next input sample to process
+//     next + delay     from here on, no input is processed yet, but programs can look ahead
+//     newest()         place for the next input sample from the host
 struct ProgramRings {
     StereoRing input, output;
     StereoRing sideChain;    // empty unless the program needs a side chain
@@ -17,7 +17,7 @@ struct ProgramRings {
 
     long next = 0;
     long handedOn = 0;
-    long delay = 0;    // the processing delay
+    long delay = 0;    // latency of the processing, in samples
     long ahead = 0;    // samples that programs can look ahead
 
     // Position where the program's input begins to fade in: a sudden first sample would click, and so would
@@ -25,7 +25,7 @@ struct ProgramRings {
     long beginning = -rise;
 
     long newest() const { return next + delay + ahead; }
-    void restart()    // begins at position 0 again, so that pieces end where they did the first time
+    void restart()    // starts again at position 0, so that every render splits the sound at the same points
     {
         for (const StereoRing* ring : {&input, &output, &sideChain})
             ring->clear();
@@ -33,7 +33,7 @@ struct ProgramRings {
         handedOn = delay;
         beginning = -rise;
     }
-    // Applies the fade-in to input that has just come.
+    // Applies the fade-in to new input.
     void raise(long from, long count) const
     {
         for (long at = from; at < std::min(from + count, beginning + rise); ++at)

@@ -22,14 +22,15 @@ struct StartSetup {
 
 // Latency, blocks and threads
 struct BufferSetup {
-    long workBuffer = 32000;    // shortest length of the rings
+    long workBuffer = 32000;    // shortest length of the ring buffers
     long hostBuffer = 8192, dspBuffer = 8192;
     long configuredDspBuffer = 8192;    // dspBuffer as the document has it
     int threads = 0;
-    long threadsMinimum = 2048;    // samples; without `autoThread`, longer pieces use the worker thread
+    long threadsMinimum = 2048;    // samples; without `autoThread`, longer pieces run on the worker thread
     bool autoThread = true, noDrop = false, autoHostBuffer = false;
     bool zeroLatency = false, partitionedLatency = false, preserveOffset = false, syncOffset = false;
-    // Longest offset of responses. Below 0, `aheadLength` limits it, and no latency is reported.
+    // Longest time from a response's start to its sync point, where the responses are aligned. Below 0,
+    // `aheadLength` limits this time, and the latency is reported as 0.
     long forcedOffset = -1;
     long aheadLength = 3000;
     int kernelThreads = 1;
@@ -40,7 +41,8 @@ struct RateSetup {
     long programRate = 3000, processRate = 0, mixRate = -1, mixRateCycles = 0;
     long guiRate = 40000, guiFeedbackRate = 10000, guiFeedbackQuantizedRate = 200000;
     int exportAudioQuality = 1;
-    // With HostBlock::offline, programs update as often as in a render if the host tells no process level.
+    // How often programs are updated if the host reports no process level: 0 as in real time, and
+    // HostBlock::offline as in a render.
     int fixedQuality = 0;
     long rateConversion = 0;
     bool dynamicRateConversion = false;
@@ -48,9 +50,10 @@ struct RateSetup {
 };
 
 struct ConvolutionSetup {
-    short directEngine = 3, blockEngine = 20;          // keys OTIMED and OFREQD
-    short sections = 1, mostSections = 10;             // keys HDIM and HDIMMAX
-    long directLimit = 10000, blockLimit = 1000000;    // longest response of each of a section's two stages
+    short directEngine = 3, blockEngine = 20;    // engine numbers; keys OTIMED and OFREQD
+    short sections = 1, mostSections = 10;       // keys HDIM and HDIMMAX
+    long directLimit = 10000,                    // longest response for direct convolution, in microseconds
+        blockLimit = 1000000;                    // longest response for convolution in blocks
     CoreAnsx tailFadeDebugPath;
     int tailFadeDebugChannel = -1, tailFade = 10000, tailFadeSmooth = 2;
     bool forceMarkers = false;
@@ -78,7 +81,6 @@ struct RoutingSetup {
     short setups = 1;
 };
 
-// Folders and files
 struct FolderSetup {
     CoreAnsx programSubPath, vectorSubPath, propertySubPath, setupSubPath, skinSubPath, cacheSubPath;
     CoreAnsx veltaSubPath, veltaPluginSubPath, veltaPluginPath;
@@ -113,7 +115,7 @@ struct StateSetup {
 struct PanelSetup {
     CoreAnsx skinName, skinBodyName, alternativeSkinName, alternateSkinName;
     CoreAnsx mergeSkinRootName, mergeSkinSubPath;
-    CoreAnsx skinArchiveName;    // the skin's name, or a random one from the skin folder
+    CoreAnsx skinArchiveName;    // `skinName`, or if that is empty, a random archive of the skin folder
     short panelColumns = 24, fontColour = 0, knobControl = -1;
     short expansions = 0, expandedAuxiliaries = 0;
     double ledSpeed = -1;
@@ -130,10 +132,9 @@ struct ServerSetup {
     CoreAnsx discoveryServerAddress, discoveryServerPort = CoreButl::sCnull;
     CoreAnsx nextDiscoveryServerAddress, nextDiscoveryServerPort = CoreButl::sCnull;
     CoreAnsx discoveryServerName, discoveryServerNameSuffix;
-    // Addresses and networks of the clients that the server serves, and of the clients whose code modules it
-    // runs.
-    CoreAnsx serverPeers, serverModulePeers;
-    CoreAnsx moduleKeys;    // public keys of the signers whose code modules may run (ModuleKeys)
+    CoreAnsx serverPeers,     // addresses and networks of the clients that the server serves
+        serverModulePeers;    // clients whose code modules the server runs
+    CoreAnsx moduleKeys;      // public keys of the signers whose code modules may run (ModuleKeys)
     CoreAnsx daemonServerAddress, daemonServerPort = CoreButl::sCnull;
     int discoveryPeriod = -1, discoveryReplication = 1;    // the period is in milliseconds
     bool serverBackupAddress = false;

@@ -10,7 +10,7 @@ SlotFiles::SlotFiles(ProgramSources& sources, const ProcessorSetup& setup, CoreS
     : sources(sources), library(*sources.library), opened(*sources.programFiles), setup(setup),
       packedData(std::move(packedData)), slot(slot), unread(library.getel(slot).pending())
 {
-    library.getvl(slot, !library.iscnt(slot));    // lets the library read the program
+    library.getvl(slot, !library.iscnt(slot));    // makes the library read the program
     const CoreAnsx subPath = library.getvs(slot);
     if (this->packedData && subPath != "0" && archiveOf(subPath) == "")
         ownFolder = subPath;
@@ -28,7 +28,7 @@ bool SlotFiles::open(int rate)
     if (!isOpen && !library.getel(slot).document)
         return false;
     opened.setdt(dataFolders);
-    // A program that isn't packed has its responses as plain files in the data folders.
+    // Only packed programs have their responses in an archive.
     return !library.getwp(slot) || openVectors();
 }
 
@@ -43,8 +43,8 @@ CoreAnsx SlotFiles::document() const
     return patch == "0" ? text : CorePtcx::ptchr(text, patch);
 }
 
-// A program that depends on the rate has a file for each rate. If the right one is missing, opens the slot's
-// own file.
+// A program can have a separate file for each sample rate. If there is none for `rate`, uses the file that
+// the slot names.
 bool SlotFiles::openProgram(int rate)
 {
     if (!packedData) {
@@ -97,7 +97,7 @@ bool SlotFiles::openVectors()
         ownFolder != ""
             ? load(ownFolder + name)
             : loadAnywhere(library.getfv(slot, false)) ||
-                  loadAnywhere(pathBelow(setup.programSubPath, name).value_or(""));    // beside the program
+                  loadAnywhere(pathBelow(setup.programSubPath, name).value_or(""));    // next to the programs
     return found || (library.iscnt(slot) && loadFromCollection(name));
 }
 
@@ -106,7 +106,7 @@ bool SlotFiles::load(const CoreAnsx& file)
     return packedData ? opened.loada(file, packedData) : opened.loada(folder() + file);
 }
 
-// Loads the responses from an archive of several programs, where they lie beside the program or at the top.
+// Loads the responses from an archive of several programs: from its folder for the program, or from its root.
 bool SlotFiles::loadFromCollection(const CoreAnsx& file)
 {
     const auto collection = std::make_shared<CoreFsys>(opened.getpl());

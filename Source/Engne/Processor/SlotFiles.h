@@ -3,15 +3,15 @@
 #include "ProcessorSetup.h"
 #include "ProcessorState.h"
 
-// Finds the files that a slot of the library names, and opens the slot's archives for the program to read
-// from. The files lie in the data folders: files that the program's own folder lacks come from the other
-// folders. With packed data, the files lie in the data's archive, or in the slot's own folder beside it.
+// Finds the files of the program in a library slot, and opens its archives. Files that the program's own data
+// folder lacks are taken from the other data folders. If all data are packed in one archive, the files are
+// items of this archive, or are next to it.
 class SlotFiles {
 public:
     SlotFiles(ProgramSources& sources, const ProcessorSetup& setup, CoreSptr<CoreFsys> packedData, int slot);
 
-    // Opens the files. Returns false if the archive of the responses is missing, or both the program's own
-    // file and the library's copy of it.
+    // Opens the files. Returns false if a file is missing: the archive of the responses, or the program's own
+    // file if the library has no copy of it.
     bool open(int rate);
     CoreAnsx document() const;    // returns the program's document with its patches; "0" if there is none
     const CoreAnsx& program() const { return programFile; }
@@ -30,8 +30,8 @@ private:
     const CoreSptr<CoreFsys> packedData;    // archive with all data; null if the data lie in folders
     const int slot;
 
-    bool unread = false;    // the library only knew the program's name so far
-    CoreAnsx ownFolder;     // path of the slot's own folder beside packed data; "" for most slots
+    bool unread = false;    // whether the document was unread when this object was created
+    CoreAnsx ownFolder;     // with packed data: the folder that the slot names, or empty
     CoreAnsx programFile;
     std::vector<CoreAnsx> dataFolders;    // the program's own folder comes first
 };

@@ -10,9 +10,9 @@ inline bool isAudible(double sample)
     return std::abs(sample) > 1e-5;    // −100 dB
 }
 
-// A ring of samples with two channels. Positions go on beyond its length; it keeps the newest `size()`
-// samples. Its length is a power of two. So if pieces have such a length, too, and follow one another from
-// position 0 on, no piece crosses the ring's end.
+// A ring buffer with two channels. Positions can be larger than its length: they wrap around. The length must
+// be a power of two. So equal blocks from position 0 on never cross the buffer's end, if their length is a
+// smaller power of two.
 class StereoRing {
 public:
     StereoRing() = default;
@@ -23,8 +23,8 @@ public:
     Stereo at(long position) const { return Stereo(samples) + (position & mask); }
     double& sample(int channel, long position) const { return at(position)[channel][0]; }
 
-    // Calls act(row, done, count) for the one or two unbroken rows of samples from a position on; `done` is
-    // how many samples came before the row. Does nothing if the ring is empty.
+    // Calls act(row, done, count) for each contiguous row of the samples from `position` on: there are two
+    // rows if the samples cross the buffer's end. `done` is the number of samples before the row.
     template <class Act>
     void forRows(long position, long count, Act act) const
     {

@@ -35,7 +35,7 @@ void WaveItem::read(int newRate)
     samples = StereoBuffer(archive->getpl(), std::max(reader.getdr(false), reader.getdw()));
     const Stereo to = samples;
     frames = reader.getdt(reader.getdr(false), to.left, to.right);
-    if (rate != fileRate)    // keeps the loudness, as the number of samples has changed
+    if (rate != fileRate)    // keeps the loudness: with more samples, a response gets louder
         CoreCnvl::adj_1(samples, frames, static_cast<double>(fileRate) / rate);
 }
 
