@@ -17,7 +17,7 @@
 // changes the program.
 class CoreProg {
 public:
-    // What the processor shares with its program.
+    // Objects that the processor shares with its program.
     struct Services {
         CoreSptr<CorePool> pool;
         CoreSptr<CoreFsys> files;
@@ -33,19 +33,21 @@ public:
         CoreAnsx vectorFolder;       // folder that contains the response files of all programs
         long stageLimits[2] = {};    // longest response in each stage of a section, in microseconds
         // If a response is longer than this, in microseconds, its section keeps the sample rate of the files.
-        // From 9000000 on, there is no limit.
+        // 9000000 or more: no limit.
         long rateConversionLimit = 0;
-        // Upper limit of all vectors' offsets, in microseconds; below 0: no limit.
+        // Upper limit of the key OFFSET in program files, in microseconds; below 0: no limit.
         long forcedOffset = -1;
         long lookAheadLimit = 0;
         long offsetLimit = -1;    // largest sum of section offset and look-ahead; below 0: any offset
-        int smallestBlock = 0, largestBlock = 0;    // limits of CoreHloc::block
+        int smallestBlock = 0, largestBlock = 0;    // limits of stage 1's block length
 
-        bool freezeResources = false;               // runs units only up to the last one in the file
-        bool ninthMix = false, tenthMix = false;    // controls 9 and 10 are mix controls, not gains
-        bool conditionalInputAdjust = false;        // followers prefer CONDITIONALINPUTADJUST to INPUTADJUST
+        // Whether each family of units, such as the LFOs, runs only up to its last unit in the program file.
+        bool freezeResources = false;
+        bool ninthMix = false, tenthMix = false;    // whether controls 9 and 10 are mix controls, not gains
+        // Whether CONDITIONALINPUTADJUST, if it isn't 0, replaces a follower's gain INPUTADJUST.
+        bool conditionalInputAdjust = false;
         bool disableSideChain = false, disableFollowers = false;
-        bool forceMarkers = false;    // treats every response as a marker: see CoreHloc::marker
+        bool forceMarkers = false;    // whether even long responses can be replaced by one of their samples
     };
 
     // An H section, one of the program's convolutions: a tree of impulse responses, and the two stages that
@@ -60,7 +62,7 @@ public:
             int limit = 0;        // longest length that the setup allows
             int wanted = 0;       // length that the program or the user asks for
             long shortest = 0;    // lower limit of `length`
-            long longest = 0;     // upper limit of `length`
+            long longest = 0;     // upper limit of `length` for the loaded responses
             int length = 0;
             int fadeOut = 0;
             bool operator==(const Stage&) const = default;
@@ -71,18 +73,22 @@ public:
         int fadeIn = 0;
         int offset = 0;    // position of the sync point in every response
 
-        CoreSptr<const void> files;    // lets other programs share the loaded responses
+        CoreSptr<const void> files;    // keeps shared responses available to other programs
         long bufferLength = 0;         // samples that every response has room for
         long usefulLength = 0;         // longest distance from a response's sync point to its end
 
-        SyncRange sync;               // sync slots whose responses are convolved with the section's own
-        double trainThreshold = 0;    // see SyncSearch
-        bool marker = false;          // responses count as single gains: they are short, or the setup says so
-        // Whether the section convolves in blocks, even if the setup names a direct engine.
+        // Sync slots, shared by all chains, whose responses are convolved with the section's own.
+        SyncRange sync;
+        double trainThreshold = 0;    // level that marks the sync point, as part of the peak; see SyncSearch
+        // Whether each response can be replaced by one of its samples, a gain: all are very short, or
+        // Setup::forceMarkers is set.
+        bool marker = false;
+        // Whether the section convolves in blocks, even if the setup names a direct engine. A hybrid section
+        // ignores this.
         bool forceBlockStage = false;
 
-        // The settings of a section that a save writes. Before the user's first change, `asRead` gets the
-        // values that the file has, so that a save writes only the differences.
+        // Settings of a section that users can change and save. `asRead` is a copy from before the first
+        // change, so that a save can detect changes.
         struct Saved {
             int length = 0, fadeOut = 0;
             bool operator==(const Saved&) const = default;
@@ -94,11 +100,12 @@ public:
         };
         std::optional<Kept> asRead;
         std::optional<CoreNode> elementAsRead;    // XML element of the section, as the file has it
-        // After setfh, a save writes these values for stage 1: the next load needs another length.
+        // If setfh has changed whether the section is hybrid: stage 1's settings for the next load, when this
+        // change takes effect.
         std::optional<Saved> afterReload;
     };
 
-    // The A block: a gain for each channel, which takes the place of the H sections if the program has it.
+    // The A block: a gain for each channel. If it is present, these gains replace the H sections.
     struct CoreAloc {
         bool present = false;
         CoreSptr<CoreAria> table;
@@ -121,7 +128,7 @@ public:
         int connections = 3, raws = 4, blenders = 7, inputBlenders = 7;
     };
 
-    // What was read and measured during the last load.
+    // Results of the last load.
     struct Streamed {
         int fileRate = 0;         // sample rate of the last response's file, in Hz
         int convertedRate = 0;    // sample rate after conversion, in Hz; `fileRate` without conversion
@@ -141,11 +148,11 @@ public:
     // Loading
 
     struct Loading {
-        bool fileRate = false;      // responses keep the rate of their files
-        bool forcedRate = false;    // the program may set the sample rate at which it runs
+        bool fileRate = false;      // whether responses keep the sample rates of their files
+        bool forcedRate = false;    // whether the program may set the sample rate at which it runs
         // Whether mix controls keep their positions. ProgramSettings::forceMemory can overrule this.
         bool keepMixControls = false;
-        bool share = false;    // shares responses with other programs
+        bool share = false;    // whether responses are shared with other programs
         long sideDelays[2] = {};
     };
     // Replaces the program by the one in `document`. Returns false if that failed; then no program is loaded,
@@ -156,50 +163,52 @@ public:
     // Running
 
     struct Step {
-        // Whether responses are mixed. Otherwise only the units are updated, and the sources that response
-        // trees write to.
+        // Whether this update can mix responses. If false, response trees still update the sources that they
+        // write to.
         bool full = true;
         double samples = 0;           // samples since the last update
         double outputSample = 0;      // latest output sample of the left channel
         double beatsPerMinute = 0;    // tempo; 0 keeps the last one
-        bool force = false;           // ignores update dividers of the trees' roots, and `kernelPeriod`
-        bool hold = false;            // hands this mix to the engines at once, whatever `kernelPeriod` says
-        bool firstWaits = false;      // mixes no new response for the first section
+        bool force = false;           // whether to ignore `kernelPeriod`, which can delay new mixes
+        bool hold = false;            // whether to end the delay of new mixes now; no effect with `force`
+        bool firstWaits = false;      // whether the first section must not begin a new mix in this update
     };
     // Updates units and responses; called in each update period while sound plays.
     void updte(const Step& step);
-    // Mixes the next part of long responses. `frames` have come in since the last call.
+    // Mixes the next part of long responses. `frames` is the number of frames received since the last call.
     void mixOn(long frames);
-    // Updates the units until further updates change nothing, with the controls where they are.
+    // Updates the units several times, so that changes pass through whole chains of units.
     void settleUnits();
-    // Updates units and responses until further updates change nothing. A block of the host has no time to
-    // mix all of a long response. So if `frames` is above 0, the first section's engine already reads the
-    // response while the rest is mixed, within that many frames.
+    // Updates units and responses repeatedly, until the responses stop changing or a limit is reached. With
+    // `frames` above 0, settle may mix only the beginning of the first section's response. The section's
+    // engine can then play at once, while the rest is mixed within `frames` frames.
     void settle(const ResponseReading& firstEngine = {}, long frames = 0);
-    void settleOn();    // mixes more of a response that settle has only begun; call this while nothing plays
-    // Returns whether settle takes too long for a block. `firstOpens` says that the first section's response
-    // can be mixed further while it plays.
+    void settleOn();    // continues a mix that settle left unfinished; while sound plays, mixOn does this
+    // Returns whether settle may take too long for the audio thread. `firstOpens` says whether the first
+    // section can play before its response is completely mixed.
     bool settlesLong(bool firstOpens) const;
-    bool isQuiet() const;    // returns whether followers and envelopes have forgotten the last sound
+    // Returns whether all envelopes have ended, and all followers have fallen silent. Ignores followers that
+    // follow a source in place of the sound, or that have a detector object.
+    bool isQuiet() const;
     // Returns whether tempo, sources and sync slots are still as they were at the end of settle.
     bool stands(double beatsPerMinute) const;
-    // Puts followers, LFOs and envelopes back to their beginning. `detectorsToo`: see CoreEnvf::restart.
+    // Restarts followers, LFOs and envelopes. With `detectorsToo`, also restarts the followers' detector
+    // objects.
     void restart(bool detectorsToo);
     // setef feeds samples to the followers. With `sideChain`, it leaves out followers that listen to the side
     // chain; setes feeds these.
     void setef(Stereo input, Stereo output, long count, bool sideChain);
     void setes(Stereo side, Stereo output, long count);
-    // Feeds silence to all followers, except followers that measure for long: these would count the silence
-    // each time that the program begins anew.
+    // Feeds silence to the followers, except those with a detector object. Detector objects can measure
+    // across restarts of the program, and silence would distort their results.
     void hearSilence(long count);
     // Updates a follower, holding `lock` if there is one, and returns its level in decibels.
     double getde(short follower, CoreSmph* lock);
     bool isqpr();    // returns whether any follower listens to the side chain
 
-    // Trims are gains that sources control, for both channels together (ti, to) or for each channel (si, so).
-    // hasti, hasto, hassi and hasso return whether the program has such a trim; without one, the other
-    // operations have no meaning. getti and getsi return factors for the input, getto and getso divisors for
-    // the output.
+    // Trims are gains that modulation sources control. getti and getto return trims for both channels, getsi
+    // and getso for one channel. Multiply the input by getti and getsi, and divide the output by getto and
+    // getso. Call each only if its `has` counterpart returns true, such as hasti for getti.
     bool hasti() const { return units.inputTrim.both.actve(); }
     bool hasto() const { return units.outputTrim.both.actve(); }
     bool hassi() const { return units.inputTrim.eachActive(); }
@@ -214,7 +223,8 @@ public:
     void setrt(int newRate);    // sets the sample rate; times stay the same, and responses aren't converted
     long getab() const;         // returns the longest look-ahead, in samples
     long getad() const;         // returns how many samples are added to every look-ahead
-    double getaf() const { return units.lookAhead.getvl(); }    // returns how much of getab() is used, 0 to 1
+    // Returns the part of the longest look-ahead that is in use, 0 to 1.
+    double getaf() const { return units.lookAhead.getvl(); }
     long lookAhead() const { return static_cast<long>(getaf() * static_cast<double>(getab())) + getad(); }
     void setar(const CoreAnsx& source);    // sets which source controls the look-ahead
     void setfs(const CoreAnsx& source);    // sets which source controls the gain of the feedback
@@ -233,37 +243,37 @@ public:
     void setfh(bool on);
     bool bvers() const;    // returns whether the program file allows this version of the engine
 
-    // Operations on the stages of the H sections. Sections are numbered from 0; restNumber() stands for the
-    // rest of a hybrid section. For a section that the program lacks, these operations return 0 and change
-    // nothing. After a new length, engines have to be connected anew, as they read buffers of the section's
-    // root.
+    // Operations on the stages of the H sections. Sections are numbered from 0, and restNumber() is the
+    // number of a hybrid section's rest. If the program lacks the section, these operations return 0 and
+    // change nothing. After a change of length, the caller must connect the engines again, as the responses
+    // are in new buffers.
     void setot(short section, short stage);          // selects the stage that runs
     long getod(short section, short stage) const;    // returns a stage's length
-    // Sets a stage's length. Returns false if nothing changes, as the same lengths were asked for before.
+    // Sets a stage's length. Returns false if the same lengths were already requested.
     bool setod(short section, short stage, long length);
-    // Returns the largest length that a stage can have, or the smallest unless `longest` is set.
+    // Returns the upper limit of a stage's length; with `longest` false, returns the lower limit.
     long getib(short section, short stage, bool longest) const;
     long getco(short section) const;                    // returns the fade-out of stage 1
     long getmo(short section) const;                    // returns the longest fade-out that stage 1 can have
     void setco(short section, long fadeOut);            // sets the fade-out of stage 1
-    void setn3(short section, bool forceBlockStage);    // see CoreHloc::forceBlockStage
+    void setn3(short section, bool forceBlockStage);    // sets whether to force convolution in blocks
     bool getn3(short section) const;
-    // Lets the present settings of a section count as those in the file.
+    // Marks the present settings of a section as saved, so that a save writes only later changes.
     void takeAsRead(short section);
-    // The first section can have two sets of samples, for two kernels that take turns: see setcc, drop,
-    // takeUp, rest and isReady in CoreVctr. setsp selects the set that new responses are mixed into. takeUp,
-    // rest, isReady and mixingFrames need an H section.
+    // The first section can have two sets of samples, 0 and 1, so that responses can fade into each other.
+    // setsp selects the set for new mixes. `heard` says whether the engine plays this set; if not, new mixes
+    // wait for `takeUp`. Without an H section, don't call `takeUp`, `rest`, isReady or mixingFrames.
     void setsp(short set, bool heard = true);
-    void dropMix();    // gives up the present mix, so that settle mixes anew
+    void dropMix();    // discards an unfinished mix; the next update starts it again
     bool takeUp() { return sections[0].root->takeUp(); }
-    // Frees memory of the unheard set, which must be silent by now.
+    // Frees memory that only new mixes need, if possible. The echoes of the replaced kernel must have ended.
     void rest() { sections[0].root->rest(); }
     bool isReady() const { return sections[0].root->isReady(); }
     long mixingFrames() const { return sections[0].root->mixingFrames(); }
     // Returns which part of a response file is loaded, or nothing if the program doesn't use the file.
     std::optional<CoreVctr::FilePart> getrz(const CoreAnsx& file) const;
     // Sets the lengths of both stages, as near to the given lengths as possible. Returns false if the same
-    // lengths were asked for before.
+    // lengths were already requested.
     bool setnp(CoreHloc& section, int firstStage, int secondStage);
 
     // These operations write the program back into the document that it was loaded from. Call them in this
@@ -278,7 +288,7 @@ public:
     void chgen(CoreNode& document);                                           // writes envelopes
     void chgdy(CoreNode& document);                                           // writes dynamics
     void chgpt(CoreNode& document);                                           // writes displayed parameters
-    // Writes the number, name and group of the program's `TESSILELEMENT`.
+    // Writes the keys TESSILELEMENT, TESSILELEMENTNAME and TESSILGROUP, if they have values.
     void chgmd(CoreNode& document, int elementNumber, const CoreAnsx& elementName, const CoreAnsx& group);
 
     Services services;
@@ -287,8 +297,8 @@ public:
     ProgramSettings settings;
     ProgramUnits units;
 
-    // The H sections. The last one, at restNumber(), is for a hybrid first section. It holds the rest of that
-    // section's responses, which is convolved in blocks, behind the direct stage.
+    // The H sections, and an additional one at restNumber(). If the first section is hybrid, it only plays
+    // the beginning of its responses. The additional section then plays the rest, convolved in blocks.
     std::vector<CoreHloc> sections;
     short sectionCount = 0;    // number of H sections that the program has
     short restNumber() const { return static_cast<short>(sections.size() - 1); }
@@ -302,27 +312,29 @@ public:
     int rate = CoreButl::iCdefaultrate;
     LastActive lastActive;
     Streamed streamed;
-    long sideDelays[2] = {};    // delays of followers with direct routing, in samples: see CoreEnvf::Settings
-    // Samples between two new mixes that engines take up; −1: engines take up every mix.
+    // Delays of the followers' inputs, in samples: see `directdelay` in CoreEnvf::Settings.
+    long sideDelays[2] = {};
+    // Period at which engines receive new mixes, in samples; below 0: at each update.
     long kernelPeriod = -1;
     long kernelPeriodLeft = 1;
     double lastTempo = 120;
-    std::vector<double> settledSources;    // values of the sources after settle
-    long settledSlots = 0;                 // number of changes in the sync slots up to the end of settle
+    std::vector<double> settledSources;    // values of the sources when settle last ended
+    long settledSlots = 0;                 // result of slotChanges() when settle last ended
 
     CoreVctr::Services treeServices() const { return {services.pool, units.sources, services.syncSlots}; }
 
 private:
     void readProgram(const CoreNode* document, const Loading& how);
-    void start(const Loading& how);        // loads the responses
-    void starr();                          // loads the measured data
-    CoreHloc::Kept kept(short section);    // returns what a save would write of a section
-    void rememberAsRead(short section);    // keeps the file's values before a user changes them
+    void start(const Loading& how);        // loads the H sections' responses
+    void starr();                          // loads the RAW sections' data
+    CoreHloc::Kept kept(short section);    // returns a section's settings as they would be saved
+    void rememberAsRead(short section);    // fills CoreHloc::asRead before the user's first change
     static void cpyir(const CoreHloc& to, const CoreHloc& from);    // copies all responses
     static void trsir(const CoreHloc& section, long count);    // silences the beginning of every response
 
     void updateUnits(const Step& step);
     void updateTrees(const Step& step);
-    long slotChanges(const CoreHloc& section) const;    // counts changes in the section's sync slots
-    long slotChanges() const;                           // counts changes in all sections' sync slots
+    // Return a number that grows with each change in the sync slots of a section, or of all sections.
+    long slotChanges(const CoreHloc& section) const;
+    long slotChanges() const;
 };

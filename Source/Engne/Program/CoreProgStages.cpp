@@ -35,8 +35,6 @@ void forResponses(const CoreProg::CoreHloc& section, Do act)
 
 }
 
-// Returns the section with the rest of a hybrid first section: its responses go on where the direct stage of
-// the first section ends.
 CoreProg::CoreHloc* CoreProg::hybridRest()
 {
     return settings.forceHybrid && sections[restNumber()].present ? &sections[restNumber()] : nullptr;
@@ -57,7 +55,7 @@ bool CoreProg::setnp(CoreHloc& section, int direct, int blocks)
     }
     first.length = CoreButl::setmn(first.length, 4);
     second.length = std::max(first.length, second.length);
-    if (section.bufferLength > 0) {    // loaded responses can't get longer
+    if (section.bufferLength > 0) {    // loaded responses can't get longer than their buffers
         const int room = CoreButl::toint(section.bufferLength);
         first.length = std::min(first.length, room - room % 4);
         second.length = std::min(second.length, room);
@@ -146,7 +144,7 @@ bool CoreProg::setod(short index, short stage, long length)
         return false;
     try {
         makeRoom(*section);
-    } catch (...) {    // memory is short, and the buffers still have their old lengths
+    } catch (...) {    // out of memory: the buffers are unchanged, so restore their lengths
         section->stages = stages;
         section->block = block;
         section->paddedLength = paddedLength;

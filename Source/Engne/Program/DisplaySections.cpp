@@ -57,7 +57,7 @@ void readDisplay(CoreProg& program, const CoreNode& element)
     if (!display)
         return;
 
-    std::map<int, int> places;                 // place of each parameter, by its number
+    std::map<int, int> places;                 // place on the display, by parameter number
     for (const bool kernii : {false, true})    // KERNIIPRM1 replaces PRM1, and so on
         for (const CoreSptr<CorePrm_>& unit : units) {
             SectionKeys keys = openSection(program, *display, nameOf(kernii, unit->number));
@@ -72,8 +72,8 @@ void readDisplay(CoreProg& program, const CoreNode& element)
     });
 }
 
-// Writing a section moves it to the end of its parent. So DISPLAY and all its sections are moved, changed or
-// not: otherwise their order could differ from save to save.
+// A written section moves to the end of its parent. So always write DISPLAY and all its sections, even if
+// they are unchanged: their order is then the same after every save.
 void CoreProg::chgpt(CoreNode& document)
 {
     CoreNode& program = document.make({"PROGRAM"});

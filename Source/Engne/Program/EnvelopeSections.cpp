@@ -48,8 +48,8 @@ void envelopeKeys(SectionKeys& keys, CoreEnv_::Settings& envelope)
         curve.truncated(stages[i], envelope.curves[i]);
 }
 
-// Switches a unit off, which new settings alone don't do. Then configures the unit if the program has a
-// section for it.
+// Configures a unit if the file has a section for it. Switches the unit off first, as a unit that is on would
+// otherwise stay on, whatever its new settings.
 template <class Unit, class List>
 void read(Unit& unit, SectionKeys& keys, List list)
 {

@@ -95,7 +95,8 @@ void readFollowers(CoreProg& program, const CoreNode& element)
                        follower.setvl(readFollower(program, keys, sideChain));
                        if (program.setup.disableFollowers)
                            lastActive = 0;
-                   } else if (sideChain && firstKeys.exists()) {    // stays off until the user switches it on
+                   } else if (sideChain && firstKeys.exists()) {
+                       // The follower takes EVF1's keys, but stays off until the user switches it on.
                        CoreEnvf::Settings settings = readFollower(program, firstKeys, true);
                        settings.exponent = FollowerType::off;
                        follower.setvl(settings);

@@ -12,7 +12,8 @@ std::string withoutNumber(std::string name)
     return name;
 }
 
-// Returns whether one letter is wrong, missing or too many, or two neighbours have changed places.
+// Returns whether the words differ by a single wrong, missing or extra letter, or by two neighbouring letters
+// that are swapped.
 bool isSlip(std::string_view written, std::string_view meant)
 {
     const auto [different, other] = std::ranges::mismatch(written, meant);

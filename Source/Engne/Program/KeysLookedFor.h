@@ -4,9 +4,9 @@
 
 #include <set>
 
-// Finds misspelt keys in a program file, which would otherwise be ignored without notice. As long as a
-// KeysLookedFor exists, it notes which keys its thread looks for. A key in the file counts as misspelt if it
-// differs from a noted key by a single typing error. Other unknown keys may be meant for another reader.
+// Finds misspelt keys in a program file, which would otherwise be ignored without notice. While a
+// KeysLookedFor exists, it records the keys that its thread looks up. A key in the file is treated as
+// misspelt if it differs from a recorded key by a single typing error.
 class KeysLookedFor {
 public:
     KeysLookedFor();
@@ -14,7 +14,7 @@ public:
     KeysLookedFor(const KeysLookedFor&) = delete;
     KeysLookedFor& operator=(const KeysLookedFor&) = delete;
 
-    // Notes a key in this thread's KeysLookedFor, if there is one.
+    // Records a key in this thread's KeysLookedFor, if there is one.
     static void add(const CoreAnsx& name);
 
     struct Slip {
@@ -24,6 +24,6 @@ public:
     std::optional<Slip> firstSlip(const CoreNode& element) const;
 
 private:
-    // Keys that were looked for, without digits: files may number keys higher than readers look.
+    // The recorded keys, without their digits. So if LFO1 is recorded, LFO9 isn't treated as misspelt.
     std::set<std::string, std::less<>> names;
 };

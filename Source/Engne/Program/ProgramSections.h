@@ -8,26 +8,26 @@
 // Readers for the sections of a program file, in the order in which a load calls them. Each reader takes the
 // `PROGRAM` element, and also configures units that the file doesn't mention. Users can change some of these
 // settings; the comments say which operations of CoreProg save them.
-void readHeader(CoreProg& program, const CoreNode& element);    // saved by chggl, chgmd
-// Saved by chggl, chgpr and chgmx.
+void readHeader(CoreProg& program, const CoreNode& element);    // CoreProg::chggl and chgmd save changes
+// CoreProg::chggl, chgpr and chgmx save changes.
 void readSettings(CoreProg& program, const CoreNode& element, bool mayForceRate);
 void readClippers(CoreProg& program, const CoreNode& element);
 void readBlenders(CoreProg& program, const CoreNode& element);
 void readDelayer(CoreProg& program, const CoreNode& element);
-void readLfos(CoreProg& program, const CoreNode& element);    // saved by chglf
+void readLfos(CoreProg& program, const CoreNode& element);    // CoreProg::chglf saves changes
 void readRawFunctions(CoreProg& program, const CoreNode& element);
-void readFunctions(CoreProg& program, const CoreNode& element);    // saved by chgfn
-void readFollowers(CoreProg& program, const CoreNode& element);    // saved by chgef
-void readDynamics(CoreProg& program, const CoreNode& element);     // saved by chgdy
-void readEnvelopes(CoreProg& program, const CoreNode& element);    // saved by chgen
+void readFunctions(CoreProg& program, const CoreNode& element);    // CoreProg::chgfn saves changes
+void readFollowers(CoreProg& program, const CoreNode& element);    // CoreProg::chgef saves changes
+void readDynamics(CoreProg& program, const CoreNode& element);     // CoreProg::chgdy saves changes
+void readEnvelopes(CoreProg& program, const CoreNode& element);    // CoreProg::chgen saves changes
 void readAuxiliaries(CoreProg& program, const CoreNode& element);
 void readConnections(CoreProg& program, const CoreNode& element);
-void readDisplay(CoreProg& program, const CoreNode& element);      // saved by chgpt
-void readResponses(CoreProg& program, const CoreNode& element);    // reads the H sections; saved by chggl
+void readDisplay(CoreProg& program, const CoreNode& element);      // CoreProg::chgpt saves changes
+void readResponses(CoreProg& program, const CoreNode& element);    // for the H sections; chggl saves changes
 void readABlock(CoreProg& program, const CoreNode& element);
 void readRaws(CoreProg& program, const CoreNode& element);
 
-// Keys that many units have: two inputs and the function that joins them.
+// Keys that many units have: two inputs, and the function that combines them.
 struct JoinedInputs {
     CoreAnsx a, b, functionKey;
     void list(SectionKeys& keys)
@@ -40,7 +40,7 @@ struct JoinedInputs {
 
 // Logs the keys of an element. With `deeply`, also logs the keys of its children.
 void logKeys(const CoreNode& element, int indent, bool deeply);
-// Returns the keys of a section, which may not exist, and logs them.
+// Logs the keys of a section, and returns them. If there is no such section, `exists` of the result is false.
 SectionKeys openSection(CoreProg& program, const CoreNode& parent, const CoreAnsx& name);
 
 // A family is an array of units of one kind. Their sections are numbered from 1: LFO1, LFO2 and so on.

@@ -10,8 +10,8 @@ CoreAnsx programKey(const CoreAnsx& path)
     return CoreButl::getfn(path, true).UpperCase();
 }
 
-// Finds the document in a program file, which is an archive: the item with the file's own name, or else an
-// item whose name contains that name.
+// Finds the document in a program file, which is an archive. The document has the file's name, or else a name
+// that contains it.
 struct ProgramItem {
     ProgramItem(const CoreSptr<CorePool>& pool, const CoreAnsx& path) : archive(pool)
     {
@@ -33,7 +33,7 @@ struct ProgramItem {
     CoreNode* program() { return number < 0 ? nullptr : document.getrt()->getcd("PROGRAM"); }
 
     CoreFsys archive;
-    int number = -1;    // number of the item in the archive; −1 if there is none
+    int number = -1;    // number of the document in the archive; −1 if none was found
     CoreXml_ document;
 
 private:

@@ -15,8 +15,9 @@ struct ProgramSummary {
     // Reads the summary of a program file. Returns nothing if the file holds no program.
     static std::optional<ProgramSummary> getni(const CoreSptr<CorePool>& pool, const CoreAnsx& path);
 
-    // Writes the summary into the file at `path`, or into a copy at `newPath` unless that is "0". Also merges
-    // `changes` into the document. Returns false if the file holds no program, or can't be written.
+    // Writes the summary into the program file at `path`, and merges `changes` into its document. If
+    // `newPath` isn't "0", saves the result there, and leaves the old file unchanged. Returns false if the
+    // file holds no program, or can't be written.
     bool setni(const CoreSptr<CorePool>& pool, const CoreAnsx& path, const CoreNode* changes = nullptr,
                const CoreAnsx& newPath = "0") const;
 };

@@ -32,8 +32,9 @@ CoreIfce::Settings controlSettings(int number, const ProgramUnits::Services& ser
                 .source = sources.getsc(ninth ? "GAININ" : "GAINOUT"),
                 .value = 1};
 
+    // Only mix controls 1 to 10 have a source of their own. The others get "OFF".
     CoreIfce::Settings mix{.label = CoreAnsx("Mix ") + number,
-                           .source = sources.getsc(CoreAnsx("MIX") + number),    // "OFF" for numbers above 10
+                           .source = sources.getsc(CoreAnsx("MIX") + number),
                            .blink = services.blink};
     if (ninth || tenth)
         mix.heldPosition = 0.5;
@@ -54,7 +55,7 @@ ProgramUnits::ProgramUnits(const Services& services, bool ninthMix, bool tenthMi
       followers(numbered<8>([&](int n) {
           const auto output = [&](const char* family) {
               const CoreAnsx key = CoreAnsx(family) + n;
-              // The last followers write their times to sources of their own, which no other unit reads.
+              // Only followers 1 to 5 have the sources EAT, ERT and ECT. The others get unused sources.
               return sources->isact(key) ? sources->getsc(key) : std::make_shared<CoreSrce>(key);
           };
           return CoreEnvf(services.pool, sources,

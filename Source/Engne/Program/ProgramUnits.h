@@ -17,7 +17,7 @@
 
 // The units of a program, which modulate, shape and delay the sound around the convolution. Every program has
 // the same units, whatever its file says: units are built once, and a load only configures them. Most units
-// write their output to a source, which all units can read.
+// write their output to a modulation source, which all units can read.
 struct ProgramUnits {
     struct Services {
         CoreSptr<CorePool> pool;
@@ -42,28 +42,30 @@ struct ProgramUnits {
     std::array<CoreBfun, 8> blenders, inputBlenders;
     CoreDlyx delayer;
 
-    std::array<CoreIfce, 128> controls;    // controls that the host and the panel move
+    std::array<CoreIfce, 128> controls;    // controls that the host and the panel can change
 
-    // Return the gains of controls 9 and 10, which have a gain of 1 in their middle.
+    // Return the gains of controls 9 and 10. In its middle position, a control has a gain of 1.
     double inputGain() const { return 2 * controls[8].getvl(false, true); }
     double outputGain() const { return 2 * controls[9].getvl(false, true); }
 
-    // Values that sources control, and that the processor itself uses
+    // Values that the processor reads, and that modulation sources can control
 
     std::array<CoreParm, 16> auxiliaries;
     CoreParm feedback, dry, lookAhead;
     struct Trim {
-        CoreParm both, second;                  // two trims, each for both channels
+        // Trims of both channels. `both` multiplies the sound of the input, but divides that of the output.
+        // `second` always divides the sound.
+        CoreParm both, second;
         std::array<CoreParm, 2> eachChannel;    // trims of the left and the right channel
 
-        double lastBoth = 1;    // last factors, which limit the next ones: see trimRaiseStep
+        // Last trim factors; trimRaiseStep limits the next ones.
+        double lastBoth = 1;
         std::array<double, 2> lastOfEach{1, 1};
 
         bool eachActive() const { return eachChannel[0].actve() && eachChannel[1].actve(); }
     } inputTrim, outputTrim;
 };
 
-// Returns the unit with that index, or null if there is no such unit: the index can come over the network.
 template <class Units>
 auto* unitAt(Units& units, int index)
 {

@@ -32,8 +32,8 @@ void RawTree::readMore(SectionKeys& common, CoreVctr::Settings& vector)
         common.truncated(name, microseconds, -1);
         return CoreButl::tpfup(program.rate, microseconds);
     };
-    // Returns an update divider: `own` / `unit` if the vector has a period of its own. Otherwise the period
-    // of the key `otherwise`, in samples, is taken as the divider.
+    // Returns n if only every n-th update applies to a vector, or −1 if all do. n is the period `own` divided
+    // by the period `unit`. Without `own`, n is the period in the key `otherwise`, in samples and undivided.
     const auto divider = [&](long own, long unit, const char* otherwise) {
         const long count = own > 0 ? std::max(own / std::max(unit, 1L), 1L) : period(otherwise);
         return count > 0 ? CoreButl::toint(count) : -1;

@@ -15,7 +15,7 @@
 // With keys made by `from`, this call reads the value from the file; with keys made by `into`, it writes the
 // value there. So one list serves loads and saves.
 //
-// `absent` is the value that a missing key stands for.
+// `absent` is the value to use if the key is missing.
 class SectionKeys {
 public:
     enum Writing {
@@ -27,19 +27,19 @@ public:
     static SectionKeys into(CoreNode& element, int rate) { return {nullptr, &element, rate}; }
 
     bool reads() const { return !target; }
-    bool exists() const { return element; }    // returns whether the file has the element; only while reading
-    // Returns whether the element has a value for that key; only while reading.
+    bool exists() const { return element; }    // while reading, returns whether the file has the element
+    // While reading, returns whether the element has a value for that key.
     bool has(const CoreAnsx& name) const;
     SectionKeys inner(const char* name) const;    // returns a child's keys; while writing, adds the child
 
     void text(const char* name, CoreAnsx& value, const CoreAnsx& absent = {}, Writing writing = always);
     void source(const char* name, CoreAnsx& value, const CoreAnsx& absent = {}, Writing writing = always);
     void number(const char* name, double& value, double absent = 0, Writing writing = always);
-    // A factor, which the file gives in decibels.
+    // Reads or writes a factor, which files have in decibels.
     void gain(const char* name, double& factor, double absent = 1);
     void time(const char* name, UnitTime& time, Writing writing = always);
-    void above0(const char* name, bool& on);    // a flag that is set by values above 0
-    // A flag that is set by any value but 0.
+    void above0(const char* name, bool& on);    // reads or writes a flag: true for values above 0
+    // Reads or writes a flag: true for any value but 0.
     void not0(const char* name, bool& on, bool absent = false, Writing writing = always);
 
     template <std::integral T>    // an integer, read as a number without its fraction: 1E3 is 1000
@@ -64,7 +64,7 @@ private:
         : element(element), target(target), rate(rate)
     {
     }
-    double numberAt(const char* name, double absent) const;    // logs a text that isn't just a number
+    double numberAt(const char* name, double absent) const;    // also logs a value that contains text
     void write(const char* name, const CoreAnsx& value, const CoreAnsx& absent, Writing writing);
 
     const CoreNode* element;    // null while writing, or if the file lacks the element

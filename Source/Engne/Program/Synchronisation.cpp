@@ -5,7 +5,7 @@
 
 namespace {
 
-// In this file, a signal is a function from a sample's number to its value. So samples needn't be copied.
+// In this file, a signal is a function that calculates the sample at an index, so it needs no buffer.
 
 template <class Signal>
 long peak(long count, Signal signal)    // returns where the largest value above 0 first occurs, or −1
@@ -39,7 +39,7 @@ long firstAbove(long count, Signal signal, double partOfPeak)
     return -1;
 }
 
-// Returns the place of the highest peak up to the end of the first wave that exceeds the threshold.
+// Returns the position of the peak. Ignores the signal after the first half-wave that exceeds `threshold`.
 template <class Signal>
 long firstPeak(long count, Signal signal, double threshold)
 {

@@ -11,13 +11,13 @@ struct SyncSearch {
     // With `alignment.train`, the sync point of the first response is where the response first exceeds this
     // part of its peak.
     double trainThreshold = 0;
-    // Whether any response has its largest peak above 0. If not, responses are searched inverted, except with
-    // `alignment.firstPeak`.
+    // Whether the largest peak is positive in at least one response. If false, the search inverts all
+    // responses, unless `alignment.firstPeak` is set.
     bool positive = true;
 
     struct Response {
-        std::span<const double> left, right;    // samples of the channels; equal if there is only one channel
-        int index = 0;                          // position in the section, from 0
+        std::span<const double> left, right;    // samples of each channel; identical for a mono file
+        int index = 0;                          // number of the response in its section, from 0
         int displacement = 0;                   // samples by which the program moves the sync point
     };
     // Returns the sync point, in samples; a silent response may have −1. `firstPoint` is the sync point of

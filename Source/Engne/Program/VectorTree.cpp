@@ -10,11 +10,12 @@
 
 namespace {
 
-// Limits of a tree's depth and number of vectors. Without limits, a vector file that names itself would never
-// end.
+// Limits of a tree's depth and number of vectors. Without them, a vector file that refers to itself would be
+// read for ever.
 constexpr int deepest = 64, most = 100'000;
 
-// Calls `work`. If `work` throws, logs the tag and throws the tag.
+// Calls `work` with the tag, in which `work` can store the key that it reads. If `work` throws, logs the tag,
+// and throws the tag in place of the exception.
 template <class Work>
 auto underTag(CoreAnsx tag, Work work)
 {

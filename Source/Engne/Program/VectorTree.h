@@ -6,7 +6,7 @@
 #include "SectionKeys.h"
 
 // Reads the tree of vectors (CoreVctr) that an H or a RAW section describes. The elements of a vector are
-// response files, which are loaded later, or further vectors. A vector can also stand in a file of its own.
+// files with samples, which are loaded later, or further vectors. A vector can also be in a separate file.
 class VectorTree {
 public:
     // `fileNames` receives the names of all files that the tree needs.
@@ -16,12 +16,11 @@ public:
     }
     virtual ~VectorTree() = default;
 
-    // Returns the vector of the section's `ELEMENT`. If that fails, every level of the tree logs the key that
-    // it was reading, from the inside out, and read throws.
+    // Returns the vector in the section's `ELEMENT`. If this fails, logs details and throws.
     std::unique_ptr<CoreVctr> read(const CoreNode& section);
 
 protected:
-    // These operations do what differs between H and RAW sections.
+    // These operations differ between H and RAW sections.
     virtual void readMore(SectionKeys& common, CoreVctr::Settings& settings) = 0;
     virtual void readMore(SectionKeys&, CoreVctr::Control&) {}
     virtual std::unique_ptr<CoreVctr> make(const CoreVctr::Settings& settings,
@@ -38,8 +37,8 @@ private:
     const CoreAnsx folder;
     const int rate;
     std::vector<CoreAnsx>& fileNames;
-    CoreAnsx path;               // last `FILEPATH`, which also counts for the next elements
-    int depth = 0, count = 0;    // present depth, and number of vectors so far
+    CoreAnsx path;               // last `FILEPATH`, which also applies to the next elements
+    int depth = 0, count = 0;    // depth in the tree, and number of vectors so far
 };
 
 // Puts a tree into a section, and lists all vectors of the tree there, children first.
