@@ -15,9 +15,9 @@ struct ENGINESTRUCT {
 
     Kind kind;
     Needs needs;
-    int shortestPiece;         // in samples; 0: the `block` that set__ gets
+    int shortestPiece;         // in samples; if 0, set__ uses its argument `block`
     int granularity;           // shortest block length for the engine, in samples
-    int latencyGranularity;    // 1 if the engine adds no latency
+    int latencyGranularity;    // 1 if the engine adds no latency, above 1 if it does
     CoreOpti::Made (*make)();
 };
 
@@ -153,7 +153,7 @@ void CoreCnvl::set__()
 {
     delpc();
     delpl();
-    setup(&unchanged);    // the old flag belongs to a response tree that may soon be deleted
+    setup(&unchanged);    // drops the pointers to flags of a response tree, which may soon be deleted
     engine = nullptr;
     fellBack = false;
 }

@@ -26,13 +26,13 @@ struct VECTORMIXSTRUCT {
 
 // Convolves sound with the impulse response of an H section, one of a program's convolutions. Chooses one of
 // 27 engines, makes its kernel (the object that does the arithmetic), and runs the sound through the kernel,
-// piece by piece. Pieces come from the audio thread or the processor's worker; while a piece is processed,
-// nobody may choose an engine or make a kernel.
+// piece by piece. While the audio thread or the processor's worker processes a piece, no other thread may
+// choose an engine or make a kernel.
 class CoreCnvl {
 public:
     static constexpr int iCengines = 27;
     static constexpr short iCdefaultbe_ = 20;    // default replacement for block engines that can't run
-    static constexpr short iCdefaultdir = 3;     // engine that replaces all other engines that can't run
+    static constexpr short iCdefaultdir = 3;     // replacement for unknown engines and unusable direct ones
     static constexpr const char* sCdefaultversion = "N/A";
 
     CoreCnvl(CoreSptr<CorePool> pool, CoreAnsx name, CoreCubr* bridge, CoreVcsy* syncSlots,
@@ -69,21 +69,21 @@ public:
     void setdb(short engine);
     short getdb() const { return defaultBlockEngine; }
 
-    // The next operations describe the chosen engine. error returns whether this engine replaces one that
+    // The next operations describe the chosen engine. `error` returns whether this engine replaces one that
     // can't run.
     bool error() const { return fellBack; }
     bool getbe() const;    // returns whether the engine convolves in blocks
     bool getpt() const;    // returns whether the engine runs on the GPU
     bool perfr() const;    // returns whether the engine runs on the CPU
     int getmp() const;     // returns the shortest block length for the engine, in samples
-    int getcb() const;     // returns the shortest piece of sound that suits the engine, in samples
-    // Returns whether the engine can add its spectra to those of other engines in a shared buffer, the common
-    // bank. Engines can share a bank if their numbers, bank keys and steps are equal.
+    int getcb() const;     // returns the fewest samples that the engine should get at once
+    // Returns whether this section can add its spectra to those of other H sections in a shared buffer, the
+    // common bank. Such sections need the same engine number, `bankKey` and `step`.
     bool getci(long& bankKey, int& step) const;
 
-    // plan_ makes the kernel of the chosen engine, and returns false if the engine can't run; delpl deletes
+    // plan_ makes the kernel of the chosen engine, and returns false if the engine can't run. delpl deletes
     // the kernel. planc links the kernel to a common bank (see ChainLink) if the kernel can use one, and
-    // returns false if that failed; delpc ends the link.
+    // returns false if the link failed. delpc ends the link.
     bool plan_();
     void delpl();
     void set_c(CoreSptr<void> bank, ChainLink link, long size);    // sets the bank and the link for planc
@@ -91,8 +91,8 @@ public:
     void delpc();
     const CoreSptr<void>& grplc() const { return bank; }    // returns the bank that planc made or joined
 
-    // The next operations set members of CoreFfxt for later calls of the kernel. After set__, call setup and
-    // setms again.
+    // The next operations set members of CoreFfxt for later calls of the kernel. After set__ has chosen an
+    // engine, call `setup` and setms again.
     void setup(bool* responseChanged, bool* responseInUse = nullptr)
     {
         call.responseChanged = responseChanged;
@@ -105,19 +105,19 @@ public:
     void setff(int tapOffset) { call.tapOffset = tapOffset; }
     void setOffline(bool offline) { call.offline = offline; }
 
-    void clear(bool responsesToo);    // forgets all sound: see Kernel::clear
-    void prepare(Stereo response);    // gives the kernel a new response now, before the next piece
+    void clear(bool responsesToo);    // discards all sound that is still in the kernel; see Kernel::clear
+    void prepare(Stereo response);    // passes a new response to the kernel before the next piece
 
     // cnvlc, vltry and cnvsy convolve a piece of sound. While a GPU engine works, the load meter `processor`
-    // stands still and `device` runs. `faded` and `y` are scratch buffers with room for a piece.
+    // is paused, and `device` runs. `faded` and `y` are scratch buffers with room for a piece.
     struct Meters {
         CoreTime& processor;
         CoreTime& device;
     };
     void cnvlc(Stereo in, Stereo out, Stereo response, int frames, Meters meters);
 
-    // Does a part of the next piece's work early, while the host's short blocks are still collected into that
-    // piece. `frames` is the number of samples collected so far.
+    // Does a part of the next piece's work in advance, while the host's short blocks are still collected into
+    // that piece. `frames` is the number of samples collected so far.
     void ahead(int frames)
     {
         if (kernel)
@@ -129,16 +129,17 @@ public:
     ResponseReading reading() const { return kernel ? kernel->reading() : ResponseReading(); }
     bool isSilent() const { return kernel && kernel->isSilent(); }
 
-    // Adds one term of a power series to the output: a power of the input, convolved with `response`. `work`
-    // keeps that power, and each call multiplies it by the input once more. With `first` or `restart`, the
-    // power is the input itself. With `first`, the call overwrites the output.
+    // Convolves a power of the input with `response`, and adds the result to the output. `work` keeps the
+    // power between calls: the first call of a series uses the input itself, the second its square, and so
+    // on. With `first`, the call begins a series, and overwrites the output. With `restart`, it begins a
+    // series, but still adds to the output.
     void vltry(bool restart, bool first, Stereo in, Stereo out, Stereo response, Stereo work, Stereo y,
                int frames, Meters meters);
 
-    // Does one half of a crossfade between two kernels. Each kernel convolves the input times its own fade
-    // `window`, and also plays the tail of earlier input. The window is read backwards from `windowPosition`.
-    // In the call for the first kernel, `assign` is set: the call overwrites the output, and copies the input
-    // to `inputCopy`. The call for the second kernel adds to the output, and moves `windowPosition`.
+    // Runs one of the two kernels of a crossfade. The input is multiplied by the kernel's fade `window`,
+    // which is read backwards from `windowPosition`, and then convolved. For the first kernel, set `assign`:
+    // the call overwrites the output, and copies the input to `inputCopy`. For the second kernel, the call
+    // adds to the output, and updates `windowPosition`.
     void cnvsy(bool assign, Stereo in, Stereo out, Stereo response, Stereo inputCopy, Stereo faded, Stereo y,
                const double* window, long& windowPosition, int frames, Meters meters);
 
@@ -150,8 +151,8 @@ public:
     static void fade1(long n, Stereo element, long inCount, const double* fadeIn, long outCount,
                       const double* fadeOut);
 
-    // vmix1 mixes elements into `target`: the two that a control chose if `controlled` is set, or else all
-    // elements.
+    // vmix1 mixes elements into `target`. With `controlled`, it mixes the two that a control has chosen,
+    // otherwise all.
     struct Inputs {
         double* const* left;
         double* const* right;
@@ -169,7 +170,7 @@ private:
     CoreAnsx gpuVersion = sCdefaultversion;
     CoreFflc section;
     CoreFfxt call;
-    bool unchanged = false;    // flag that `call.responseChanged` points to until setup is called
+    bool unchanged = false;    // flag that `call.responseChanged` points to until `setup` is called
 
     const ENGINESTRUCT* engine = nullptr;    // null until an engine is chosen
     short defaultBlockEngine = iCdefaultbe_;

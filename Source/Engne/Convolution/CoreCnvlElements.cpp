@@ -29,10 +29,11 @@ void forEachInput(bool controlled, const VECTORMIXSTRUCT& mix, int count, Add ad
         add(mix.highIndex, mix.highWeight);
 }
 
-// Samples that are mixed in one go: few enough to stay in the cache, so that memory is read and written once.
+// Number of samples that are mixed at a time: few enough to stay in the cache.
 constexpr long piece = 512;
 
-// Mixes one channel, two inputs at a time, as most mixes have two. A missing input counts as silence.
+// Mixes one channel, two inputs at a time. If the number of inputs is odd, the last one is mixed with
+// silence.
 void mixSide(bool controlled, const VECTORMIXSTRUCT& mix, long n, double* target, double* const* inputs,
              int count, long from)
 {

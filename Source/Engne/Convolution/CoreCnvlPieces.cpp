@@ -20,9 +20,8 @@ void put(bool assign, Stereo out, Stereo y, int frames)
                 out[channel][i] += y[channel][i];
 }
 
-// Multiplies samples by the window, which is read backwards from `position`, or from `restart` if that is
-// higher. After the window's first value, reading goes on at `restart`. Returns the position for the next
-// piece.
+// Multiplies samples by the window. Reads the window backwards: from `position` or `restart`, whichever is
+// higher, down to 0, and then again from `restart`. Returns the position for the next piece.
 long throughWindow(Stereo to, Stereo from, int frames, const double* window, long position, long restart)
 {
     long at = std::max(position, restart);

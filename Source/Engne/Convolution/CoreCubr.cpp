@@ -7,8 +7,7 @@
 
 const char* const CoreCubr::bCfilename[] = {"VoCuBr03.so", "VoCuBr01.so"};
 
-// Returns the folder of the SIMD library: the bridge lies there, too, even if the engine itself is linked
-// into the host.
+// Returns the folder of the SIMD library, where the bridge is installed, too.
 CoreAnsx CoreCubr::engineFolder()
 {
     Dl_info found = {};

@@ -4,7 +4,7 @@
 #include "Cudabridge.h"
 
 // Loads the GPU bridge, a shared library in the same folder as the engine's other libraries. All work on the
-// GPU goes through the bridge's functions: call them with `->`, but only after start has returned true, and
+// GPU goes through the bridge's functions: call them with `->`, but only after `start` has returned true, and
 // before stop_.
 class CoreCubr {
 public:
@@ -16,10 +16,10 @@ public:
     CoreCubr(const CoreCubr&) = delete;
     CoreCubr& operator=(const CoreCubr&) = delete;
 
-    // Loads the bridge on the first call, and returns whether the bridge can be used. Later calls only try
-    // again if the GPU's driver or runtime was too old.
+    // Loads the bridge on the first call, and returns whether the bridge can be used. Later calls try again
+    // only if the GPU's driver or runtime was too old.
     bool start();
-    bool initd(int device);    // calls start; the first call that succeeds also selects the GPU `device`
+    bool initd(int device);    // calls `start`; the first successful call also selects the GPU `device`
     void stop_();              // closes the bridge; only allowed while no GPU engine has a kernel
 
     struct Functions {

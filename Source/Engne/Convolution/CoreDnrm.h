@@ -4,9 +4,9 @@
 
 #include <xmmintrin.h>
 
-// Sets the floating-point mode of a thread for as long as this object exists: subnormal numbers count as
-// zero, exceptions don't trap, and results are rounded as `rounding` says. Every thread that processes audio
-// needs one.
+// Sets the floating-point mode of a thread for as long as this object exists: subnormal numbers are treated
+// as zero, floating-point exceptions don't interrupt the program, and results are rounded as `rounding`
+// requires. Every thread that processes audio needs such an object.
 class CoreDnrm {
 public:
     enum iCrounding : unsigned { nearest, down, up, towardZero };

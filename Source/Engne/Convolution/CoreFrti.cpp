@@ -8,7 +8,7 @@
 #include <utility>
 
 namespace {
-constexpr long tapsAFrame = 64;    // response samples to copy for each frame: as many as CoreVctr mixes
+constexpr long tapsAFrame = 64;    // response samples to copy for each frame of input
 }
 
 CoreFrti::CoreFrti(const CoreFflc& section, iCkern6synctype wanted)

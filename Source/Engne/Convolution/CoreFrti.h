@@ -6,10 +6,10 @@
 
 #include <atomic>
 
-// Hands new impulse responses to the streams (CoreFrts) of one front (CoreFrtp). If the section reads sync
-// slots (CoreVcsy), each response is first convolved with the responses in these slots. As that takes long, a
-// thread can do it; endir copies the response for the thread, a part with each call. `progress` says whether
-// the audio thread or this thread may use the copy.
+// Passes new impulse responses to the streams (CoreFrts) of a partitioned convolution (CoreFrtp). If the
+// section reads sync slots (CoreVcsy), each response is first convolved with the responses in these slots. As
+// this takes long, a thread can do it: endir copies the response for the thread, a part with each call.
+// `progress` says whether the audio thread or this thread may use the copy.
 class CoreFrti final : private CoreTthh {
 public:
     enum iCkern6synctype {
@@ -22,23 +22,23 @@ public:
     ~CoreFrti() override;
 
     void addpt(CoreFrts& stream);    // adds a stream; only allowed before the first response
-    // Sets the gate, the stream that new responses wait for: a block of that stream must have begun with the
-    // last response.
+    // Limits how often the response changes: a new response has to wait at least until a block of `stream`
+    // has begun with the previous one.
     void setgt(CoreFrtn& stream) { gate = &stream; }
 
-    bool reads() const;    // returns whether the last response is still being read, and must not change
+    bool reads() const;    // returns whether the last response is still being read
     // Returns whether no response is being prepared or read.
     bool rests() const { return progress == none && !reads(); }
-    // Takes a new response. Returns false if that isn't possible yet: then call setir again later, with the
-    // latest response. The first response and `immediate` ones are prepared within the call, even if there is
-    // a thread.
+    // Sets a new response. Returns false if this isn't possible yet: the caller must then call setir again
+    // later, with the latest response. The first response and `immediate` ones are prepared during the call,
+    // even if there is a thread.
     bool setir(const double* response, short syncChannel, bool immediate);
-    // Call this before each piece of sound. Copies a part of the response for the thread, or hands the
-    // response that the thread has prepared to the streams.
+    // Call this before each piece of sound. Copies a part of a new response for the thread, or gives the
+    // streams the response that the thread has prepared.
     void endir(int frames);
     void finish();    // waits until the thread has prepared the response; only for offline renders
-    // Waits for the thread, and drops the response that it was preparing. The next response counts as the
-    // first.
+    // Waits for the thread, and discards the response that it was preparing. The next response is treated as
+    // the first one (see setir).
     void clear();
 
 private:
@@ -46,7 +46,7 @@ private:
     enum Progress { none, copying, waiting, prepared };
     struct CorePalc {
         CoreFrts* stream;
-        CoreFrtb partitions;    // response as blocks for the stream; empty if the stream takes plain samples
+        CoreFrtb partitions;    // transformed response for the stream; empty if it gets samples instead
         CoreFrtf transform;
     };
     static constexpr int iCwaitprecision = 100;    // timeout of each wait, in milliseconds
@@ -69,11 +69,11 @@ private:
     CoreFrtf transform;
     CoreArpl<double> synchronised, slotsResponse;
     long syncOffset = 0;    // index in `synchronised` where the result begins
-    short channel = 0;      // channel of the sync slots, 0 or 1
+    short channel = 0;      // channel that is read from the sync slots, 0 or 1
     const double* source = nullptr;
     long copied = 0;    // number of samples of `source` that are copied so far
 
     std::atomic<Progress> progress = none;
     CoreTevn responseWaits;
-    bool first = true;    // true until a response has been prepared, and again after clear
+    bool first = true;    // true until a response has been prepared, and again after `clear`
 };

@@ -3,21 +3,21 @@
 #include "CoreFrto.h"
 #include "Kernel.h"
 
-// The impulse response of a stream (CoreFrtn), cut into partitions. There can be several versions of it: a
-// block of input uses the version that was current when the block began, until the block's last product is
-// done. Meanwhile, the next response is written into another version. The first version lies in the section's
-// own pool, and the others in its spare pool (SparePool), as most responses never change. With a single
-// version, the stream must not overwrite a partition that a block still needs.
+// The impulse response of a stream (CoreFrtn), cut into partitions. Several versions can exist: a block of
+// input uses the version that was current when the block began, while the next response is written into
+// another version. If there is only one version, the stream must not overwrite a partition that a block still
+// needs.
 class CoreFrtm {
 public:
     struct CoreIrcl {
         CoreFrtb partitions;
-        int users = 0;    // how many blocks still need this version
+        int users = 0;    // number of blocks that still need this version
     };
 
     CoreFrtm(const CoreFflc& section, int partitionSize, int partitions, int versions);
 
-    // Makes room for a new response. Returns false while no block has begun with the last response.
+    // Chooses the version that the next response is written to. Returns false if no block has begun since the
+    // previous response.
     bool setnj();
     CoreFrtb& getnj() { return current->partitions; }    // returns the partitions for the new response
     bool isLatest(const CoreIrcl* version) const { return version == current; }

@@ -4,14 +4,15 @@
 #include <utility>
 
 namespace {
-// Number of steps in prepare, which come before the other products of a block: the block's spectrum, the
-// first product, and the output that this product completes.
+// Number of steps in `prepare`: transform a block, multiply it by the first partition, and put out the sum
+// that this product completes. The other products of the block come after these steps.
 constexpr int preparations = 3;
 
-// Returns how many versions of the response there have to be: one for the incoming block, one for the block
-// before it, and one to write. A single version is enough if the response only changes between blocks: each
-// partition is replaced after its last product. That doesn't work for the stream that begins with partition
-// 0, which replaces all partitions at once, nor with a helper, which may be late with its products.
+// Returns how many versions of the response a stream needs. Usually these are three: for the incoming block,
+// for the previous block, and for the next response. One version is enough if the response only changes
+// between blocks, and if the stream can finish the products with a partition before it replaces this
+// partition. A stream that begins with partition 0 can't do this, as it replaces all partitions at once. Nor
+// can a stream with a helper, which may still be computing products.
 int versionsNeeded(const CoreFflc& section, int first, bool hasHelper)
 {
     return section.changesBetweenBlocks && first > 0 && !hasHelper ? 1 : 3;
@@ -85,8 +86,8 @@ void CoreFrtn::work(int ahead)
         const double part = static_cast<double>(position - begin) / (size - begin);
         return static_cast<int>(steps * part + turn);
     };
-    // Products may still need a partition that the new response replaces. So finishWith first does all
-    // products with that partition.
+    // The previous block may still need a partition that the new response replaces. So finishWith first
+    // computes all products with that partition.
     const int read = share(partitions() + preparations, reading.age, reading.first) - preparations;
     for (; reading.next < read; ++reading.next) {
         finishWith(first + reading.next);
@@ -155,7 +156,7 @@ void CoreFrtn::finishBlock()
         prepare(prepared);
     while (pfunc(transform))
         ;
-    products.wait();    // a helper may still work on a product; in real time, that is rare
+    products.wait();    // a helper may still be computing a product
     if (complete.response)
         responses.ustbs(std::exchange(complete.response, nullptr));
 }
@@ -183,7 +184,7 @@ void CoreFrtn::putOut(CoreFrto& spectrum, long time)
     spectrum.clear();
 }
 
-// Reading `line` is safe here: helpers only change it while `complete` holds a block with sound.
+// Reads `line` without a lock, but only if `complete` is silent: then no helper changes `line`.
 bool CoreFrtn::isSilent() const
 {
     return incoming.block.empty() && complete.block.empty() && std::ranges::all_of(line, &CoreFrto::empty);
@@ -194,8 +195,10 @@ void CoreFrtn::clear(bool responseToo)
     finishBlock();
     if (incoming.response)
         responses.ustbs(std::exchange(incoming.response, nullptr));
-    responses.ustbs(responses.setbs());               // the next response needn't wait for a block to begin
-    reading = {.next = partitions(), .age = size};    // nothing left to read: setir brings the response again
+    // A new response can only be set after a block has begun with the previous one. So begin a block, and end
+    // it at once.
+    responses.ustbs(responses.setbs());
+    reading = {.next = partitions(), .age = size};    // nothing is left to read
     filled = 0;
     incoming.block.clear();
     complete.block.clear();

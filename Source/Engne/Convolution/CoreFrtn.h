@@ -5,19 +5,17 @@
 #include "OpenProducts.h"
 
 // A stream that works in the frequency domain. Each block of input is transformed once. Its spectrum is
-// multiplied by the spectra of all partitions, and each product is added to the block of output in which it
-// sounds.
+// multiplied by the spectra of all partitions, and each product is added to the block of output that it
+// belongs to.
 //
-// Products that aren't due at once are spread over the time of the next block, so that no call has to do all
-// the work of a large block. Only a stream that begins with partition 0 has products that are due at once; a
-// stream that begins with partition 2 has a whole block's time for all its work.
+// Only the products with partitions 0 and 1 are needed as soon as a block is complete. The others are
+// computed in portions during the next block, so that no call has to do all the work of a large block.
 class CoreFrtn : public CoreFrts {
 public:
-    // Covers the response's partitions from `first`, which is 0 or 2, to `end` - 1. The output of partition 0
-    // is due at once, which needs input in whole blocks; for shorter pieces, a head stream (CoreFrtz) does
-    // the work of partition 0. `turn`, from 0 to 1, shifts the time of this stream's large steps, so that the
-    // streams of several fronts (CoreFrtp) don't do theirs in the same call; it doesn't change the output.
-    // `hasHelper` says that another thread may call pfunc.
+    // Convolves with the partitions from `first`, which is 0 or 2, to `end` - 1. Partition 0 is only used for
+    // blocks that arrive in one call; for shorter pieces, a head stream (CoreFrtz) replaces it. `turn`, from
+    // 0 to 1, shifts the stream's work in time, so that several convolutions spread their work over different
+    // calls. The output stays the same. With `hasHelper`, another thread may call pfunc.
     CoreFrtn(CoreFrty& output, const CoreFflc& section, int partitionSize, int first, int end, double turn,
              bool hasHelper = false);
 
@@ -27,8 +25,9 @@ public:
     void clear(bool responseToo) override;
     int untilBlock() const { return (size - filled) % size; }
 
-    // Makes room for a new response. Returns false while no block has begun with the last response, or while
-    // the incoming block uses the only version of the response (see CoreFrtm).
+    // Prepares for a new response. Returns false if this isn't possible yet: a block must have begun since
+    // the previous response. If the stream keeps only one version of the response (see CoreFrtm), the
+    // response can only change between blocks.
     bool setnj() { return !(responses.hasSingleVersion() && incoming.response) && responses.setnj(); }
     void setir(const double* response, int length) override;
     bool reads() const override { return reading.age < size; }
@@ -44,7 +43,7 @@ public:
 
 protected:
     // Multiplies the last complete block by the next partition. Returns false if no partition is left. Each
-    // thread needs a transform of its own.
+    // thread must use a `transform` of its own.
     bool pfunc(const CoreFrtf& transform);
     bool hasProducts() const { return products.coming() < end; }
 
@@ -52,22 +51,22 @@ private:
     struct CoreStel {
         CoreFrto block;
         CoreFrtm::CoreIrcl* response = nullptr;
-        int place = 0;    // index in `line` of the output that begins with this block
+        int place = 0;    // index in `line` of the output that starts at the same time as this block
     };
     struct Source {    // the last new response, and how much of it has been read
         const double* samples = nullptr;
         int length = 0;
         int next = 0;
-        int age = 0;      // input samples since the response came; at `size`, all of it has been read
-        int first = 0;    // length of the first piece after the response; reading begins after that piece
+        int age = 0;      // input samples since the response was set; at `size`, the reading has ended
+        int first = 0;    // length of the first piece of input since the response was set
     };
 
     int partitions() const { return end - first; }
     void completeBlock(bool cameWhole);
-    void work(int ahead);    // does all work that is due once `ahead` more samples have come
+    void work(int ahead);    // does all work that will be due when `ahead` more samples have arrived
     void prepare(int step);
     void multiply(int partition, const CoreFrtf& transform);
-    void finishWith(int partition);    // does all products with a partition that is about to be replaced
+    void finishWith(int partition);    // computes all products with a partition that is about to be replaced
     void finishBlock();
     void beginOutput(long blockOfPiece);
     void putOut(CoreFrto& spectrum, long time);
@@ -76,17 +75,17 @@ private:
 
     const int first, end;
     const double turn;
-    const int later;    // first partition whose product can wait, and be left to helpers
+    const int later;    // from this partition on, products can wait, or be computed by a helper
     CoreFrtf transform;
     CoreFrtm responses;
     Source reading;
     CoreStel incoming, complete;
-    CoreFrtb line;    // spectra of the output to come, as a ring
+    CoreFrtb line;    // ring of spectra for future output
     ChainLink link = ChainLink::alone;
-    CoreFrtb* bank = nullptr;    // null while the stream isn't linked
+    CoreFrtb* bank = nullptr;    // common bank of several H sections (see ChainLink); null without one
 
     int filled = 0;           // number of samples that the incoming block has so far
     int place = 0;            // index in `line` of the output that began last
-    int prepared;             // number of steps in prepare that are done for the complete block
-    OpenProducts products;    // products that the complete block still needs
+    int prepared;             // number of steps of `prepare` that are done for the block `complete`
+    OpenProducts products;    // products that the block `complete` still needs
 };

@@ -13,9 +13,10 @@ public:
     CoreFrto(const CoreSptr<CorePool>& pool, int samples);
 
     void settd(const double* samples, int count);    // sets the block to these samples, followed by silence
-    void settd(int offset, const double* samples, int count);    // appends samples at `offset`
+    // Writes the next part of a block at index `offset`. Parts must be written in order.
+    void settd(int offset, const double* samples, int count);
     void td2fd(const CoreFrtf& transform);    // turns samples into their spectrum; leaves a spectrum as it is
-    void fd2td(const CoreFrtf& transform);    // turns a spectrum into samples, which fill the buffer
+    void fd2td(const CoreFrtf& transform);    // turns a spectrum into samples that fill the whole buffer
 
     void addfd(const CoreFrto& other);                   // adds another spectrum
     void addfd(const CoreFrto& a, const CoreFrto& b);    // adds the product of two spectra
@@ -32,6 +33,6 @@ private:
     CoreArpl<double> buffer;
 };
 
-// Blocks of equal size: the partitions of a response, or the spectra of the output to come.
+// Blocks of equal size: the partitions of a response, or the spectra of future output.
 using CoreFrtb = std::vector<CoreFrto>;
 CoreFrtb makeBlocks(const CoreSptr<CorePool>& pool, int samples, int count);

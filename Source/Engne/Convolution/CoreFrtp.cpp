@@ -11,9 +11,8 @@
 namespace {
 constexpr long largestPartition = 8192;
 
-// Returns the `turn` of a new front (CoreFrtp): a number from 0 to 1, evenly spread for any number of
-// fronts. The large blocks of all fronts that a host plays together can end in the same call, so each front
-// has to do its large steps of work at a time of its own.
+// Returns the `turn` (see CoreFrtn) of a new CoreFrtp: a number from 0 to 1, evenly spread over all objects.
+// With equal numbers, all convolutions that a host plays could do their heavy work in the same call.
 double nextTurn()
 {
     static std::atomic<int> fronts = 0;
@@ -41,10 +40,10 @@ void CoreFrtp::cnfig(const CoreFflc& section, const Setup& setup)
                         CoreAnsx(step),
                     0, 3);
 
-    // Each partition size costs transforms, and each partition a product. Sizes that grow by a factor of 4
-    // are about the best. Where such sizes would miss the largest size, one factor of 8 avoids a last factor
-    // of 2. Short responses do without large sizes, whose blocks would take more memory than the response.
-    constexpr long fewest = 8;    // smallest number of partitions that makes a size worthwhile
+    // Partition sizes that grow by a factor of 4 are about the fastest. If a factor of 2 would be left before
+    // the largest size, a factor of 8 can replace it and one of the 4s, which saves one size. Short responses
+    // don't use large sizes, whose blocks would take more memory than the response.
+    constexpr long fewest = 8;    // larger partitions must fit into the response this many times
     const long smallest = block < CoreFrtz::iCminfftsize ? step : std::min(block, step);
     std::vector<long> partitionSizes = {smallest};
     for (long size = smallest; size < largestPartition; partitionSizes.push_back(size)) {
@@ -55,8 +54,7 @@ void CoreFrtp::cnfig(const CoreFflc& section, const Setup& setup)
             break;
     }
 
-    // Each size but the first begins with its partition 2: the next smaller size covers the response up to
-    // there.
+    // Each larger size starts with its partition 2, as the next smaller size covers the response up to there.
     long readAtOnce = 0, readEachFrame = 0;
     for (size_t i = 0; i < partitionSizes.size(); ++i) {
         const int size = static_cast<int>(partitionSizes[i]);
@@ -66,9 +64,9 @@ void CoreFrtp::cnfig(const CoreFflc& section, const Setup& setup)
         if (first == 0)
             readAtOnce = covered;
         else
-            readEachFrame = std::max(readEachFrame, end + 1L);    // reads all partitions during one block
+            readEachFrame = std::max(readEachFrame, end + 1L);    // upper limit of what CoreFrtn::work reads
 
-        // A block's output begins at most one block later, and is twice as long as the block.
+        // Leave room for three blocks: a result begins at most one block ahead, and is two blocks long.
         CoreFrty& output = outputs.emplace_back();
         output.init_(section.pool, 3 * size + std::min(step, partitionSizes.back()));
 

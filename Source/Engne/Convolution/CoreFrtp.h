@@ -7,12 +7,12 @@
 #include <memory>
 
 // Convolves one channel with one impulse response. The response is cut into partitions: small ones at its
-// start, where the output is due at once, and larger ones behind, which cost less. Each partition size has a
-// stream (CoreFrts) of its own.
+// start, where the output is needed at once, and then larger ones, which take less time per sample. Each
+// partition size has its own streams (CoreFrts).
 class CoreFrtp {
 public:
-    // Says whether a thread helps with the largest partitions. With `threadAtRest`, there is a thread that
-    // never runs.
+    // Whether a thread helps with the largest partitions. `threadAtRest` prepares a thread, but never starts
+    // it.
     enum iCkern7synctype { noThread, threadAtRest, thread };
 
     struct Setup {
@@ -30,7 +30,7 @@ public:
     void finish() { worker.finish(); }
     // Convolves `count` samples. For `done`, see CoreFrts::prcss.
     void prcss(const double* input, double* output, int count, long done);
-    void ahead(int count);    // does work early; the next call of prcss must bring at least `count` samples
+    void ahead(int count);    // works in advance; the next call of prcss must have at least `count` samples
     void clear(bool responseToo);
 
     bool reads() const { return worker.reads(); }    // returns whether the last response is still being read
@@ -38,24 +38,24 @@ public:
     bool isSilent() const;    // see Kernel::isSilent
     const CoreFrtn& largest() const { return *longest; }
 
-    // CoreFrtp objects with equal partition sizes, and so an equal layot, can add up their spectra in a bank.
-    // The bank has a row of spectra for each partition size.
+    // Objects for which layot returns the same number have equal partition sizes, and can add up their
+    // spectra in a shared bank. The bank has a row of spectra for each partition size.
     using Bank = std::map<int, CoreFrtb>;
     long layot() const { return sizes; }
     Bank makeBank(const CoreSptr<CorePool>& pool, long longestPiece) const;
-    void ycnfg(ChainLink link, Bank* bank);    // joins a bank; with null, leaves it
+    void ycnfg(ChainLink link, Bank* bank);    // connects the streams to a bank; null disconnects them
 
     std::vector<CoreAnsx> getnm() const;    // returns the streams' names
 
 private:
     void cnfig(const CoreFflc& section, const Setup& setup);
 
-    // Outputs of the streams. Each partition size has its own, so that rounding doesn't depend on which
-    // stream works first.
+    // Outputs of the streams, one for each partition size. In a single output, rounding would depend on the
+    // order in which the streams add their results.
     std::deque<CoreFrty> outputs;
-    std::vector<std::unique_ptr<CoreFrts>> streams;    // streams by size; the head stream comes second
+    std::vector<std::unique_ptr<CoreFrts>> streams;    // sorted by partition size; the second is a CoreFrtz
     const CoreFrtn* longest = nullptr;
-    long sizes = 0;    // sum of the partition sizes, each of which is a power of two and so sets one bit
+    long sizes = 0;    // one bit for each partition size; all sizes are powers of two
     ResponseReading pace;
     CoreFrti worker;    // last member, and so destroyed first: its thread uses the streams
 };

@@ -18,26 +18,26 @@ public:
     // Convolves `count` samples and adds the result to the output. A piece of sound can take several calls:
     // `done` is how many samples of the piece earlier calls have processed.
     virtual void prcss(const double* input, int count, long done) = 0;
-    // Does some of the work for the next samples in advance. The next call of prcss must bring at least
+    // Does some of the work for the next samples in advance. The next call of prcss must have at least
     // `samples` samples.
     virtual void ahead(int /*samples*/) {}
     virtual bool isSilent() const { return true; }    // returns whether nothing is left to add to the output
-    virtual void clear(bool responseToo) = 0;         // forgets all sound, and the response if `responseToo`
+    virtual void clear(bool responseToo) = 0;         // discards all sound, and the response if `responseToo`
 
-    // Sets a new response, of which the stream reads its own stretch; null is silence. The samples must not
-    // change while reads() returns true.
+    // Sets a new response; null means silence. The stream reads only its own stretch of the response, and may
+    // do so until reads() returns false.
     virtual void setir(const double* response, int length) = 0;
     virtual bool reads() const { return false; }
 
-    // Sets a new response in two steps: a worker transforms the response into blocks of its own (initp,
-    // setip), and the stream then only exchanges these blocks for its present ones (setir). If initp returns
-    // no blocks, the stream has to get the response as samples.
+    // These operations set a response that another thread has transformed. initp allocates blocks, setip
+    // writes the transformed response into them, and setir exchanges them for the stream's present blocks. If
+    // initp returns no blocks, pass the samples to the other setir instead.
     virtual CoreFrtb initp(const CoreSptr<CorePool>&) const { return {}; }
     virtual void setip(const double*, int /*length*/, CoreFrtb&, const CoreFrtf&) const {}
     virtual void setir(CoreFrtb&) {}
 
-    // Sets the bank in which linked streams of several fronts (CoreFrtp) add up their spectra. The bank has a
-    // spectrum for each block that can begin within a piece of sound. Null ends the link.
+    // Sets the bank in which the streams of several H sections add up their spectra. The bank has a spectrum
+    // for each block that can begin within a piece of sound. Null disconnects the stream.
     virtual void sety_(ChainLink, CoreFrtb* /*bank*/) {}
 
     const CoreAnsx& getnm() const { return name; }

@@ -4,8 +4,8 @@
 #include "CoreTevn.h"
 #include "CoreTthh.h"
 
-// A CoreFrtn with a thread of its own, which helps with the products. The output doesn't depend on how much
-// the thread gets done.
+// A CoreFrtn with a thread that computes some of the products. The output doesn't depend on how many products
+// the thread computes.
 class CoreFrtt final : public CoreFrtn, private CoreTthh {
 public:
     CoreFrtt(CoreFrty& output, const CoreFflc& section, int partitionSize, int first, int end, double turn,

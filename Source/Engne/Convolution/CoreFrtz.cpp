@@ -37,7 +37,7 @@ void CoreFrtz::convolve(const double* input, int count)
         double* const sum = result.getbf();
         const int length = size + count - 1;
         std::fill_n(sum, length, 0.0);
-        for (int i = 0; i < count; ++i) {    // asmbridge_mixr2 adds two arrays: both halves of the taps
+        for (int i = 0; i < count; ++i) {    // asmbridge_mixr2 takes two arrays: split the taps into halves
             double *from = taps.data(), *fromMiddle = from + size / 2;
             double *to = sum + i, *toMiddle = to + size / 2;
             asmbridge_mixr2(size / 2, &to, &toMiddle, &from, &fromMiddle, input[i]);

@@ -2,9 +2,9 @@
 
 #include "CoreFrts.h"
 
-// The head stream. Convolves with the first partition of the response when input doesn't come in whole
-// blocks: the sound is due at once, but the first CoreFrtn has to wait until its block is complete. Input
-// that comes as a whole block is left to the first CoreFrtn.
+// The head stream: convolves short pieces of input with the first partition of the response. A CoreFrtn,
+// the stream for whole blocks, would put out the sound of these pieces too late, as it waits until a block is
+// complete. Whole blocks are left to the CoreFrtn with the same partition size.
 class CoreFrtz final : public CoreFrts {
 public:
     static constexpr int iCminfftsize = 32;    // longest piece for which a direct sum is fastest, in samples
@@ -21,5 +21,5 @@ private:
     CoreFrtf transform;
     CoreArpl<double> taps;
     CoreFrto response, stretch, result;
-    int filled = 0;    // number of samples that the first CoreFrtn's incoming block has so far
+    int filled = 0;    // number of input samples that the present block has so far
 };

@@ -5,20 +5,21 @@
 #include <array>
 #include <memory>
 
-// The kernel of the engines 18 to 26, which have partitions of several sizes. However short a call is, its
-// output already contains the sound of its input, and a new response takes over without a gap. The engines
-// differ in their smallest partition and in what they leave to threads.
+// The kernel of the engines 18 to 26, which have partitions of several sizes. The output of a call contains
+// the sound of its input, however short the call is. A new response causes no gap in the sound. The engines
+// differ in their smallest partition, and in the work that threads do.
 class CoreKrn7 final : public Kernel {
 public:
     using Made = std::unique_ptr<Kernel>;
 
-    static Made ls_ba();    // engine 18: the smallest partition is a whole step; no thread
-    // Engine 19: like 18, but a thread convolves responses with those in the sync slots.
+    // Engine 18: the smallest partition is as long as CoreFflc::step, but at most 8192 samples. No thread.
+    static Made ls_ba();
+    // Engine 19: like 18, but a thread convolves responses with the responses in the sync slots.
     static Made ls_6t();
     // Engine 20, the default: like 19, but the smallest partition can be as short as the host's blocks.
     static Made ls_zb();
     static Made ls_z6();    // engine 21: the same as 20
-    static Made ls_zt();    // engine 22: like 20, with a second thread that never runs
+    static Made ls_zt();    // engine 22: like 20; a second thread is prepared, but never started
     static Made ls_z7();    // engine 23: like 20, with a second thread for the largest partitions
     static Made ls_zp();    // engine 24: the same as 23
     static Made ls_zf();    // engine 25: like 20, but the thread also transforms the responses
@@ -51,8 +52,8 @@ private:
     long step = 0;
     CoreSptr<Bank> bank;
     std::unique_ptr<CoreFrtp> fronts[2];
-    bool responseWaits[2] = {true, true};    // whether each channel's front has yet to take its response
-    bool isSecond = false;                   // whether this is the second of two kernels that take turns
+    bool responseWaits[2] = {true, true};    // whether each channel still has to load its response
+    bool isSecond = false;                   // whether this is the second of two alternating kernels
     bool mono = false;
-    CoreSmph lock;    // prepare and clear wait for this lock, process and ahead never do
+    CoreSmph lock;    // `prepare` and `clear` wait for this lock; `process` and `ahead` never do
 };

@@ -22,7 +22,7 @@ bool CoreKrx7::setbf(bool on)
 {
     const int length = on ? CoreButl::toint(CoreButl::tpfud(rate, fadeMicroseconds)) : 0;
 
-    // Allocating takes time, so the new window is made without the lock. Threads that fade meanwhile use the
+    // Allocate the new window without the lock, as this takes time. Until it is ready, other threads use the
     // old window.
     CoreArpl<double> fresh;
     if (length > 0 && length != builtLength) {

@@ -10,7 +10,7 @@
 
 namespace {
 
-// Sums for the future output of both channels, each in a ring as SimdInterface.h describes it.
+// Rings with the sums for later output of both channels. SimdInterface.h describes their layout.
 struct Rings {
     void init(const CoreFflc& section)
     {
@@ -107,9 +107,9 @@ private:
     Rings rings;
 };
 
-// Kernel of the default direct engine. Convolves short pieces of sound directly, and longer ones by way of
-// their spectra. Very short pieces are collected: each call only computes the output that is due at once.
-// What the collected samples add to later output is computed for all of them together.
+// Kernel of the default direct engine. Convolves short pieces of sound directly, and longer ones with FFTs.
+// For a very short piece, a call computes only its own output, and collects the input. The effect of the
+// collected samples on later output is computed for all of them together.
 class PieceKernel final : public Kernel {
 public:
     std::optional<long> init(const CoreFflc& section) override
@@ -162,7 +162,7 @@ private:
     static constexpr long fewest = 8, most = 16;
 
     struct Response {
-        CoreArpl<double> samples;    // the response behind `longestDirect` zeros
+        CoreArpl<double> samples;    // `longestDirect` zeros, followed by the response
         CoreArpl<double> spectrum;
         long first = 0, last = 0;    // range of the taps without the zeros at both ends
 
@@ -182,7 +182,7 @@ private:
         }
     };
     struct Channel {
-        CoreArpl<double> sums;    // future output; makeRoom moves it back to the beginning
+        CoreArpl<double> sums;    // future output; makeRoom moves it to the start of the array
         double collected[most] = {};
     };
 
@@ -226,8 +226,8 @@ private:
         next += count;
     }
 
-    // Returns whether a direct sum takes less time than the transforms. A new response needs one transform
-    // more. The factor 1.7 holds for every instruction set, as a wider one makes both ways faster.
+    // Returns whether a direct sum takes less time than the transforms. A new response needs one more
+    // transform. The factor 1.7 suits every instruction set.
     bool isDirect(long count) const
     {
         const double transforms = hasSpectra ? 2 : 3;
@@ -266,7 +266,7 @@ private:
                 settle();
         }
     }
-    void settle()    // adds the collected samples' share of later output to the sums
+    void settle()    // adds the effect of the collected samples on later output to the sums
     {
         if (collected == 0)
             return;
@@ -279,7 +279,7 @@ private:
     {
         if (next <= taps)
             return;
-        for (Channel& channel : channels)    // moves the sums back, with zeros behind them
+        for (Channel& channel : channels)    // moves the sums to the start, followed by zeros
             std::fill_n(std::copy_n(channel.sums.begin() + next, taps, channel.sums.begin()), next, 0.0);
         next = 0;
     }
@@ -289,13 +289,13 @@ private:
     long longestPiece = 0;    // longest piece that a transform can take, in frames
     CoreFrtf transform;
     Response responses[2];
-    bool alike = false;    // whether the first response serves both channels
+    bool alike = false;    // whether both channels use the first response
     Channel channels[2];
     CoreArpl<double> work;
-    long next = 0;              // index of the next output in the sums, not counting collected frames
-    long collected = 0;         // number of collected frames
+    long next = 0;              // where in Channel::sums the output for the first collected frame is
+    long collected = 0;         // number of collected frames, less than `most`
     bool hasSpectra = false;    // whether the spectra of the present response are computed
-    bool fresh = true;          // true until the kernel has taken its first response
+    bool fresh = true;          // true until the kernel has received its first response
 };
 
 // Convolves with a single sample of the response: a gain, and a delay by the sample's position.

@@ -171,7 +171,8 @@ public:
         for (int channel : {0, 1}) {
             CoreButl::movp0(step, piece.frames, input.data(), piece.input[channel]);
             std::ranges::fill(output, 0.0);
-            // The object clears `load` when it has loaded response set 1, so a mono response uses that set.
+            // The object has response sets 0 and 1 for the two channels, and clears `load` when set 1 is
+            // loaded. A mono response only needs set 1.
             call(Kind::process, object.get(), input.data(), output.data(), piece.response[mono ? 0 : channel],
                  rings[channel].data(), points, mono ? 1 : channel, channel, &load, piece.bankSlot);
             std::copy_n(output.data(), piece.frames, piece.output[channel]);
@@ -180,8 +181,8 @@ public:
         fresh = *piece.responseChanged = load;
     }
 
-    // The bridge's object always forgets the response, too. Unless `responsesToo` is set, process loads the
-    // response again.
+    // The bridge's object always discards the response as well. Unless `responsesToo` is set, `process` loads
+    // the response again.
     void clear(bool responsesToo) override
     {
         call(Kind::clear, object.get());
@@ -223,8 +224,8 @@ private:
         return (bridge->operator->()->*function)(arguments...);
     }
 
-    // Moves the sums on by a step. The sums are in the upper half of the ring. The bridge's object also adds
-    // its block to the lower half, which isn't needed here.
+    // Shifts the sums in the upper half of the ring by `step` samples. Clears the lower half: the bridge's
+    // object also adds its output there, but this kernel doesn't need it.
     void moveOn(CoreArpl<double>& ring) const
     {
         double* sums = ring.data() + points;

@@ -95,8 +95,8 @@ public:
             array->init_(section.pool, CorePool::doubles, transform.size(), "CNV4");
     }
 
-    // Returns `response` convolved with the responses in the slots. Leaves out as many samples at the
-    // beginning as the slots' sync offsets add up to.
+    // Returns `response` convolved with the responses in the slots. Each slot has a sync offset: the result
+    // leaves out as many samples at the beginning as these offsets add up to.
     const double* apply(const double* response, int channel)
     {
         if (!slots)
@@ -119,7 +119,7 @@ public:
     }
 
 private:
-    CoreVcsy* slots = nullptr;    // null if there is nothing to convolve responses with
+    CoreVcsy* slots = nullptr;    // null if there are no sync slots to read
     SyncRange range;
     long length = 0;
     CoreFrtf transform;

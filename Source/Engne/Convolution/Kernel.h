@@ -7,11 +7,11 @@
 #include <optional>
 
 class CoreCubr;    // the GPU bridge
-class CoreVcsy;    // the sync slots, which hand impulse responses from one convolution to another
-class CoreKrx7;    // fades out responses that were convolved with those of sync slots
+class CoreVcsy;    // the sync slots, which pass impulse responses from one convolution to another
+class CoreKrx7;    // fades out the end of responses that were convolved with responses in sync slots
 
 // The left and the right channel of sound or of a response. If both channels of a response are equal, both
-// pointers can lead to the same samples: code that changes samples in place has to loop over sides(), or it
+// pointers can lead to the same samples: code that changes samples in place must loop over sides(), or it
 // changes them twice.
 struct Stereo {
     double* left = nullptr;
@@ -23,7 +23,8 @@ struct Stereo {
 };
 
 // A range of sync slots (CoreVcsy). An H section can convolve its response with the responses in these slots.
-// Ranges come from program files: an invalid range becomes empty, or ends at the last slot.
+// Ranges come from program files. If only the end is too high, the range ends at the last slot. Other invalid
+// ranges are empty.
 class SyncRange {
 public:
     static constexpr short iCslots = 32;
@@ -38,7 +39,7 @@ public:
     }
     bool empty() const { return first < 0; }
     short begin() const { return first; }    // returns the first slot; −1 if the range is empty
-    short end() const { return last; }       // returns the last slot, not the one behind it
+    short end() const { return last; }       // returns the last slot, not the one after it
     int count() const { return empty() ? 0 : last - first + 1; }
 
 private:
@@ -46,10 +47,10 @@ private:
     short last = -1;
 };
 
-// What a kernel has to know of its H section when it is made. Lengths are in samples.
+// Settings of the H section that a kernel is made for. Lengths are in samples.
 struct CoreFflc {
     CoreSptr<CorePool> pool;
-    CoreSptr<CorePool> spare;    // pool for memory that only a changing response needs: see SparePool
+    CoreSptr<CorePool> spare;    // memory that is only needed while the response changes (see SparePool)
     CoreCubr* bridge = nullptr;
     CoreVcsy* syncSlots = nullptr;    // may be null
     CoreKrx7* tailFade = nullptr;     // may be null
@@ -61,40 +62,42 @@ struct CoreFflc {
     SyncRange sync;
     long hostBlock = 0;    // length of the host's blocks, for engines without latency
     bool zeroLatencyAllowed = false;
-    bool changesBetweenBlocks = false;    // new responses only come between the kernel's longest blocks
-    // Whether this is the second of two kernels that take turns. The second kernel is silent until its first
-    // response.
+    // Whether responses change only at the boundaries of the kernel's longest blocks.
+    bool changesBetweenBlocks = false;
+    // Whether this is the second of two kernels that alternate when the response changes. It is silent until
+    // its first response.
     bool isSecond = false;
 };
 
-// What a kernel gets with each call.
+// Arguments of Kernel::process and Kernel::prepare.
 struct CoreFfxt {
     Stereo input;
     Stereo output;      // never the input's buffer
     Stereo response;    // response that the program has mixed (see CoreVctr)
 
     long frames = 0;                    // samples to process; for block engines, at most CoreFflc::step
-    bool* responseChanged = nullptr;    // set by the program; kernels that copy the response clear it
-    // Set while the kernel still reads the responses, which must not change meanwhile. May be null.
+    bool* responseChanged = nullptr;    // the program sets this flag; kernels that copy the response clear it
+    // Null, or a flag that is true while the kernel still reads the responses, so that the program doesn't
+    // overwrite them.
     bool* responseInUse = nullptr;
-    bool mono = false;         // the kernel may use the left response for both channels
-    bool immediate = false;    // new responses are prepared within the call, not by a thread
-    bool offline = false;      // an offline render: the kernel waits for its threads
+    bool mono = false;         // whether the kernel may use the left response for both channels
+    bool immediate = false;    // whether new responses are prepared during the call, not by a thread
+    bool offline = false;      // whether the host renders offline: the kernel then waits for its threads
     int tapOffset = 0;         // index of the response sample that the gain-only engine uses
     short bankSlot = 0;        // number of this call within its piece of sound, from 0
 };
 
-// How many samples of a new response a kernel reads at a time. Samples that the kernel hasn't read yet can
-// still be mixed.
+// How fast a kernel reads a new response. The program must mix the first `firstCall` samples before the
+// kernel gets the response, and then at least `eachFrame` samples for each frame of input.
 struct ResponseReading {
     long firstCall = std::numeric_limits<long>::max();
-    long eachFrame = 0;    // most samples that are read for each frame of input
+    long eachFrame = 0;
 };
 
-// The place of a kernel in a chain. Kernels of several H sections can add up their spectra in a shared
-// buffer, the common bank, so that only one kernel has to transform back. For each piece of sound, the first
-// kernel runs before the middle ones, and the last kernel runs at the end. The last kernel puts out the sum,
-// to which callers add what the others put out. A kernel that is `alone` has no bank.
+// The position of a kernel in a chain. Kernels of several H sections can add up their spectra in a shared
+// buffer, the common bank, so that only the last kernel has to transform the sum back. For each piece of
+// sound, the first kernel must run before the others, and the last one after them. Each kernel can have some
+// output, so callers must add up all outputs. A kernel that is `alone` has no bank.
 enum class ChainLink : short { first, middle, last, alone };
 
 // The arithmetic of an engine. CoreCnvl makes a kernel for an H section. A kernel allocates no memory while
@@ -103,21 +106,22 @@ class Kernel {
 public:
     virtual ~Kernel() = default;
 
-    // Prepares the kernel. Returns a length for the log, or nothing if the kernel can't run.
+    // Prepares the kernel. Returns nothing if the kernel can't run, or else a number that is only logged.
     virtual std::optional<long> init(const CoreFflc& section) = 0;
     virtual void process(const CoreFfxt& call) = 0;
-    // Takes new responses without processing sound, so that the next call of process takes less time.
+    // Loads new responses without processing sound, so that the next call of `process` takes less time.
     virtual void prepare(const CoreFfxt& /*call*/) {}
-    // Forgets the sound that is still to come. With `responsesToo`, block engines also forget the responses.
+    // Discards all sound that is still in the kernel. With `responsesToo`, block engines also discard the
+    // responses.
     virtual void clear(bool responsesToo) = 0;
 
-    // Does some of the work for the next `frames` frames in advance. The next call of process must bring at
+    // Does some of the work for the next `frames` frames in advance. The next call of `process` must have at
     // least that many frames.
     virtual void ahead(int /*frames*/) {}
 
     // The kernel convolves the input in blocks, each with the response that was current when the block began.
     // longestBlock returns the greatest block length, or 0 if each call is a block of its own. untilBlock
-    // returns after how many more samples the next block of that length begins.
+    // returns the number of samples until the next block of that length begins.
     virtual long longestBlock() const { return 0; }
     virtual long untilBlock() const { return 0; }
     virtual ResponseReading reading() const { return {}; }
@@ -125,11 +129,11 @@ public:
     // until it gets sound or a new response.
     virtual bool isSilent() const { return false; }
 
-    // These operations are about the common bank (see ChainLink). Only kernels with equal keys can share a
-    // bank; a key of −1 means that the kernel can't use one. link makes the bank for the first kernel of the
-    // chain, and connects the other kernels to that bank. Each kernel keeps the bank until unlink. link
-    // returns false if it failed. `size` is the key times the largest number of calls that a piece of sound
-    // can take.
+    // The next operations are for the common bank, in which kernels add up their spectra (see ChainLink).
+    // Kernels can only share a bank if bankKey returns the same number for them; −1 means that a kernel can't
+    // use one. `link` makes the bank for the first kernel of a chain, and connects the other kernels to it.
+    // Returns false on failure. Each kernel keeps the bank until `unlink`. `size` is bankKey() times the
+    // greatest number of `process` calls that a kernel gets before the next kernel runs.
     virtual long bankKey() const { return -1; }
     virtual bool link(ChainLink, CoreSptr<void>& /*bank*/, long /*size*/) { return true; }
     virtual void unlink() {}

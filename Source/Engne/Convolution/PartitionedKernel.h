@@ -6,10 +6,9 @@
 
 #include <algorithm>
 
-// A kernel that convolves by way of spectra, a step of samples with each call. In a shorter call, the rest of
-// the step counts as silence. The response is cut into partitions as long as the step. The product of the
-// input's spectrum and the spectrum of partition k belongs to the output k calls later, and waits until then
-// in a ring of sums.
+// A kernel that convolves in the frequency domain. Each call processes `step` samples; shorter input is
+// padded with zeros. The response is cut into equal partitions. The product of the input and partition k
+// belongs to the output k calls later, and is kept in a ring of sums until then.
 //
 // `Spectra` does the arithmetic, on the CPU or the GPU. It has the type Value, the member stride (number of
 // values in a spectrum), and
@@ -78,8 +77,8 @@ protected:
             spectra.load(channel, call.response[channel], responseLength, partitionLength);
     }
     virtual int responseOf(const CoreFfxt&, int channel) const { return channel; }
-    // Returns whether this kernel turns the spectrum into output; if not, another kernel does. May first add
-    // the spectra of other kernels to this spectrum.
+    // Returns whether this kernel puts out the sound of the spectrum. In a chain (see ChainLink), only the
+    // last kernel does. For this kernel, the call first adds the other kernels' spectra to the spectrum.
     virtual bool isHeard(const CoreFfxt&, int /*channel*/, typename Spectra::Value*) { return true; }
 
     Spectra spectra;
@@ -98,7 +97,7 @@ private:
 
     long step = 0;
     long partitions = 0;
-    long due = 0;                // index of the sum that the current call completes
+    long due = 0;                // index of the sum of spectra that the current call completes
     CoreArpl<double> tail[2];    // output of earlier calls that is still to be played
     bool fresh = true;
 };

@@ -21,8 +21,8 @@ namespace {
 
 }
 
-// The thread that gets memory ready and gives it back, for all pools of the process. The thread ends with the
-// last pool.
+// The thread that prepares and releases the memory of all pools in the process. The thread ends with the last
+// pool.
 class SparePool::Maker : private CoreTthh {
 public:
     static CoreSptr<Maker> shared()
@@ -94,7 +94,7 @@ void* SparePool::mallc(short units, long count, const char* tag, const CoreAnsx&
     void* block = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
     if (block == MAP_FAILED)
         fail(size);
-    madvise(block, size, MADV_NOHUGEPAGE);    // no huge pages: the system provides each only as a whole
+    madvise(block, size, MADV_NOHUGEPAGE);    // in a huge page, one used byte needs memory for the whole page
     pool->tally(size);
 
     const std::lock_guard hold(lock);
