@@ -2,7 +2,7 @@
 
 #include "PartitionedConvolver.h"
 
-// A convolution that transforms complex samples, with the bridge's own FFT.
+// A convolution that uses the bridge's own complex FFT.
 class CoreAf32 : public PartitionedConvolver {
 public:
     explicit CoreAf32(const BRIDGEEXTENSION& sizes);

@@ -7,9 +7,9 @@
 #include <cmath>
 #include <memory>
 
-// `Sign` is the sign of the exponent: -1 on the way to the spectrum, 1 on the way back.
+// `Sign` is the sign of the exponent: -1 in forward transforms, 1 in inverse ones.
 
-static constexpr int genericSize = 256;    // longest vector for c2cr2
+static constexpr int genericSize = 256;    // longest vector that the kernel c2cr2 can transform
 static constexpr int combiningThreads = 64;
 
 __device__ inline float2 unit(float turns)    // exp(2 pi i turns)
@@ -49,7 +49,7 @@ __device__ __forceinline__ void transform(float2 (&point)[Radix])
     }
 }
 
-// Rotates the points by 0, 1, 2 ... times the angle.
+// Rotates point i by i * `turns` full turns.
 template <int Radix>
 __device__ __forceinline__ void twist(float2 (&point)[Radix], float turns)
 {
@@ -61,8 +61,8 @@ __device__ __forceinline__ void twist(float2 (&point)[Radix], float turns)
     }
 }
 
-// Transforms vectors of any size up to genericSize, one in each block. Each pass merges pairs of transforms
-// into transforms of twice the length.
+// Transforms vectors of up to genericSize points, one vector in each block of threads. Each pass merges pairs
+// of transforms into transforms of twice the length.
 template <int Sign>
 static __global__ void c2cr2(const float2* cInput, float2* cOutput, int N, int vectors)
 {
@@ -143,7 +143,7 @@ __device__ void passes(Threads<float2[Points], Count>& threads, float2* shared)
     }
 }
 
-// Transforms rows of Count times Points points, one in each block.
+// Transforms rows of Count * Points points, one row in each block of threads.
 template <int Sign, int Count, int Points>
 static __global__ void transformRows(const float2* in, float2* out, int rows)
 {
@@ -164,7 +164,8 @@ static __global__ void transformRows(const float2* in, float2* out, int rows)
     });
 }
 
-// Splits vectors into Radix rows that can be transformed separately, or puts such rows together again.
+// In a forward transform, splits vectors into Radix rows that can be transformed separately. In an inverse
+// transform, merges such rows.
 template <int Sign, int Radix>
 static __global__ void combineRows(const float2* in, float2* out, int row, int blocks)
 {
@@ -190,8 +191,8 @@ static __global__ void combineRows(const float2* in, float2* out, int row, int b
     });
 }
 
-// Transforms each vector as Radix rows. The function transformAllRows(from) has to transform all rows at
-// `from` into `out`.
+// Transforms each vector as Radix rows. The function transformAllRows(from) must transform all rows at `from`
+// into `out`.
 template <int Sign, int Radix, class Rows>
 static bool inRows(float2* in, float2* out, const AfftPlan& plan, cudaStream_t stream, Rows transformAllRows)
 {
@@ -221,7 +222,7 @@ static bool staged(float2* in, float2* out, const AfftPlan& plan, cudaStream_t s
 
 static AfftPlan planned(int size, int batch);
 
-// Halves a vector that is too long for one block, until there is a function for vectors of that length.
+// Transforms vectors longer than genericSize as two rows, by the plan for half their size.
 template <int Sign>
 static bool generic(float2* in, float2* out, const AfftPlan& plan, cudaStream_t stream)
 {

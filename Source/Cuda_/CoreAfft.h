@@ -21,8 +21,8 @@ struct AfftPlan {
 bool acpln(AfftPlan** plan, int n, int batch);
 void acudp(AfftPlan* plan);    // deletes a plan
 
-// Queues the transform on the stream. Returns false if it couldn't be queued. Direction -1 goes to the
-// spectrum, 1 comes back.
+// Queues a transform on the stream: forward if `direction` is -1, inverse if it is 1. Returns false if the
+// transform couldn't be queued.
 bool aexec(const AfftPlan& plan, float2* in, float2* out, int direction, cudaStream_t stream);
 
 // The functions that a plan chooses from: acf… are forward, aci… inverse. 01 to 06 are for 512, 1024 ...

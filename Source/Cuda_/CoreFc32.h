@@ -2,9 +2,8 @@
 
 #include "Device.h"
 
-// Transforms a batch of real rows from host memory to host memory, through a device buffer of its own. The
-// two host buffers belong to the caller, and may be the same. Each row of n samples takes the room of
-// n / 2 + 1 bins.
+// Transforms a batch of rows on the device, from `hostIn` to `hostOut`, which may be the same buffer. Each
+// row of n real samples needs room for the n / 2 + 1 complex bins of its spectrum.
 class CoreFc32 {
 public:
     CoreFc32(int n, void* hostIn, void* hostOut, int direction, int batch);

@@ -2,10 +2,10 @@
 
 #include "PartitionedConvolver.h"
 
-// A convolution that transforms real samples, with cuFFT.
+// A convolution that uses the real FFTs of cuFFT.
 class CoreOp32 : public PartitionedConvolver {
 public:
     explicit CoreOp32(const BRIDGEEXTENSION& sizes);
 
-    void excto(const ChannelBlock& block);    // convolves a block like exctc, but never uses a bank
+    void excto(const ChannelBlock& block);    // convolves a block, but never uses a bank of shared spectra
 };

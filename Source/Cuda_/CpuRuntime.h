@@ -32,7 +32,7 @@ using cudaEvent_t = struct CpuEvent*;
 cudaError_t cudaGetDeviceCount(int* count);
 cudaError_t cudaSetDeviceFlags(unsigned flags);
 cudaError_t cudaSetDevice(int device);
-cudaError_t cudaDeviceReset();    // makes copies, kernels and transforms fail until a device is set
+cudaError_t cudaDeviceReset();    // after this, copies, kernels and transforms fail until a device is set
 cudaError_t cudaGetDeviceProperties(cudaDeviceProp* properties, int device);
 cudaError_t cudaDeviceGetAttribute(int* value, cudaDeviceAttr attribute, int device);
 cudaError_t cudaDriverGetVersion(int* version);
@@ -71,7 +71,7 @@ struct dim3 {
     unsigned x, y, z;
 };
 
-// A kernel is called once for each block. The loops in everyIndex and Threads stand for the block's threads.
+// `launch` calls a kernel once for each block. Loops in everyIndex and Threads replace the block's threads.
 extern constinit thread_local dim3 gridDim, blockIdx;
 bool launchable(dim3 grid, int threads);
 

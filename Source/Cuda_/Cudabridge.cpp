@@ -13,8 +13,7 @@ extern const char bVsubversion[64] = ".034";
 extern const int iVversion = 0;
 }
 
-// Returns the sizes, or only zeros if the sizes are impossible: an object made with zeros isn't valid. An
-// empty response is allowed.
+// Returns the sizes if they are possible. Otherwise returns zeros, with which no valid object can be made.
 static BRIDGEEXTENSION checked(const BRIDGEEXTENSION& sizes, long bins)
 {
     const long size = sizes.iFftsize, partitions = sizes.iPartitions;

@@ -95,7 +95,7 @@ void delst(cudaStream_t stream)
     cudaStreamDestroy(stream);
 }
 
-// Allocates memory for `count` values, or returns null. The allocators take the size in bytes as an int.
+// Allocates memory for `count` values. Returns null on failure, also for more than INT_MAX bytes.
 template <class Value>
 static Value* allocate(bool (*allocator)(void**, int), long count)
 {

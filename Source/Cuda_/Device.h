@@ -12,7 +12,7 @@ void devcs(int* count);    // counts the devices
 // Writes a description of a device into 256 bytes; returns false if the driver or the runtime is too old.
 bool cudav(int device, char** text);
 
-// Allocates page-locked host memory, which the device can copy while the CPU goes on.
+// Allocates page-locked host memory, which the device can copy while the CPU continues.
 bool hmllc(void** pointer, int bytes);
 void hfree(void* pointer);                                // frees host memory
 bool mallc(void** pointer, int bytes);                    // allocates device memory
@@ -37,8 +37,8 @@ using DeviceSpectra = std::unique_ptr<float2[], ReleasedBy<free_>>;
 HostFloats hostFloats(long count);         // allocates host memory; returns null on failure
 DeviceSpectra deviceSpectra(long bins);    // allocates device memory; returns null on failure
 
-// Transforms a batch of real rows on the device, without scaling. Each row of n samples takes the room of
-// n / 2 + 1 bins. Direction -1 goes to the spectra, 1 comes back.
+// Transforms a batch of rows on the device, without scaling. Direction -1 transforms n real samples to
+// n / 2 + 1 complex bins, and 1 transforms them back. The rows begin n / 2 + 1 bins apart.
 class RealPlan {
 public:
     RealPlan(int n, int direction, int batch) : direction(direction), made(plan_(&plan, n, direction, batch))
@@ -49,7 +49,7 @@ public:
     RealPlan& operator=(const RealPlan&) = delete;
 
     bool isvld() const { return made; }
-    // Transforms a batch. With more than one row, `from` and `to` must be the same.
+    // Transforms the rows of a batch. If there is more than one, `from` and `to` must be the same.
     bool run(float2* from, float2* to) const;
 
 private:
@@ -58,8 +58,8 @@ private:
     const bool made;
 };
 
-// A mark among the work queued on a stream, which the host can wait for. Waiting for a mark that was never
-// set returns at once.
+// Marks a point in a stream's queue of work, so that the host can wait until the device has reached it. If no
+// point was marked, waiting ends at once.
 class StreamMark {
 public:
     StreamMark() : made(cudaEventCreateWithFlags(&event, cudaEventBlockingSync) == cudaSuccess) {}

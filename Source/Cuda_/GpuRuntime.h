@@ -7,7 +7,7 @@ template <class... Parameters, class... Arguments>
 bool launch(void (*kernel)(Parameters...), dim3 grid, int threads, cudaStream_t stream,
             Arguments... arguments)
 {
-    cudaGetLastError();    // forgets an older failure, such as an allocation that found no room
+    cudaGetLastError();    // clears the error of an earlier call, such as a failed allocation
     kernel<<<grid, threads, 0, stream>>>(arguments...);
     return cudaGetLastError() == cudaSuccess;
 }

@@ -10,7 +10,7 @@ public:
     virtual ~RowTransform() = default;
 
     virtual bool isvld() const = 0;    // returns whether the transforms could be planned
-    // Transforms the first row in place, or with `withResponse` all rows.
+    // Transforms the first row, the input, in place. If `withResponse` is true, transforms all rows.
     virtual bool forward(float2* rows, bool withResponse) = 0;
     virtual bool inverse(float2* spectrum, float2* row) = 0;
 
@@ -30,28 +30,29 @@ struct ChannelBlock {
 };
 
 // Convolves two channels with an impulse response that is cut into partitions. The spectrum of each block is
-// multiplied with the spectra of all partitions. The products are added up in a ring of accumulators, one for
-// each of the next blocks. The accumulator that is due becomes sound.
+// multiplied by the spectra of all partitions. The products are added to a ring of accumulators, which hold
+// the output spectra of the current block and of later blocks.
 //
-// If the device fails, the block is silent, and the next one starts without earlier sound.
+// If the device fails, the current block is silent, and the tail of earlier blocks is lost.
 class PartitionedConvolver {
 public:
     PartitionedConvolver(const BRIDGEEXTENSION& sizes, std::unique_ptr<RowTransform> transform);
     ~PartitionedConvolver();
 
     bool isvld() const { return valid; }
-    void clean() { ipurg(); }    // forgets the sound and the response
+    void clean() { ipurg(); }    // clears the accumulators and the responses
 
-    // Several objects can add up their spectra in a bank. Only the last of them puts out sound.
+    // Several objects can add up their spectra in a shared buffer, the bank. Only the object with the role
+    // `endsSum` outputs the sum.
     enum Role : short { opensSum, addsToSum, endsSum, alone };
-    bool planc(void** data, short mode, long count);    // joins a bank: see cudabridge_opchp
-    void delpc();                                       // leaves the bank
+    bool planc(void** data, short mode, long count);    // connects to a bank: see cudabridge_opchp
+    void delpc();                                       // disconnects from the bank
 
     // Convolves one block.
     void exctc(const ChannelBlock& block) { run(block, role, briefPoll); }
 
 protected:
-    // Microseconds between two polls of the device. A `poll` of 0 leaves the waiting to the runtime.
+    // `run` polls for the output every `poll` microseconds. If `poll` is 0, the CUDA runtime waits instead.
     static constexpr int briefPoll = 1000;
     void run(const ChannelBlock& block, Role as, int poll);
 
@@ -68,22 +69,22 @@ private:
 
     const cudaStream_t stream{};
     const std::unique_ptr<RowTransform> transform;
-    // Buffer for the input and the partitions on their way to the device, and for the output on its way back.
+    // Host buffer for copies to the device (input and partitions) and from the device (output).
     const HostFloats hostRows;
-    StreamMark hostRowsCopied;    // mark behind the last copy from or to `hostRows`
+    StreamMark hostRowsCopied;    // point in the stream after the last copy from or to `hostRows`
 
     struct Response {
         DeviceSpectra rows;    // spectrum of the input, then the spectra of the partitions
-        bool lost = false;     // the device has failed, so the response has to be loaded again
+        bool lost = false;     // whether the response must be loaded again after a device failure
     } responses[2];
     DeviceSpectra accumulators[2];
-    int cursor = 0;    // index of the accumulator that is due
+    int cursor = 0;    // index of the current block's spectrum in each ring of `accumulators`
 
     Role role = alone;
     float2* bank = nullptr;
     long bankSize = 0;
     DeviceSpectra ownBank;
 
-    bool valid;      // the construction succeeded
-    bool healthy;    // the last block succeeded
+    bool valid;      // whether the construction succeeded
+    bool healthy;    // whether the last block succeeded
 };

@@ -10,7 +10,7 @@
 //     in a kernel, spreads the calls work(0) ... work(size - 1) over all its threads.
 // Threads<Registers, Count>
 //     in a kernel, the Count threads of a block, each with Registers of its own. each(work) calls
-//     work(thread, registers) for all of them, and returns when all are done.
+//     work(thread, registers) for all of them, and returns when all calls have ended.
 #ifdef __CUDACC__
 #include "GpuRuntime.h"
 #else

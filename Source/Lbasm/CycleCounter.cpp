@@ -1,7 +1,7 @@
 #include <cpuid.h>
 #include <x86intrin.h>
 
-// Returns the CPU's time-stamp counter, once all earlier instructions are done.
+// Returns the CPU's time-stamp counter, after all earlier instructions have ended.
 extern "C" double cpucd()
 {
     unsigned a, b, c, d;

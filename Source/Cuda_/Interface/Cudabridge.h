@@ -1,24 +1,24 @@
 #pragma once
 
-// The functions that the GPU bridge, the library VoCuBr03, offers to the engine. The engine doesn't link the
-// bridge, but looks up each function by its name.
+// The functions of the GPU bridge, the library VoCuBr03. The engine doesn't link the bridge, but looks up
+// each function by its name.
 //
-// Every object belongs to the caller, even if its creation returned false. Only one thread at a time may use
-// an object. The functions that destroy objects accept null pointers.
+// The caller must delete every object that it receives, even if the function that made the object returned
+// false. Only one thread at a time may use an object. The functions that delete objects accept null pointers.
 
 class CoreFc32;    // a plan for batches of real FFTs
-class CoreOp32;    // a convolution that transforms real samples
-class CoreAf32;    // a convolution that transforms complex samples
+class CoreOp32;    // a convolution that uses real FFTs
+class CoreAf32;    // a convolution that uses complex FFTs
 
 // The sizes of a convolution object, in samples unless said otherwise.
 struct BRIDGEEXTENSION {
     long iPartitions;    // number of partitions that the response is cut into
     long iBlocksize;     // samples that one call takes and returns
-    long iMirror;        // distance from a sample in the caller's output ring back to its mirror copy
+    long iMirror;        // distance from a sample in the caller's output ring back to its copy
     long iBins;          // complex values in a spectrum: FFT size / 2 + 1 for CoreOp32, FFT size for CoreAf32
-    long iIrlength;      // length of the impulse response
-    long iPartsize;      // length of a partition
-    long iFftsize;       // a power of two, at least block + partition - 1
+    long iIrlength;
+    long iPartsize;
+    long iFftsize;    // length of each FFT: a power of two, at least iBlocksize + iPartsize - 1
 };
 
 extern "C" {
@@ -33,32 +33,37 @@ void cudabridge_versn(char** text);    // writes the bridge's version into 256 b
 bool cudabridge_mallc(void** pointer, int bytes);
 void cudabridge_free_(void* pointer);
 
-// A plan transforms `batch` rows from `in` to `out`, both in host memory. A row has n real samples, and takes
-// the room of its n / 2 + 1 complex bins. Direction -1 goes to the spectrum, 1 comes back; nothing is scaled.
+// A plan transforms `batch` rows from `in` to `out`, both in host memory, without scaling. Direction -1
+// transforms n real samples to n / 2 + 1 complex bins, and 1 transforms them back. In both buffers, each row
+// needs room for n / 2 + 1 bins.
 bool cudabridge_plan_(int n, void* in, void* out, int direction, int batch, CoreFc32** plan);
 void cudabridge_despl(CoreFc32* plan);    // deletes a plan
 void cudabridge_exect(CoreFc32* plan);    // runs a plan
 
-// A convolution object takes one block of one channel in each call, the left channel first. `position` is the
-// place of the block's first sample in `ring`, the caller's output ring. While `*load` is set, calls read the
-// response anew. The call for response set 1 clears `*load`.
+// Each call of cnm15, cnm16 or cnm17 convolves one block of one channel. The left channel must come first.
+// `ring` is the caller's buffer for output that overlaps later blocks. `position` is the index of the block's
+// first sample in `ring`. While `*load` is true, each call loads `response`.
 //
-// Objects can add up their spectra in a bank. The first object (mode 0) makes the bank, others add to it (1),
-// and the last one (2) puts out the sum. An object with mode 3 uses no bank. The bank holds `count` complex
-// values, in pairs of spectra; `link` is the number of the pair that a call uses.
+// Several objects can add up their output spectra in a shared buffer, the bank. The first object (mode 0)
+// makes the bank, others (mode 1) add to it, and the last one (mode 2) outputs the sum. An object with mode 3
+// uses no bank. `count` is the size of the bank in complex values. The bank holds pairs of a left and a right
+// spectrum. `link` is the index of the pair that a call uses, from 0.
 bool cudabridge_op32p(BRIDGEEXTENSION* sizes, CoreOp32** object);    // makes an object
 void cudabridge_op32d(CoreOp32* object);                             // deletes an object
-void cudabridge_op32c(CoreOp32* object);    // forgets sound and response, so set *load for the next block
-bool cudabridge_opchp(CoreOp32* object, void** bank, short mode, long count);    // joins a bank
-void cudabridge_opchd(CoreOp32* object);                                         // leaves the bank
-// Convolve a block. An object has a response set and an accumulator set for each channel, 0 and 1. Channels
-// that share a response both use response set 1. cnm15 uses the sets of its `channel`, and no bank.
+// Clears the responses, and the output spectra of later blocks. To load a response again, set `*load`.
+void cudabridge_op32c(CoreOp32* object);
+bool cudabridge_opchp(CoreOp32* object, void** bank, short mode, long count);    // connects to a bank
+void cudabridge_opchd(CoreOp32* object);                                         // disconnects from the bank
+// Convolve a block. `responseSet` and `accumulatorSet` are 0 for the left channel, and 1 for the right one.
+// A call that loads `response` with `responseSet` 1 sets `*load` to false. If both channels have the same
+// response, `responseSet` can be 1 for both, to load the response only once. cnm15 uses no bank, and
+// `channel` is both its `responseSet` and its `accumulatorSet`.
 void cudabridge_cnm15(CoreOp32* object, double* in, double* out, double* response, double* ring,
                       long position, short channel, bool* load);
 void cudabridge_cnm16(CoreOp32* object, double* in, double* out, double* response, double* ring,
                       long position, short responseSet, short accumulatorSet, bool* load, short link);
 
-// Operations on objects that transform complex samples. They correspond to those on CoreOp32.
+// The same operations for CoreAf32. cnm17 corresponds to cnm16.
 bool cudabridge_af32p(BRIDGEEXTENSION* sizes, CoreAf32** object);
 void cudabridge_af32d(CoreAf32* object);
 void cudabridge_af32c(CoreAf32* object);

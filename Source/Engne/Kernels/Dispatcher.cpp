@@ -22,8 +22,8 @@ void* CoreDls_::getpa(CoreAnsx name) const
     return isopn() ? dlsym(handle, name.c_str()) : nullptr;
 }
 
-// __builtin_cpu_supports also checks that the operating system saves the wide registers. The builds for AVX2
-// and above also use FMA, which very few CPUs with AVX2 lack.
+// __builtin_cpu_supports also checks that the operating system saves the wide registers. The kernel libraries
+// for AVX2 and above also use FMA, so a CPU without FMA is of class Avx at best.
 CpuClass cpuClass()
 {
     __builtin_cpu_init();
@@ -49,8 +49,8 @@ CpuClass cpuClass()
 
 namespace {
 
-// Returns the folder of the library that contains this code. Looked up only once, while a relative path is
-// still valid.
+// Returns the folder of the library that contains this code. Looked up only once, as a relative path is wrong
+// after the working directory has changed.
 CoreAnsx ownFolder()
 {
     static const std::string folder = [] {

@@ -14,7 +14,7 @@ public:
     CoreDls_(const CoreDls_&) = delete;
     CoreDls_& operator=(const CoreDls_&) = delete;
 
-    bool open_(CoreAnsx path);    // opens a library in place of the last one; false on failure
+    bool open_(CoreAnsx path);    // closes the current library and opens another; returns false on failure
     void close();
     bool isopn() const { return handle != nullptr; }
     void* getpa(CoreAnsx name) const;    // returns the address of a function, or null
@@ -23,11 +23,11 @@ private:
     void* handle = nullptr;
 };
 
-// Classes of CPUs: the indices of a dispatcher's table of builds.
+// Classes of CPUs, by their instruction sets. A dispatcher's table names the kernel library for each class.
 enum CpuClass { Generic, Sse2, Sse3, Ssse3, Sse41, Sse42, Avx, Avx2, Avx512, CpuClassCount };
-CpuClass cpuClass();    // returns the class of this CPU
+CpuClass cpuClass();
 
-// A function that a dispatcher binds to the loaded build (see Entry).
+// A function that a dispatcher looks up in the loaded kernel library (see Entry).
 class Binding {
 public:
     virtual void bind(const CoreDls_& build) = 0;
@@ -36,25 +36,26 @@ protected:
     ~Binding() = default;
 };
 
-// Loads the build for this CPU from the dispatcher's own folder, and binds the added functions to it.
+// Loads the kernel library that was built for this CPU, from the folder of the dispatcher's own library.
+// Looks up the functions of all bindings.
 class Dispatcher {
 public:
     Dispatcher(const char* const (&builds)[CpuClassCount]) : builds(builds) {}
 
     void add(Binding& binding) { bindings.push_back(&binding); }
-    bool aid__();    // loads the build if necessary; false on failure
+    bool aid__();    // loads the kernel library if necessary; returns false on failure
 
 private:
     const char* const (&builds)[CpuClassCount];
     std::vector<Binding*> bindings;
     std::mutex cVmutexthreadsafe;
-    CoreDls_ cVlibrarymanager;    // the loaded build
+    CoreDls_ cVlibrarymanager;    // the loaded kernel library
 };
 
 template <typename Function>
 class Entry;
 
-// Calls the function `name` of the loaded build, or `plain` as long as no build has it.
+// Calls the function `name` of the loaded kernel library, or `plain` if there is no such function.
 template <typename Result, typename... Arguments>
 class Entry<Result(Arguments...)> final : public Binding {
 public:

@@ -1,4 +1,4 @@
-// libZeph01x64: the FFT interface, served by the build for this CPU.
+// libZeph01x64: passes the calls of FftInterface.h to the kernel library for this CPU.
 #include "Dispatcher.h"
 #include "FftKernels.h"
 
@@ -58,7 +58,7 @@ void agtnt(int* threads)
         lgtnt(threads);
 }
 
-// All other functions of the interface only pass their calls on to the build.
+// The functions below call the loaded kernel library, or if none is loaded, the dispatcher's own kernels.
 // clang-format off
 void* aml8u(int bytes) { return lml8u(bytes); }
 void afr8u(void* memory) { lfr8u(memory); }

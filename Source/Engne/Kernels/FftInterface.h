@@ -1,5 +1,5 @@
-// The FFT kernels' C interface: aligned memory, transforms, and arithmetic on spectra. libZeph01x64 offers it
-// and passes each call to the build made for this CPU.
+// C interface of the FFT kernels: aligned memory, transforms, and arithmetic on spectra. The library
+// libZeph01x64 passes the calls to the kernel library for this CPU.
 //
 // A packed spectrum of N real samples is N doubles: Re 0, Re N/2, Re 1, Im 1, Re 2, Im 2 … A full spectrum is
 // N complex values. A spec is a prepared transform. Only one thread at a time may use it; different specs may
@@ -30,13 +30,13 @@ extern "C" {
 #endif
 #pragma GCC visibility push(default)
 
-// Returns 1 if a build for this CPU is loaded, or 2 if plain kernels serve all calls.
+// Returns 1 if the kernel library for this CPU is loaded, else 2.
 int archbridge_test(void);
 
 void* aml8u(int bytes);      // allocates memory aligned for all kernels, not cleared; may return null
 void afr8u(void* memory);    // frees memory from aml8u; must not be null
 void astnt(int threads);     // does nothing: kernels run on the caller's thread
-void agtnt(int* threads);    // sets `threads` to 1, if a build is loaded
+void agtnt(int* threads);    // sets `threads` to 1, if the kernel library is loaded
 void asftz(int mode);        // does nothing: CoreDnrm sets how the CPU treats denormals
 void asdaz(int mode);        // does nothing: CoreDnrm sets how the CPU treats denormals
 
@@ -49,8 +49,8 @@ void affri(double* data, RealFft* spec, void* work);    // samples to spectrum
 void afrri(double* data, RealFft* spec, void* work);    // spectrum to samples
 void affr_(RealFft* spec);
 
-// Inverse transform of a full spectrum. Only the bins 0 to N/2 are read. The N samples replace the first half
-// of the spectrum.
+// Inverse transform of a full spectrum, of which only the bins 0 to N/2 are read. The N samples are written
+// over the first N/2 bins.
 void afrsi(ARCH_TYPE64FC* spectrum, RealFft* spec, void* work);
 
 // Complex transforms of N values in place, with the same operations as real ones.
@@ -71,9 +71,9 @@ void acpfc(const double* packed, ARCH_TYPE64FC* full, int count);      // unpack
 void ampfi(const double* a, double* b, int count);                     // b = a b
 void ampf_(const double* a, const double* b, double* r, int count);    // r = a b; r may be a or b
 void amfci(const ARCH_TYPE64FC* a, ARCH_TYPE64FC* b, int count);       // b = a b, of full spectra
-void aafi_(const double* source, double* sum, int count);              // sum = sum + source, for any doubles
+void aafi_(const double* source, double* sum, int count);              // sum = sum + source
 
-// Empty functions that every build exports and no code calls.
+// Empty functions that are exported, but that no code calls.
 void ecpfc(void);
 void empf_(void);
 void eafi_(void);

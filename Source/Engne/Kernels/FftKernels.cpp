@@ -157,8 +157,9 @@ void complexInverse(ARCH_TYPE64FC* data, ComplexFft* spec, void*)
     scale(data, spec->size, spec->inverseFactor);
 }
 
-// The response has two periods of the kernel that turns every cosine below half the sample rate into its
-// sine. So the number of samples needn't be a power of two.
+// The Hilbert transform treats the samples as one period of a signal. The size of the FFT must be a power of
+// two, which this period needn't be. So `response` has a value for each positive and negative distance
+// between two samples.
 void makeHilbert(Hilbert** spec, int samples, int)
 {
     auto hilbert = std::make_unique<Hilbert>(samples, std::countr_zero(std::bit_ceil(2u * samples)));
@@ -240,7 +241,7 @@ void addTo(const double* source, double* sum, int count)
 }
 
 // The interface's names for the functions above. They are weak symbols: in the dispatcher's library, the
-// functions of FftDispatcher.cpp win.
+// functions of FftDispatcher.cpp replace them.
 decltype(aml8u) aml8u [[gnu::weak, gnu::alias("takeMemory")]];
 decltype(afr8u) afr8u [[gnu::weak, gnu::alias("returnMemory")]];
 decltype(astnt) astnt [[gnu::weak, gnu::alias("setThreads")]];

@@ -1,5 +1,5 @@
-// The functions behind FftInterface.h, under names that say what they do. Each build exports them under the
-// interface's names; the dispatcher calls its own copy while no build is loaded.
+// The implementations of the functions in FftInterface.h, under descriptive names. The kernel libraries
+// export them under the interface's names. The dispatcher calls its own copies while no library is loaded.
 #pragma once
 
 #include "FftInterface.h"

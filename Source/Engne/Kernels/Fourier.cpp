@@ -1,6 +1,5 @@
-// A Stockham transform on vectors of W lanes. Each lane transforms every Wth value, all lanes by the same
-// instructions. Passes of radix 2, 4 or 8 leave the results in order. At the end, `join` turns each lane by
-// its own angles and combines the lanes.
+// A Stockham FFT on vectors of W lanes, in passes of radix 2, 4 or 8. Each lane transforms every Wth value.
+// At the end, `join` multiplies each lane by twiddle factors, and combines the lanes.
 #include "Fourier.h"
 #include "Lanes.h"
 
@@ -24,12 +23,12 @@ class Circle {
 public:
     explicit Circle(int atLeast) : steps(std::max(atLeast, 8)), eighth(steps / 8 + 1)
     {
-        // Uses long doubles: with angles of double precision, sines would be off by more than their rounding.
+        // Uses long doubles, as angles rounded to double would make the sines less exact.
         for (int step = 0; step < std::ssize(eighth); ++step)
             eighth[step] = std::polar(1.0L, -2 * std::numbers::pi_v<long double> * step / steps);
     }
 
-    // Returns exp(-2πi part / whole). `whole` has to be a power of two, up to `steps`.
+    // Returns exp(-2πi part / whole). `whole` must be a power of two, up to `steps`.
     std::complex<double> root(long part, int whole) const
     {
         const long quarter = steps / 4, step = part * (steps / whole);
@@ -55,7 +54,7 @@ private:
 
 struct Pass {
     int parts, groups, stride;
-    std::vector<std::complex<double>> turns;    // roots to multiply by: parts - 1 for each group
+    std::vector<std::complex<double>> turns;    // twiddle factors: parts - 1 for each group
 };
 
 // The buffers between the passes of a transform.
@@ -66,8 +65,8 @@ struct Work {
     std::vector<Complex<W>> from, to;
 };
 
-// Large transforms of one size share a few buffers, which stay in the CPU's caches from one transform to the
-// next. There are enough buffers for the transforms that usually run at a time.
+// Large transforms of one size share a few buffers, so that these stay in the CPU's caches. There are enough
+// buffers for the transforms that usually run at the same time.
 template <int W>
 class SharedWork {
 public:
@@ -80,7 +79,7 @@ public:
             places[made.size()] = made.emplace_back(std::make_unique<Work<W>>(points)).get();
     }
 
-    // Takes free buffers for one transform, and returns them at the end.
+    // Reserves free buffers for one transform until this object is destroyed.
     class Turn {
     public:
         explicit Turn(SharedWork& shared)
@@ -144,8 +143,8 @@ struct Tables {
     }
 
     std::vector<Pass> passes;
-    std::vector<Complex<W>> joining;    // roots that `join` multiplies the lanes of each row by
-    std::vector<Complex<W>> folding;    // roots for `fold`, from bin 1 on
+    std::vector<Complex<W>> joining;    // twiddle factors of `join`, for each row
+    std::vector<Complex<W>> folding;    // twiddle factors of `fold`, from bin 1 on
     SharedWork<W> work;
 
 private:
@@ -203,8 +202,8 @@ template <int W>
     }
 }
 
-// Reads the caller's values as rows of W lanes. An inverse transform is a forward transform with real and
-// imaginary parts exchanged before and after.
+// Reads the caller's values as rows of W lanes. If `exchanged` is true, swaps real and imaginary parts: an
+// inverse FFT is a forward FFT with these parts swapped before and after it.
 template <int W, bool exchanged>
 struct Rows {
     const double* values;
@@ -322,10 +321,9 @@ private:
         }
     }
 
-    // Converts between the transform of sample pairs, each taken as one complex value, and the spectrum of
-    // the samples. In both directions, bins k and points-k of the result depend only on the same two bins of
-    // the source. The inverse differs by the sign of the angle and a factor of 2. The middle bin is its own
-    // partner, and computed twice with the same result.
+    // `transform` treats each pair of real samples as one complex value. `fold` converts its result to the
+    // spectrum of the real samples, or back. Bins k and points-k of the result depend only on the same two
+    // bins of the source, so they are computed together.
     template <bool inverse>
     void fold(double* data, double factor)
     {
@@ -350,7 +348,7 @@ private:
     Work<W> ownWork;
 };
 
-// `join` combines W rows at a time, so a transform of fewer than W * W points has fewer lanes.
+// `join` needs at least W rows of W lanes, so a transform of fewer than W * W points uses fewer lanes.
 template <int W>
 std::unique_ptr<Fourier> withLanes(int points)
 {

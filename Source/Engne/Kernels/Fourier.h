@@ -3,8 +3,8 @@
 #include <memory>
 
 // Transforms 2^order real samples to their packed spectrum (see FftInterface.h), or back, in place. The
-// result is multiplied by `factor`: forward and then inverse, both with factor 1, multiply the samples by
-// their number. Only one thread at a time may use a transform.
+// result is multiplied by `factor`. If `factor` is 1, a forward and then an inverse transform multiply each
+// sample by the number of samples. Only one thread at a time may use a transform.
 class RealTransform {
 public:
     // Returns a transform for an `order` of 1 or more. Defined in RealTransform.cpp, or in VdspTransform.cpp
@@ -16,11 +16,11 @@ public:
     virtual void realInverse(double* spectrum, double factor) = 0;
 };
 
-// Our own transforms. forward and inverse take a power of two of complex values, and don't scale the result;
-// realForward and realInverse take twice as many samples.
+// Our own FFT. forward and inverse transform `points` complex values, without scaling. realForward and
+// realInverse transform 2 * points real samples. `points` must be a power of two.
 class Fourier : public RealTransform {
 public:
-    static std::unique_ptr<Fourier> make(int points);    // points: number of complex values
+    static std::unique_ptr<Fourier> make(int points);
 
     virtual void forward(double* values) = 0;
     virtual void inverse(double* values) = 0;

@@ -47,7 +47,8 @@ struct Complex {
     Complex quarterTurn() const { return {im, -re}; }    // multiplied by -i
 };
 
-// Exchanges the odd blocks of the upper row with the even blocks of the lower one.
+// Divides both vectors into groups of `block` lanes, and exchanges groups 1, 3… of `upper` with groups 0, 2…
+// of `lower`.
 template <int W, int block, int... lane>
 inline void exchange(Vector<W>& upper, Vector<W>& lower, std::integer_sequence<int, lane...>)
 {
@@ -63,9 +64,9 @@ inline void exchange(Vector<W>& upper, Vector<W>& lower)
     exchange<W, block>(upper, lower, std::make_integer_sequence<int, W>());
 }
 
-// gather loads W complex values from memory, where real and imaginary parts alternate, and scatter stores
-// them. In between, the lanes hold the values in the order 0, W/2, 1, W/2+1…, which takes the fewest
-// instructions; valueOf returns which value a lane holds.
+// gather loads W complex values from memory, where real and imaginary parts alternate. scatter stores them
+// again. The lanes hold the values in the order 0, W/2, 1, W/2+1…, which takes the fewest instructions.
+// valueOf returns the index of the value in a lane.
 template <int W>
 inline Complex<W> gather(const double* from)
 {
@@ -101,7 +102,6 @@ inline Complex<W> reversed(Complex<W> values)
     return {reversed<W>(values.re, lanes), reversed<W>(values.im, lanes)};
 }
 
-// Transposes a square of W rows and W lanes.
 template <int W, int block = 1>
 [[gnu::always_inline]] inline void transpose(Complex<W> (&rows)[W])
 {

@@ -1,4 +1,4 @@
-// The real transform of all libraries but the one for vDSP, which has VdspTransform.cpp instead.
+// RealTransform with our own FFT. libZeph04x64 is built with VdspTransform.cpp in place of this file.
 #include "Fourier.h"
 
 std::unique_ptr<RealTransform> RealTransform::make(int order)

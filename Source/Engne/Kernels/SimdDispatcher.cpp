@@ -1,4 +1,4 @@
-// libQuor00x64: the SIMD interface, served by the build for this CPU.
+// libQuor00x64: passes the calls of SimdInterface.h to the kernel library for this CPU.
 #include "Dispatcher.h"
 #include "SimdKernels.h"
 
@@ -34,14 +34,14 @@ int asmbridge_test()
     return dispatcher.aid__() ? 1 : 2;
 }
 
-// Every build has SIMD, as each 64-bit CPU has at least SSE2.
+// Each 64-bit CPU has SSE2, so any loaded library has SIMD kernels.
 bool asmbridge_issm2()
 {
     return dispatcher.aid__();
 }
 
-// All other functions but the last two only pass their calls on to the build. x is the input, h the kernel,
-// y the output, r the ring or the sums.
+// The functions below, except the last two, call the loaded kernel library. If none is loaded, they call the
+// dispatcher's own kernels. x is the input, h the kernel, y the output, and r the ring (in cnvmp the sums).
 // clang-format off
 void asmbridge_cnvs1(const double* xl, const double* xr, double* yl, double* yr, const double* hl, const double* hr,
                      double* rl, double* rr, ptrdiff_t n, ptrdiff_t p, void* unused)

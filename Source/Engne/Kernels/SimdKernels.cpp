@@ -99,7 +99,7 @@ void mkefo(ptrdiff_t length, ptrdiff_t gainCount, double* a, double* b, const do
             tail[i] *= gains[i];
 }
 
-// Works on integers, as a 32-bit program changes a signalling NaN by loading it.
+// Works on integers, because loading a signalling NaN as a double would change it in a 32-bit program.
 void kllad(ptrdiff_t count, double** values)
 {
     typedef uint64_t Bits __attribute__((may_alias));
@@ -125,7 +125,7 @@ int indec(int* counter)
 decltype(cnvs5) cnvs5 [[gnu::alias("cnvs1")]];
 
 // The interface's names for the functions above. They are weak symbols: in the dispatcher's library, the
-// functions of SimdDispatcher.cpp win.
+// functions of SimdDispatcher.cpp replace them.
 decltype(cnvs1) asmbridge_cnvs1 [[gnu::weak, gnu::alias("cnvs1")]];
 decltype(cnvs5) asmbridge_cnvs5 [[gnu::weak, gnu::alias("cnvs5")]];
 decltype(cnvm4) asmbridge_cnvm4 [[gnu::weak, gnu::alias("cnvm4")]];

@@ -1,12 +1,12 @@
-// The functions behind SimdInterface.h, under their short names. Each build exports them under the
-// interface's names; the dispatcher calls its own copy while no build is loaded.
+// The implementations of the functions in SimdInterface.h, under short names. The kernel libraries export
+// them under the interface's names. The dispatcher calls its own copies while no library is loaded.
 #pragma once
 
 #include "SimdInterface.h"
 
 extern "C" {
 
-decltype(asmbridge_cnvs1) cnvs1, cnvs5;    // two names of one function, as in the next line
+decltype(asmbridge_cnvs1) cnvs1, cnvs5;    // cnvs5 is an alias of cnvs1, and cnvm6 of cnvm2
 decltype(asmbridge_cnvm2) cnvm2, cnvm6;
 decltype(asmbridge_cnvm4) cnvm4;
 decltype(asmbridge_cnvmp) cnvmp;

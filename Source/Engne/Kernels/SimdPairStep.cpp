@@ -1,5 +1,5 @@
-// The convolution step for two samples. It has its own file, as the 32-bit library builds it for SSE2, and
-// the other kernels for the x87 unit.
+// Convolves two samples in one call. It has its own file, as it is compiled for SSE2 in the 32-bit library,
+// where the other kernels use the x87 unit.
 #include "SimdKernels.h"
 
 void cnvm2(const double* input, double* output, const double* kernel, double* ring, ptrdiff_t taps,
@@ -15,7 +15,8 @@ void cnvm2(const double* input, double* output, const double* kernel, double* ri
 
     output[0] = window[0];
     output[1] = window[1];
-    // The second sample's last tap lies one place past the window.
+    // The last product of the second sample belongs to window[taps]. Like every sum, it is also written
+    // `taps` places earlier.
     window[0] = window[taps] = kernel[taps - 1] * second;
     window[1] = window[taps + 1] = 0;
 }

@@ -1,5 +1,5 @@
-// Convolves a whole piece of samples at a time: sums stay in registers until all samples are added. 32-bit
-// code has too few registers for that.
+// Convolves many samples in one call. The output sums stay in registers while up to 64 samples are added. The
+// 32-bit library lacks this function, as 32-bit code has too few registers.
 #include "Lanes.h"
 #include "SimdKernels.h"
 
@@ -7,11 +7,12 @@
 
 namespace {
 
-constexpr int lanes = widestLanes, vectors = lanes > 2 ? 8 : 4;    // vectors of sums kept in registers
+constexpr int lanes = widestLanes, vectors = lanes > 2 ? 8 : 4;    // `vectors`: number of sum registers
 constexpr ptrdiff_t longestPart = 64;
 
-// Each step multiplies one tap by a vector of neighbouring samples. So only the loads of samples can cross a
-// cache line, and each of them serves all sums. `heard` has the samples with zeros around them.
+// Multiplies vectors of successive samples by single taps. Loads across cache lines are slow, so each loaded
+// vector contributes to all sums in registers before the next is loaded. `heard` is the input with zeros
+// before and after it.
 void addPart(ptrdiff_t taps, ptrdiff_t frames, const double* input, const double* kernel, double* sums)
 {
     constexpr int around = lanes - 1, width = vectors * lanes;
@@ -19,7 +20,6 @@ void addPart(ptrdiff_t taps, ptrdiff_t frames, const double* input, const double
     std::copy_n(input, frames, heard + around);
 
     for (ptrdiff_t at = 0; at < taps + frames - 1; at += width) {
-        // Prefetches what follows, a cache line at a time.
         for (ptrdiff_t next = at + width; next < at + 2 * width; next += 8) {
             __builtin_prefetch(sums + next);
             __builtin_prefetch(kernel + next);

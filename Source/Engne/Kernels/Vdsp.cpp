@@ -22,7 +22,7 @@ void vDSP_destroy_fftsetupD(FFTSetupD setup)
     delete setup;
 }
 
-// Strides of interleaved values count doubles, as in vDSP.
+// As in vDSP, the stride of the interleaved array is in doubles, not in complex values.
 void vDSP_ctozD(const DSPDoubleComplex* from, long strideFrom, const DSPDoubleSplitComplex* to, long strideTo,
                 unsigned long count)
 {

@@ -6,7 +6,7 @@
 
 namespace {
 
-// vDSP takes even and odd samples in separate arrays, and returns twice the spectrum.
+// vDSP takes even and odd samples in separate arrays, and returns the spectrum times 2.
 class VdspTransform final : public RealTransform {
 public:
     explicit VdspTransform(int order)
