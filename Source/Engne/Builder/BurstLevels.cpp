@@ -15,8 +15,7 @@ double longestLead(const CoreEnvu::CoreEnlc& tone)    // seconds
     return std::min(0.01, (tone.release ? tone.secondlength : tone.tonelength) / 4);
 }
 
-// Returns the RMS level in decibels. The highest sample would be less exact, as the peak may lie between two
-// samples.
+// Returns the RMS level in decibels.
 double levelOf(std::span<const double> samples)
 {
     const double power = std::inner_product(samples.begin(), samples.end(), samples.begin(), 0.0);
@@ -34,7 +33,7 @@ BurstLevels::BurstLevels(const CoreArry<double>& sound, const CoreEnvu::CoreEnlc
     : period(std::max(CoreButl::tpfud(tone.rate, tone.period), 1.0)),
       mostLead(tone.windows(longestLead(tone)))
 {
-    const auto length = std::lround(period);    // one whole period, so that the phase doesn't matter
+    const auto length = std::lround(period);    // one period, so that the phase doesn't change the level
     for (const auto& [begin, end] : tone.bursts()) {
         Burst& burst = bursts.emplace_back(begin);
         for (double at = begin; at + length <= std::min<double>(end, sound.size()); at += period)
@@ -59,7 +58,7 @@ double BurstLevels::distance(const BurstLevels& model, int lead) const
     for (size_t i = 0; i < bursts.size(); ++i) {
         const std::vector<double>& levels = bursts[i].levels;
         const std::vector<double>& simulated = model.bursts[i].levels;
-        const int compared =    // number of periods that can be compared at every lead
+        const int compared =    // periods that can be compared, whatever `lead` is
             static_cast<int>(std::min(levels.size(), simulated.size())) - mostLead;
         double sum = 0, squares = 0;
         for (int j = 0; j < compared; ++j) {
@@ -77,7 +76,7 @@ double BurstLevels::distance(const BurstLevels& model, int lead) const
 
 void BurstLevels::applyTo(CoreArry<double>& sound, const BurstLevels& model, int lead) const
 {
-    constexpr int reach = 2;    // number of periods on each side that are averaged, to reduce noise
+    constexpr int reach = 2;    // periods on each side of the current one that are averaged, to reduce noise
     for (size_t i = 0; i < bursts.size(); ++i) {
         const std::vector<double>& levels = bursts[i].levels;
         const std::vector<double>& simulated = model.bursts[i].levels;

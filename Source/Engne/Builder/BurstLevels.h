@@ -10,15 +10,17 @@ class BurstLevels {
 public:
     BurstLevels(const CoreArry<double>& sound, const CoreEnvu::CoreEnlc& tone);
 
-    // The difference between the levels of a device and of its model. A constant difference within a burst
-    // doesn't count: the model's follower reads a lower level than the tone has, which changes the gain.
+    // How much the levels of a device differ from those of its model. A constant difference within a burst is
+    // ignored.
     struct Distance {
         double decibels = 0;    // root mean square of the differences
-        int lead = 0;    // periods by which the device is earlier than the model, as devices may look ahead
+        int lead = 0;           // periods of the tone by which the device reacts earlier than its model
     };
-    Distance distance(const BurstLevels& model) const;    // returns the distance at the best `lead`
+    // Tries each `lead` up to `mostLead`, and returns the smallest distance.
+    Distance distance(const BurstLevels& model) const;
 
-    // Gives the sound of a model the levels of this device. Each burst ends as loud as before.
+    // Changes a model's sound, so that its level follows the level of this device. At the end of each burst,
+    // the level stays about the same.
     void applyTo(CoreArry<double>& sound, const BurstLevels& model, int lead) const;
 
 private:
@@ -29,6 +31,6 @@ private:
         std::vector<double> levels;    // decibels
     };
     const double period;    // length of the tone's period, in samples
-    const int mostLead;     // highest lead that is tried, in periods
+    const int mostLead;     // highest `lead` that is tried, in periods of the tone
     std::vector<Burst> bursts;
 };

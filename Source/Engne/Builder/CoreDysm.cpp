@@ -73,8 +73,7 @@ void CoreDysm::change(iCrawtypes rt, int index, double weight)
         return;
     }
 
-    // In these lists, a step ends at the weight of the step below, so the step below is moved. Other steps
-    // that would now lie above it move down.
+    // For releases and gains, moves the lower end of the step's band of levels: the weight of the step below.
     if (index < 2)
         return;
     move(list, index - 1, weight);

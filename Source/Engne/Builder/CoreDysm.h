@@ -8,11 +8,10 @@
 
 #include <array>
 
-// Simulates a dynamics device from its model, and fits the model to a recording of the device. A model is
-// three lists of steps, which have the attack time, the release time and the gain for each level that a
-// follower detects.
+// Simulates a dynamics device, such as a compressor, from its model. Also fits the model to a recording of
+// the device. A model has three lists: attack times, release times and gains. A step is an entry of a list: a
+// level, and the value for it.
 //
-// Hints tell the fit where each step can be heard in the recording, and which level is reached there.
 // CoreDysm isn't thread-safe.
 class CoreDysm {
 public:
@@ -20,20 +19,21 @@ public:
 
     struct CoreStlc {
         CoreAnsx key;         // sort key, made from the weight
-        double weight = 0;    // level of the step: linear for times, in decibels for gains
+        double weight = 0;    // level of the step: an amplitude for times, decibels for gains
         double csv = 0;       // time constant, or linear gain
-        CoreAnsx item;        // file that `csv` came from
+        CoreAnsx item;        // name of the file for `csv`
 
         CoreAnsx dbg2_() const;    // returns the step as text for a report
     };
 
-    // Tells where a step can be heard in the recording.
+    // A hint for the fit: in which part of the recording a step applies, and which peak should be reached at
+    // this part's end.
     struct CoreHtlc {
         bool valid = false;
-        int index = 0;                   // index of the step
-        double targetvalue = 0;          // peak that the recording has from `perstart` to `perend`
-        int perstart = 0, perend = 0;    // samples in which the peak was measured
-        int taustart = 0, tauend = 0;    // samples during which the step's time applies
+        int index = 0;                   // index of the step in its list
+        double targetvalue = 0;          // peak that should be reached from `perstart` to `perend`
+        int perstart = 0, perend = 0;    // range of samples for this peak
+        int taustart = 0, tauend = 0;    // range of samples in which the step applies
 
         CoreAnsx debug(int rate) const;    // returns the hint as text for a report
     };
@@ -48,13 +48,13 @@ public:
         return CoreAnsx(value >= 0 ? "+" : "") + CoreAnsx::_FloatToStrF(value, 0, 0, 9);
     }
 
-    // Model documents. Both operations return false if the document can't be read, and upraw also if a file
-    // can't be written.
+    // Model documents. ldraw and upraw return false if the document can't be read. upraw also returns false
+    // if writing a file fails.
 
-    bool ldraw(const CoreAnsx& path, iCrawtypes rt);    // replaces a list by the steps in a document
-    // Writes the steps of a list back into their document and its files. With `print`, the document goes to
-    // the standard output. Don't call it for gains: it removes elements with a weight below 0, which gains
-    // usually have.
+    bool ldraw(const CoreAnsx& path, iCrawtypes rt);    // loads a list of steps from a document
+    // Saves a list of steps: changes the document's elements, and writes the values to their files. With
+    // `print`, prints the document instead of saving it. Don't call it for gains: it removes elements with a
+    // weight below 0, which gains usually have.
     bool upraw(const CoreAnsx& path, iCrawtypes rt, bool print);
 
     // Returns the time constant at a level; `index` receives the index of the step.
@@ -65,17 +65,17 @@ public:
     // `end` and `step` are decibels for dgvca, and amplitudes for dgvc2.
     CoreAnsx dgvca(double start, double end, double step) const;
     CoreAnsx dgvc2(double start, double end, double step) const;
-    // Sets the level at which a step ends: the upper end of its band for attacks, otherwise the lower end
-    // (not of steps 0 and 1).
+    // Moves one end of a step's band of levels to `weight`: the upper end for attacks, otherwise the lower
+    // end. A lower end is only moved if `index` is 2 or more.
     void change(iCrawtypes rt, int index, double weight);
 
-    // Sets `output` to the peaks of the input's blocks, each of which lasts `micros` microseconds.
+    // Divides the input into blocks of `micros` microseconds, and writes the peak of each block to `output`.
     static void shrnk(const CoreArry<double>& input, CoreArry<double>& output, int micros, int rate);
-    // Searches, from the block at the sample `pos` on, for the first block whose peak is above a threshold.
-    // The threshold lies `range` decibels below the peak of the block at `pos`. Returns the first sample of
-    // the block that was found.
+    // Finds a rise in level. Returns the first sample of the first block whose peak is more than −`range`
+    // decibels above that of the block at `pos`. The search begins at this block, and also ends there if
+    // `range` is above 0.
     static int soffs(const CoreArry<double>& x, int pos, double range, int micros, int rate);
-    // Returns the result of soffs for a, less its result for b.
+    // Returns the result of soffs for a minus the result for b.
     static int soff2(const CoreArry<double>& a, const CoreArry<double>& b, int pos, double range, int micros,
                      int rate);
     static void sub_i(CoreArry<double>& a, const CoreArry<double>& b);    // subtracts b from a
@@ -88,64 +88,65 @@ public:
 
     // Moves a signal earlier by `shift` samples, or later if `shift` is below 0.
     static void sync_(CoreArry<double>& a, int shift);
-    // Returns by how many samples b is later than a, minus 2. The first sample of a mustn't be silent. b must
-    // be later, and silent until then. The comparison ignores what b has before `start`.
+    // Returns the delay of b relative to a, lowered by 2 samples. The sound must begin at the first sample of
+    // a, and b must begin with silence. Samples of b before `start` aren't compared.
     int offst(const CoreArry<double>& a, const CoreArry<double>& b, int start) const;
     struct Place {
         int delay = 0;            // samples by which the response is later than the signal
-        bool inverted = false;    // the response has the signal with inverted polarity
+        bool inverted = false;    // whether the response has inverted polarity
     };
-    // Finds the signal in a response that is up to `furthest` samples later or earlier. For a tone, also give
-    // the `period` in samples, as the waves alone could fit better some periods away.
+    // Finds the delay of a response relative to the signal: up to `furthest` samples later or earlier. For a
+    // tone, pass its `period` in samples. Otherwise the delay may be wrong by half a period or more.
     Place find(const CoreArry<double>& response, const CoreArry<double>& signal, int furthest,
                double period = 0) const;
-    // Scales b, so that its peak between the samples `from` and `to` becomes that of a. Then moves b by less
-    // than `count` samples, to where it differs least from a.
+    // Scales b to the peak of a, measured from the sample `from` to `to`. Then shifts b by less than `count`
+    // samples, to the position where it differs least from a.
     static void bsync(const CoreArry<double>& a, CoreArry<double>& b, int from, int to, int count,
                       CoreAnsx& log);
 
-    // Plays a signal through the model. The hints receive the places where each step begins and ends. Gains
-    // are looked up at the follower's level plus `levelin` minus `levelref`, in decibels. `type` is the
-    // follower's type. With `timescale`, the model's times are in thousands of seconds.
+    // Plays the signal x through the model, and stores in the hints where each step applies. Gains are looked
+    // up at the follower's level plus `levelin` minus `levelref`, in decibels. `type` is the follower's type.
+    // With `timescale`, the model's times are in units of 1000 seconds.
     void simlt(int rate, double levelin, double levelref, CoreArry<double>& x, int type, bool timescale);
 
     // Hints. `period` is always that of the test tone, in microseconds.
 
-    void hntsz(iCrawtypes rt, double factor);    // stretches the hints of a list
-    // Measures the targets of the hints in the response. Returns false if a hint lies outside of the
-    // response. With `adjust`, steps without a hint get lower weights.
+    void hntsz(iCrawtypes rt, double factor);    // stretches the time ranges of a list's hints
+    // Sets the target of each hint to the peak that the response has at the hint's end. Returns false if a
+    // hint ends outside of the response. With `adjust`, reduces the weights of steps that have no hint.
     bool hintm(iCrawtypes rt, const CoreArry<double>& response, int rate, int period, CoreAnsx& log,
                bool adjust);
-    // Makes hints from the times at which steps begin and the last one ends, in seconds. Returns false if
-    // `times` is null.
+    // Assigns the intervals between `times` (in seconds) to the hints of a list, from the last hint to the
+    // first. If there are fewer intervals than hints, inserts more times. Returns false if `times` is null.
     bool hntms(CoreArry<double>* times, int rate, iCrawtypes rt, CoreAnsx& log);
     // Adds the hints to the log.
     void dbght(iCrawtypes rt, int rate, const CoreAnsx& header, CoreAnsx& log);
-    // Measures the targets of the hints. With `attackSearch` or `releaseSearch`, first stretches the hints to
-    // where the response shows the steps best.
+    // Sets the targets of the hints from the response. `attackSearch` (for attacks) and `releaseSearch` (for
+    // releases) turn on a search for better positions of the hints.
     void hntm2(iCrawtypes rt, const CoreArry<double>& response, int rate, double gaptime, int period,
                CoreAnsx& log, int iterationLimit, double tolerance, bool attackSearch, bool releaseSearch);
-    // hntm3 (for releases) and hntm4 (for attacks) place the hints anew, where the response reaches evenly
-    // spaced levels. `floor` receives the response's lowest peak. A second call with this value begins at a
-    // lower level.
+    // hntm3 (for releases) and hntm4 (for attacks) move the hints to where the response reaches evenly spaced
+    // levels. hntm3 is called twice: first with a `floor` of 0, which it sets to the lowest peak. In the
+    // second call, the levels begin halfway between this peak and the lowest target.
     void hntm3(iCrawtypes rt, const CoreArry<double>& response, int rate, int period, double& floor);
     void hntm4(iCrawtypes rt, const CoreArry<double>& response, int rate, int period);
 
-    // Fits the times of one list, so that the simulated x reaches the targets of the list's hints. Returns
-    // whether at least one step was fitted.
+    // Fits the model's attack or release times: the signal x, played through the model, should reach the
+    // targets of the hints. Returns whether at least one step was fitted.
     bool umtch(iCrawtypes rt, int rate, double levelin, double levelref, CoreArry<double>& x, int type,
                bool timescale, CoreAnsx& log, double tolerance, int iterationLimit);
 
     std::array<CoreArrd<CoreHtlc>, 2> hints;    // index: iCrawtau1 or iCrawtau2
-    std::array<CoreList<CoreStlc>, 3> steps;    // index: an iCrawtypes
+    std::array<CoreList<CoreStlc>, 3> steps;    // index: a value of iCrawtypes
 
 private:
     struct Fitting;    // the state of a running umtch
 
-    // Fits one step from the sample `start` on. Returns the step's new time, or −1 if the fit failed.
+    // Fits the attack or release time of one step, in a simulation that begins at the sample `start`. Returns
+    // the new time, or −1 if the fit failed.
     double umtcm(Fitting& fitting, int start, CoreHtlc& hint);
-    // Simulates a step with the given time, and returns the peak at the hint's end. `levelAtEnd` receives the
-    // follower's level there.
+    // Simulates a step with the given time, and returns the peak of the model's output at the hint's end.
+    // `levelAtEnd` receives the level of the envelope follower at this point.
     static double umtcn(Fitting& fitting, int start, double time, const CoreHtlc& hint, double& levelAtEnd);
 
     void lowerStepsWithoutHint(iCrawtypes rt);

@@ -112,8 +112,8 @@ void CoreDysm::sync_(CoreArry<double>& a, int shift)
         std::fill(a.begin(), std::copy_backward(a.begin(), a.end() - distance, a.end()), 0.0);
 }
 
-// Divides the spectrum of b by that of a. The result is the response that turns a into b, and its peak tells
-// the distance.
+// Deconvolves b by a. The result is the impulse response that turns a into b. The position of its peak is the
+// delay.
 int CoreDysm::offst(const CoreArry<double>& a, const CoreArry<double>& b, int start) const
 {
     const int count = static_cast<int>(std::min(a.size(), b.size()));
@@ -150,7 +150,8 @@ int CoreDysm::offst(const CoreArry<double>& a, const CoreArry<double>& b, int st
 CoreDysm::Place CoreDysm::find(const CoreArry<double>& response, const CoreArry<double>& signal, int furthest,
                                double period) const
 {
-    // Zeros at the end keep a signal that is moved past one end from coming in again at the other end.
+    // The correlation is circular: without zeros at the end, samples shifted past one end would reappear at
+    // the other.
     const long points = CoreButl::getp2(std::max(response.size(), signal.size()) + long{furthest} + 1);
     CoreArpl<double> sums, reversed;
     sums.init_(pool, CorePool::doubles, points, "DYSM");
@@ -178,13 +179,14 @@ CoreDysm::Place CoreDysm::find(const CoreArry<double>& response, const CoreArry<
     };
     int middle = 0, reach = furthest;
     if (period > 2) {
-        // The sums oscillate with the tone. Their slope tells their value a quarter of a period away, and
-        // both values together give the envelope.
+        // The correlation oscillates with the tone, so this search uses its envelope. The envelope is
+        // calculated from each value and the slope there.
         const double quadrature = 0.5 / std::sin(2 * CoreButl::dCpi / period);
         middle = highest(0, furthest, [&](int distance) {
             return std::hypot(sumAt(distance), (sumAt(distance + 1) - sumAt(distance - 1)) * quadrature);
         });
-        // Half a period away, the tone fits again with the other polarity. So the search stays nearer.
+        // Half a period away, the inverted tone would match, too. So the second search covers only a quarter
+        // of a period on each side.
         reach = static_cast<int>(std::lround(period / 4));
     }
     const int best = highest(middle, reach, [&](int distance) { return std::abs(sumAt(distance)); });

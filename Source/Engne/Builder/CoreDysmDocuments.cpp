@@ -38,7 +38,8 @@ bool CoreDysm::upraw(const CoreAnsx& path, iCrawtypes rt, bool print)
         if (place == "" || isFolder(place))
             written &= CoreRcsv(fsys).wfile(*file, &step.csv, 1, false);
     };
-    // Returns false if the element is to be removed, as its step has a weight below 0.
+    // Updates an element, and the file with its value. Returns false if the element must be removed, because
+    // its step has a weight below 0.
     const auto update = [&](CoreNode& element) {
         const CoreAnsx name = element.getls("FILENAME");
         for (int i = 0; i < steps[rt].size(); ++i) {

@@ -23,8 +23,8 @@ struct CoreDysm::Fitting {
     const int iterationLimit;
     CoreAnsx& log;
     ModelPlayer player;
-    ModelPlayer::Time& time;    // attack or release time of the follower, whichever is fitted
-    bool succeeded = false;     // at least one step was fitted
+    ModelPlayer::Time& time;    // the follower's time that is fitted: attack or release
+    bool succeeded = false;     // whether at least one step was fitted
 
     int lastSample(const CoreHtlc& hint) const
     {
@@ -46,7 +46,7 @@ bool CoreDysm::umtch(iCrawtypes rt, int rate, double levelin, double levelref, C
     ModelPlayer& player = fitting.player;
     const bool playable = std::ranges::none_of(player.tables, &StepTable::empty);
 
-    // Followers with a detector object don't use times, and can't be copied for trials.
+    // Types with a `make` function use a detector object, which ignores the attack and release times.
     const bool fittable = !FollowerType::of(type).make;
     if (!fittable)
         log += CoreAnsx("Type ") + type + " has no times to fit\n";
@@ -84,7 +84,7 @@ bool CoreDysm::umtch(iCrawtypes rt, int rate, double levelin, double levelref, C
 
         int step = player.tables[iCrawtau1].at(level);
         double time = player.tables[iCrawtau1].valueOf(step);
-        if (time > 0) {    // a step without a time leaves the follower's time as it is
+        if (time > 0) {    // if the step has no time, the follower keeps its current time
             if (attack && started && Last{step, time} != lastAttack)
                 time = fit(i, step, time);
             if (started)
@@ -121,10 +121,10 @@ double CoreDysm::umtcm(Fitting& fitting, int start, CoreHtlc& hint)
         return CoreAnsx(outcome) + prtvl(time) + " - Elem: " + hint.index + " - tStart: " + start +
                " - tEnd: " + hint.tauend;
     };
-    hint.valid = false;    // each hint is fitted only once
+    hint.valid = false;    // each hint is used only once
 
-    // Doubles or halves the time until the target lies between two peaks: the one that `firstTime` leads to,
-    // and the present one. The peak may grow with the time, or fall.
+    // Doubles or halves the time until the target lies between the first peak (for `firstTime`) and the
+    // latest one. `grows`: whether a longer time gives a higher peak.
     attempt(firstTime);
     const double firstReached = reached;
     const auto bracket = [&](bool grows) {
@@ -148,7 +148,7 @@ double CoreDysm::umtcm(Fitting& fitting, int start, CoreHtlc& hint)
     int halvings = 0;
     for (; halvings < fitting.iterationLimit; ++halvings) {
         const double middle = low + (high - low) * 0.5;
-        if (middle == time && halvings > 0) {    // further trials would only repeat this one
+        if (middle == time && halvings > 0) {    // the range can't be halved any more
             halvings = fitting.iterationLimit;
             break;
         }
@@ -160,8 +160,8 @@ double CoreDysm::umtcm(Fitting& fitting, int start, CoreHtlc& hint)
     fitting.log += report(" - !VALID: ") + " - yEndThis: " + prtvl(reached) + " - yEnd: " + prtvl(target) +
                    " - err: " + prtvl(std::abs(reached - target)) + " - it: " + halvings + "\n";
 
-    // The step has to end at the level that was reached. A release step ends at the weight of the step below.
-    // If the step below has no hint, its weight was lowered before, and stays so.
+    // Moves the end of the step's band to the level that was reached. For a release, this changes the weight
+    // of the step below, but only if that weight is above 0.
     CoreList<CoreStlc>& list = steps[fitting.rt];
     if (fitting.rt == iCrawtau1 || (hint.index > 0 && list[hint.index - 1]->weight > 0))
         change(fitting.rt, hint.index, levelAtEnd);
@@ -184,7 +184,7 @@ double CoreDysm::umtcn(Fitting& fitting, int start, double time, const CoreHtlc&
         levelAtEnd = follower.getou();
         follower.updte(false);
         follower.setfi(sample);
-        if (i >= measured && i < end)    // the samples that the target was measured in
+        if (i >= measured && i < end)    // only the last samples, as in the measurement of the target
             peak = std::max(peak, std::abs(fitting.player.gainAt(follower.getou()) * sample));
     }
     return peak;

@@ -11,7 +11,7 @@ namespace {
 using Hints = CoreArrd<CoreDysm::CoreHtlc>;
 using Steps = CoreList<CoreDysm::CoreStlc>;
 
-// Steps through a response in windows of two periods of the test tone.
+// Iterates over a response in windows of two periods of the test tone.
 struct Windows {
     Windows(const CoreArry<double>& response, int rate, int period, int start)
         : response(response), period(CoreButl::tpfud(rate, period)), start(start)
@@ -64,7 +64,7 @@ Targets targetsOf(Hints& hints)
     return targets;
 }
 
-// Keeps hints and their steps as they were before a search, so that each trial can begin from there.
+// Saves the hints and steps before a search, so that each trial can start from the original ones.
 class Before {
 public:
     Before(Hints& hints, Steps& steps) : hints(hints), steps(steps)
@@ -89,9 +89,9 @@ private:
     std::vector<CoreDysm::CoreStlc> savedSteps;
 };
 
-// Searches for better places of the hints by stretching them in small steps. The first pass finds the lowest
-// or highest target that can be reached. The second pass ends when it comes within the tolerance of this
-// target.
+// Searches for better positions of the hints. A hint is a range of samples, and its target is the response's
+// peak at the end of this range. Each pass stretches the ranges by a growing factor. The first pass finds the
+// lowest or highest target. The second pass stops when a target is within `tolerance` of it.
 struct Search {
     CoreDysm& model;
     const CoreDysm::iCrawtypes rt;
@@ -108,7 +108,8 @@ struct Search {
         return model.hintm(rt, response, rate, period, unused, adjust);
     }
 
-    // Returns the last factor before the second pass ends. Hints may not end after the sample `end`.
+    // Searches for the lowest target of an attack. Returns the factor by which the hints should be stretched:
+    // the last one that didn't stop a pass, or 1. A pass also stops if a hint ends after the sample `end`.
     double lowestAttack(int end)
     {
         double best = 1, lowest = 0;
@@ -129,7 +130,8 @@ struct Search {
         return best;
     }
 
-    // Stretches the hints to where the highest target is reached.
+    // Searches for the highest target of a release. Afterwards, the hints are stretched by the last factor
+    // that was tried.
     void highestRelease()
     {
         double highest = 0;
@@ -185,7 +187,8 @@ void CoreDysm::hntm2(iCrawtypes rt, const CoreArry<double>& response, int rate, 
     dbght(rt, rate, "HINTMARKER\n", log);
 }
 
-// In an attack, the response falls from step to step.
+// Spaces the hints' target levels evenly. Then moves the ends of the hints' time ranges to where the response
+// falls below these levels.
 void CoreDysm::hntm4(iCrawtypes rt, const CoreArry<double>& response, int rate, int period)
 {
     Hints& marks = hints[rt];
@@ -212,7 +215,8 @@ void CoreDysm::hntm4(iCrawtypes rt, const CoreArry<double>& response, int rate, 
     }
 }
 
-// In a release, the response rises again, from the highest step to the lowest.
+// Spaces the hints' target levels evenly. Then moves the ends of the hints' time ranges to where the response
+// rises above these levels.
 void CoreDysm::hntm3(iCrawtypes rt, const CoreArry<double>& response, int rate, int period, double& floor)
 {
     Hints& marks = hints[rt];

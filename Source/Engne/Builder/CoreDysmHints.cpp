@@ -47,8 +47,8 @@ void CoreDysm::hntsz(iCrawtypes rt, double factor)
         return;
     }
 
-    // Releases pass the steps from the top to the bottom. The hint of the lowest step gets the length of the
-    // hint before.
+    // In a release, the level falls from the last step to the first, so the hints are in reverse order of
+    // time. The latest valid hint gets the length of the valid hint that precedes it in time.
     int lowest = 0;
     while (lowest < count - 1 && !marks[lowest].valid)
         ++lowest;
@@ -127,17 +127,16 @@ void CoreDysm::lowerStepsWithoutHint(iCrawtypes rt)
         *list[static_cast<int>(i)] = sorted[i].step;
         places[sorted[i].from] = static_cast<int>(i);
     }
-    for (unsigned i = 0; i < marks.size(); ++i)    // hints follow their steps to the new indices
+    for (unsigned i = 0; i < marks.size(); ++i)    // the hints' steps have new indices
         if (list[marks[i].index])
             marks[i].index = places[marks[i].index];
 
-    // The top step is never fitted. Its weight of −1 removes the step from the document.
+    // The highest attack step isn't fitted. The weight −1 makes upraw remove it from the document.
     if (rt == iCrawtau1 && !sorted.empty())
         list[list.size() - 1]->weight = list[list.size() - 1]->csv = -1;
 }
 
-// The first interval belongs to the last hint. As long as there are fewer intervals than hints, the longest
-// interval after the first one is halved.
+// While there are fewer intervals than hints, halves the longest interval other than the first.
 bool CoreDysm::hntms(CoreArry<double>* times, int rate, iCrawtypes rt, CoreAnsx& log)
 {
     if (!times)
@@ -168,7 +167,7 @@ bool CoreDysm::hntms(CoreArry<double>* times, int rate, iCrawtypes rt, CoreAnsx&
         times->grow_(times->size() + 1, middle);
         std::rotate(std::lower_bound(times->begin(), times->end() - 1, middle), times->end() - 1,
                     times->end());
-        complete = longest == 0;    // no interval was left to halve
+        complete = longest == 0;    // ends the loop if there was no interval to halve
     }
     dbght(rt, rate, "HINTMARKER start\n", log);
     return true;

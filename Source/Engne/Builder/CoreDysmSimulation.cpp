@@ -16,8 +16,8 @@ CoreDysm::CoreHtlc& hintAt(Hints& hints, int step)
     return hints[step];
 }
 
-// Notes in the hints when the follower's level enters and leaves the steps of one list. For attacks, the
-// first entry into a step counts; for releases, the last one.
+// Finds the samples at which the follower's level enters and leaves each step, and stores them in `hints`. If
+// it enters a step several times, hints for attacks use the first entry, and hints for releases the last one.
 struct Marks {
     Hints& hints;
     const bool firstEntry;

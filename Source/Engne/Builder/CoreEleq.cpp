@@ -15,7 +15,7 @@
 namespace {
 
 using Fit = CoreEleq::Fit;
-using POINT = CoreSpln::POINT;    // x counts in bins, y is a magnitude or a gain
+using POINT = CoreSpln::POINT;    // x is a position in FFT bins, y a magnitude or a gain
 
 void transform(std::span<const double> signal, std::span<double> spectrum, const CoreFrtf& fourier,
                bool windowed)
@@ -44,8 +44,8 @@ double meanOf(std::span<const double> spectrum, int begin, int end)
     return sum / (end - begin);
 }
 
-// The mean magnitudes of both spectra, in bands from about 1 Hz to half the sample rate, with a further point
-// at each end. Bands without a bin have no point.
+// The mean magnitudes of two spectra in bands from about 1 Hz to half the sample rate. Bands without a bin
+// are left out. A further point is added at each end.
 struct Bands {
     Bands(std::span<const double> spectrum, std::span<const double> wanted, const Fit& fit)
         : highest(fit.rate / 2), bins(static_cast<int>(spectrum.size() / 2) + 1)
@@ -75,7 +75,6 @@ struct Bands {
 
     bool empty() const { return target.empty(); }
 
-    // Fades the target towards one level at both ends.
     void fadeEdges(double fraction, int reference)
     {
         const int last = static_cast<int>(target.size()) - 1;
@@ -89,7 +88,7 @@ struct Bands {
     std::vector<POINT> measured, target;
 
 private:
-    int binAt(double place) const    // `place` is 0 to 1 on a logarithmic axis
+    int binAt(double place) const    // `place` is a position on a logarithmic frequency axis, 0 to 1
     {
         return CoreButl::toint(std::pow(highest, CoreButl::flush(place)) / highest * bins);
     }
@@ -201,8 +200,8 @@ std::vector<POINT> gainOfEachBin(std::span<const POINT> gains, int order, long c
     return grid;
 }
 
-// The phase of a minimum-phase filter is the negative Hilbert transform of the logarithm of its gains: every
-// cosine in their spectrum becomes a sine.
+// Calculates the spectrum of the minimum-phase filter with these gains. Its phases are the negative Hilbert
+// transform of the gains' logarithms.
 void fillFilter(std::span<const POINT> gains, std::span<double> filter, const CoreFrtf& fourier)
 {
     const long size = std::ssize(filter), half = size / 2;
@@ -215,7 +214,7 @@ void fillFilter(std::span<const POINT> gains, std::span<double> filter, const Co
         filter[i] = -std::exchange(filter[i + 1], filter[i]);
     fourier.inverse(filter.data());
 
-    for (long bin = half - 1; bin > 0; --bin) {    // downwards, as the phases are still needed up to this bin
+    for (long bin = half - 1; bin > 0; --bin) {    // downwards: reads each phase before overwriting it
         const double phase = filter[bin];
         filter[2 * bin] = gains[bin].y * std::cos(phase);
         filter[2 * bin + 1] = gains[bin].y * std::sin(phase);
@@ -257,7 +256,7 @@ bool CoreEleq::eqcal(std::span<double> spectrum, std::span<double> filter, std::
     const long curvePoints = 256L * fit.density * std::ssize(gains);
     if (fit.levels && fit.levels->size() > 0)
         gains = pointsOf(*fit.levels, fit.rate, bins);
-    gains.pop_back();    // drops the point that closes the list, or the last of `fit.levels`
+    gains.pop_back();    // removes the last point: the one that `Bands` added, or the last of `fit.levels`
     shape(gains, fit);
     if (fit.listed)
         print(gains);

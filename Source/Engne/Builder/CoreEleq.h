@@ -7,10 +7,10 @@
 #include <span>
 
 // Calculates equalisers: filters that give a measured signal the frequency response of another signal. The
-// filter is smooth, over bands that widen with the frequency, and has minimum phase.
+// filters have minimum phase, and are smoothed over bands that get wider with the frequency.
 class CoreEleq {
 public:
-    // The gain that a filter is to have at a frequency.
+    // The gain that a filter should have at a frequency.
     struct CSVFREQPRESSURE {
         CoreAnsx key;           // sort key, made from the frequency
         double freq = 0;        // Hz
@@ -21,38 +21,39 @@ public:
     // below 1 turns its setting off.
     struct Fit {
         int rate = 0;
-        bool windowed = false;      // applies a window to the measured signal, so that its ends don't count
+        bool windowed = false;      // whether a window function is applied to the measured signal
         double bandFraction = 0;    // mean width of a band, as a fraction of all bins; 0: a single bin
-        int bands = 0;              // number of bands; above 0, replaces `bandFraction`
-        double edgeFraction = 0;    // fades both ends of the target to one level: see CoreButl::fixbd
-        // Selects the band with the level that the ends fade to: 1 is the middle band, and half the sample
-        // rate the highest one. Below 1, they fade to the mean level in the middle.
+        int bands = 0;              // number of bands; 0: given by `bandFraction`
+        // The lowest and highest bands of the target's spectrum can fade to one level. `edgeFraction` sets
+        // how many bands fade: see CoreButl::fixbd. `edgeReference` selects a band that has this level, from
+        // 1 (middle band) to half the sample rate (highest band). Below 1: mean level of the middle bands.
+        double edgeFraction = 0;
         int edgeReference = 0;
         double amount = 1;    // part of the correction that is applied, 0 to 1
         // Gains that replace the measured ones; the last of these gains is ignored. May be null.
         const CoreList<CSVFREQPRESSURE>* levels{};
-        int smoothing = 0;    // number of bands in the moving average
+        int smoothing = 0;    // number of bands in a moving average of the gains
         int lowLimit = 0;     // frequency below which the filter changes nothing
 
-        // Neighbouring bands that are all raised or all lowered form a segment. If the largest change in a
-        // segment exceeds the limit, in decibels, the whole segment is scaled down.
-        double segmentLimit = 0;         // limit for most segments; 0 turns off all three limits
+        // Neighbouring bands that are all raised or all lowered form a segment. If a band changes by more
+        // than the segment's limit, in decibels, the whole segment is scaled down.
+        double segmentLimit = 0;         // limit for segments other than the two below; 0: no limits at all
         double firstSegmentLimit = 0;    // limit for the segment with the lowest frequencies
-        double crossingLimit = 0;        // limit for a segment that reaches across 5 kHz
+        double crossingLimit = 0;        // limit for the segment at 5 kHz
 
-        // The correction fades out between these frequencies, or ends at `rampStart` if there is no
-        // `rampEnd`.
+        // The correction fades out between the frequencies `rampStart` and `rampEnd`. If `rampEnd` is 0, the
+        // correction ends at `rampStart`.
         int rampStart = 0, rampEnd = 0;
-        short degree = 3;      // degree of the curve through the bands
-        int density = 1;       // points on this curve for each band, in units of 256
-        bool listed = true;    // prints the gains to the standard output
+        short degree = 3;      // degree of the B-spline that smooths the gains
+        int density = 1;       // points of this spline for each band, in units of 256
+        bool listed = true;    // whether to print the gains to the standard output
     };
 
-    static int eqgts(int a, int b);    // returns the size of the transform for signals of these lengths
+    static int eqgts(int a, int b);    // returns the FFT size for signals of these lengths
 
     // Calculates a filter. `spectrum` receives the spectrum of the measured signal, and `filter` that of the
-    // filter. Both spectra are packed (FftInterface.h), and as long as the transform. Returns false if there
-    // is nothing to compare, or if the measured signal lacks a whole band.
+    // filter. Both have the FFT size, and are packed (see FftInterface.h). Returns false if there are no
+    // bands, or if the measured signal is silent in a band.
     static bool eqcal(std::span<double> spectrum, std::span<double> filter, std::span<const double> measured,
                       std::span<const double> target, const Fit& fit);
     // Filters `signal` so that it gets the frequency response of `target`.

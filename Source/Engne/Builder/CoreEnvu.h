@@ -14,22 +14,22 @@
 class CoreEnvf;
 struct MeasuredStep;
 
-// Makes models of dynamics devices. To measure a device, play a test signal (a row of tones at falling
-// levels) through it, and record the output. This class finds out from the recording how long the device
-// takes to follow each level, and writes a model: a document that names a file for each time. The model can
-// then be compared with the recording, and fitted to it.
+// Builds models of dynamics devices, such as compressors. To measure a device, play a test signal (a series
+// of tones at different levels) through it, and record the output. This class measures in the recording how
+// long the device takes to react at each level, and writes a model: a document that names a file for each
+// time.
 //
-// CoreEnvu also reads single responses into memory, which is how programs get their measured curves.
+// Programs also use CoreEnvu to read measured curves into memory.
 //
-// Operations report what they find and do: they add lines to the caller's `text` or `log`.
+// Operations append a report to the caller's `text` or `log`.
 class CoreEnvu {
 public:
     static constexpr const char* sCwriteformat = "(%.2f dB)";    // format of a level in names and reports
 
     enum Tone { square, whiteNoise, sine, constant };    // any other value means silence
 
-    // The test signal: a row of steps. Each step is a pause, a burst of the tone, and another pause. A level
-    // has one step, or one for each of `holdtimes`.
+    // The test signal, a series of steps. Each step is a pause, one or two bursts of the tone, and another
+    // pause. Each level has one step, or one for each of `holdtimes`.
     struct CoreEnlc {
         int tonetype = square;
         int rate = 0;
@@ -39,16 +39,18 @@ public:
         int levels = 0;
         double levelstep = 0;       // decibels by which each level is lower than the level before
         double startlevel = 0;      // the first level, in decibels
-        bool tonedouble = false;    // the signal's file gets 64-bit samples
-        bool release = false;       // a second burst follows; the change to its level is measured
+        bool tonedouble = false;    // whether the signal is saved with 64-bit samples
+        bool release = false;       // whether to measure a release: the change to a second burst
         double secondlength = 0;    // length of the second burst, in seconds
-        double secondoffset = 0;    // decibels, added to `levelOf` for the second burst
-        // Measures the whole course of each transition, and plays each level of a release with each hold
-        // time. The tone should have 4 kHz or more, as it is measured behind a filter that hardly lets 1 kHz
-        // pass.
+        double secondoffset = 0;    // level of the second burst minus `levelOf`, in decibels
+        // Whether to measure the whole curve of each transition. A release is then played with each hold time
+        // at each level. The tone should have 4 kHz or more, because low frequencies are filtered out before
+        // the measurement.
         bool holdseries = false;
-        CoreArry<double> holdtimes;    // seconds of the first burst; the second burst fills the step
-        bool kscale = false;           // measured times are divided by 1000
+        // Lengths of the first burst, in seconds. The second burst lasts for the rest of `tonelength` +
+        // `secondlength`.
+        CoreArry<double> holdtimes;
+        bool kscale = false;    // whether measured times are in units of 1000 seconds
 
         double levelOf(int step) const { return startlevel - step * levelstep; }    // returns decibels
         int samples(double seconds) const;
@@ -64,17 +66,18 @@ public:
 
     // How a model is built from the recording.
     struct CoreDclc {
-        bool datadouble = false;    // recorded curves are saved with 64-bit samples
+        bool datadouble = false;    // whether measured curves are saved with 64-bit samples
         int exptype = 0;            // type of the follower that plays the model
-        bool weighttime = false;    // elements are placed by time, not by level
-        bool splitmode = false;     // each segment keeps its own time; otherwise the step has one
-        int segments = 0;           // number of segments into which a transition is cut
-        bool perhold = false;       // with `splitmode`: models for several hold times, not only the last one
-        // Indices of the first and last hold time in use, if `perhold` is set. If either index is 0, only the
-        // last hold time counts.
+        bool weighttime = false;    // whether the weight of an element is a time, not a level
+        bool splitmode = false;     // whether each segment gets its own time; if false, all share one
+        int segments = 0;           // number of segments into which a transition is divided
+        bool perhold = false;       // with `splitmode`: whether several hold times get a model, not only one
+        // With `perhold`: indices of the first and last hold time that are used. If either index is 0, only
+        // the last of `holdtimes` is used.
         int firsthold = 0, lasthold = 0;
 
-        // XML texts: what model documents begin with, and what is added to elements that name other models.
+        // XML texts. `summary`, `stepModel` and `levelModel` are the beginnings of model documents. The
+        // others are added to elements that refer to other models.
         enum Template { summary = 1, releaseElement, element, stepModel, levelModel, templateCount };
         CoreArry<CoreAnsx> templates;
     };
@@ -86,21 +89,21 @@ public:
         CoreAnsx source;    // file that the point came from
     };
 
-    // A segment of a response between two levels, with the attack or release time at which a follower takes
-    // equally long.
+    // A segment of a response between two levels. A follower with the attack or release time `utime` takes
+    // the same time to get from one level to the other.
     struct SPLITLOC {
-        bool valid = false;          // the fit is near enough, and the segment long enough
-        int istart = 0, iend = 0;    // range of the response's values
+        bool valid = false;          // whether the segment's time can be used
+        int istart = 0, iend = 0;    // range of indices in the response
         int ulength = 0;             // length in microseconds
         int utime = 0;               // the follower's attack or release time, in microseconds
         double ystart = 0;
-        double yend = 0;        // level where the segment should end; after a fit, where the follower ended
-        double duration = 0;    // length in seconds
+        double yend = 0;                // level at the end: the target or, after a fit, the follower's level
+        double duration = 0;            // length in seconds
         double tstart = 0, tend = 0;    // seconds from the response's start
         double target = 0;              // level where the segment should end
     };
 
-    // What a fit of several models needs, collected while they are built.
+    // The files and settings for a later fit of models, collected while these are built.
     struct CoreUmtc {
         struct Paths {
             CoreAnsx model, measurement;
@@ -113,39 +116,42 @@ public:
     // A recording, and the model to build from it.
     struct Measurement {
         CoreAnsx measurement;                 // the recording: a wave file
-        CoreAnsx modelFile;                   // the model's folder gets this name without its extension
-        CoreAnsx modelTemplate;               // XML that completes the model's document
+        CoreAnsx modelFile;                   // name of the model's folder; an extension is removed
+        CoreAnsx modelTemplate;               // XML that is merged into the model's document
         CoreSptr<DataCollector> collector;    // receives files with times and curves; may be null
-        // Doesn't save the models of a hold series. The collector only receives the times of segments.
+        // Whether to build the models of a hold series without saving them. The collector then only receives
+        // the times of segments.
         bool dryRun = false;
-        // In a hold series, a release is skipped if `modelIndex` isn't in this range.
+        // The release models of a hold series are only built if `modelIndex` (this recording's index in
+        // `match`) is from `firstModel` to `lastModel`, or if `firstModel` is above `lastModel`.
         int firstModel = 0;
         int lastModel = 0;
         int modelIndex = 0;
-        // Level for each gain of the device; without a table, the output's level counts.
+        // For hold series: a table with a level for each gain of the device. If it is null or empty, the
+        // levels of the recording are used.
         CoreList<SORTEDLOC>* table{};
-        double keyOffset = 0;    // offset of the table's keys: see CoreButl::order
-        CoreUmtc* match{};       // receives what a later fit needs; may be null
+        double keyOffset = 0;    // offset of the table's sort keys: see CoreButl::order
+        CoreUmtc* match{};       // receives file names and settings for a later fit; may be null
     };
 
     // The files and settings for the comparison of a model with its recording.
     struct Comparison {
-        int levelref = 0;                          // has no effect: only differences from this level count
-        int leveldrop = 0;                         // decibels, taken off the level that chooses the gain
+        int levelref = 0;                          // has no effect: it cancels out
+        int leveldrop = 0;                         // decibels, subtracted from a level to look up its gain
         CoreAnsx vcadoc, attackdoc, releasedoc;    // model documents: gains, attack and release times
         CoreAnsx measuredwav;                      // recording
         CoreAnsx alignedwav, simulatedwav, fittedwav;    // output files
-        bool plainattack = false;    // changes the setup to attacks, without a hold series
+        bool plainattack = false;    // whether to set `release` and `holdseries` of the setup to false
 
         // Settings that only a fit uses
 
-        bool keepdocs = false;       // doesn't write the fitted times into the model documents
-        double hinttolerance = 0;    // a search may end this many decibels from the best level
-        // Times at which steps begin and the last one ends, in seconds; may be null.
+        bool keepdocs = false;       // whether a fit leaves the saved model unchanged
+        double hinttolerance = 0;    // tolerance of `attacksearch` and `releasesearch`, in decibels
+        // Start times of the steps, and the end time of the last step, in seconds. May be null.
         CoreArry<double>*releasemarks{}, *attackmarks{};
-        bool attacksearch = false, releasesearch = false;    // search for places that show the steps better
+        bool attacksearch = false, releasesearch = false;    // turn on searches: see CoreDysm::hntm2
 
-        bool simulate = true;    // whether umsmt plays the model, or only aligns the recording
+        bool simulate = true;    // whether umsmt plays the model; if false, it only aligns the recording
     };
 
     CoreEnvu(CoreSptr<CorePool> pool, CoreSptr<CoreFsys> archive);
@@ -153,68 +159,68 @@ public:
     // Responses: a wave file, or sample values as text (".CSV")
 
     long open_(const CoreAnsx& path);    // reads a file; returns the number of samples, 0 if it can't be read
-    // Returns the samples as a single channel: of a stereo file, the second one. They stay valid after close.
+    // Returns the samples of one channel: of a stereo file, the second one. They stay valid after close.
     CoreSptr<CoreWave> getim() const { return response; }
     void close() { response.reset(); }
 
     // Test signals
 
-    // Makes the test signal: by ctnpd for a release with `holdseries`, otherwise by ctone.
+    // Generates the test signal. Calls ctnpd for a release with `holdseries`, otherwise ctone.
     static void ctnmn(CoreArry<double>& signal, const CoreEnlc& tone);
-    // Makes a step for each level.
+    // Generates a test signal with a step for each level.
     static void ctone(CoreArry<double>& signal, const CoreEnlc& tone);
-    // Makes a step for each combination of a level and a hold time.
+    // Generates a test signal with a step for each combination of level and hold time.
     static void ctnpd(CoreArry<double>& signal, const CoreEnlc& tone);
     // Writes the test signal as a stereo file into the data folder.
     bool ctnmn(const CoreAnsx& name, const CoreEnlc& tone) const;
     static void ctone(std::span<double> burst, const CoreEnlc& tone, double amplitude);    // fills one burst
     // Returns where a tone begins in a recording or its envelope, or the end of the data if there is no tone.
     static int tstrt(std::span<const double> data, int from);
-    // Returns where the data first lies more than `threshold` below its highest value so far, or above its
-    // lowest value if `rising`. Returns the data's size if there is no such place.
+    // Returns the index where the data has fallen by more than `threshold` from its highest value so far, or
+    // risen by more than this from its lowest value if `rising`. If there is no such index, returns the
+    // data's size.
     static int tlocl(std::span<const double> data, int from, bool rising, double threshold);
 
     // Builds a model, at the recording's own sample rate. Throws a text if the model can't be built or saved.
     void bldmn(const Measurement& measured, const CoreEnlc& enlc, const CoreDclc& dclc, CoreAnsx& text) const;
-    // Returns a table's value at x: interpolated between its points. Outside of the table, the value of the
-    // nearest point counts.
+    // Returns a table's value at x, interpolated between its points. Outside of the table, returns the value
+    // of the nearest point.
     static double decmp(const CoreList<SORTEDLOC>& table, double x, double keyOffset);
 
-    // How posts plays a model, and when it counts an attack or release as steady or ended.
+    // Settings for `posts`, which simulates an attack or release.
     struct Settling {
-        double steadyValue = 1e-6;    // time constant at full level; 0 keeps the model's own
-        double endLevel = 1e-5;       // distance from the final level at which the attack or release ends
-        double steadyLevel = 0.01;    // distance from the final level that counts as steady
+        double steadyValue = 1e-6;    // time constant at full level; 0: the model's own
+        double endLevel = 1e-5;       // distance from the final level; a smaller one ends the simulation
+        double steadyLevel = 0.01;    // distance from the final level; a smaller one is reported as steady
     };
-    // Plays an attack or release with the times of a saved model. Reports how long that takes, and writes
-    // the follower's level as a wave file, unless `output` is "0". `times` holds the values that the model
-    // names, if they aren't in files beside the model.
+    // Simulates an attack or release with the times of a saved model. Reports how long it takes, and writes
+    // the follower's level to the wave file `output`, unless that is "0". Pass `times` if the files with the
+    // model's times are in memory, not on the disk.
     static void posts(const CoreSptr<CorePool>& pool, const CoreAnsx& model, const CoreAnsx& output,
                       const CoreEnlc& enlc, const CoreDclc& dclc, const Settling& how, CoreAnsx& text,
                       CoreSptr<CoreFsys> times = {});
 
-    // How a response is split into segments. The first one covers the margin where the response starts; the
-    // others have equal heights.
+    // How a response is split into segments. If there are several, the first one covers the margin at the
+    // start of the response. The others divide the range between the margins evenly.
     struct Splitting {
         int segments = 0;
-        double bottomMargin = 0, topMargin = 0;    // distances of the lowest level from 0, the highest from 1
+        double bottomMargin = 0, topMargin = 0;    // segments end between `bottomMargin` and 1 − `topMargin`
         int exptype = 0;                           // type of the follower
-        bool falling = false;                      // the response falls from 1, so release times are fitted
-        double maximumError = 0;                   // a segment with a larger error joins the next one
-        int minimumTicks = 0;                      // a segment with fewer values also joins the next one
+        bool falling = false;                      // whether the response is a release, which falls from 1
+        double maximumError = 0;                   // a segment with a larger error is merged with the next
+        int minimumTicks = 0;                      // a segment with fewer values is merged with the next
         double tolerance = 1e-7;                   // error at which the search for a time ends
         int iterationLimit = 5000;                 // number of trials after which the search gives up
-        // Level at which the response starts. Below 0, the default counts: 1 for a falling response,
-        // otherwise 0.
+        // Level at which the response starts. If it is negative, a release starts at 1, and an attack at 0.
         double startLevel = -1;
     };
-    // Splits a response, and finds the follower's time for each segment.
+    // Splits a response into segments, and fits the follower's attack or release time to each segment.
     static void split(const CoreSptr<CorePool>& pool, std::span<const double> values, int rate,
                       double microsecondsPerValue, const Splitting& how, CoreArry<SPLITLOC>& segments,
                       CoreAnsx& text);
     void split(const CoreAnsx& path, int microsecondsPerValue, const Splitting& how,
                CoreArry<SPLITLOC>& segments, CoreAnsx& text) const;    // splits a wave file's first channel
-    // Finds the times for segments whose durations and levels are given.
+    // Fits the times for segments whose durations and levels are given.
     static void split(const CoreSptr<CorePool>& pool, CoreArry<SPLITLOC>& elements, const CoreEnlc& setup,
                       const CoreDclc& detector, CoreAnsx& log);
 
@@ -223,24 +229,25 @@ public:
 
     // Continues from the follower's present state, and returns the level after `duration`.
     static double bisnc(int rate, int time, int duration, bool falling, CoreEnvf& follower);
-    // Starts an attack or release, and returns the level after `duration`.
+    // Starts at level 0 for an attack, or at 1 for a release, and returns the level after `duration`.
     static double bisn3(int rate, int time, int duration, bool falling, CoreEnvf& follower);
-    // Returns how many seconds an attack or release takes to reach a level, or to come to rest before it.
+    // Returns how many seconds an attack or release takes to reach `level`. If the level stops changing
+    // before that, returns the time until then.
     static double bisn2(int rate, int time, double level, bool falling, CoreEnvf& follower);
 
     // Scales values from the range 0 to 1 to the range `low` to `high`.
     static void crop_(CoreArry<double>& values, double low, double high);
 
-    // Plays fitted segments with a follower for `count` samples, and writes the follower's level as a wave
-    // file with a value for each `step` microseconds (0: each period of the tone). Returns false if the file
-    // can't be written. rcnst begins each segment at its time, rcnsv at its level.
+    // Simulate a follower for `count` samples with the times of fitted segments, and write its level to a
+    // wave file. The file has a value for each `step` microseconds (0: each period of the tone). rcnst
+    // selects segments by time, rcnsv by level. Return false if the write fails.
     static bool rcnst(const CoreSptr<CorePool>& pool, const CoreAnsx& path, const CoreEnlc& enlc,
                       const CoreDclc& dclc, int count, const CoreArry<SPLITLOC>& segments, double step = 0);
     static bool rcnsv(const CoreSptr<CorePool>& pool, const CoreAnsx& path, const CoreEnlc& enlc,
                       const CoreDclc& dclc, int count, const CoreArry<SPLITLOC>& segments, double step = 0);
 
-    // umtch and umsmt compare a model with its recording; umtch also fits the model's times. If they fail,
-    // they return false, and the log says why. The setup receives the recording's sample rate.
+    // umsmt compares a model with its recording. umtch also fits the model's times. Both store the
+    // recording's sample rate in `setup`. If they fail, they return false and write the reason to the log.
     static bool umtch(const CoreSptr<CorePool>& pool, CoreEnlc& setup, const CoreDclc& detector,
                       const Comparison& with, CoreAnsx& log);
     static bool umsmt(const CoreSptr<CorePool>& pool, CoreEnlc& setup, const CoreDclc& detector,
@@ -252,12 +259,12 @@ public:
     const CoreSptr<CoreFsys> archive;
 
 private:
-    // The first overload builds a model from a whole recording. The second one measures a step of the
-    // recording, and returns the step's time, or 0 if the tone is too short.
+    // The first overload builds a model from a whole recording. The second one returns the attack or release
+    // time that it measures in one step of the test signal, or 0 if the tone is too short.
     void build(const Measurement& measured, const CoreEnlc& enlc, const CoreDclc& dclc, CoreAnsx& text) const;
     double build(std::span<const double> step, const CoreAnsx& name, const Measurement& measured,
                  const CoreEnlc& enlc, const CoreDclc& dclc) const;
-    // blddp does the same for a hold series, and can give each step a model of its own.
+    // blddp does the same for a hold series. It can also write a separate model for each step.
     void blddp(const Measurement& measured, const CoreEnlc& enlc, const CoreDclc& dclc, CoreAnsx& text) const;
     double blddp(const MeasuredStep& step, const Measurement& measured, const CoreEnlc& enlc,
                  const CoreDclc& dclc, CoreAnsx& modelName, CoreAnsx& text) const;

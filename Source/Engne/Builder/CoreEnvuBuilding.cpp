@@ -13,21 +13,21 @@
 
 namespace {
 
-constexpr double unmeasurable = 0.001;    // seconds; stands for times that can't be measured
+constexpr double unmeasurable = 0.001;    // seconds; used in place of times that can't be measured
 
-// The level of a step in decibels, for each period of the tone.
+// The recorded level of one step of the test signal, in decibels for each period of the tone.
 struct LevelCurve {
     double operator()(int window) const { return decibelsOf(peaks[window]); }
 
     const CoreArry<double>& peaks;
 };
 
-// Returns the period in which the level reaches its final value: from above after an attack, from below after
-// a release.
+// Returns the period in which the level reaches its final value. The level should fall during an attack, and
+// rise during a release.
 int arrival(const LevelCurve& level, int start, int end, bool release)
 {
     const double direction = release ? -1 : 1;
-    int stays = end;    // last period in which the level has more than 1.5 dB to go
+    int stays = end;    // last period in which the level is over 1.5 dB from its final value
     while (stays > start && direction * (level(stays) - level(end)) <= 1.5)
         --stays;
 
@@ -44,7 +44,7 @@ int arrival(const LevelCurve& level, int start, int end, bool release)
     return stays;
 }
 
-// Returns how many periods the middle 80 % of the level's change take.
+// Returns how many periods the level takes from 10 % to 90 % of its change.
 int travel(const LevelCurve& level, int start, int end)
 {
     const double way = level(end) - level(start);
@@ -58,8 +58,8 @@ int travel(const LevelCurve& level, int start, int end)
     return passed(begun, 0.9) - begun;
 }
 
-// Returns the transition as a wave file. Its first sample is the time. Then follow the levels, scaled so that
-// the highest is 0 and the lowest is 1.
+// Returns the transition as a wave file. The first sample is the measured time. The other samples are the
+// levels, scaled so that the highest is 0 and the lowest is 1.
 CoreAnsx imageOf(double time, const CoreArry<double>& peaks, int start, int length, int rate, bool doubles)
 {
     CoreArry<double> curve(length + 1);

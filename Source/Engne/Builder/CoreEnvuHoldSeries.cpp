@@ -32,7 +32,7 @@ void describe(const CoreEnvu::CoreEnlc& enlc, int exptype, CoreEnvu::CoreUmtc& m
     match.modelsettings.exptype = exptype;
 }
 
-// Tells which steps of the recording are analysed.
+// Selects the steps of the recording that are analysed.
 struct Plan {
     Plan(const CoreEnvu::CoreEnlc& enlc, const CoreEnvu::CoreDclc& dclc, int steps)
         : eachHold(enlc.release && dclc.splitmode && dclc.perhold)
@@ -48,7 +48,7 @@ struct Plan {
     }
     bool takes(int hold) const { return hold >= first && hold <= last; }
 
-    const bool eachHold;    // each hold time from `first` to `last` gets a model
+    const bool eachHold;    // whether each hold time from `first` to `last` gets a model
     int levels, holds;
     int first, last;
 };
@@ -59,7 +59,7 @@ CoreArry<double> referenceOf(CoreEnvu::CoreEnlc enlc, int level, int hold)
     enlc.tonetype = CoreEnvu::constant;
     enlc.levels = 1;
     enlc.holdseries = !enlc.holdtimes.empty();
-    if (enlc.release && enlc.holdseries) {    // the first burst is equally loud in all steps
+    if (enlc.release && enlc.holdseries) {    // only the second burst depends on `level`
         enlc.secondoffset -= level * enlc.levelstep;
         const double holdtime = enlc.holdtimes[hold];
         enlc.holdtimes.init_(1);
@@ -140,7 +140,7 @@ void CoreEnvu::blddp(const Measurement& measured, const CoreEnlc& enlc, const Co
         if (!levelModel.empty())
             save(levelModel, file);    // this model also lists the elements of all earlier levels
     }
-    if (summary.empty())    // an older model on the disk stays
+    if (summary.empty())    // doesn't replace an existing model with an empty one
         throw "NOTHING MEASURED " + measured.measurement;
     save(summary, measured.measurement);
 }

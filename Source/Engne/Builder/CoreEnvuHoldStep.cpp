@@ -17,7 +17,7 @@ namespace {
 
 using Splitting = CoreEnvu::Splitting;
 
-// Returns a curve with a value for each sample, made from one with a value for each window.
+// Interpolates a curve with one value for each window to one value for each sample.
 std::vector<double> perSample(std::span<const double> values, double window)
 {
     std::vector<double> samples(static_cast<size_t>(window) * values.size());
@@ -29,7 +29,7 @@ std::vector<double> perSample(std::span<const double> values, double window)
     return samples;
 }
 
-// Turns one step of a hold series into values of the model.
+// Calculates the times of a model from one step of a hold series.
 class HoldStep {
 public:
     HoldStep(const CoreEnvu& builder, const MeasuredStep& step, const CoreEnvu::Measurement& measured,
@@ -63,7 +63,7 @@ private:
     const bool developing = ZeduDir_::aZaziraroz == 2 && !measured.dryRun;
     const Transition transition{step, measured, enlc};
     CoreArry<CoreEnvu::SPLITLOC> segments;
-    // The measured times as files in memory, for the check of the model.
+    // The measured times, as files in memory. `check` plays the model with them.
     const CoreSptr<CoreFsys> times = std::make_shared<CoreFsys>(builder.pool);
 };
 
@@ -83,12 +83,13 @@ double HoldStep::analyse(CoreAnsx& modelName)
 
 double HoldStep::meanTime(double time)
 {
-    const bool followsTimes = FollowerType::of(dclc.exptype).detect;    // not all follower types do
+    // Types without `detect` don't use attack and release times.
+    const bool followsTimes = FollowerType::of(dclc.exptype).detect;
     if (followsTimes && dclc.segments >= 3) {
         split(transition.curve(), enlc.period, {.bottomMargin = 0.01, .maximumError = 1});
         double sum = 0;
         int fitted = 0;
-        for (int i = 1; i < dclc.segments - 1; ++i)    // the first and the last segment fit badly
+        for (int i = 1; i < dclc.segments - 1; ++i)    // without the first and last segment, which fit badly
             if (segments[i].ulength > 0) {
                 sum += segments[i].utime / CoreButl::dCu;
                 ++fitted;
@@ -103,7 +104,7 @@ double HoldStep::meanTime(double time)
     return time;
 }
 
-// Writes a model of this step, with an element for each segment that fits. Returns false if none does.
+// Builds a model of this step, with an element for each valid segment. Returns false if no segment is valid.
 bool HoldStep::splitModel(CoreAnsx& modelName)
 {
     if (enlc.release) {
@@ -167,7 +168,7 @@ void HoldStep::check(const CoreAnsx& model)
     CoreEnvu::posts(builder.pool, model, simulated, enlc, dclc, {}, text, times);
 }
 
-// Files for the development of this analysis
+// Files for debugging this analysis
 
 void HoldStep::exportCurve(const CoreAnsx& suffix, std::span<const double> values) const
 {

@@ -23,8 +23,8 @@ using Comparison = CoreEnvu::Comparison;
 
 constexpr int shiftLimit = 10;    // matchPeaks moves signals by less than this number of samples
 
-// Compares a recording with the sound that the model makes of the test signal. Each operation returns whether
-// it succeeded; if it failed, the log says why.
+// Compares a recording with a simulation: the test signal, played through the model. If an operation fails,
+// it returns false and writes the reason to the log.
 struct Match {
     Match(const CoreSptr<CorePool>& pool, CoreEnlc& setup, int type, const Comparison& with, CoreAnsx& log)
         : pool(pool), setup(setup), type(type), with(with), log(log),
@@ -80,10 +80,12 @@ struct Match {
             return failed("NOTHING FITTED ", document);
         const Steps together = steps();
         const CoreArry<double> slower = played(together, noticeable);
-        simulation = played(together);    // has to come last, as its hints are used below
+        // `played` also replaces the model's hints. Those of this call are used below, so it must come after
+        // the call for `slower`.
+        simulation = played(together);
 
-        // The model's sound with the device's levels replaces the recording: it has no noise, and isn't late
-        // by a part of a sample.
+        // Replaces the recording with the simulation, adjusted to the device's levels. Unlike the recording,
+        // this sound has no noise, and no delay of a fraction of a sample.
         recording = simulation;
         device.applyTo(recording, BurstLevels(filtered(simulation), setup), lead);
 
@@ -96,7 +98,7 @@ struct Match {
         simulation = signal;
         const bool anyFitted = model.umtch(times(), setup.rate, levelHeard(), with.levelref, simulation, type,
                                            setup.kscale, log, 1e-7, iterationLimit);
-        if (!anyFitted)    // no step could be fitted by itself, as when a single step covers the whole way
+        if (!anyFitted)    // if no step could be fitted on its own, simulate with bringNear's times
             simulation = played(together);
         matchPeaks(recording, simulation);
         if (!save(with.fittedwav, simulation))
@@ -114,7 +116,7 @@ struct Match {
 
 private:
     static constexpr int iterationLimit = 200;
-    static constexpr double noticeable = 1.25;    // factor by which times have to change to be heard
+    static constexpr double noticeable = 1.25;    // factor for the times, to test if the change is audible
 
     using Steps = std::vector<CoreDysm::CoreStlc>;
 
@@ -165,8 +167,7 @@ private:
         return played();
     }
 
-    // Filters a simulation like the recording, so that their levels can be compared: the filter also changes
-    // how a burst begins.
+    // Applies the same filter as to the recording, so that the levels can be compared.
     CoreArry<double> filtered(CoreArry<double> sound) const
     {
         CoreEnvu::debgf(setup, sound);
@@ -188,9 +189,8 @@ private:
         return std::clamp(decibelsOf(peak) - decibelsOf(player.level()), -6.0, 6.0);
     }
 
-    // Multiplies all times by one factor, so that the model takes as long as the device. Hints need that:
-    // they lie where the model reaches its steps, and with half or double the times, the device would have
-    // another level there. Returns false if no factor fits, as with a recording without the device.
+    // Multiplies the attack or release times by one factor, so that the model reacts as fast as the device.
+    // Then the simulation shows where in the recording each step applies. Returns false if no factor fits.
     bool bringNear(const BurstLevels& device)
     {
         const Steps guessed = steps();
@@ -198,8 +198,8 @@ private:
             double factor = 1, levelCorrection = 0;
             BurstLevels::Distance distance{std::numeric_limits<double>::infinity()};
         } best;
-        // A model lists gains by levels of the follower, or by levels of the tone that they were measured
-        // with.
+        // The model stores a level for each gain: either the follower's level, or that of the test tone. This
+        // loop finds out which.
         for (const bool measured : {false, true}) {
             const auto trial = [&](double octaves) {
                 take(guessed, std::exp2(octaves));
@@ -230,8 +230,8 @@ private:
         return true;
     }
 
-    // Drops hints that tell nothing about the time of their step: in pauses, where there is only noise; in
-    // steps that the level leaves at once; and below the device's threshold, where any time sounds the same.
+    // Removes hints that don't help to fit the time of their step. These are hints in pauses, hints that are
+    // too short, and hints for which a longer time makes no audible difference.
     void dropPoorHints(const CoreArry<double>& slower)
     {
         constexpr double audible = 0.1;    // decibels
@@ -257,8 +257,8 @@ private:
 
     int pauseSamples() const { return CoreButl::toint(setup.rate * setup.pause); }
 
-    // Gives `moved` the peak that `to` has at the end of the last burst, and moves it to where both differ
-    // least.
+    // Scales `moved` to the peak that `to` has at the end of the last burst. Then shifts it to where it
+    // differs least from `to`.
     void matchPeaks(const CoreArry<double>& to, CoreArry<double>& moved)
     {
         const long end = long{signal.size()} - pauseSamples();
@@ -276,7 +276,7 @@ private:
     CoreDysm model;
     CoreArry<double> signal, simulation;
     double levelCorrection = 0;    // decibels, added to the follower's level before its gain is looked up
-    int lead = 0;                  // periods by which the device is ahead of its model
+    int lead = 0;                  // periods of the tone by which the device reacts earlier than its model
 };
 
 }

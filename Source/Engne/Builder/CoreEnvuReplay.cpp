@@ -14,13 +14,13 @@ struct ORDERSPLITTEDLOC {
 };
 using Segments = CoreList<ORDERSPLITTEDLOC>;
 
-// Returns the last segment that begins at or before `place`, or the first one.
+// Returns the last segment that begins at or before `place`. If there is none, returns the first segment.
 const CoreEnvu::SPLITLOC& segmentAt(const Segments& segments, double place)
 {
     return segments[std::max(segments.bnsrc(CoreButl::order(place, 0)) - 1, 0)]->segment;
 }
 
-// Segments are placed by time (in thousands of seconds, as the follower publishes it) or by level.
+// How segments are sorted. Times are in units of 1000 seconds, like those that the follower reports.
 enum class Order { byTime, byLevel };
 
 bool replay(Order order, const CoreSptr<CorePool>& pool, const CoreAnsx& path, const CoreEnvu::CoreEnlc& enlc,
@@ -46,7 +46,7 @@ bool replay(Order order, const CoreSptr<CorePool>& pool, const CoreAnsx& path, c
     takeTimeOf(segments[0]->segment);
     follower.chrge(enlc.release);
 
-    // Length of each value in microseconds, but no less than a sample lasts.
+    // Duration of each value in microseconds, at least that of one sample.
     const double valueLength = std::max(step > 0 ? step : enlc.period, CoreButl::dCu / enlc.rate);
     std::vector<double> values(count);
     int last = -1;
@@ -61,8 +61,8 @@ bool replay(Order order, const CoreSptr<CorePool>& pool, const CoreAnsx& path, c
         }
         follower.setfi(enlc.release ? 0 : 1);
 
-        // The first sample in the time of a value sets that value. It also sets the next value, which may get
-        // no sample of its own.
+        // Each value is set by the first sample in its time span. The sample also sets the next value, in
+        // case no sample falls into the next time span.
         const long microseconds = i * 1'000'000L / enlc.rate;
         const int value = CoreButl::toint(microseconds / valueLength);
         if (value <= last)

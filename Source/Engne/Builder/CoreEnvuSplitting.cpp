@@ -37,7 +37,7 @@ double run(CoreEnvf& follower, int rate, int duration, bool falling)
     }
 }
 
-// Returns the level at which a segment ends. These levels divide the response evenly between the margins.
+// Returns the level at which a segment ends. These levels are evenly spaced from one margin to the other.
 double targetOf(int segment, const Splitting& how)
 {
     const double top = 1 - how.topMargin;
@@ -86,14 +86,14 @@ struct Range {
 };
 
 struct Trial {
-    CoreSptr<CoreEnvf> follower;    // the follower as it is at the segment's end
+    CoreSptr<CoreEnvf> follower;    // state of the follower at the end of the segment
     int time = 0;                   // microseconds
     double level = 0, error = 0;
     int halvings = 0;
-    bool settled = false;    // further trials would only repeat this one
+    bool settled = false;    // whether further trials would give the same time
 };
 
-// Halves the range of times until the follower's level at the segment's end is near enough to the target.
+// Searches by bisection for the time with which the follower reaches the target at the end of the segment.
 Trial fit(const CoreEnvf& start, double target, int duration, Range times, int rate, const Splitting& how)
 {
     int last = -1;
@@ -112,7 +112,7 @@ Trial fit(const CoreEnvf& start, double target, int duration, Range times, int r
     }
 }
 
-// Returns the result for a segment without values, which leaves the follower as it is.
+// Returns the result for an empty segment, during which the follower doesn't change.
 Trial standing(const CoreSptr<CoreEnvf>& follower, double target)
 {
     const double level = follower->getou();
@@ -159,7 +159,7 @@ void CoreEnvu::split(const CoreSptr<CorePool>& pool, std::span<const double> val
         Trial fitted = segment.ulength > 0 ? fit(*follower, segment.yend, segment.ulength,
                                                  {segment.istart, longest}, rate, how)
                                            : standing(follower, segment.yend);
-        if (fitted.settled)    // the report also counts the trials that weren't necessary
+        if (fitted.settled)    // reports the maximum number of trials, although the search stopped earlier
             fitted.halvings = how.iterationLimit + 1;
         follower = fitted.follower;
         segment.utime = fitted.time;
@@ -173,7 +173,7 @@ void CoreEnvu::split(const CoreSptr<CorePool>& pool, std::span<const double> val
             return;
         SPLITLOC& next = segments[i + 1];
         next.ystart = segment.yend;
-        if (!segment.valid) {    // the next segment also covers this one
+        if (!segment.valid) {    // merges this segment with the next one
             next.ystart = segment.ystart;
             next.tstart = segment.tstart;
             next.ulength += segment.ulength;
@@ -242,7 +242,8 @@ double CoreEnvu::bisn2(int rate, int time, double level, bool falling, CoreEnvf&
         follower.updte(false);
         follower.setfi(falling ? 0 : 1);
         const double output = follower.getou();
-        // The first update has no sample yet, so its output doesn't show whether the level rests.
+        // The first update has no sample yet, so its output doesn't show whether the level has stopped
+        // changing.
         const bool stands = output == last && i > 1;
         if ((falling ? output < level : output > level) || stands)
             return static_cast<double>(i) / rate;

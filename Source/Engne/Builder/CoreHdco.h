@@ -3,8 +3,8 @@
 #include "CoreRcsv.h"
 #include "Files.h"
 
-// Collects named data in one archive file while a model is built. The first item creates the file and
-// replaces an older one. Each further item is added at once, so that nothing is lost if the work is
+// Collects named data in one archive file while a model is built. The first item creates the file, or
+// replaces an older one. Each further item is written immediately, so that it isn't lost if the work is
 // interrupted. Failed writes are logged.
 class CoreHdco : public DataCollector {
 public:
@@ -26,6 +26,7 @@ public:
 
 private:
     const CoreAnsx folder;
-    // Writes without waiting for the disk: a model has hundreds of files, and can be built again.
+    // Writes without waiting for the disk. This is faster with hundreds of files, and a lost model can be
+    // built again.
     FileFinder files;
 };

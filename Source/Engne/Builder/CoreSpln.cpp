@@ -10,15 +10,16 @@ namespace {
 
 using POINT = CoreSpln::POINT;
 
-// The basis functions of a B-spline, by the formula of Cox and de Boor. Knots are evenly spaced, and repeated
-// at both ends as often as the order. Each place of the curve depends on only `order` of the points.
+// The basis functions of a B-spline, by the formula of Cox and de Boor. Knots are evenly spaced, and those at
+// both ends are repeated `order` times.
 class Basis {
 public:
     Basis(int points, int order) : order(order), length(points - order + 1), weights(order + 1) {}
 
     double end() const { return length; }
 
-    // Returns the weights of the points from `first` on, for a place before the curve's end.
+    // Returns the weights of the control points for the curve at `place`, which must be before its end.
+    // `first` receives the index of the first of these points.
     std::span<const double> at(double place, int& first)
     {
         first = static_cast<int>(place);
@@ -83,7 +84,7 @@ void CoreSpln::map__(std::span<const POINT> points, std::span<POINT> grid)
     }
 
     double before = 0;
-    size_t gap = 0;    // first place after the last point that was found
+    size_t gap = 0;    // index after the last value that a point has set
     for (size_t i = 0; i < grid.size(); ++i) {
         if (grid[i].z == -1)
             continue;

@@ -2,13 +2,13 @@
 
 #include <span>
 
-// Turns a few measured points into a smooth curve, and curves into values on a grid of whole numbers.
+// Calculates a smooth curve from a few points, and the values of a curve at whole numbers.
 class CoreSpln {
 public:
     struct POINT {
         double x = 0, y = 0;
         double z = 0;    // in a grid: distance to the point that y was copied from; −1: none yet
-        int freq = 0;    // free for the caller: no operation here changes it
+        int freq = 0;    // for the caller: this class doesn't change it
     };
 
     // Order 1 makes steps, 2 straight lines, 3 and more smooth curves.
@@ -18,16 +18,17 @@ public:
     // near the others. The order is reduced to the number of points if it is higher.
     void splne(std::span<const POINT> control, std::span<POINT> curve) const;
 
-    static int round(double x);    // rounds; halves go down
-    // Copies the y of each point to the nearest place of the grid. If several points share a place, the
-    // nearest one counts. Between these places, y is interpolated; before the first of them, y rises from 0,
-    // and after the last one it is constant.
+    static int round(double x);    // rounds to the nearest whole number; halves are rounded down
+    // Fills a grid, whose indices are x. Each point sets the value at the nearest index, unless another point
+    // is closer to this index. The other values are interpolated. They rise from 0 before the first point,
+    // and are constant after the last one.
     static void map__(std::span<const POINT> points, std::span<POINT> grid);
-    // Copies y to the target, unless a nearer point has set it before. Returns whether y was copied.
+    // Copies y to `target`, unless it already has the y of a nearer point. Returns whether y was copied.
     static bool calc_(const POINT& source, POINT& target);
-    // Fades both ends in decibels, as CoreButl::fixbd does.
+    // Fades the first and last points to one level, as CoreButl::fixbd does.
     static void fixbd(std::span<POINT> points, double fraction, int reference);
-    // Draws a straight line up to, but not including, the point `to`. The index of `line` is x.
+    // Writes a straight line between two points into the array `line`, whose indices are x. The point `to`
+    // isn't included.
     static void drwln(POINT from, POINT to, std::span<double> line);
 
 private:

@@ -4,8 +4,9 @@
 #include <cmath>
 #include <optional>
 
-// Returns where a function with a single minimum is lowest, to the given precision. The search begins around
-// 0. Returns nothing if the minimum lies near `furthest` or beyond, or is less deep than `leastDepth`.
+// Returns the position of a function's minimum, to the given precision. The function must have only one
+// minimum. Returns nothing if the minimum is about `furthest` or more away from 0, or if the function is
+// nearly flat around it (see `leastDepth`).
 template <class Function>
 std::optional<double> lowestPlace(Function heightAt, double furthest, double precision, double leastDepth)
 {
@@ -31,7 +32,7 @@ std::optional<double> lowestPlace(Function heightAt, double furthest, double pre
     if (std::max(left.height, right.height) - middle.height < leastDepth)
         return {};
 
-    constexpr double goldenPart = 0.381966;    // golden section: each trial narrows the range equally
+    constexpr double goldenPart = 0.381966;    // golden section: reduces the range by a fixed factor
     while (right.place - left.place > precision) {
         const bool widerLeft = middle.place - left.place > right.place - middle.place;
         Point& nearEnd = widerLeft ? left : right;

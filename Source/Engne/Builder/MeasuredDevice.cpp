@@ -37,7 +37,7 @@ void visitKeys(MeasuredDevice& device, auto visit)
     visit("FIT", "TOLERANCE", fit.hinttolerance, 0, 100, "dB by which these may miss the furthest level");
 }
 
-// Throws for an unknown key: without this check, a misspelt key would count as absent.
+// Throws if a key is unknown. Otherwise a misspelt key would be ignored.
 void refuseOtherKeys(const CoreNode& device, const CoreAnsx& path)
 {
     std::map<std::string, std::set<std::string>> keys;
@@ -91,7 +91,7 @@ MeasuredDevice::MeasuredDevice(const CoreAnsx& path)
     if (model.lasthold == 0)
         model.lasthold = static_cast<int>(tone.holdtimes.size()) - 1;
 
-    // The follower's level controls the models within a model.
+    // If a model refers to another model, the follower's level (EVF1) controls that other model.
     using Model = CoreEnvu::CoreDclc;
     model.templates.init_(Model::templateCount);
     model.templates[Model::releaseElement] = model.templates[Model::element] =
@@ -103,7 +103,7 @@ MeasuredDevice::MeasuredDevice(const CoreAnsx& path)
     const double steps = tone.levels * std::max(1.0, static_cast<double>(tone.holdtimes.size()));
     if (steps * tone.stepSamples() > longest * tone.rate)
         throw path + ": the tone would last more than an hour";
-    if (CoreButl::tpfud(tone.rate, tone.period) <= 2)    // a sine of 2 samples is silent
+    if (CoreButl::tpfud(tone.rate, tone.period) <= 2)    // a sine with a period of 2 samples is silent
         throw path + ": RATE is too low for a tone of that PERIOD";
     if (model.perhold && model.lasthold > 0 && model.firsthold > model.lasthold)
         throw path + ": there is no HOLDTIME from FIRSTHOLD to LASTHOLD";

@@ -3,22 +3,21 @@
 #include "CoreEnvu.h"
 #include "CoreXml_.h"
 
-// The description of a device to measure, from a document that a user has written. The defaults suit the
-// attack of a compressor.
+// Settings for the measurement of a device, from an XML document that a user has written. The defaults suit
+// the attack of a compressor.
 //
 //     <DEVICE>
 //       <TONE>                                  the test tone
 //         <LEVELS>9</LEVELS>
 //         <LEVELSTEP>3</LEVELSTEP>
 //       </TONE>
-//       <MODEL>                                 what is made of the recording
+//       <MODEL>                                 how the model is built
 //         <EXP>1</EXP>
 //       </MODEL>
 //     </DEVICE>
 struct MeasuredDevice {
     MeasuredDevice() = default;
-    // Reads the document. Throws a text that says what is wrong with it. Unlike in other documents, "0" is a
-    // number here.
+    // Reads the document. If it is wrong, throws a text that says why.
     explicit MeasuredDevice(const CoreAnsx& path);
 
     // Returns a line for each key, with its meaning and its default.
@@ -34,10 +33,10 @@ struct MeasuredDevice {
                             .tonedouble = true,
                             .holdseries = true};
     CoreEnvu::CoreDclc model{.exptype = 1, .segments = 3, .firsthold = 1};
-    CoreEnvu::Comparison fit{.hinttolerance = 0.1};    // how a model is fitted, without the names of files
+    CoreEnvu::Comparison fit{.hinttolerance = 0.1};    // settings for a fit; the caller adds the file names
 };
 
-// Input of users. These operations throw a text that says what is wrong.
+// Checks of user input. If the input is wrong, these operations throw a text that says why.
 
 // Returns the number that a text holds, with "." or "," as decimal sign. It must lie between `lowest` and
 // `highest`. The thrown text begins with `name`.

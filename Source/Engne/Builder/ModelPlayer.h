@@ -6,14 +6,14 @@
 #include <array>
 #include <limits>
 
-// Plays a signal through a model, sample by sample. For each sample, the caller looks up the times at the
-// follower's level, sets them, and calls prcss.
+// Plays a signal through a model, sample by sample. For each sample, the caller must look up the attack and
+// release times at the follower's level, set them, and call prcss.
 struct ModelPlayer {
     struct Setup {
         int rate = 0;
-        double levelOffset = 0;    // decibels, added to the follower's level when a gain is looked up
+        double levelOffset = 0;    // decibels, added to the follower's level before its gain is looked up
         int type = 0;              // type of the follower
-        bool timescale = false;    // the model's times are in thousands of seconds
+        bool timescale = false;    // whether the model's times are in units of 1000 seconds
     };
 
     class Time {
@@ -48,8 +48,8 @@ struct ModelPlayer {
     {
         return tables[CoreDysm::iCrawvca].between(decibelsOf(level) + levelOffset);
     }
-    // Returns the sample with the present gain. The follower only hears the sample with its next update, so
-    // the gain still depends on earlier samples.
+    // Returns the sample multiplied by the current gain. This gain depends on earlier samples only, because
+    // the follower processes the new sample in its next update.
     double prcss(double sample)
     {
         driven.follower.updte(false);
@@ -57,7 +57,7 @@ struct ModelPlayer {
         return sample * gainAt(level());
     }
 
-    std::array<StepTable, 3> tables;    // the model's lists, by their index in CoreDysm::steps
+    std::array<StepTable, 3> tables;    // copies of the model's lists, with the indices of CoreDysm::steps
     const double levelOffset;
     DrivenFollower driven;
     Time attack, release;

@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <vector>
 
-// A copy of a model's list as plain numbers, fast enough for a search at every sample. Make a new copy after
-// changes of the list.
+// A copy of a model's list as plain numbers, fast enough for a search at every sample. After a change of the
+// list, make a new copy.
 class StepTable {
 public:
     explicit StepTable(const CoreList<CoreDysm::CoreStlc>& list)
@@ -16,14 +16,15 @@ public:
     }
     bool empty() const { return steps.empty(); }
 
-    // Returns the step whose band contains a level. A band begins at the weight of the step before; the last
-    // band has no end.
+    // Returns the index of the step whose band contains a level. A band begins at the weight of the step
+    // below. The last band has no upper end.
     int at(double level) const { return std::min(stepsUpTo(level), last()); }
-    // Returns the value of a step that `at` has found. An empty list has only the step −1, with the value 0.
+    // Returns the value of the step with this index. For −1, which `at` returns if the list is empty, the
+    // value is 0.
     double valueOf(int step) const { return step < 0 ? 0 : steps[step].value; }
 
-    // Returns the value at a level, interpolated between the two steps around it as if they were 1 apart,
-    // however far apart they are.
+    // Returns the value at a level, interpolated between the two steps around it. The formula is only exact
+    // if the weights of these steps differ by 1.
     double between(double level) const
     {
         if (empty())
@@ -36,8 +37,8 @@ public:
     }
 
 private:
-    // Lists are sorted by texts with ten decimals. A level counts as equal to a key if it would be rounded to
-    // that key.
+    // Half of a sort key's last decimal. This is subtracted from each key, so that a level also reaches a key
+    // that was rounded up.
     static constexpr double halfDigit = 0.5e-10;
 
     struct Step {
@@ -55,5 +56,5 @@ private:
     }
 
     std::vector<Step> steps;
-    mutable int found = 0;    // result of the last search, which often still holds, as levels move slowly
+    mutable int found = 0;    // result of the last search; often still right, as levels change slowly
 };

@@ -11,8 +11,8 @@ namespace {
 using Table = CoreList<CoreEnvu::SORTEDLOC>;
 
 constexpr double timedPart = 0.63;
-constexpr int tableRate = 48000;    // the tables already include the filter's loss at this sample rate
-constexpr int margin = 100;         // number of windows before a tone's end that don't count
+constexpr int tableRate = 48000;    // sample rate; the gains in tables include the filter's loss at this rate
+constexpr int margin = 100;         // number of windows that are left out at the end of the measured tone
 
 CoreArry<double> filteredPeaks(std::vector<double> sound, const CoreEnvu::CoreEnlc& enlc)
 {
@@ -38,8 +38,8 @@ double lossAt(int rate, CoreEnvu::CoreEnlc enlc)
     return settled < end ? sum / (end - settled) : 0;
 }
 
-// Copies the points of a table. Where a device does nothing, many levels have nearly the same gain. Of these
-// points, only the one whose level is nearest to the rest of the table is copied.
+// Copies the points of a table. Many levels can have nearly the highest gain, because the device doesn't
+// change them. Of these points, only the one next to the levels that the device changes is copied.
 void copyMoving(const Table& from, double keyOffset, Table& to)
 {
     constexpr double still = 0.1;    // decibels
@@ -79,7 +79,8 @@ CoreArry<double> valuesOf(const MeasuredStep& step, const Table* table, double k
 {
     CoreArry<double> values = filteredPeaks({step.response.begin(), step.response.end()}, enlc);
     onset = CoreEnvu::tstrt({values.begin(), values.end()}, enlc.windows(enlc.pause / 2));
-    values[onset] = std::max(values[onset], values[onset + 1]);    // the tone may begin within this window
+    // This peak may be too low, as the tone can begin late in the window.
+    values[onset] = std::max(values[onset], values[onset + 1]);
     if (!table)
         return values;
 
@@ -119,7 +120,7 @@ Transition::Transition(const MeasuredStep& step, const CoreEnvu::Measurement& me
         mirrorWhen(!table && values[start] < values[end - 1]);
         cutRebound();
         normalise();
-        normalise();    // a second time, as the last value needn't have been the lowest
+        normalise();    // again: if the lowest level came before the end, the end isn't 0 yet
         timed = timeOfWay();
         correctTail();
     }
@@ -169,7 +170,7 @@ int Transition::timeOfWay() const
     return static_cast<int>(std::ranges::find_if(curve, reached) - curve.begin());
 }
 
-// Ends the curve where the level rises again by more than 0.44, the distance from −5 dB to 0 dB.
+// Ends the curve where the level has risen by more than 0.44 above its minimum.
 void Transition::cutRebound()
 {
     const double rebound = 1 - gainOf(-5);
@@ -181,8 +182,8 @@ void Transition::cutRebound()
     }
 }
 
-// If the level hasn't settled `margin` windows before the curve's end, shortens the curve, and stretches it
-// downwards, so that it ends at 0.
+// If the curve is still above 0.01 when `margin` windows are left, shortens it. Then stretches its levels so
+// that it ends at 0, unless it is constant.
 void Transition::correctTail()
 {
     int place = end - margin;

@@ -2,8 +2,8 @@
 
 #include "MeasuredSteps.h"
 
-// The course of a device's level to its final value, in one step of a hold series. Times are counted in
-// windows, each as long as a period of the tone.
+// Measures how a device's level changes to its final value, in one step of a hold series. Times are in
+// windows. A window is one period of the tone.
 class Transition {
 public:
     Transition(const MeasuredStep& step, const CoreEnvu::Measurement& measured,
@@ -23,7 +23,7 @@ private:
     void correctTail();
 
     const bool falling;
-    CoreArry<double> values;    // levels in the whole step
+    CoreArry<double> values;    // level in each period of the tone, during the whole step
     int start = 0, end = 0;     // range of the curve in `values`
     int timed = 0;              // result of length()
 };
