@@ -24,7 +24,7 @@ public:
     void prcss(double& sample) { sample = prcdb(sample); }
 
 private:
-    // A place where the ring is read. Each new head fades in over the older heads, which go on reading.
+    // A read position in the ring buffer. A new head fades in over the older heads.
     struct Head {
         int delay = 0;
         int age = 0;    // samples since the fade to this head began
@@ -42,7 +42,7 @@ private:
     CoreArpl<double> ring;
     int writePosition = 0;
 
-    int wanted = 0;      // the delay that was set last
+    int wanted = 0;      // the delay that setrp set last
     int fadeSteps;       // length of a fade in samples; 0: the delay changes at once
     int stepsBetween;    // fewest samples between the starts of two fades, so that `heads` has room
     double shareOfAStep;
@@ -55,7 +55,7 @@ class CoreDlys {
 public:
     CoreDlys(CoreSptr<CorePool> pool, int channels) : pool(std::move(pool)), channels(channels) {}
 
-    void setvl(long delaySamples);    // sets the delay, and starts from silence; has to be called first
+    void setvl(long delaySamples);    // sets the delay, and clears the lines; must be called first
     void clean()
     {
         for (CoreDlbf& line : lines)

@@ -35,7 +35,7 @@ double unquantized(double a, double b, double)
     return toUnipolar(a) * b;
 }
 
-// Returns the row's value at a control's position, or `beyond` if the control has left its range.
+// Returns the row's value for a control from -1 to 1, or `beyond` if the index is outside the row.
 template <size_t count>
 double pick(const double (&row)[count], double control, double beyond)
 {
@@ -50,7 +50,7 @@ double partOfBar(double a, double b, double beatsPerMinute)
     return 4 * beat(beatsPerMinute) * pick(parts, a, 1) * pick(feels, b, 1);
 }
 
-// Returns times that grow with the tempo, as existing programs expect.
+// Returns longer times for faster tempos. Existing programs rely on that.
 double noteOfTempo(double a, double, double beatsPerMinute)
 {
     static constexpr double notes[] = {

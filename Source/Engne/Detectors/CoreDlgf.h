@@ -23,7 +23,7 @@ struct DataDlgf : KeyedTable<CoreDlgf> {
     DataDlgf();
 };
 
-// A time function of a delayer: a curve with two inputs, which are sources or numbers.
+// A time function of a delay unit: a curve with two inputs, which are modulation sources or numbers.
 class CoreDlfn {
 public:
     CoreDlfn(const CoreSptr<DataSrce>& sources, const CoreAnsx& a, const CoreAnsx& b,

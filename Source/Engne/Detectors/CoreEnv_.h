@@ -5,7 +5,7 @@
 
 #include <array>
 
-// The state of an envelope on its way through the stages.
+// The part of an envelope's state that its `restart` resets.
 struct EnvelopeCourse {
     enum Stage { attack, decay, slope, sustain, release, idle };
 
@@ -20,18 +20,18 @@ struct EnvelopeCourse {
     double level = 0;
 };
 
-// A five-stage envelope of a program. It starts when its activation source rises to 0 or above: attack, decay
-// and slope lead to three levels in turn. The last level is held until the deactivation source has risen to
-// 0 or above. It isn't thread-safe: the caller keeps changes of the settings and updates apart.
+// A five-stage envelope of a program. It starts when its activation source rises to 0 or above. Attack, decay
+// and slope each lead to a new level. The level after the slope is held until the deactivation source has
+// risen to 0 or above. The envelope isn't thread-safe.
 class CoreEnv_ : private EnvelopeCourse {
 public:
     struct Settings {
         CoreAnsx activationname{}, deactivationname{};
-        // Levels at the start and after attack, decay and slope. With a start level of 0, an envelope that
-        // still sounds starts from its present level.
+        // Levels at the start and after attack, decay and slope. With a start level of 0, the envelope starts
+        // from its current level.
         std::array<double, 4> levels{};
         std::array<UnitTime, 4> times{};    // times of attack, decay, slope and release
-        std::array<short, 4> curves{};      // exponents of these stages; up to 1: linear
+        std::array<short, 4> curves{};      // exponents of these stages; 1 or less: linear
         // All times, and all levels but the start level, are multiplied by a factor and by a source (0 to 1).
         double levelfactor = 0, timefactor = 0;
         CoreAnsx levelname{}, timename{};
@@ -43,10 +43,10 @@ public:
     void setvl();                              // switches the envelope off
     Settings& settings() { return edited; }    // changes take effect with `rfrvl`
     void rfrvl() { setvl(Settings(edited)); }
-    void setrt(int newRate, int oldRate);                           // sets the sample rate; the times stay
+    void setrt(int newRate, int oldRate);                           // converts the times to a new sample rate
     void restart() { static_cast<EnvelopeCourse&>(*this) = {}; }    // goes back to the idle stage
 
-    void updte(double samples);    // moves on by `samples`; called once per update period
+    void updte(double samples);    // advances by `samples`; called once per update period
     bool isQuiet() const { return stage == idle; }
 
 private:

@@ -4,22 +4,22 @@
 
 namespace {
 
-constexpr double lowestDetectorRate = 8000;    // Hz; most meters are set up with a rate of 1
+constexpr double lowestDetectorRate = 8000;    // Hz; used if a follower's rate is lower, as in level meters
 
-// Returns the coefficient that a source stands for: from 0.5 (at -1) to 1 (from 0 on). A source may hold any
-// number; with a NaN the level stands still.
+// Converts a source's value to a smoothing coefficient: -1 gives 0.5; 0, higher values and NaN give 1.
 double coefficientOf(const CoreSrce& source)
 {
     return CoreButl::max__(CoreButl::min__(0.5 * source.getvl() + 1, 1.0), 0.0);
 }
 
-// Returns a time above 0: sources can leave their range, and then ask for negative times.
+// Replaces times of 0 or less by 1 sample. Sources with values outside -1 to 1 can cause negative times.
 double timeConstant(double samples)
 {
     return samples > 0 ? samples : 1;
 }
 
-// Returns how many samples a level takes to fall from 1 to `rest`, if each sample leaves `coefficient` of it.
+// Returns after how many samples a level falls from 1 to `rest`, if each sample multiplies it by
+// `coefficient`.
 double samplesOfDecay(double rest, double coefficient)
 {
     if (!(CoreButl::flush(rest) > 0) || !(CoreButl::flush(coefficient) > 0) || coefficient == 1)
@@ -216,7 +216,8 @@ void CoreEnvf::feedDetector()
     own.collected -= whole;
 }
 
-// Followers of a source hear no sound, and detector objects may measure for ever: both count as quiet.
+// A follower that measures a source instead of the sound is always treated as quiet. So is one with a
+// detector object, as its level can stay high in silence.
 bool CoreEnvf::isQuiet() const
 {
     constexpr double inaudible = 1e-5;
@@ -243,8 +244,8 @@ void CoreEnvf::updte(bool force)
         publish();
 }
 
-// Takes over the value of the followed source, without attack or release time; only a window has to be
-// filled. A detector object isn't changed.
+// Makes the level jump to the measured source's value: queues the value without attack and release times, for
+// long enough to fill an averaging window.
 void CoreEnvf::settle()
 {
     if (!running || !bound.input || own.detector)
@@ -253,7 +254,7 @@ void CoreEnvf::settle()
     tracker.attack = type->attackCoefficient(noTime);
     tracker.release = 0;
     tracker.heldPeak.holdFor(1);
-    lastAttack = lastRelease = 0;    // the next update sets the follower's own times again
+    lastAttack = lastRelease = 0;    // makes the next update restore the follower's own times
     const double chargeRelease = std::exchange(tracker.chargeRelease, 0);
 
     for (long i = 0; i < std::ssize(tracker.window) + batchSize; ++i)

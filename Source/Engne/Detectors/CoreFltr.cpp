@@ -7,7 +7,7 @@
 
 namespace {
 
-// The factors of z^0 to z^-3 of a polynomial with these roots.
+// Returns the coefficients of z^0 to z^-3 of the polynomial with the roots a, b and c.
 constexpr std::array<double, 4> polynomial(double a, double b, double c)
 {
     return {1, -(a + b + c), a * b + a * c + b * c, -a * b * c};

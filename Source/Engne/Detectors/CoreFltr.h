@@ -14,12 +14,12 @@ private:
     std::array<double, 4> state{};
 };
 
-// Filters one stream of samples: either with equal first-order high-pass sections, or with the fixed filter.
+// Filters one stream of samples: either with equal first-order high-pass sections, or with CoreFltz.
 class CoreFltr {
 public:
     enum iCfiltertype { highpass, rising };    // any other number is a high-pass
 
-    explicit CoreFltr(int highestOrder);    // makes one section for every two orders
+    explicit CoreFltr(int highestOrder);    // makes `highestOrder` / 2 sections
 
     void setty(int newType);
     void setvl(double frequency, double shape, double rate, int order);

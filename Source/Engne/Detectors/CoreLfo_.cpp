@@ -65,8 +65,8 @@ void CoreLfo_::updte(double seconds, double beatsPerMinute)
     if (const double steps = beatsPerMinute / 60 * current.ratequantize; steps > 0)
         hertz = std::floor(hertz * steps) / steps;
 
-    // Unbounded functions can give any number. Steps that lead too far are skipped, as a huge phase would
-    // round all later steps away.
+    // Sources can hold any number. Changes that lead to a huge phase are skipped, as rounding would then lose
+    // later small changes.
     constexpr double farthest = 1e9;
     const double shift = phaseShift.actve() ? phaseShift.getvl() : lastShift;
     const double next = phase + (shift - lastShift) + seconds * 2 * hertz;

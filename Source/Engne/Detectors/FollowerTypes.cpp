@@ -32,7 +32,7 @@ double softMagnitude(LevelTracker& tracker, double sample)
     return k > 0 ? std::sqrt(k * k + sample * sample) - k : std::abs(sample);
 }
 
-// How a level follows
+// How a level follows the measured samples
 
 void approach(double& level, double input, double remainder)
 {
@@ -65,8 +65,8 @@ void follow(LevelTracker& tracker, Samples samples)
     }
 }
 
-// The first stage aims beyond its input, by a part of the distance between this input and the level at which
-// the direction last changed.
+// Makes the first stage overshoot its input. The overshoot is a fraction of the input's distance from
+// `turnLevel`, the level at which the direction last changed.
 template <Attack attack>
 void followWithOvershoot(LevelTracker& tracker, Samples samples)
 {
@@ -113,7 +113,8 @@ void averageWindow(LevelTracker& tracker, Samples samples)
     }
 }
 
-// `followSoftly` blends attack and release where the input meets the level.
+// Maximum and minimum with a smooth transition where a and b are nearly equal. `followSoftly` uses them to
+// blend attack and release.
 
 double softMaximum(double a, double b, double softness)
 {
@@ -155,7 +156,7 @@ void followSoftly(LevelTracker& tracker, Samples samples)
     }
 }
 
-// The detector objects
+// Functions that make detector objects and read their levels
 
 template <class Detector, auto... arguments>
 std::unique_ptr<CoreEvfb> make()
@@ -180,11 +181,11 @@ double loudness(CoreEvfb& detector)
     return gainOf(level<Detector, getter>(detector));
 }
 
-// Factors from a given time to a one-pole time constant
+// Factors from a time in the settings to a one-pole time constant
 constexpr double timeConstant = 1;
-constexpr double tenToNinety = 0.45511961331341866;    // the rise from 10 % to 90 %: 1 / ln 9
-constexpr double analog = 1.0003277665825259;          // the rise up to 63.2 %
-constexpr double digital = 0.21714724095162594;        // the rise to within 1 %: 1 / ln 100
+constexpr double tenToNinety = 0.45511961331341866;    // rise time from 10 % to 90 %: 1 / ln 9
+constexpr double analog = 1.0003277665825259;          // rise time to 63.2 %
+constexpr double digital = 0.21714724095162594;        // rise time to 99 %: 1 / ln 100
 
 double onePole(double samples)
 {
@@ -204,8 +205,9 @@ double immediate(double)
 // Gains of the output
 constexpr double none = 1;
 constexpr double plus3dB = 1.4125375446227544;
-constexpr double sineForm = 1.5689347391281367;                      // the form factor of a sine, and 3 dB
-constexpr double needle = 1.0914403364487566 * 1.433934302386369;    // 0.76 dB, and π/2 · √(5/6)
+constexpr double sineForm = 1.5689347391281367;    // the form factor of a sine, times 3 dB
+// For VU meters: 0.76 dB, and another 3.13 dB, which are a factor of π/2 · √(5/6).
+constexpr double needle = 1.0914403364487566 * 1.433934302386369;
 
 enum Scale { linear, root };
 

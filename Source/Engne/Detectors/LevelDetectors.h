@@ -8,7 +8,7 @@
 
 class Resampler;
 
-// The highest level since the last `read`; without a new level, the same reading again.
+// Keeps the highest level since the last `read`. If no level was added, `read` returns the same value again.
 class PeakReading {
 public:
     void add(float level);
@@ -48,14 +48,16 @@ private:
     PeakReading peak;
 };
 
-// Measures the sum of two levels, which rise at speeds of their own and fall together.
+// Measures the sum of two levels that rise at different speeds and fall at the same speed.
 class TwinDetector : public CoreEvfb {
 public:
     struct Ballistics {
-        float rises[2];     // speeds of the levels per sample, times the sample rate
-        float fall;         // share lost every `samplesPerFall` samples, times the sample rate
+        // A louder sample raises a level by the fraction `rises / rate` of the difference. Every
+        // `samplesPerFall` samples, both levels fall by the fraction `fall / rate`.
+        float rises[2];
+        float fall;
         float scale;        // factor of the output
-        float keepAlive;    // added after each call, against subnormal values
+        float keepAlive;    // added to the levels after each call, to avoid subnormal values
     };
     TwinDetector(const Ballistics& ballistics, int samplesPerFall)
         : ballistics(ballistics), samplesPerFall(samplesPerFall)
@@ -112,7 +114,7 @@ private:
     PeakReading peak;
 };
 
-// Measures the RMS level, smoothed by two equal stages. A sine gives its peak level.
+// Measures the RMS level, smoothed by two equal stages, and scaled so that a sine gives its peak level.
 class CoreEvf6 : public CoreEvfb {
 public:
     void init_(float rate, int) override { speed = 9.72f / rate; }

@@ -4,7 +4,7 @@
 #include <array>
 #include <vector>
 
-// The highest magnitude of the last full period.
+// The highest magnitude in the last full period of `period` samples.
 struct HeldPeak {
     int period = 1;
     int samplesLeft = 1;
@@ -16,7 +16,7 @@ struct HeldPeak {
         period = samples;
         samplesLeft = std::min(samplesLeft, period);
     }
-    double add(double magnitude)    // takes a magnitude, and returns the held peak
+    double add(double magnitude)
     {
         if (--samplesLeft == 0) {
             samplesLeft = period;
@@ -28,24 +28,24 @@ struct HeldPeak {
     }
 };
 
-// The mean of the last values, as many as the window holds. `grow` never shortens the window after the first
-// sound. Only `reserve` allocates.
+// The mean of the latest values, over a window of variable length. Before the first value other than 0,
+// `grow` can also shorten the window. Only `reserve` allocates memory.
 class MeanWindow {
 public:
     void reserve(double length);
     void grow(double length);
-    void restart();    // starts from silence; `grow` has to follow
+    void restart();    // empties the window; `grow` must be called before `change`
     size_t size() const { return shares.size(); }
-    double change(double value);    // takes a value and returns by how much the mean moves
+    double change(double value);    // adds a value, and returns the change of the mean
 
 private:
     std::vector<double> shares;    // each value's part of the mean
     size_t newest = 0;
-    bool begins = true;    // true while only silence has come
+    bool begins = true;    // true until the first value other than 0
 };
 
-// Counts for how many samples the level has been rising and falling. A change of direction that is shorter
-// than the shortest attack or release doesn't end a run.
+// Counts for how many samples the level rises and falls. `attackSamples` restarts only after `releaseSamples`
+// has exceeded `shortestRelease`, and vice versa.
 struct ChargeCounter {
     long shortestAttack = 0;
     long shortestRelease = 0;
@@ -53,9 +53,12 @@ struct ChargeCounter {
     bool charging = false;
     long attackSamples = 0;
     long releaseSamples = 0;
-    long samples = 0;    // length of the last attack; grows on in short releases, and while the level rests
+    // Length of the last attack. It also grows at a constant level, and during the first `shortestRelease`
+    // samples of a release.
+    long samples = 0;
 
-    // Takes the distance from the level to its input, and returns whether the level last moved up.
+    // Counts a sample: `distance` is above 0 if the level rises, and below 0 if it falls. Returns whether the
+    // last change was a rise.
     bool step(double distance)
     {
         if (distance > 0) {
@@ -83,16 +86,15 @@ struct ChargeCounter {
     }
 };
 
-// The state of the follower types without a detector object: up to six levels in a row, of which each follows
-// the one before it. A coefficient is the share of the distance between a level and its input that is left
-// after a sample, from 0 to 1.
+// The state of the follower types without a detector object: the levels of up to six smoothing stages in
+// series. With a coefficient c, from 0 to 1, each sample changes a level to c * level + (1 - c) * input.
 struct LevelTracker {
     static constexpr int mostStages = 6;
 
     double attack = 0;           // coefficient for rising levels; for type 8, 1 minus the coefficient
     double release = 0;          // coefficient for falling levels
     double chargeRelease = 0;    // release coefficient of the first of several stages (types 32, 35, 37)
-    double softness = 0;         // width of the knee between attack and release
+    double softness = 0;         // width of the transition from attack to release
     double overshoot = 0;
     double overshootCeiling = 1;
 
@@ -104,8 +106,8 @@ struct LevelTracker {
     HeldPeak heldPeak;
     MeanWindow window;
     ChargeCounter charge;
-    double turnLevel = 0;    // level at the last change of direction
+    double turnLevel = 0;    // level at the last change between rising and falling
 
     double level() const { return stages[stageCount - 1]; }
-    void restart();    // resets everything, and keeps only the memory of the window
+    void restart();    // resets everything, but keeps the window's allocated memory
 };

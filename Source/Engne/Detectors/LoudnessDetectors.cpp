@@ -115,7 +115,7 @@ void CoreEvf8::prcss(const float* samples, int count)
     }
 }
 
-// Returns the energy after K-weighting, doubled: one channel stands for two.
+// Returns the K-weighted energy, doubled as if a second channel had the same sound.
 float CoreEvf8::energy(const float* samples, int count)
 {
     float sum = 0;

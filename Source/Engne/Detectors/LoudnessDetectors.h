@@ -6,8 +6,8 @@
 #include <cmath>
 #include <memory>
 
-// Counts how often each loudness occurred, in steps of 0.1 dB from -70 to 5. Quieter values are dropped,
-// louder values count as 5.
+// A histogram of loudness values, in steps of 0.1 dB from -70 to 5. Quieter values are ignored, and louder
+// values are treated as 5.
 class CoreEvh8 {
 public:
     // The mean of all values above a threshold, which lies 10 dB below the mean of all values.
@@ -16,7 +16,7 @@ public:
         float threshold = -200;
     };
     // The loudness range: 10 % of the values are below `low`, and 95 % below `high`. Values more than 20 dB
-    // below the mean don't count.
+    // below the mean are ignored.
     struct Range {
         float low = -200;
         float high = -200;
@@ -59,7 +59,7 @@ private:
 
     const bool gated;
 
-    // The weighting: a shelf and a high-pass
+    // The K-weighting: a shelf and a high-pass filter
     float a1 = 0, a2 = 0, b0 = 1, b1 = 0, b2 = 0, c1 = 0, c2 = 0;
     float shelf1 = 0, shelf2 = 0, highpass1 = 0, highpass2 = 0;
 
@@ -78,7 +78,7 @@ private:
     CoreEvh8::Range range;
 };
 
-// A loudness meter for one channel that uses libebur128. The mode says what it measures: call only the
+// A loudness meter for one channel that uses libebur128. The mode selects the value to measure. Call only the
 // getters for that value.
 class CoreEf10 : public CoreEvfb {
 public:
@@ -111,8 +111,8 @@ private:
     const Mode mode;
     std::unique_ptr<Library> library;
 
-    // The library adds up three seconds of samples for each short-term loudness, so `getls` asks only ten
-    // times a second.
+    // For each short-term loudness, the library adds up three seconds of samples. So `getls` calls it at most
+    // ten times per second of sound.
     int samplesBetweenSums = 0;
     long samplesSinceSum = 0;
     double shortTermSum = -HUGE_VAL;

@@ -13,7 +13,7 @@ bool hasFraction(double microseconds)
 
 constexpr double longest = std::numeric_limits<int>::max();    // microseconds
 
-// A time with a fraction was saved by `text`, and stands for whole samples.
+// UnitTime::text may write a number of samples as microseconds with a fraction. Rounding restores the number.
 long samplesOf(double microseconds, int rate)
 {
     if (microseconds > 0 && hasFraction(microseconds))

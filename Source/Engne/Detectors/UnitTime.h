@@ -4,16 +4,15 @@
 
 #include <optional>
 
-// A time in the settings of a unit, in samples. Until new samples are assigned, it also keeps the
-// microseconds of the program file: if only the samples were converted, each change of the rate would add a
-// rounding error.
+// A time in the settings of a follower or an envelope, in samples. A time from a program file also keeps its
+// microseconds, so that repeated changes of the sample rate add no rounding errors.
 class UnitTime {
 public:
     UnitTime(long samples = 0) : samples(samples) {}
-    static UnitTime read(double microseconds, int rate);    // takes the microseconds of a program file
+    static UnitTime read(double microseconds, int rate);    // converts the microseconds of a program file
 
     operator long() const { return samples; }
-    UnitTime at(int newRate, int oldRate) const;    // returns the time for another rate
+    UnitTime at(int newRate, int oldRate) const;    // returns the time converted to `newRate`
     CoreAnsx text(int rate) const;                  // returns the text for the program file
 
 private:

@@ -2,19 +2,20 @@
 
 #include "CoreParm.h"
 
-// The A block of a program, which takes the place of the convolution: a left and a right gain, each the
-// product of factors that sources fade in. It isn't thread-safe.
+// The "A1" section of a program, which replaces the convolution by a gain for each channel. The gain is a
+// product of factors. A modulation source blends each factor between 1 and its full value. CoreAria isn't
+// thread-safe.
 class CoreAria {
 public:
     explicit CoreAria(CoreSptr<DataSrce> sources) : sources(std::move(sources)) {}
     CoreAria(const CoreAria&) = delete;
     CoreAria& operator=(const CoreAria&) = delete;
 
-    void setgb(bool mute, bool muteLeft, bool muteRight);    // mutes channels for good
-    void setct(double factor, const CoreAnsx& source);       // adds a factor that the source fades in
+    void setgb(bool mute, bool muteLeft, bool muteRight);    // mutes channels permanently
+    void setct(double factor, const CoreAnsx& source);       // adds a factor and the source that controls it
     void updte();                                            // computes the gains; called every update period
 
-    const double* getat(int channel) const { return &gains[channel]; }    // valid while this A block exists
+    const double* getat(int channel) const { return &gains[channel]; }    // valid while this object exists
 
 private:
     struct Control {

@@ -11,7 +11,7 @@ void CoreBfun::setvl(const CoreAnsx& sourceA, const CoreAnsx& sourceB, const Cor
     b.setsr(sourceB, -1, 1);
     function = DataBgfn().getgf(functionKey);
 
-    lastA = lastB = -1;    // stay so if the sources are NaN
+    lastA = lastB = -1;    // stays -1 if the source is NaN
     a.moved(lastA);
     b.moved(lastB);
     derive();

@@ -10,7 +10,7 @@ using Values = CoreBgfn::CoreFext;
 
 void none(Values&) {}
 
-void crossfade(Values& v)    // fades from right to left, while a rises from b to 1
+void crossfade(Values& v)    // c1 rises from 0 to 1, and c2 falls, while a rises from b to 1
 {
     v.c1 = v.b == 1 || std::isnan(v.b) ? 0 : CoreButl::max__(v.a - v.b, 0.0) / CoreButl::flush(1 - v.b);
     v.c2 = 1 - v.c1;
@@ -97,7 +97,7 @@ void holdThenTrim(Values& v)
     v.c2 = v.a > 0.5 ? 1 : v.a + v.a;
 }
 
-double widening(double b)    // returns how much the side's gain rises on its way to 1/b
+double widening(double b)    // returns by how much the gain of the side signal can exceed 1
 {
     return b == 0 || std::isnan(b) ? 0 : 1 / b - 1;
 }
@@ -114,7 +114,8 @@ void stereoToWide(Values& v)
     v.c2 = toBipolar(v.a * 0.5 + 0.5) * widening(v.b) + 1;
 }
 
-// The gain in decibels is that of `b`, at most 0, times a factor. So a negative factor makes it louder.
+// Sets one coefficient to a gain of `factor(a)` times the decibels of b, and the other one to 1. As b is at
+// most 1, a negative factor amplifies.
 template <double Values::*changed, double Values::*other, double (*factor)(double a)>
 void levels(Values& v)
 {

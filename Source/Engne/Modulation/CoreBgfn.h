@@ -2,8 +2,8 @@
 
 #include "KeyedTable.h"
 
-// A function of a left and a right sample: gains, pans, mid/side or crossfades. The costly half, xtfun, turns
-// two control values into coefficients; prcss applies the coefficients to samples.
+// A stereo function, such as a gain, a pan, mid/side or a crossfade. xtfun computes coefficients from two
+// control values, and prcss applies them to samples.
 class CoreBgfn : public KeyedRow {
 public:
     struct CoreFext {

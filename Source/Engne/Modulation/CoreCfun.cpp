@@ -12,8 +12,7 @@ struct Pair {
     T left, right;
 };
 
-// A route for samples of type T. `pairs` reads both samples of a frame before it writes any, as source and
-// destination may be the same arrays.
+// The channels of a route, as samples of type T.
 template <class T>
 class Route {
 public:
@@ -27,11 +26,11 @@ public:
     explicit Route(const CoreCfun::FUNEXTENSION& record) : record(record) {}
 
     int channels() const { return record.channels; }
-    int right() const { return std::min(channels() - 1, 1); }    // returns the left channel on a mono route
+    int right() const { return std::min(channels() - 1, 1); }    // returns 0 (left channel) on a mono route
     const CoreCfun::Parameters& parameters() const { return *record.parameters; }
 
     Channel input(int index) { return channel(record.source, record.sourceCount, index, silence); }
-    Channel present(int index)    // returns what the destination holds now
+    Channel present(int index)    // returns a destination channel for reading
     {
         return channel(record.destination, record.destinationCount, index, silence);
     }
@@ -40,6 +39,7 @@ public:
         return channel(record.destination, record.destinationCount, index, unwanted);
     }
 
+    // Reads both samples of a frame before it writes any, as source and destination may be the same arrays.
     template <class Formula>
     void pairs(Channel left, Channel right, int toLeft, int toRight, Formula formula)
     {

@@ -3,12 +3,13 @@
 #include "KeyedTable.h"
 
 // A channel function of a route: copies, exchanges, scales, adds or recombines channels, a block at a time.
-// It reads the route's source, or what the destination already holds. Both may be the same arrays.
+// It reads the route's source, or the present samples of its destination. Source and destination may be the
+// same arrays.
 class CoreCfun : public KeyedRow {
 public:
     struct Parameters {
-        int b = 0;       // a source channel
-        int c = 0;       // a destination channel
+        int b = 0;       // index of a source channel, from 0
+        int c = 0;       // index of a destination channel, from 0
         double d = 0;    // sets the gain of "fastgain+-": 1 / d if d is above 0, otherwise -d
 
         bool operator==(const Parameters&) const = default;
@@ -17,7 +18,7 @@ public:
         void* const* source = nullptr;    // an array of samples for each channel
         void* const* destination = nullptr;
         int frames = 0;
-        bool doublePrecision = true;    // false: floats
+        bool doublePrecision = true;    // whether samples are doubles, not floats
         int channels = 0;               // channels that the route carries
         const Parameters* parameters = nullptr;
         int sourceCount = 0;         // arrays in `source`; further channels are silent; 0: no limit

@@ -3,8 +3,8 @@
 #include "CoreParm.h"
 #include "CoreVcsy.h"
 
-// One end of a connection between programs ("CON1" to "CON4"). One end writes a source or a number into a
-// sync slot (CoreVcsy), the other end reads the slot into a source.
+// One end of a connection between programs ("CON1" to "CON4"). One end writes the value of a modulation
+// source, or a number, into a sync slot (CoreVcsy). The other end reads the slot into a source.
 class CoreConn {
 public:
     CoreConn(CoreSptr<DataSrce> sources, CoreSptr<CoreVcsy> slots);    // never connects if `slots` is null

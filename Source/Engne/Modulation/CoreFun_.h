@@ -3,8 +3,8 @@
 #include "CoreGfun.h"
 #include "CoreParm.h"
 
-// A function unit of a program ("FUN1" to "FUN24"): writes a function of two inputs into the source that has
-// the unit's name. It isn't thread-safe.
+// A function unit of a program ("FUN1" to "FUN24"): computes a function of two inputs, and writes the result
+// into the modulation source that has the unit's name. It isn't thread-safe.
 class CoreFun_ {
 public:
     CoreFun_(const CoreAnsx& name, const CoreSptr<DataSrce>& sources);
@@ -13,9 +13,9 @@ public:
     void setvl(const CoreAnsx& a, const CoreAnsx& b, const CoreAnsx& functionKey, bool unbounded);
     void setia(const CoreAnsx& source) { a.setsr(source, -1, 1); }
     void setib(const CoreAnsx& source) { b.setsr(source, -1, 1); }
-    void setfn(const CoreAnsx& key);    // sets the function; the next update always applies it
+    void setfn(const CoreAnsx& key);    // sets the function, and makes the next update compute the result
 
-    void updte();    // writes the result into the source; called every update period
+    void updte();    // writes the result into the output source; called every update period
 
     const CoreParm& getfa() const { return a; }
     const CoreParm& getfb() const { return b; }

@@ -66,7 +66,7 @@ double decibelsAt(double x)    // returns the decibels of a gain that is given o
     return decibelsOf(toUnipolar(x));
 }
 
-double levelOf(double x)    // returns decibelsAt(x) on the bipolar scale
+double levelOf(double x)    // returns decibelsAt(x) on a scale from -1 (dCdbmin) to 1 (0 dB)
 {
     return toBipolar((decibelsAt(x) - CoreButl::dCdbmin) * CoreButl::dCdbfact);
 }
@@ -105,7 +105,7 @@ double quantized(double b, double a)
     return toBipolar(std::floor(toUnipolar(b) * count) / count);
 }
 
-// A fader's curve from 0 to 1: an exponential, and a linear part that makes it begin at 0.
+// A fader's curve from 0 to 1: an exponential, plus a linear part so that it begins at 0.
 double logLinear(double x, double range)
 {
     const double bend = decibelsOf(-0.5 * range) * range;
@@ -123,7 +123,7 @@ double logLinearBothSides(double a, double upperRange, double lowerRange)
     return (lower < 0 ? lower : logLinear(lower, lowerRange)) - 1;
 }
 
-// Returns a gain on the bipolar scale of a program's trims, whose upper end is 96.32 dB.
+// Converts a gain to the scale of a program's trims: -1 is silence, and 1 is 96.32 dB.
 double stored(double gain)
 {
     constexpr double lowest = 1.5275660582380732e-5;    // -96.32 dB

@@ -5,8 +5,8 @@
 // A function that computes a modulation value: a waveform at a phase, or a function of two inputs.
 class CoreGfun : public KeyedRow {
 public:
-    // The last evaluation of a waveform, which random waveforms read. The caller updates this record after
-    // each evaluation.
+    // The last evaluation of a waveform, which random waveforms read. The caller must update this record
+    // after each evaluation.
     struct FUNEXTENSION {
         double phase = 0;       // wrapped into -1 to 1
         double value = 0;       // the result
@@ -32,7 +32,8 @@ private:
 // The tables of all functions: group 0 holds the waveforms, group 1 the functions of two inputs.
 class DataGfun {
 public:
-    const CoreGfun* getgf(int group, const CoreAnsx& key) const;    // an unknown key gives "Sine" or "a"
+    // Returns the function with this key, or the group's first function if the key is unknown.
+    const CoreGfun* getgf(int group, const CoreAnsx& key) const;
     int getnm(int group) const;    // returns the number of functions in a group
     // Lists the functions of a group.
     void getgi(int group, std::vector<CoreAnsx>& labels, std::vector<CoreAnsx>& keys) const;

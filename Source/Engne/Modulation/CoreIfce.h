@@ -7,12 +7,13 @@
 #include <algorithm>
 #include <optional>
 
-// A control of a program, moved by the host, the editor or the display. It writes its value into a source.
-// Positions run from 0 to 1, values from the control's minimum to its maximum. Any thread may call it.
+// A control of a program for a mix or a gain. The host, the editor and the display can change it. It writes
+// its value into a modulation source. Positions range from 0 to 1, and values from the control's minimum to
+// its maximum. Any thread may call it.
 //
-// A control has two banks of values. The normal bank drives the source; the alternate bank is a scratch bank
-// that a client can switch to. Arguments named `normal` choose the normal bank or, if false, the bank in use.
-// A bank can't be moved before a valid value was loaded into it.
+// A control has two banks, each with a value. Only the normal bank sets the source. A client can switch to
+// the alternate bank. An argument `normal` selects the normal bank or, if false, the bank in use. Until a
+// valid value is loaded into a bank, setvl, mswhl and rcall don't change it.
 //
 // A held control has a fixed position. Calls with `respectHold` return that position, and change nothing.
 class CoreIfce {
@@ -20,13 +21,13 @@ public:
     struct Settings {
         double minimum = -1;
         double maximum = 1;
-        bool hasTop = true;    // false for gains, which programs may set above the maximum
+        bool hasTop = true;    // whether setvl stops at the maximum; false for gains
         CoreAnsx label;
         CoreAnsx unit;
         CoreSptr<CoreSrce> source;
         double value = 0;
-        CoreSptr<CoreBlnk> blink;              // null: the control shows no movement
-        std::optional<double> heldPosition;    // position of a held control
+        CoreSptr<CoreBlnk> blink;              // null: the control has no indicator
+        std::optional<double> heldPosition;    // none: the control isn't held
     };
     enum Movement : short { none, above, below, equal };    // how the value compares with the loaded value
 
@@ -34,9 +35,9 @@ public:
 
     void setiv(double value, bool valid, bool normal, bool respectHold);    // loads a value
     void setiv(bool valid);                      // sets whether the normal bank's value is valid
-    void frcvl(double position, bool normal);    // loads a position without writing the source
-    void setvl(double position, bool normal);    // moves the control
-    void mswhl(int notches);    // moves the control by the mouse wheel; fast turns count more
+    void frcvl(double position, bool normal);    // loads a position without changing the modulation source
+    void setvl(double position, bool normal);    // changes the position
+    void mswhl(int notches);    // changes the position by the mouse wheel, in proportion to `notches` squared
     void settf(int steps) { wheelStep = 1.0 / std::max(steps, 1); }    // sets how many notches span the range
 
     double getvl(bool normal, bool respectHold) const;    // returns the position
@@ -44,24 +45,25 @@ public:
     bool isval(bool normal) const;                        // returns whether a valid value was loaded
     bool isalt() const;                                   // returns whether the alternate bank is in use
 
-    // Returns the movement to show. In the normal bank it blinks, except for 3 seconds after each change.
+    // Returns what the control's indicator shows. In the normal bank it blinks, except for 3 seconds after
+    // each change.
     Movement getml();
     Movement getll() const;    // returns what getml returned last
 
     void mode_(bool alternate);    // switches the bank; the alternate bank starts in the middle of the range
-    // Saves the position for rcall. While the normal bank is in use, each move does so, too.
+    // Saves the position for rcall. While the normal bank is in use, setvl and mswhl also save it.
     void bckup(bool respectHold);
-    void rcall(bool respectHold);    // moves the normal bank to the saved position
+    void rcall(bool respectHold);    // sets the normal bank to the saved position
 
-    void setcp(short index);    // sets which displayed parameter shows the control; -1: none
+    void setcp(short index);    // sets the index of the CorePrm_ that describes this control; -1: none
     short getcp() const;
-    void setpa(double value) { auxiliary = value; }    // stores the position that the host was told last
+    void setpa(double value) { auxiliary = value; }    // stores the position last exchanged with the host
     double getpa() const { return auxiliary; }
     const CoreAnsx& getlb() const { return settings.label; }
     const CoreAnsx& getun() const { return settings.unit; }
 
-    // Returns where a drag of the pointer to x, y moves a position, and stores the pointer in `lastX` and
-    // `lastY`.
+    // Returns the position after the pointer was dragged from `lastX`, `lastY` to x, y. Stores x and y in
+    // `lastX` and `lastY`.
     static double getnh(double position, int& lastX, int& lastY, int x, int y);
 
 private:
@@ -83,9 +85,9 @@ private:
     Bank banks[2];
     int current = 0;
     bool blinks = true;
-    double steadyUntil = 0;           // seconds of the blink clock at which blinking begins again
-    double backup = 0;                // position for rcall
+    double steadyUntil = 0;           // time on the blink clock when blinking resumes, in seconds
+    double backup = 0;                // position that rcall restores
     short displayedParameter = -1;    // index; -1: none
     std::atomic<double> wheelStep = 1.0 / 128;
-    std::atomic<double> auxiliary = -2;    // the position that the host was told last; -2: none yet
+    std::atomic<double> auxiliary = -2;    // position last exchanged with the host; -2: none yet
 };

@@ -4,8 +4,8 @@
 
 #include <cmath>
 
-// An input of a unit, bound to a text: the key of a source, which the input then follows, or a number. Either
-// way, -1 to 1 is mapped onto a range that the unit sets. It isn't thread-safe.
+// An input of a program's unit, such as an oscillator. It is bound to a modulation source or a number. Values
+// from -1 to 1 are mapped onto a range that the unit sets. The input isn't thread-safe.
 class CoreParm {
 public:
     CoreParm(double lowerBound, double upperBound, CoreSptr<DataSrce> sources);
@@ -17,7 +17,8 @@ public:
         return CoreButl::flush((position * 0.5 + 0.5) * span + scaleLower);
     }
 
-    // Returns whether the value differs from `last`, and stores the value there. A NaN counts as no change.
+    // Returns whether the value differs from `last`, and stores the value there. A NaN is treated as no
+    // change.
     bool moved(double& last) const
     {
         const double now = getvl();
@@ -27,7 +28,7 @@ public:
         return true;
     }
 
-    double getbl() const { return lowerBound; }    // the bounds inform callers, and limit nothing
+    double getbl() const { return lowerBound; }    // the bounds are only information: values may exceed them
     double getbu() const { return upperBound; }
     double getsl() const { return scaleLower; }
     double getsu() const { return scaleUpper; }

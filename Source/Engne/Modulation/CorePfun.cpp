@@ -13,7 +13,7 @@ void CorePfun::Input::bind(const CoreAnsx& text)
 {
     bound.setsr(text, -1, 1);
     isControl = bound.actve() && (text.str().starts_with("MIX") || text.str().starts_with("GAIN"));
-    value = -1;    // stays so if the source is NaN
+    value = -1;    // stays -1 if the source is NaN
     bound.moved(value);
 }
 
@@ -72,7 +72,7 @@ void CorePfun::deriveSpan()
 {
     start = toUnipolar(threshold.value);
     span = gainOf(decibelsOf(start) - decibelsOf(toUnipolar(range.value))) - start;
-    if (std::fabs(span) <= 1e-12 * std::fabs(start))    // what rounding errors have left of a span of 0
+    if (std::fabs(span) <= 1e-12 * std::fabs(start))    // 0, apart from rounding errors
         span = 1;
 }
 

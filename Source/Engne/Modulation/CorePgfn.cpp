@@ -8,7 +8,7 @@ namespace {
 
 using Shape = CorePgfn::FUNEXTENSION;
 
-// Soft limiters: the higher a, the harder the corner.
+// Soft limiters: the higher `shape.a`, the sharper the corner.
 
 void exponent(Shape& shape)
 {
@@ -32,7 +32,7 @@ double limitedRational(const Shape& shape, double x)
     return std::clamp(rational(shape, x), -1.0, 1.0);
 }
 
-// Soft knees: samples below a stay unchanged; above a, the curve follows a function of x.
+// Soft knees: samples below `shape.a` stay unchanged; above it, the curve follows `function`.
 
 using Function = double (*)(double x, double b);
 
@@ -76,8 +76,8 @@ double bentSigmoid(double x, double b)
     return sigmoid(x + b * (x * x * x) * (0.5 + w * (0.375 + 0.3125 * w)));
 }
 
-// Waveshapers: samples within ±a stay unchanged. Outside, the curves rise to a top and stay there; far below
-// zero they fold.
+// Waveshapers: samples with a magnitude up to `shape.a` stay unchanged, and others follow a Fold. That curve
+// is constant above `top`, and turns upwards again below about -1.75.
 
 struct Fold {
     double top, atTop, curvature, offset;

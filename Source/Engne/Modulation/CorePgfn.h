@@ -7,7 +7,7 @@
 // unchanged; above the loudest point, the last line continues up to an input of 1.
 class CoreSacl {
 public:
-    bool setvl(const MeasuredLevels* measured);    // takes the points; returns whether there are any
+    bool setvl(const MeasuredLevels* measured);    // loads the points; returns whether there are any
     double at(double x) const;                     // returns the output for x; x itself if the curve is empty
 
 private:
@@ -19,7 +19,7 @@ private:
     std::vector<double> corners;    // input levels where the lines after the first begin
 };
 
-// A curve that a clipper sends its samples through.
+// A curve that a clipper applies to samples.
 class CorePgfn : public KeyedRow {
 public:
     struct FUNEXTENSION {
@@ -36,7 +36,7 @@ public:
     {
     }
 
-    void xtfun(FUNEXTENSION& shape) const { init(shape); }    // computes c; called after a change of a or b
+    void xtfun(FUNEXTENSION& shape) const { init(shape); }    // computes shape.c from shape.a and shape.b
     double prcss(const FUNEXTENSION& shape, double x) const { return curve(shape, x); }
 
 private:

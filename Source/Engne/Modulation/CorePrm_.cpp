@@ -56,7 +56,8 @@ void CorePrm_::setfn(const CoreAnsx& key)
     settle();
 }
 
-// Without inputs, the parameter stands at its minimum until another unit writes its source.
+// Updates `follows`, and sets a parameter without inputs to its minimum, unless its display settings are
+// empty.
 void CorePrm_::settle()
 {
     const Display nothing{.visible = false, .kernii = display.kernii};

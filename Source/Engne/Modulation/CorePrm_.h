@@ -3,20 +3,20 @@
 #include "CoreGfun.h"
 #include "CoreParm.h"
 
-// A displayed parameter of a program ("PRM1" to "PRM16"): writes a function of two inputs into the source
-// that has the parameter's name, and shows the result as a value with texts around it, and as a bar. It isn't
-// thread-safe.
+// A displayed parameter of a program ("PRM1" to "PRM16"): computes a function of two inputs, and writes the
+// result into the modulation source that has the parameter's name. The display shows the result as a value
+// with texts, and as a bar. The parameter isn't thread-safe.
 //
-// A program always has all 16 parameters. As long as a parameter has no input, other units can write its
-// source, and the parameter shows that value.
+// A program always has all 16 parameters. If a parameter has no input, other units can write its source, and
+// the parameter shows that value.
 class CorePrm_ {
 public:
     struct Display {
         bool visible = true;
         CoreAnsx label, prefixLabel, unit, prefixUnit, postfixUnit;
         double minimum = 0, maximum = 0;
-        double barMinimum = 0, barMaximum = 0;    // a bar runs backwards if its minimum is the larger one
-        bool kernii = false;                      // the program file has "KERNIIPRM" in place of "PRM"
+        double barMinimum = 0, barMaximum = 0;    // the bar is reversed if its minimum is the larger one
+        bool kernii = false;                      // whether the program file calls it "KERNIIPRM", not "PRM"
 
         bool operator==(const Display&) const = default;
     };
@@ -28,12 +28,13 @@ public:
     void setvl(const CoreAnsx& a, const CoreAnsx& b, const CoreAnsx& functionKey, const Display& display);
     void setvl(bool on);    // removes the inputs and texts, and shows (`on`) or hides the parameter
     void setds(bool on);    // shows or hides the parameter, and keeps its inputs
-    void updte();           // writes the result into the source; called every update period
+    void updte();           // writes the result into the output source; called every update period
 
     double getvl() const;    // returns the value, from minimum to maximum; 0 without a label
-    // Returns how much of the bar is full, at most 1; below 0 for a value before the start of a reversed bar.
+    // Returns the filled part of the bar, at most 1. If the bar is reversed (`barMinimum` is above
+    // `barMaximum`), values above `barMinimum` give a negative result.
     double getbf() const;
-    bool isdis() const;    // returns whether the parameter is shown, for which it needs a label
+    bool isdis() const;    // returns whether the parameter is visible and has a label
     bool iscr2() const { return display.kernii; }
     const Display& settings() const { return display; }
 
@@ -59,7 +60,7 @@ public:
     const CoreAnsx& getun() const { return display.unit; }
     const CoreAnsx& getpu() const { return display.prefixUnit; }
     const CoreAnsx& getou() const { return display.postfixUnit; }
-    void setlb(const CoreAnsx& text);    // sets the label; the parameter stays shown or hidden
+    void setlb(const CoreAnsx& text);    // sets the label without showing or hiding the parameter
     void setpl(const CoreAnsx& text) { set(&Display::prefixLabel, text); }
     void setun(const CoreAnsx& text) { set(&Display::unit, text); }
     void setpu(const CoreAnsx& text) { set(&Display::prefixUnit, text); }
@@ -72,11 +73,11 @@ private:
         display.*place = value;
         settle();
     }
-    void settle();    // updates `follows` and the source after a change
+    void settle();    // updates `follows` and `output` after a change
 
     Display display{.visible = false};
     CoreParm a, b;
     CoreSptr<CoreSrce> output;
     const CoreGfun* function = DataGfun().getgf(1, "");
-    bool follows = false;    // whether updte writes the source
+    bool follows = false;    // whether updte writes `output`
 };

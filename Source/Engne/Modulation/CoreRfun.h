@@ -4,11 +4,11 @@
 #include "CoreRgfn.h"
 
 // A raw function unit of a program ("RAWFUN1" to "RAWFUN5"): computes one value from the data of two RAW
-// sections, and writes it into the source that has the unit's name. The program owns the data. The unit isn't
-// thread-safe.
+// sections, and writes it into the modulation source that has the unit's name. The program owns the data. The
+// unit isn't thread-safe.
 class CoreRfun {
 public:
-    static constexpr int iCsupportedraws = 2;    // number of RAW sections: c is list 0, d is list 1
+    static constexpr int iCsupportedraws = 2;    // number of RAW sections: c (list 0) and d (list 1)
 
     CoreRfun(const CoreAnsx& name, const CoreSptr<DataSrce>& sources);
 
@@ -16,12 +16,12 @@ public:
     void setvl(const CoreAnsx& a, const CoreAnsx& b, const CoreAnsx& c, const CoreAnsx& d,
                const CoreAnsx& functionKey, int rate, bool unbounded);
     const CoreAnsx& getfr(int list) const { return rawNames[list == 0 ? 0 : 1]; }    // name of a RAW section
-    // Attaches the data of a RAW section.
+    // Sets the data of c (`list` 0) or d (`list` 1), without copying them.
     void setvl(int list, std::span<const double> values) { (list == 0 ? inputs.c : inputs.d) = values; }
-    void chckv();    // switches the unit off if data are missing; called after all are attached
+    void chckv();    // switches the unit off if c or d has no data; called after the data are set
 
     bool isact() const { return active; }
-    void updte();    // writes the result into the source; called every update period
+    void updte();    // writes the result into the output source; called every update period
 
 private:
     bool active = false;
@@ -30,5 +30,5 @@ private:
     CoreAnsx rawNames[iCsupportedraws];
     const CoreRgfn* function = DataRgfn().getgf("");
     CoreRgfn::FUNEXTENSION inputs;
-    double lastFirst = 0;    // first value of c at the last update, or NaN
+    double lastFirst = 0;    // `inputs.c[0]` at the last update; NaN after setvl
 };

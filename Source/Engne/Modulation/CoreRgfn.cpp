@@ -18,7 +18,7 @@ double smoothing(double rate, double seconds)    // the coefficient of a one-pol
     return std::exp(-1 / (rate * seconds));
 }
 
-double curveAt(Inputs in)    // reads c as a curve that starts at the second value
+double curveAt(Inputs in)    // reads a point of the curve in c, which begins at c[1]
 {
     if (in.c.empty())
         return 0;

@@ -22,7 +22,7 @@ public:
     }
 
     double xtfun(const FUNEXTENSION& inputs) const;    // returns the value: -1 to 1, unless `unbounded`
-    bool issgc() const { return single; }    // returns whether only the first samples and the rate matter
+    bool issgc() const { return single; }              // returns whether only c[0], d[0] and the rate matter
 
 private:
     Function function;

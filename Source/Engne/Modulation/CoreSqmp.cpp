@@ -26,11 +26,11 @@ void CoreSqmp::map__()
 
     selections.clear();
     const int count = static_cast<int>(levels.size());
-    if (count == 0 || levels.rbegin()->first != count - 1)    // some level has no items
+    if (count == 0 || levels.rbegin()->first != count - 1)    // a level has no items
         return;
 
-    // Builds the selections from the last level to the first: puts each item of a level before each selection
-    // so far. Of selections with equal offsets, the one with the later items stays.
+    // Begins at the last level, and combines each item with each selection of the later levels. If several
+    // selections have the same offset, the last one is kept.
     selections[0] = Selection(count);
     for (int level = count - 1; level >= 0; --level) {
         std::map<long, Selection> longer;

@@ -5,27 +5,27 @@
 #include <map>
 #include <vector>
 
-// Finds the program that a selection stands for. Items are grouped into levels. A selection has one item of
-// each level, and the sum of the items' values is its offset: the library slot of its program. Any thread may
-// call it.
+// Finds the program for a client's selection of items. Items are grouped into levels, and a selection has one
+// item of each level. The sum of their values is the selection's offset: the library slot of the program. Any
+// thread may call it.
 class CoreSqmp {
 public:
-    void add__(int index, int value, int level);    // adds or replaces an item; map__ has to follow
-    void map__();                                   // finds the selection behind every offset
+    void add__(int index, int value, int level);    // adds or replaces an item; call map__ afterwards
+    void map__();                                   // computes the selection for each offset
 
     bool isact() const;    // returns whether there are items
-    // Returns the offset that results when `item` replaces the selected item of its level, or `offset` if
-    // that isn't possible. Without any items, returns `item`.
+    // Takes the selection at `offset`, selects `item` in its level, and returns the new offset. Returns
+    // `offset` if that isn't possible, and `item` if there are no items.
     int nexte(int offset, unsigned item) const;
-    // Returns whether the selection with that offset has the item.
+    // Returns whether the selection at `offset` contains the item.
     bool issel(int offset, unsigned item) const;
 
 private:
     struct Item {
         int value = 0;
-        int level = -1;    // -1: there is no such item
+        int level = -1;    // from 0; -1: this entry of `items` is unused
     };
-    using Selection = std::vector<int>;    // an item for each level
+    using Selection = std::vector<int>;    // index of the selected item in each level
 
     mutable CoreSmph lock;
     std::vector<Item> items;

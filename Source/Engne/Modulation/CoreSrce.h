@@ -8,13 +8,13 @@
 #include <optional>
 #include <vector>
 
-// A modulation source: a named value, mostly from -1 (the bottom of its range) to 1. Units write the source
-// that has their name, inputs (CoreParm) read sources. Any thread may read and write sources.
+// A modulation source: a named value, mostly from -1 to 1. A program's units, such as oscillators, write the
+// source that has their name. Inputs (CoreParm) read it. Any thread may read and write sources.
 class CoreSrce {
 public:
     explicit CoreSrce(CoreAnsx key, CoreAnsx label = {});
 
-    void setvl(double newValue)    // sets the value, except of "OFF", which all unbound inputs read
+    void setvl(double newValue)    // sets the value; "OFF" never changes, as unbound inputs read it
     {
         if (!fixed)
             value.store(CoreButl::flush(newValue), std::memory_order_relaxed);
@@ -40,11 +40,11 @@ public:
 
     CoreSptr<CoreSrce> getsc(const CoreAnsx& key) const;    // returns "OFF" for a key that no source has
     CoreSptr<CoreSrce> getis(int index) const;              // returns "OFF" for an index outside the list
-    int getgs() const { return static_cast<int>(sources.size()); }    // returns the number of sources
+    int getgs() const { return static_cast<int>(sources.size()); }
     void getgi(std::vector<CoreAnsx>& labels, std::vector<CoreAnsx>& keys) const;    // lists all, in order
     bool isact(const CoreAnsx& key) const;    // returns whether a source other than "OFF" has the key
     bool isils(const CoreAnsx& key) const;    // returns whether the text is a source's key or empty
-    void zero_();    // resets the sources when a program load starts; some keep what the last program left
+    void zero_();    // resets the sources when a program load starts; some keep their values
 
     void read(std::vector<double>& values) const;             // copies all values, in order
     bool standAt(const std::vector<double>& values) const;    // returns whether the sources have these values

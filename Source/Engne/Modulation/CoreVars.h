@@ -5,8 +5,8 @@
 
 #include <map>
 
-// The variable bank: named texts through which clients drive commands of several steps. Names match trimmed
-// and regardless of letter case. Any thread may use it.
+// The variable bank: named texts that clients set for commands of several steps. Names are compared without
+// letter case and surrounding spaces. Any thread may use it.
 class CoreVars {
 public:
     void addit(const CoreAnsx& name, const CoreAnsx& value);    // sets a variable

@@ -6,7 +6,8 @@
 #include <string_view>
 #include <vector>
 
-// A function in a constant table. Documents name it by its key.
+// The key and the label of a function in a constant table. Derived classes add the function itself. Program
+// files and setups refer to it by its key.
 class KeyedRow {
 public:
     constexpr KeyedRow(std::string_view key, std::string_view label) : key(key), label(label) {}
@@ -19,8 +20,8 @@ private:
     std::string_view label;
 };
 
-// A constant table, its rows in the order in which lists show them. It is only a view: make one wherever a
-// function is looked up. Pointers to rows stay valid.
+// A constant table of functions, in the order in which lists show them. The object is only a view, and can be
+// created for each lookup. Pointers to rows stay valid.
 template <class Row>
 class KeyedTable {
 public:
@@ -31,7 +32,7 @@ public:
                 return &row;
         return &rows.front();
     }
-    int getnm() const { return static_cast<int>(rows.size()); }    // returns the number of rows
+    int getnm() const { return static_cast<int>(rows.size()); }
     void getgs(std::vector<CoreAnsx>& labels, std::vector<CoreAnsx>& keys) const    // lists all rows
     {
         labels.clear();

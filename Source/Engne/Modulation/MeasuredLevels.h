@@ -1,7 +1,7 @@
 #pragma once
 
-// What a clipper reads from a program's RAW section: the first sample of a device's response to an impulse,
-// measured at several input levels.
+// Measurements that a clipper reads from a program's RAW section: the first sample of a device's response to
+// an impulse, at several input levels.
 class MeasuredLevels {
 public:
     virtual int levels() const = 0;    // number of input levels
