@@ -13,8 +13,8 @@
 // common hosts do, and records the effect's messages about its parameters.
 class HostedEffect {
 public:
-    // Throws a std::runtime_error if the plug-in creates no effect. With a rate of 0, the effect isn't told
-    // any rate yet.
+    // Throws a std::runtime_error if the plug-in creates no effect. With a rate of 0, the effect gets no
+    // sample rate until setRate is called.
     HostedEffect(const PluginBundle& bundle, int rate, int blockSize, std::string name = "Small host");
     ~HostedEffect();
     HostedEffect(const HostedEffect&) = delete;
@@ -27,7 +27,7 @@ public:
     // writes.
     intptr_t call(int what, int index = 0, intptr_t value = 0, void* pointer = nullptr, float number = 0);
     std::string text(int what, int index = 0);
-    // Returns the first program whose name contains `name`, or -1.
+    // Returns the index of the first program whose name contains `name`, or -1.
     int programCalled(const std::string& name);
     void switchOn(bool on) { call(EffectCall::switchOn, 0, on); }
     void setRate(int rate);
@@ -53,7 +53,7 @@ public:
     std::vector<Told> takeTold();
 
     double tempo = 120;
-    double position = 0;     // samples from the session's start; playing doesn't advance it
+    double position = 0;     // samples from the session's start; `play` doesn't advance it
     int processLevel = 2;    // 2: live; 4: offline render
 
 private:
@@ -62,13 +62,13 @@ private:
     template <class Sample>
     void playBlocks(std::vector<std::vector<Sample>>& sound);
 
-    // Host of the effect that is being created: the effect's record doesn't name its host yet.
+    // Host of the effect that is being created: `answer` uses it until the effect's AEffect::user is set.
     static thread_local HostedEffect* opening;
 
     const std::string name;
-    std::atomic<int> rate, blockSize;    // the effect reads them on any thread
+    std::atomic<int> rate, blockSize;    // the effect can read them from any thread
     AEffect* plugin = nullptr;
     TimeInfo time;
-    std::mutex telling;    // guards `told`, as the effect sends messages on any thread
+    std::mutex telling;    // guards `told`, as the effect sends messages from any thread
     std::vector<Told> told;
 };

@@ -5,7 +5,8 @@
 
 PluginBundle::PluginBundle(const std::filesystem::path& bundle)
 {
-    std::filesystem::path code = bundle;    // the code is any .so file inside, as users rename bundles
+    // Take any .so file: if users rename the bundle, that file keeps its old name.
+    std::filesystem::path code = bundle;
     for (const auto& file : std::filesystem::directory_iterator(bundle / "Contents/x86_64-linux"))
         if (file.path().extension() == ".so")
             code = file.path();

@@ -4,8 +4,8 @@
 
 #include <filesystem>
 
-// The C functions that a plug-in of ours exports, to run an engine without a host: newv4 makes a handle,
-// prcss processes sound, and the functions with get and set read and write properties (Properties.h). `a` and
+// The C functions that our plug-ins export, to run an engine without a host: newv4 makes a handle, prcss
+// processes sound, and the functions with get and set read and write properties (see Properties.h). `a` and
 // `b` are a property's index and subindex.
 struct EngineCalls {
     void (*newv4)(void** handle, const char* folder, const char* setupName, int rate,

@@ -40,19 +40,18 @@ public:
     virtual void setProgramName(char*) {}
     virtual void getProgramName(char* name) { *name = 0; }
 
-    // Sets the address of the saved state, and returns its size.
+    // Returns the size of the state to save. The pointer receives the state's address.
     virtual int getChunk(void**, bool /*oneProgram*/) { return 0; }
     virtual int setChunk(void*, int /*size*/, bool /*oneProgram*/) { return 0; }
 
-    // Sets the editor, whose window hosts open in place of controls of their own; null if there is none. The
-    // effect doesn't own it.
+    // Sets the editor, but doesn't take ownership of it. If it is null, hosts show controls of their own.
     void setEditor(AEffEditor* editor);
     AEffEditor* getEditor() const { return editor; }
 
     virtual float getSampleRate() const { return sampleRate; }
     virtual int getBlockSize() { return blockSize; }
 
-    // Calls setParameter, then tells the host, which can record the value as automation.
+    // Calls setParameter, then reports the value to the host, which can record it as automation.
     void setParameterAutomated(int index, float value);
 
 protected:
@@ -75,7 +74,7 @@ protected:
     void programsAreChunks(bool on = true) { setFlag(AEffect::chunks, on); }
     void noTail(bool on = true) { setFlag(AEffect::silentTail, on); }
 
-    std::atomic<float> sampleRate = 44100;    // Hz; set by the host, on any thread
+    std::atomic<float> sampleRate = 44100;    // in Hz; the host can set it from any thread
     std::atomic<int> blockSize = 1024;
     int currentProgram = 0;
 
@@ -110,17 +109,17 @@ public:
     virtual bool getProductString(char*) { return false; }
     virtual int getVendorVersion() { return 0; }
     virtual intptr_t vendorSpecific(int, intptr_t, void*, float) { return 0; }
-    virtual int canDo(char*) { return 0; }    // returns 1 for yes, -1 for no, 0 for unknown
+    virtual int canDo(char*) { return 0; }    // returns for a feature's name: 1 yes, -1 no, 0 unknown
     virtual int getPlugCategory() { return 0; }
 
 protected:
-    // Ask the host for its sample rate and block size. If the host calls setSampleRate or setBlockSize before
-    // it has answered, that newer value stays.
+    // Ask the host for its sample rate or block size. Store the answer, unless the host sets a new value
+    // during this call.
     void updateSampleRate();
     void updateBlockSize();
     void wantEvents() { askHost(HostCall::wantEvents, 0, 1); }
     void ioChanged() { askHost(HostCall::ioChanged); }
-    std::string hostName();           // empty if the host tells no name
+    std::string hostName();           // returns an empty text if the host gives no name
     const TimeInfo* getTimeInfo();    // returns the host's tempo and position, or null
     int getCurrentProcessLevel() { return static_cast<int>(askHost(HostCall::processLevel)); }
 

@@ -52,16 +52,16 @@ static_assert(sizeof(AEffect) == 192);
 // Calls from an effect to its host. Comments name the arguments of HostCallback that a call uses.
 struct HostCall {
     enum : int32_t {
-        automate = 0,    // index: parameter that the effect has moved; number: its value
+        automate = 0,    // index: parameter that the effect has changed; number: its value
         version = 1,
         wantEvents = 6,
-        timeInfo = 7,    // value: what is needed (timeInfoTempo); returns a TimeInfo or null
+        timeInfo = 7,    // value: requested data (timeInfoTempo); returns a TimeInfo or null
         ioChanged = 13,
         sampleRate = 16,
         blockSize = 17,
         processLevel = 23,    // returns 2 for live sound, 4 for an offline render
         productName = 33,     // pointer: buffer of TextRoom::product bytes
-        canDo = 37,           // pointer: name of an ability
+        canDo = 37,           // pointer: name of a feature
         beginEdit = 43,       // index: parameter that the user has grabbed
         endEdit = 44,         // index: parameter that the user has released
     };
@@ -107,7 +107,7 @@ struct EffectCall {
         keyDown = 59,
         keyUp = 60,
         knobMode = 61,
-        getSpeakers = 69,    // value, pointer: receive the addresses of both arrangements
+        getSpeakers = 69,    // value, pointer: receive the addresses of the input and output arrangements
         midiInputs = 78,
         midiOutputs = 79,
     };

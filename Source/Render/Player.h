@@ -10,10 +10,10 @@ public:
     virtual ~Player() = default;
 
     // Returns the engine's output for a whole sound, without the engine's latency. Includes the tail up to
-    // its last audible block, but at most about `secondsAfter` of it, as some echoes never end.
+    // its last audible block, but at most about `secondsAfter` seconds, as some echoes never end.
     Sound play(const Sound& input, long secondsAfter = 20);
     virtual long latency() = 0;                                      // returns samples
-    double load() const { return secondsWorked / secondsPlayed; }    // returns the load; 1 is a whole core
+    double load() const { return secondsWorked / secondsPlayed; }    // returns the CPU load; 1 is a full core
 
 protected:
     static constexpr long blockFrames = 512;

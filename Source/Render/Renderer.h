@@ -9,7 +9,7 @@ public:
     // Throws a text when the processor doesn't start.
     Renderer(const CoreAnsx& setupFolder, int rate, const CoreAnsx& setupName = "0");
 
-    std::vector<CoreAnsx> programs();    // returns all names but that of the stand-in program in slot 0
+    std::vector<CoreAnsx> programs();    // returns the names of all programs from slot 1 on
     // Loads a program by its own name or by the name of its file, in any letter case. Throws a text that says
     // why the program can't be loaded.
     void choose(const CoreAnsx& name);

@@ -6,7 +6,7 @@
 #include <span>
 #include <unistd.h>
 
-// Signs code modules, so that engines run them if their setup trusts the key.
+// Signs code modules. An engine only runs a module if the engine's setup has the signer's public key.
 
 namespace {
 

@@ -78,13 +78,13 @@ CoreMelc programOf(Texts texts)
 
 }
 
-// The index file. An entry holds its texts, then the time and the size of the program's file.
+// The index file. An entry holds the program's texts, then the time and the size of the file that was read.
 
 namespace {
 
 constexpr char fieldEnd = '\x1f';
 constexpr char entryEnd = '\x1e';
-// Change this whenever program files are read in another way: then old entries no longer count.
+// Change this whenever the code reads program files differently, so that old index files are ignored.
 constexpr std::string_view version = "2\x1e";
 
 // Returns the text up to the next `end`, and removes that text and the `end` from `text`. Returns nothing if
@@ -145,7 +145,7 @@ bool writeCacheIndex(const CoreAnsx& path, const std::vector<const CoreMelc*>& p
     return FileFinder().replaceFile(path, content);
 }
 
-// The form with XML
+// Cache files in XML
 
 CoreAnsx XmlCache::written(const CoreMelc& program) const
 {
@@ -174,7 +174,7 @@ void XmlCache::saveSecondLevel()
     FileFinder().replaceFile(file, all + "</CACHE2NDLEVEL>\n");
 }
 
-// The form with rows
+// Cache files with rows of text
 
 CoreAnsx RowCache::written(const CoreMelc& program) const
 {
@@ -182,7 +182,7 @@ CoreAnsx RowCache::written(const CoreMelc& program) const
     const Texts texts = textsOf(program);
     for (int column = 0; column < static_cast<int>(texts.size()); ++column) {
         std::string text = texts[column].str();
-        // Separators within a text would cut the row.
+        // Replace separators within a text, as they would split the row.
         std::ranges::replace_if(
             text, [](char c) { return c == '\t' || c == '\b' || c == '\r'; }, ' ');
         row.set__(column, text);

@@ -16,8 +16,9 @@ private:
     void saveSecondLevel() override;
 };
 
-// A program cache whose files are text, with a row for each entry and a tab behind each field. The second
-// level is a log: each new entry adds a row, which replaces earlier rows of that program.
+// A program cache whose files are text, with a row for each entry and a tab after each field. The second
+// level, one file for all programs, is a log: each new entry adds a row, which replaces earlier rows of that
+// program.
 class RowCache : public ProgramCache {
 public:
     using ProgramCache::ProgramCache;

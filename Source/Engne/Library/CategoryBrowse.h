@@ -5,18 +5,19 @@
 #include <span>
 
 // Browses programs by category. A path holds one category for each of three levels. At the current level, the
-// user chooses among the categories of all programs that match the path above. CoreMmry calls this class
+// user chooses among the categories of all programs that match the previous levels. CoreMmry calls this class
 // while it holds its lock.
 class CategoryBrowse {
 public:
-    // Returns the slot of the first program from `start` on, in steps of `step`, whose first categories are
-    // `categories`; 0 if no program matches. Without `categories`, the search wraps from the last slot to
-    // slot 0. With `categories`, a search backwards turns round at slot 0.
+    // Searches from slot `start` on, in steps of `step`, for a program whose first categories are
+    // `categories`. Returns its slot, or 0 if no program matches. Without `categories`, the search wraps from
+    // the last slot to slot 0. With `categories`, a backward search that passes slot 0 continues forward from
+    // there.
     static int next(SlotTable& slots, int start, int step, std::span<const CoreAnsx> categories);
-    int next(SlotTable& slots, int start, int step) const;    // searches for the path, up to `level`
+    int next(SlotTable& slots, int start, int step) const;    // uses the path's categories up to `level`
 
-    // list and listTop list the categories at the current level or at the top, and return how many there are.
-    // listed returns a category of the last list.
+    // `list` and listTop list the categories at the current level or at the top, and return how many there
+    // are. `listed` returns a category of the last list.
     int list(SlotTable& slots) { return list(slots, level); }
     int listTop(SlotTable& slots) { return list(slots, 0); }
     CoreAnsx listed(int index) const;

@@ -9,11 +9,11 @@
 // One slot of the program library: a value that is copied and moved as a whole. The program's document is
 // never changed, only replaced, so that copies of a slot can share the document.
 struct CoreMelc {
-    bool valid = false;     // the slot holds a program; otherwise it is free
-    bool packed = false;    // the program file is an archive of its own, ".V2P"
-    bool plugin = false;    // the slot holds the descriptor of a Velta plug-in, not a program
-    bool lazy = false;      // only the program's name is known, as its file hasn't been read yet
-    bool edited = false;    // the document differs from the program file, or there is no such file
+    bool valid = false;     // whether the slot holds a program; otherwise it is free
+    bool packed = false;    // whether the program file is a packed archive, ".V2P"
+    bool plugin = false;    // whether the slot holds the descriptor of a Velta plug-in, not a program
+    bool lazy = false;      // whether only the program's name is known, as its file is still unread
+    bool edited = false;    // true if the document differs from the program file, or if there is no such file
 
     CoreAnsx name;
     CoreAnsx programFile;         // path of the program file below the program sub-path
@@ -33,7 +33,7 @@ struct CoreMelc {
 
     bool pending() const { return valid && !document; }    // returns whether the document has yet to be read
 
-    // Frees the slot. Some data of its last program stays, for a saved session that brings the program back.
+    // Frees the slot. Keeps some data of its program, in case a saved session restores that program.
     void reset()
     {
         CoreMelc empty;

@@ -432,7 +432,7 @@ CoreAnsx CoreMmry::mdump()
     return menu.dump(slots);
 }
 
-// Output for debugging
+// What the slots hold, as text
 
 CoreAnsx CoreMmry::debug(const CoreAnsx& prefix, int wanted)
 {

@@ -72,7 +72,7 @@ bool CoreMmry::loadSetup(const CoreAnsx& setupFile, const CoreAnsx& text, std::o
         if (options.lazy && number != 0)
             registerLazily(*slot, entry);
         else if (!load(*slot, entry, options.categoryInBrackets, session))
-            CoreLog_::loger(entry.file, 3);    // the slot stays free
+            CoreLog_::loger(entry.file, 3);    // the program can't be read, so the slot stays free
     }
     if (cache)
         cache->save();

@@ -17,13 +17,14 @@ struct LibrarySetup {
     CoreAnsx veltaSubPath;             // folder of the program archives, ".V2S"
     CoreAnsx veltaPluginSubPath;       // folder of the plug-in descriptors
     CoreAnsx veltaPluginPath = "0";    // full path of another folder of plug-in descriptors, or "0"
-    bool wholeCategories = false;      // whether categories stay whole; if not, they are cut to three letters
+    bool wholeCategories = false;      // whether categories are kept whole, not cut to three letters
     bool cached = false;         // whether there is a cache, so that the next start needn't read all programs
-    bool secondLevel = false;    // whether the cache also has a single file with all programs
+    bool secondLevel = false;    // whether the cache has a second level: a single file with all programs
     bool cacheRows = false;      // whether the cache's files hold rows instead of XML
-    int compactionThreshold = 0;    // with more outdated rows than this, the second level is written anew
+    int compactionThreshold = 0;    // outdated rows that the second level may have before it is rewritten
 
-    // Returns a category as slots hold it: trimmed, in upper case, and cut unless `wholeCategories` is set.
+    // Returns a category as slots hold it: trimmed, in upper case, and cut to three letters unless
+    // `wholeCategories` is set.
     CoreAnsx category(const CoreAnsx& text) const;
     std::array<CoreAnsx, 3> categoriesOf(const CoreNode& program) const;
 };

@@ -15,7 +15,7 @@ CoreAnsx keyOf(const CoreAnsx& category)
     return category.Trim().UpperCase();
 }
 
-// A node of the menu that dump writes: a program, or a category with its subcategories and programs.
+// A node of the menu that `dump` writes: a program, or a category with its subcategories and programs.
 struct Branch {
     CoreAnsx title;
     bool isProgram = false;

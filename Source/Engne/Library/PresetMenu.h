@@ -6,8 +6,8 @@
 #include <vector>
 
 // A menu of all programs: a tree of categories, subcategories and programs. setIndex sets the path from the
-// top to a node, by the index of a child at each depth; count and text describe the node at the end of the
-// path. CoreMmry calls this class while it holds its lock.
+// top to a node, by the index of a child at each depth. `count` and `text` describe the node at the end of
+// the path. CoreMmry calls this class while it holds its lock.
 class PresetMenu {
 public:
     enum Type { numbered = 0, namesOnly = 2 };    // labels like "12 - Warm Bus" or "Warm Bus"
@@ -20,10 +20,10 @@ public:
     int count() const;    // returns how many children the node has; 0 if the path leads nowhere
     CoreAnsx text();
     CoreAnsx translatedText() { return translated(text()); }
-    bool isProgram() const { return lastIsLeaf; }    // returns whether text() last gave a program or nothing
+    bool isProgram() const { return lastIsLeaf; }    // returns false if `text` last read a node with children
 
     CoreAnsx tree() const;                    // returns the menu as XML, in nested `NODE`s
-    CoreAnsx dump(SlotTable& slots) const;    // returns a sorted menu of all programs as XML; needs no build
+    CoreAnsx dump(SlotTable& slots) const;    // returns a sorted XML menu of the programs in `slots`
 
 private:
     struct Node {

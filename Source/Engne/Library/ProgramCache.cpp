@@ -40,8 +40,7 @@ CoreAnsx ProgramCache::entryFile(const CoreAnsx& programFile) const
     return folder + programName(programFile) + extension();
 }
 
-// Libraries that share a cache folder may differ in whether they shorten categories. So there are two index
-// files.
+// There are two index files, as libraries with whole and with shortened categories can share a cache folder.
 CoreAnsx ProgramCache::indexFile() const
 {
     return folder + (setup.wholeCategories ? "~index-whole" : "~index");
@@ -74,7 +73,7 @@ std::optional<CoreMelc> ProgramCache::find(const ProgramEntry& asked, FileFinder
     program->cachedFile = place.item == "" ? place.file : place.item;
     program->vectorSubPath = asked.vectorSubPath;
     program->patch = asked.patch;
-    program->vendor = "";    // callers only get the vendor of a program that has been read
+    program->vendor = "";    // not from the cache: stays empty until the program file is read
     return program;
 }
 

@@ -8,16 +8,15 @@
 #include <memory>
 #include <unordered_map>
 
-// Keeps the names, categories and files of programs from one start to the next, so that a library opens
-// without reading the programs.
+// Stores the names, categories and file names of programs on disk, so that the library needn't read all
+// programs at the next start.
 //
-// One file, the index, holds every entry, with the time and the size of the program file that the entry was
-// made from. An entry only counts if that file is the one that would be read now, and hasn't changed. So each
-// program is first looked for in the folders.
+// The index file holds all entries. An entry includes the time and the size of the file that its program was
+// read from. If that file has changed since then, the library reads the program again.
 //
-// The other files in the cache folder are for other software: one file for each program, named like the
-// program's file, and the second level, one file for all programs. These files have two forms: XML, and rows
-// of text. If somebody removes a program's cache file, the library reads that program again.
+// The cache also writes files for other software, as XML or as rows of text: one file for each program, and
+// optionally one file for all programs (the "second level"). If a program's cache file is missing, the
+// library reads that program again.
 //
 // CoreMmry calls this class while it holds its lock.
 class ProgramCache {
@@ -30,19 +29,18 @@ public:
     static std::unique_ptr<ProgramCache> make(const LibrarySetup& setup);
     virtual ~ProgramCache() = default;
 
-    // Returns what the cache knows of a program, with the patch and the vector sub-path of `asked`. Returns
-    // nothing if the program's file has to be read.
+    // Returns the cached data of the program `asked`, or nothing if the program's file must be read. The
+    // patch and the vector sub-path are copied from `asked`.
     std::optional<CoreMelc> find(const ProgramEntry& asked, FileFinder& finder);
     // Adds or replaces a program's entry, if the program was read from a file.
     void keep(const CoreMelc& program, FileFinder& finder);
     void forget(const CoreMelc& program, FileFinder& finder);    // removes the entry and the cache file
     void save();                                                 // writes the index if entries have changed
 
-    // If the cache's files hold rows, the second level is a log that grows with each new entry. tidyLog,
-    // called at the start, writes the log anew if too many of its rows are outdated, or if some rows are
-    // missing.
+    // In a RowCache, reads the log of all programs (the second level), and rewrites it if too many rows are
+    // outdated or some are missing.
     virtual void tidyLog() {}
-    // If the cache's files hold XML, save writes the second level as a whole, but only after `scanned`.
+    // An XmlCache only writes its second level after `scanned` has been called.
     void scanned() { hasScanned_ = true; }
     bool hasScanned() const { return hasScanned_; }
 
@@ -53,14 +51,15 @@ protected:
     virtual void added(const CoreMelc& /*program*/) {}
     virtual void saveSecondLevel() {}
 
-    std::map<CoreAnsx, const CoreMelc*> byName();    // returns the entries by cacheName
+    std::map<CoreAnsx, const CoreMelc*> byName();    // returns the entries by file name (see cacheName)
     CoreAnsx indexFile() const;
 
     const LibrarySetup setup;
     const CoreAnsx folder;
 
 private:
-    using Entries = std::unordered_map<std::string, CoreMelc>;    // entries by the path of the program's file
+    // Entries by file path. For a program in an archive, the key consists of the archive and the item.
+    using Entries = std::unordered_map<std::string, CoreMelc>;
     Entries& entries();    // returns all entries; the first call reads the index
     CoreAnsx entryFile(const CoreAnsx& programFile) const;
 

@@ -16,7 +16,7 @@ constexpr const char* pluginExtension = ".VLP";
 
 // Program files end with ".XML", ".V2P" or ".VLP". Other dots belong to the name: "Amp 1.5" has no extension.
 CoreAnsx programExtension(const CoreAnsx& file);    // returns the extension in upper case; empty without one
-CoreAnsx withoutFolders(const CoreAnsx& file);      // removes folders, but no drive: "A:Clean" is a name
+CoreAnsx withoutFolders(const CoreAnsx& file);      // returns "A:Clean" for "Amps/A:Clean"
 CoreAnsx programName(const CoreAnsx& file);         // returns the name without folders and extension
 CoreAnsx withoutProgramExtension(const CoreAnsx& file);
 

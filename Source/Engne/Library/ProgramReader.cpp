@@ -11,7 +11,7 @@ namespace {
 constexpr const char* archivedCategory = "VTU";
 constexpr const char* pluginCategory = "VTP";
 
-// Returns a path in its spelling on disk. The library's own names may be in capitals.
+// Returns a path as it is spelled on disk, or `otherwise` if there is no such file.
 CoreAnsx asListed(const CoreAnsx& path, const CoreAnsx& otherwise, FileFinder& finder)
 {
     const std::string found = finder.listed(path);
@@ -97,8 +97,8 @@ bool ProgramReader::readDescriptor(Request& request) const
     return true;
 }
 
-// Reads a packed program from a data path, from the archive that the entry names, or from the archive of the
-// program that the slot held before.
+// Reads a packed program. Searches the data paths, then the archive that the entry names, then the archive
+// that held the slot's previous program. With `overArchive`, skips this search, as `files` has the programs.
 bool ProgramReader::readPacked(Request& request) const
 {
     const LibrarySetup& setup = request.setup;
@@ -170,7 +170,7 @@ bool ProgramReader::readPlain(Request& request) const
     program.cachedFile = request.find(request.setup.programSubPath, program.programFile);
     if (program.cachedFile != "") {
         program.source = request.session.finder.stampOf(program.cachedFile);
-        // The text can be UTF-8 without a declaration, as text editors write it.
+        // Text editors can write UTF-8 without declaring it, so convert the text here.
         if (const auto text = readFile(request.session.finder.existingPath(program.cachedFile)))
             document->getfc(fromUtf8(*text));
     } else if (overArchive && files->exstf(relative)) {

@@ -6,8 +6,8 @@
 #include "LibrarySetup.h"
 #include "ProgramEntry.h"
 
-// Data that is kept while many programs are read in one go: the folders' lists of names, and the last
-// archive.
+// Data that is kept while several programs are read: the file lists of folders, and the archive that was read
+// last.
 struct ReadingSession {
     FileFinder finder;
     CoreAnsx archivePath;
@@ -15,8 +15,8 @@ struct ReadingSession {
     CoreSptr<CoreFsys> archive;
 };
 
-// Finds a program's file in the data paths and archives of a library, and reads what the program's slot has
-// to hold. CoreMmry calls this class while it holds its lock.
+// Finds a program's file in the data paths and archives of a library, and reads the program. CoreMmry calls
+// this class while it holds its lock.
 class ProgramReader {
 public:
     // A packed program that is also in `preferredFiles` is read from there. With `overArchive`, all other
@@ -26,9 +26,9 @@ public:
     {
     }
 
-    // Returns the new contents of a slot that now contains `before`, or nothing if the program can't be read.
-    // A setup can stand in place of a program. With `categoryInBrackets`, the setup gets its category from
-    // its name: "[Mastering] Bank".
+    // Reads the program of `entry`, and returns the new contents of its slot, or nothing if the program can't
+    // be read. `before` is the slot's present contents. A program file can contain a setup instead of a
+    // program. With `categoryInBrackets`, a file name such as "[Mastering] Bank" gives the setup's category.
     std::optional<CoreMelc> read(const LibrarySetup& setup, const ProgramEntry& entry, const CoreMelc& before,
                                  bool categoryInBrackets, ReadingSession& session) const;
 

@@ -10,8 +10,8 @@
 
 namespace {
 
-// The names of found programs, in upper case, and whether each program is a packed file. Programs in archives
-// have the archive as their folder.
+// The names of found programs, in upper case, and whether each program is a packed file. The name of a
+// program in an archive begins with the archive: "KITS.V2S/HALL.V2P".
 using Found = std::map<CoreAnsx, bool>;
 
 CoreArry<CoreAnsx> filesIn(const CoreAnsx& folder, const CoreAnsx& extension)
@@ -31,8 +31,8 @@ CoreArry<CoreAnsx> loggedFilesIn(const CoreAnsx& folder, const CoreAnsx& extensi
     return names;
 }
 
-// Finds the programs in a folder. If several folders have a program of the same name, a packed file counts,
-// or else the file in the folder that is searched first.
+// Finds the programs in a folder. If several folders have a program of the same name, prefers packed files,
+// then the folder that is searched first.
 void findPrograms(const CoreAnsx& folder, Found& found)
 {
     Found here;

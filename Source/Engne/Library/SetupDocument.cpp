@@ -7,8 +7,8 @@
 
 namespace {
 
-// Don't sort in any other way: saved sessions rely on the order that these exchanges give to programs with
-// equal numbers.
+// Sorts by `sequence`. Keep this algorithm: it isn't stable, and saved sessions rely on the order that it
+// gives to programs with equal numbers.
 void sortBySequence(std::vector<SetupDocument::Program>& programs)
 {
     if (std::ranges::is_sorted(programs, {}, &SetupDocument::Program::sequence))
@@ -51,7 +51,7 @@ std::vector<SetupDocument::Program> SetupDocument::programsOf(const CoreNode& se
         Program& program = programs.emplace_back();
         program.sequence = element.getli("SEQUENCE");
         program.load = element.getlb("LOAD");
-        // Scans write file names in the encoding of the disk, which can be UTF-8.
+        // The scan for programs writes file names in the disk's encoding. This can be UTF-8, so convert them.
         program.entry.file = fromUtf8(element.getls("FILENAME").str());
         program.entry.vectorSubPath = CoreNode::gtnls(&element, "VECTORSUBPATH", "0");
         if (element.exslc("PATCH")) {

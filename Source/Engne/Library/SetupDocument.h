@@ -10,7 +10,7 @@ class SetupDocument {
 public:
     struct Program {
         ProgramEntry entry;
-        int sequence = 0;     // place in the list, or the number of the program's slot
+        int sequence = 0;     // order in the list; injct and renumber use it as the slot number
         bool load = false;    // whether the program is loaded at the start
     };
 

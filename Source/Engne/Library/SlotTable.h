@@ -3,9 +3,9 @@
 #include "CoreArrd.h"
 #include "CoreMelc.h"
 
-// The slots of a program library, in banks of 100. The table grows when a slot behind its end is asked for,
-// and never shrinks. Slot numbers come from texts and properties, and can be invalid: `at` then returns null.
-// CoreMmry calls this class while it holds its lock.
+// The slots of a program library, in banks of 100. `at` extends the table if a slot number is beyond its end,
+// and returns null if the number is invalid. The table never shrinks. CoreMmry calls this class while it
+// holds its lock.
 class SlotTable {
 public:
     static constexpr int bankSize = 100;

@@ -124,9 +124,9 @@ CoreAnsx CoreDlex::prdct()
     return getck(output);
 }
 
-// Returns the text of a program. Each control gets the value of the output that is routed to it, else its
-// fixed value, else the value of the output with the same name. If the text has a control twice, the last
-// value counts.
+// Returns the text of a program. An output sets the control with the same name, unless that control has a
+// fixed value or an output in `routes`. Values from `routes` come last in the text, so they replace fixed
+// values of the same controls.
 CoreAnsx CoreDlex::getck(const std::vector<float>& output) const
 {
     const Overrides& fixed = overrides[chosenOverrides];

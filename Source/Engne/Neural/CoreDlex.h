@@ -6,20 +6,21 @@
 
 #include <map>
 
-// Predicts a program's controls from the engine's input. While sound plays, it keeps the most active stretch
-// of the input. On request, a neural model reads that stretch, and its outputs become the text of a program.
+// Predicts a program's controls from the engine's input. During playback, keeps the window of input with the
+// most active samples. On request, a neural model processes that window, and its outputs become the text of a
+// program.
 //
-// The models, their code and the meaning of their outputs lie in one archive. Without a readable archive, the
-// object isn't valid, and does nothing.
+// One archive contains the models, their code and the names of their outputs. If the archive can't be read,
+// isvld returns false, and the object does nothing.
 class CoreDlex {
 public:
-    // Samples above `threshold`, in dB, count as active. The most active stretch is chosen anew in each
-    // period.
+    // Samples above `threshold`, in dB, are active. In each period, the search for the most active window
+    // begins again.
     CoreDlex(const CoreAnsx& archive, int threshold, int periodMicroseconds, CoreSptr<CoreDlmg> manager);
     ~CoreDlex() { close(); }
 
     bool isvld() const { return valid; }
-    void close();    // waits for a running prediction, and ends all work
+    void close();    // waits for a running prediction, then unloads the model
 
     // Takes the input of a block. Called by the audio thread, so it never waits.
     template <class Block>
@@ -31,18 +32,18 @@ public:
     }
     void setrt(int rate);    // sets the sample rate in Hz; if it changes, discards the input so far
 
-    // Loads a model by its name. Returns false on failure, or if no active sound was played yet.
+    // Loads a model by its name. Returns false on failure, or if there was no window with active samples yet.
     bool loadm(const CoreAnsx& model);
-    CoreAnsx prdct();    // predicts the controls; returns them as the text of a program, or an empty text
+    CoreAnsx prdct();    // predicts the controls; returns them as a program's text, empty on failure
 
-    static constexpr const char* sCromname = "ROM.XML";    // item of the archive that describes the others
+    static constexpr const char* sCromname = "ROM.XML";    // archive item that describes the other items
     // Returns the names of all items that a DLSETUP element refers to.
     static std::vector<CoreAnsx> itemsOf(const CoreNode& setup);
 
 private:
-    using Overrides = std::multimap<CoreAnsx, double>;    // fixed values, by the control's name
+    using Overrides = std::multimap<CoreAnsx, double>;    // fixed values of controls, by name
     struct Model {
-        CoreAnsx data;           // name of the item in the archive
+        CoreAnsx data;           // name of the archive item with the model
         size_t overrides = 0;    // index in CoreDlex::overrides
     };
 
@@ -51,7 +52,7 @@ private:
     CoreXml_ document(const CoreAnsx& item);
     void readModels(const CoreNode& list);
     void readRouting(const CoreAnsx& item);
-    bool crtol(Overrides& overrides, const CoreAnsx& item);    // reads fixed values from an item
+    bool crtol(Overrides& overrides, const CoreAnsx& item);    // reads fixed values of controls
     static std::vector<CoreAnsx> pstmp(const CoreNode& program);
 
     CoreAnsx getck(const std::vector<float>& output) const;
@@ -65,9 +66,10 @@ private:
     int workChannels = 0;
     CoreAnsx codeImage;
     std::vector<CoreAnsx> outputs;
-    std::multimap<CoreAnsx, Model> models;       // models by name; of several with one name, the last counts
-    std::vector<Overrides> overrides;            // the first serves models without overrides of their own
-    std::multimap<CoreAnsx, CoreAnsx> routes;    // output whose value a control takes, by the control's name
+    std::multimap<CoreAnsx, Model> models;    // by name; if several have the same name, the last is used
+    // Fixed values of controls. Models that bring no such values use element 0.
+    std::vector<Overrides> overrides;
+    std::multimap<CoreAnsx, CoreAnsx> routes;    // for each routed control, the output that sets it
 
     // A stretch of sound.
     struct Window {
@@ -76,19 +78,19 @@ private:
         void size(int newRate, long frames);
         long frames() const { return static_cast<long>(channels[0].size()); }
     };
-    // What the audio thread uses: it fills one window after the other. `feeding` guards this record; other
-    // threads hold that lock only for a moment.
+    // Data of the audio thread, which fills one window after the other. The lock `feeding` guards this
+    // record; other threads hold that lock only for a moment.
     struct Feed {
         // The window being filled, the best window of this period, and the window for the next prediction.
         Window running, best, prediction;
         long position = 0;
         int windowOfPeriod = 0;
-        int active = 0;            // samples above the threshold in `running`
+        int active = 0;            // number of samples above the threshold in `running`
         int mostActive = 0;        // highest `active` of this period's windows
-        bool pending = false;      // `best` hasn't gone to `prediction` yet
-        bool available = false;    // a window has gone to `prediction`
-        bool fresh = false;        // no prediction has used the window in `prediction` yet
-        bool eager = true;         // `best` goes to `prediction` at once, not only at the end of the period
+        bool pending = false;      // whether `best` still has to be moved to `prediction`
+        bool available = false;    // whether a window has been moved to `prediction`
+        bool fresh = false;        // whether no prediction has used the window in `prediction` yet
+        bool eager = true;         // whether `best` can move to `prediction` before the period ends
     };
     void hear(const void* const (&rows)[2], long first, long frames, bool doubles);
     void endWindow();
@@ -96,7 +98,7 @@ private:
     CoreSmph feeding;
     Feed feed;
 
-    CoreSmph predicting;    // taken before `feeding`, and held for a whole prediction
+    CoreSmph predicting;    // lock this before `feeding`; held for a whole prediction
     Window heard;           // the window that the last prediction used
     std::unique_ptr<CoreFsys> archive;
     CoreDlir runner;

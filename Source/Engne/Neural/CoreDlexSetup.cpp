@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr const char* codeSuffix = "macx64";    // end of the code item's name, before its extension
+constexpr const char* codeSuffix = "macx64";    // if DLBASE is Code.bin, the code is in item Codemacx64.bin
 constexpr const char* controlPrefix = "MIX";
 constexpr size_t outputsAtMost = 65'536;
 
@@ -121,8 +121,8 @@ bool CoreDlex::crtol(Overrides& values, const CoreAnsx& item)
     return true;
 }
 
-// Returns the names of a program's controls, sorted by the first five digits of their numbers. Equal numbers
-// keep their order.
+// Returns the names of a program's controls, such as "MIX12", sorted by the first five digits of the number.
+// Equal numbers keep their order.
 std::vector<CoreAnsx> CoreDlex::pstmp(const CoreNode& program)
 {
     std::multimap<CoreAnsx, CoreAnsx> sorted;

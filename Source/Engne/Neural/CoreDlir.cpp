@@ -25,7 +25,7 @@ bool CoreDlir::load_(CoreFsys& archive, const CoreAnsx& image, const CoreSptr<Co
         instance = module->newi4();
     for (const int entry :
          {CoreDlls::deleteInstance, CoreDlls::version, CoreDlls::loadModel, CoreDlls::predict})
-        module->getpd(entry);    // makes the entry callable
+        module->getpd(entry);    // looks up the function, so that it can be called
     return instance != 0;
 }
 

@@ -8,7 +8,7 @@ namespace {
 
 using Point = CoreDlts::CoreTsvc::Point;
 
-// Interpolates linearly between points. Outside of them, the nearest point counts.
+// Interpolates linearly between points. Outside their range, uses the nearest point.
 template <class Points>
 double interpolate(const Points& points, double key, double Point::*from, double Point::*to)
 {
@@ -32,8 +32,8 @@ double CoreDlts::CoreTsvc::valueAt(double position) const
     return interpolate(points, position, &Point::position, &Point::value);
 }
 
-// Interpolation needs rising values, so a descending scale is read from its end; but a value of 0 is read
-// from the beginning.
+// Interpolation needs rising values, so the points of a descending scale are reversed. The value 0 is an
+// exception: if a descending scale begins at 0 or above, the position of 0 is always 1.
 double CoreDlts::CoreTsvc::positionOf(double value) const
 {
     if (!descending || value == 0)
@@ -83,7 +83,7 @@ bool CoreDlts::init_(const CoreAnsx& mapFile, const CoreAnsx& scaleFile)
     });
 }
 
-// Values lie at evenly spaced positions of the control. A missing value leaves its position empty.
+// Makes a scale from values at evenly spaced positions of a control. Leaves out missing values.
 void CoreDlts::fill(CoreTsvc& scale, const std::vector<std::optional<double>>& values, bool isDestination)
 {
     scale = {};

@@ -23,7 +23,7 @@ long frameLength(int rate, double seconds)
     return CoreButl::getp2(CoreButl::tpfup(rate, CoreButl::tolng(seconds * CoreButl::dCu)));
 }
 
-double decibels(double magnitude)    // a NaN stays a NaN, as a model must not read it as silence
+double decibels(double magnitude)    // keeps a NaN, which decibelsOf would turn into silence
 {
     return std::isnan(magnitude) ? magnitude : decibelsOf(magnitude);
 }
@@ -51,8 +51,8 @@ bool FeatureImage::valid(int rate) const
            frame <= longestFrame;
 }
 
-// Computes a spectrum for each column. Each row is a band of frequencies, and has the mean of the band's
-// bins.
+// Computes a spectrum for each column. A row is a band of frequencies: the mean magnitude of its bins, or
+// with `phase` their mean phase.
 std::vector<double> FeatureImage::plane(const std::vector<double>& signal, int rate, bool phase) const
 {
     const long size = frameLength(rate, frameSeconds);
@@ -111,8 +111,8 @@ FeatureImage::Planes FeatureImage::analyse(const std::vector<double>& left, cons
     return image;
 }
 
-// Both magnitudes are relative to the loudest band of the mid signal. The phase counts only where the mid
-// signal is above the floor.
+// Makes the magnitudes of the mid and side signals relative to the loudest band of the mid signal. Sets the
+// phase to 0 where the mid signal isn't above the floor.
 void FeatureImage::normalise(Planes& image, double peak, bool withPhase) const
 {
     const double reference = decibels(peak);

@@ -30,7 +30,7 @@ HostedPlayer::~HostedPlayer()
 void HostedPlayer::choose(int program)
 {
     bundle.calls.setbi(engine, program, Property::loadProgram, -1, -1);
-    host.switchOn(true);    // this call tells the host the latency
+    host.switchOn(true);    // makes the effect report its latency
     startMeasuring();
 }
 

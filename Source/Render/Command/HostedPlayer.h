@@ -9,7 +9,7 @@ public:
     HostedPlayer(const CoreAnsx& bundle, int rate);    // throws if the engine doesn't start
     ~HostedPlayer() override;
 
-    void choose(int program);    // loads the program in a slot of the library
+    void choose(int program);    // loads the program in slot `program` of the library
     long latency() override { return host.delay(); }
 
 private:
@@ -17,5 +17,5 @@ private:
 
     const PluginBundle bundle;
     HostedEffect host;
-    void* engine = nullptr;    // the engine's handle in the bundle's calls
+    void* engine = nullptr;    // handle that the functions in `bundle.calls` take
 };

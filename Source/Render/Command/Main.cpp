@@ -11,8 +11,8 @@ constexpr const char* usage =
     "Render BUNDLE.vst|SETUPFOLDER IN.wav PROGRAM OUT.wav\n"
     "Render BUNDLE.vst|SETUPFOLDER IN.wav OUTFOLDER          through every program\n";
 
-// The engine that plays: a processor in a setup's folder, or the plug-in of a bundle. With the plug-in, the
-// processor only tells which programs exist, and why a program can't be loaded.
+// The engine that plays: a processor with the setup in a folder, or the plug-in in a bundle. With a plug-in,
+// the processor doesn't play: it lists the programs, and reports why a program can't be loaded.
 class Engines {
 public:
     Engines(const CoreAnsx& place, int rate)
@@ -43,7 +43,7 @@ void tell(const CoreAnsx& error)
     std::fprintf(stderr, "%s\n", toUtf8(error.str()).c_str());    // terminals show UTF-8
 }
 
-// Prints the engine's messages about files that it left out, or had to use in another way.
+// Prints the engine's recent errors, such as files that it couldn't read.
 void showErrors()
 {
     for (const CoreAnsx& error : recentErrors())

@@ -41,8 +41,8 @@ void checkNumbers(const CoreAnsx& path, NumberRange levels, NumberRange numbers)
 
 namespace {
 
-// Warns of a sine that stays at its highest level for a sixth of its period, as clipped ones do. Devices
-// flatten a sine, too, but less.
+// Warns if a sine stays at its highest level for a sixth of its period: then the recording is clipped.
+// Measured devices also flatten a sine, but for a shorter time.
 void tellClipping(const CoreAnsx& path, const Sound& recording, int period)
 {
     const long twelfth = std::max(std::lround(CoreButl::tpfud(recording.rate, period) / 12), 1L);
@@ -75,8 +75,7 @@ void checkRecording(const CoreAnsx& path, CoreEnvu::CoreEnlc tone)
     if (start == recording.frames())
         throw path + " has nothing louder than -30 dB";
 
-    // The builder looks for each level in its own part of the recording, and measures gains near the ends of
-    // bursts.
+    // The builder cuts the recording into steps of a fixed length, so the first burst must begin on time.
     tone.rate = recording.rate;
     const double late = static_cast<double>(start) / tone.rate - tone.pause;
     const bool beginsLoud = tone.levelstep >= 0;
@@ -85,7 +84,7 @@ void checkRecording(const CoreAnsx& path, CoreEnvu::CoreEnlc tone)
     if (beginsLoud && late < -tone.tonelength / 10)
         throw path + formatted(" begins %.2f s early: it lacks some of the tone's first pause", -late);
 
-    // The last pause may be missing.
+    // The recording may end without the last step's final pause, so add a pause to its length.
     const long bursts = (recording.frames() + tone.samples(tone.pause)) / tone.stepSamples();
     const long wanted = tone.levels * std::max<long>(1, tone.holdtimes.size());
     if (bursts < wanted)

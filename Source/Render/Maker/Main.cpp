@@ -11,7 +11,7 @@
 
 #include <cstdio>
 
-// Tools for people who make programs: they build models of devices, export programs, and pack neural models.
+// Tools for makers of effect programs: to build models of devices, export programs, and pack neural models.
 namespace {
 
 using Arguments = std::vector<CoreAnsx>;
@@ -21,7 +21,7 @@ int rateOf(const CoreAnsx& text)
     return static_cast<int>(givenNumber(text, 8000, 384'000));
 }
 
-// Collects what was found, and prints it even if the work ends early.
+// Collects the builder's report. The destructor prints it, also after an exception.
 struct Report : CoreAnsx {
     ~Report() { std::puts(c_str()); }
     CoreAnsx lastLine() const
@@ -57,7 +57,8 @@ void buildModel(const Arguments& names)
     const CoreEnvu builder = builderIn(folder);
     if (names.size() > 2) {
         checkNumbers(names[2], decibels, {-200, 200});
-        readPoints(table, names[2], builderIn("").archive);    // the table needn't be beside the recording
+        // The table can be in any folder, but `builder.archive` only reads below `folder`.
+        readPoints(table, names[2], builderIn("").archive);
     }
     Report report;
     builder.bldmn({.measurement = CoreButl::getfn(names[1], false),
@@ -136,7 +137,7 @@ void writeFeatures(const Arguments& names)
     CoreXml_ document;
     const CoreNode& setup = givenElement(document, names[0], "DLSETUP");
     const FeatureImage image = FeatureImage::described(setup);
-    constexpr int fewestBands = 24;    // with fewer bands, all frequencies would fall into a single one
+    constexpr int fewestBands = 24;    // the Bark scale has 24 bands, and each needs at least one row
     if (!image.valid(CoreButl::iCdefaultrate) || image.rows < fewestBands)
         throw names[0] + " needs a DLFFTSIZE, a DLTIMEPX, a DLCHINPX, and a DLFREQPX of 24 or more";
     if (!isFile(names[1]))
@@ -148,7 +149,7 @@ void writeFeatures(const Arguments& names)
 
 void packFiles(const Arguments& names)
 {
-    // A name without the ending of archives may be a file to pack, which mustn't be overwritten.
+    // Don't overwrite the first file to pack if somebody forgets the archive's name.
     if (CoreButl::getfx(names[0]) != CoreButl::sCextv2k)
         throw names[0] + " is no name of an archive: it has to be a .v2k file";
     CoreFsys archive(std::make_shared<CorePool>());
@@ -166,7 +167,7 @@ void packFiles(const Arguments& names)
                 needed.push_back(item);
         }
     }
-    for (const CoreAnsx& item : needed)    // engines don't report missing items
+    for (const CoreAnsx& item : needed)    // checks this here, as engines don't report missing items
         if (archive.getit(item) < 0)
             throw names[0] + " needs " + item + ", too";
     if (!archive.savea(names[0], ArchiveChecksum::crc32, CoreXmlm::plain))
