@@ -2,7 +2,7 @@
 
 #include <time.h>
 
-// Returns a deadline on the monotonic clock, that many milliseconds from now.
+// Returns the time on the monotonic clock that is `milliseconds` from now.
 inline timespec monotonicDeadline(int milliseconds)
 {
     timespec moment;

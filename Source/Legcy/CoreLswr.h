@@ -7,25 +7,24 @@
 #include <functional>
 #include <vector>
 
-// Listens to plug-in instances (CorePpwr): its thread calls one callback for each change that the listener
-// has registered for, in order. A thread that makes a change only queues it here, and so never waits for the
-// callback.
+// Reports changes in plug-in instances (CorePpwr) to a callback. Changes are queued, and the listener's own
+// thread calls the callback for each, in order. So a thread that makes a change never waits for the callback.
 class CoreLswr : public CoreTthh {
 public:
     using Callback = std::function<void(void* object, const AudioUnitEvent& event, float value)>;
 
     // While the queue is empty, the thread checks it once per interval.
     CoreLswr(Callback callback, double intervalSeconds);
-    ~CoreLswr() override;    // waits for a running callback; drops what is still queued
+    ~CoreLswr() override;    // waits for a running callback, and drops queued notifications
 
-    // Registers for an event. The callback gets `object` for a property, and the `sender` of aupst for a
-    // parameter. Returns a CorePpwr::Result.
+    // Registers for an event. The callback's first argument is `object`. For a parameter that aupst has set,
+    // it is the `sender` given to aupst, unless that is null. Returns a CorePpwr::Result.
     int auaet(void* object, const AudioUnitEvent& event);
     // Queues a notification. Any thread may call this.
     void lsntf(void* object, const AudioUnitEvent& event, float value);
 
-    // Moves a parameter of an instance, which tells its host; then notifies the parameter's listeners. Their
-    // callbacks get `sender` as the object.
+    // Sets a parameter of an instance, and notifies the host. Then notifies the parameter's listeners: their
+    // callbacks receive `sender` as the object.
     static int aupst(void* sender, const AudioUnitParameter& parameter, float value);
 
 private:

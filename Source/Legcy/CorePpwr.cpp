@@ -45,7 +45,8 @@ void CorePpwr::stpri(int id, float value, void* sender)
     announce(parameters, id, sender, value);
 }
 
-// Notifies the listeners of one event. Their callbacks get `sender`, or the registered object if it is null.
+// Notifies the listeners registered for `id`. Their callbacks get `sender`, or if that is null, the
+// registered object.
 void CorePpwr::announce(const std::vector<Registration>& registrations, int id, void* sender, float value)
 {
     for (const Registration& registration : registrations)

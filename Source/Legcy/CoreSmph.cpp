@@ -9,15 +9,15 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
-// Why not a standard semaphore: while a thread waits, sem_t makes a system call at every release, so eight
-// threads take several times as long as with this lock; libstdc++'s counting_semaphore can lose a wake-up.
+// Standard semaphores don't suit. While a thread waits, sem_t makes a system call at every release, so eight
+// threads take several times as long as with this lock. libstdc++'s counting_semaphore can lose a wake-up.
 
 namespace {
 
 constexpr uint32_t sleepers = 1u << 31;
 constexpr uint32_t permits = sleepers - 1;
 
-// Sleeps until a wake-up, unless `state` has another value than `value`. Returns false when the deadline has
+// Sleeps until a wake-up. Returns at once if `state` isn't `value`. Returns false when the deadline has
 // passed.
 bool sleepWhile(const std::atomic<uint32_t>& state, uint32_t value, const timespec* deadline)
 {
@@ -62,8 +62,8 @@ bool CoreSmph::locka()
     return false;
 }
 
-// relse clears the sleepers' bit and wakes one thread. That thread always sets the bit again, as others may
-// still sleep, and wakes the next thread if more permits are free.
+// relse clears the bit `sleepers`, and wakes one thread. That thread always sets the bit again, as others may
+// still sleep. It also wakes the next thread if more permits are free.
 bool CoreSmph::sleepUntilTaken(const timespec* deadline)
 {
     for (uint32_t seen = state;;) {

@@ -4,10 +4,9 @@
 #include <cstdint>
 #include <time.h>
 
-// The usual lock for shared data: a semaphore with one permit, unless it was made with another number. A
-// thread may release a lock that another one has taken: the processor takes a lock, and its worker releases
-// it when the block is done. The lock isn't recursive. std::lock_guard, std::unique_lock and std::scoped_lock
-// work with it through the standard names below.
+// The usual lock for shared data: a semaphore, by default with one permit. Unlike a mutex, it may be released
+// by another thread than the one that has taken it. The lock isn't recursive. std::lock_guard,
+// std::unique_lock and std::scoped_lock work with it through the standard names below.
 class CoreSmph {
 public:
     explicit CoreSmph(int permits = 1) : state(permits) {}    // 0 permits: locked until the first relse
@@ -26,5 +25,5 @@ public:
 private:
     bool sleepUntilTaken(const timespec* deadline);
 
-    std::atomic<uint32_t> state;    // number of free permits; the highest bit is set while threads may sleep
+    std::atomic<uint32_t> state;    // free permits; the highest bit is set if threads may be waiting
 };

@@ -2,9 +2,8 @@
 
 #include "CoreSmph.h"
 
-// The reader-writer lock: up to 16 readers at once, or one writer. A waiting writer holds back new readers.
-// The lock isn't recursive. std::shared_lock and std::unique_lock work with it through the standard names
-// below.
+// The reader-writer lock: up to 16 readers at once, or one writer. New readers wait while a writer waits. The
+// lock isn't recursive. std::shared_lock and std::unique_lock work with it through the standard names below.
 class CoreSmwr {
 public:
     void lckrs();                        // locks for reading

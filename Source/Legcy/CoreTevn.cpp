@@ -35,6 +35,6 @@ int CoreTevn::WaitFor(int milliseconds)
     while (result != 0 && errno == EINTR);
     if (result != 0)
         return 0;
-    set.exchange(false);    // resets the event, also if SetEvent was called again after the wake-up
+    set.exchange(false);    // resets the event; until here, further calls of SetEvent had no effect
     return iCwrsignaled;
 }

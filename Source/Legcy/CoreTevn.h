@@ -20,11 +20,10 @@ public:
     int WaitFor(int milliseconds);    // returns iCwrsignaled and resets the event, or 0 after a timeout
 
 private:
-    std::atomic<bool> set = false;    // true from a SetEvent until the WaitFor that it wakes returns
+    std::atomic<bool> set = false;    // true from SetEvent until WaitFor resets the event
     sem_t wakeups;                    // count of 0 or 1, as SetEvent only posts it if `set` was false
 };
 
-// An event to share by a pointer.
 class CoreEvnt {
 public:
     CoreTevn event;

@@ -37,7 +37,7 @@ void CoreTthh::WaitFor()
 
 void CoreTthh::exepr()
 {
-    // Priorities above 2 ask for real-time scheduling, which most systems refuse to ordinary users.
+    // Priorities above 2 request real-time scheduling, which most systems refuse to ordinary users.
     const int policy = priority > 2 ? SCHED_RR : SCHED_OTHER;
     sched_param parameters{};
     parameters.sched_priority = priority > 2 ? sched_get_priority_min(SCHED_RR) + 10 * (priority - 2) : 0;

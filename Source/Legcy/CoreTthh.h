@@ -19,7 +19,7 @@ protected:
 // call Terminate and WaitFor in its own destructor, before the members that Execute uses are gone.
 class CoreTthh : public CoreTthr {
 public:
-    explicit CoreTthh(bool suspended);    // false: the thread starts before the subclass is constructed
+    explicit CoreTthh(bool suspended);    // must be true: else the thread starts before the subclass exists
     ~CoreTthh() override;                 // ends the thread and waits for it, if it was started
     CoreTthh(const CoreTthh&) = delete;
     CoreTthh& operator=(const CoreTthh&) = delete;
@@ -28,7 +28,7 @@ public:
     virtual void Terminate() { terminated = true; }
     void WaitFor();    // waits until a started thread has ended
 
-    int priority = 2;    // 3 and 4 ask for real-time scheduling, once exepr applies them
+    int priority = 2;    // applied by exepr; values above 2 request real-time scheduling
 
 protected:
     void exepr();    // applies `priority` to the calling thread, as far as the system allows it

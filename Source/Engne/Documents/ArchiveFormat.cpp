@@ -45,7 +45,7 @@ private:
     const ArchiveChecksum kind;
 };
 
-// Adds the bytes from the archive's position up to the address `place` to the checksum.
+// Adds to the checksum the bytes from the archive's read position up to the address `place`.
 void addUpTo(long place, CoreVfle& archive, Checksum& sum)
 {
     std::string piece(1 << 18, '\0');
@@ -54,8 +54,8 @@ void addUpTo(long place, CoreVfle& archive, Checksum& sum)
         sum.add(std::string_view(piece.data(), count));
 }
 
-// Accepts a checksum up to the table's end, or up to the file's end: other programs may include the bytes
-// after the table.
+// Accepts a checksum of the bytes up to the table's end or up to the file's end: other programs may include
+// the bytes after the table.
 bool checksumHolds(CoreVfle archive, const Header& header, long end)
 {
     if (header.checksumKind == ArchiveChecksum::none)
@@ -125,7 +125,7 @@ std::string tableOf(const std::vector<ArchiveEntry>& entries, CoreXmlm::iCserial
     return document->settc().str();
 }
 
-// Returns how many bytes a compressed item can hold at most, whatever length it claims.
+// Returns an upper limit for an item's unpacked size. A damaged item may claim more.
 size_t mostFrom(size_t packedSize)
 {
     return 64 + packedSize * 22;

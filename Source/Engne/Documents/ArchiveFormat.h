@@ -12,7 +12,7 @@
 //     that follows the header, at 40 the address of the table of contents
 //   - the items
 //   - the table of contents, an XML document, which may be enciphered.
-// Addresses count from the end of the header. An archive can hold 4 GB.
+// Addresses are relative to the end of the header. An archive can hold 4 GB.
 //
 // An archive grows at its end: a new item and a new table of all items are written after the old table, then
 // the header gets the new address and checksum. Bytes after the current table don't belong to the archive:
@@ -51,18 +51,18 @@ CoreAnsx itemKey(const CoreAnsx& name);
 // Reads the table of contents. Returns nothing if the file is no archive, or a damaged one.
 std::optional<ArchiveTable> readArchiveTable(const CoreVfle& archive);
 
-// Returns an item's content; null if the archive doesn't contain what the entry says.
+// Returns an item's content; null if it lies outside of the archive or can't be unpacked.
 CoreSptr<CoreVfle> readArchiveItem(const CoreVfle& archive, const ArchiveEntry& entry);
 
-// Makes an item to store. Sets the sizes in its entry.
+// Compresses and enciphers an item if required, and sets the sizes in its entry.
 StoredItem storedItem(ArchiveEntry entry, std::string_view content, bool compress);
 
 // Returns the bytes of a whole archive; nothing if it would be too large.
 std::optional<std::string> writtenArchive(std::vector<StoredItem> items, ArchiveChecksum checksum,
                                           CoreXmlm::iCserializertypes serializer);
 
-// What to write to add or replace an item: `bytes` at `place` and, when they are safe on disk, `headerBytes`
-// at `headerPlace`.
+// Changes to an archive file that add or replace an item. First, `bytes` must be written at the file position
+// `place`. When they are safe on disk, `headerBytes` must be written at `headerPlace`.
 struct ArchiveAddition {
     long place;
     std::string bytes;
@@ -70,6 +70,7 @@ struct ArchiveAddition {
     std::string headerBytes;
 };
 
-// Returns nothing if the archive is damaged, or would be too large or more than half unused.
+// Calculates the changes that add or replace an item. Returns nothing if the archive is damaged or would
+// become too large, or if more than half of it would be unused.
 std::optional<ArchiveAddition> archiveAddition(const CoreVfle& archive, StoredItem item,
                                                ArchiveChecksum checksum);

@@ -15,7 +15,8 @@ public:
     int count() const { return static_cast<int>(fields.size()); }
 
     // settc and getfc convert the row to text and back. settf writes this text and a line feed to a file;
-    // getff reads a file. getfc returns false for the text "0", and getff for a file that can't be read.
+    // getff reads a file. getfc returns false for the text "0". getff also returns false for a file that
+    // can't be read.
     CoreAnsx settc() const;
     bool getfc(const CoreAnsx& text);
     bool settf(const CoreAnsx& path) const;
@@ -31,16 +32,16 @@ class CoreCsv_ {
 public:
     explicit CoreCsv_(char separator) : separator(separator) {}
 
-    bool getff(const CoreAnsx& path, bool skipFirst);    // reads all rows that end with a separator
+    bool getff(const CoreAnsx& path, bool skipFirst);    // reads the rows, except for an unfinished last one
     bool pop__(CoreCsvb& row);    // reads the row at the cursor; returns false at the end
     void push_(const CoreCsvb& row);
-    // Writes the rows from the cursor to the end, and moves the cursor there. If the cursor was at the first
-    // row, the rows replace the file; else they are appended to it.
+    // If the cursor is at the first row, replaces the file with all rows; else appends the rows from the
+    // cursor on. On success, moves the cursor to the end.
     bool settf(const CoreAnsx& path);
 
 private:
-    // Appends all rows, or none on failure. If the file ends with an unfinished row, adds the missing
-    // separator first.
+    // Appends the rows in `added`, or none on failure. If the file ends with an unfinished row, adds the
+    // missing separator first.
     bool append(const CoreAnsx& path, const std::string& added) const;
 
     const char separator;

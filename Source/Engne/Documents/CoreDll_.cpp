@@ -12,9 +12,9 @@
 
 namespace {
 
-// The linker knows an image by its path, which here ends with the number of a file descriptor. Most C++
-// images stay in memory after dlclose, and the linker would take the next image with that number for the old
-// one. So a descriptor stays open as long as its image is in memory, and is used again for an equal image.
+// dlopen identifies an image by its path, which here ends with the number of a file descriptor. Most C++
+// images stay in memory after dlclose. If a new image got the same number, dlopen would return the old image.
+// So a descriptor stays open as long as its image is in memory, and is used again for an equal image.
 class LinkedImages {
 public:
     void* link(std::string_view image)

@@ -23,9 +23,9 @@ public:
     const CoreSptr<ServerLink> link;
 };
 
-// A code module of the neural runtime. It runs on the server, or in this process if there is no link or the
-// server refuses it. Code comes as data, from an archive or a peer: so this process only runs modules that a
-// key of the manager has signed.
+// A code module of the neural runtime. It runs on the server, or in this process if there is no link or if
+// the server refuses the module. Modules from archives or peers may be harmful, so this process only runs
+// those that a key of the CoreDlmg has signed.
 class CoreDlls {
 public:
     enum Entry {
@@ -45,8 +45,8 @@ public:
     bool getpd(int entry);           // looks up an entry; returns whether it exists
     void* getps(int entry) const;    // returns an entry's address in this process, or null
 
-    // The following call the module's entries, from newInstance to predict. They return 0 on failure, or for
-    // an entry that getpd hasn't found. Calls in this process may run in parallel.
+    // Each of these operations calls one entry of the module. It returns 0 on failure, or if getpd hasn't
+    // found the entry. Calls in this process may run in parallel; calls to the server take turns.
     long newi4();
     void deli4(long instance);
     int versn();

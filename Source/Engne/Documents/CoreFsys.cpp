@@ -378,7 +378,7 @@ CoreSptr<CoreVfle> CoreFsys::getct(int number)
 {
     const Item item = copyOf(number);
     const auto content = contentOf(item);
-    return content ? std::make_shared<CoreVfle>(*content) : nullptr;    // the copy has a position of its own
+    return content ? std::make_shared<CoreVfle>(*content) : nullptr;    // the copy has its own read position
 }
 
 CoreAnsx CoreFsys::ct2as(int number)
@@ -449,7 +449,7 @@ CoreNode* CoreFsys::getff(CoreXml_& document, const CoreAnsx& name)
     return document.getfc(found ? text : CoreAnsx());
 }
 
-// Plain files
+// Files on disk
 
 bool CoreFsys::exstf(const CoreAnsx& folder, const CoreAnsx& name)
 {

@@ -10,9 +10,10 @@
 
 class ArchiveFile;
 
-// The archive file system: named items from any number of archives, from plain files, or made by crtit. Names
-// match regardless of case. An item's content is read when it is needed. A name without an item stands for a
-// plain file: in the first data folder that has it, or as a path if there is no data folder.
+// The archive file system. It has named items from any number of archives, from files on disk, or made by
+// crtit. Names match regardless of case. An item's content is read when it is needed. A name without an item
+// refers to a file on disk, in the first data folder that has it. Without data folders, the name is the
+// file's path.
 //
 // All operations are thread-safe. Items stay readable while other items are added. Item numbers are valid
 // until init_. If an archive is damaged, loada, savea and appnd return false and change nothing.
@@ -29,7 +30,7 @@ public:
     bool loada(const CoreAnsx& path, CoreSptr<CoreFsys> source = {});
     bool loada(CoreSptr<CoreVfle> archive);    // loads an archive that begins at the file's position
     CoreAnsx getll() const;                    // returns the path of the archive loaded last
-    // Saves the archive loaded last, with its own items and those that came from no archive.
+    // Saves the archive loaded last, with its own items and those that belong to no archive.
     bool savea();
     // Save all items in a new archive.
     bool savea(const CoreAnsx& path, ArchiveChecksum checksum, CoreXmlm::iCserializertypes serializer);
@@ -48,19 +49,21 @@ public:
 
     // Items
     int getit(const CoreAnsx& name) const;    // returns an item's number, or -1
-    // Returns the number of the item with that name. Makes the item if there is none, and says so in `made`.
+    // Returns the number of the item with that name. Creates the item if there is none, and sets `made` to
+    // whether it did.
     int crtit(bool& made, const CoreAnsx& name, bool enciphered = false, bool compressed = false);
-    // Replaces an item's content. `endByte` adds a last byte of 255 if it is missing.
+    // Replaces an item's content. With `endByte`, appends a byte of 255 unless the last byte is 255.
     void setit(int item, const char* bytes, long size, bool endByte = false);
     void setit(int item, const CoreAnsx& name);    // renames an item, unless the name is taken
-    void setcr(int item, bool enciphered);         // sets whether saves encipher an item
-    // Makes an item of a plain file; with `onlyNew`, only if no item has that name.
+    void setcr(int item, bool enciphered);         // sets whether an item is enciphered when saved
+    // Makes an item from a file on disk. Replaces an item with that name, unless `onlyNew` is true.
     void addit(const CoreAnsx& name, const CoreAnsx& path, bool onlyNew);
-    void coall();    // makes saves compress all present items
-    void crall();    // makes saves encipher all present items
+    void coall();    // marks all present items for compression when saved
+    void crall();    // marks all present items for enciphering when saved
     void init_();    // removes all items
 
-    // llvel returns the name of the item at an index, counted from llfst, and sets `item` to its number.
+    // llvel returns an item's name, and sets `item` to the item's number. `index` runs from llfst() to
+    // llvcn() - 1.
     int llfst() const { return 0; }
     int llvcn() const;    // returns the number of items
     CoreAnsx llvel(int index, int& item) const;
@@ -71,20 +74,20 @@ public:
     CoreAnsx ct2as(int item);    // returns an item's text up to the first zero byte; empty without content
     CoreSptr<CoreVfle> getct(int item);    // returns an item's bytes, or null
     // uload frees the contents of items with that extension, and rload reads them again. Items without an
-    // archive or plain file keep their contents.
+    // archive or file keep their contents.
     void uload(const CoreAnsx& extension);
     void rload(const CoreAnsx& extension);
 
-    // Access by name: looks for an item with content first, then for a plain file
+    // Access by name: looks for an item with content first, then for a file on disk
     bool exstf(const CoreAnsx& name);    // returns whether there is such an item or file
     // Returns the text up to the first zero byte; "0" if there is no such item or file.
     CoreAnsx getas(const CoreAnsx& name, bool& found);
     CoreSptr<CoreVfle> open_(const CoreAnsx& name);    // returns null if there is no such item or file
-    // Reads a document and returns its root: empty if there is no such item or file, null for the text "0".
-    // Throws for malformed text.
+    // Reads a document and returns its root, which is empty if there is no such item or file. Returns null if
+    // the document's whole text is "0". Throws for malformed text.
     CoreNode* getff(CoreXml_& document, const CoreAnsx& name);
 
-    // Plain files
+    // Files on disk
     bool exstf(const CoreAnsx& folder, const CoreAnsx& name);
     // Looks in several folders, and sets `found` to the first one that has the file.
     bool exstf(const CoreAnsx& folder, const CoreArry<CoreAnsx>& moreFolders, const CoreAnsx& name,
@@ -95,12 +98,12 @@ public:
     static bool getbu(CoreVfle& memory, const CoreAnsx& path);
 
     void setdt(const CoreAnsx& folder) { setdt(std::vector{folder}); }
-    void setdt(std::vector<CoreAnsx> folders);         // sets the data folders
-    CoreAnsx getdt() const;                            // returns the first data folder
-    CoreAnsx plainPath(const CoreAnsx& name) const;    // returns where a plain file is, or would be
+    void setdt(std::vector<CoreAnsx> folders);         // sets the folders to search for files
+    CoreAnsx getdt() const;                            // returns the first of these folders
+    CoreAnsx plainPath(const CoreAnsx& name) const;    // returns a file's path; the file needn't exist
     CoreSptr<CorePool> getpl() const { return pool; }
 
-    CoreSmph lock;    // lets callers do several operations in one go; CoreFsys never takes it itself
+    CoreSmph lock;    // for callers, to lock several operations together; CoreFsys never takes it itself
 
 protected:
     virtual CoreSptr<CoreVfle> openFile(const CoreAnsx& path) { return CoreVfle::open_(path); }
@@ -109,9 +112,9 @@ private:
     struct Item {
         CoreAnsx key;
         CoreSptr<ArchiveFile> archive;    // the archive that the item belongs to, or null
-        CoreAnsx archiveKey;              // the item's key in `archive`
-        CoreAnsx path;                    // the plain file that the item came from
-        CoreSptr<CoreVfle> content;       // kept in memory by setit and loadc; otherwise null
+        CoreAnsx archiveKey;              // the item's key in `archive`; unchanged when the item is renamed
+        CoreAnsx path;                    // path of the file that the item was made from
+        CoreSptr<CoreVfle> content;       // content that setit or loadc has put into memory, or null
         ArchiveEntry about;
         bool compressed = false;
     };
@@ -131,7 +134,7 @@ private:
 
     const CoreSptr<CorePool> pool;
     mutable CoreSmph table;               // guards the members below; never held while a file is read
-    std::vector<CoreAnsx> dataFolders;    // an empty name means that there is no data folder
+    std::vector<CoreAnsx> dataFolders;    // folders to search for files; "" means that a name is a path
     std::vector<Item> items;
     std::unordered_map<std::string, int> numbers;
     CoreSptr<ArchiveFile> lastLoaded;

@@ -6,8 +6,8 @@
 #include <mutex>
 #include <unordered_map>
 
-// A file system that reads plain files from the server while there is a link. It keeps these files in memory,
-// as an archive is opened again for each of its items.
+// A file system that reads files from the server while there is a link to it. Fetched files stay in memory,
+// because an archive is opened again for each item that is read.
 class CoreFsyt : public CoreFsys {
 public:
     CoreFsyt(CoreSptr<CorePool> pool, CoreAnsx dataFolder, CoreSptr<ServerLink> link)
@@ -21,7 +21,7 @@ protected:
         if (!link || !link->iscst())
             return CoreFsys::openFile(path);
 
-        std::lock_guard hold(fetching);    // prevents that two threads fetch the same file
+        std::lock_guard hold(fetching);    // prevents two threads from fetching the same file
         const auto kept = fetched.find(path.str());
         if (kept != fetched.end())
             return std::make_shared<CoreVfle>(kept->second);
@@ -29,7 +29,7 @@ protected:
         if (!link->getfc(path, content))
             return {};
         const CoreVfle& file = fetched.emplace(path.str(), std::move(content)).first->second;
-        return std::make_shared<CoreVfle>(file);    // the copy has a position of its own
+        return std::make_shared<CoreVfle>(file);    // the copy has its own read position
     }
 
 private:

@@ -6,22 +6,22 @@
 #include <optional>
 #include <vector>
 
-// The tree that every document is made of: an element has a name, and owns a value or elements. An element
-// keeps its address as long as it stays with its parent.
+// An element of a document's tree. It has a name, and a value or child elements. Pointers to an element stay
+// valid as long as it stays with its parent.
 //
-// Names are compared trimmed and regardless of letter case. Of several elements with one name, the last is
-// read. The text "0" and an empty text mean "no value", but a number can be " 0 ", with blanks. To store a
-// zero, write "0.0".
+// Names are compared trimmed and regardless of letter case. If several elements have the same name, the last
+// one is read. The values "0" and "" mean "no value". To store the number zero, write "0.0", or " 0 " with
+// blanks.
 class CoreNode {
 public:
     using Children = std::list<CoreNode>;
-    using Path = std::vector<CoreAnsx>;    // names on the way from a node to an element below it
+    using Path = std::vector<CoreAnsx>;    // names of the elements that lead from a node to one below it
 
     explicit CoreNode(CoreAnsx name, CoreAnsx value = {}) : name(std::move(name)), value(std::move(value)) {}
 
     const CoreAnsx& gettx() const { return name; }
     std::string key() const;    // returns the name for comparisons: trimmed, in upper case
-    const CoreAnsx& getvl() const { return value; }    // returns the value with its blanks
+    const CoreAnsx& getvl() const { return value; }    // returns the value untrimmed
     void setvl(CoreAnsx newValue);                     // sets the value and removes all children
     bool leaf_() const { return children.empty(); }
     Children& getcn() { return children; }
@@ -31,10 +31,11 @@ public:
     CoreNode* getcd();                        // returns the first child, or null
     CoreNode* getcd(const CoreAnsx& name);    // returns the last child with that name, or null
     const CoreNode* getcd(const CoreAnsx& name) const;
-    int getcc(const CoreAnsx& name) const;                  // returns how many children have that name
-    std::optional<CoreNode> getdc(const CoreAnsx& name);    // takes out the first child with that name
-    bool mvecd(CoreNode& source, const CoreAnsx& name);     // takes the source's first child of that name
-    void delcn(const CoreAnsx& name);                       // removes all children with that name
+    int getcc(const CoreAnsx& name) const;    // returns how many children have that name
+    // Removes the first child with that name, and returns it.
+    std::optional<CoreNode> getdc(const CoreAnsx& name);
+    bool mvecd(CoreNode& source, const CoreAnsx& name);    // moves the source's first child of that name here
+    void delcn(const CoreAnsx& name);                      // removes all children with that name
 
     // Values of children
     bool exslc(const CoreAnsx& name) const;        // returns whether the child has a value or children
@@ -61,15 +62,16 @@ public:
         parent.addcd(CoreNode(name, value));
     }
 
-    // Elements by their path from this node
+    // Access to elements by their path from this node
     CoreNode* find(const Path& path);    // returns null if there is no such element
     CoreNode& make(const Path& path);    // returns the element, and adds missing levels
     void pdlte(const Path& path);        // removes all elements at a path
-    // Appends a node to the parent of a path. With `replace`, removes the elements at the path first.
+    // Appends a node at its path, which ends with the node's name. With `replace`, first removes the elements
+    // at that path.
     void prplc(const Path& path, CoreNode node, bool replace);
 
-    // Merges the source into the target, by name and on all levels. Values of the source win, unless they are
-    // empty; what only the target has stays.
+    // Merges the source into the target, by name and on all levels. A value of the source that isn't empty
+    // replaces the target's value and children. Everything else in the target stays.
     static void merge(const CoreNode& source, CoreNode& target);
     static void templ(const CoreNode& source, CoreNode& target) { merge(source, target); }
 
@@ -80,7 +82,7 @@ private:
 };
 
 bool sameName(const CoreAnsx& a, const CoreAnsx& b);
-// Returns the number, but "0.0" in place of "0", which would mean "no value".
+// Returns the number, or "0.0" for "0", because "0" would mean "no value".
 CoreAnsx presentNumber(const CoreAnsx& number);
 
 template <class T>

@@ -2,9 +2,9 @@
 
 #include "CoreXml_.h"
 
-// A set of patches for documents. Each patch is an element named after the document that it changes: "SKIN",
-// or a program's file name with or without its extension. The patch's children are merged into the document's
-// root.
+// Patches for the skin's document and for program files. Each patch is an element named after the document
+// that it changes: "SKIN", or a program's file name with or without its extension. The patch's children are
+// merged into the document's root.
 class CorePtcx {
 public:
     CorePtcx() = default;
@@ -13,11 +13,11 @@ public:
     void init_(const CoreAnsx& text);    // reads the patches; throws for malformed text
     CoreAnsx getct() const { return text; }
 
-    // Applies the patch for a name, if there is one.
+    // Applies the patch for the document `name`, if there is one.
     void patch(CoreXml_& document, const CoreAnsx& name) const;
     void patch(CoreAnsx& document, const CoreAnsx& name) const;
-    // Returns the document after one patch: merges the children of the patch's `PATCH` element into it, or
-    // those of the patch's root if there is no such element.
+    // Merges a patch into a document's root, and returns the new document. If the patch has an element
+    // `PATCH`, only the children of that element are merged.
     static CoreAnsx ptchr(const CoreAnsx& document, const CoreAnsx& patch);
 
 private:

@@ -14,7 +14,7 @@ class CoreRcsv {
 public:
     explicit CoreRcsv(CoreSptr<CoreFsys> files) : files(std::move(files)) {}
 
-    bool open_(const CoreAnsx& name);              // opens an item or a plain file
+    bool open_(const CoreAnsx& name);              // opens an item of `files` or a file on disk
     long getdr() const;                            // returns the number of values
     long getdt(CoreArry<double>& values) const;    // gets all values, and returns their number
     double getdt() const;                          // returns the first value; 0.0 if there is none

@@ -11,7 +11,7 @@
 
 namespace {
 
-// The stamp includes the ctime, as copying tools restore the time of the last write.
+// The stamp includes the ctime, which changes even when a tool restores the time of the last write.
 std::string stampOf(const struct stat& about)
 {
     std::string stamp;
@@ -23,8 +23,8 @@ std::string stampOf(const struct stat& about)
     return stamp;
 }
 
-// Returns whether the next change will give another stamp: some file systems give all changes within two
-// seconds the same time.
+// Returns whether the file's next change is sure to change its stamp. Some file systems store times in steps
+// of two seconds, so quick changes can have the same stamp.
 bool nextChangeShows(const struct stat& about)
 {
     constexpr long coarsest = 2;    // seconds

@@ -15,15 +15,15 @@ public:
 
     long vread(void* to, long count);            // returns the number of bytes read
     void vwrte(const void* from, long count);    // writes to memory, which grows as necessary
-    void vseek(long position);                   // sets the position, which stays within the content
+    void vseek(long position);                   // sets the position, limited to the content
     long vtell() const { return position; }
     long size() const;
 
     const char* data() const;        // returns the bytes in memory; null for a file on disk
     std::string stamp() const;       // returns a text that identifies the file's state when it was opened
-    bool stampIsReliable() const;    // returns whether the file's next change is sure to give another stamp
+    bool stampIsReliable() const;    // returns whether the file's next change is sure to change its stamp
     std::string rest();              // reads all bytes from the position on
-    CoreSptr<CoreVfle> part(long start, long size) const;    // returns null if the part reaches outside
+    CoreSptr<CoreVfle> part(long start, long size) const;    // null if the part isn't within the content
 
 private:
     struct Descriptor;
@@ -31,6 +31,6 @@ private:
     CoreSptr<std::string> memory;    // null for a file on disk
     CoreSptr<Descriptor> file;
     long start = 0;
-    long length = -1;    // bytes of a part; -1: everything, also what is written later
+    long length = -1;    // size if this is a part; -1 for the whole content
     long position = 0;
 };

@@ -27,7 +27,8 @@ private:
     size_t written = 0;
 };
 
-// Writes samples to a wave file in one call, replacing any older one. Returns whether that succeeded.
+// Writes a whole wave file in one call, in place of an older one. Both operations return whether that
+// succeeded.
 class CoreWvfw {
 public:
     static bool exprt(const CoreAnsx& path, short channels, int rate, long frames, const double* left,

@@ -44,7 +44,7 @@ struct CoreWvfr::SoundFile {
     SF_INFO about{};
     SNDFILE* handle = nullptr;
     long framesRead = 0;
-    std::vector<double> unconverted;    // source frames that wait for the converter
+    std::vector<double> unconverted;    // frames read from the file, for the converter
     size_t used = 0;
 
 private:

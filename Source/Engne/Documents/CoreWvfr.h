@@ -6,9 +6,9 @@
 
 #include <memory>
 
-// Reads a wave file or archive item: WAV or Wave64, integers of 8, 16 and 24 bits or floats of 32 and 64.
-// Samples come as doubles, in the file's own rate or converted. While no file is open, channels, rates and
-// numbers of frames are -1.
+// Reads a plain or archived wave file. It may be WAV or Wave64, with integers of 8, 16 or 24 bits or floats
+// of 32 or 64 bits. Samples are returned as doubles, at the file's own rate or converted to another. While no
+// file is open, channels, rates and numbers of frames are -1.
 class CoreWvfr {
 public:
     static constexpr int iCfilebufferdim = 1024;
@@ -16,8 +16,8 @@ public:
     explicit CoreWvfr(CoreSptr<CoreFsys> files, bool loadWhole = false);
     ~CoreWvfr();
 
-    // Sets the rate that files are converted to, from the next open_ on. There is no conversion from or to
-    // rates that DataRtcv lacks, such as 0.
+    // Sets the sample rate to which files are converted, from the next open_ on; 0: no conversion. Only rates
+    // that DataRtcv lists can be converted.
     void setfr(int rate, bool = true);
     void set32(bool on) { singlePrecision = on; }    // rounds 64-bit samples to 32 bits
 
@@ -38,7 +38,8 @@ public:
     // channel. Throws an empty text if the file can't be read to its end.
     long getdt(long count, double* left, double* right);
 
-    // Reads the first channel of a plain file, which may be empty. Returns false if the file can't be used.
+    // Reads the first channel of a wave file on disk. The file may have no samples. Returns false if the file
+    // can't be used.
     static bool debgr(const CoreAnsx& path, CoreArry<double>& samples, int& rate);
 
 private:

@@ -10,8 +10,7 @@ namespace {
 
 const std::string mark = "$02";
 
-// Returns the keyed document in a text, which may begin with the header lines of a file; empty if there is
-// none.
+// Returns the text of a keyed (enciphered) document without a file's header lines; empty for other texts.
 std::string_view keyedPart(std::string_view text)
 {
     const std::string_view header = CoreButl::sCxmlheader;

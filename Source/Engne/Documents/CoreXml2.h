@@ -3,9 +3,8 @@
 #include "CoreSptr.h"
 #include "CoreXml_.h"
 
-// The keyed document, whose text is enciphered: "$", the type in two digits, a random number, "@", then the
-// text of the plain document, enciphered with the deployment's key and that number. getfc reads plain text as
-// well.
+// A keyed document: its text is enciphered with the deployment's key and a random number. The text consists
+// of "$02", the random number, "@" and the enciphered document. getfc also reads plain text.
 class CoreXml2 : public CoreXml_ {
 public:
     using CoreXml_::CoreXml_;
@@ -13,7 +12,7 @@ public:
     CoreNode* getfc(const CoreAnsx& text) override;
 };
 
-// Makes documents by the number of their type, and recognises the type of a text.
+// Creates plain and keyed documents, and recognises which of them a text is.
 class CoreXmlm {
 public:
     enum iCserializertypes { plain = 1, keyed = 2 };

@@ -23,8 +23,8 @@ public:
     // `room`. `taken` gets the number of input frames that were used.
     long convert(const double* input, long frames, double* output, long room, long& taken);
 
-    // Multiplies the values by a Blackman window; with `half`, only their first half. With a `power` above 0,
-    // the window is raised to the power ceil(power) + 1.
+    // Multiplies the values by a Blackman window of length n; with `half`, only the first n / 2 + 1 values.
+    // With a `power` above 0, the window is raised to the power ceil(power) + 1.
     static void flblk(long n, double* values, double power, bool half);
 
 private:

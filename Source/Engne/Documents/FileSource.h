@@ -2,6 +2,6 @@
 
 #include "CoreVfle.h"
 
-// Returns a text that differs after the file has changed: its stamp, or a hash of its bytes if the next
-// change might not show in the stamp.
+// Returns a text that identifies the file's content: its stamp, or a hash of its bytes if the stamp isn't
+// reliable.
 std::string sourceOf(const CoreVfle& file);

@@ -35,7 +35,7 @@ CoreAnsx toHex(const unsigned char* bytes, size_t count)
 
 ModuleKeys::ModuleKeys(const CoreAnsx& text)
 {
-    std::ignore = sodium_init();    // finds the fastest code for this CPU
+    std::ignore = sodium_init();    // selects the library's fastest functions for this CPU
     std::string_view rest = trimmed(text);
     while (!rest.empty()) {
         const auto end = std::ranges::find_if(rest, isWhiteSpace);

@@ -8,13 +8,13 @@
 #include <vector>
 
 // Public keys (Ed25519) of the makers whose code may run here. A signed image ends with the signature of all
-// bytes before.
+// bytes before it.
 class ModuleKeys {
 public:
     static constexpr int signatureBytes = 64;
 
     ModuleKeys() = default;                       // no keys: refuses all code
-    explicit ModuleKeys(const CoreAnsx& text);    // hexadecimal, with blanks between the keys
+    explicit ModuleKeys(const CoreAnsx& text);    // `text`: keys in hexadecimal, with blanks between them
 
     // Returns the image without its signature; nothing if none of the keys has made that signature.
     std::optional<std::string_view> verified(std::string_view signedImage) const;

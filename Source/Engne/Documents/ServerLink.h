@@ -4,16 +4,17 @@
 
 #include <string>
 
-// A connection to an engine on a server, for file systems and code modules. Without a link, files and modules
-// stay local. Operations don't throw. On failure, setsd returns -1, and the others 0 or false.
+// A connection to an engine on a server, which provides files and runs code modules. Without a connection,
+// local files are read and modules run in this process. Operations don't throw. On failure, setsd returns -1,
+// and the others 0 or false.
 class ServerLink {
 public:
     virtual ~ServerLink() = default;
 
-    virtual bool iscst() const = 0;                                        // returns whether there is a link
+    virtual bool iscst() const = 0;                                        // returns whether it is connected
     virtual bool getfc(const CoreAnsx& path, std::string& content) = 0;    // reads a whole file of the server
 
-    // Code modules on the server. An instance is a handle that only the server can use.
+    // Code modules on the server. `instance` is a handle from newi4, which only the server can use.
     virtual int setsd(const char* image, int size) = 0;    // sends a module; returns its number
     virtual void release(int module) = 0;
     virtual bool binds(int module, int entry) = 0;    // makes an entry callable; returns whether it exists

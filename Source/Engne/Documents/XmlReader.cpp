@@ -8,8 +8,8 @@
 
 namespace {
 
-// Returns the name in a tag. Attributes follow it if there is a "="; otherwise the whole tag is the name, as
-// some names contain blanks.
+// Returns the name in a tag. With a "=", the tag has attributes, and the name is its first word. Otherwise
+// the whole tag is the name, because some names contain blanks.
 std::string_view nameOf(std::string_view tag)
 {
     tag = trimmed(tag);
@@ -18,7 +18,7 @@ std::string_view nameOf(std::string_view tag)
     return tag.substr(0, std::ranges::find_if(tag, isWhiteSpace) - tag.begin());
 }
 
-// Returns the character of "&#228;" or "&#xE4;"; 0 for anything else.
+// Returns the character of an escape like "&#228;" or "&#xE4;"; 0 for other texts.
 char32_t numbered(std::string_view escape)
 {
     constexpr uint32_t lastCharacter = 0x10FFFF;
@@ -32,7 +32,7 @@ char32_t numbered(std::string_view escape)
     return read.ptr == end && read.ec == std::errc() && number <= lastCharacter ? number : 0;
 }
 
-// An "&" that begins no escape stands for itself, as some files were written without escapes.
+// An "&" that begins no escape is kept, because some files were written without escapes.
 void appendDecoded(std::string& result, std::string_view text)
 {
     constexpr size_t longestEscape = 10;
@@ -71,7 +71,7 @@ private:
         std::string_view behindTag;
     };
 
-    [[noreturn]] void fail(const CoreAnsx& why) const    // throws, and names the line that was reached
+    [[noreturn]] void fail(const CoreAnsx& why) const    // throws an error that names the current line
     {
         const std::string_view before = text.substr(0, text.size() - rest.size());
         throw CoreAnsx("Malformed XML in line ") + int(1 + std::ranges::count(before, '\n')) + ": " + why;

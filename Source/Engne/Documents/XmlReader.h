@@ -5,7 +5,7 @@
 struct XmlEscape {
     char character;
     std::string_view escape;
-    bool written;    // false: this escape is only read
+    bool written;    // whether documents are also written with this escape
 };
 inline constexpr XmlEscape xmlEscapes[] = {{'&', "&amp;", true},
                                            {'<', "&lt;", true},

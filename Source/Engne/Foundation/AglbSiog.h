@@ -3,8 +3,8 @@
 #include "CorePlel.h"
 #include "CorePool.h"
 
-// Objects that all plug-in instances of a process share. The first call of get__ makes them; they are deleted
-// with the last instance that holds them.
+// Objects that all plug-in instances of a process share. get__ makes them if necessary. They are deleted when
+// no instance holds them any more.
 struct AglbSiog {
     static CoreSptr<AglbSiog> get__();
 

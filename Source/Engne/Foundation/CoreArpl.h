@@ -5,7 +5,7 @@
 
 #include <utility>
 
-// An array whose memory comes from a pool and goes back to it.
+// An array that allocates its memory from a pool.
 template <class T>
 class CoreArpl {
 public:
@@ -53,7 +53,7 @@ private:
     int count = 0;
 };
 
-// A shared pool array: copies refer to the same memory, which returns to its pool with the last copy.
+// A shared pool array. Copies refer to the same memory, which is freed with the last copy.
 template <class T>
 class CoreArsp {
 public:
@@ -74,7 +74,7 @@ private:
     CoreSptr<CoreArpl<T>> block;
 };
 
-// A pool array that is only allocated anew when its length changes.
+// A pool array that is reallocated only when its length changes.
 template <class T>
 class CoreBufr {
 public:

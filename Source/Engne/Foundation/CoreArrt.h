@@ -2,8 +2,8 @@
 
 #include <vector>
 
-// A table to read one property for many indexes at once. The caller marks the entries that it requests, and
-// sets `first` to the entry's own index and `second` to -1. The engine fills in the values.
+// A table to read one property for many indexes at once. Entry i has the value for index i. To request this
+// value, the caller sets `requested` to true, `first` to i, and `second` to -1.
 template <class T>
 class CoreArrt {
 public:
@@ -14,7 +14,7 @@ public:
         T value{};
     };
 
-    void init_(int count)    // replaces the entries by `count` new ones if there are fewer
+    void init_(int count)    // if there are fewer than `count` entries, replaces them by `count` new ones
     {
         if (count > size())
             entries.assign(count, Entry());

@@ -4,8 +4,8 @@
 #include <optional>
 #include <utility>
 
-// An array that owns its elements. An index outside the array gives a fresh default element; what is
-// written there is lost.
+// An array that owns its elements. For an index outside the array, [] returns a new default element. Changes
+// to this element are lost.
 template <class T>
 class CoreArry {
 public:

@@ -2,14 +2,14 @@
 
 #include "Properties.h"
 
-// The context of a property (see Properties.h). Mostly, `index` selects a unit, control, section or slot, and
-// `subindex` a part of it, or -1 for no part.
+// The context of a property (see Properties.h): the control, library slot or other object that it belongs to.
+// For most properties, `index` is the object's number, and `subindex` selects a part of the object, or is -1.
 struct CoreBnst {
     int index = 0;
     int subindex = -1;
 };
 
-// A context as an argument: engine.getbd(Property::position, At(control)).
+// Makes a context within a call: engine.getbd(Property::position, At(control)).
 class At : public CoreBnst {
 public:
     explicit At(int index, int subindex = -1) : CoreBnst{index, subindex} {}

@@ -19,8 +19,7 @@ public:
     static constexpr double dCu = 1000000.0;                    // microseconds in a second
     static constexpr double dCsecondsperday = 86400.0;
     static constexpr double dCmidifactor = 1.0 / 127.0;
-    // Offset for values that become sort keys (see order). It keeps them positive, as keys of negative
-    // numbers sort wrongly.
+    // Offset for values in sort keys (see `order`). It keeps them positive, as negative numbers sort wrongly.
     static constexpr double dCsortscale = 10000.0;
     static constexpr double dCnoisefloorsynchronization = -60.0;
     static constexpr double dCrangesynchronization = 30.0;
@@ -66,22 +65,21 @@ public:
     static long tolng(double number);                     // rounds toward zero and saturates; 0 for NaN
     static void srnd_();                                  // seeds this thread's random numbers from the clock
     static int getrn(int n);                              // returns a random number from 0 to n - 1
-    static double divmg(double a, double b, double k);    // returns (1 - k) a + k b, divided by a
+    static double divmg(double a, double b, double k);    // returns ((1 - k) a + k b) / a
     static bool isnul(double value)                       // returns whether a value is 0 or subnormal
     {
         constexpr uint64_t exponentBits = 0x7ff0'0000'0000'0000;
         return (std::bit_cast<uint64_t>(value) & exponentBits) == 0;
     }
     static double flush(double value) { return isnul(value) ? 0.0 : value; }
-    // Gets the coefficients of the polynomial with these roots: the constant first, and at last 1 for the
-    // highest power.
+    // Calculates the polynomial with these roots. polynomial[k] is the coefficient of x^k; the highest is 1.
     static void prdex(const CoreArry<double>& roots, CoreArry<double>& polynomial);
 
     // Samples and curves. setp0 writes zeros; movp0 copies samples, also between arrays that overlap.
     static void setp0(long n, double* to);
     static void movp0(long n, double* to, const double* from);
-    // Copy n samples, and fill the rest of `size` with zeros. The samples are multiplied by `gain`, where 0
-    // counts as 1.
+    // Copy n samples, and fill `to` with zeros up to `size`. The samples are multiplied by `gain`, but a gain
+    // of 0 is treated as 1.
     static void movp0(long size, long n, double* to, const double* from);
     static void movp0(long size, long n, double* to, const double* from, double gain);
     // Copies n samples to the index `lead`, and fills everything else up to `size` with zeros.
@@ -89,22 +87,26 @@ public:
     static double getgn(const double* values, long start, long n);    // returns the largest magnitude
     // Returns how many samples of a channel have a magnitude above the threshold.
     static long gettg(double* const* channels, short channel, long start, long count, double threshold);
-    // Returns a curve's value at a position, interpolated between points that lie `step` apart; `next` gets
-    // the value of the following point. With `skipFirst`, the curve begins at its second point.
+    // Returns the value of a curve at `position`, interpolated between its points. The points are `step`
+    // apart. `next` is set to the value of the next point. If `skipFirst` is true, the curve begins at its
+    // second point.
     static double envsv(double position, int count, const double* values, double step, double& next,
                         bool skipFirst);
-    // Fills `values` with a fade from 1 to about 0, or upwards if `rising`. `shape` selects the curve: up to
-    // 1 linear, 2 to 19 the linear fade raised to that power, 20 to 30 linear in decibels, and from 31 on the
-    // half of a window of type `shape` - 31 (see windw).
+    // Fills `values` with a fade from 1 to about 0, or the reverse if `rising`. `shape` selects the curve:
+    //     up to 1: linear
+    //     2 to 19: linear, raised to the power `shape`
+    //     20 to 30: linear in decibels
+    //     31 and more: half of a window of type `shape` - 31 (see windw)
     static void fdecc(long n, double* values, short shape, bool rising);
     static void fdecc(long n, double* values) { fdecc(n, values, 1, true); }    // linear, rising
     static void cfdcc(long n, double* values);    // replaces each value by 1 - value
-    // Multiplies by a window: type 1 is Hamming's, 4 a sum of 11 cosines, and any other Hann's.
+    // Multiplies the values by a window. Type 1 is a Hamming window, type 4 is a sum of 11 cosines, and any
+    // other type is a Hann window.
     static void windw(double* values, long n, short type);
     static void whtns(double* values, int count, double amplitude);    // fills with white noise
-    // Fades both ends of a row of magnitudes, linearly in decibels, to the level at the index `reference`, or
-    // to the mean level in the middle if `reference` is 0. The fade at the end has n * fraction / 2 values,
-    // and the one at the beginning eight times as many.
+    // Fades n magnitudes to a common level at both ends, linearly in decibels. The common level is
+    // values[reference], or the mean level of the middle if `reference` is 0. The fade at the end has
+    // n * fraction / 2 values. The fade at the beginning is eight times as long.
     static void fixbd(double* values, int n, double fraction, int reference);
 
     // Text
@@ -112,17 +114,17 @@ public:
     static CoreAnsx dotas(double number) { return number; }
     static CoreAnsx disps(const CoreAnsx& value);    // returns the value to show, or "0 " if there is none
     static CoreAnsx getnv(const CoreAnsx& value);    // returns the value, or "NULL" if there is none
-    // Returns a name as a key: trimmed, in upper case, and empty for no value.
+    // Returns a name as a key: trimmed and in upper case, but empty for "0".
     static CoreAnsx getky(const CoreAnsx& name);
     static CoreAnsx getby(double bytes);    // formats a number of bytes, as in "1.5 MB"
-    // Returns value + offset as a sort key. Such texts sort like their numbers, except below 0.
+    // Returns value + offset as a sort key: a text with leading zeros. Negative numbers sort wrongly.
     static CoreAnsx order(double value, double offset);
     static CoreAnsx safes(const char* buffer, int size);    // copies a text that may lack its final zero
     // Returns `count` characters of the text, from the 1-based `start` on, or all that follow if `count` is
     // below 1. Returns " " if `start` is past the end.
     static CoreAnsx sbstr(const CoreAnsx& text, int start, int count);
-    // Keep the first `width` characters, or fill the text up: lpad_ on the left, rpad_ on the right, cpad_ on
-    // both sides. For a width of 0 or less, rpad_ returns the whole text.
+    // Keep the first `width` characters, or pad a shorter text with `fill`: lpad_ on the left, rpad_ on the
+    // right, cpad_ on both sides. For a width of 0 or less, rpad_ returns the whole text.
     static CoreAnsx lpad_(const CoreAnsx& text, int width, char fill);
     static CoreAnsx rpad_(const CoreAnsx& text, int width, char fill);
     static CoreAnsx cpad_(const CoreAnsx& text, int width, char fill);
@@ -131,11 +133,11 @@ public:
     static CoreAnsx rplce(const CoreAnsx& text, const CoreAnsx& what, const CoreAnsx& by);
     // Splits the text at each separator, and appends the parts to `parts`, also empty ones.
     static void spltb(const CoreAnsx& text, const CoreAnsx& separator, std::vector<CoreAnsx>& parts);
-    // Appends each piece that ends with a separator, with the separator's first character. Unlike spltb,
-    // trims the pieces, and stops if nothing is left of one.
+    // Appends each part of the text that ends with a separator, trimmed. The separator's first character is
+    // kept: "a; b; c" gives "a;" and "b;", but not "c". Stops before it would append an empty text.
     static void split(const CoreAnsx& text, const CoreAnsx& separator, std::vector<CoreAnsx>& pieces);
-    // Returns the index of a value in a list: of the nearest number if `numeric`, else of the equal text,
-    // regardless of case. If nothing fits, returns -1 with `minusOne`, else 0.
+    // Returns the index of a value in a list. If `numeric` is true, finds the nearest number, else the equal
+    // text, regardless of case. If nothing is found, returns -1 if `minusOne` is true, else 0.
     static int getci(const CoreAnsx& value, int count, const CoreAnsx* list, bool numeric, bool minusOne);
 
     // Paths
@@ -143,7 +145,7 @@ public:
     static CoreAnsx getpt(const CoreAnsx& path);    // returns the folder, with its last separator
     static CoreAnsx getfn(const CoreAnsx& path, bool withoutExtension);    // returns the file's name
     static CoreAnsx getfx(const CoreAnsx& path);    // returns the extension with its dot, in upper case
-    // Replaces the extension by another one in lower case; an empty one removes it.
+    // Replaces the extension by `extension`, converted to lower case. An empty `extension` removes it.
     static CoreAnsx setfx(const CoreAnsx& path, const CoreAnsx& extension);
     // Inserts a suffix before the extension. With `nameOnly`, the result has no folder.
     static CoreAnsx rnfle(const CoreAnsx& path, const CoreAnsx& suffix, bool nameOnly);
@@ -154,8 +156,8 @@ public:
     static CoreAnsx getas(const CoreAnsx& path);    // returns the whole file; "0" if it can't be read
     static bool setas(const CoreAnsx& path, const CoreAnsx& text);    // writes the text and a line feed
     static bool svatx(const CoreAnsx& path, const CoreAnsx& text);    // writes an XML header, then the text
-    // logas writes a text and a line feed, logbu writes bytes: after the file's content if `append`, else in
-    // place of it.
+    // logas writes a text and a line feed, and logbu writes bytes. If `append` is true, they append to the
+    // file. Otherwise they replace it.
     static bool logas(const CoreAnsx& path, const CoreAnsx& text, bool append);
     static bool logbu(const CoreAnsx& path, const void* buffer, long size, bool append);
     // A picture, indexed by row (from the top), column and colour (red, green, blue). Values run from 0 to 1.

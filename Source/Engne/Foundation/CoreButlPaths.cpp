@@ -17,7 +17,7 @@ struct Path {
 Path parted(const CoreAnsx& path)
 {
     const std::string& text = path.str();
-    // A drive is a letter and a colon without a blank behind. Other colons belong to names, such as "A: dry".
+    // A drive is a letter and a colon, if no blank follows. Other colons belong to names, such as "A: dry".
     const bool hasDrive = text.size() > 2 && text[1] == ':' && text[2] != ' ' &&
                           std::isalpha(static_cast<unsigned char>(text[0]));
     const size_t drive = hasDrive ? 2 : 0;

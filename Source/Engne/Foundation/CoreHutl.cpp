@@ -20,8 +20,8 @@ bool CoreHutl::match(const CoreAnsx& name, const CoreAnsx& pattern)
     const char* n = upperName.c_str();
     const char* p = upperPattern.c_str();
 
-    const char* afterStar = nullptr;    // where to retry when the last "*" has to take one character more
-    const char* taken = nullptr;
+    const char* afterStar = nullptr;    // rest of the pattern after its latest "*"
+    const char* taken = nullptr;        // rest of the name after the text that this "*" matches
     while (*n) {
         if (*p == '*') {
             afterStar = ++p;
@@ -88,7 +88,7 @@ double CoreHutl::cpucd()
 
 CoreAnsx CoreHutl::appnm(CoreAnsx& folder)
 {
-    // The code lies in Bundle/Contents/<system>/file.
+    // The library with this code is Bundle/Contents/<system>/file.
     Dl_info about{};
     dladdr(reinterpret_cast<void*>(&CoreHutl::appnm), &about);
     const fs::path given = about.dli_fname ? about.dli_fname : "";

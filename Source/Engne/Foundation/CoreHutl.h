@@ -9,8 +9,8 @@ public:
     // Returns whether a name matches a pattern with "*" and "?", regardless of case.
     static bool match(const CoreAnsx& name, const CoreAnsx& pattern);
 
-    // Lists the files of a folder that match the pattern, then the subfolders that match the folder pattern
-    // ("0" or "": none), both sorted by name.
+    // Lists the files of a folder that match `pattern`, then the subfolders that match `folderPattern`, both
+    // sorted by name. If `folderPattern` is "" or "0", lists no subfolders.
     static void readr(const CoreAnsx& folder, const CoreAnsx& pattern, CoreArry<CoreAnsx>& names, int& count,
                       const CoreAnsx& folderPattern);
 
@@ -19,6 +19,7 @@ public:
     static double date_();    // returns the time now, in days since 1899-12-30
     static double cpucd();    // returns the time of the steady clock, in its ticks
 
-    // Returns the name of the bundle that contains this code, and sets `folder` to where the bundle lies.
+    // Returns the name of the plug-in's bundle, which contains this code. Sets `folder` to the folder that
+    // contains the bundle.
     static CoreAnsx appnm(CoreAnsx& folder);
 };

@@ -20,9 +20,9 @@ inline CoreAnsx& keyOf(CoreAnsx& text)
     return text;
 }
 
-// Records sorted by a text key, and in the order of insertion if keys are equal. A record keeps its address
-// until it is removed. Operations take the list's lock, except size and []: if threads share a list, they
-// have to hold `lock` while they use these two, or a record.
+// A list of records, sorted by a text key. Records with equal keys keep the order of insertion. A record
+// keeps its address until it is removed. All operations lock the list, except size and []. If threads share
+// the list, the caller must hold `lock` while it calls size or [], or uses a record.
 template <class T>
 class CoreList {
 public:
@@ -54,8 +54,8 @@ public:
         records.erase(records.begin() + index);
         return true;
     }
-    // Puts an empty record at an index: in place of the present record, or before it if `insert`. Appends the
-    // empty record if the index is outside the list.
+    // Creates an empty record at an index. It replaces the record there, or is inserted before it if `insert`
+    // is true. If the index is outside the list, the new record is appended.
     T* set__(int index, bool insert)
     {
         std::lock_guard hold(lock);
@@ -70,7 +70,7 @@ public:
         if (holds(index))
             records.erase(records.begin() + index);
     }
-    void split(int index, CoreList& other)    // cuts the list off at `index`, and appends the rest to `other`
+    void split(int index, CoreList& other)    // moves the records from `index` on to the end of `other`
     {
         std::scoped_lock hold(lock, other.lock);
         if (!holds(index))

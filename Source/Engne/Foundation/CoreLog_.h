@@ -2,14 +2,14 @@
 
 #include "CoreAnsx.h"
 
-// The kind of this build: 1 is a release, 2 a development build, whose tools write more files.
+// The kind of this build: 1 is a release. In a development build (2), tools write more files.
 struct ZeduDir_ {
     static constexpr short aZaziraroz = 1;
 };
 
-// The log file, a line of text for each message. setpt sets its folder and setfn its name; while either is
-// empty, nothing is written. setdb sets the highest level of messages that are written. The audio thread must
-// not use it.
+// The log file, with a line of text for each message. setpt sets its folder, and setfn its name. While one of
+// them is empty, nothing is written. setdb sets the highest level of messages that are written. The audio
+// thread must not use this class.
 class CoreLog_ {
 public:
     // Writes a message, after `indent` dashes.

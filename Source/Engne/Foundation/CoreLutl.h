@@ -5,9 +5,9 @@
 // Utilities for whole folders.
 class CoreLutl {
 public:
-    // Creates all folders of a path; returns whether the path exists then.
+    // Creates a folder and all missing folders above it. Returns whether the folder exists afterwards.
     static bool crtpt(const CoreAnsx& path);
     static bool uncpt(const CoreAnsx& path) { return crtpt(path); }
-    // Removes all files in a folder; throws if one of them stays.
+    // Removes all files in a folder. Throws if a file can't be removed.
     static void clept(const CoreAnsx& folder);
 };

@@ -6,8 +6,8 @@
 #include <map>
 #include <mutex>
 
-// A map of many records, sorted by a text key, which several records may share. Operations take the map's
-// lock; callers have to hold `lock` while they read `records` or use a record.
+// A map of records, sorted by a text key. Several records can have the same key. All operations lock the map.
+// The caller must hold `lock` while it reads `records` or uses a record.
 template <class T>
 class CoreOo2w {
 public:

@@ -21,7 +21,7 @@ public:
         value = newValue;
     }
 
-    mutable CoreSmph lock;    // guards the value
+    mutable CoreSmph lock;
     CoreSmph gate;
 
 private:

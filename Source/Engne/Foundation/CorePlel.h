@@ -6,13 +6,13 @@
 
 #include <map>
 
-// Lets several owners share equal elements: an owner registers what it has loaded, and gets the equal element
-// of another owner if there is one. An element lives until its last user releases it. All operations are
-// thread-safe.
+// Lets several owners share equal elements, such as the samples of a response. An element is deleted when its
+// last user releases it. All operations are thread-safe.
 class CorePlel {
 public:
-    // Registers an element, and returns the one to use from then on, which must not be changed. `key` says
-    // how the element was made: only elements with equal keys are compared.
+    // Returns an equal element that another owner has registered, or else registers `element` and returns it.
+    // The caller must use the returned element, and must not change it. `key` says how the element was made:
+    // only elements with equal keys are compared.
     template <class T>
     CoreSptr<T> addel(CoreSptr<T> element, long bytes, const CoreAnsx& key, const void* owner)
     {

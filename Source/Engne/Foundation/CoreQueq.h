@@ -15,7 +15,7 @@ public:
         std::lock_guard hold(lock);
         items.push_back(std::move(item));
     }
-    bool pop__(CoreSptr<T>& oldest)    // takes the oldest item; returns false if there is none
+    bool pop__(CoreSptr<T>& oldest)
     {
         std::lock_guard hold(lock);
         if (items.empty())

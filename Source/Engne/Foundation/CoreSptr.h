@@ -2,10 +2,10 @@
 
 #include <memory>
 
-// Shared ownership: the last holder that lets go deletes the object.
+// A pointer with shared ownership: the object is deleted with the last pointer to it.
 template <class T>
 using CoreSptr = std::shared_ptr<T>;
 
-// A pointer without ownership. Its object has to live longer than the pointer.
+// A pointer without ownership. Its object must live longer than the pointer.
 template <class T>
 using CoreWunp = T*;

@@ -16,7 +16,8 @@ public:
     short getch() const { return static_cast<short>(starts.size()); }
 
     void reset();    // zeroes every sample
-    // Copies a part of a channel, or of all channels (-1), as far as the part lies inside both waves.
+    // Copies up to `count` samples of a channel, or of all channels if `channel` is -1. Stops where one of
+    // the two waves ends.
     void copy_(long to, long count, const CoreWave& source, long from, short channel = -1);
 
 private:

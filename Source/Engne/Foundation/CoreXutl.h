@@ -2,10 +2,10 @@
 
 #include "CoreAnsx.h"
 
-// Small services of the system.
+// Small services of the operating system.
 class CoreXutl {
 public:
-    static void sleep(int milliseconds);    // waits; 0 only lets other threads run
+    static void sleep(int milliseconds);    // waits; 0 only yields to other threads
     static double ttime();                  // returns the time of the wall clock, in days since 1970
     static int getpi();                     // returns the id of this process
     static unsigned long getti();           // returns the id of the calling thread

@@ -4,7 +4,7 @@
 
 // Settings that all engines of an installation share. Change them only before anything reads them.
 struct Deployment {
-    CoreAnsx archiveKey = "Vorlan2 archive";    // key of enciphered data: only hides it from a casual look
+    CoreAnsx archiveKey = "Vorlan2 archive";    // encryption key; protects data only from a casual look
     CoreAnsx handshake = "VORLAN03";            // greeting between client and server
 
     static Deployment& settings();

@@ -79,13 +79,13 @@ bool lockIfFree(int file)
     return ::flock(file, LOCK_EX | LOCK_NB) == 0;
 }
 
-// A temporary file beside the file that it replaces later. Its writer holds a lock on it that ends with the
-// process: so the next writer recognises what a killed process has left, and removes it.
+// A temporary file in the folder of the file that it will replace. Its writer locks it. The lock ends with
+// the process, so the next writer recognises the file of a killed process, and removes it.
 class FileBeside {
 public:
     explicit FileBeside(const fs::path& target)
     {
-        constexpr int usualWriters = 2;    // processes that write one file at the same time
+        constexpr int usualWriters = 2;    // number of names that are always checked for abandoned files
         const std::string start =
             ".writing-" + std::to_string(std::hash<std::string>()(target.filename())) + "-";
         bool done = false;
@@ -123,7 +123,7 @@ private:
             ::unlink(name.c_str());
         ::close(left);
     }
-    bool create(const std::string& name)    // returns false if another name has to be tried
+    bool create(const std::string& name)    // returns false if another name must be tried
     {
         path = name;
         file = ::open(name.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, newFileMode);
@@ -131,7 +131,7 @@ private:
             return errno != EEXIST;
         if (lockIfFree(file) && isAt(name, file))
             return true;
-        ::close(file);    // another writer has taken the file for abandoned
+        ::close(file);    // another writer has mistaken the new file for an abandoned one
         file = -1;
         return false;
     }
@@ -151,7 +151,7 @@ bool replaceFoundFile(fs::path target, std::string_view content, bool waitForDis
     struct stat before {};
     const bool isNew = ::stat(target.c_str(), &before) != 0;
     constexpr mode_t writable = S_IWUSR | S_IWGRP | S_IWOTH;
-    if (!isNew && (before.st_mode & writable) == 0)    // a read-only file stays
+    if (!isNew && (before.st_mode & writable) == 0)    // never replaces a read-only file
         return false;
     FileBeside beside(target);
     return beside.file >= 0 && writeAll(beside.file, content) &&
@@ -215,7 +215,7 @@ std::optional<std::string> readFile(const CoreAnsx& path)
         content.emplace(std::max<off_t>(about.st_size, 0), '\0');
         size_t filled = 0;
         char more[4096];
-        for (;;) {    // pipes and growing files hold more than their size says
+        for (;;) {    // pipes and growing files can have more bytes than `st_size`
             const bool inPlace = filled < content->size();
             const ssize_t count = ::read(file, inPlace ? content->data() + filled : more,
                                          inPlace ? content->size() - filled : sizeof more);
@@ -257,7 +257,7 @@ GrowingFile::GrowingFile(const CoreAnsx& path)
             return;
         while (::flock(file, LOCK_EX) != 0 && errno == EINTR) {
         }
-    } while (!isAt(found, file) && ::close(file) == 0);    // repeats if the file was replaced meanwhile
+    } while (!isAt(found, file) && ::close(file) == 0);    // repeats if the file was replaced before the lock
 }
 
 GrowingFile::~GrowingFile()

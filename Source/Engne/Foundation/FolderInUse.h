@@ -3,7 +3,7 @@
 #include "CoreAnsx.h"
 
 // Locks a folder while this object exists. Other threads and processes that lock the same folder wait in the
-// constructor. The lock leaves nothing in the folder, also when its process dies.
+// constructor. There is no lock file, and the lock ends if its process dies.
 class FolderInUse {
 public:
     explicit FolderInUse(const CoreAnsx& path);

@@ -3,8 +3,7 @@
 #include <string>
 #include <string_view>
 
-// Texts are Latin-1, one byte for each character. Characters that Latin-1 lacks are stored as their UTF-8
-// bytes.
+// Appends a character to a Latin-1 text: as one byte, or as its UTF-8 bytes if Latin-1 lacks it.
 void appendCharacter(std::string& text, char32_t character);
 // Converts UTF-8 to Latin-1. Characters that Latin-1 lacks, and bytes that aren't UTF-8, stay as they are.
 std::string fromUtf8(std::string_view text);

@@ -12,7 +12,7 @@ public:
     // "0", returns this machine's own address in the network, or the loopback address if there is none.
     static CoreAnsx gethi(const CoreAnsx& name);
 
-    bool setbc();          // allows the socket to broadcast, and other sockets to use its port
+    bool setbc();          // allows broadcasts, and other sockets on the same port
     void close();          // closes the socket; calls that wait on the socket return, and fail
     bool ready() const;    // returns whether the socket is open
     int port() const;      // returns the port that the socket is bound to, or 0
@@ -22,7 +22,7 @@ protected:
     ~CoreSckl() { close(); }
 
     void take(int number);                // takes ownership of a descriptor; -1 leaves the socket closed
-    CoreSptr<Descriptor> held() const;    // returns the descriptor, to hold during a call; null when closed
+    CoreSptr<Descriptor> held() const;    // returns a shared pointer to the descriptor; null when closed
 
 private:
     mutable CoreSmph lock;

@@ -22,8 +22,8 @@ constexpr int arrivedBytes = 32 * 1024;
 constexpr int bytesPerTimeLimit = 64 * 1024;
 constexpr int datagramBytes = 1024;
 
-// Small messages leave at once, a restarted server gets its port back, and a peer whose machine is gone is
-// noticed within half a minute. Accepted connections inherit these options.
+// These options send small messages at once, let a restarted server use its port again, and detect within
+// half a minute that a peer's machine is gone. Accepted connections inherit them.
 constexpr struct {
     int level, name, value;
 } tcpOptions[] = {
@@ -148,7 +148,7 @@ bool CoreSckt::acceptStream(const Descriptor& listener)
     const int number = ::accept4(listener.number, generic(address), &length, SOCK_CLOEXEC);
     if (number < 0) {
         if (errno == EMFILE || errno == ENFILE)
-            CoreXutl::sleep(50);    // avoids a busy loop: the client waits until an accpt succeeds
+            CoreXutl::sleep(50);    // avoids a busy loop: accept4 fails at once until a descriptor is free
         return false;
     }
     take(number);
@@ -356,7 +356,7 @@ bool CoreSckt::refill(const Deadline& deadline, int systemLimit)
     return count > 0;
 }
 
-void CoreSckt::Arrived::makeRoom(int all)    // `all`: includes the unread bytes
+void CoreSckt::Arrived::makeRoom(int all)    // makes room for `all` bytes, including the unread ones
 {
     std::copy(bytes.begin() + start, bytes.begin() + end, bytes.begin());
     end -= std::exchange(start, 0);

@@ -6,9 +6,10 @@
 #include <memory>
 #include <vector>
 
-// A socket between clients and servers, for framed messages over a stream or acknowledged datagrams, and for
-// plain single datagrams. One thread uses a socket at a time; any thread may close it. An error inside a
-// message closes the socket, as the start of the next message couldn't be found.
+// A socket between a client and a server. It carries messages over a stream or over acknowledged datagrams.
+// It can also send and receive single datagrams. Only one thread at a time may use a socket, but any thread
+// may close it. An error inside a message closes the socket, because the start of the next message is then
+// unknown.
 //
 // A client calls open_(0), cnnct, msend and mrcve. A server calls open_, bind_, listn and accpt, and then
 // mrcve and msend on the socket that accpt has returned.
@@ -27,13 +28,14 @@ public:
 
     explicit CoreSckt(int kind);
 
-    // Time limits in milliseconds; 0: no limit. Accepted sockets inherit them from their listener.
+    // Time limits in milliseconds; 0: no limit, or for `unanswered` the system's default. Accepted sockets
+    // inherit them from their listener.
     struct TimeLimits {
-        int handshake = 5000;        // time to connect, and again to receive the peer's greeting
-        int message = 0;             // wait for the next message; the socket stays usable after a timeout
-        int stalled = 10'000;        // wait inside a message: for each flush, and for each 64 KiB read
-        int unanswered = 25'000;     // wait for the peer's machine to confirm data (TCP); set before open_
-        int unacknowledged = 150;    // time for which a datagram is sent again every 30 ms; at least 30
+        int handshake = 5000;        // time to connect a stream; also the time to receive the peer's greeting
+        int message = 0;             // time to wait for a message; the socket stays usable after a timeout
+        int stalled = 10'000;        // time to flush a stream, or to receive the next 64 KiB of a message
+        int unanswered = 25'000;     // time for the peer's machine to confirm TCP data; takes effect in open_
+        int unacknowledged = 150;    // time for which a datagram is repeated every 30 ms; must be at least 30
     };
     TimeLimits limits;
 
@@ -50,32 +52,32 @@ public:
     // interfaces.
     bool bind_(const CoreAnsx& address = {});
     bool listn(int backlog);    // begins to listen; `backlog`: number of clients that may wait for accpt
-    // Waits for a client, and returns a new socket that is connected to it. Returns null if that fails, or
-    // (datagrams only) if no client came within two seconds.
+    // Waits for a client, and returns a new socket that is connected to it. Returns null on failure. With
+    // datagrams, also returns null if no client connects within two seconds.
     std::unique_ptr<CoreSckt> accpt();
     bool cnnct(int port, const CoreAnsx& address);    // connects to a server at a dotted address
-    bool msend();                                     // sends the greeting that both ends expect (Deployment)
+    bool msend();                                     // sends the greeting from Deployment::settings()
     bool mrcve();    // receives the peer's greeting; closes the socket if the greeting is missing or wrong
 
-    // Writes a frame into a buffer: a length of four bytes, then the bytes. The buffer is sent when it
-    // overflows, or by lflsh. A failure closes the socket.
-    void send_(const char* bytes, int count, bool raw = false);    // `raw`: without the length
-    bool lflsh();                // sends what the buffer holds; returns whether that succeeded
+    // Writes a frame into the send buffer: four bytes with the length, then the bytes. The buffer is sent
+    // when it overflows, or by lflsh. A failure closes the socket.
+    void send_(const char* bytes, int count, bool raw = false);    // `raw`: leaves out the length
+    bool lflsh();                // sends the buffer's content; returns whether that succeeded
     void lsetb(int capacity);    // sets the size of the buffer, in bytes
 
-    bool awaits();    // waits until a message begins; false after limits.message, or if the socket is closed
-    // Waits until `bytes` bytes of a stream can be read. Returns false after `milliseconds`, or up to twice
-    // as late if some bytes came; 0: doesn't wait.
+    bool awaits();    // waits for a message; returns false after limits.message, or if the socket is closed
+    // Returns whether `bytes` unread bytes of a stream have arrived. Waits for them up to `milliseconds`, or
+    // up to twice as long if only a part arrives in that time. 0: doesn't wait.
     bool holds(int bytes, int milliseconds);
-    int recve();    // waits for a frame and returns its length; also 0 if closed, or -1 if no frame came
-    // Reads exactly `count` bytes, or, if `count` is 0, a frame of at most `capacity` bytes; a longer frame
-    // closes the socket. Returns the number of bytes read, 0 if the socket isn't open, or -1 if not all came.
+    int recve();    // reads and returns the next frame's length; 0 if the socket isn't open, -1 on failure
+    // Reads `count` bytes, or a whole frame if `count` is 0. A frame that is longer than `capacity` closes
+    // the socket. Returns the number of bytes read, 0 if the socket isn't open, or -1 on failure.
     int recve(char* bytes, int count, int capacity = 0);
     bool lrecv(char* bytes, int count);    // reads the next `count` bytes of a message
 
-    // Single datagrams, neither framed nor acknowledged. This cnnct sends a datagram, and returns the number
-    // of bytes sent, or -1. This accpt waits for a datagram, and returns false if none came within
-    // limits.message. The received bytes, at most 1024, are valid until the next call.
+    // For single datagrams, which are neither framed nor acknowledged. This cnnct sends a datagram, and
+    // returns the number of bytes sent, or -1. This accpt waits for a datagram, and returns false if none
+    // arrives within limits.message. The received bytes, at most 1024, are valid until the next call.
     int cnnct(int port, const CoreAnsx& address, const char* bytes, int count);
     bool accpt(char** bytes, int& count);
 
@@ -94,7 +96,8 @@ private:
     bool acceptDatagrams(CoreUdpl& listening, const Descriptor& listener);
     bool meetUser();
     bool read(char* bytes, int count, int milliseconds);
-    // Receives more bytes. Without a deadline, `systemLimit` is the time limit in milliseconds.
+    // Receives more bytes. Without a deadline, a stream waits for at most `systemLimit` milliseconds; 0: no
+    // limit.
     bool refill(const Deadline& deadline, int systemLimit = 0);
 
     const int kind;

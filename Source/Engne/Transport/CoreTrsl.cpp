@@ -36,7 +36,7 @@ void CoreTrsl::resze(int newCount)
 
 void CoreTrsl::write(const void* source)
 {
-    resze(count);    // receiving a message may have changed the length
+    resze(count);    // restores the length, which recve may have changed
     std::copy_n(static_cast<const char*>(source), length, data());
 }
 

@@ -4,7 +4,7 @@
 #include "CorePool.h"
 #include "CoreSckt.h"
 
-// One slot of a message: elements of one type, in a block of memory that never shrinks.
+// One slot of a message (CoreTrsp): an array of elements of one type, in memory that never shrinks.
 class CoreTrsl {
 public:
     CoreTrsl(CoreSptr<CorePool> pool, short type, int limit);
@@ -14,7 +14,7 @@ public:
     void write(const void* source);    // copies all elements from `source`
     int elements() const { return count; }
 
-    int size() const { return length; }    // size in bytes, as set or received
+    int size() const { return length; }    // size in bytes, which recve can change
     char* data() const { return block.data(); }
 
     void send_(CoreSckt& socket) const { socket.send_(data(), length); }

@@ -162,8 +162,8 @@ bool CoreUdpl::acknowledged() const
     return incoming.head.type == acknowledgement && incoming.head.number == number;
 }
 
-// Takes a datagram into the stream, and acknowledges it. A repeated datagram is only acknowledged again. A
-// datagram that arrives while the last one is still unread is dropped: the peer will repeat it.
+// Adds the received datagram to the stream, and acknowledges it. A repeated datagram is only acknowledged
+// again. A datagram that arrives while the last one is still unread is dropped: the peer will repeat it.
 void CoreUdpl::keep(const Descriptor& descriptor, const sockaddr_in& sender)
 {
     const Head& head = incoming.head;

@@ -17,14 +17,14 @@ public:
     explicit CoreUdpl(const int& patience) : patience(patience) {}
 
     // A client calls cnnct with the address where the server waits in accpt. The server then calls `answer`
-    // on a new socket, with which the client exchanges datagrams from then on.
+    // on a new socket. From then on, the client exchanges datagrams with that socket.
     bool cnnct(const Descriptor& descriptor, const sockaddr_in& listener);
     bool accpt(const Descriptor& descriptor, sockaddr_in& client);    // gives up after two seconds
     bool answer(const Descriptor& descriptor, const sockaddr_in& client);
 
     // Sends `count` bytes, and returns whether the peer has acknowledged them all.
     bool send_(const Descriptor& descriptor, const char* bytes, int count);
-    // Reads at most `most` bytes of the stream. Returns their count, or 0 at the deadline or when the socket
+    // Reads at most `most` bytes of the stream. Returns their number, or 0 at the deadline or when the socket
     // was closed.
     int recv_(const Descriptor& descriptor, char* bytes, int most, const Deadline& deadline);
 
@@ -52,9 +52,9 @@ private:
     const int& patience;
     sockaddr_in peer = {};       // expected sender; an address or port of 0 matches any
     std::uint32_t number = 0;    // number of the next datagram that the peer has to acknowledge
-    std::optional<std::uint32_t> lastReceived;    // number of the peer's last datagram; empty until one came
+    std::optional<std::uint32_t> lastReceived;    // number of the last datagram received; empty if none
     Datagram outgoing;
     Datagram incoming;
     char kept[sizeof Datagram::payload];
-    std::string_view unread;    // part of `kept`
+    std::string_view unread;    // part of `kept` that recv_ hasn't returned yet
 };

@@ -2,7 +2,7 @@
 
 #include <chrono>
 
-// The time at which a wait ends. A deadline made of 0 milliseconds never comes.
+// The time at which a wait ends. With 0 milliseconds, the wait has no time limit.
 class Deadline {
 public:
     explicit Deadline(int milliseconds)
@@ -11,7 +11,7 @@ public:
     }
 
     bool comes() const { return moment != never; }
-    int remaining() const    // returns a timeout for poll in milliseconds; -1 if the deadline never comes
+    int remaining() const    // returns the timeout for poll in milliseconds; -1 for no time limit
     {
         if (!comes())
             return -1;

@@ -15,15 +15,16 @@ public:
     Descriptor& operator=(const Descriptor&) = delete;
 
     void wake() const;    // shuts the socket down: calls that wait return, and later calls don't wait
-    // Waits for these `events` of poll. Returns what came, also POLLHUP or POLLERR, or 0 at the deadline.
+    // Waits for `events`, a set of poll's flags. Returns the flags that poll reports, which can include
+    // POLLHUP and POLLERR, or 0 at the deadline.
     int waits(short events, const Deadline& deadline) const;
 
-    bool readable() const;    // returns whether a read wouldn't wait; also true at the end of the connection
+    bool readable() const;    // returns whether there are bytes to read, or the connection has ended
 
     bool connects(const sockaddr* address, socklen_t length, int milliseconds) const;
     bool sends(const char* bytes, int count, const Deadline& deadline) const;
-    // Reads at most `most` bytes of a stream. Returns their count, 0 at the deadline, or -1 when the
-    // connection is over. If the deadline never comes, the limit set by limitReads holds.
+    // Reads at most `most` bytes of a stream. Returns their number, 0 at the deadline, or -1 if the
+    // connection has ended. Without a deadline, the time limit set by limitReads applies.
     int receives(char* bytes, int most, const Deadline& deadline) const;
     void limitReads(int milliseconds);    // sets the time limit for reads without a deadline; 0: no limit
 

@@ -71,7 +71,7 @@ CoreAnsx CoreAnsx::SubString(int start, int count) const
 
 int CoreAnsx::AnsiPos(const CoreAnsx& part) const
 {
-    return static_cast<int>(text.find(part.text) + 1);    // npos + 1 is 0
+    return static_cast<int>(text.find(part.text) + 1);    // 0 if absent, as npos + 1 is 0
 }
 
 int CoreAnsx::ToInt() const

@@ -14,9 +14,9 @@ constexpr char upperCase(char c)
 }
 std::string_view trimmed(std::string_view text);    // returns the text without white space at both ends
 
-// The string type: 8-bit text, which may contain zero bytes. Numbers are converted as in the C locale,
-// whatever the host has set. Our code throws errors as a CoreAnsx with the message. The text "0" means "no
-// value".
+// The string type: 8-bit text, which may contain zero bytes. Numbers are converted as in the C locale, even
+// if the host has set another. Our code throws errors as a CoreAnsx with the message. By convention, the text
+// "0" means "no value".
 class CoreAnsx {
 public:
     CoreAnsx() = default;
@@ -27,7 +27,7 @@ public:
     CoreAnsx(char character) : text(1, character) {}
     CoreAnsx(int number);
     CoreAnsx(long number);
-    CoreAnsx(double number);    // the text of printf's "%G"
+    CoreAnsx(double number);    // formatted as by printf's "%G"
 
     const char* c_str() const { return text.c_str(); }
     int Length() const { return static_cast<int>(text.size()); }
@@ -37,17 +37,17 @@ public:
     CoreAnsx Trim() const { return trimmed(text); }
     CoreAnsx UpperCase() const;    // changes ASCII letters only
     CoreAnsx LowerCase() const;
-    CoreAnsx SubString(int start, int count) const;    // `start` is 1-based; 0 or less counts as 1
-    int AnsiPos(const CoreAnsx& part) const;           // returns the 1-based place of `part`, 0 when absent
+    CoreAnsx SubString(int start, int count) const;    // `start` is 1-based; values below 1 mean 1
+    int AnsiPos(const CoreAnsx& part) const;           // returns the 1-based position of `part`; 0 if absent
 
-    int ToInt() const;          // returns the leading number, limited to the range of int; 0 without one
-    double ToDouble() const;    // returns the leading number; 0.0 without one
-    // Replaces the text with the value in a printf format.
+    int ToInt() const;          // returns the leading number, limited to the range of int; 0 if there is none
+    double ToDouble() const;    // returns the leading number; 0.0 if there is none
+    // Replaces the text with `value`, formatted as by printf.
     CoreAnsx& sprintf(const char* format, double value);
-    // Returns the value with that many decimals; ignores `format` and `precision`.
+    // Returns the value with `decimals` decimal places; ignores `format` and `precision`.
     static CoreAnsx _FloatToStrF(double value, int format, int precision, int decimals);
 
-    // Compares byte by byte. Returns a number below 0, 0 or above 0.
+    // Compares byte by byte. Returns a negative number, 0 or a positive number.
     int scmp_(const CoreAnsx& other) const { return text.compare(other.text); }
     CoreAnsx& operator+=(const CoreAnsx& more)
     {
