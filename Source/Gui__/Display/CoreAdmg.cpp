@@ -27,7 +27,7 @@ CoreAdmg::CoreAdmg(CoreSptr<CorePool> pool, const CoreAnsx& folder, const CoreAn
     init_(name);
 }
 
-// The list of sets
+// The list of picture sets
 
 void CoreAdmg::init_(const CoreAnsx& name)
 {
@@ -61,8 +61,7 @@ CoreAnsx CoreAdmg::getit(int index) const
     return index >= 0 && index < std::ssize(items) ? items[index].name : CoreAnsx();
 }
 
-// A group's submenu stands where the group's first set would. Sets without a group also stand
-// together, where the first of them would.
+// Lists each group's picture sets in a submenu, and picture sets without a group at the top level.
 void CoreAdmg::pushm(CoreDsmn& menu) const
 {
     std::vector<CoreAnsx> groups;
@@ -79,9 +78,9 @@ void CoreAdmg::pushm(CoreDsmn& menu) const
     }
 }
 
-// Choosing a set
+// Choosing a picture set
 
-// Menus cut long names, and the engine keeps the menu's text. So `choice` may be a cut name.
+// Returns the set that `choice` names, or null. Menus cut long names, so `choice` may be a cut name.
 const CoreAdmg::CoreItlc* CoreAdmg::find(const CoreAnsx& choice) const
 {
     auto item = std::ranges::find(items, choice, &CoreItlc::name);

@@ -7,7 +7,7 @@
 namespace {
 
 // Gives each character the number of its glyph in the font's strip of pictures. All strips begin with the
-// same characters, then come the blocks of bars; with `withSigns`, signs follow.
+// same characters, followed by the blocks that bars are made of. With `withSigns`, signs follow.
 void fillGlyphs(CoreDsfn& font, bool withSigns)
 {
     int glyph = 0;

@@ -10,8 +10,8 @@
 // The character display's screen: a grid of cells. The upper rows are the main area. The rows below are the
 // second area: a strip with the controls' texts.
 //
-// All fonts share the grid. Font 0 is plain, 1 highlighted, 2 twice as large, and 3 marks cells without a
-// character of their own. Where nothing else is said, columns and rows count characters of the given font.
+// All fonts share the grid. Font 0 is plain, 1 highlighted, 2 twice as large, and 3 marks cells in which no
+// character begins. Unless stated otherwise, columns and rows count characters of the given font.
 //
 // A single thread draws, and publishes the screen after each pass. Other threads read the published screen.
 class CoreDsbf {
@@ -21,11 +21,12 @@ public:
     CoreDsbf(CoreSptr<CoreBlnk> blink, int width, int height, int secondWidth, int secondHeight);
 
     // Writes a text from column `x` on. `x` counts cells, and is rounded up to a whole character of the font.
-    // What doesn't fit into the row is cut off, or with `wrap` continues in the next line.
+    // Text that doesn't fit into the row is cut off, or with `wrap` continues in the next line.
     void write(const CoreAnsx& text, int x, int y, int font, bool blink = false, bool wrap = false);
-    void clear(int font, int x, int y, int width, int height);    // fills an area with blanks; not for font 2
+    // Fills an area with blanks. The caller must not pass font 2, whose characters are larger than a cell.
+    void clear(int font, int x, int y, int width, int height);
 
-    // Write at the cursor, and move the cursor on
+    // The cursor: writc, print and prnln write there, and advance it.
     void setxy(int column, int row);    // only moves the cursor; column and row count cells
     void writc(char character, int font, bool blink, bool wrap);
     void print(const CoreAnsx& text, int font, bool blink, bool wrap);
@@ -44,13 +45,13 @@ public:
     const CoreDsfn& getfn(int font) const { return fonts[font]; }
 
     const CoreDsch* read_(int font, int x, int y) const;    // null if no character of this font is there
-    // Returns where the character's glyph is in the font's strip of pictures (CoreDsfn::getrw), or −1 if no
-    // character of this font is there.
+    // Returns where the glyph at x, y is in the font's strip of pictures, from 0 to 1, or −1 if no character
+    // of this font is there.
     double readr(int font, int x, int y) const;
-    // Finds the first and last column of the font's text around a place. Both are −1 without such a text.
+    // Finds the first and last column of the text in this font at x, y. Both are −1 if there is none.
     void selct(int font, int x, int y, int& first, int& last) const;
 
-    // The published screen. Any thread may call these operations, except publish.
+    // The published screen. publish is for the thread that draws; any thread may call the others.
     void publish();
     double shown(int font, int x, int y) const;        // does what readr does, on the published screen
     void fill(CoreCnst::DISPLAYDATA& data) const;      // copies the published screen; call layOut first

@@ -12,13 +12,13 @@ public:
         blink = newBlink;
     }
 
-    int getch() const { return character; }    // codes above 127 come out negative
+    int getch() const { return character; }    // returns codes above 127 as negative numbers
     int getfn() const { return font; }
     bool getbl() const { return blink; }
     int getvl(bool clockOn) const { return blink && !clockOn ? ' ' : character; }    // visible character
 
 private:
     char character = ' ';
-    int8_t font = 3;    // 3: the cell has no character of its own
+    int8_t font = 3;    // 3: no character begins in this cell
     bool blink = false;
 };

@@ -6,8 +6,8 @@
 
 namespace {
 
-// Returns the character that a typed code stands for. Some characters share their code with a special key, as
-// "%" does with Left. The editor adds 96 to the codes of these characters: Latin-1 leaves the new codes free.
+// Returns the character that a typed code stands for. Some characters have the same code as a special key,
+// such as "%" and Left. To tell them apart, the editor adds 96 to the codes of these characters.
 char characterOf(char key)
 {
     constexpr int distance = 96, firstFree = 128, endOfFree = 160;

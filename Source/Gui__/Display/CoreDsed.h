@@ -16,9 +16,9 @@ public:
     void defne(int font, int cursorFont, int column, int row, int width, bool whole, Kind kind);
     void setx_(int newColumn) { column = newColumn; }        // moves the field, not its area for clicks
     void setrg(int left, int top, int width, int height);    // sets only the area that takes clicks
-    void movea(bool hide) { hidden = hide; }                 // hides or shows the field
+    void movea(bool hide) { hidden = hide; }
 
-    // Set the value, unless the field is armed.
+    // Set the value, unless the user is editing the field.
     void setvs(const CoreAnsx& text);
     void setvi(int number);
     void setvd(double number);
@@ -31,9 +31,9 @@ public:
     void updte(const CoreAnsx& keys);    // takes typed keys
     void draw_();
     bool ishre(int column, int row);    // returns whether a click hits the field, and moves the cursor there
-    void setar(bool on);                // arms or disarms the field
+    void setar(bool on);                // arms or disarms the field for typed keys
     bool getar() const { return armed; }
-    bool valdt();    // gives a typed number its usual form; always returns true
+    bool valdt();    // gives a number its usual form, such as 7 for 007; always returns true
 
 private:
     struct Line;

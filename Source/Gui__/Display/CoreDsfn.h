@@ -4,8 +4,8 @@
 
 #include <array>
 
-// A font of the character display: how many cells a character takes, and where each code's glyph stands in
-// the font's strip of pictures. A code without a glyph shows the first glyph, the blank.
+// A font of the character display: how many cells a character takes, and where each code's glyph is in the
+// font's strip of pictures. A code without a glyph shows the first glyph, the blank.
 class CoreDsfn {
 public:
     CoreDsfn(int dx, int dy) : dx(dx), dy(dy) {}

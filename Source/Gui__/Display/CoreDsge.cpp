@@ -43,9 +43,8 @@ std::string CoreDsge::takeKeys()
     return keys;
 }
 
-// Keys that follow soon after a field was disarmed aren't meant for the host: the user types on behind the
-// field's end, deletes the last letter, or confirms. Keys that are typed while another page comes aren't
-// meant for the host either.
+// After a key has disarmed a field, the display keeps receiving the typed keys for a short time, and drops
+// them. Otherwise the host would receive the rest of a text that is too long for the field.
 void CoreDsge::endPass()
 {
     if (capture && std::ranges::none_of(fields, &CoreDsed::getar)) {

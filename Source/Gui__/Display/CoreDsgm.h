@@ -5,8 +5,8 @@
 
 class CorePpwr;
 
-// The pop-up menus. Menu 0 is the program menu, menu n lists the sets of pictures of the skin's n-th add-on.
-// An armed menu opens when the user clicks the menu's place on the panel.
+// The pop-up menus. Menu 0 is the program menu. Each other menu lists the picture sets of one add-on of the
+// skin. An armed menu opens when the user clicks the menu's place on the panel.
 class CoreDsgm {
 public:
     explicit CoreDsgm(CorePpwr* host) : host(host) {}    // the host may be null
@@ -17,10 +17,10 @@ public:
     int getnb() const { return static_cast<int>(menus.size()); }
     void clear() { menus.clear(); }
 
-    // Arms or disarms a menu, and tells the editor.
+    // Arms or disarms a menu for clicks, and notifies the editor.
     void arm__(bool armed, int menu, int itemsPerColumn, const CoreAnsx& heading, const CoreAnsx& choice);
-    void arm__();                                       // tells the editor of all armed menus again
-    void setrs(int menu, const CoreAnsx& choice);       // stores the choice to tick; arm__ tells the editor
+    void arm__();                                       // sends all armed menus to the editor again
+    void setrs(int menu, const CoreAnsx& choice);       // stores the choice to tick, for the next arm__()
     void setpd(CoreCnst::CorePmcd* table, int menu);    // sets the table from which editors read the menu
 
 private:
@@ -35,5 +35,5 @@ private:
 
     CorePpwr* const host;
     std::vector<CoreMnlc> menus;
-    CoreSmph arming;    // guards `menus`, but not their trees, which only the display's passes change
+    CoreSmph arming;    // guards `menus`, but not the entries in the menus' trees
 };

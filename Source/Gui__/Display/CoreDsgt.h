@@ -2,16 +2,16 @@
 
 #include "CoreDstx.h"
 
-// The value selectors of the current page. With `linked`, the program's first control picks a selector. The
-// picked selector follows the second control. If that selector has both a list and a range, its range follows
-// the third control.
+// The value selectors of the current page. With `linked`, the program's controls operate the selectors:
+// control 0 picks a selector, and control 1 changes its value. If the selector has both a list and a range,
+// control 1 changes the text, and control 2 the number.
 class CoreDsgt {
 public:
     CoreDsgt(CoreSptr<CoreDsbf> buffer, CoreSptr<CoreVdsp> engine, CorePpwr* host);    // the host may be null
 
-    // Makes new selectors; the page then calls defne for each. `alternate` switches the program's controls to
-    // their other bank, so that the panel's knobs move the selectors, not the program. The picked selector
-    // shows in `font`.
+    // Makes new selectors; the page must then call defne for each. With `alternate`, the program's controls
+    // use a second set of values, so that the panel's knobs change the selectors, not the sound. The picked
+    // selector is drawn in `font`.
     void reset(int count, bool alternate, bool linked, int font);
     CoreSptr<CoreDstx> gettx(int index) const;    // returns a selector, or null
     void clear() { elements.clear(); }
@@ -23,8 +23,8 @@ public:
     void setmx(int index, int control);    // binds a selector to a control
     bool gettm() const { return linked; }
 
-    int ct2tx(double control) const;    // returns the selector that a position of the first control picks
-    double tx2ct(int index) const;      // returns the position, −1 to 1, that picks a selector
+    int ct2tx(double control) const;    // returns the selector that control 0 picks at this value, −1 to 1
+    double tx2ct(int index) const;      // returns the value of control 0 that picks this selector
 
 private:
     void pick(int index);

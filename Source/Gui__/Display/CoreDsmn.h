@@ -19,10 +19,11 @@ public:
 
     void defne(int x, int y, int width, int height);    // sets the place, in cells
     void getdf(int& x, int& y, int& width, int& height) const;
-    bool ishre(int atX, int atY) const;    // returns whether a cell is in the place, or just behind it
+    // Returns whether a cell is in the place, extended by one column to the right and one row below.
+    bool ishre(int atX, int atY) const;
 
-    // Editors read the menu from a table: the heading, the entries, the current choice. setpd sets which
-    // table this is. pushd fills the table, and returns how many items it has.
+    // Editors read the menu from a table: the heading, the entries, the current choice. setpd sets the table.
+    // pushd fills the table, and returns how many items it has.
     void setpd(CoreCnst::CorePmcd* newTable) { table = newTable; }
     int pushd(const CoreAnsx& heading, const CoreAnsx& choice) const;
     int pushd(CoreCnst::CorePmcd* into, const CoreAnsx& heading, const CoreAnsx& choice) const;

@@ -46,7 +46,7 @@ void CoreDstx::defne(int newFont, int newColumn, int newRow, int newWidth, const
 
 // Values
 
-// Returns where a value stands in its range, from 0 to 1. Returns 0 if the range is empty.
+// Returns a value's position in its range, from 0 to 1, or 0 if the range is empty.
 double CoreDstx::shareOf(double value, double low, double high)
 {
     const double share = (value - low) / (high - low);
@@ -142,8 +142,8 @@ void CoreDstx::Follower::push(CoreVdsp& engine)
     engine.setbd(Property::validInUse, sent, At(control));
 }
 
-// If the control still has the value that the selector has sent, it hasn't moved. The selector then keeps its
-// own value: the control's value may be rounded, or cut to the range.
+// Updates `position` only if the control's value has changed since it was last sent or read. Otherwise keeps
+// the exact `position`.
 bool CoreDstx::Follower::follow(CoreVdsp& engine)
 {
     const double reading = engine.getbd(Property::storedInUse, At(control));

@@ -9,7 +9,7 @@ class CoreStte {
 public:
     static constexpr int fromAny = -1;
 
-    void addmp(int fromState, const CoreAnsx& event, int toState);    // adds a rule; earlier ones win
+    void addmp(int fromState, const CoreAnsx& event, int toState);    // adds a rule; earlier rules win
     int getst(int state, const CoreAnsx& event) const;    // returns the next state; without a rule, `state`
 
 private:

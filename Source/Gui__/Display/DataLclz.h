@@ -4,7 +4,7 @@
 
 #include <array>
 
-// The display's texts. Some pages draw a ":" behind their labels.
+// The display's texts. Some pages draw a ":" after their labels.
 struct DataLclz {
     // Texts of choices
     static constexpr int iCgeneoffon = 2;

@@ -66,7 +66,7 @@ void DisplayDesk::makeAddons(const DisplayParts& parts)
 
 // The program menu
 
-// The engine keeps an index for each level of the menu's path; −1 ends the path.
+// To select a menu entry, write its index on each level to `ids.select`, and −1 for deeper levels.
 void DisplayDesk::scanm(const BrowseIds& ids, CoreDsmn& menu, int level, CoreNode* parent)
 {
     constexpr int levels = 5;
@@ -81,7 +81,7 @@ void DisplayDesk::scanm(const BrowseIds& ids, CoreDsmn& menu, int level, CoreNod
         parameterView->setbi(ids.select, i, At(level));
         for (int deeper = level + 1; deeper < levels; ++deeper)
             parameterView->setbi(ids.select, -1, At(deeper));
-        const CoreAnsx name = parameterView->getbs(ids.name);    // read first, as `leaf` is about this name
+        const CoreAnsx name = parameterView->getbs(ids.name);    // `leaf` describes the name read last
         if (parameterView->getbb(ids.leaf)) {
             menu.adden(name, parent);
             continue;

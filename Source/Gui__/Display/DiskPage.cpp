@@ -7,8 +7,8 @@ namespace {
 
 // Loads, clears and saves banks of 100 programs, and shows how the engine is set up.
 //
-// The first bank, programs 0 to 99, always belongs to the current library. So choosing that bank also chooses
-// that library, and the other way round.
+// The first bank, programs 0 to 99, always belongs to the current library. If the user selects the first
+// bank, the page also selects the current library, and vice versa.
 class DiskPage : public DisplayPage {
 public:
     using DisplayPage::DisplayPage;
@@ -59,7 +59,7 @@ public:
 private:
     enum { library, bank };    // numbers of the selectors
     static constexpr int valueColumn = 17;
-    static constexpr int firstBank = DataLclz::iCdiskbank - 1;    // the list ends with the bank "000..099"
+    static constexpr int firstBank = DataLclz::iCdiskbank - 1;    // the bank list's last entry, "000..099"
     static constexpr const char* notAvailable = "N/A";
 
     void drawLine(int row, const CoreAnsx& label, const CoreAnsx& value)
@@ -113,7 +113,7 @@ private:
                          {"LOADED", DataLclz::sCgenloadedprint},
                          {"ACTION", "DISK"},
                          {"NEXTSTEP", "CLEARBANK"}});
-        // The next start reads the first bank from the current library, so no other bank may be saved there.
+        // Save only the first bank to the current library, which the next start loads into the first bank.
         if (presses(pass, 50, 3, "  SAVE  ") && hasLibrary && (isFirst || !isCurrent(chosenLibrary)))
             start(pass, {{"LIBRARY", name},
                          {"BANK", number},

@@ -9,7 +9,7 @@
 
 namespace {
 
-// Returns a number of the skin, or `otherwise` if the number is missing, too small or too large.
+// Returns a size from the skin, or `otherwise` if the size is missing, too small or too large.
 int sizeOf(const CoreSkin& skin, SkinLayout::Index index, int least, int otherwise)
 {
     constexpr int most = 1000;
@@ -161,7 +161,7 @@ double DisplayDesk::getnh(double value, int& lastX, int& lastY)
 void DisplayDesk::tellOfHand()
 {
     const int before = std::exchange(inHandForHost, inHand);
-    if (!host || chainBound || before == inHand)    // the host may know a chain's controls by other numbers
+    if (!host || chainBound || before == inHand)    // a chain's controls may have other numbers in the host
         return;
     const CoreIfmp& order = *skin->getsk()->interfaces;
     if (before >= 0)
@@ -180,8 +180,8 @@ long DisplayDesk::fnu2t(double microseconds)
     return CoreButl::tpfup(parameterView->getbi(Property::rate), CoreButl::tolng(microseconds));
 }
 
-// Removes blanks, then vowels, from the end until the name fits. The first three characters stay. What still
-// doesn't fit is cut off.
+// Removes blanks, then vowels, from the end until the name fits. The first three characters stay. A name that
+// is still too long is cut off.
 CoreAnsx DisplayDesk::getds(const CoreAnsx& name, int width)
 {
     constexpr size_t kept = 3;

@@ -4,13 +4,14 @@
 
 #include <memory>
 
-// What the current page gets in a pass (one update of the display), and what the page asks for.
+// Input for the current page in a pass (one update of the display), and the page's requests.
 struct DisplayPass {
     CoreAnsx event;      // event that leads to the next page
     int x = 0, y = 0;    // cell that was pressed in this pass; (0, 0) without a press
     int program = 0;     // number of the loaded program: bank × 100 + slot
-    std::vector<DisplayDesk::Variable> command{};    // variables for the batch, if `event` begins one
-    CoreAnsx failure{};                              // the page's error message, which the next batch shows
+    // If `event` begins a batch (a command of several steps), these are the batch's variables.
+    std::vector<DisplayDesk::Variable> command{};
+    CoreAnsx failure{};    // the page's error message, which the next batch shows
 };
 
 // A page of the display. It lives as long as the display.
@@ -23,8 +24,8 @@ public:
     }
     virtual ~DisplayPage() = default;
 
-    // Called when the page becomes current, or has to begin anew. The page's part of the screen is blank
-    // then. A page that sets an event here isn't drawn.
+    // Called when the page is opened or has to be rebuilt. The page's part of the screen has been cleared. If
+    // setUp sets an event, the page isn't drawn.
     virtual void setUp(DisplayPass& pass) = 0;
     virtual void cycle(DisplayPass& pass) = 0;    // called in each pass that draws the page
 
@@ -35,19 +36,19 @@ protected:
     };
     void writeLabels(std::initializer_list<Label> labels);
 
-    // What several pages show
+    // Texts that several pages show
     void drawTitle(const CoreAnsx& text, int width = 48);
     void drawUpdatePeriod(int column);
     void drawSampleRate(int column);
     void drawLoad(int column);
-    void drawMemory(int column);    // draws the size of the program's responses
+    void drawMemory(int column);    // draws the size of the program's impulse responses
     // Draws `number`, `name` and the loaded program's description above the menu bar.
     void drawProgram(int number, const CoreAnsx& name);
 
     // Draw a button, and act if the button is pressed. `event` leads to the page that follows.
     void drawExit(DisplayPass& pass, const char* event = "PROG");
     void drawSaveProgram(DisplayPass& pass, int row, const char* event);
-    void drawSaveSettings(DisplayPass& pass, const char* event);    // `event` is used only if saving fails
+    void drawSaveSettings(DisplayPass& pass, const char* event);    // `event` is only used if saving fails
     void drawEconomy(const DisplayPass& pass, int column, int row);
 
     // Draws a button, and returns whether the button is pressed.

@@ -25,7 +25,8 @@ inline std::vector<CoreAnsx> linesOf(const CoreAnsx& text, size_t width)
     return lines;
 }
 
-// Shortens a number to `width` characters if possible, also to thousands ("k"), millions or billions.
+// Shortens a number to `width` characters if possible. Long numbers are given in thousands ("k"), millions
+// ("M") or billions ("G").
 inline CoreAnsx compactNumber(double value, int width)
 {
     CoreAnsx text;

@@ -93,7 +93,7 @@ void EditPage::source(int field, const Place& place, const Bound<CoreAnsx>& prop
         field, place, desk.sourceLabels, property,
         [=, this](CoreDstx& selector, const CoreAnsx& key) {
             const auto known = std::ranges::find(desk.sourceKeys, isGiven(key) ? key : unbound);
-            if (known == desk.sourceKeys.end()) {    // the constant gets an entry of its own
+            if (known == desk.sourceKeys.end()) {    // `key` is a constant: add an entry for it
                 const CoreAnsx constant = shortText(key.ToDouble());
                 selector.addel(constant == "0" ? "0.0" : constant);
             }

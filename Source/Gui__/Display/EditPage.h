@@ -9,9 +9,9 @@
 
 // A page of fields. Each field is a value selector that shows a property of the engine.
 //
-// Only fields that the user has changed are written: another program or chain may have come since the page
-// read the other fields. The display shows numbers less exactly than a program holds them. So if the user
-// changes a field back, the value is written exactly as it was read.
+// Only fields that the user has changed are written, as another program or chain may have been selected since
+// the page read the fields. If the user changes a field back, the property gets exactly its old value,
+// without rounding errors.
 class EditPage : public DisplayPage {
 protected:
     using DisplayPage::DisplayPage;
@@ -51,7 +51,7 @@ protected:
         CoreDstx* operator->() const { return selector.get(); }
 
         void load();    // reads the property
-        bool send();    // writes the property if the field has changed; returns whether it had
+        bool send();    // writes the property if the field has changed; returns false if it hasn't
         bool isEdited() const { return shown() != loaded; }
 
     private:
@@ -81,8 +81,8 @@ protected:
     void source(int field, const Place& place, const Bound<CoreAnsx>& property,
                 const CoreAnsx& unbound = DataSrce::sCoff);
     void function(int field, const Place& place, const Bound<CoreAnsx>& property);
-    // Makes a field for a modulation source or a constant from −1 to 1. The property `isConstant` tells which
-    // of the two the program has.
+    // Makes a field for a modulation source or a constant from −1 to 1. The property `isConstant` is true if
+    // the program has a constant.
     void input(int field, const Place& place, const Bound<CoreAnsx>& property, Property::Flag isConstant,
                Property::Number constant);
     // Makes any other field: `show` puts a value into the selector, `take` reads the value from the selector.
@@ -90,11 +90,12 @@ protected:
     void add(int field, const Place& place, std::span<const CoreAnsx> texts, const Bound<Value>& property,
              std::function<void(CoreDstx&, const Value&)> show, std::function<Value(const CoreDstx&)> take);
 
-    static bool send(std::span<Field> some);    // sends changed fields; returns whether any had changed
+    // Writes the properties of changed fields. Returns whether any field had changed.
+    static bool send(std::span<Field> some);
     std::span<Field> some(int first, int count) { return std::span(fields).subspan(first, count); }
 
     void drawFields(const DisplayPass& pass);
-    // Draws the buttons that choose which envelope or follower the page edits: `unit`, from 0 to `last`.
+    // Draws the buttons that select `unit`, the envelope or follower to edit, from 0 to `last`.
     void drawUnits(const DisplayPass& pass, int& unit, int last);
 };
 
@@ -131,7 +132,7 @@ void EditPage::number(int field, const Place& place, Range range, const Bound<Va
     add<Value>(
         field, place, {}, property,
         [=](CoreDstx& selector, Value value) {
-            const double shown = scale.show(value);    // a program may go beyond the range
+            const double shown = scale.show(value);    // the program's value may be out of range
             selector.setrg(std::min(range.low, shown), std::max(range.high, shown), shown);
         },
         [=](const CoreDstx& selector) { return scale.take(selector.getvl()); });

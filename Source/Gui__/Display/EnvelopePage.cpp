@@ -75,7 +75,8 @@ private:
                      {DataLclz::sCenv_modsourcelabel, 20, 9}});
     }
 
-    // Adds the field for the start level. Unless that is above 0, the envelope starts from its present level.
+    // Adds the field for the start level. At 0 or "JOIN" (sCenv_attacksmooth), the envelope starts from its
+    // present level.
     void addStartLevel()
     {
         add<double>(

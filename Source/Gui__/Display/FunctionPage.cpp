@@ -45,7 +45,7 @@ private:
     static constexpr int units = 8, firstRow = 2;
     enum { inputA, inputB, functionField, fieldsOfUnit };
 
-    // Draws the level of a constant in dB. The constant's range, −1 to 1, counts as a gain from 0 to 1.
+    // Draws the level of a constant in dB. The constant's range, −1 to 1, is treated as a gain from 0 to 1.
     void drawLevel(int column, int unit, Property::Flag isConstant, Property::Number constant)
     {
         const At at(unit);

@@ -4,10 +4,9 @@
 
 namespace {
 
-// Edits how the program's sections, which users know as kernels, are convolved: in the time domain, or in the
+// Edits how the program's sections, here called kernels, are convolved: in the time domain or in the
 // frequency domain. The page has a row for the clean kernel, one for the even harmonics, and one for the odd
-// harmonics. Only the clean kernel can be split, to begin in the time domain and go on in the frequency
-// domain.
+// harmonics. Only the clean kernel can be split between both domains.
 class KernelPage : public EditPage {
 public:
     using EditPage::EditPage;
@@ -78,14 +77,14 @@ private:
         number<double>(field, place, {0, scale.show(engine.getbd(longest, at))}, {id, at}, scale);
     }
 
-    // Calls `call` with the number of each kernel of a row.
     void forKernels(int row, auto&& call) const
     {
         for (int kernel = row; kernel < (row == clean ? 1 : kernels); kernel += 2)
             call(kernel);
     }
 
-    // Draws a row's number of kernels in the column of their domain, and an arrow to the other domain.
+    // Draws how many kernels a row has, in the column of the time or frequency domain, and an arrow button
+    // that moves them to the other domain.
     void drawSide(const DisplayPass& pass, int row)
     {
         constexpr int timedColumn = 8, arrowColumn = 23, frequencyColumn = 26;
@@ -114,8 +113,8 @@ private:
         screen.write(blank, isTimed ? frequencyColumn : timedColumn, y, 0);
     }
 
-    // Moves a row's kernels to the other domain. If the kernels can't run there, as some engines only work in
-    // blocks, the program keeps its settings.
+    // Moves a row's kernels to the frequency domain (`toBlocks`), or to the time domain. If the kernels
+    // can't run there, restores the program's settings.
     void move(int row, bool toBlocks)
     {
         std::vector<bool> before;

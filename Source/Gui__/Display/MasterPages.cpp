@@ -186,7 +186,7 @@ private:
 
     void addStart()
     {
-        constexpr int smallest = 7;    // 128, as a power of 2
+        constexpr int smallest = 7;    // log2 of the smallest buffer size, 128
         const Scale<long> powers{[](long size) {
                                      const int index =
                                          std::bit_width(static_cast<unsigned long>(size)) - 1 - smallest;
@@ -229,7 +229,7 @@ private:
         for (int i = quality; i < std::ssize(fields); ++i)
             if (fields[i]->ischg())
                 send(i);
-        const bool fellBack = engine.getbb(Property::engineFellBack);    // the chosen engine isn't in use
+        const bool fellBack = engine.getbb(Property::engineFellBack);    // a chosen engine can't run
         screen.write(fellBack ? "!" : " ", markColumn, firstRow + 2, 0, fellBack);
     }
 

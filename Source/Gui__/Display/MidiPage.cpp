@@ -3,7 +3,7 @@
 
 namespace {
 
-// Edits which MIDI controllers move the program's controls.
+// Assigns MIDI controllers to the program's controls.
 class MidiPage : public DisplayPage {
 public:
     using DisplayPage::DisplayPage;
@@ -43,7 +43,7 @@ private:
     static constexpr int slots = 8, firstRow = 2;
     static constexpr int controllerColumn = 8, channelColumn = 16, valueColumn = 24;
 
-    // Returns the name of the first shown parameter that the slot's control moves.
+    // Returns the name of the first shown parameter that belongs to the slot's control.
     CoreAnsx parameterOf(int slot)
     {
         constexpr int parameters = 16;

@@ -8,7 +8,7 @@
 
 #include <optional>
 
-// Returns where the pointer was when the editor last told the instance; nothing without a working instance.
+// Returns the mouse pointer as the editor last reported it, or nothing if `host` doesn't provide it.
 inline std::optional<PointerRecord> pointerOf(CorePpwr* host)
 {
     PointerRecord pointer;

@@ -7,8 +7,8 @@
 
 namespace {
 
-// What all program pages show of the loaded program: its name, which opens the program menu, its number,
-// which the user can type, and its parameters.
+// Base of the program pages. It draws the loaded program's name, which opens the program menu, the number,
+// which the user can edit, and the parameters.
 class ProgramView : public DisplayPage {
 public:
     using DisplayPage::DisplayPage;
@@ -73,7 +73,7 @@ protected:
     }
     CoreAnsx lastChoice(int menu) { return engine.getbs(Property::menuChoice, At(menu)); }
 
-    // A click on the program's name opens the menu, whose place and tick follow the program.
+    // Places the program menu on the program's name, and ticks the current choice in the menu.
     void placeProgramMenu(const CoreAnsx& name, int program)
     {
         const auto present = std::pair(name, program);
@@ -89,7 +89,7 @@ protected:
         const CoreAnsx entry = programMenu().entryOf(program);
         if (entry != "")
             return entry;
-        desk.rescanMenus = true;    // the program may be new, for example from a restored session
+        desk.rescanMenus = true;    // the menu lacks the program, for example after a restored session
         fillMenu();
         return programMenu().entryOf(program);
     }
@@ -205,7 +205,6 @@ protected:
             engine.setbb(Property::bypassed, !bypassed);
     }
 
-    // Draws the title, the number of responses and kernels, and the load.
     void drawFigures(int titleWidth, int loadColumn)
     {
         drawTitle("  ProgMode", titleWidth);
@@ -231,7 +230,8 @@ protected:
     }
 
 private:
-    std::optional<std::pair<CoreAnsx, int>> placedFor;    // program that the menu was placed for
+    // Name and number of the program for which placeProgramMenu has last placed the menu
+    std::optional<std::pair<CoreAnsx, int>> placedFor;
 };
 
 class SimpleProgramPage : public ProgramView {
@@ -317,7 +317,6 @@ private:
         drawEconomy(pass, 40, 2);
     }
 
-    // Draws the number of the selected chain, and buttons to select another chain.
     void drawChain(const DisplayPass& pass)
     {
         constexpr int row = 3;
