@@ -21,7 +21,7 @@ std::shared_ptr<const Picture> CoreBitm::load(CoreFsys& files, const CoreAnsx& n
 
 CBitmap* CoreBitm::stabm(CoreFsys& files, const CoreAnsx& name, int number, CoreFsys* replacements)
 {
-    const bool given = isGiven(name) && files.exstf(name);    // isGiven first: a search in vain is slow
+    const bool given = isGiven(name) && files.exstf(name);    // isGiven comes first, to avoid a slow search
     auto& bitmap = given ? pictures[{files.getdt().UpperCase(), name.UpperCase(), 0}]
                          : pictures[{CoreAnsx(), CoreAnsx(), number}];
     if (!bitmap && given) {

@@ -7,7 +7,7 @@
 #include <tuple>
 
 // The pictures of one editor. Each picture is loaded once, and shared by all controls that show it. A
-// CoreBitm has to outlive these controls. Not thread-safe.
+// CoreBitm must outlive these controls. Not thread-safe.
 class CoreBitm {
 public:
     // Returns the picture `name`: from `replacements` if both `files` and `replacements` have it, otherwise
@@ -15,8 +15,9 @@ public:
     // is no picture, or if it can't be read, the bitmap is empty (0 by 0).
     CBitmap* stabm(CoreFsys& files, const CoreAnsx& name, int number, CoreFsys* replacements = nullptr);
 
-    // Returns whether a picture also exists in a density. Its file for this density and its usual file have
-    // to be both in the skin's archive, or both in its folder: otherwise they may show different things.
+    // Returns whether the picture `name`, such as "Knob.png", has a file for this density, such as
+    // "Knob@2x.png". Returns false if one of the two is an item of `files` and the other a file on disk,
+    // because they may show different things.
     static bool has(CoreFsys& files, const CoreAnsx& name, double density);
     double density = 1;    // density of the files to load; a picture without such a file is enlarged
 

@@ -31,7 +31,7 @@ CoreEdit::CoreEdit(const PanelParts& parts, PanelDisplay& display, AudioEffect* 
 CoreEdit::~CoreEdit()
 {
     close();
-    listener.reset();    // `close` doesn't end the listener if the instance has closed the editor for good
+    listener.reset();    // `close` keeps the listener if `shut` is true
 }
 
 void CoreEdit::readPictures()
@@ -95,7 +95,7 @@ void CoreEdit::openWindow(void* parentWindow)
     debug("CoreEdit open ends");
 }
 
-// Registers for the instance's announcements, and tells the instance about the open panel.
+// Registers for changes of the instance's properties, and tells the instance that a panel is open.
 void CoreEdit::listen()
 {
     constexpr double intervalSeconds = 0.02;
@@ -117,10 +117,10 @@ void CoreEdit::listen()
 
 void CoreEdit::close()
 {
-    std::unique_ptr<CoreLswr> ended;    // destroyed after the locks are free: its thread may wait for them
+    std::unique_ptr<CoreLswr> ended;    // destroyed after the locks are released: its thread may need them
     const UiLock ui = enterUi();
     std::scoped_lock hold(cVstaticprotectionmutex, lock);
-    if (!shut)    // otherwise, the caller may be the listener's thread
+    if (!shut)    // if `shut` is true, this may run on the listener's own thread, which can't end itself
         ended = std::move(listener);
     if (!opened)
         return;

@@ -8,7 +8,8 @@ using Message = CoreDspc::CoreMslc;
 using CoreSkmd::CorePrlc;
 using CoreSkmd::CoreStlc;
 
-// A button calls this operation twice for a click, and the display acts on every second message.
+// For each click, a button calls this operation twice. If both calls send a message to the display, the
+// display ignores one of the two.
 void CoreEdit::valueChanged(CControl* control)
 {
     const long tag = control->getTag();
@@ -41,7 +42,8 @@ void CoreEdit::vchsl(const CoreStlc& item)
     writeProperty(instance, PanelProperty::message, message);
 }
 
-// A setup item may stand for one step of a control. Then the host is told of that control's new value.
+// A setup item may stand for one step of a slider. If so, a press sends the slider's new value to the host,
+// unless `buttonsToDisplay` is true.
 void CoreEdit::vchse(const CoreStlc& item)
 {
     const int key = worker.selectionKey;

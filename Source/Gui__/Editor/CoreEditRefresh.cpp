@@ -23,7 +23,7 @@ try {
     for (const auto& menu : menus)
         if (event.id == PanelProperty::menuState + menu->getmn())
             menu->updte();
-} catch (...) {    // the listener's thread has to go on
+} catch (...) {    // the listener's thread must continue
     CoreLog_::loger("The panel could not be refreshed", 1);
 }
 
@@ -46,8 +46,8 @@ void CoreEdit::updte()
     if (now.lost)
         return;
 
-    // A new selection key may change what the controls mean, so the host is told their values again. The
-    // first snapshot of an opened panel doesn't count as a change.
+    // With a new selection key, the controls may have other meanings, so their values are sent to the host
+    // again. The first snapshot after the window has opened is not treated as a change.
     const bool keyChanged = worker.selectionKey.exchange(now.selectionKey) != now.selectionKey;
     if (std::exchange(opened->engineShown, true) && keyChanged)
         for (int i = 0; i < std::ssize(opened->views.sliders); ++i)
@@ -78,8 +78,10 @@ void CoreEdit::cchif(int control, const PanelSnapshot& now)
     }
 
     const bool isHeld = Clock::now() < heldUntil[control].load();
-    // Stores the shown value: the display is told of the user's next move only if that reaches another step.
-    // But the first snapshot of an opened panel may be older than the host's last move, which has to stay.
+    // Stores the control's present step, so that changes within this step send no message to the display.
+    // The first snapshot isn't stored if the controller has stored a step since the window opened. Later
+    // snapshots are only stored with `tellsDisplay`, and not just after a change by the user, as they may be
+    // older than the change.
     if (opened->engineShown ? settings.tellsDisplay && !isHeld : !movedByHost[slot])
         worker.exchangePosition(slot, cnvsl(slider, value, false));
 

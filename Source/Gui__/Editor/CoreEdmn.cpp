@@ -31,8 +31,8 @@ public:
     explicit MenuTree(const std::vector<PopupItem>& entries)
         : entries(entries), current(textOf(entries.back())), children(entries.size() + 1)
     {
-        // An item names its parent, and is in the parent's sub-menu. The parent has to be the previous item,
-        // or one of the previous item's parents. Otherwise, the item is in the sub-menu of the previous item.
+        // Each item names its parent. If the parent is the previous item or one of that item's ancestors, the
+        // item is added to the parent's sub-menu. Otherwise, it is added to the previous item's sub-menu.
         std::vector<int> path{top};
         for (int item = 1; item + 1 < std::ssize(entries); ++item) {
             const auto parent = std::find(path.rbegin(), path.rend(), entries[item].parent);
@@ -93,7 +93,7 @@ private:
 
     const std::vector<PopupItem>& entries;
     const std::string current;
-    std::vector<std::vector<int>> children;    // items below the root, then below each entry
+    std::vector<std::vector<int>> children;    // indices of the items in the root menu, then under each entry
     COptionMenu* holder = nullptr;             // the menu with the current choice
 };
 
@@ -162,7 +162,8 @@ void CoreEdmn::takeOver()
                  [this](const CPoint& corner) { return popUp(corner); });
 }
 
-// The display may replace the entries between the two reads. Then the display also announces the menu again.
+// Reads the size, then the entries. If the display replaces the entries between these two reads, some may be
+// missing. The display then reports the change, and all entries are read again.
 std::vector<PopupItem> CoreEdmn::readEntries() const
 {
     const int id = PanelProperty::menuItems + number;

@@ -9,20 +9,20 @@
 // the current choice. The display publishes the texts as a property of the effect, and gets the user's choice
 // through another property.
 //
-// `open`, `close` and `setrs` are called under the UI lock, `updte` on any thread, also without the editor's
-// lock. `updte` doesn't wait for an open menu: new entries are taken over when the menu has closed.
+// The caller of `open`, `close` and `setrs` must hold the UI lock. Any thread may call `updte`. If the menu
+// is open, it reads its new entries when it closes.
 class CoreEdmn {
 public:
     static constexpr long firstTag = 2000;    // menu n is the control with the tag firstTag + n
 
-    // The skin's layout gives the menu's area on the panel. If the layout has no area, the display gives an
-    // area in cells. The effect may be null.
+    // A press on the menu's area opens the menu. If the layout doesn't give this area, the display gives it
+    // in cells. The effect may be null.
     CoreEdmn(CorePpwr* effect, int number, const SkinLayout& layout);
     ~CoreEdmn();
 
     void open(CoreSptr<CoreFrme> onFrame, CControlListener* listener);
-    void updte();    // takes over the display's entries; without entries, the menu doesn't open
-    void setrs();    // tells the display which entry was chosen; called by the listener
+    void updte();    // reads the menu's entries from the display; a menu without entries doesn't open
+    void setrs();    // sends the chosen entry to the display; called by the listener
     void close();
 
     int getmn() const { return number; }
@@ -34,12 +34,13 @@ private:
 
     CorePpwr* const effect;
     const int number;
-    const CRect area;          // area on the panel; if it is empty, the display gives an area in cells
-    const bool withHeading;    // the first entry has a sub-menu with the current choice and its neighbours
+    const CRect area;          // area that opens the menu, in pixels; if empty, the display gives it in cells
+    const bool withHeading;    // whether a sub-menu at the top lists the current choice and its neighbours
 
-    CoreSmph lock;    // guards the members below, but not the entries of an open menu, which don't change
+    CoreSmph lock;               // guards the members below, except for the entries of an open menu
     CoreSptr<CoreFrme> frame;    // null while the window is closed
     std::unique_ptr<COptionMenu> root;
     PopupItem heading;
-    bool up = false, outdated = false;    // the menu is open; the display has changed the entries meanwhile
+    bool up = false,         // whether the menu is open
+        outdated = false;    // whether the entries must be read again when the menu closes
 };

@@ -17,7 +17,7 @@ CoreFrme::CoreFrme(const CRect& size, void* parentWindow, AEffGUIEditor* editor,
 
 CoreFrme::~CoreFrme()
 {
-    if (tracking)    // no event will tell of the release
+    if (tracking)    // reports the release of the mouse button, as no event will do so later
         tellPointer(false);
 }
 
@@ -76,7 +76,7 @@ bool CoreFrme::openMenu(const CPoint& where, bool inCells)
         std::find_if(menus.begin(), menus.end(), [&](const auto& entry) { return takes(entry.second); });
     if (found == menus.end())
         return false;
-    Menu& menu = found->second;    // stays valid without the lock, but other threads may change it
+    Menu& menu = found->second;    // stays valid without the lock, but may change, so its values are copied
     menu.armed = false;
     const PopUp popUp = menu.popUp;
     const CRect area = pixels(menu);
@@ -115,7 +115,7 @@ void CoreFrme::endTyping()
 
 void CoreFrme::mouse(const CPoint& where)
 {
-    if (!grid.contains(where))    // the display handles a press on itself
+    if (!grid.contains(where))    // a press outside the display ends the typing on it
         endTyping();
     bool taken = openMenu(where, false);
     if (grid.contains(where)) {

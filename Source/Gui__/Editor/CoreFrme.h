@@ -9,18 +9,19 @@ class CorePpwr;
 
 // The content of the editor's window. The frame itself handles presses on the character display, on the
 // bypass light and on the areas of pop-up menus: the frame opens the menu, or sends the press to the display
-// through a property of the effect. While a press on the display is held, each idle sends the pointer's
-// position.
+// through a property of the effect. While the mouse button stays down after a press on the display, `idle`
+// sends the pointer's position.
 class CoreFrme : public CFrame {
 public:
-    // The effect may be null. `wheelToDisplay`: the display gets turns of the wheel that no view takes.
+    // The effect may be null. If `wheelToDisplay` is true, turns of the mouse wheel that no view handles are
+    // sent to the display.
     CoreFrme(const CRect& size, void* parentWindow, AEffGUIEditor* editor, CorePpwr* effect,
              bool wheelToDisplay);
     ~CoreFrme() override;
 
     void setmb(const CRect& grid, int cellWidth, int cellHeight);    // sets the display's area and cell size
-    // Sets the area in which a press switches the bypass. `button` is the area of the bypass button, which
-    // handles its presses itself.
+    // Sets the area in which a press switches the bypass. `button` is the area of the bypass button: presses
+    // there are left to the button.
     void setm2(const CRect& area, const CRect& button = {});
 
     // Opens a menu at a point, and returns whether an entry was chosen.
@@ -31,10 +32,10 @@ public:
     void setmn(int menu);    // disarms a menu
 
     bool islbt() const;    // returns whether only the left mouse button is held
-    // Ends typing on the display, as Return does, and gives the keyboard back to the host.
+    // Ends typing on the display, as Return does, and gives the keyboard focus back to the host.
     void endTyping();
 
-    // Has to be held while several views change together. Painting waits for this lock.
+    // Must be held while several views change together. Painting waits for this lock.
     CoreSmph changingViews;
 
     void drawRect(CDrawContext* context, const CRect& area) override;
@@ -63,8 +64,8 @@ private:
     int cellWidth = 1, cellHeight = 1;
     CRect bypassArea, bypassButton;
 
-    bool tracking = false;    // a press on the display is held
+    bool tracking = false;    // whether the mouse button is still down after a press on the display
 
-    CoreSmph menusLock;    // not held by an open menu
+    CoreSmph menusLock;    // guards `menus`; not held while a menu is open
     std::map<int, Menu> menus;
 };

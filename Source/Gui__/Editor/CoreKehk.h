@@ -7,11 +7,11 @@
 class CoreKehk {
 public:
     CoreKehk(CoreSptr<CoreFrme> frame, CorePpwr* effect);    // the effect may be null
-    ~CoreKehk();                                             // ends typing, and gives the keyboard back
+    ~CoreKehk();                                             // ends typing, and releases the keyboard
     CoreKehk(const CoreKehk&) = delete;
     CoreKehk& operator=(const CoreKehk&) = delete;
 
-    void updte();    // takes the keyboard or gives it back, as the display asks
+    void updte();    // captures or releases the keyboard, as the display requests
 
 private:
     const CoreSptr<CoreFrme> frame;

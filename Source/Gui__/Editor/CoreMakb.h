@@ -16,8 +16,8 @@ public:
     // Shows a graphic. Returns false if it is shown already. Graphics that were never added look like graphic
     // 0.
     bool setgr(uint8_t graphic);
-    // Sets how many positions the wheel can reach, both ends included. If `steps` is below 1, there is one
-    // for each image of graphic 0.
+    // Sets the number of positions that the mouse wheel can reach. If `steps` is below 1, this is the number
+    // of images in graphic 0.
     void setwh(int steps);
 
 private:

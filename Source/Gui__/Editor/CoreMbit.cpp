@@ -33,7 +33,7 @@ void CoreMbit::addes(int imageCount, long tag, const CPoint& place, CBitmap* str
 
 bool CoreMbit::setvl(double wanted)
 {
-    if (!(wanted < value || wanted > value))    // NaN counts as no change
+    if (!(wanted < value || wanted > value))    // NaN is treated as no change
         return false;
     value = wanted;
     if (elements.size() == 1) {

@@ -10,17 +10,18 @@ class CoreMbit {
 public:
     CoreMbit(int elementCount, CoreSptr<CoreFrme> frame);
 
-    // Adds one of several pictures. If all pictures have the same place, they share one view.
+    // Adds the picture of one element. If all pictures have the same place, they share one view.
     void addel(int element, long tag, const CPoint& place, CBitmap* picture);
     // Adds a strip of images as the only element, and shows it. With `inverted`, the last image stands for 0.
     void addes(int imageCount, long tag, const CPoint& place, CBitmap* strip, bool inverted = false);
 
-    // Shows a value. Returns true if the value is new, and is shown by a strip that isn't inverted.
+    // Shows a value. For a single element that isn't inverted, returns whether the value has changed.
+    // Otherwise, returns false.
     bool setvl(double value);
-    double getvl() const;    // returns the shown value; for an inverted strip, the inverted value
+    double getvl() const;    // returns the shown value; for an inverted strip, about 1 minus this value
     int getel() const { return static_cast<int>(elements.size()); }
 
-    void show_(int element);    // shows an element whatever the value; not for groups that use setvl
+    void show_(int element);    // shows an element by its index; not to be combined with setvl
     void readd();               // brings the visible elements to the front
 
 private:
@@ -31,12 +32,12 @@ private:
 
     int elementOf(double value) const;
 
-    const CoreSptr<CoreFrme> frame;    // has to outlive the views
+    const CoreSptr<CoreFrme> frame;    // must outlive the views
     std::vector<Element> elements;
-    int first = -1;         // element that was added first
-    bool stacked = true;    // all elements have the same place, and the view of `first` shows them
-    int lit = -1;           // element that shows the value, or −1
+    int first = -1;         // index of the element that was added first
+    bool stacked = true;    // whether all elements have the same place, and share the view of `first`
+    int lit = -1;           // index of the element that shows the value; −1: none yet
     double value = -1;
     bool inverted = false;
-    double halfStep = 0;    // for a strip: half of the range of values that one image stands for
+    double halfStep = 0;    // for a strip: half of the value range of one image
 };

@@ -25,8 +25,8 @@ private:
         CBitmap* picture;
     };
 
-    const CoreSptr<CoreFrme> frame;    // has to outlive the buttons
+    const CoreSptr<CoreFrme> frame;    // must outlive the buttons
     std::vector<Button> buttons;
-    bool stacked = true;    // both pictures have the same area, and the first button shows them
+    bool stacked = true;    // whether both pictures have the same area, and share the first button
     int shown = 0;          // 0: off, 1: on
 };

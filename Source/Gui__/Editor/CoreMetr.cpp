@@ -6,7 +6,7 @@ using CoreSkmd::CoreLelc;
 
 void CoreMetr::setlg(double level, bool bypassed)
 {
-    constexpr double bypassLimit = 200;    // dB; a last light with this level or more shows the bypass
+    constexpr double bypassLimit = 200;    // dB; an LED with at least this level is for the bypass, not sound
 
     if (!skin || skin->leds.empty())
         return;
@@ -21,13 +21,13 @@ void CoreMetr::setlg(double level, bool bypassed)
     const double dark = darkLights(lastLevel);
     if (group)
         group->setvl(dark / count);
+    // `lights` begins with the quietest light or, if the skin gives no levels, with the loudest.
     for (int i = 0; i < std::ssize(lights); ++i)
         if (CMovieBitmap* light = lights[skin->levelGiven ? count - 1 - i : i].get())
             light->setValue(static_cast<float>(std::clamp(dark - i, 0.0, 1.0)));
 }
 
-// Returns how many lights are dark. Lights with levels are sorted from the quietest to the loudest, and a
-// ladder without levels from the loudest to the quietest.
+// Returns how many lights are dark. If the skin gives no levels, each light stands for 2 dB.
 double CoreMetr::darkLights(double level) const
 {
     constexpr double lightsPerDecibel = 0.5;

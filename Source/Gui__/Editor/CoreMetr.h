@@ -13,7 +13,7 @@ struct CoreMetr {
     double lastLevel = -200;    // dB; starts with silence
 
     std::unique_ptr<CoreMbit> group;                      // group or strip; null for a ladder
-    std::vector<std::unique_ptr<CMovieBitmap>> lights;    // lights of a ladder; null without a picture
+    std::vector<std::unique_ptr<CMovieBitmap>> lights;    // lights of a ladder; null if an LED has no picture
 
 private:
     double darkLights(double level) const;

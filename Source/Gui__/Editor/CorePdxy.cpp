@@ -5,8 +5,8 @@
 
 namespace {
 
-// Returns the area of the view. Only the handle's centre stays in the pad, so half of the handle can be
-// outside.
+// Returns the area of the view: the pad, and half a handle more on each side, as only the handle's centre
+// stays in the pad.
 CRect viewOf(const SkinArea& area, const CBitmap& handle)
 {
     const int halfWidth = static_cast<int>(handle.getWidth()) / 2,
@@ -57,8 +57,8 @@ void CorePdxy::draw(CDrawContext* context)
                  {middleX - halfWidth, middleY - halfHeight, middleX + halfWidth, middleY + halfHeight});
 }
 
-// The mouse. The pad never takes a press, as the view below may need the press. The frame passes the moves
-// and the release to the pad nevertheless.
+// Mouse events. The pad reports each press as not handled, so that the view below also gets the press. The
+// frame still sends the following moves and the release to the pad.
 
 CMouseEventResult CorePdxy::onMouseDown(const CPoint& where, long buttons)
 {
@@ -110,7 +110,8 @@ void CorePdxy::tell(CControl& slider, double value)
     listener->valueChanged(&slider);
 }
 
-// Blends the values of the two nearest anchors. The nearer an anchor is to the handle, the more it counts.
+// Blends the values of the two nearest anchors. The nearer an anchor is to the handle, the greater its
+// weight.
 void CorePdxy::map__(const CPoint& place)
 {
     struct Near {
@@ -127,7 +128,7 @@ void CorePdxy::map__(const CPoint& place)
     }
 
     const double near = std::sqrt(nearest.distance), far = std::sqrt(second.distance);
-    const double weight = near > 0 ? near / (near + far) : 0;    // 0 if the handle is on an anchor
+    const double weight = near > 0 ? near / (near + far) : 0;    // weight of the second anchor, 0 to 0.5
     tell(a, std::lerp(nearest.anchor->a, second.anchor->a, weight));
     tell(b, std::lerp(nearest.anchor->b, second.anchor->b, weight));
 }

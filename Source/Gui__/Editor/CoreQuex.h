@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
-// A queue of records with keys. If several records have the same key, only the newest of them comes out, at
-// the turn of the oldest.
+// A queue of records with keys. A new record replaces an older one with the same key, and takes its place in
+// the queue.
 template <class T>
 class CoreQuex : public CoreQueq<T> {
 public:

@@ -4,18 +4,19 @@
 
 #include <chrono>
 
-// Settings of the editor, which the engine's setup gives.
+// Settings of the editor, read from the engine's setup.
 struct EditorSettings {
     EditorSettings() = default;
     explicit EditorSettings(CoreDdst& engine);
 
-    int knobMode = -1;                              // argument of setKnobMode; below 1: the default
-    int defaultModifier = -1, zoomModifier = -1;    // keys, as bits of CButton; −1 for the usual keys
-    int font = 0;                                   // font with which the character display begins
+    int knobMode = -1;    // argument of setKnobMode; below 1: the default
+    // Keys for clicks that set the default value, and for finer drags, as bits of CButton. −1: usual keys.
+    int defaultModifier = -1, zoomModifier = -1;
+    int font = 0;    // initial font of the character display
     bool screws = false;
-    bool archiveData = false;    // all data come from one archive
-    // Whether the editor tells the display when a control selects a setup item. If not, the display learns
-    // this from the host's parameters.
+    bool archiveData = false;    // whether all data come from one archive
+    // Whether the editor sends a message to the display when a control selects a setup item. If not, the
+    // controller (CoreCtrl) sends it.
     bool tellsDisplay = true;
     CoreAnsx alternativeSkin;    // an archive whose background replaces the skin's
 
@@ -23,7 +24,7 @@ struct EditorSettings {
     // `fadeStep` of their full brightness.
     double ledSpeed = 1, fadeStep = 0.4;
 
-    // How long a control ignores the engine's values after the user has moved the control. `steppedHoldOff`
+    // How long a control ignores the engine's values after the user has changed the control. `steppedHoldOff`
     // is for controls with steps.
     std::chrono::microseconds holdOff{10'000}, steppedHoldOff{200'000};
 };

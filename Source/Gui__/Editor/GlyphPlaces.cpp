@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr int cellWidth = 6, cellHeight = 12;    // used for the areas, and for fonts without a size
+constexpr int cellWidth = 6, cellHeight = 12;    // default size of a glyph; the display's size is based on it
 constexpr int gridWidth = 58 * cellWidth;        // the same for every font and number of columns
 
 CRect rectangle(double left, double top, double width, double height)
@@ -20,7 +20,7 @@ GlyphPlaces::GlyphPlaces(const CoreSkel& panel, PanelDisplay& display)
         fonts.push_back(
             {font.width < 0 ? cellWidth : font.width, font.height < 0 ? cellHeight : font.height});
     for (int kind = 0; kind < kinds; ++kind) {
-        const int columns = display.getdx(kind);    // length of a row in the data, also of the strip's rows
+        const int columns = display.getdx(kind);    // row length in DISPLAYDATA, which also limits the strip
         counts[kind] = {columns, display.getdy(kind), std::min(columns, display.getax(kind)),
                         display.getay(kind)};
     }

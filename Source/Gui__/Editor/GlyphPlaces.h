@@ -19,14 +19,14 @@ public:
     };
     Size glyphSize(int font, int kind) const;
 
-    CRect grid() const { return main.area; }    // returns the area in which clicks are for the display
+    CRect grid() const { return main.area; }    // returns the area in which the display receives clicks
 
     struct Cell {
-        int column, row;    // place in the display's data, where the strip's rows follow the grid's rows
+        int column, row;    // place in DISPLAYDATA, where the strip's rows follow the grid's rows
         CRect place;
     };
     std::vector<Cell> cells(int font, int kind) const;    // returns the cells of grid and strip, row by row
-    // Returns the margins of grid and strip, in pieces that each show an empty glyph.
+    // Returns the margins of grid and strip as small areas. Each area shows an empty glyph.
     std::vector<CRect> margins(int font) const;
 
 private:

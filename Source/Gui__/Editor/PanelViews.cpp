@@ -50,7 +50,7 @@ void PanelViews::inLayer(int priority, std::function<void()> bringToFront)
 {
     if (priority <= 0)
         return;
-    while (priority > 999)    // skins rely on this: only the first three digits count
+    while (priority > 999)    // skins rely on this: only the first three digits are used
         priority /= 10;
     layers.push_back({priority, std::move(bringToFront)});
 }
@@ -87,7 +87,7 @@ void PanelViews::addSlider(int number)
 
     CControl* view = slider.view.get();
     view->setDefaultValue(static_cast<float>(skin.defaultValue));
-    view->setValue(static_cast<float>(skin.defaultValue));    // shown until the engine's value comes
+    view->setValue(static_cast<float>(skin.defaultValue));    // shown until the engine's value arrives
     frame->addView(view);
     inLayer(skin.priority, [this, view] { frame->bringToFront(view); });
 }
@@ -129,7 +129,9 @@ void PanelViews::addItemLights(int number)
 {
     const CoreStlc& skin = model.setupItems[number];
     Item& item = items[number];
-    for (const bool listed : {skin.active, skin.inLedList})    // in both lists, each light takes two tags
+    // If both flags are set, the lights are made twice, and the second ones replace the first. This only
+    // affects the tags of later views.
+    for (const bool listed : {skin.active, skin.inLedList})
         for (size_t i = 0; listed && i < item.lights.size(); ++i)
             if (const auto& led = skin.leds[i]; led.hasImage())
                 item.lights[i] = makeStrip(pictures.ofItemLight(led.image), led.place, lightImages);
@@ -281,7 +283,7 @@ void PanelViews::addMeters()
 }
 
 // Makes a meter from a strip, whose images go from silent to loud, or from one light for each level. Element
-// 0 is the loudest level. A level without a picture gets the picture of the next lower level.
+// 0 shows the loudest level. A level without a picture gets the picture of the next lower level.
 PanelViews::Group PanelViews::makeMeterGroup(const CoreMtlc& skin)
 {
     const int count = static_cast<int>(skin.leds.size());

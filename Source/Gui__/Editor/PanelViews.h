@@ -18,8 +18,7 @@ class PanelViews {
 public:
     PanelViews(CoreSptr<CoreFrme> frame, const CoreSkel& panel, PanelPictures& pictures,
                const EditorSettings& settings, CControlListener* listener);
-    // Brings the views with a layer to the front, in the order of their layers. Call this once the frame has
-    // all its views.
+    // Orders the views by the skin's layers, layer 1 in front. Call this once the frame has all its views.
     void bringLayersToFront();
 
     // Return the index of the setup item, or of the extra button, with this tag. Return −1 if the tag belongs
@@ -37,7 +36,8 @@ public:
     struct Slider {
         std::unique_ptr<CControl> view;
         CoreMakb* knob = nullptr;    // the view, if it is a knob with several graphics
-        // Pixels that the handle can move; for a knob, from the first to the last image in its strip.
+        // Number of wheel steps from end to end. For a slider, these are the pixels that the handle can move.
+        // For a knob, they are the height of the strip, less one image.
         int travel = 0;
     };
     std::array<Slider, 128> sliders;

@@ -53,7 +53,7 @@ void PanelViews::show(const PanelSnapshot& now)
     showItems(now);
 }
 
-// The first four meters are for input and output, left and right. All other meters show followers.
+// The first four meters are for input and output, left and right. All other meters show envelope followers.
 void PanelViews::showLevels(const PanelSnapshot& now, bool live)
 {
     const size_t own = now.levels.size();
@@ -62,7 +62,7 @@ void PanelViews::showLevels(const PanelSnapshot& now, bool live)
         double level = meter.lastLevel - meter.speed;
         if (i < own && live) {
             level = now.levels[i];
-            if (i % 2 == 0 && !meters[i + 1].skin)    // meter i shows left and right
+            if (i % 2 == 0 && !meters[i + 1].skin)    // a meter for both sides shows the louder side
                 level = std::max(level, now.levels[i + 1]);
         } else if (live && (now.freshLevels || meter.speed == 0)) {
             level = now.moreLevels[i - own];

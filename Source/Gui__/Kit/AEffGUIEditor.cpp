@@ -27,9 +27,9 @@ AEffGUIEditor::UiLock AEffGUIEditor::tryEnterUi()
     return {userInterface, std::try_to_lock};
 }
 
-// Chooses the largest magnification that the pictures allow, but none above the screen's, and then the
-// densest pictures for this magnification. The choice is made once and then stays, as the window has to fit
-// into the host's window.
+// Chooses an available picture density, and the magnification: a whole multiple of this density, as large as
+// possible, but not above the screen's scale. If several densities allow the same magnification, the highest
+// is used. The choice is made only once, so that the frame keeps fitting into the host's window.
 void AEffGUIEditor::askScreen()
 {
     std::call_once(screenAsked, [this] {

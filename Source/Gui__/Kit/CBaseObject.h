@@ -3,8 +3,8 @@
 #include <atomic>
 #include <string_view>
 
-// Base of bitmaps and views: a reference count that starts at 1. The last `forget` deletes the object.
-// An owner with a smart pointer never calls `forget`, but lets the pointer delete the object.
+// Base of bitmaps and views: a reference count that starts at 1. The last `forget` deletes the object. An
+// owner with a smart pointer must not call `forget`, as the pointer deletes the object.
 class CBaseObject {
 public:
     CBaseObject() = default;

@@ -31,7 +31,7 @@ void CBitmap::draw(CDrawContext* target, const CRect& rectangle, const CPoint& o
     cairo_t* context = target->cairo();
     const auto inTarget = [&](double place) { return std::round(place * target->density); };
     const auto inPicture = [&](double place) { return std::round(place * picture->density); };
-    // A picture that begins at a whole pixel stays sharp.
+    // Rounds to whole pixels, so that edges are sharp.
     const double left = inTarget(rectangle.left), top = inTarget(rectangle.top);
     const double enlarged = target->density / picture->density;
 

@@ -23,7 +23,7 @@ public:
 
     cairo_t* cairo() const { return context; }
 
-    const double density;    // the picture's pixels per pixel of the frame
+    const double density;    // picture pixels per frame pixel
 
 private:
     cairo_t* context;
@@ -39,7 +39,7 @@ public:
     void setPlatformBitmap(std::shared_ptr<const Picture> replacement) { picture = std::move(replacement); }
     const std::shared_ptr<const Picture>& getPlatformBitmap() const { return picture; }
 
-    // Return the size in pixels of the frame.
+    // Return the bitmap's size, in pixels of the frame.
     double getWidth() const { return picture ? std::floor(picture->width() / picture->density) : 0; }
     double getHeight() const { return picture ? std::floor(picture->height() / picture->density) : 0; }
 

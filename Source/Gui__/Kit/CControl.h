@@ -4,8 +4,8 @@
 
 class CControl;
 
-// Learns of every change that the user makes to a control. The operations are called with the UI lock held,
-// and no other lock of this folder.
+// Is notified of every change that the user makes to a control. The operations are called with the UI lock
+// held.
 class CControlListener {
 public:
     virtual ~CControlListener() = default;
@@ -19,7 +19,7 @@ public:
     virtual void controlTagDidChange(CControl*) {}     // never called
 };
 
-// A view with a value from 0 to 1. Any thread may set and read the value. The listener is only told of
+// A view with a value from 0 to 1. Any thread may set and read the value. The listener is only notified of
 // changes by the user.
 class CControl : public CView {
 public:
@@ -35,8 +35,8 @@ public:
     float getDefaultValue() const { return defaultValue; }
     void setDefaultValue(float value) { defaultValue = value; }
 
-    // Begin and end an edit by the user, such as a drag. The listener is told once that the edit begins, and
-    // once that it ends. Deleting the control ends the edit.
+    // Begin and end an edit by the user, such as a drag. The listener is notified once when the edit begins,
+    // and once when it ends. Deleting the control ends the edit.
     void beginEdit();
     void endEdit();
 
@@ -51,7 +51,7 @@ public:
     static std::atomic<long> kZoomModifier;            // the Shift key, unless changed
 
 protected:
-    // Sets a value that the user has chosen. Tells the listener if the value is new.
+    // Sets a value that the user has chosen. Notifies the listener if the value has changed.
     void changeTo(double value);
     static bool holdsModifier(long buttons, long modifier);
 

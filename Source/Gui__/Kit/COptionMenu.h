@@ -19,7 +19,7 @@ public:
     void removeAllEntry();
 
     int getNbEntries() const { return static_cast<int>(entries.size()); }
-    // An index without an entry gives an empty text, null or false.
+    // If there is no entry at `index`, the next three return an empty text, null or false.
     const std::string& getEntry(int index) const;
     COptionMenu* getSubMenu(int index) const;    // returns null for a plain entry
     bool isSeparator(int index) const;
@@ -30,12 +30,12 @@ public:
     void setNbItemsPerColumn(int count) { itemsPerColumn = count; }    // 0: as few columns as possible
     int getNbItemsPerColumn() const { return itemsPerColumn; }
 
-    // Pops the menu up at the top left corner of its view, and returns when the menu has closed. This menu
-    // keeps the choice and tells its listener, also of a choice in a sub-menu.
+    // Opens the menu at the top left corner of its view, and returns when the menu has closed. If the user
+    // has chosen an entry, here or in a sub-menu, this menu's listener is notified.
     CMouseEventResult onMouseDown(const CPoint& where, long buttons) override;
 
-    // Return the index of the last choice, and the menu or sub-menu that has this entry: −1 and null if the
-    // menu was dismissed.
+    // Return the index of the entry that the user chose last, and its menu or sub-menu. If the menu was
+    // dismissed, they are −1 and null.
     int getLastResult() const { return lastResult; }
     COptionMenu* getLastItemMenu(int& index) const;
 

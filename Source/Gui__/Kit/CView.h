@@ -20,12 +20,13 @@ enum CButton : long {
 enum CMouseWheelAxis { kMouseWheelAxisX, kMouseWheelAxisY };
 
 enum CMouseEventResult {
-    kMouseEventNotImplemented,    // the event goes on to the view below
-    kMouseEventHandled            // after a press: the view gets all moves until the release
+    kMouseEventNotImplemented,    // the event is passed to the view behind this one
+    kMouseEventHandled            // after a press, the view gets all mouse moves until the release
 };
 
-// A rectangle of a frame that draws itself and gets mouse events. A frame's views are deleted under the UI
-// lock (AEffGUIEditor.h). Any thread may change a view's size and background, and mark the view for painting.
+// A rectangle of a frame that draws itself and gets mouse events. The caller must hold the UI lock
+// (AEffGUIEditor.h) to delete a frame's view. Any thread may change a view's size and background, and mark
+// the view for painting.
 class CView : public CBaseObject {
 public:
     explicit CView(const CRect& size);
@@ -33,11 +34,11 @@ public:
     ~CView() override;            // removes itself from its frame
 
     CRect getViewSize() const;
-    // `invalid` marks the old and the new place for painting.
+    // `invalid`: whether to mark the old and the new place for painting.
     virtual void setViewSize(const CRect& size, bool invalid = true);
 
     CBitmap* getBackground() const { return background; }
-    virtual void setBackground(CBitmap* bitmap);    // keeps a reference to the bitmap, which may be null
+    virtual void setBackground(CBitmap* bitmap);    // keeps a reference to the bitmap; null: no background
 
     void setDirty(bool dirty = true);    // marks the view for painting; false does nothing
     void setWantsFocus(bool) {}          // does nothing: keys go to the receiver of CFrame::captureKeys
@@ -49,8 +50,8 @@ public:
     virtual CMouseEventResult onMouseMoved(const CPoint& where, long buttons);
     virtual CMouseEventResult onMouseUp(const CPoint& where, long buttons);
 
-    // Return whether the view took a turn of the wheel. The frame calls the operation with `axis`, which
-    // passes vertical turns on to the other operation.
+    // Return whether the view has handled a turn of the mouse wheel. The frame calls the first operation,
+    // which passes vertical turns to the second.
     virtual bool onWheel(const CPoint& where, CMouseWheelAxis axis, float distance, long buttons);
     virtual bool onWheel(const CPoint& where, float distance, long buttons);
 
@@ -62,7 +63,7 @@ public:
     }
 
 protected:
-    bool hasMouse() const;    // returns whether the view took a press; still true in onMouseUp, then false
+    bool hasMouse() const;    // returns true while a press belongs to the view: from onMouseDown to onMouseUp
 
 private:
     friend class CFrame;

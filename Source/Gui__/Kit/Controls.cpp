@@ -84,7 +84,7 @@ bool CDragControl::onWheel(const CPoint&, float distance, long buttons)
     const float notch = distance * wheelIncrement,
                 way = holdsModifier(buttons, kZoomModifier) ? notch / 10 : notch;
     beginEdit();
-    dragValue += way;    // a drag in progress goes on from the new value
+    dragValue += way;    // a drag in progress continues from the new value
     changeTo(getValue() + way);
     turnEnds = std::chrono::steady_clock::now() + std::chrono::milliseconds(500);
     return true;
@@ -95,7 +95,7 @@ void CDragControl::idle()
     if (!turnEnds || std::chrono::steady_clock::now() < *turnEnds)
         return;
     turnEnds.reset();
-    if (!hasMouse())    // otherwise a drag has begun, and ends the edit later
+    if (!hasMouse())    // during a drag, onMouseUp ends the edit
         endEdit();
 }
 

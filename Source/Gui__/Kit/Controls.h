@@ -6,7 +6,7 @@
 #include <optional>
 
 // Shows one of several images. The images have the same height, and are one below the other in the
-// background. The value 0 shows the topmost image. Clicks go on to the view below.
+// background. The value 0 shows the topmost image. Clicks are passed to the view behind this one.
 class CMovieBitmap : public CControl {
 public:
     CMovieBitmap(const CRect& size, CControlListener* listener, long tag, long imageCount, double imageHeight,
@@ -23,8 +23,8 @@ private:
     CPoint offset;    // place of the first image in the background
 };
 
-// Base of knobs and sliders: a control that is dragged, or moved with the wheel. A drag ignores values that
-// are set meanwhile.
+// Base of knobs and sliders: a control that the user drags, or turns with the mouse wheel. If setValue is
+// called during a drag, the drag ignores the new value, and continues from its own.
 class CDragControl : public CControl {
 public:
     CMouseEventResult onMouseDown(const CPoint& where, long buttons) override;
@@ -46,13 +46,13 @@ private:
     std::atomic<float> wheelIncrement = 0.01f;
     CPoint dragPoint;
     double dragValue = 0;
-    // Time at which an edit with the wheel ends, if no further notch comes.
+    // Time at which an edit with the wheel ends, unless the wheel is turned again.
     std::optional<std::chrono::steady_clock::time_point> turnEnds;
 };
 
-// A knob. Its images are as high as the view, and as many as the background holds; the offset is ignored. A
-// drag of 200 pixels up is the whole range. In the relative circular mode, the knob follows the pointer
-// around the knob's centre.
+// A knob. Its background is a column of images, each as high as the view. The constructor ignores `offset`.
+// Dragging up by 200 pixels covers the whole range. In the relative circular mode, the knob follows the
+// pointer around the knob's centre.
 class CAnimKnob : public CDragControl {
 public:
     CAnimKnob(const CRect& size, CControlListener* listener, long tag, CBitmap* background,
@@ -64,9 +64,9 @@ protected:
     double dragged(const CPoint& from, const CPoint& to) const override;
 };
 
-// A push button. In the background, the released image is above the pressed image. A click calls the listener
-// twice when the button is released, with the value 1 and then 0. A release outside the button doesn't call
-// the listener.
+// A push button. Its background bitmap has the released image above the pressed image. A click calls the
+// listener twice when the button is released, with the value 1 and then 0. A release outside the button
+// doesn't call the listener.
 class CKickButton : public CControl {
 public:
     CKickButton(const CRect& size, CControlListener* listener, long tag, double imageHeight,
@@ -83,12 +83,12 @@ private:
     std::atomic<bool> pointerInside = false;
 };
 
-// The end at which a slider's value is 0: left or bottom. Without the flag, it is the opposite end.
+// Flags for the end at which a slider's value is 0: left or bottom. Without them, it is right or top.
 enum CSliderStyle : long { kLeft = 8, kBottom = 64 };
 
-// Base of the vertical and the horizontal slider. The top edge (or the left edge) of the handle moves from
-// the minimum to the maximum position, in pixels of the frame. The background is the picture of the whole
-// panel, in which the part under the slider begins at `offset`.
+// Base of the vertical and the horizontal slider. The minimum and the maximum position are frame coordinates
+// of the handle's top edge, or of its left edge if the slider is horizontal. The background is the picture of
+// the whole panel, in which the part under the slider begins at `offset`.
 class CSlider : public CDragControl {
 public:
     ~CSlider() override;

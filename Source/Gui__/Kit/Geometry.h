@@ -7,7 +7,7 @@ struct CPoint {
     bool operator==(const CPoint&) const = default;
 };
 
-// A rectangle. Its right and bottom edges are outside.
+// A rectangle. `right` and `bottom` are the first coordinates outside.
 struct CRect {
     double left = 0, top = 0, right = 0, bottom = 0;
 

@@ -2,7 +2,7 @@
 
 namespace {
 
-// The characters with the codes from `first` on, side by side.
+// Bitmaps of characters with consecutive codes, side by side. `first` is the first code.
 struct Band {
     int first;
     const char* rows[Glyphs::height];

@@ -30,8 +30,8 @@ void Keyboard::readLayout()
 
 namespace {
 
-// Returns the code of a character, or 0 if it isn't printable Latin-1. Characters that would be mistaken for
-// a special key get a code that no printable character has.
+// Returns the code of a character, or 0 if it isn't printable Latin-1. Six characters, such as '.', have the
+// same code as a special key. They get codes that no printable character has.
 int codeOf(uint32_t character)
 {
     constexpr int distance = 96;
@@ -56,7 +56,7 @@ uint32_t Keyboard::symbol(uint8_t code, uint16_t modifiers) const
     if (!state)
         return XKB_KEY_NoSymbol;
     xkb_state_update_mask(state, modifiers & 0xFF, 0, 0, 0, 0,
-                          modifiers >> 13 & 3);    // the last argument is the layout
+                          modifiers >> 13 & 3);    // bits 13 and 14 are the keyboard layout
     return xkb_state_key_get_one_sym(state, code);
 }
 

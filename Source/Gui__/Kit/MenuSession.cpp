@@ -65,7 +65,7 @@ MenuSession::MenuSession(CFrame& frame, COptionMenu& menu)
     const CRect place = menu.getViewSize();
     if (menu.getNbEntries() > 0)
         open(layOut(menu, {place.left, place.top, place.left, place.top}));
-    ignoreOpeningClick(frame.pointer);    // the place of the press: the pointer may have moved since
+    ignoreOpeningClick(frame.pointer);
     frame.menu = this;
 }
 
@@ -96,8 +96,8 @@ void MenuSession::run()
 // Panels
 
 // Puts the panel at the right of `beside`, or at the left if the panel doesn't fit at the right and has more
-// room at the left. If its columns don't fit on that side, the panel gets fewer and longer columns, and
-// at last covers `beside`.
+// room at the left. If its columns don't fit on that side, the panel gets fewer and longer columns. If that
+// isn't enough, the panel overlaps `beside`.
 MenuSession::Panel MenuSession::layOut(COptionMenu& menu, const CRect& beside) const
 {
     const int count = menu.getNbEntries();
@@ -142,7 +142,8 @@ MenuSession::Panel MenuSession::layOut(COptionMenu& menu, const CRect& beside) c
 
 void MenuSession::open(Panel panel)
 {
-    // The size is rounded, as the panel's edges may be between pixels of the frame.
+    // The panel's size is a whole number, but its edges can be fractions, so getWidth and getHeight aren't
+    // exact.
     panel.picture = std::make_shared<Picture>(std::round(panel.area.getWidth()),
                                               std::round(panel.area.getHeight()), frame.canvas.density);
     if (Window* window = frame.window.get()) {
@@ -343,9 +344,9 @@ void MenuSession::follow(const CPoint& where)
     pointer = where;
 }
 
-// Returns whether the pointer is on its way into the last sub-menu. On this way, it crosses other entries,
-// which must not close the sub-menu. The pointer is on this way while it stays in the triangle between its
-// last place and the sub-menu's edge.
+// Returns whether the pointer is moving towards the last sub-menu: whether it is in the triangle between its
+// last position and the sub-menu's edge. The entries that the pointer crosses on the way must not close the
+// sub-menu.
 bool MenuSession::headsForSubMenu(const CPoint& where) const
 {
     if (panels.size() < 2 || !panels[panels.size() - 2].area.contains(where))

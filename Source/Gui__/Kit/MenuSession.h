@@ -33,14 +33,16 @@ public:
 private:
     using Clock = std::chrono::steady_clock;
 
-    // What the screen shows of one menu.
+    // An open menu on the screen.
     struct Panel {
         COptionMenu* menu = nullptr;
         CRect area, entries;    // the whole panel, and the part without border and arrows
         int rows = 0, columnWidth = 0;
         int columns = 0, shownColumns = 0, firstColumn = 0;
-        int marked = -1;         // highlighted entry, or −1
-        bool clicked = false;    // covers its parent menu, so the pointer alone neither opens nor closes it
+        int marked = -1;    // highlighted entry, or −1
+        // Whether this sub-menu covers its parent menu. If so, a click has opened it, and mouse moves don't
+        // close it.
+        bool clicked = false;
         std::shared_ptr<Picture> picture;
         std::unique_ptr<ShownPicture> window;
         std::unique_ptr<CBitmap> content;    // draws the picture if there is no window
@@ -74,7 +76,8 @@ private:
     void ignoreOpeningClick(const CPoint& where);
     CPoint pointer;
     Clock::time_point opened;
-    bool moved = false;    // also set by a press too late for a double click
+    // True after a mouse move, or when it is too late for a double click. Until then, clicks are ignored.
+    bool moved = false;
 
     bool done = false;
 };

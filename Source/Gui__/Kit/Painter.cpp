@@ -44,7 +44,7 @@ bool isPrintable(unsigned char code)
 
 void drawCharacter(cairo_t* context, double x, double y, unsigned char code)
 {
-    constexpr double size = 9.9, baseline = 9.3;    // pixels in a cell of 6 by 12
+    constexpr double size = 9.9, baseline = 9.3;    // chosen to fit cells of 6 by 12 pixels
     const char utf8[] = {static_cast<char>(0xC0 | code >> 6), static_cast<char>(0x80 | (code & 0x3F)), 0};
     const char ascii[] = {static_cast<char>(code), 0};
     cairo_select_font_face(context, "DejaVu Sans Mono", CAIRO_FONT_SLANT_NORMAL, CAIRO_FONT_WEIGHT_NORMAL);
@@ -156,7 +156,7 @@ void Painter::knob(double x, double y, double value)
     if (std::abs(value - 0.5) > 0.004)
         ring(std::min(angle, middle), std::max(angle, middle), Colours::amber);
 
-    // Paints the cap's shadow on the ring. The cap's shadow on the panel is part of the panel's picture.
+    // Paints the cap's shadow, but only on the ring: the panel's picture has the shadow on the panel.
     cairo_save(context);
     cairo_set_operator(context, CAIRO_OPERATOR_ATOP);
     knobShadow(x, y);
@@ -248,7 +248,7 @@ void Painter::cells(double x, double y, std::string_view text, uint32_t colour)
     cairo_fill(context);
 }
 
-// Joins the pixels of the small characters with strokes, so that steps become slopes.
+// Draws the characters at twice their size. Lines between neighbouring pixels make diagonals smooth.
 void Painter::largeCells(double x, double y, std::string_view text, uint32_t colour)
 {
     cairo_set_line_width(context, 2.9);

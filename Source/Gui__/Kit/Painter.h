@@ -18,8 +18,8 @@ inline constexpr uint32_t cut = 0x141619;                             // sunken 
 inline constexpr uint32_t label = 0xD5D9DE, mark = 0xA3A9B1;
 inline constexpr uint32_t glass = 0x0F1512, text = 0xF0CE7E;
 inline constexpr uint32_t bar = 0x4B4024, barText = 0xFFEFC2;
-inline constexpr uint32_t amber = 0xF4A340;                    // whatever is set or on
-inline constexpr uint32_t green = 0x4FC38A, red = 0xFF6A55;    // only for levels
+inline constexpr uint32_t amber = 0xF4A340;                    // lights that are on, ticks, knob rings
+inline constexpr uint32_t green = 0x4FC38A, red = 0xFF6A55;    // level meters, overload light
 inline constexpr uint32_t white = 0xFFFFFF, black = 0x000000;
 
 }
@@ -38,7 +38,7 @@ public:
     void disc(double x, double y, double radius, uint32_t colour, double alpha = 1);
 
     void panel(double width, double height);
-    void glassPane(const CRect& cells);    // paints frame and glass around a character display's cells
+    void glassPane(const CRect& cells);    // paints a display's frame and glass; `cells`: area of its text
     void slot(const CRect& area);
 
     static constexpr double knobRadius = 22, knobFrame = 56;    // a knob's image is knobFrame wide and high
@@ -57,13 +57,13 @@ public:
 
     void button(const CRect& area, bool pressed);    // adds 2 pixels of shadow below the area
 
-    // Write a line of Latin-1 text: `cells` in cells of 6 by 12, `largeCells` in cells of 12 by 24, bold and
-    // smooth. The small characters are bitmaps; with a density above 1, all but the symbols come from a
-    // typeface instead.
+    // Write a line of Latin-1 text. The characters of `cells` are 6 by 12 pixels, those of `largeCells` 12 by
+    // 24, bold and smooth. On pictures with a density above 1, `cells` draws printable characters with a font
+    // instead of bitmaps.
     void cells(double x, double y, std::string_view text, uint32_t colour);
     void largeCells(double x, double y, std::string_view text, uint32_t colour);
 
-    // Paint the sheets of glyphs (Glyphs.h).
+    // Paint glyphs one below the other, as listed in Glyphs.h.
     void sheet();
     void highlightedSheet();
     void largeSheet();
@@ -73,5 +73,5 @@ private:
     void glow(double x, double y, double inner, double outer, uint32_t colour, double alpha);
 
     cairo_t* context;
-    const double density;    // the picture's pixels per pixel of the frame
+    const double density;    // picture pixels per frame pixel
 };

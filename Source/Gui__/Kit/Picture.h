@@ -25,7 +25,7 @@ public:
 
     // Decodes a PNG file. Returns null if the file is invalid, or its picture too large.
     static std::shared_ptr<const Picture> decode(const void* bytes, size_t size, double density = 1);
-    // Paints the built-in picture with the number `number`. Returns null if there is no such picture.
+    // Paints a built-in picture. Returns null if no picture has this number.
     static std::shared_ptr<const Picture> builtIn(int number, double density = 1);
 
     bool writePng(const std::string& file) const;    // returns whether the file was written

@@ -7,7 +7,7 @@
 
 typedef struct _cairo_region cairo_region_t;
 
-// A set of whole pixels of the frame. A rectangle stands for all pixels that it touches.
+// A set of whole pixels of the frame. Rectangles are widened to whole pixels.
 class Region {
 public:
     Region();

@@ -40,7 +40,7 @@ XServer::~XServer()
 }
 
 // The desktop sets the scale in the resources of the first screen, in a line "Xft.dpi: NUMBER". The number 96
-// stands for the scale 1.
+// means a scale of 1.
 double XServer::magnificationOfScreen()
 {
     constexpr std::string_view key = "\nXft.dpi:";
@@ -78,7 +78,7 @@ bool XServer::findVisual()
         bool fourBytes = std::any_of(formats.begin(), formats.end(), [&](auto* format) {
             return format->depth == kind->depth && format->bits_per_pixel == 32;
         });
-        if (!fourBytes || (depth && kind->depth != 24))    // prefers 24, the usual depth, which has no alpha
+        if (!fourBytes || (depth && kind->depth != 24))    // prefers a depth of 24 bits, which has no alpha
             continue;
         for (auto* candidate : each(xcb_depth_visuals_iterator(kind), xcb_visualtype_next))
             if (candidate->_class == XCB_VISUAL_CLASS_TRUE_COLOR && candidate->red_mask == 0xFF0000 &&

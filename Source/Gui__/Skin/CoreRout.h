@@ -2,10 +2,10 @@
 
 #include "CoreArry.h"
 
-// The routing that a skin gives: which chains of the engine each slider, setup item and meter of the panel
-// leads to. (A chain is a processor with a program.) A control has several slots, and each slot names a
-// chain. Skin files count chains from 1, but these tables count from 0, and −1 stands for no chain. The
-// engine may lack a chain that a skin names. Reading outside a table gives the table's default.
+// Connects the panel's sliders, setup items and meters to the engine's chains, as defined by a skin. A chain
+// is a processor with a program. Each control or meter has several slots, and each slot has the number of a
+// chain. Chains count from 0 here, but from 1 in skin files. −1 stands for no chain. The engine may lack a
+// chain that a skin names. Reading outside a table gives the table's default.
 //
 // CoreSkin fills the tables, which then stay constant.
 struct CoreRout {
@@ -15,33 +15,32 @@ struct CoreRout {
 
     using Numbers = CoreArrb<short>;
     using Flags = CoreArrb<bool>;
-    // Chain numbers: first index the slot, second the control. Values are written to the chains of all slots,
-    // but most values are read from the chain in slot 0.
+    // Chain numbers, as [slot][control]. A control's value is written to the chains in all its slots, but
+    // mostly read from the chain in slot 0.
     using Slots = CoreArrb<Numbers>;
 
     CoreRout() { init_(); }
-    void init_();    // routes every control to chain 0, through slot 0, without displacement
+    void init_();    // connects slot 0 of every control to chain 0; sets displacements to 0
 
     // Tables with an entry for each slider
     Slots sliderRoutes;
     int sliderSlots;    // highest number of slots that a slider uses
-    // Chain that replaces the chain of slot 0 while that chain's program doesn't use the slider.
+    // Replaces the chain in slot 0 while the program of that chain doesn't use the slider; −1 for none.
     Numbers alternativeRoute;
-    Numbers displacement;    // offset from the slider's number to the number of the chain's control
-    // If not 0, replaces `displacement` while the chain's program doesn't use the control that `displacement`
-    // leads to.
+    Numbers displacement;    // added to the slider's number to get the control's number in the chain
+    // Like `displacement`, for programs that don't use the control found with `displacement`; 0 for none.
     Numbers alternativeDisplacement;
-    Numbers inputDisplacement;    // offset from the slider's number to its CoreSkel::parameterIndex
-    Numbers routeGroup;           // chain that chooses a knob's picture; −1 for the chain in slot 0
+    Numbers inputDisplacement;    // added to the slider's number to get its CoreSkel::parameterIndex
+    Numbers routeGroup;           // chain that selects the knob's picture; −1: the chain in slot 0
     Flags broadcast;              // whether the slider's values are written to every chain
-    // Up to three other sliders that also get this slider's values. Each of them gets the values only while
-    // its own alternative route is in force. The first index is this slider, the second 0 to 2.
+    // Slaves of each slider, as [slider][0 to 2]: other sliders that can also get the slider's values. A
+    // slave only gets them while its own `alternativeRoute` is in use, for the chains in its slots above 0.
     Slots mixSlaves;
 
     // Tables with an entry for each setup item
     Slots buttonRoutes;
     int buttonSlots;
-    Numbers buttonDisplacement;    // added to the item's number, and to the number of the item's program
+    Numbers buttonDisplacement;    // added to the skin's item and program numbers to get the engine's numbers
     Flags buttonBroadcast;
 
     // Tables with an entry for each meter

@@ -4,9 +4,8 @@
 #include "CoreRout.h"
 #include "CoreSkmo.h"
 
-// Numbers that describe the panel as a whole. A missing number is −1, or 0 for the place of an LED that has a
-// picture. Places, margins and sizes are in pixels. "Chars" counts cells of the character display, "Frames"
-// the images of an LED.
+// Numbers that describe the panel as a whole, −1 by default. Places, margins and sizes are in pixels. Names
+// with "Chars" count cells of the character display, and names with "Frames" count the images of an LED.
 struct SkinLayout : std::array<int, 34> {
     enum Index {
         displayX,
@@ -38,16 +37,16 @@ struct SkinLayout : std::array<int, 34> {
         rackMinY,
         rackRuWidth,
         rackRuHeight,
-        presetsMenuMinX,    // area of the menu on the panel; if given, the program menu lists presets
+        presetsMenuMinX,    // area of the pop-up menu for programs, or for an add-on
         presetsMenuMaxX,
         presetsMenuMinY,
         presetsMenuMaxY,
-        presetsMenuDisableLast    // the menu has no heading if this is above 0
+        presetsMenuDisableLast    // above 0: the menu has no heading entry
     };
     SkinLayout() { fill(-1); }
 };
 
-struct MAPLOC {    // a point of an XY pad, in pixels of the panel, and the map sliders' values there
+struct MAPLOC {    // an anchor of an XY pad: a point with values for two further sliders
     int x = 0, y = 0;
     double controlX = 0, controlY = 0;
 };
@@ -56,36 +55,38 @@ struct CorePdlc {    // an XY pad
     bool present = false;
     CoreAnsx graphic;
     SkinArea area;
-    int sliderX = -1, sliderY = -1;          // sliders that the pad moves; −1 for no slider
-    int mapSliderX = -1, mapSliderY = -1;    // sliders whose values the anchors give ("map sliders"), or −1
+    int sliderX = -1, sliderY = -1;          // sliders that the pad sets; −1 for no slider
+    int mapSliderX = -1, mapSliderY = -1;    // sliders that get the anchors' values; −1 for no slider
     std::vector<MAPLOC> anchors;
 };
 
 struct CoreAdmp {    // an add-on: its pictures can replace pictures of the panel
     CoreAnsx rootName = "NULL";
-    SkinLayout layout;    // only the numbers presetsMenu… are used, for the add-on's menu
+    SkinLayout layout;    // only the numbers from presetsMenuMinX on are used, for the add-on's menu
 
     bool present() const { return isGiven(rootName); }
 };
 
-// What the panel's setup items stand for. A setup item has a button that selects a program, and lights that
-// show that this program is selected. An item can also stand for a single bit of the program's number.
+// The programs of the panel's setup items. Each item has a button that selects its program, and lights that
+// show whether this program is selected. An item can also stand for one bit of the program's number: its
+// button changes this bit, and its lights show the bit.
 struct CoreStma {
     struct Entry {
-        short sequence = -1;    // number of the program that lights the item
-        // Used only if CoreStlc::sequenceNot is 0 or above: then all programs light the item, except the
-        // program with this number.
+        short sequence = -1;    // number of the item's program; for a bit, see `preOffset`
+        // Only used if CoreStlc::sequenceNot is 0 or above: the item is lit unless the program with this
+        // number is selected.
         short sequenceNot = -1;
-        short preOffset = 0;     // the bit's value is `sequence` + `preOffset`
+        short preOffset = 0;     // the item is lit if its bit equals `sequence` + `preOffset` (0 or 1)
         short postOffset = 0;    // subtracted from the program's number before its bits are read
-        short shift = -1;        // number of the bit; −1: the item stands for the whole number
-        short logic = -1;    // a press sets the bit's value (1) or the opposite (0), or flips the bit (−1)
-        short sequenceMapOffset = 0;    // what an item of a group adds to the program's number
-        short sequenceMapGroup = -1;    // group of items of which one is selected at a time; −1 for no group
+        short shift = -1;        // the item's bit, counted from 0; −1: the item stands for a program
+        short logic = -1;        // what a press does: 1 lights the item, 0 darkens it, −1 flips the bit
+        // One item of each group is selected. The program's number is the sum of the selected items' offsets.
+        short sequenceMapOffset = 0;
+        short sequenceMapGroup = -1;    // number of the item's group; −1 for no group
     };
 
-    bool hasGroups = false;    // whether any item belongs to a group
-    int itemCount = 0;         // highest item number, counted from 1
+    bool hasGroups = false;
+    int itemCount = 0;    // highest item number, counted from 1
     CoreArrb<Entry> entries{320};
 };
 
@@ -94,7 +95,7 @@ struct CoreStma {
 struct CoreSkel {
     bool edit = false;               // whether the display edits a single chain, not the whole engine
     CoreArry<CoreAnsx> fontNames;    // names of the character display's fonts; there is at least one
-    bool global = false;    // whether the skin has "GLOBAL"; if not, the LEDs below have built-in places
+    bool global = false;             // whether the skin file has a section "GLOBAL"
     CoreAnsx background = "NULL";
     CoreAnsx rackBackground;
     bool display = true;    // whether the panel has a character display
@@ -111,8 +112,8 @@ struct CoreSkel {
     int textColour = 0, backgroundColour = 0;
     std::array<CorePdlc, 2> pads;
     std::array<CoreAdmp, 4> addOns;
-    // For each slider, the number of the engine's control that the slider moves. If that number is outside 0
-    // to 127, the slider neither shows nor sends values.
+    // For each slider, the number of the engine's control that the slider changes. If that number is outside
+    // 0 to 127, the slider neither shows nor sends values.
     std::array<short, 128> parameterIndex;
 
     CoreSptr<CoreRout> routing = std::make_shared<CoreRout>();

@@ -7,8 +7,8 @@
 
 namespace {
 
-// Loads the skin's archive `path` if it is an item of `source`, the instance's files. The item's name is the
-// archive's path below the data folder of `source`.
+// Loads the archive `path` from `source`, the instance's files, and adds its items to `files`. In `source`,
+// the archive's name is its path below the data folder. Returns false if the archive can't be loaded.
 bool loadFrom(const CoreSptr<CoreFsys>& source, const CoreAnsx& path, CoreFsys& files)
 {
     if (!source)

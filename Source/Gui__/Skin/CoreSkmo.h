@@ -30,42 +30,43 @@ struct CorePrlc {    // a slider or knob
     static constexpr int graphicsAtMost = 20;
 
     bool present = false;
-    std::array<CoreAnsx, graphicsAtMost> graphics;           // names of the slider's pictures, without gaps
-    std::array<uint8_t, graphicsAtMost> graphicNumbers{};    // pictures' numbers in the skin file, 0 to 19
+    std::array<CoreAnsx, graphicsAtMost> graphics;           // names of the slider's pictures
+    std::array<uint8_t, graphicsAtMost> graphicNumbers{};    // their numbers in the skin file, 0 to 19
     std::atomic<uint8_t> selectedGraphic = 0;         // number of the picture to show; the editor sets it
     uint8_t shownGraphic = 255;                       // number of the picture on the panel; 255: none yet
-    std::array<int, graphicsAtMost> quantizeSteps;    // steps of the slider with each picture; −1: continuous
+    std::array<int, graphicsAtMost> quantizeSteps;    // for each picture, the number of steps; −1: continuous
 
     bool knobMode = false;
     bool horizontalMode = false;
-    bool reversed = false;        // the host's value is 1 minus the position on the panel
-    bool syncSequence = false;    // when the picture changes, the value's setup item is selected again
-    bool untag = false;           // the knob only shows its value: the mouse can't move it
-    bool noBackground = false;    // the panel's background isn't drawn behind the handle
+    bool reversed = false;        // whether the host's value is 1 minus the position on the panel
+    bool syncSequence = false;    // whether the knob selects its setup item again when its picture changes
+    bool untag = false;           // whether the knob only shows its value, and can't be turned
+    bool noBackground = false;    // whether to leave out the panel's background behind the handle
     SkinArea area;
     int height = 0;      // travel of a slider, or height of one image in a knob's strip, in pixels
-    int priority = 0;    // layer on the panel: 1 is in front of all others, 0 behind them
+    int priority = 0;    // layer on the panel: 1 is the frontmost, 0 is behind all others
 
     CoreAnsx topLedImage, bottomLedImage;    // without a top LED, the bottom LED is ignored
     SkinPoint topLed, bottomLed;
     bool topLedPresent() const { return isGiven(topLedImage); }
 
-    // The cells that the slider has in the display's strip of texts (−1 if it has no cells), and where these
-    // cells are on the panel.
+    // The slider's columns in the display's strip of texts: the first column, and the column after the last
+    // one. Both are −1 if the slider has no columns there.
     int displayCharactersFirst = -1, displayCharactersEnd = -1;
-    SkinPoint displayAdd{-1, -1};
+    SkinPoint displayAdd{-1, -1};    // place of these columns on the panel
 
-    int sequence = -1;    // setup item that the first step selects; the next steps select the items after it
+    int sequence = -1;    // setup item that step 1 selects; step 2 selects the next item, and so on
     double defaultValue = 0.5;
 
     CorePrlc() { quantizeSteps.fill(-1); }
-    int steps() const;    // returns the number of steps with the selected picture; −1: continuous
+    int steps() const;    // returns the number of steps, which depends on the picture; −1: continuous
     bool isqnt() const { return steps() > 0; }    // returns whether the slider moves in steps
-    int stateAt(double value) const;              // returns the setup item that a host's value selects
+    int stateAt(double value) const;              // returns the setup item that the host's value selects
 };
 
-// Returns `value` rounded to the nearest of the slider's steps. With `mirror`, also converts between the
-// host's value and the position on the panel: for a reversed slider, one is 1 minus the other.
+// Returns `value` rounded to the nearest of the slider's steps. If `mirror` is true and the slider is
+// reversed, returns 1 minus the rounded value: this converts between the host's value and the position on the
+// panel.
 double cnvsl(const CorePrlc& slider, double value, bool mirror = true);
 
 struct CoreLelc {    // an LED
@@ -79,9 +80,14 @@ struct CoreLelc {    // an LED
 
 struct CoreStlc {    // a setup item: a button that selects a program, with its lights; or an extra button
     bool hasButton = true;
-    bool active = false;       // "BUTTONS" or "SETUP" lists the setup item, or the extra button has a picture
-    bool inLedList = false;    // "SETUPLED" lists the setup item, whose button loads the next program
-    // The next six numbers are those of CoreStma::Entry, but without CoreRout::buttonDisplacement.
+    // For a setup item: whether the skin's list "BUTTONS" or "SETUP" gives it a program. For an extra button:
+    // whether it has a picture.
+    bool active = false;
+    // Whether the skin's list "SETUPLED" gives the setup item a program. The item's button then loads the
+    // next program.
+    bool inLedList = false;
+    // CoreStma::Entry explains the next six numbers. Its own `sequence` and `sequenceNot` are the numbers
+    // here plus CoreRout::buttonDisplacement.
     short sequence = -1;
     short sequenceNot = -1;
     short preOffset = 0;
@@ -92,24 +98,24 @@ struct CoreStlc {    // a setup item: a button that selects a program, with its 
     SkinPoint button, buttonOff;
     std::array<CoreLelc, 4> leds;
     int priority = 0;
-    // If PanelSnapshot::selectionKey is conditionalGuiRefresh, a press selects a second item, too. The number
-    // of that item is higher by conditionalDisplacement.
+    // A press also selects a second item if PanelSnapshot::selectionKey equals conditionalGuiRefresh. The
+    // second item's number is higher by conditionalDisplacement.
     short conditionalDisplacement = 0;
     short conditionalGuiRefresh = -2;
     short action = -1;
-    short mixSlaveAlternative = -1;    // slider that a press moves to the item's step; −1 for no slider
-    // A second slider that a press moves, if PanelSnapshot::selectionKey is conditionalGuiRefresh.
+    short mixSlaveAlternative = -1;    // slider that a press sets to this item's step; −1: no slider
+    // A second slider that a press sets if PanelSnapshot::selectionKey equals conditionalGuiRefresh.
     short conditionalMixSlaveAlternative = -1;
-    short userPreset = 0;    // user preset that a press saves (above 0), or loads (below 0, negated)
+    short userPreset = 0;    // n: a press saves user preset n; −n: a press loads user preset n
 };
 
 struct CoreMtlc {    // a meter: a strip of images, or a ladder of LEDs
     bool present = false;
-    bool levelGiven = false;          // the LEDs have levels; only the last LED in the skin file is checked
-    bool offReversed = false;         // while no new levels come, a follower's meter rises instead of falling
-    bool levelExact = false;          // an LED is also lit at exactly its level, and the lowest LED always
-    bool ledSpeedDisabled = false;    // the meter doesn't fall by itself while no new levels come
-    std::vector<CoreLelc> leds;       // LEDs by rising level; without levels, in the skin file's order
+    bool levelGiven = false;          // whether the skin gives the LEDs' levels, judged by the last LED
+    bool offReversed = false;         // whether a follower's meter rises, not falls, without fresh levels
+    bool levelExact = false;          // whether an LED is lit at exactly its level, not only above it
+    bool ledSpeedDisabled = false;    // whether to switch off the gradual fall without fresh levels
+    std::vector<CoreLelc> leds;       // LEDs, sorted by rising level; without levels, by number
     CoreAnsx ledImage;                // picture with the strip of images
     SkinPoint led;
 };
@@ -133,14 +139,14 @@ struct CoreDblc {    // a picture that add-ons can replace
     using Bytes = std::vector<char>;
 
     CoreAnsx key;            // the picture's name, trimmed and in upper case
-    bool pending = false;    // getdb hasn't returned `data` yet
+    bool pending = false;    // whether getdb has yet to return `data`
     iCdynbittypes type = addOnPicture;
     CoreSptr<const Bytes> data;    // content of a picture file
-    CoreAnsx extra;                // the choice in an add-on's menu that brought `data`
+    CoreAnsx extra;                // entry of the add-on's menu that `data` belongs to
 };
 
-// The panel's controls. CoreSkin fills the tables, which then stay constant, except for the sliders' selected
-// and shown graphics: the editor writes those. Reading outside a table gives a default record.
+// The panel's controls. CoreSkin fills the tables. After that, only `selectedGraphic` and `shownGraphic` of
+// the sliders change: the editor writes them. Reading outside a table gives a default record.
 class CoreSkmo {
 public:
     bool metersPresent = false;
@@ -156,18 +162,19 @@ public:
     int setupItemCount = 0;    // highest number of a setup item, counted from 1
     CoreArrb<CoreStlc> setupItems{320};
     bool slidersPresent = false;
-    bool sliderMemory = false;          // a program that a setup item selects brings its slider positions
-    bool gainMemoryDisabled = false;    // a program that a setup item selects doesn't bring its gains
+    bool sliderMemory = false;          // whether the program that a setup item loads also sets the sliders
+    bool gainMemoryDisabled = false;    // whether the gains don't change when a setup item loads its program
     CoreArrb<CorePrlc> sliders{128};    // sliders 8 and 9 are the gains
     CoreArry<CoreFelc> fonts;
 
     // Pictures that can be replaced; any thread may call these operations
 
-    // The first call for a name declares the picture. Later calls with `takeData` replace it with the content
-    // of a picture file.
+    // The first call for a name only registers the picture. Later calls with `takeData` replace it with
+    // `data`, the content of a picture file.
     void adddb(const CoreAnsx& name, iCdynbittypes type, bool takeData = false, int size = 0,
                const char* data = nullptr, const CoreAnsx& extra = {});
-    // Returns the pictures that were replaced since the last call. With `lockHeld`, the caller holds `lock`.
+    // Returns the pictures that were replaced since the last call. `lockHeld` must be true if the caller
+    // already holds `lock`.
     std::vector<CoreDblc> getdb(bool lockHeld = false);
     bool isdbl();    // returns whether pictures were replaced since the last getdb
 

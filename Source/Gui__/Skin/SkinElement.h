@@ -5,9 +5,9 @@
 
 #include <vector>
 
-// An element of a skin file, or a missing element, of which all children are missing, too. A child without
-// content, or with the value "0", counts as missing. Operations that read a child's value return `absent` if
-// the child is missing.
+// An element of a skin file. The element may be missing (null): then all its children are missing, too. A
+// child without content, or with the value "0", is treated as missing. Operations that read a child's value
+// return `absent` if the child is missing.
 class SkinElement {
 public:
     SkinElement(const CoreNode* node) : node(node) {}
@@ -22,7 +22,7 @@ public:
     short number16(const CoreAnsx& name, short absent = 0) const;    // returns the low 16 bits of the value
     double number(const CoreAnsx& name, double absent = 0) const;    // returns `absent` for infinity or NaN
 
-    // Returns a number from −32767 to 32767, so that places and sizes can be added without overflow.
+    // Limits the value to ±32767, so that places and sizes can be added without overflow.
     int pixels(const CoreAnsx& name, int absent = 0) const;
     SkinPoint point(const CoreAnsx& name) const;    // reads "LEDX" and "LEDY" for the name "LED"
     SkinArea area(const CoreAnsx& name) const;      // reads "SLIDERMINX" and so on for "SLIDER"

@@ -27,8 +27,7 @@ void readExtraButtons(SkinElement skin, CoreSkel& panel)
 
     model.tessil4Present = skin.has("TESSIL4");
     readButtons(skin["TESSIL4"], model.tessil4Buttons, [](SkinElement element, CoreStlc& button) {
-        button.sequence =
-            static_cast<short>(element.number16("SEQUENCE") - 1);    // counts from 0, unlike setup items
+        button.sequence = static_cast<short>(element.number16("SEQUENCE") - 1);
         button.action = static_cast<short>(element.number16("ACTION") - 1);
     });
 

@@ -4,14 +4,14 @@
 #include "SkinElement.h"
 
 // Readers for the sections of a skin file. Each reader takes the element "SKIN" and fills a part of the
-// panel. What the skin doesn't give keeps its default.
+// panel. Values that the skin doesn't give keep their defaults.
 
 void readFonts(SkinElement skin, CoreSkel& panel);           // "FONTS"
 void readGlobal(SkinElement skin, CoreSkel& panel);          // "EDIT", "GLOBAL" with its LEDs
 void readAddOns(SkinElement skin, CoreSkel& panel);          // "ADDONS"
 void readSliders(SkinElement skin, CoreSkel& panel);         // "SLIDERS"
 void readPads(SkinElement skin, CoreSkel& panel);            // the XY pads in "SLIDERS"
-void readSetupItems(SkinElement skin, CoreSkel& panel);      // "BUTTONS" or "SETUP", "SETUPLED"
+void readSetupItems(SkinElement skin, CoreSkel& panel);      // "BUTTONS" or else "SETUP"; also "SETUPLED"
 void readExtraButtons(SkinElement skin, CoreSkel& panel);    // "TESSIL4", "VORLAN4"
 void readInterfaces(SkinElement skin, CoreSkel& panel);      // "IFACES"
 void readMeters(SkinElement skin, CoreSkel& panel);          // "METERS"
@@ -21,6 +21,7 @@ void readScrews(SkinElement skin, CoreSkel& panel);          // "SCREWS"
 void builtInSliders(CoreSkmd::CoreSkmo& model);
 void builtInMeters(CoreSkmd::CoreSkmo& model);
 
-// Reads the chains of a control. Each "ROUTING" in `control` gives the chain of the next slot.
+// Reads which chains a control is connected to: the first "ROUTING" in `control` names the chain for slot 0,
+// the second names the chain for slot 1, and so on.
 void readRoutes(SkinElement control, int index, CoreRout::Slots& routes, int& slotsUsed);
 void readSliderRouting(SkinElement slider, int index, CoreSkel& panel);

@@ -57,8 +57,8 @@ void readItem(SkinElement element, int index, CoreSkel& panel)
     routing.buttonDisplacement[index] = element.number16("ROUTINGDISPLACEMENT");
     routing.buttonBroadcast[index] = element.flag("BROADCAST");
 
-    // The engine knows the item's program by its number plus the displacement. The displacement is also added
-    // to a missing SEQUENCENOT, which is −1, so only `item` tells whether the skin gives a SEQUENCENOT.
+    // The displacement is also added to the −1 of a missing SEQUENCENOT. To check whether it is missing, read
+    // item.sequenceNot instead.
     CoreStma::Entry& entry = panel.sequences->entries[index];
     const short displacement = routing.buttonDisplacement[index];
     entry.sequence = static_cast<short>(item.sequence + displacement);

@@ -11,8 +11,8 @@ CoreAnsx nameOf(int slider)
     return slider == gainIn ? "GAININ" : slider == gainOut ? "GAINOUT" : CoreAnsx("MIX") + (slider + 1);
 }
 
-// Reads the slider's pictures. A skin may leave out numbers. The pictures are stored without gaps, and each
-// keeps its number, by which the engine selects the picture.
+// Reads the slider's pictures. Their numbers in the skin may have gaps, but `graphics` has none.
+// `graphicNumbers` keeps the number of each picture, by which the engine selects it.
 void readGraphics(SkinElement element, CorePrlc& slider)
 {
     slider.graphics[0] = element.text("SLIDER");
@@ -50,8 +50,8 @@ void readLeds(SkinElement element, CorePrlc& slider)
     slider.bottomLed = element.point("LEDBOTTOM");
 }
 
-// Gives the slider the next free cells of the display's strip of texts. Returns how many cells are taken
-// afterwards.
+// Reserves the next free columns of the display's strip of texts for the slider. Returns the total of
+// reserved columns.
 int reserveCharacters(SkinElement element, int taken, CorePrlc& slider)
 {
     const int count = element.pixels("DISPLAYADDCHARS");
@@ -98,7 +98,7 @@ void readSliders(SkinElement skin, CoreSkel& panel)
         reserved = reserveCharacters(element, reserved, slider);
     }
 
-    if (reserved > 0) {    // the strip of texts is divided among the sliders, and has no place of its own
+    if (reserved > 0) {    // each slider places its part of the text strip: ignore the strip's own place
         panel.layout[SkinLayout::displayAddChars] = reserved;
         panel.layout[SkinLayout::displayAddX] = panel.layout[SkinLayout::displayAddY] = -1;
         for (const auto margin : {SkinLayout::displayAddTop, SkinLayout::displayAddBottom,
