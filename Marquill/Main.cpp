@@ -1,5 +1,5 @@
-// The daemon: runs the engine as a server, without a host or a window, and ends if the server takes too much
-// of the processor for long. The daemon isn't linked with the engine, but loads the plug-in's bundle.
+// The daemon: runs the engine as a server, without a host or a window. Ends if the server needs too much CPU
+// time for several seconds. The daemon isn't linked with the engine, but loads the plug-in's bundle.
 
 #include "Log.h"
 #include "MyTask.h"
@@ -22,24 +22,23 @@ namespace fs = std::filesystem;
 constexpr const char* setupName = "Marquill.xml";
 
 struct Options {
-    std::string address, port;    // where the daemon checks its server; empty: as in the setup
-    double cpuLimit = 30;         // per cent of a processor
-    int countdown = 3;            // seconds above that limit until the daemon ends; 0: never
+    std::string address, port;    // where to find the daemon's server; if `port` is empty: as in the setup
+    double cpuLimit = 30;         // CPU load that starts the countdown, in per cent of a core
+    int countdown = 3;            // seconds until the daemon ends; 0: no countdown
 };
 
 std::atomic<int> ending = 0;    // signal that ends the daemon; 0: no such signal yet
 static_assert(std::atomic<int>::is_always_lock_free);
 
-// A SIGPIPE ends the daemon, but clients that leave don't raise one.
+// SIGTERM and SIGPIPE end the daemon. A client that disconnects doesn't cause a SIGPIPE.
 void sigHandler(int signal)
 {
     if (signal != SIGHUP)
         ending = signal;
 }
 
-// Returns the folder with the setup, the engine and the data: the resources of the daemon's bundle, or else
-// the folder that holds the bundle. Without a bundle, returns the program's folder. If no folder has a setup,
-// returns the resources.
+// Returns the folder with the setup, the engine and the data: Resources in the daemon's bundle, or the folder
+// that contains the bundle if only that has a setup. Without a bundle, returns the program's folder.
 fs::path findFolder()
 {
     const fs::path program = fs::read_symlink("/proc/self/exe");

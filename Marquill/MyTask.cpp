@@ -24,7 +24,7 @@ bool MyTask::performWork(const Snapshot& now)
     ++counter;
     if (now.timeOfDay == previous.timeOfDay)
         return true;
-    // Rounds to tens of per cent, so that the log shows the number that is compared with the limit.
+    // Rounds the load to a multiple of 10 %, both for the log and for the comparison with the limit.
     const double share = (now.processorTime - previous.processorTime) / (now.timeOfDay - previous.timeOfDay);
     const double percent = std::round(share * 10) * 10;
     report("Running (%d) ... %%CPU: %.01f", counter, percent);

@@ -1,8 +1,8 @@
 #pragma once
 
-// Watches how much of a processor this process takes. The daemon calls performWork in every pass of its loop.
-// While the process takes as much as the limit or more, a countdown runs, after which the daemon has to end;
-// one pass below the limit stops the countdown. With a countdown of 0 passes, the daemon never has to end.
+// Watches the CPU load of this process. The daemon calls performWork in every pass of its loop. While the
+// load is at the limit or above, a countdown runs, after which the daemon must end. One pass below the limit
+// stops the countdown. With a countdown of 0 passes, the daemon never has to end.
 class MyTask {
 public:
     struct Snapshot {    // times in seconds
@@ -15,7 +15,7 @@ public:
     {
     }
 
-    bool performWork(const Snapshot& snapshot = Snapshot::now());    // returns false if the daemon has to end
+    bool performWork(const Snapshot& snapshot = Snapshot::now());    // returns false if the daemon must end
 
 private:
     const double limit;

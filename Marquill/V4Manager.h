@@ -16,8 +16,8 @@ public:
     V4Manager(const V4Manager&) = delete;
     V4Manager& operator=(const V4Manager&) = delete;
 
-    void becomeMaster() { request(2); }    // opens the engine that the calls below reach
-    void becomeServer() { request(1); }    // starts the server
+    void becomeMaster() { request(2); }    // opens the engine that `text`, `whole` and `connect` use
+    void becomeServer() { request(1); }
 
     std::string text(Property::Text id) const;
     int whole(Property::Whole id) const;

@@ -6,9 +6,8 @@
 #include "CoreTevn.h"
 #include "CoreTthh.h"
 
-// Announces a server to other servers, on a thread of its own. In each period it broadcasts the server's
-// record if fewer than two other servers are linked, and has the ring send the directory to all linked
-// servers.
+// Announces a server to other servers, on a thread of its own. In each period, it sends the directory to all
+// linked servers. If fewer than two are linked, it also broadcasts the server's record.
 class CoreDdsc : public CoreTthh {
 public:
     using Record = CoreDrnv::CoreRdlc;
@@ -21,15 +20,15 @@ public:
     // Sets another broadcast address and record, and announces the record at once.
     void moves(const CoreAnsx& broadcastAddress, const Record& own);
 
-    // wrtex and readx write and read a record as elements of a document; readm reads a packed record, which
-    // is an archive that fits in one datagram.
+    // wrtex writes a record as elements of an XML document, and readx reads it. readm reads a record from a
+    // datagram.
     static void wrtex(CoreNode& parent, const Record& record);
     static Record readx(const CoreNode& node);
     static bool readm(const char* bytes, int count, Record& record);
 
 private:
     void Execute() override;
-    static std::string wrtem(const Record& record);    // packs a record
+    static std::string wrtem(const Record& record);    // returns a record's datagram, or "" if it's too long
     void broadcast();
 
     const int broadcastPort;

@@ -6,8 +6,8 @@
 #include <malloc.h>
 #include <mutex>
 
-// Returns free memory to the system. Only one thread does so at a time, as the first call may also set up the
-// allocator.
+// Returns free memory to the system. Only one thread does so at a time: otherwise, two threads could
+// initialize the allocator at once.
 inline void giveBackFreeMemory()
 {
     static std::mutex trimming;
@@ -28,7 +28,7 @@ public:
         WaitFor();
     }
 
-    void add__(CoreSptr<T>& item)    // takes an object, and leaves `item` empty
+    void add__(CoreSptr<T>& item)    // moves the object from `item` into the queue
     {
         queue.push_(std::move(item));
         item.reset();

@@ -12,21 +12,23 @@
 // broadcasts, and by the directories that servers exchange. The servers are sorted by name, and the registry
 // holds links to them. Servers whose addresses aren't trusted are ignored.
 //
-// A second thread makes the links, as other servers may take long to answer, and notices when the machine
+// A second thread makes the links, as other servers may take long to answer. It also notices when the machine
 // gets another address.
 class CoreDrng : public CoreTthh, public CoreDrnv {
 public:
     struct Setup {
         CoreAnsx hostAddress;       // address by which other machines reach the server
-        bool everywhere = false;    // the server's setup says 0.0.0.0, so hostAddress can change
+        bool everywhere = false;    // whether the configured address is 0.0.0.0, so hostAddress can change
         int serverPort = 0;
-        CoreAnsx broadcastAddress;    // "$1" to "$4" stand for the parts of the host address
+        CoreAnsx broadcastAddress;    // "$1" to "$4" stand for the four numbers of hostAddress
         int discoveryPort = 0;
         CoreAnsx name, suffix;
         int periodMilliseconds = -1;    // time between announcements; -1: no announcements
-        int replication = 1;            // most entries of `replicas`; below 0: no discovery
-        CoreAnsx nextAddress;           // address of the server to which clients are sent
-        int nextPort = 0;               // port of that server; 0: none, below 0: the ring's next server
+        // Maximum size of `replicas`, the list of this server and the next ones in the ring. A negative
+        // number also switches off discovery.
+        int replication = 1;
+        CoreAnsx nextAddress;    // address of the server to which clients are redirected
+        int nextPort = 0;        // its port; 0: no redirection; below 0: the ring's next server
     };
     CoreDrng(CoreSptr<CoreDsga> registry, const Setup& setup, Doorkeeper& door);
     ~CoreDrng() override;
@@ -71,7 +73,7 @@ private:
     // server, and for this server itself.
     std::optional<CoreRdlc> known(const CoreAnsx& key);
 
-    // The operations below are called under `ringLock`.
+    // Except in the constructor, the caller must hold `ringLock` for the operations below.
     CoreAnsx ownKey() const { return setup.name + setup.suffix; }
     CoreAnsx ownEndpoint() const { return setup.hostAddress + ":" + CoreAnsx(setup.serverPort); }
     bool isOwn(const CoreRdlc& record) const;
@@ -89,7 +91,7 @@ private:
     CoreSmph ringLock;    // guards the members from `setup` to `replicas`
     Setup setup;
     std::set<CoreAnsx> formerEndpoints;      // earlier addresses of this server, which others may still know
-    std::map<CoreAnsx, CoreRglc> servers;    // all known servers, by name and suffix
+    std::map<CoreAnsx, CoreRglc> servers;    // all known servers; the key is name and suffix
     std::vector<CoreAnsx> replicas;          // keys of this server and of the next ones in the ring
 
     Linker linker{*this};

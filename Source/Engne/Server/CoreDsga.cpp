@@ -14,7 +14,7 @@ bool answers(EngineLink& link)
 {
     try {
         return link.getbs(Property::serverVersion) != "0";
-    } catch (const CoreAnsx&) {    // the server has gone in the middle of its answer
+    } catch (const CoreAnsx&) {
         return false;
     }
 }
@@ -432,7 +432,7 @@ bool CoreDsga::setrg(const CoreAnsx& name, const CoreAnsx& address, int port)
     if (link && answers(*link))
         return true;
 
-    ustrn(name);    // ends an old link: the server has moved or was lost
+    ustrn(name);    // ends a link that is broken or has another address
     link = std::make_shared<EngineLink>(pool, ringLimitMilliseconds);
     if (!link->strtc(address, port))
         return false;
@@ -474,7 +474,7 @@ bool CoreDsga::brddr(const CoreAnsx& text)
     for (const auto& [name, server] : linked)
         try {
             server.link->setbs(Property::serverDirectory, text);
-        } catch (const CoreAnsx&) {    // the server has gone
+        } catch (const CoreAnsx&) {    // the request failed, so the link ends
             ustrn(name);
         }
     return true;

@@ -6,23 +6,24 @@
 #include "EngineLink.h"
 #include "ServerContainer.h"
 
-// The registry that all connections of a server share: instances in numbered slots, channels with solo and
-// mute for some of them, links to other servers, and code modules (CoreScmg). Any thread may call it.
+// The registry that all connections of a server share. It holds instances in numbered slots, links to other
+// servers, and code modules (CoreScmg). Some instances have a channel that can be soloed, muted and bypassed.
+// Any thread may call the registry.
 //
-// Slots and channels change under the lock `records`. Engines are called without that lock, as a call can
-// take as long as a program loads; `telling` keeps changes of engines in order. Requests for a missing slot
-// or channel get a default value.
+// Slots and channels change under the lock `records`. Engines are called without that lock, as a call may
+// wait until a program is loaded. The lock `telling` keeps the calls that change engines in order. Requests
+// for a missing slot or channel get a default value.
 class CoreDsga : public CoreScmg {
 public:
     enum iCsgatypes { plain = 0, withChannel = 2, noChannel = 3 };
 
     struct CoreChlc {    // a channel
         bool inUse = false;
-        int slot = -1;          // slot of the channel's instance; unique, as slots aren't reused
-        bool active = false;    // a client is bound to the instance
+        int slot = -1;          // slot of the channel's instance
+        bool active = false;    // whether the connection that activated the channel still uses the instance
         bool solo = false;
         bool mute = false;
-        bool muted = false;    // silenced by `mute`, or because another channel of the group is soloed
+        bool muted = false;    // whether `mute`, or the solo of another channel, silences this channel
         bool bypass = false;
         int type = noChannel;
         CoreAnsx name = "0";
@@ -37,10 +38,10 @@ public:
     int crtit(CoreSptr<ServedInstance> instance, int references, int type, int position,
               const CoreAnsx& name);
     struct Binding {
-        CoreSptr<CoreDdst> engine;    // null: no such instance, and no reference taken
-        bool first = false;           // whether this is the first reference to a slot with a channel
+        CoreSptr<CoreDdst> engine;    // null if the slot has no engine; then no reference is added
+        bool first = false;           // true for the first reference to a slot, if the slot has a channel
     };
-    Binding setpr(int slot);    // takes a reference for a client
+    Binding setpr(int slot);    // adds a reference for a client, and returns the engine
     void addrf(int slot);       // adds a reference
     // Releases a reference. `deactivate` makes the slot's channel inactive, `release` frees the channel.
     void ustpr(int slot, bool deactivate, bool release);
@@ -61,15 +62,17 @@ public:
     bool setso(int position, bool on);    // solos a channel
     bool setmu(int position, bool on);    // mutes a channel
     bool setby(int position, bool on);    // bypasses a channel
-    // Returns whether the channel's engine has loaded a program or, with `loaded` false, restored its state.
+    // If `loaded` is true, returns whether the channel's engine has loaded a program, else whether it has
+    // restored its state.
     bool getbo(int position, bool loaded);
     double getlf(int position);    // returns the age of a channel's engine in seconds; -1: no engine
-    // Moves an instance to another position, and the instance there to the old position. `notify`: tells both
-    // engines. A negative `position` moves nothing, and tells the engine its present position.
+    // Moves an instance to `position`. If another instance is there, the two swap positions. `notify`:
+    // whether engines that have had a client receive their new positions. If `position` is negative, nothing
+    // moves, and the engine receives its current position.
     void setel(int slot, int position, bool notify);
 
     // Instances, by slot
-    int getme(int slot);         // returns the channel position that the engine knows; -2: no engine
+    int getme(int slot);         // returns the position stored in the engine; -2: no engine, or not booted
     CoreAnsx getmn(int slot);    // returns the engine's name
     void setmn(int slot, const CoreAnsx& name);
     CoreAnsx getmg(int slot);    // returns the engine's group
@@ -83,22 +86,23 @@ public:
     CoreOriv& getog() { return *console; }
     CoreOrav& getoa() { return *transport; }
     CoreDrnv& getdr() { return *directory; }
-    int o3gvk(const CoreOriv::CoreVclc& place, int key);    // asks the transport, or else the console
+    // Returns the transport's value for a key, or the console's if the transport has none.
+    int o3gvk(const CoreOriv::CoreVclc& place, int key);
     bool o3dps(int index, int action);    // carries out an action of the transport or the console
     bool isadn();                         // returns whether the next server (CoreDrnv::getdn) can be reached
 
-    // Links to other servers, by name. setrg makes a link, unless the server still answers on an old one;
-    // ustrn ends a link.
+    // Links to other servers, by name. setrg makes a link, unless one to the same address still works. ustrn
+    // ends a link.
     bool setrg(const CoreAnsx& name, const CoreAnsx& address, int port);
     bool ustrn(const CoreAnsx& name);
-    void dropLinks();                    // ends all links; calls that wait for an answer return
-    bool brddr(const CoreAnsx& text);    // sends a directory to all linked servers
+    void dropLinks();                    // ends all links, also those that wait for an answer
+    bool brddr(const CoreAnsx& text);    // sends a directory of servers to all linked servers
     int getrc();                         // returns the number of links
 
 private:
     struct CoreIslc {    // a slot
         CoreSptr<ServedInstance> instance;
-        bool bound = false;    // a client has been bound to the slot at some time
+        bool bound = false;    // whether the slot has ever had a client
         int references = 0;
         int position = -1;
     };
@@ -107,7 +111,7 @@ private:
         int port = 0;
         CoreSptr<EngineLink> link;
     };
-    // A property to set in an engine, after `records` is released.
+    // A property to set in an engine, after the lock `records` is released.
     struct Order {
         CoreSptr<CoreDdst> engine;
         int id;
@@ -115,29 +119,29 @@ private:
     };
     using Orders = std::vector<Order>;
 
-    // The operations from slotAt to setsm are called while `records` is locked.
+    // The caller must lock `records` for the operations from slotAt to setsm.
     CoreIslc* slotAt(int slot);
     CoreChlc* channelAt(int position);
     CoreSptr<CoreDdst> engineOf(int slot);
     void leaveChannel(CoreIslc& slot, Orders& orders);
     void setsm(const CoreAnsx& group, Orders& orders);    // updates `muted` in the channels of a group
-    void tell(const Orders& orders);                      // carries out the orders
+    void tell(const Orders& orders);                      // writes the properties to the engines
     template <class Change>
-    void change(Change change);    // changes records under the lock, then tells the engines
+    void change(Change change);    // runs `change` with `records` locked, then carries out its orders
     // The operations below lock `records` themselves.
     CoreSptr<CoreDdst> engineAt(int slot);
     CoreSptr<CoreDdst> engineOfChannel(int position);
     std::vector<CoreSptr<CoreDdst>> boundEngines();
 
     const CoreSptr<CorePool> pool;
-    CoreSmph telling;    // held while engines are told of changes; taken before `records`
+    CoreSmph telling;    // keeps changes to engines in order; locked before `records`
     CoreSmph records;
     std::vector<CoreIslc> slots;
     std::vector<CoreChlc> channels;
     std::vector<int> positions;    // index in `channels` for each position; -1: no channel
     std::atomic<int> changes = 0;
 
-    CoreSmph ringLock;    // never held while another server is asked
+    CoreSmph ringLock;    // guards `ring`; never held during requests to other servers
     std::map<CoreAnsx, RINGLOC> ring;
 
     CoreOriv noConsole;

@@ -20,8 +20,8 @@ bool isOurs(const std::filesystem::path& path, mode_t type)
 }
 
 // Returns the path of a client's setup, without symbolic links, or nothing if the setup can't be trusted. A
-// setup names the folders that its client may read. So the setup and its folder, where other files can add to
-// the setup, must belong to a user who can read these folders anyway.
+// setup names the folders that its client may read, so its file must belong to this process's user or to
+// root. The same applies to its folder, as other files there can add to the setup.
 std::optional<CoreAnsx> trustedSetup(const CoreAnsx& path)
 {
     std::error_code missing;
@@ -67,8 +67,8 @@ void CoreDsrv::Execute()
     alive = false;
 }
 
-// Releases the engine before the slot. Otherwise the engine would be destroyed here, and not on the
-// registry's own thread.
+// Releases `engine` before the slot, so that the last reference is the registry's. The registry destroys
+// engines on a separate thread.
 void CoreDsrv::release()
 {
     engine.reset();
@@ -109,8 +109,9 @@ void CoreDsrv::bind()
     engine = std::move(binding.engine);
 }
 
-// Takes the server's own setup of the name that the client gives; or else the client's file, if both run on
-// one machine and the file is trusted; or else the server's default setup.
+// Makes an instance for the client, which sends the name of a setup. The server uses its own setup with this
+// name. If it has none, it uses the client's file, if the client runs on this machine and the file is
+// trusted. Otherwise, it uses its default setup.
 bool CoreDsrv::enlist(bool withConsole)
 {
     CoreTrsp& form = channel.registration;
@@ -130,7 +131,7 @@ bool CoreDsrv::enlist(bool withConsole)
         setup.makeInstance(file, {.localOnly = true, .served = true, .alternateControl = withConsole});
     if (!instance || !instance->opened()) {
         CoreLog_::loger("A client's instance could not open: " + file, 1);
-        return false;    // ends the connection: without an answer, the client plays by itself
+        return false;    // ends the connection
     }
     if (enlisted >= 0)
         registry->dropUnbound(enlisted);

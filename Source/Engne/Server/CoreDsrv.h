@@ -7,10 +7,10 @@
 
 #include <map>
 
-// What all connections of a server share. It is complete before the first connection starts.
+// Settings that all connections of a server share. They are set before the first connection starts.
 struct ServedSetup {
     CoreAnsx version;
-    CoreAnsx file;                         // path of the default setup, for clients whose own can't be used
+    CoreAnsx file;                         // path of the default setup, for clients whose setup can't be used
     std::map<CoreAnsx, CoreAnsx> files;    // paths of the server's setups, by name (getky)
     PeerList modulePeers;                  // clients that may use code modules
     ServerContainer::MakeInstance makeInstance;
@@ -47,8 +47,8 @@ private:
     const ServedSetup& setup;
     CoreSptr<CoreDdst> engine;    // engine of the instance to which the connection is bound
     int slot = -1;                // slot of that instance; -1: not bound
-    bool firstOfSlot = false;     // the connection has activated the slot's channel
-    int enlisted = -1;            // slot of an instance that the connection has made, or -1
-    bool urgent = false;          // blocks have come, so the thread has a higher priority
+    bool firstOfSlot = false;     // whether this connection was the slot's first, and activated its CoreChlc
+    int enlisted = -1;            // slot of the instance that this connection has made, or -1
+    bool urgent = false;          // whether audio blocks have arrived, so the thread has a higher priority
     std::atomic<bool> alive = true;
 };

@@ -78,13 +78,13 @@ bool CoreDtsv::listen()
         return socket->bind_() && socket->listn(backlog);
 
     if (address == everywhere) {
-        hostAddress = CoreSckl::gethi("0");    // the machine may have no address yet
+        hostAddress = CoreSckl::gethi("0");    // may be a loopback address until the machine has another
         return socket->bind_(everywhere) && socket->listn(backlog);
     }
     hostAddress = address == "" ? CoreAnsx("127.0.0.1") : CoreSckl::gethi(address);
     if (hostAddress == "")
         return false;    // the name can't be resolved
-    // Listens at all addresses if the given one isn't this machine's own, but its router's, for example.
+    // Listens at all addresses if the configured one isn't this machine's (it may be the router's).
     return socket->bind_(PeerList::isHere(hostAddress) ? hostAddress : everywhere) && socket->listn(backlog);
 }
 

@@ -4,8 +4,8 @@
 #include "CoreDsrv.h"
 #include "ProcessorSetup.h"
 
-// A server: listens at the address that its setup names, and starts a CoreDsrv for each connection that
-// it admits. If the setup can't be read, or the port can't be used, the server only logs that.
+// A server: listens at the address that its setup names, and starts a CoreDsrv for each connection that it
+// admits. If the setup can't be read, or the port can't be used, the server logs this and doesn't listen.
 class CoreDtsv : public ServerContainer, private CoreTthh {
 public:
     CoreDtsv(const CoreAnsx& folder, const CoreAnsx& setupName, MakeInstance makeInstance);

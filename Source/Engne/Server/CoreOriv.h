@@ -3,7 +3,7 @@
 #include "CoreAnsx.h"
 
 // Interface of a mixing console that an application may attach to a server, for the server's clients. Without
-// a console, the defaults here answer.
+// a console, clients get the default results below.
 class CoreOriv {
 public:
     static constexpr const char* sCnovalue = "";
@@ -15,7 +15,7 @@ public:
     using iCo3mpactiontypes = int;
     using iCo3vpactiontypes = int;
 
-    struct CoreVclc {    // a place in the console, and its value
+    struct CoreVclc {    // values that the console keeps under the number `index`
         int index = -1;
         int subindex = 0;
         int value = 0;
@@ -40,7 +40,7 @@ public:
     struct CoreColc : ColumnState {    // a column of the console
         CoreAnsx name;
         int index = -1;
-        const ColumnState* attached = nullptr;    // the console's own record, set by o3gc_
+        const ColumnState* attached = nullptr;    // the console's values for this column; set by o3gc_
         CoreAnsx label;
         CoreVclc locator1, locator2;
         double level = -1;
@@ -60,7 +60,7 @@ public:
 
     virtual ~CoreOriv() = default;
 
-    // Operations that fill a record return whether they have filled it.
+    // Operations that take a non-const record return whether they have filled it.
     virtual int o3gcs(iCo3channeltypes) { return iCnovalue; }
     virtual void* geti_() { return nullptr; }
     virtual void* geto_() { return nullptr; }
@@ -92,7 +92,7 @@ public:
     virtual bool o3gvc(CoreVclc&) { return false; }
 };
 
-// Interface of the transport that belongs to a console.
+// Interface of the transport of a mixing console.
 class CoreOrav {
 public:
     virtual ~CoreOrav() = default;
@@ -105,26 +105,27 @@ public:
     virtual int o3gvk(int /*key*/, int /*otherwise*/) { return CoreOriv::iCnovalue; }
 };
 
-// Interface of the directory of servers (CoreDrng). Without a CoreDrng, the defaults here answer.
+// Interface of the directory of servers (CoreDrng). Without a CoreDrng, clients get the default results
+// below.
 class CoreDrnv {
 public:
     struct CoreRdlc {    // the record by which a server is announced
         CoreAnsx name = "0";
         CoreAnsx suffix = "0";
         CoreAnsx address = "0";
-        CoreAnsx payload = "0";    // address and port, which identify a server whatever its name is
+        CoreAnsx payload = "0";    // address and port, which still identify a server after a change of name
         int port = 0;
-        int alive = -1;    // longest time without news, in microseconds; only set in directories
+        int alive = -1;    // longest measured gap between the server's records, in microseconds; -1: none
     };
 
     virtual ~CoreDrnv() = default;
 
-    virtual CoreAnsx getdr(bool /*own*/) { return {}; }      // returns the directory; `own`: only this server
-    virtual bool setdr(const CoreAnsx&) { return false; }    // takes in the directory of another server
+    virtual CoreAnsx getdr(bool /*own*/) { return {}; }      // returns all records, or only this server's own
+    virtual bool setdr(const CoreAnsx&) { return false; }    // adds another server's directory
     virtual bool brddr() { return false; }                   // sends the directory to all linked servers
     virtual bool isdr_() { return false; }                   // returns whether any server is linked
     virtual int getrc() { return 0; }                        // returns how many servers are linked
-    // getdn and setdn read and set the next server, to which this server sends its clients.
+    // getdn and setdn read and set the next server, to which this server redirects its clients.
     virtual bool getdn(CoreAnsx& address, int& port)
     {
         address = "";
@@ -133,5 +134,5 @@ public:
     }
     virtual void setdn(const CoreAnsx&) {}
     virtual void setdn(int) {}
-    virtual void debug() {}    // prints the directory
+    virtual void debug() {}    // prints the directory of servers
 };

@@ -6,7 +6,7 @@
 
 namespace {
 
-bool isTrue(int result)    // only the lowest byte counts
+bool isTrue(int result)
 {
     return (result & 0xff) != 0;
 }

@@ -4,20 +4,19 @@
 
 #include <map>
 
-// Code modules that the server runs for clients. The caller checks whether a client may use modules at all;
-// if so, the client may use any module, by its number. The code's signature is checked here, against the keys
-// of this server alone.
+// Code modules that the server runs for clients. The caller must check whether a client may use modules.
+// Allowed clients can use any module, by its number. sdset checks the signature of a new module against the
+// keys of this server.
 class CoreScmg {
 public:
     explicit CoreScmg(const CoreAnsx& keys) : manager(std::make_shared<CoreDlmg>(keys)) {}
 
     int sdset(std::string_view image);    // adds a module; returns its number, or -1 if it was refused
     bool sdust(int module);               // removes a module
-    bool sdcnn(int module, int entry);    // makes an entry callable; returns whether it exists
+    bool sdcnn(int module, int entry);    // makes an entry point callable; returns whether it exists
     int sdivs(int module);                // returns a module's version
 
-    // Clients also get numbers for the instances of modules, so that nothing a client sends is used as an
-    // address.
+    // Clients get a number for each instance, not its address, as a client could send a false address.
     long sdin4(int module);                   // makes an instance; returns its number, or 0
     void sdid4(int module, long instance);    // deletes an instance
     // Loads a model into an instance.

@@ -48,7 +48,7 @@ bool PeerList::isLoopback(const CoreAnsx& dotted)
     return address && *address >> 24 == IN_LOOPBACKNET;
 }
 
-// Asks the system each time: a machine can get or change its addresses after its daemons have started.
+// Asks the system each time, as the machine's addresses can change while the server runs.
 bool PeerList::isHere(const CoreAnsx& dotted)
 {
     if (isLoopback(dotted))
@@ -79,7 +79,7 @@ bool Doorkeeper::admits(const CoreAnsx& address)
 {
     if (peers.trusts(address))
         return true;
-    constexpr size_t most = 100;    // limits the list, as datagrams can claim any address
+    constexpr size_t most = 100;    // limits `refused`, which forged addresses could fill
     std::lock_guard hold(lock);
     if (refused.size() < most && refused.insert(address).second)
         CoreLog_::loger("Not served: " + address + " isn't among the V4SERVERPEERS", 1);

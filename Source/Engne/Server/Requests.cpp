@@ -39,17 +39,18 @@ const Call& fitting(const std::optional<Call>& call)
 
 }
 
-// How requests with one code are served.
+// A row of the table of requests: how the server handles requests with `code`.
 struct CoreDsrv::Request {
     short code;
     CoreTrsp& (*body)(Channel& channel);
-    void (*serve)(CoreDsrv& self);                     // answers the request, or throws before an answer
-    void (*decline)(Channel& channel, bool served);    // answers in place of `serve`
+    void (*serve)(CoreDsrv& self);    // carries out the request, and answers it
+    // Sends a default answer. `served` is true if the request isn't allowed, and false if `serve` has thrown.
+    void (*decline)(Channel& channel, bool served);
     bool ofModules = false;
 };
 
-// Makes the rows of the table, and gives them access to the connection. Most rows have a function that gets
-// the connection and the request's pair of numbers. Without a pair, both numbers are -1.
+// Makes the table of requests. Most rows call a function with the connection, and with the request's index
+// and subindex: both are -1 if the request has none.
 struct ServerRequests {
     using S = CoreDsrv;
     using Pair = const CoreBnst&;
@@ -81,7 +82,7 @@ struct ServerRequests {
                 [](Channel& channel, bool served) { channel.acknowledges(served); }, ofModules};
     }
 
-    // `reads` and `writes` make rows for properties, with the codes that clients use.
+    // `reads` makes a table row for requests that read a property, `writes` one for requests that write it.
     template <auto id, auto read>
     static constexpr Request reads(bool ofModules = false)
     {
@@ -116,7 +117,7 @@ struct ServerRequests {
         return {reinterpret_cast<const char*>(&effect), sizeof effect};
     }
 
-    // Records for the console, by their index: places (V), columns (C) and entries of a mix (M)
+    // The functions below read and write records of the console (CoreOriv.h) by their index.
     static V at(int index)
     {
         V place;
