@@ -10,7 +10,8 @@ using Function = void (*)(float* block, std::uint64_t rows, std::uint64_t cols);
 
 // Returns a function by its name. Throws std::invalid_argument for an unknown name.
 Function getActivationFuncArray(std::string_view name);
-// Returns whether the second half of the rows gates the first half. The first half then holds the result.
+// Returns whether the function multiplies the first half of the rows by gates from the second half. The first
+// half then holds the result.
 bool isGated(std::string_view name);
 
 }

@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr int sliceFrames = 128;    // most frames that are written to the tape at once
+constexpr int sliceFrames = 128;    // highest number of frames that are written to the tape at once
 
 }
 

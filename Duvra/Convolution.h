@@ -20,7 +20,7 @@ public:
     bool setWeight(std::span<const float> values, std::string_view name);
 
 private:
-    // A part of the output that is summed up at once, in registers: a few frames of a few output channels.
+    // Size of a tile: the frames and output channels that are summed up together, in CPU registers.
     static constexpr int tileFrames = 2 * Eigen::internal::packet_traits<float>::size;
     static constexpr int tileChannels = 4;
     using Tile = Eigen::Array<float, tileFrames, tileChannels>;
@@ -33,13 +33,13 @@ private:
     int dilation;
     int span;    // number of earlier frames that the taps reach
 
-    // Terms of the sum for the output channels of each tile: the bias, then the weights of each input
-    // channel, tap by tap from the oldest.
+    // The biases and weights, in groups of `tileChannels` output channels. Each group begins with the biases.
+    // Its weights are sorted by tap, from the oldest, then by input channel.
     std::vector<Eigen::Array<float, tileChannels, 1>> weights;
-    int terms;    // number of terms for each tile
+    int terms;    // number of entries in `weights` for each group
 
     // The latest input, with a row for each frame and a column for each channel. New frames are appended.
-    // When the tape is full, the frames that the taps still reach move to its start.
+    // When the tape is full, the frames that the taps still need are copied to its start.
     Eigen::ArrayXXf tape;
     int position;    // row of the next frame
 };

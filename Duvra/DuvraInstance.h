@@ -25,8 +25,8 @@ private:
 
         DuvraProcessor processor;
         MonoDeltaBuffer<float> fifo;
-        int blockLength;         // the fewest samples that the processor takes
-        bool settled = false;    // the resamplers are filled, and return as many samples as they take
+        int blockLength;         // the processor takes multiples of this number of samples
+        bool settled = false;    // whether the processor last returned as many samples as it took
     };
 
     int channels;

@@ -22,7 +22,7 @@ std::unique_ptr<ResamplerBase> createResampler(int kind, double inRate, double o
     }
 }
 
-// A NaN or an infinity would stay in the resamplers' filters for ever.
+// Replaces NaNs and infinities by 0, as they would stay in the resamplers' filters for ever.
 void silenceNonNumbers(std::span<float> samples)
 {
     std::ranges::replace_if(

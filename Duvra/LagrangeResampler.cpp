@@ -45,7 +45,7 @@ int LagrangeResampler::process(float* samples, int count)
         phase += inputs;
     }
 
-    // Returns only as many samples as belong to the input that was taken.
+    // The loop may not need all of the input. Returns only the output that belongs to the `taken` samples.
     const int returned = outputsFor(taken);
     std::copy_n(outputBuffer.begin(), returned, samples);
     return returned;

@@ -5,8 +5,8 @@
 #include <array>
 #include <vector>
 
-// A resampler with a low-pass filter against aliases, and then the polynomial of degree 4 through the last
-// five samples, evaluated between the third and the fourth.
+// A resampler that first applies a low-pass filter against aliases. Then it interpolates with the polynomial
+// of degree 4 through the last five samples.
 class LagrangeResampler : public ResamplerBase {
 public:
     LagrangeResampler(double inRate, double outRate, int blockSize);
@@ -29,6 +29,6 @@ private:
     LowPass filter;
     std::array<float, 5> history{};    // the last samples, as a ring
     int historyIndex = 0;              // index of the oldest sample, which the next one replaces
-    int phase;                         // the next output's distance from the third sample, × `outputs`
+    int phase;                         // time from middle sample to next output, in 1/`outputs` samples
     std::vector<float> outputBuffer;
 };

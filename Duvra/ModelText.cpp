@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr std::size_t longestText = 32 << 20;    // bytes: far more than any model for real time needs
+constexpr std::size_t longestText = 32 << 20;    // bytes: models that run in real time need far less
 constexpr int deepestNesting = 64;
 
 // The parser is recursive, so a text with too many levels would overflow the stack.
@@ -35,8 +35,8 @@ juce::var parse(std::string_view json)
     if (json.size() > longestText || nestsTooDeep(json))
         return {};
 
-    // The parser's containers don't check whether they get their memory. This allocation is meant to throw if
-    // there is less memory than the parser can need.
+    // The parser's containers don't check whether their allocations succeed. This allocation is meant to
+    // throw first, if there is less memory than the parser can need.
     std::make_unique_for_overwrite<char[]>(64 * json.size());
 
     std::string utf8;

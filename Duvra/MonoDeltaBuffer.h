@@ -3,13 +3,13 @@
 #include <vector>
 
 // The ring buffer between a caller with blocks of any size and a processor that takes multiples of a fixed
-// number of samples. The processor's output replaces its input in the ring. The caller reads `delay` samples
-// behind the place where it writes, and so gets only processed samples.
+// number of samples. The processor's output replaces its input in the ring. The caller reads each sample with
+// a delay of `delay` samples, so that the processor has replaced it by then.
 template <typename Sample>
 class MonoDeltaBuffer {
 public:
-    // `blockSize` is the size of the caller's largest block, `blockLength` the fewest samples that the
-    // processor takes.
+    // `blockSize` is the size of the caller's largest block. The processor takes multiples of `blockLength`
+    // samples.
     MonoDeltaBuffer(int blockSize, int blockLength)
         : delay(blockLength + 1), ring(blockSize + delay), writeIndex(delay), returnIndex(delay)
     {
@@ -22,8 +22,8 @@ public:
         pending += count;
     }
 
-    // Copies the next input for the processor. If the processor returned fewer samples than it took, it gets
-    // the last of its input again.
+    // Copies the oldest samples that giveBack hasn't replaced yet. If the processor returned fewer samples
+    // than it took, it therefore gets its last input samples again.
     void feed(Sample* samples, int count) const
     {
         for (int i = 0, index = returnIndex; i < count; ++i)

@@ -15,7 +15,7 @@ public:
 
     virtual int getLatencySamples();
     int getInputBufferLength() const { return inputs; }
-    int getNumOutputSamples() const { return outputs; }    // outputs for getInputBufferLength() inputs
+    int getNumOutputSamples() const { return outputs; }
 
     // Finds integers whose quotient is close to x, by a continued fraction with at most `maxTerms` terms
     // after the integer part.

@@ -9,11 +9,11 @@ soxr_t createConverter(int inputs, int outputs, double transitionPercent)
 {
     const soxr_io_spec_t doubles = soxr_io_spec(SOXR_FLOAT64_I, SOXR_FLOAT64_I);
     soxr_quality_spec_t quality = soxr_quality_spec(SOXR_VHQ, SOXR_LINEAR_PHASE);
-    quality.precision = 30;    // bits, hence 180 dB against aliases
+    quality.precision = 30;    // bits: enough to attenuate aliases by 180 dB
     quality.passband_end = 1 - transitionPercent / 100;
     quality.stopband_begin = 1;
     soxr_runtime_spec_t runtime = soxr_runtime_spec(1);
-    runtime.log2_min_dft_size = runtime.log2_large_dft_size = 8;    // keeps the output's bursts short
+    runtime.log2_min_dft_size = runtime.log2_large_dft_size = 8;    // small FFTs keep output bursts short
 
     soxr_error_t error = nullptr;
     const soxr_t converter = soxr_create(inputs, outputs, 1, &error, &doubles, &quality, &runtime);
@@ -37,12 +37,13 @@ SoxrResampler::SoxrResampler(double inRate, double outRate, int block, double tr
 
 void SoxrResampler::runAhead()
 {
-    // Fed sample by sample, the converter shows its longest gap without output: `delay` grows to that length.
+    // Feeds single samples. `convert` increases `delay` whenever an output sample isn't ready in time, until
+    // `delay` covers the longest gap.
     for (std::int64_t fed = 0; fed < 64 + 8 * delay * inputs / outputs; ++fed)
         convert(1);
 
-    // Much later, gaps can be longer by up to a thirtieth. As a reserve for longer gaps, the converter gets
-    // more input here, and keeps the output of that input inside.
+    // Later gaps can be up to a thirtieth longer. So the converter gets more input here, and keeps the output
+    // as a reserve.
     for (std::int64_t reserve = 0; reserve * 30 < delay; reserve += outputs) {
         for (int input = 0; input < inputs; ++input)
             soxr_process(converter.get(), inputBuffer.data(), 1, nullptr, outputBuffer.data(), 0, nullptr);
@@ -80,8 +81,8 @@ int SoxrResampler::getLatencySamples()
 
 void SoxrResampler::clear()
 {
-    // Silence pushes out what the converter holds. These blocks are longer than any caller's blocks, so that
-    // the converter's own buffers never have to grow later.
+    // Replaces all sound in the converter by silence. `inputBuffer` is longer than any caller's blocks, so
+    // that the converter's own buffers never have to grow later.
     std::ranges::fill(inputBuffer, 0.0);
     std::int64_t silent = 0;
     while (silent <= 2 * delay)

@@ -6,13 +6,13 @@
 #include <soxr.h>
 #include <vector>
 
-// A resampler with the long linear-phase filters of libsoxr. As libsoxr delivers its output in bursts, the
-// resampler is first filled with so much silence that every call can return count × ratio samples. The output
-// begins with silence, as long as the latency.
+// A resampler with the long linear-phase filters of libsoxr, which returns its output in bursts. So the
+// resampler first feeds libsoxr with silence as a reserve. Then every call can return `count` × `outputs` /
+// `inputs` samples. The output begins with silence, as long as the latency.
 class SoxrResampler : public ResamplerBase {
 public:
-    // `transitionPercent` is the width of the filter's transition band, which ends at half the lower rate, in
-    // per cent of that half.
+    // The filter's transition band ends at the Nyquist frequency of the lower rate. `transitionPercent` is
+    // the band's width, in per cent of that frequency.
     SoxrResampler(double inRate, double outRate, int blockSize, double transitionPercent);
 
     int process(float* samples, int count) override;
@@ -20,13 +20,13 @@ public:
     void clear();
 
 private:
-    void runAhead();           // feeds silence until the output can't run short
+    void runAhead();           // feeds silence as a reserve against gaps in the output
     int convert(int count);    // converts inputBuffer, and returns the number of samples in outputBuffer
 
     std::unique_ptr<soxr, void (*)(soxr_t)> converter;
     std::vector<double> inputBuffer;
     std::vector<double> outputBuffer;
-    std::int64_t due = 0;      // fraction of an output sample still due, × `inputs`
+    std::int64_t due = 0;      // remainder of `count` × `outputs` / `inputs`, carried to the next call
     std::int64_t delay = 0;    // latency in output samples
 };
 

@@ -5,7 +5,7 @@
 namespace {
 
 constexpr int blockSize = 128;            // frames: few enough to stay in the cache through all layers
-constexpr double mostValues = 1 << 24;    // weights and buffers: a hundred times what runs in real time
+constexpr double mostValues = 1 << 24;    // weights and buffers: a hundred times what can run in real time
 
 int convChannels(const WaveNetShape& shape)
 {

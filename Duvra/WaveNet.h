@@ -19,15 +19,16 @@ struct WaveNetShape {
 };
 
 // The network of a model, for one channel of sound. An input layer expands the sound to the channels of the
-// stack, and an output layer mixes the results of all layers of the stack. At first, all weights are 0.
+// stack, and an output layer mixes the results of all layers of the stack. All weights are 0 until setWeight
+// sets them.
 class WaveNet {
 public:
-    explicit WaveNet(const WaveNetShape& shape);    // the shape has to be valid
+    explicit WaveNet(const WaveNetShape& shape);    // the shape must be valid
 
     void process(const float* input, float* output, int frames);    // `output` gets the first output channel
 
-    // Sets weights of the input layer (`layer` below 0), of a layer of the stack (from 0 on), or of the
-    // output layer (any higher number). Returns false if there are too few values.
+    // Sets weights of a layer. `layer` counts the layers of the stack from 0. Lower numbers mean the input
+    // layer, and higher ones the output layer. Returns false if there are too few values.
     bool setWeight(int layer, std::span<const float> values, std::string_view name);
 
 private:
@@ -39,5 +40,5 @@ private:
     ConvolutionStack stack;
     ConvolutionLayer outputLayer;
     std::vector<float> layerBuffer;    // the block as it goes through the layers
-    std::vector<float> skipBuffer;     // the results of the stack's layers, later the output
+    std::vector<float> skipBuffer;     // results of the stack's layers, which the output layer mixes in place
 };

@@ -20,7 +20,7 @@ void dvrabridge_initi(DuvraInstance** out, int resamplerKind, bool shareOneProce
                                                hostRate, modelRate)
                    .release();
     } catch (const std::exception&) {
-        // `*out` stays as it was, which tells the caller.
+        // The caller sees from the unchanged `*out` that the creation has failed.
     }
 }
 

@@ -17,8 +17,9 @@ void dvrabridge_initi(DuvraInstance** out, int resamplerKind, bool shareOneProce
 // Processes `frames` samples of each channel in place.
 void dvrabridge_prcss(DuvraInstance* instance, double** audio, int frames);
 
-// Writes and returns the approximate latency in the caller's samples, or −1 without an instance, or if its
-// model, a rate or a size is invalid. Only call it before the first block, as it can clear the resamplers.
+// Writes the approximate latency to `*latency`, in the caller's samples, and also returns it. The result is
+// −1 if there is no instance, or if the model, a rate or a size is invalid. Only call this before the first
+// block, as it can clear the resamplers.
 int dvrabridge_getla(DuvraInstance* instance, int* latency);
 
 void dvrabridge_freei(DuvraInstance* instance);

@@ -81,7 +81,7 @@ void AudioProcessor::processPiece(const Pointers& channels, int frames)
     downsample(wet, frames, channels);
 }
 
-// Inserts zeros behind each sample; the low-pass filter then interpolates.
+// Inserts zeros after each sample. The low-pass filter then replaces them by interpolated values.
 void AudioProcessor::upsample(const Pointers& channels, int frames, const Pointers& wet)
 {
     for (int channel = 0; channel < channelsInUse(); ++channel) {

@@ -6,8 +6,8 @@
 #include <vector>
 
 // Base of the effects. Applies the input gain, converts to a higher sample rate, runs the effect, mixes dry
-// and wet, applies the output gain, and converts back to the host's rate. A new sample rate only reaches the
-// effect with the next call of setOversample.
+// and wet, applies the output gain, and converts back to the host's rate. After setSampleRate, call
+// setOversample, so that the effect adapts to the new rate.
 class AudioProcessor {
 public:
     // Channels beyond this many pass unchanged.
@@ -31,7 +31,7 @@ public:
     // Peak meters. They stay at 0 unless the effect sets inputPeaks and outputPeaks.
     double getInputPeak(int channel) { return read(inputPeaks[channel]); }
     double getOutputPeak(int channel) { return read(outputPeaks[channel]); }
-    // Writes the highest absolute sample of each channel to `peaks`, but nothing for a silent channel.
+    // Writes the highest absolute sample of each channel to `peaks`. Skips silent channels.
     void findPeak(double** channels, int frames, double* peaks) const;
 
 protected:

@@ -32,7 +32,7 @@ void LegendreLowPass::process(double* const* channels, int count, int samples)
 {
     for (int channel = 0; channel < count; channel += 2) {
         double* const left = channels[channel];
-        double* const right = channels[std::min(channel + 1, count - 1)];    // `left` for an odd last channel
+        double* const right = channels[std::min(channel + 1, count - 1)];    // `left` if it has no partner
         auto state = delays[channel / 2];
         for (int i = 0; i < samples; ++i) {
             Pair sample = gain * Pair{finiteOrZero(left[i]), finiteOrZero(right[i])};

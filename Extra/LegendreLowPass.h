@@ -2,9 +2,9 @@
 
 #include <array>
 
-// A low-pass filter of order 12 with the optimum-L response: of all responses that never rise, the steepest
-// at the cut-off, where it is at −3 dB. The filter consists of six second-order sections in direct form II,
-// with a state for each channel.
+// A low-pass filter of order 12 with the optimum-L response: the gain never rises with the frequency, and
+// falls as steeply as possible at the cut-off, where it is −3 dB. The filter consists of six second-order
+// sections in direct form II, with a state for each channel.
 class LegendreLowPass {
 public:
     static constexpr int maximumChannels = 6;

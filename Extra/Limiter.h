@@ -15,14 +15,14 @@ public:
     void setAttackTime(double milliseconds);
     void setReleaseTime(double milliseconds);
     void setTempo(double beatsPerMinute);    // ignores 0, which a host without transport sends
-    void setAutoRelease(bool on);            // with `on`, the release lasts a sixteenth note
+    void setAutoRelease(bool on);            // sets whether the release lasts a sixteenth note
     double getGainReductionDb();             // returns the deepest reduction since the last call: 0 or below
 
 private:
     struct Follower {
-        double releaseShare;    // share of the limiter's release time
+        double releaseShare;    // this follower's release time, as a share of the limiter's
         double weight;
-        double release = 0.0;    // release coefficient
+        double release = 0.0;    // coefficient for the follower's release time
         double envelope = 0.0;
     };
 
@@ -36,8 +36,8 @@ private:
     double releaseMilliseconds = 500.0;
     double autoReleaseMilliseconds = 120.0;
     bool autoRelease = false;
-    double tempo = std::numeric_limits<double>::quiet_NaN();    // NaN until a tempo is set
-    double followerRate = 44100.0;    // Hz; coefficients keep to the old rate until their time is set again
+    double tempo = std::numeric_limits<double>::quiet_NaN();
+    double followerRate = 44100.0;    // Hz; a new rate only affects coefficients that are set later
     double heldGain = 1.0;            // lowest gain since the last getGainReductionDb
     std::array<Follower, 3> followers{{{0.25, 1.0}, {0.5, 0.3}, {1.0, 0.3}}};
 };

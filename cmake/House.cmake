@@ -1,10 +1,10 @@
-# What all floors (folders of sources) have in common: the language, the warnings, and how they become libraries with
+# What all floors (source folders) have in common: the language, the warnings, and how a folder becomes a library with
 # tests.
 include(CTest)
 include(GoogleTest)
 find_package(Threads REQUIRED)
 
-# Tests and benchmarks are left out without their libraries, which only ./test installs.
+# Leaves out tests and benchmarks if their libraries are missing: `.ci/install tests` installs those.
 find_package(GTest QUIET)
 find_package(benchmark QUIET)
 if(NOT GTest_FOUND)
@@ -18,7 +18,7 @@ set(CMAKE_CXX_STANDARD 20)
 set(CMAKE_CXX_STANDARD_REQUIRED ON)
 set(CMAKE_CXX_EXTENSIONS OFF)
 set(CMAKE_POSITION_INDEPENDENT_CODE ON)
-set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/lib)    # kernel dispatchers open their builds here
+set(CMAKE_LIBRARY_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/lib)    # dispatchers load the kernels for the CPU from here
 set(CMAKE_RUNTIME_OUTPUT_DIRECTORY ${CMAKE_BINARY_DIR}/bin)
 add_compile_options(-Wall -Wextra -Werror -Wno-missing-field-initializers)
 

@@ -41,7 +41,7 @@ std::vector<double> drum(double seconds, double from, double to, double pitchSec
     return samples;
 }
 
-// A string is a delay line in which noise circulates and loses its high notes first.
+// Simulates a string: noise circulates in a delay line, and loses its high frequencies first.
 std::vector<double> pluck(double hertz)
 {
     const double period = rate / hertz - 0.5;
@@ -52,7 +52,7 @@ std::vector<double> pluck(double hertz)
     double soft = 0, softer = 0;
     for (size_t i = 1; i <= whole; ++i) {
         soft += 0.35 * (noise() - soft);
-        samples[i] = soft - softer;    // without the constant part, which would hardly fade
+        samples[i] = soft - softer;    // removes the DC offset, which would fade last
         softer += 0.02 * samples[i];
     }
     for (size_t i = whole + 2; i < samples.size(); ++i) {

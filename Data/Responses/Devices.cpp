@@ -9,7 +9,7 @@
 namespace {
 
 constexpr double seconds = 0.014;
-constexpr size_t counted = 7 * responseRate / 1000;    // samples between the sync point and the fade-out
+constexpr size_t counted = 7 * responseRate / 1000;    // samples from syncPoint to the programs' fade-out
 
 // Returns a filter's response to a click at the sync point.
 template <class Filter>
@@ -21,7 +21,7 @@ Response answerOf(Filter filter)
     return response;
 }
 
-// Removes the constant part, which would shift the middle of the wave.
+// Sets the response's gain at 0 Hz to 0, so that convolution removes the DC offset.
 void blockDirectCurrent(std::vector<double>& samples)
 {
     const double sum = std::accumulate(samples.begin(), samples.end(), 0.0);
@@ -40,11 +40,11 @@ double transfer(double x)    // clips one side of the wave earlier than the othe
     return (std::tanh(drive * x + bias) - std::tanh(bias)) / slope;
 }
 
-// Returns the power series, from the first power on, that comes nearest to `transfer` for waves of this
-// amplitude.
+// Approximates `transfer` by a power series, for sines of this amplitude. Returns the coefficients of the
+// powers 1 to 5.
 std::array<double, powers> seriesFor(double amplitude)
 {
-    // Chebyshev polynomials give each harmonic of a sine its own term.
+    // The Chebyshev polynomial n turns a cosine into its harmonic n.
     constexpr int steps = 256;
     double polynomials[powers + 1][powers + 1] = {{1}, {0, 1}};
     for (int n = 2; n <= powers; ++n)
@@ -67,7 +67,8 @@ std::array<double, powers> seriesFor(double amplitude)
 
 }
 
-// Each level has a power series of its own. Louder levels are duller, as the transformer saturates, too.
+// Each sound level has a power series of its own. Loud levels also lose high frequencies, as in a saturated
+// transformer.
 void makeTube(const std::string& folder)
 {
     for (int decibels = -24; decibels <= 36; decibels += 6) {
@@ -77,8 +78,8 @@ void makeTube(const std::string& folder)
         for (int power = 1; power <= powers; ++power) {
             Response response = answerOf(
                 [&, tone = LowPass(brightness)](double x) mutable { return series[power - 1] * tone(x); });
-            // Even powers shift the middle of the wave. Odd powers hardly do, and would only lose low notes.
-            // Up to 12 dB, the third and fifth are filtered all the same, as saved sessions have that sound.
+            // Removes the DC offset that even powers add. Up to 12 dB, powers 3 and 5 are filtered too, to
+            // keep the sound of saved sessions.
             const bool shifts = power % 2 == 0, isOld = decibels <= 12;
             if (power > 1 && (shifts || isOld))
                 for (auto* channel : {&response.left, &response.right})

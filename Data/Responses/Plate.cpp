@@ -41,7 +41,7 @@ void ring(Response& response, double hertz, double left, double right)
     const auto turnReal = static_cast<float>(std::exp(-decay * lanes) * std::cos(angle * lanes));
     const auto turnImaginary = static_cast<float>(std::exp(-decay * lanes) * std::sin(angle * lanes));
 
-    constexpr double inaudible = 1.5;    // decay times after which a mode has fallen by 90 dB
+    constexpr double inaudible = 1.5;    // a mode falls by 90 dB in 1.5 times its decay time
     const auto end = std::min<size_t>(response.left.size(),
                                       static_cast<size_t>(inaudible * decaySeconds(hertz) * responseRate));
     for (size_t begin = syncPoint; begin + lanes <= end; begin += lanes)
@@ -54,8 +54,8 @@ void ring(Response& response, double hertz, double left, double right)
         }
 }
 
-// Doubles the difference between the sides. The program halves it again: it mixes a quarter of each side into
-// the other, so that a sound from one side rings on both.
+// Doubles the difference between the channels. This makes up for the program, which mixes a quarter of each
+// channel into the other.
 void widen(Response& response)
 {
     for (size_t i = 0; i < response.left.size(); ++i) {
@@ -84,7 +84,7 @@ void makePlate(const std::string& folder)
         if (hertz(1) > highest)
             break;
         for (int n = 1; hertz(n) <= highest; ++n) {
-            const double high = hertz(n) / highest;    // near 1, the driver hardly moves the plate
+            const double high = hertz(n) / highest;    // the nearer to 1, the less the driver moves the plate
             const double driven = driver.modeShape(m, n) * (1 - high * high);
             if (hertz(n) > 40)
                 ring(response, hertz(n), driven * pickups[0].modeShape(m, n),

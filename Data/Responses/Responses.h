@@ -8,7 +8,7 @@
 // Calculates the responses of the shipped programs, so that no recordings are needed.
 
 constexpr int responseRate = 48000;
-// Index of the sound's first sample. The shipped setup expects 2 ms in front of the sound.
+// Index of the sound's first sample. The shipped setup expects the sound to begin after 2 ms.
 constexpr int syncPoint = 96;
 
 struct Response {
@@ -40,7 +40,7 @@ struct LowPass {
 
 // Scales a response, so that both channels together have the given energy.
 void normalize(Response& response, double energy);
-void damp(Response& response, double decibelsPerSecond);    // fades the response from its first sound on
+void damp(Response& response, double decibelsPerSecond);    // fades the response from syncPoint on
 void write(const std::string& path, const Response& response, int rate = responseRate);
 
 void makeRoom(const std::string& folder);

@@ -2,8 +2,9 @@
 
 #include <cmath>
 
-// A wooden live room of 7 by 5 by 3 metres, heard through a pair of cardioid microphones. Every reflection is
-// an image of the source behind the walls. A wall takes more of the high notes than of the low ones.
+// A wooden live room of 7 by 5 by 3 metres, recorded with a pair of cardioid microphones. Every reflection is
+// simulated as a mirror image of the source behind the walls. Walls absorb high frequencies more than low
+// ones.
 
 namespace {
 
@@ -20,7 +21,7 @@ struct Microphone {
     double angle;    // direction, in radians
 };
 
-// The sound at a microphone, by the number of its reflections.
+// The sound at a microphone. Entry n has the sound that was reflected n times.
 using Reflections = std::vector<std::vector<double>>;
 
 double imageOf(double position, double length, int index)
@@ -39,8 +40,8 @@ void hear(const Microphone& microphone, const Point& source, double directMetres
     for (int i = -count[0]; i <= count[0]; ++i)
         for (int j = -count[1]; j <= count[1]; ++j)
             for (int k = -count[2]; k <= count[2]; ++k) {
-                // Walls aren't plane. After a few reflections, the sound comes from anywhere and in any
-                // phase, and the number of its reflections mostly depends on how far it went.
+                // Simulates uneven walls: moves the images by random distances, and inverts some of them. If
+                // there are 4 reflections or more, estimates their number from the distance.
                 const int walls = std::abs(i) + std::abs(j) + std::abs(k);
                 const double roughness = std::min(0.05 * walls, 0.5);
                 const double shift[2] = {roughness * noise(), roughness * noise()};
@@ -62,8 +63,8 @@ void hear(const Microphone& microphone, const Point& source, double directMetres
             }
 }
 
-// Adds up the sound from the last reflection to the first: each wall filters all sound that has more
-// reflections. Wooden panels swallow low notes, too.
+// Adds up the signals, each filtered as many times as it was reflected. The filter also takes away some low
+// frequencies, as wooden walls do.
 std::vector<double> sum(const Reflections& heard)
 {
     constexpr double reflected = 0.88, brightness = 0.75, bassSpeed = 0.02, bassSwallowed = 0.07;
@@ -81,7 +82,7 @@ std::vector<double> sum(const Reflections& heard)
 
 Response record(double distance)
 {
-    constexpr double halfSpacing = 0.085, halfAngle = 0.96;    // together 17 cm and 110 degrees
+    constexpr double halfSpacing = 0.085, halfAngle = 0.96;    // an ORTF pair: 17 cm and 110 degrees
     const Point source{1.7, 2.4, 1.3};
     const double toSource = M_PI;    // the microphones look back along the room
     Response response(seconds);
