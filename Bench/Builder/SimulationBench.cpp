@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <cmath>
 
-// Compares the simulation of a minute of sound, by a model with a hundred steps in each list, to a follower
-// that is updated before each sample.
+// Measures the simulation of a dynamics device on a minute of sound, with a hundred steps in each list of its
+// model. Compares it to a level follower that is updated before each sample.
 
 namespace {
 

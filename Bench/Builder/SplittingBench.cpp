@@ -6,8 +6,9 @@
 #include <cmath>
 #include <vector>
 
-// Compares splitting a response of ten seconds to a follower that runs over the response once. So the ratio
-// tells how many trials a segment takes. A search that only ends at the iteration limit takes 5,002 trials.
+// Compares splitting a response of ten seconds into segments to one run of a follower over the response. For
+// each segment, a search runs a follower several times. So the ratio is about the number of runs for a
+// segment: 5,002 if the search reaches its iteration limit.
 
 namespace {
 

@@ -10,7 +10,7 @@ namespace {
 
 constexpr long taps = 1 << 20;    // more than the caches hold
 
-// Returns how many seconds a copy takes that reads and writes `bytes` in all.
+// Returns the seconds that a memory copy takes. `bytes` is the sum of the bytes read and written.
 double copyTime(long bytes)
 {
     std::vector<char> from(bytes / 2), to(bytes / 2, 1);
@@ -25,7 +25,7 @@ double copyTime(long bytes)
     return best;
 }
 
-// Blends two elements into a kernel, as each change of a control does.
+// Mixes two responses into a third, as each change of a control does.
 void mixTwoElements(benchmark::State& state)
 {
     const auto pool = std::make_shared<CorePool>();

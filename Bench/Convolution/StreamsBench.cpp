@@ -1,5 +1,5 @@
-// Measures the default engine, which has no latency, on a stereo response of two seconds at 48 kHz.
-// bareArithmetic shows what the transforms and products of the same partitions take by themselves.
+// Measures the default convolution engine on a stereo response of two seconds at 48 kHz. This engine has no
+// latency. For comparison, bareArithmetic measures only the transforms and products of the same partitions.
 #include "CoreDnrm.h"
 #include "CoreKrn7.h"
 #include "HostCalls.h"
@@ -61,8 +61,8 @@ void engine20NewResponses(benchmark::State& state)
     play(state, longest);
 }
 
-// Runs the transforms and products of every partition size that the engine uses, for as many samples as the
-// longest partition has.
+// Runs the transforms and products of every partition size that the engine uses, for `longest` samples of
+// sound.
 void bareArithmetic(benchmark::State& state)
 {
     struct Size {

@@ -25,8 +25,8 @@ std::unique_ptr<CoreVctr> tree(const CoreVctr::Services& services, int levels)
     return node;
 }
 
-// Compares the update of a three-level tree, while a control moves all of its nodes, to a copy of as many
-// bytes.
+// Compares an update of a tree of responses to a memory copy of as many bytes. The tree has three levels. A
+// change of its control changes the mix in every node.
 void updateThreeLevels(benchmark::State& state)
 {
     const CoreVctr::Services services{std::make_shared<CorePool>(), std::make_shared<DataSrce>(), nullptr};

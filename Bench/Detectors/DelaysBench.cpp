@@ -26,8 +26,8 @@ struct Plain {
     }
 };
 
-// Compares the delayer of a program to two plain delay lines, over a second of sound. The arguments are
-// whether an LFO moves the delay, and the length of the delayer's fades in microseconds.
+// Compares a program's delay effect to two plain delay lines, on a second of sound. The arguments are whether
+// an LFO changes the delay time, and the length of the effect's fades in microseconds.
 void Delayer(benchmark::State& state)
 {
     const double depth = state.range(0) ? 1 : 0;

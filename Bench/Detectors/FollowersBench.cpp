@@ -6,8 +6,8 @@
 #include <vector>
 #include <zita-resampler/resampler.h>
 
-// Compares eight followers, which get each sample and are updated once a period, to plain loops with the
-// followers' formulas over the same samples. Reports the nanoseconds per sample, and the ratio to the plain
+// Compares eight level followers to plain loops with the same formulas. The followers receive each sample,
+// and are updated every `period` samples. Reports the nanoseconds per sample, and the ratio to the plain
 // loops.
 
 namespace {

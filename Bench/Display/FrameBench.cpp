@@ -4,7 +4,7 @@
 #include <numeric>
 #include <random>
 
-// Compares reading the display's data, as the editor does for each frame, to as many look-ups in a table.
+// Compares CoreDsbf::fill, which copies the display's content for the panel, to a table look-up per value.
 
 namespace {
 

@@ -3,14 +3,13 @@
 
 #include <benchmark/benchmark.h>
 
-// Compares the time of a pass of the list page, with an engine in another process, to the time that the pass
-// spends in calls of the engine.
+// Measures an update of the display's list page, with an engine in another process. The ratio is the time of
+// the update, divided by the part of it that calls to the engine take.
 
 namespace {
 
 using Clock = std::chrono::steady_clock;
 
-// Measures the time that the page spends in calls of the engine.
 class TimedEngine : public CoreVdsp {
 public:
     using CoreVdsp::CoreVdsp;

@@ -4,7 +4,7 @@
 #include <filesystem>
 #include <pugixml.hpp>
 
-// Compares our XML parser to pugixml, and opening an archive to the mere reading of its bytes.
+// Compares our XML parser to pugixml, and opening an archive to only reading its bytes.
 
 namespace {
 

@@ -16,7 +16,7 @@ double seconds(auto work)
 
 // Compares the speed of a network to the speed at which Eigen, built for this machine, multiplies two large
 // matrices. The network is gated, has 16 channels, 3 taps and dilations up to 512, and processes a second of
-// sound at 48 kHz. Only its matrix products count as work. The target is half of Eigen's rate.
+// sound at 48 kHz. Only its matrix products are counted. The network should reach half of Eigen's speed.
 void networkBesideOneLargeProduct(benchmark::State& state)
 {
     constexpr int rate = 48000, channels = 16, taps = 3, size = 768;

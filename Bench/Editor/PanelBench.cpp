@@ -37,8 +37,8 @@ void OpenWindow(benchmark::State& state)
 }
 BENCHMARK(OpenWindow)->Unit(benchmark::kMillisecond);
 
-// Measures the share of a core that 30 snapshots a second take, with their painting. The argument is 0 for a
-// panel at rest, and 1 for a panel on which all controls, all meters and 50 cells change with each snapshot.
+// Measures the share of a CPU core that a panel needs to receive and paint 30 snapshots a second. The
+// argument is 1 if all controls, all meters and 50 cells change with each snapshot, otherwise 0.
 void Follow(benchmark::State& state)
 {
     constexpr int snapshots = 60;

@@ -5,9 +5,9 @@
 
 namespace {
 
-// Measures a block of 64 frames on its way through an engine whose processors do nothing: chains in a row
-// that pass on their input. The arguments are the number of chains, and of the routes into each. `share` is
-// the part of the block's duration at 44.1 kHz that the best iteration took.
+// Measures how long an engine takes to route a block of 64 frames through chains that don't change it. The
+// arguments are the number of chains, and the number of routes into each. `share` is the time in the best
+// iteration, relative to the block's duration at 44.1 kHz.
 void WayWithoutProcessors(benchmark::State& state)
 {
     const int chains = static_cast<int>(state.range(0)), routes = static_cast<int>(state.range(1));

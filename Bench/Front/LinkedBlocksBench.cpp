@@ -3,16 +3,16 @@
 
 #include <benchmark/benchmark.h>
 
-// Measures blocks of 64 frames through an engine in another process, while another thread reads the engine's
-// properties. The engine doesn't change the sound, so only the transport counts. An exchange of as many bytes
-// by bare system calls shows what the machine can do at that moment.
+// Measures how long it takes to send blocks of 64 frames through an engine in another process, while another
+// thread reads the engine's properties. The engine doesn't change the sound, so this is mostly the time of
+// the transport. For comparison, plain system calls exchange messages of a similar length.
 
 namespace {
 
 constexpr int frames = 64;
 constexpr double blockMicroseconds = frames * 1e6 / 44100;
 
-// Another process that sends back what it gets.
+// Another process that sends back all that it receives.
 class Echo {
 public:
     Echo() : other([this](const OtherProcess::Ready& ready) { answer(ready); }) {}
@@ -41,7 +41,7 @@ private:
         return ends;
     }
     const std::array<int, 2> ends = connected();
-    char bytes[590] = {};    // has the length of the request for a block
+    char bytes[590] = {};    // as long as the request for a block
     OtherProcess other;
 };
 

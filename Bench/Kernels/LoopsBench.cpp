@@ -5,8 +5,8 @@
 #include <cstring>
 #include <vector>
 
-// Compares the kernels' loops over whole arrays to a copy of as many bytes, with arrays that fit into the
-// same cache.
+// Compares loops of the FFT and SIMD kernels to memory copies that read and write as many bytes in the same
+// cache.
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include <thread>
 #include <vector>
 
-// Compares CoreSmph to the standard mutex.
+// Compares our lock, CoreSmph, to std::mutex.
 
 namespace {
 
@@ -20,8 +20,8 @@ void uncontended()
     }
 }
 
-// Eight threads take the same lock, 200,000 times each. `slowestShare` gets the share of its rounds, 0 to 1,
-// that the slowest thread has done when the first one ends.
+// Eight threads take the same lock, 200,000 times each. When the first thread has finished, `slowestShare` is
+// set to the progress of the slowest one, 0 to 1.
 template <class Lock>
 void contended(double& slowestShare)
 {
@@ -49,8 +49,8 @@ void contended(double& slowestShare)
 
 void LockUncontended(benchmark::State& state)
 {
-    // A second thread waits meanwhile: in a process with a single thread, the C library's mutex would skip
-    // its atomic operations.
+    // The second thread makes the comparison fair: in a process with a single thread, the C library's mutex
+    // would skip its atomic operations.
     CoreSmph ended(0);
     std::thread other([&] { ended.locks(); });
     reportRatio(state, uncontended<CoreSmph>, uncontended<std::mutex>);

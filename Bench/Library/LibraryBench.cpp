@@ -40,7 +40,7 @@ struct Programs {
     }
     ~Programs() { fs::remove_all(folder); }
 
-    void open() const    // opens the library as a booting processor does
+    void open() const    // opens the library as a processor does when it boots
     {
         CoreMmry library(pool, setup);
         library.init2();
@@ -53,9 +53,9 @@ struct Programs {
     LibrarySetup setup;
 };
 
-// The argument is 0 for a cache that holds XML, and 1 for a cache that holds rows. For comparison, the setup
-// and the cache's index are read, the folders of cache and programs are listed, and each program file is
-// asked for its time and size.
+// Compares opening a cached library to the file accesses alone: reading the setup and the cache's index,
+// listing both folders, and getting the time and size of each program file. The argument is 0 for a cache
+// that holds XML, and 1 for a cache that holds rows.
 void StartFromTheCache(benchmark::State& state)
 {
     Programs programs(5000);

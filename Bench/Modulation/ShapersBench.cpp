@@ -7,8 +7,8 @@
 #include <benchmark/benchmark.h>
 #include <random>
 
-// Measures the blenders, clippers and function units of a program, and plain loops with their formulas for
-// comparison. Blenders and clippers should take at most 1.5 times as long as the loops.
+// Measures the blenders (stereo effects), clippers and function units of a program. For comparison, plain
+// loops apply the same formulas. Blenders and clippers should take at most 1.5 times as long as the loops.
 
 namespace {
 
@@ -24,7 +24,7 @@ Samples noise(unsigned seed)
     return samples;
 }
 
-// The units work in place, so each round starts from fresh samples.
+// The units overwrite their input, so each iteration starts with a new copy of the samples.
 template <class Work>
 void run(benchmark::State& state, Work work)
 {
@@ -179,7 +179,7 @@ void tanhmys3AsFormula(benchmark::State& state)
 }
 BENCHMARK(tanhmys3AsFormula);
 
-// Function units: each iteration updates 24 of them
+// Function units: an iteration of each benchmark calculates 24 functions
 
 void functionUnits(benchmark::State& state)
 {

@@ -7,7 +7,8 @@
 
 namespace {
 
-// A folder with one program: a room with a response of one second. With `keys`, an LFO moves the room's gain.
+// A folder with one program, which has a response of one second. `keys` is more XML for the program. Unless
+// `keys` is empty, an LFO controls the gain.
 struct Room : DataFolder {
     explicit Room(const std::string& keys = "")
     {
@@ -34,8 +35,8 @@ public:
         smpby(false, false, false);
     }
 
-    // Runs only the convolution, one DSP buffer at a time. The input is what the last block has left in the
-    // ring, as the convolution would skip silence.
+    // Runs only the convolution, one DSP buffer at a time. The input is the sound that the last block has
+    // left in the ring, as the convolution would skip silence.
     void convolve(long frames)
     {
         const Pause pause = lockp();
@@ -61,8 +62,8 @@ struct Block {
                     .frames = static_cast<long>(samples.size())};
 };
 
-// Compares a processor with one H section to its convolution alone. The arguments are the engine, the host's
-// block size, and whether there is a worker thread.
+// Compares a processor with one convolution to that convolution alone. The arguments are the engine, the
+// host's block size, and whether there is a worker thread.
 void WholeWay(benchmark::State& state)
 {
     constexpr long frames = 1 << 17;
@@ -98,7 +99,8 @@ void AroundTheConvolution(benchmark::State& state)
         if (state.range(0))
             processor.getbd(Property::level, &left);
     };
-    for (int second = 0; second < 12; second += 3)    // 12 seconds; unread meters rest after 2
+    // Plays about 12 seconds first, so that the measurement begins in a steady state.
+    for (int second = 0; second < 12; second += 3)
         play();
     std::vector<float> samples(host.samples), output(host.samples);
     reportRatio(state, play, [&] {
@@ -113,11 +115,13 @@ void AroundTheConvolution(benchmark::State& state)
 }
 BENCHMARK(AroundTheConvolution)->ArgName("metered")->Arg(0)->Arg(1)->Iterations(50);
 
-// Measures a processor with stereo responses of four seconds, at usual sample rates and block sizes. The
-// controls rest, or blend the responses all the time, without fades (`moving`) or with fades (`fading`). Or
-// the responses are convolved with the response in a sync slot, which is constant (`synchronised`) or changes
-// all the time (`synchronising`). With `synchronising`, the program's own responses also change, and are
-// written to another sync slot.
+// Measures a processor with stereo responses of four seconds. The argument `doing` says what changes:
+// - `resting`: nothing.
+// - `moving`: a control changes the mix of the responses before each block.
+// - `fading`: as `moving`, and the sound fades from each mix to the next.
+// - `synchronised`: the responses are also convolved with a constant response from a sync slot.
+// - `synchronising`: as `moving`, but the sync slot's response changes too, and each mix is written to
+//   another sync slot.
 enum Doing : int64_t { resting, moving, fading, synchronised, synchronising };
 
 void HostBlocks(benchmark::State& state)
@@ -155,7 +159,7 @@ void HostBlocks(benchmark::State& state)
 
     const Block host(state.range(1));
     double position = 0;
-    constexpr long cycle = 3 * 8192;    // frames in which a response is mixed and read
+    constexpr long cycle = 3 * 8192;    // frames: as long as three of the longest partitions
     reportCalls(state, host.block.frames, rate, cycle, [&] {
         position += 0.001;
         if (doing == moving || doing == fading || doing == synchronising)
@@ -173,8 +177,8 @@ BENCHMARK(HostBlocks)
     ->ArgsProduct({{192000}, {64, 256, 1024}, {resting, moving, fading, synchronising}})
     ->Iterations(10);
 
-// Measures blocks while another thread saves the session all the time. Reports the worst call of the best
-// iteration in microseconds: elapsed time, as a call that waits takes no CPU time.
+// Measures how long blocks take while another thread keeps saving the session. Reports the longest call of
+// the best iteration, in microseconds. This is elapsed time, as a call that waits takes no CPU time.
 void WhileTheHostSaves(benchmark::State& state)
 {
     const Room data;

@@ -42,11 +42,11 @@ void SixtyResponses(benchmark::State& state)
     const auto load = [&] {
         if (!program.load_(document.getrt(), {}))
             state.SkipWithError("the program didn't load");
-        program.uload();    // leaves `read` the same free memory
+        program.uload();    // so that `read` finds as much free memory as `load`
     };
     load();
     state.counters["memory"] =
-        pool->getxa() / (program.streamed.bytes + 1);    // peak of the memory in use, relative to the samples
+        pool->getxa() / (program.streamed.bytes + 1);    // peak memory use, relative to the samples' size
     const auto read = [&] {
         std::vector<CoreArpl<double>> responses(2 * count);
         for (int i = 0; i < count; ++i) {

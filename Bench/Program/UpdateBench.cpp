@@ -4,8 +4,8 @@
 #include <benchmark/benchmark.h>
 #include <chrono>
 
-// Measures the update of a program's followers, functions and LFOs, and of a tree of three levels, while a
-// control moves, in per cent of the 3 ms between two updates.
+// Measures the regular update of a program while a control changes, in per cent of the time between two
+// updates. The program has followers, functions, LFOs, and a tree of responses with three levels.
 
 namespace {
 

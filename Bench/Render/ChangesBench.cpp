@@ -5,8 +5,8 @@
 #include <sys/resource.h>
 #include <thread>
 
-// Measures how long blocks wait for a thread that changes the program. No block should wait for more than a
-// quarter of its duration.
+// Measures how long blocks wait for another thread, which loads programs. No block should wait for more than
+// a quarter of its duration.
 
 namespace {
 
@@ -17,9 +17,9 @@ double secondsOf(clockid_t clock)
     return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
 }
 
-// Measures how long this thread waits for another thread, such as for a lock. As the machine also does other
-// things, only time in which this thread sleeps counts, and at most the time that the other thread has worked
-// meanwhile.
+// Estimates how long a call waits for the thread `other`, such as for a lock. To leave out delays by other
+// processes, the result is at most the CPU time that `other` used during the call. If the call never slept,
+// the result is 0.
 class Waiting {
 public:
     explicit Waiting(std::thread& other) { pthread_getcpuclockid(other.native_handle(), &work); }
@@ -44,9 +44,9 @@ private:
     clockid_t work;
 };
 
-// One thread chooses the next program all the time, by its slot or as a host's preset, and moves one of its
-// controls. Blocks follow each other closely, so that most changes meet a block. Reports the waits in
-// microseconds; the longest only counts on a quiet machine.
+// Another thread keeps loading the next program, by its slot or as a host's preset, and changes a control.
+// The pauses between blocks are short, so that most changes overlap with a block. Reports the waits in
+// microseconds. On a busy machine, `longest_us` isn't reliable.
 void WhileProgramsChange(benchmark::State& state)
 {
     constexpr long frames = 64, rate = 48000;
@@ -65,16 +65,16 @@ void WhileProgramsChange(benchmark::State& state)
             else
                 engine.setbi(Property::loadProgram, next);
             engine.setiv(0, changes % 10 / 10.0, true);
-            // The pauses vary, so that some changes come during a fade.
+            // The pauses vary, so that some changes happen during a fade.
             std::this_thread::sleep_for(std::chrono::milliseconds(changes % 7 * 5));
         }
     });
 
-    constexpr sched_param asHostsDo{.sched_priority = 10};    // if the system allows it
-    pthread_setschedparam(pthread_self(), SCHED_FIFO, &asHostsDo);
+    constexpr sched_param asHostsDo{.sched_priority = 10};
+    pthread_setschedparam(pthread_self(), SCHED_FIFO, &asHostsDo);    // ignored if the system forbids it
     const Waiting waiting(changer);
     std::vector<double> in(frames, 0.1), left(frames), right(frames);
-    std::vector<double> waits;    // the longest wait of each change
+    std::vector<double> waits;    // the longest wait during each change
     for (auto _ : state) {
         double longest = 0;
         for (const int before = changes; changes == before;) {

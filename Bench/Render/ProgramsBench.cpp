@@ -5,8 +5,8 @@
 
 namespace {
 
-// Measures a shipped program in a host with small blocks at a high sample rate: at rest (`control` −1), or
-// while a control moves. The worst call should take no more than a sixth of its block's duration.
+// Measures a shipped program with small blocks at a high sample rate. `control` is the control that changes,
+// counted from 0, or −1 for none. The longest call should take at most a sixth of its block's duration.
 void Program(benchmark::State& state, const char* name, int control)
 {
     constexpr long frames = 64, rate = 96000;

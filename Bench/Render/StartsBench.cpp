@@ -3,8 +3,8 @@
 
 #include <cmath>
 
-// Measures the first blocks after a start, with long responses. The host's automation starts with the first
-// block and moves all controls.
+// Measures the first blocks after the host has started to play, with long responses. From the first block on,
+// the host's automation changes all controls.
 
 namespace {
 
@@ -14,7 +14,7 @@ class Track {
 public:
     explicit Track(const char* program) : renderer(RESOURCES, rate) { renderer.choose(program); }
 
-    void stop() { renderer.engine().clean(); }    // call it before a pause without blocks
+    void stop() { renderer.engine().clean(); }    // restarts the program, and clears all buffered sound
     void move(long block)
     {
         for (short control = 0; control < 4; ++control)
@@ -34,9 +34,9 @@ private:
     std::vector<double> in = std::vector<double>(frames, 0.1), left = in, right = in;
 };
 
-// Reports the CPU time of a block in microseconds, for all tracks together; a block lasts 1333. The best of
-// all starts counts for each block, as the machine also does other things. The arguments are the number of
-// tracks, and whether the controls already had the automation's first values before the start.
+// Reports the CPU time of a block for all tracks together, in microseconds. A block lasts 1333 microseconds.
+// Each block's time is the shortest of all starts, to leave out delays by other processes. The arguments are
+// the number of tracks, and whether the controls already had the automation's first values before the start.
 void firstBlocks(benchmark::State& state, const char* program)
 {
     const bool stoodThere = state.range(1);
@@ -44,7 +44,7 @@ void firstBlocks(benchmark::State& state, const char* program)
     while (std::ssize(tracks) < state.range(0))
         tracks.push_back(std::make_unique<Track>(program));
 
-    std::vector<double> least(3 * 8192 / frames, 1e9);    // enough blocks for two changes of the response
+    std::vector<double> least(3 * 8192 / frames, 1e9);    // enough blocks for the response to change twice
     for (auto _ : state) {
         for (auto& track : tracks) {
             if (stoodThere)

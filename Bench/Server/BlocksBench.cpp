@@ -24,7 +24,7 @@ void play(Latencies& latencies, auto sendBlock)
     }
 }
 
-// The peer: another process that sends back what it gets, over bare system calls.
+// Another process that sends back all that it receives, by plain system calls.
 class Echo {
 public:
     Echo()
@@ -55,10 +55,9 @@ private:
     std::optional<OtherProcess> process;
 };
 
-// Measures clients that play through a server in another process, while one thread reads their properties
-// without a pause. `share` is the part of a block's duration that the slowest block takes, without the
-// slowest thousandth of all blocks. A host can spare a quarter. The peer exchanges its blocks at the same
-// time.
+// Measures clients that play through a server in another process, while one thread keeps reading their
+// properties. `share` is the 99.9th percentile of the time of a call, relative to a block's duration. Hosts
+// can spare up to 0.25. For comparison, an Echo exchanges as many samples at the same time.
 void BlocksOfClients(benchmark::State& state)
 {
     OtherProcess server([](const auto& ready) {

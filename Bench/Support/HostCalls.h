@@ -6,7 +6,7 @@
 #include <thread>
 #include <time.h>
 
-// Returns the CPU time of this thread in seconds, which doesn't include other programs.
+// Returns the CPU time of the calling thread in seconds.
 inline double processorTime()
 {
     timespec time;
@@ -14,10 +14,10 @@ inline double processorTime()
     return static_cast<double>(time.tv_sec) + static_cast<double>(time.tv_nsec) * 1e-9;
 }
 
-// Calls `call` as an audio host does: once per block of `frames`, in real time, so that the caches go cold in
-// between. Reports the CPU time of the mean and of the worst call, in per cent of the block's duration. An
-// iteration is `cycle` frames long. Choose it so that all recurring work comes up in that time. The best
-// iteration counts, as the machine also does other things.
+// Calls `call` in real time, once per block of `frames`, as an audio host does. An iteration lasts `cycle`
+// frames, which must be long enough for all work that recurs. Reports the mean and the longest CPU time of a
+// call, in per cent of the block's duration. Each is from its best iteration, to leave out delays by other
+// processes.
 template <class Call>
 void reportCalls(benchmark::State& state, long frames, double rate, long cycle, Call call)
 {

@@ -18,8 +18,8 @@ public:
     {
         microseconds.insert(microseconds.end(), others.microseconds.begin(), others.microseconds.end());
     }
-    // Ignores the share `butFor` of the longest times, and returns the longest of the others, in
-    // microseconds.
+    // Returns the longest time in microseconds, without the slowest calls. `butFor` is the share of all calls
+    // that is left out.
     double highest(double butFor = 0.001)
     {
         const auto place = microseconds.end() - 1 - static_cast<long>(microseconds.size() * butFor);

@@ -7,8 +7,8 @@
 #include <netinet/tcp.h>
 #include <sys/un.h>
 
-// Sends stereo blocks of 64 frames to another process and back. Compares this to an exchange of as many bytes
-// by bare system calls. Meanwhile, a second connection sets properties.
+// Sends stereo blocks of 64 frames to another process and back, while a second connection sets properties.
+// For comparison, plain system calls exchange as many bytes.
 
 namespace {
 
@@ -47,8 +47,8 @@ void RoundTrips(benchmark::State& state, int kind)
     EngineClient audio(kind, engine.number);
     EngineClient control(kind, engine.number);
 
-    // The bare connection is of the same kind. The process at its other end answers with as many bytes as the
-    // engine.
+    // The connection for comparison is of the same kind. The process at its other end answers with as many
+    // bytes as the engine.
     EngineMessages sizes;
     sizes.block.resze(EngineMessages::firstSamples, frames);
     sizes.block.resze(EngineMessages::firstSamples + 1, frames);

@@ -43,8 +43,8 @@ double rising(double seconds)
 }
 
 struct Workshop {
-    // Records the test signal as the device plays it: each step has the gain `first` in its first burst, and
-    // `second` in the next one.
+    // Writes the recording of a device whose gain is `first` during the first burst of each step of the test
+    // signal, and `second` after that burst.
     void record(const CoreEnlc& tone, const Gain& first, const Gain& second = steady)
     {
         CoreArry<double> signal;
@@ -211,7 +211,7 @@ TEST(Building, SaysWhyThereIsNoModel)
 TEST(HoldSeries, MeasuresTheAttackOfEachLevel)
 {
     CoreEnlc tones = shortTones;
-    // A pause of 0.05022 s lets the tone begin late in a period.
+    // A pause of 0.05022 s isn't a whole number of the tone's periods.
     for (const double pause : {0.05, 0.05022}) {
         Workshop workshop;
         tones.pause = pause;
@@ -226,8 +226,8 @@ TEST(HoldSeries, MeasuresTheAttackOfEachLevel)
     }
 }
 
-// Each hold time has a model of its own. The summary names a document for each level, which lists the models
-// of its own level and of the levels before.
+// With `perhold`, each level gets a model for each selected hold time. The summary names one document per
+// level, which lists the models of its level and of all earlier levels.
 TEST(HoldSeries, GivesEachHoldTimeAModel)
 {
     Workshop workshop;

@@ -33,7 +33,7 @@ enum Follows { levels, powers, decibels };
 
 struct Compressor {
     Follows follows;
-    double attack;    // attack time in seconds
+    double attack;    // seconds
     double release = 0.15;
     double lookahead = 0;    // seconds, a multiple of the tone's period
 
@@ -56,8 +56,8 @@ struct Compressor {
         if (lookahead > 0)
             hearEarly(signal, tone);
     }
-    // Simulates a lookahead by moving the processed tone to an earlier time. As the tone is periodic, only
-    // its gain seems to come early.
+    // Simulates a lookahead: moves the processed tone to an earlier time. The shift is a whole number of the
+    // tone's periods, so only the gain changes earlier.
     void hearEarly(CoreArry<double>& signal, const CoreEnvu::CoreEnlc& tone) const
     {
         const int lead = tone.samples(lookahead);
@@ -66,8 +66,7 @@ struct Compressor {
         std::fill(signal.begin(), signal.begin() + begin, 0.0);
         std::copy(signal.begin() + end - 2 * lead, signal.begin() + end - lead, signal.begin() + end - lead);
     }
-    // Adds the measured gain at each level of the tone, with the value that the compressor's follower has
-    // there.
+    // Fills a table with the follower's value for each measured gain, up to a constant factor.
     void tabulate(CoreList<CoreEnvu::SORTEDLOC>& table) const
     {
         for (int level = -36; level <= 0; ++level) {
@@ -140,7 +139,7 @@ struct Bench {
         replaceFile(folder / (name + ".xml"), "<VECTOR>" + elements + "</VECTOR>");
         return folder / (name + ".xml");
     }
-    // Takes over the gains at the tone's levels from the report of the last `build`.
+    // Sets `gains` to the measured gains in the report of the last `build`.
     void takeMeasuredGains()
     {
         gains.clear();
@@ -150,8 +149,8 @@ struct Bench {
             gains.emplace_back(CoreAnsx((*found)[1].str()).ToDouble(),
                                gainOf(CoreAnsx((*found)[2].str()).ToDouble()));
     }
-    // Runs one fit that starts from the given times, in seconds. Returns the fitted times of the attacks or
-    // of the releases.
+    // Runs one fit that starts from the given times, in seconds. Returns the fitted release times if
+    // `tone.release` is set, otherwise the attack times.
     std::vector<double> fit(double attack, double release)
     {
         std::vector<std::pair<double, double>> attacks, releases;
@@ -184,7 +183,7 @@ struct Bench {
     const CoreSptr<CorePool> pool = std::make_shared<CorePool>();
     const TemporaryFolder folder;
     MeasuredDevice device;
-    CoreAnsx report;                                 // report of the last build
+    CoreAnsx report;                                 // log of the last `build`
     std::vector<std::pair<double, double>> gains;    // the model's curve: level in decibels, linear gain
 };
 
@@ -236,7 +235,7 @@ TEST(Compressors, AreMeasuredByATableAndAFit)
         }
 }
 
-// A first guess may be wrong by a factor of four. A guess that is right must stay.
+// A first guess may be four times too short or too long. A correct guess must stay as it is.
 TEST(Compressors, AreFittedFromAFirstGuess)
 {
     constexpr struct {
@@ -278,8 +277,8 @@ TEST(Compressors, AreFittedFromAFirstGuess)
     }
 }
 
-// Makers measure gains by the level of the tone, but a model's follower reads the same tone lower. The fitted
-// times must not suffer from this difference.
+// The gains are measured for the levels of the tone. A model's follower measures a lower level for the same
+// tone, but the fitted times must still be right.
 TEST(Compressors, AreFittedWithTheGainsThatWereMeasured)
 {
     constexpr struct {

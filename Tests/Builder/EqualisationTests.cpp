@@ -96,14 +96,15 @@ TEST(Equalisation, takesEachStepThatItIsGiven)
     }
 }
 
-// Both ends of the response are brought to the level of its middle, which stays unchanged.
+// The filter has to bring both ends of the response to the level of its middle, and leave the middle
+// unchanged.
 TEST(Equalisation, fadesTheEdges)
 {
     const auto [made, filter] = fitted(
         lowPass(), lowPass(), {.rate = rate, .bandFraction = 0.005, .edgeFraction = 0.1, .density = 2});
     EXPECT_TRUE(made);
     EXPECT_NEAR(gainAt(filter, 2000), 0, 0.1);
-    const double top = decibelsOf(0.3 / 1.7);    // response at its highest frequency; 0 dB at its lowest
+    const double top = decibelsOf(0.3 / 1.7);    // level at half the sample rate, relative to 0 Hz
     EXPECT_NEAR(gainAt(filter, 23900) + top, gainAt(filter, 0), 4);
 }
 

@@ -196,8 +196,8 @@ TEST_F(Matching, ARecordingComesInLineWithTheModel)
     EXPECT_LE(std::abs(best), 1);
 }
 
-// A fit looks for each step of the recording where the document's present times put this step. So one run
-// needn't find all times, but each run comes nearer to them.
+// All times in the document are twice as long as the device's. A fit has to shorten some of them, and none
+// too much.
 TEST_F(Matching, AFitBringsTheDocumentNearerToTheDevice)
 {
     setup.levels = 1;
@@ -265,7 +265,7 @@ TEST_F(Matching, FitsNothingToARecordingWithoutTheDevice)
     EXPECT_EQ(text("attack.xml"), before);
 }
 
-// The filter has to remove what lies far below the tone, such as an offset, and to leave the tone.
+// The filter must remove frequencies far below the tone, such as a constant offset, and keep the tone.
 TEST(MatchingFilter, FiltersBelowTheTone)
 {
     CoreArry<double> samples(48000);

@@ -196,7 +196,7 @@ TEST(Alignment, FindsTheSignalInARecording)
 
 // A recorded tone can match the signal better when it is shifted by some periods, above all if a compressor
 // has made the end of the burst quiet. An inverted tone always matches better when it is shifted by half a
-// period. The alignment must not fall for either.
+// period. The alignment must still find the real delay.
 TEST(Alignment, FindsAToneByItsBursts)
 {
     struct Device {
@@ -253,7 +253,7 @@ TEST(Alignment, MatchesPeaks)
 
 TEST(Simulator, PlaysASignalThroughItsModel)
 {
-    // A time constant in seconds: at 1 kHz, each sample covers half of the distance.
+    // Time constant in seconds: at 1 kHz, each sample halves the distance to the input.
     constexpr double half = 0.0014426950408889634;
     Simulator simulator;
     simulator.fill(attacks, {{1, half}});
@@ -277,8 +277,8 @@ TEST(Simulator, PlaysASignalThroughItsModel)
     EXPECT_THAT(contents(untouched), ElementsAre(1, 1, 1));
 }
 
-// The signal rises, falls and rises again. An attack's step begins where the level first enters it, and a
-// release's step where the level last enters it.
+// The signal rises, falls and rises again. A step is a range of levels. In attacks, it begins when the level
+// first enters the range, in releases when the level last enters it.
 TEST(Simulator, MarksWhereStepsBeginAndEnd)
 {
     Simulator simulator;
@@ -291,7 +291,7 @@ TEST(Simulator, MarksWhereStepsBeginAndEnd)
     std::fill_n(x.begin() + 300, 100, 1.0);
     simulator.simlt(1000, 0, 0, x, 0, false);
 
-    // The level passes 0.5 with the 7th sample, and the follower shows this one sample later.
+    // The level exceeds 0.5 after 7 samples, and the follower shows this after one more sample.
     const int rise = 8;
     const int fall = 2 + static_cast<int>(20 * std::log(2.0));
     EXPECT_EQ(simulator.spans(attacks)[0], std::pair(10, 10 + rise - 1));
@@ -412,8 +412,8 @@ TEST(Hints, AnAttackGetsEvenTargetsAlongItsResponse)
 
 // Fitting
 
-// The device has one time for all levels. A fit has to find this time, though the model's times are three
-// times as long.
+// The device has one time constant for all levels. A fit has to find it, though the model starts with triple
+// that value.
 TEST(Fitting, FindsTheTimesOfADevice)
 {
     constexpr int rate = 1000;
@@ -452,7 +452,7 @@ TEST(Fitting, FindsTheTimesOfADevice)
 TEST(Fitting, LeavesAModelAloneThatItCannotFit)
 {
     for (const int type : {0, 40})
-        // Last sample of the step: before the fit begins, within the signal, or beyond its end.
+        // The step ends before the signal begins, within the signal, or after it.
         for (const int end : {0, 50, 1000}) {
             Simulator simulator;
             simulator.fill(attacks, {{1, 0.01}});

@@ -47,8 +47,8 @@ TEST(Splines, AreMappedOntoAGrid)
         std::vector<POINT> points;
         std::vector<double> grid;
     } cases[] = {
-        {{{0.4, 1}, {0.2, 2}}, {2, 2, 2}},    // both points belong to place 0, and the nearer point counts
-        {{{2, 4}}, {4 / 3.0, 8 / 3.0, 4}},    // the grid rises from 0 to the first point
+        {{{0.4, 1}, {0.2, 2}}, {2, 2, 2}},           // both points round to 0: the one nearer to 0 is used
+        {{{2, 4}}, {4 / 3.0, 8 / 3.0, 4}},           // the grid rises from 0 to the first point
         {{{0, 1}, {3, 7}, {9, 5}}, {1, 3, 5, 7}},    // the last point lies outside the grid
     };
     for (const auto& [points, expected] : cases) {

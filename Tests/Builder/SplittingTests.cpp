@@ -165,7 +165,7 @@ TEST(Splitting, ReadsTheFirstChannelOfAFile)
     const Splitting how{
         .segments = 3, .bottomMargin = 0.01, .topMargin = 0.001, .falling = true, .maximumError = 1};
     builder.split("response.wav", 20, how, segments, text);
-    EXPECT_NEAR(segments[1].utime, 48000, 500);    // the caller's 20 µs per value count, not the file's rate
+    EXPECT_NEAR(segments[1].utime, 48000, 500);    // from the caller's 20 µs per value, not the file's rate
     EXPECT_THROW(builder.split("missing.wav", 20, how, segments, text), CoreAnsx);
 }
 

@@ -57,7 +57,7 @@ TEST(EngineChoice, UsesTheDefaultBlockEngineThatIsSet)
     int step = 0;
     cnvl.set__(6, 256, 256, 1024, 1000, {}, 256, false, false);
     ASSERT_TRUE(cnvl.plan_());
-    EXPECT_FALSE(cnvl.getci(key, step));    // engine 10 runs in place of engine 6, and shares no bank
+    EXPECT_FALSE(cnvl.getci(key, step));    // engine 10 runs in place of engine 6, and can't share spectra
 }
 
 TEST(EngineChoice, AnUnplannedEngineIsSilent)
@@ -71,7 +71,7 @@ TEST(EngineChoice, AnUnplannedEngineIsSilent)
     EXPECT_EQ(rig.output[0], Samples(20000));
 }
 
-// Kernels that pass the sound through unchanged. So a test hears only what happens around the kernels.
+// The response doesn't change the sound, so tests see what happens before and after the convolution.
 struct Pieces : testing::Test {
     Pieces()
     {
@@ -122,7 +122,9 @@ TEST_F(Pieces, ReadTheWindowBackwards)
         rig.cnvl.cnvsy(assign, in(), out(), kernel(), {copies[0].data(), copies[1].data()}, work(), y(),
                        window.data(), position, frames, rig.meters());
     };
-    long position = 10;    // the position is too low for a step of 64, so reading begins at 63
+    // The window is read backwards. From position 10, it would end too soon for 64 frames, so reading begins
+    // at 63.
+    long position = 10;
     play(false, position, 64);
     EXPECT_NEAR(rig.output[0][0], 63, 1e-9);
     EXPECT_NEAR(rig.output[0][63], 0, 1e-9);
@@ -132,7 +134,7 @@ TEST_F(Pieces, ReadTheWindowBackwards)
     play(true, position, 16);
     EXPECT_NEAR(rig.output[0][0], 100, 1e-9);
     EXPECT_NEAR(rig.output[0][15], 85, 1e-9);
-    EXPECT_NEAR(rig.output[0][16], 47, 1e-9);    // samples beyond the short piece stay as they were
+    EXPECT_NEAR(rig.output[0][16], 47, 1e-9);    // the call doesn't change samples after its 16 frames
     EXPECT_EQ(position, 100);
     EXPECT_EQ(copies[0][15], 1.0);
     EXPECT_EQ(copies[0][16], 0.0);
@@ -141,9 +143,9 @@ TEST_F(Pieces, ReadTheWindowBackwards)
     play(false, position, 256);
     for (auto [sample, gain] : {std::pair{0, 100}, {100, 0}, {101, 63}, {164, 0}, {165, 63}})
         EXPECT_NEAR(rig.output[0][sample], gain, 1e-9) << sample;
-    EXPECT_EQ(copies[0][16], 0.0);    // only the first kernel's call (`assign`) copies the input
+    EXPECT_EQ(copies[0][16], 0.0);    // the input is only copied if `assign` is true
 
-    // A piece that is shorter than the step needs only a part of the window: reading begins at 7.
+    // From position 3, the window would end too soon for 8 frames, so reading begins at 7.
     position = 3;
     play(true, position, 8);
     EXPECT_NEAR(rig.output[0][0], 7, 1e-9);

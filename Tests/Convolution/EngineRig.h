@@ -4,7 +4,7 @@
 #include "ReferenceSound.h"
 #include "StereoBuffer.h"
 
-// A convolution engine to play through. Each channel has noise as its input, and a response of its own.
+// A convolution engine with test sound. Each channel has noise as its input, and a response of its own.
 struct EngineRig {
     static constexpr int block = 1024, padded = 8192, hostBlock = 128;
 
@@ -44,7 +44,7 @@ struct EngineRig {
     CoreSptr<CorePool> pool = std::make_shared<CorePool>();
     CoreCnvl cnvl;
     CoreTime processorMeter, deviceMeter;
-    bool changed = true;    // tells the engine to take up the responses
+    bool changed = true;    // whether the engine has to read `elements` again
     StereoBuffer elements{pool, padded};
     Samples input[2], output[2], response[2];
     Samples work[2] = {Samples(20000), Samples(20000)}, y[2] = {Samples(20000), Samples(20000)};

@@ -40,7 +40,7 @@ TEST(Engines, KeepToTheDataThatAllBuildsShare)
     EXPECT_NEAR(y[19999], -5.872155973156, digits);
 }
 
-// Sound that came in before a change of the response keeps the old response until its end.
+// A new response must only apply to sound that arrives after the change.
 TEST(Engines, TakeANewResponseForNewSoundOnly)
 {
     struct Case {
@@ -51,7 +51,7 @@ TEST(Engines, TakeANewResponseForNewSoundOnly)
     for (const auto [engine, piece, change] :
          {Case{0, block, 4 * block},
           {3, block, 4 * block},
-          {3, 5, 4 * block + 3},    // the engine is still collecting a block
+          {3, 5, 4 * block + 3},    // the response changes in the middle of a block
           {9, block, 4 * block},
           {10, block, 4 * block},
           {11, block, 4 * block}}) {

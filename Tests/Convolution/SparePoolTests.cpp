@@ -40,7 +40,7 @@ TEST(SparePoolThreads, HoldsMemoryOnlyWhileItIsUsed)
     EXPECT_EQ(pool->getma(), 0);
 }
 
-// Counts the block's pages that are in memory. The whole process would include a sanitizer's own memory.
+// Counts the block's pages that are in memory. The memory of the whole process would include a sanitizer's.
 static long residentPages(char* block, long size)
 {
     constexpr long page = 4096;
@@ -49,7 +49,7 @@ static long residentPages(char* block, long size)
     return std::ranges::count_if(pages, [](unsigned char flags) { return flags & 1; });
 }
 
-// The memory may be used so briefly that the thread which gives it back doesn't notice this use.
+// The thread that releases the memory may not notice a very short use. It must still release the memory.
 TEST(SparePoolThreads, GivesBackWhatWasUsedForAMoment)
 {
     constexpr long size = 64 << 20;
@@ -78,13 +78,13 @@ TEST(SparePoolThreads, LosesNothingThatIsWrittenOnceItIsUsed)
         spare->take();
         const long whole = residentBytes(), given = round % 8 * (size / 8);
         spare->rest();
-        while (residentBytes() > whole - given / 2)    // waits until half of `given` was given back
+        while (residentBytes() > whole - given / 2)    // waits until half of `given` is released
             ;
         spare->use();
         spare->await();
-        for (long at = size - page; at >= 0; at -= page)    // backwards, while the thread goes forwards
+        for (long at = size - page; at >= 0; at -= page)    // backwards: the preparing thread goes forwards
             block[at] = 7;
-        spare->take();    // waits until the thread is done
+        spare->take();    // waits until the preparing thread has finished
         for (long at = 0; at < size; at += page)
             ASSERT_EQ(std::exchange(block[at], 0), 7) << round;
     }

@@ -16,7 +16,7 @@ namespace {
 constexpr double exact = 1e-14;    // tolerance, as a share of the loudest sample
 
 using Maker = CoreKrn7::Made (*)();
-using Blocks = std::function<int()>;    // returns the frames of the next call
+using Blocks = std::function<int()>;    // returns the number of frames of the next call
 
 Blocks always(int frames)
 {
@@ -27,8 +27,8 @@ Blocks upTo(int most)
     return [most, chance = std::mt19937(7)]() mutable { return 1 + int(chance() % most); };
 }
 
-// A partitioned engine that is called as a host does it. Each channel has noise as its input, and a response
-// of its own.
+// Plays sound through a partitioned engine, in blocks like a host's. Each channel has noise as its input, and
+// a response of its own.
 struct Player {
     Player(Maker make, int length, long hostBlock = 128, long step = 1024) : kernel(make())
     {
@@ -113,21 +113,21 @@ TEST(Streams, AreTheTextbookSumForAnyBlocks)
 {
     struct Case {
         Maker make;
-        long hostBlock, step;
+        long hostBlock, step;    // length of the host's blocks; most samples in one call
         Blocks blocks;
         int length;
     };
     const Case cases[] = {
-        {CoreKrn7::ls_zb, 128, 1024, upTo(1024), 6000},    // a host calls like this when its loop jumps
-        {CoreKrn7::ls_zb, 128, 256, upTo(256), 17000},     // partitions larger than the step
+        {CoreKrn7::ls_zb, 128, 1024, upTo(1024), 6000},    // blocks of changing length, as when a host loops
+        {CoreKrn7::ls_zb, 128, 256, upTo(256), 17000},     // partitions larger than `step`
         {CoreKrn7::ls_zl, 64, 2048, upTo(2048), 6000},
-        {CoreKrn7::ls_zb, 32, 512, always(32), 19000},       // work that is spread over several calls
-        {CoreKrn7::ls_ba, 0, 1024, always(1024), 3000},      // an engine that has latency
-        {CoreKrn7::ls_ba, 0, 1000, always(1000), 3000},      // a step that is no power of two
-        {CoreKrn7::ls_zb, 128, 1024, always(128), 3000},     // only whole blocks come
-        {CoreKrn7::ls_zb, 64, 1000, always(33), 700},        // too large for the direct sum; a short response
-        {CoreKrn7::ls_zb, 16, 256, always(1), 1},            // blocks and a response of one sample
-        {CoreKrn7::ls_zb, 8192, 1024, always(480), 3000},    // a head as large as the step
+        {CoreKrn7::ls_zb, 32, 512, always(32), 19000},        // work that is spread over several calls
+        {CoreKrn7::ls_ba, 0, 1024, always(1024), 3000},       // an engine that has latency
+        {CoreKrn7::ls_ba, 0, 1000, always(1000), 3000},       // `step` isn't a power of two
+        {CoreKrn7::ls_zb, 128, 1024, always(128), 3000},      // each call is a whole block of the host
+        {CoreKrn7::ls_zb, 64, 1000, always(33), 700},         // blocks too long to be convolved directly
+        {CoreKrn7::ls_zb, 16, 256, always(1), 1},             // blocks and a response of one sample
+        {CoreKrn7::ls_zb, 8192, 1024, always(480), 3000},     // the smallest partition has `step` samples
         {CoreKrn7::ls_zb, 300, 20000, always(9000), 9500},    // calls longer than the largest partition
     };
     for (const Case& c : cases) {
@@ -154,7 +154,7 @@ TEST(StreamThreads, MakeNoDifference)
 
 TEST(Streams, LetEachBlockFinishWithTheResponseItBeganWith)
 {
-    for (const bool synchronised : {false, true}) {    // offline calls wait until a response is synchronised
+    for (const bool synchronised : {false, true}) {    // with a sync slot, offline calls wait for a thread
         Player player(CoreKrn7::ls_zb, 3000);
         const Samples same = {1};
         player.slots.put__(0, -1, same.data(), same.data(), 1, 0, 1.0, false);
@@ -162,7 +162,7 @@ TEST(Streams, LetEachBlockFinishWithTheResponseItBeganWith)
         player.offline = synchronised;
         player.start();
         const Samples before = player.response[0], after = reverb(9, 3000);
-        constexpr int change = 8 * 1024;    // every partition size begins a block here
+        constexpr int change = 8 * 1024;    // blocks of every partition size begin here
         player.play(always(128), change);
         player.response[0] = after;
         player.changed = true;
@@ -177,8 +177,7 @@ TEST(Streams, LetEachBlockFinishWithTheResponseItBeganWith)
     }
 }
 
-// Programs with smoothed changes replace a response only when the engine's longest block has ended. The
-// engine then needs less memory for the response.
+// If responses only change between the engine's longest blocks, the engine needs less memory for them.
 TEST(Streams, ReplaceTheirOnlyResponseBetweenBlocks)
 {
     constexpr int length = 5000;
@@ -210,8 +209,8 @@ TEST(Streams, ReplaceTheirOnlyResponseBetweenBlocks)
     EXPECT_LT(memory[true], memory[false] * 2 / 3);
 }
 
-// Another chain may lock a sync slot while it writes a response. Calls must not wait for that: the old
-// response plays on.
+// Another chain may lock a sync slot while it writes a response. Calls must not wait for the lock, and must
+// continue with the old response.
 TEST(StreamThreads, KeepNoCallWaitingForASlot)
 {
     Player player(CoreKrn7::ls_zb, 2000);

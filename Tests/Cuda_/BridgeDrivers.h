@@ -38,8 +38,8 @@ struct ComplexDriver {
     static constexpr long bins(long fftSize) { return fftSize; }
 };
 
-// An object of the bridge, and what the engine keeps for it: the responses, the output rings and the load
-// flag.
+// An object of the bridge with the data that the engine keeps for it: the responses, the output rings and the
+// load flag.
 template <class Driver>
 class Convolution {
 public:
@@ -68,7 +68,8 @@ public:
     }
 
     typename Driver::Object* object = nullptr;
-    // `load` tells the driver to load the responses. With `oneResponse`, both channels use the left response.
+    // If `load` is true, the next `run` loads the responses. If `oneResponse` is true, both channels use the
+    // left response.
     bool valid = false, load = true, oneResponse = false;
 
 private:

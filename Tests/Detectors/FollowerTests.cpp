@@ -90,9 +90,9 @@ TEST(Follower, LoudnessTypesReadASine)
         int type;
         double frequency, decibels, tolerance;
     } cases[] = {
-        {45, 1000, -6.02, 0.01},    // 45, 46, 52, 54 and 56 are our own loudness meter
+        {45, 1000, -6.02, 0.01},    // 45, 46, 52, 54 and 56 use our own loudness meter
         {46, 1000, -6.02, 0.01}, {46, 100, -7.85, 0.01},   {52, 1000, -6.11, 0.01},
-        {54, 1000, 0, 0.01},     {56, 1000, -16.11, 0.01}, {48, 1000, -6.02, 0.1},    // others: libebur128
+        {54, 1000, 0, 0.01},     {56, 1000, -16.11, 0.01}, {48, 1000, -6.02, 0.1},    // others use libebur128
         {49, 1000, -6.02, 0.1},  {50, 1000, -6.02, 0.01},  {51, 1000, -6.02, 0.01},
         {53, 1000, -6.02, 0.1},  {55, 1000, -3, 0.1},      {57, 1000, -16.02, 0.1},
     };
@@ -183,7 +183,7 @@ TEST_F(ProgramFollower, KeepsEverySettingWhenOneIsEdited)
                     .busbalancename = "BUS1",
                     .dreleasename = "MIX1"});
     follower.settings().exponent = 44;
-    hold(0.5);    // the new type only counts after `rfrvl`
+    hold(0.5);    // the new type takes effect only after `rfrvl`
     const double level = follower.getou();
     EXPECT_GT(level, 0.09);
     EXPECT_NEAR(value("BUS1"), 2 * 0.5 * 0.4 - 1, 1e-12);
@@ -312,7 +312,7 @@ TEST_F(ProgramFollower, BeginsAnewWithTheWindowOfNow)
         else
             follower.restart(false);
         hold(0, 1);
-        release->setvl(-1);    // the source moves before the first sound
+        release->setvl(-1);    // the release time changes before the next sound
         follower.updte(false);
         hold(0.5, 1);
         EXPECT_NEAR(follower.getou(), 0.5, 1e-12) << otherRate;
@@ -321,8 +321,8 @@ TEST_F(ProgramFollower, BeginsAnewWithTheWindowOfNow)
 
 TEST(Follower, HeldPeakLastsAPeriod)
 {
-    // For type 10, an attack of 4 samples is a time constant below one sample. The peak still has to last for
-    // one sample.
+    // With type 10, an attack of 4 samples gives a time constant of less than one sample. The peak must still
+    // be held for one sample.
     for (const auto& [type, attack, period] : {std::tuple(2, 4, 4), {10, 4, 1}, {10, 20, 4}}) {
         CoreEnvf follower(std::make_shared<CorePool>());
         follower.setvl({.exponent = type, .tminattack = attack});
@@ -352,7 +352,7 @@ TEST(Follower, DirectRoutingDelaysAndSkipsTheRoot)
     EXPECT_NEAR(follower.getou(), 0.5, 1e-12);
     EXPECT_NEAR(follower.getrd(), -6.0206, 1e-4);
 
-    for (const int type : {38, 44, 51})    // these types take no square root that could be skipped
+    for (const int type : {38, 44, 51})    // these types don't return the squared level
         EXPECT_GT(levelOfSine({.exponent = type, .routingdirect = true}, 1), 0.2) << "type " << type;
 }
 

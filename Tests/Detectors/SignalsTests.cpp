@@ -83,7 +83,7 @@ TEST(DelayLine, BlendsFromTheOldDelay)
 
     line.setrp(0);
     outputsOf(line, {0, 0, 0, 0});
-    line.setrp(8);    // what fades out is the signal without delay, not the ring's old content
+    line.setrp(8);    // the fade begins with the undelayed signal, not with the ring's old content
     EXPECT_THAT(outputsOf(line, {10, 10, 10}), ElementsAre(10, (10 + 7) / 2.0, 8));
 
     line.setrp(0);
@@ -160,7 +160,7 @@ TEST(PeakMeter, HoldsAndFalls)
 
 TEST(TruePeak, FindsWhatLiesBetweenSamples)
 {
-    constexpr double quarterOfRate = 12000;    // the sine is sampled 45° beside its peaks
+    constexpr double quarterOfRate = 12000;    // the samples are 45° away from the sine's peaks
     CoreEvf3 oversampled;
     oversampled.init_(48000, 16);
     EXPECT_NEAR(read(oversampled, 0.1, 1, quarterOfRate), 1, 0.01);

@@ -126,7 +126,7 @@ TEST_F(Units, EnvelopeRunsThroughItsStages)
     release->setvl(0);
     EXPECT_THAT(levelsOfNext(3), ElementsAre(near(0.25), near(0), near(0)));
 
-    // Changed settings only count after `rfrvl`, and `setvl()` switches the envelope off.
+    // Changed settings take effect only after `rfrvl`. `setvl` without arguments switches the envelope off.
     key->setvl(-1);
     levelsOfNext(1);
     envelope.settings().levels[0] = 0.7;
@@ -182,7 +182,7 @@ TEST_F(Units, DynamicsPublishTheGain)
         EXPECT_NEAR(decibelsOf(toUnipolar(output->getvl())), gain, 1e-9) << what;
     }
 
-    dynamics.settings().thresholdname = "ON";    // the input doesn't exceed the threshold: no gain, no pad
+    dynamics.settings().thresholdname = "ON";    // the input isn't above the threshold, so the gain is 1
     dynamics.rfrvl();
     dynamics.updte();
     EXPECT_EQ(output->getvl(), 1);

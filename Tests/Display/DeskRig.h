@@ -10,8 +10,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-// Stands in for the instance, whose properties the display reads and writes, and records what the display
-// does.
+// Replaces the instance, whose properties the display reads and writes. Records what the display does.
 class ScriptedHost : public CorePpwr {
 public:
     PointerRecord pointer;

@@ -70,7 +70,7 @@ TEST(Desk, ParametersAreNamedAndDrawn)
     EXPECT_EQ(rig.desk.getpp(-1, true), -1);
     EXPECT_EQ(rig.desk.getpn(6), "<Satu..>");
     engine.takeWritten();
-    EXPECT_EQ(rig.desk.prmsw(4, true), 6);    // goes round from the lowest shown slot to the highest
+    EXPECT_EQ(rig.desk.prmsw(4, true), 6);    // wraps around from the lowest shown slot to the highest
     EXPECT_THAT(engine.takeWritten(), ElementsAre("205(6, 4)!"));
 }
 
@@ -120,8 +120,8 @@ TEST(Desk, TextsAndBitsFit)
         EXPECT_EQ(DisplayDesk::binst(value, bitValue, bit, offset, mode), result) << value << " " << mode;
 }
 
-// The library's tree is read through a path of indices, which the engine keeps. Whether an entry is a leaf is
-// only known after its name was read.
+// The display selects a menu entry by an index for each level, and reads its name. Only after that does
+// `menuEntryIsLeaf` describe this entry.
 TEST(Desk, TheProgramMenuHasTheLibrarysTree)
 {
     Desk rig;

@@ -29,7 +29,7 @@ struct FieldRig : DisplayRig {
     CoreSptr<CoreDsed> field;
 };
 
-// Returns characters as the editor sends them: those that have the codes of keys get a code 96 higher.
+// Returns a text as the editor sends it. Characters whose codes stand for keys, such as Delete, get 96 added.
 std::string typed(std::string text)
 {
     for (char& character : text)
@@ -107,7 +107,7 @@ TEST(Fields, AnArmedFieldShowsItsCursorAndHoldsTheKeyboard)
     EXPECT_FALSE(waits("\r"));
 
     rig.typed(0, "7");
-    rig.editors.release();    // happens when another page comes
+    rig.editors.release();    // happens when another page opens
     EXPECT_TRUE(waits("8"));
     for (int pass = 0; pass < 40; ++pass)
         rig.type("");

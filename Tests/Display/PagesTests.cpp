@@ -37,8 +37,8 @@ TEST(KernelPage, AnArrowMovesEachKernelOfItsRow)
                 ElementsAre("165(1, 0) = 1", "165(3, 0) = 1", "165(5, 0) = 1", "50 = -1"));
 }
 
-// Some engines only work in blocks, and can't move kernels to the other domain. Then an arrow must leave the
-// program's settings as they are.
+// Arrow buttons move kernels between the time and the frequency domain. Where an engine doesn't allow this,
+// they must not change the program's settings.
 TEST(KernelPage, AnArrowThatMovesNothingChangesNothing)
 {
     PageRig page(kernelPage);
@@ -215,7 +215,7 @@ TEST(DiskPage, TheFirstBankGoesIntoTheCurrentLibrary)
                                          "BANKSTRING=000..099", "ACTION=DISK", "NEXTSTEP=SAVEBANK"));
 }
 
-// Setups that were typed without a declaration have the library's name in UTF-8.
+// A setup without an XML declaration may have the library's name in UTF-8.
 TEST(DiskPage, TheCurrentLibraryIsFoundByATypedName)
 {
     DiskRig page({"A.XML", "\xc3\x84.XML"});
@@ -299,8 +299,8 @@ TEST(TestPage, ItLoadsOneProgramAfterAnother)
     EXPECT_THAT(commandsOf(*page.engine), Contains("NEWPROGRAM=5"));
 }
 
-// Pages only write values that the user has changed. A value that is changed back is exactly the old one
-// again, even if the display can't show it.
+// Pages only write values that the user has changed. If the user restores the old value, it must be exactly
+// the same, even if the display only shows it rounded.
 TEST(EditPages, UntouchedValuesStayExactly)
 {
     PageRig page(followerPage);
@@ -374,7 +374,7 @@ TEST(EditPages, AConstantStandsWhereSourcesAreListed)
     EXPECT_THAT(page.engine->takeWritten(), ElementsAre("103(1) = " + page.desk.functionKeys[7].str()));
 }
 
-// A value may lie above the usual range of its page. The page's range has to reach up to this value.
+// A value can be above the usual range of its page. The page must then extend the range up to this value.
 TEST(EditPages, ARangeReachesTheValueThatItShows)
 {
     PageRig page(masterPage);
@@ -393,8 +393,8 @@ TEST(EditPages, ARangeReachesTheValueThatItShows)
     }
 }
 
-// A constant gets an entry of its own, as it isn't in the list of sources. Without a source, the dry sound
-// has its full level.
+// A constant isn't in the list of sources, so the page adds an entry for it. Without a source, the dry sound
+// has its full level, and the page shows "ON".
 TEST(EditPages, SourcesShowConstants)
 {
     constexpr int dry = 9;

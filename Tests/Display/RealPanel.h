@@ -22,7 +22,7 @@ struct RealPanel {
                                .properties = &host};
         display = std::make_unique<CoreDsif>(parts, nullptr, true);
     }
-    bool reaches(const std::function<bool()>& place)    // runs passes until `place` holds, 5000 at most
+    bool reaches(const std::function<bool()>& place)    // runs passes until `place` is true, at most 5000
     {
         for (int waited = 0; waited < 5000; ++waited) {
             if (place())
@@ -32,7 +32,7 @@ struct RealPanel {
         }
         return false;
     }
-    bool starts()    // returns whether the first page came
+    bool starts()    // returns whether the first page opens
     {
         return reaches([&] { return display->getState() == CoreDsif::program; });
     }

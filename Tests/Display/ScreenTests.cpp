@@ -73,7 +73,7 @@ TEST(Screen, TextIsCutOrWrapsAndScrollsTheMainAreaAlone)
     EXPECT_EQ(std::pair(first, last), std::pair(0, 4));
 }
 
-// Other threads read the screen that was published last, in which blinking goes on.
+// Other threads read the last published screen. Its text must still blink.
 TEST(Screen, AFrameHasAllFontsOfThePublishedScreen)
 {
     CoreDsbf screen = makeScreen();

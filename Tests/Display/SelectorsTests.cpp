@@ -33,7 +33,7 @@ TEST(Selectors, TheFirstControlPicksOneAndTheSecondMovesIt)
         EXPECT_EQ(rig.line(index, 4), "b:  ") << value;
         EXPECT_FALSE(rig[index].ischg());
     }
-    rig.group.focus(3, 1, false);    // a click right behind the value counts, too
+    rig.group.focus(3, 1, false);    // a click just after the value also selects it
     rig.group.draw_();
     EXPECT_DOUBLE_EQ(rig.control(1), -0.25);
     rig.control(1) = 1;
@@ -63,8 +63,7 @@ TEST(Selectors, DraggingAddsUp)
     EXPECT_EQ(rig[0].getvl(), 10);
 }
 
-// A control gives a value back rounded, or limited to its range. The selector must not take that for a
-// change.
+// A control returns its value rounded, or limited to its range. The selector must not treat that as a change.
 TEST(Selectors, AValueStaysExactUntilItsControlMoves)
 {
     struct Case {
@@ -83,7 +82,7 @@ TEST(Selectors, AValueStaysExactUntilItsControlMoves)
             };
         for (int pass = 0; pass < 3; ++pass)
             rig.group.draw_();
-        rig.group.focus(0, 0, true);    // a click alone must move nothing
+        rig.group.focus(0, 0, true);    // a click alone must not change the value
         rig.group.draw_();
         EXPECT_EQ(rig[0].getvl(), value);
         EXPECT_FALSE(rig[0].ischg()) << value;

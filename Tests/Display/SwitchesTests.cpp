@@ -14,11 +14,11 @@ struct ShippedPanel : RealPanel {
     void load(int program)
     {
         view().setbi(Property::loadProgram, program);
-        text();    // in case a first reading changes the text
+        text();    // skipped: the first text may differ
     }
 
-    // Plays a click, and returns the level of each slice of 50 ms, in decibels. Within a slice, the changes
-    // by an oscillator even out.
+    // Plays a click, and returns the level of each slice of 50 ms, in decibels. A slice is long enough to
+    // average out the changes by an oscillator.
     std::vector<double> hear()
     {
         constexpr int rate = 44100, slice = rate / 20, slices = 30;
@@ -28,7 +28,7 @@ struct ShippedPanel : RealPanel {
         sound = play(std::move(sound));    // play() returns whole blocks, so the sound may get longer
         std::vector<double> levels;
         for (int begin = 0; begin < slice * slices; begin += slice) {
-            double energy = 1e-6;    // -60 dB: quieter sound doesn't count
+            double energy = 1e-6;    // -60 dB: quieter sound is ignored
             for (int i = begin; i < begin + slice; ++i)
                 energy += sound[i] * sound[i];
             levels.push_back(10 * std::log10(energy));

@@ -128,7 +128,7 @@ TEST(Archive, severalLoadIntoOneAndEachItemKnowsItsOwn)
 
     EXPECT_FALSE(again.savea(folder / "missing/x.v2s", ArchiveChecksum::none, CoreXmlm::plain));
     EXPECT_FALSE(
-        again.savea(folder / "x.v2s", ArchiveChecksum::none, CoreXmlm::plain));    // 2.v2s has lost "new.xml"
+        again.savea(folder / "x.v2s", ArchiveChecksum::none, CoreXmlm::plain));    // "new.xml" can't be read
 }
 
 TEST(Archive, anItemOfOneIsAnArchiveItself)

@@ -69,7 +69,7 @@ TEST(ServerLink, modulesRunWhereTheServerTakesThem)
         EXPECT_TRUE(taken.getpd(CoreDlls::version));
         EXPECT_EQ(taken.versn(), 12);
     }
-    CoreDlls refused("code", 4, manager);    // the server refuses this code, which can't run here unsigned
+    CoreDlls refused("code", 4, manager);    // the server refuses it, and unsigned code doesn't run here
     EXPECT_FALSE(refused.getpd(CoreDlls::version));
     EXPECT_EQ(refused.versn(), 0);
 }

@@ -174,7 +174,7 @@ TEST(WaveFile, convertedRatesKeepLevelTimeAndSilenceAboveTheBand)
                 EXPECT_NEAR(20 * std::log10(level(converted, frequency, to) / 0.5), 0, 0.01)
                     << from << " to " << to << " at " << frequency;
 
-                // The conversion must not delay the sound, so each sample has a fixed value.
+                // The conversion must not delay the sound, so each sample's value is known.
                 const auto expected = sine(frequency, to, converted.size());
                 const size_t middle = converted.size() / 2;
                 for (size_t i = middle; i < middle + 20; ++i)

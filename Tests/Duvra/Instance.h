@@ -25,7 +25,7 @@ public:
     ~Instance() { dvrabridge_freei(handle); }
     Instance(const Instance&) = delete;
 
-    int latency()    // returns -1000 if the interface contradicts itself
+    int latency()    // returns -1000 if the call gives two different results
     {
         int written = 0;
         const int returned = dvrabridge_getla(handle, &written);

@@ -122,7 +122,7 @@ TEST(DuvraInstance, SoxrResamplerIsFlatAndFreeOfAliases)
             EXPECT_LT(20 * std::log10(tone.rest / 0.5), -100) << hostRate << " " << frequency;
         }
 
-    // Frequencies that the model's rate can't hold must not come back as other frequencies.
+    // Frequencies that the model's rate can't hold must not appear as other frequencies.
     Instance instance(identity, {.kind = 2, .hostRate = 96000});
     const std::vector<double> rest = instance.run(sine(25000, 96000, 40000), 480);
     EXPECT_LT(std::ranges::max(std::span(rest).subspan(20000)), 0.5e-5);

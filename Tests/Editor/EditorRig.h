@@ -54,7 +54,7 @@ struct Editor : testing::Test {
     }
 
     std::vector<Message> messages() { return instance.records<Message>(PanelProperty::message); }
-    std::vector<std::pair<int, float>> hostHears()    // waits for values that the host gets
+    std::vector<std::pair<int, float>> hostHears()    // waits until the host receives values
     {
         std::vector<std::pair<int, float>> heard;
         soon([&] { return !(heard = instance.hostValues()).empty(); });

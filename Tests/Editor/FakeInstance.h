@@ -6,7 +6,7 @@
 
 #include <algorithm>
 
-// An instance with 128 parameters, which take over at once what the editor sends to the host.
+// An instance with 128 parameters. A value that the editor sends to the host is applied at once.
 class FakeInstance : public FakeEffect {
 public:
     FakeInstance()
@@ -20,7 +20,7 @@ public:
         put(PanelProperty::anyParameter + parameter, record);
     }
     void publish(const PanelSnapshot& now) { announce(PanelProperty::snapshot, now); }
-    template <class T>    // sets a property, and tells the editor
+    template <class T>    // sets a property, and notifies the editor
     void announce(int id, const T& value)
     {
         put(id, value);
@@ -29,15 +29,15 @@ public:
 
     CoreSmph busy;    // reading a parameter waits while a test holds this lock, as for a busy engine
 
-    // Return the values that the host got since the last call. hostCalls also has the begin and end of each
-    // gesture.
+    // Return the values that the host has received since the last call. hostCalls also returns the start and
+    // the end of each gesture.
     std::vector<std::pair<int, float>> hostValues()
     {
         auto values = hostCalls();
         std::erase_if(values, [](const auto& call) { return call.second < 0; });
         return values;
     }
-    static constexpr float taken = -1, letGo = -2;    // a gesture begins or ends, in place of a value
+    static constexpr float taken = -1, letGo = -2;    // values that mark the start and the end of a gesture
     std::vector<std::pair<int, float>> hostCalls()
     {
         std::lock_guard hold(sending);

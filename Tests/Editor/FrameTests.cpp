@@ -94,7 +94,7 @@ TEST_F(EditorFrame, aPressOnItsAreaPopsAMenuUp)
     corners.clear();
     for (int i = 0; i < 2; ++i) {
         click(40, 20);
-        click(206, 65);    // the display has to arm this menu again first
+        click(206, 65);    // works once: the display must enable this menu again
     }
     EXPECT_THAT(corners, ElementsAre(CPoint{20, 10}, CPoint{206, 65}, CPoint{20, 10}));
     EXPECT_EQ(kindsTold(), "0");
@@ -118,7 +118,7 @@ TEST_F(EditorFrame, aSecondButtonInADragIsNoClick)
     EXPECT_THAT(told(), IsEmpty());
 }
 
-// A press on the display only moves the cursor, and typing goes on. A press elsewhere, or on a menu, has to
+// A press on the display only moves the cursor, and typing continues. A press elsewhere, or on a menu, must
 // end the typing.
 TEST_F(EditorFrame, aPressElsewhereEndsTyping)
 {

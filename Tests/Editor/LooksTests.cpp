@@ -50,7 +50,7 @@ struct Looks : Editor {
         EXPECT_TRUE(frame().picture().writePng(std::string("pictures/") + name + ".png"));
     }
 
-    // Publishes levels until a pixel is as bright as `least` (0 to 765), as lights fade in.
+    // Publishes snapshots, so that lights fade in, until a pixel's brightness (0 to 765) reaches `least`.
     bool shines(int x, int y, int least)
     {
         return soon([&] {

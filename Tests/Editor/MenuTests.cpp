@@ -58,7 +58,7 @@ struct DisplayMenu : Panel, CControlListener {
     std::function<void()> whileUp;
 };
 
-// Returns the entries in one line, with sub-menus in brackets, and a star behind each ticked entry.
+// Returns the entries in one line, with sub-menus in brackets, and a star after each ticked entry.
 std::string tree(const COptionMenu& menu)
 {
     std::string text;

@@ -59,7 +59,7 @@ TEST_F(Pad, aDragTellsBothSlidersAndThoseThatFollow)
 TEST_F(Pad, twoAnchorsUnderTheHandleGiveTheValuesOfTheFirst)
 {
     open({{110, 120, 0.5, 0.5}});
-    press(115, 122);    // beside the area, on the half of the handle that reaches out
+    press(115, 122);    // outside the pad's area, but on its handle
     EXPECT_THAT(told(), ElementsAre(Pair(1, 1), Pair(2, 1), Pair(3, 1), Pair(4, 1)));
 }
 

@@ -50,7 +50,7 @@ TEST_F(TextDisplay, showsTheGlyphsOfAllItsCells)
     show(0, 3, 2, 74 / 107.0);
     show(1, 4, 2, 10 / 93.0);
     show(2, 2, 3, 20 / 107.0);
-    show(0, 2, 15, 1);    // a cell in the strip beside the display
+    show(0, 2, 15, 1);    // a cell in the strip with the controls' texts
     update();
     EXPECT_TRUE(shows(200, 74, 212, 77));
     EXPECT_TRUE(shows(201, 10, 218, 77));
@@ -79,7 +79,7 @@ TEST_F(TextDisplay, showsOneFontAtATime)
     update(1);
     EXPECT_TRUE(shows(200, 74, 194 + 3 * 8, 53));
     EXPECT_FALSE(shows(200, 74, 194 + 3 * 6, 53));
-    update(9);    // an unknown font counts as the first
+    update(9);    // an unknown font is treated as the first
     EXPECT_FALSE(shows(200, 74, 194 + 3 * 8, 53));
     EXPECT_TRUE(shows(200, 74, 194 + 3 * 6, 53));
 }

@@ -9,7 +9,7 @@
 
 namespace {
 
-// A window that only has the display's cells.
+// A window that contains only the character display.
 struct TextWindow : AEffGUIEditor {
     TextWindow(void* parent, CorePpwr* effect) : AEffGUIEditor(nullptr)
     {
@@ -59,7 +59,7 @@ TEST(TypingThreads, goesToTheDisplayWhileAFieldIsArmed)
         screen.click(30, 40);
         return hears(1);
     }));
-    effect.put(PanelProperty::keyboard, uint8_t(1));    // the display arms the field
+    effect.put(PanelProperty::keyboard, uint8_t(1));    // the display begins to edit a text field
     window.keys->updte();
     ASSERT_TRUE(soon([&] { return screen.focus() != before; }));
 

@@ -62,7 +62,7 @@ TEST(EffectThreads, AResponseKeepsItsDurationAtAnyRate)
 {
     const Hall data(480);
     HostedInstance host(data, "<DYNAMICRATECONVERSION>1</DYNAMICRATECONVERSION>", 0);
-    host.setRate(48000);    // hosts set the rate late, and change it
+    host.setRate(48000);    // some hosts set the rate only after they have switched the effect on
     ASSERT_TRUE(host.plays("Gain 1"));
     host.send({0xc0, 1});
     ASSERT_TRUE(host.plays("Hall"));
@@ -128,9 +128,9 @@ TEST(EffectThreads, HostsReadWholeCharacters)
     EXPECT_STREQ(name, "\u00c4\u00c4\u00c4\u00c4\u00c4\u00c4\u00c4\u00c4\u00c4\u00c4\u00c4");
 }
 
-// On a page that edits, the first knob picks a value and the second one changes it. All other knobs stand in
-// their middle, like knobs that the program doesn't use. These positions must reach neither the program nor
-// the host.
+// On a page that edits the program, the first knob selects a value, and the second one changes it. All other
+// knobs are shown in the middle, like knobs that the program doesn't use. These positions must change neither
+// the program nor the host's parameters.
 TEST(EffectThreads, KnobsWithoutAUseRestInTheirMiddle)
 {
     const Gains data;
@@ -150,7 +150,7 @@ TEST(EffectThreads, KnobsWithoutAUseRestInTheirMiddle)
 
     const std::string before = host.save();
     host.takeAutomation();
-    host.click(50, 3);    // "EDIT": the first knob picks the slot's field, the second shows slot 4
+    host.click(50, 3);    // "EDIT": the first knob selects the slot field, and the second one shows slot 4
     EXPECT_TRUE(show({0, 0.045f, 0.5, 0.5, 0.5, 0.5, 0.5, 0.5}));
     host.click(50, 0);    // "EXIT"
     EXPECT_TRUE(show({0.5, 0.5, 0.5, 0.5, 0.5, 0.5, 0.5, 0.5}));
@@ -158,8 +158,8 @@ TEST(EffectThreads, KnobsWithoutAUseRestInTheirMiddle)
     EXPECT_THAT(host.takeAutomation(), testing::IsEmpty());
 }
 
-// Two hands may hold one control, for example on the display and by a knob of the panel. The host must hear
-// of a single gesture.
+// A user may hold one control in two places, such as on the display and with a knob of the panel. The host
+// must be notified of a single edit.
 TEST(EffectThreads, TwoHandsOnOneControlAreOneToTheHost)
 {
     const Gains data;

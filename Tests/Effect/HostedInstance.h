@@ -25,11 +25,11 @@ public:
         if (on)
             effect->resume();
     }
-    ~HostedInstance() { effect.reset(); }    // the controller's thread calls the host until then
+    ~HostedInstance() { effect.reset(); }    // ends the controller's thread, which calls the host
     CoreDdst& engine() { return *effect->engine(); }
 
-    // Waits until a program plays, and returns whether it does. The name alone doesn't tell: the engine has
-    // the program's name before its sound.
+    // Waits until a program plays, and returns whether it does. The program's name isn't enough: the engine
+    // has the name before it plays the program.
     bool plays(const CoreAnsx& program)
     {
         constexpr int name = 56, bypassed = 53;    // the program is bypassed until its load has ended
@@ -121,17 +121,17 @@ public:
         return std::exchange(automation, {});
     }
 
-    std::string gestures;              // "(" and ")": the host was told of the begin or end of an edit
-    std::atomic<int> snapshots = 0;    // number of snapshots for the panel
+    std::string gestures;              // edits reported to the host: "(" for each begin, ")" for each end
+    std::atomic<int> snapshots = 0;    // number of panel snapshots that were published
     std::atomic<int> level = HostBlock::live;
     TimeInfo time;
-    std::atomic<bool> repeats = false;    // the host sets each reported parameter again, as some hosts do
-    std::atomic<bool> links = false;      // the host sets the next parameter to the same value
+    std::atomic<bool> repeats = false;    // whether the host writes each reported value back, as some do
+    std::atomic<bool> links = false;      // whether the host also sets the parameter after the reported one
     std::unique_ptr<CoreVrlg> effect;
 
-    // A test sets displaysWait to play a server that is slow to answer displays. Each question of a display
-    // then waits until `answered` reaches the question's number, or displaysWait is cleared, as it is after 5
-    // seconds.
+    // While displaysWait is true, the display waits each time it asks where the mouse is, as if its server
+    // were slow. To answer the pending question, a test sets `answered` to `questions`. After 5 seconds
+    // without an answer, displaysWait becomes false.
     static inline std::atomic<bool> displaysWait = false;
     static inline std::atomic<int> questions = 0, answered = 0;
     static bool passWaits() { return questions > answered; }
@@ -146,7 +146,7 @@ private:
             : CoreVrlg(answer, HostedInstance::rooms(), setup, InstanceFlags{}), host(host)
         {
         }
-        ~Watched() override { close(); }    // the controller's thread calls the functions below until then
+        ~Watched() override { close(); }    // ends the controller's thread, which calls the functions below
         int stprp(int id, int scope, int element, const void* data, unsigned size) override
         {
             host.snapshots += id == PanelProperty::snapshot;
@@ -154,7 +154,7 @@ private:
         }
         int gtprp(int id, int scope, int element, void* data, unsigned room, unsigned& copied) override
         {
-            // Each pass of the display asks where the mouse is.
+            // The display asks where the mouse is while it updates a page. A test can delay the answer.
             if (id == PanelProperty::pointer && displaysWait) {
                 const int question = ++questions;
                 if (!soon([=] { return !displaysWait || answered >= question; }, std::chrono::seconds(5)))

@@ -46,7 +46,8 @@ struct Models : Gains {
     }
 };
 
-// Returns the captured sound, with enough silence behind it that hosts play all of it in whole blocks.
+// Returns the captured sound and some silence. HostedInstance only plays whole blocks, so without the
+// silence, the end of the sound would be missing.
 std::vector<double> soundOf(const std::string& capture)
 {
     const auto archive = std::make_shared<CoreFsys>(std::make_shared<CorePool>());
@@ -70,8 +71,8 @@ TEST(Models, areSignedBesideTheKeyWhichStaysAsItIs)
     EXPECT_EQ(readFile(folder / "Key"), key);
 }
 
-// Does the whole work of a maker: from the sound that an instance captures to the packed model that turns the
-// panel's knobs.
+// Tests all steps to a new neural model: from the sound that an instance captures to the packed model that
+// sets the panel's controls.
 TEST(Models, moveThePanelsControlsToWhatTheySee)
 {
     const Models data;
@@ -124,7 +125,7 @@ TEST(Models, moveThePanelsControlsToWhatTheySee)
             return std::abs(host.effect->getParameter(control) - (1 + features[control]) / 2) < 1e-4;
         })) << control;
 
-    // The engine must compute the same features from the sound as the maker's command.
+    // The engine must compute the same features from the sound as the command "Maker features".
     CoreXml_ seen;
     const CoreNode* program = seen.getfc(host.engine().getbs(Property::model))->getcd("PROGRAM");
     ASSERT_TRUE(program);

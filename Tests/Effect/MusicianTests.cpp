@@ -4,17 +4,17 @@
 
 #include <set>
 
-// A random walk (Walk.h) of a musician whose host calls the effect on several threads: it plays all the time,
-// and long calls go on while he does something else. The last word must count: the program that was chosen
-// last plays, each of its controls is where it was put last, and a state brings back what there was. He has
-// two tracks, and what he does in one must leave the other as it is. Programs must have the same numbers on
+// A random test (Walk.h) of a musician whose host plays all the time and calls the effect on several threads.
+// Some calls take long, and he does something else during them. His last action must win: the program that he
+// selected last plays, with the last positions of its controls, and a restored state brings back what was
+// saved. A change in one of his two tracks must not affect the other. Programs must have the same slots on
 // every machine on which he opens a session.
 
 namespace {
 
 using namespace std::chrono_literals;
 
-// The programs, by their slots in the library. The second bank has two programs of the first one again.
+// The programs with their slots in the library. The second bank lists two programs of the first bank again.
 constexpr struct {
     int slot;
     const char* name;
@@ -23,7 +23,7 @@ constexpr struct {
                 {3, "Long", 4},   {100, "Gain 2", 2}, {101, "Gain 1", 1}};
 constexpr int programCount = std::size(programs), secondBank = 4;
 
-// A machine whose library lists the given programs, in this order. "Long" takes its time to load.
+// A machine whose library lists the given programs, in this order. "Long" loads slowly.
 struct Machine : Gains {
     using Names = std::vector<std::string>;
     explicit Machine(const Names& library) : Gains(3)
@@ -60,10 +60,10 @@ public:
 
     static constexpr int loudness = 9;
     static constexpr std::array controls = {0, 1, loudness};
-    static constexpr size_t bypass = controls.size();    // counts as one more control, at 1 when bypassed
+    static constexpr size_t bypass = controls.size();    // index of the bypass in Places (value 1: bypassed)
 
-    // The positions at which each control may be. There are several if another program was chosen before this
-    // program had loaded.
+    // The positions that each control of a program may have. There are several if the test can't know whether
+    // a change has reached the program.
     using Places = std::array<std::set<float>, controls.size() + 1>;
     static void mayBeAt(Places& places, const Places& others)
     {
@@ -75,7 +75,7 @@ public:
         Work() { made.fill(untouched); }
         int plays = 0;
         std::array<Places, programCount> made;
-        // Programs on which the musician has pressed BYPASS. A state holds them even if he has pressed it
+        // Programs on which the musician has pressed BYPASS. A state contains them even if he has pressed it
         // twice.
         std::array<bool, programCount> bypassPressed{};
     };
@@ -114,10 +114,10 @@ public:
     const Machine *const home, *machine = home;
     std::unique_ptr<HostedInstance> host;
     int rate = 48000;
-    bool isNew = true;    // no state with a program was opened in this instance
+    bool isNew = true;    // true until this instance opens a state with a program
     Work work;
-    bool hasCome = true;                                        // the program has surely loaded
-    std::array<std::optional<float>, controls.size()> moved;    // positions for a program that may still load
+    bool hasCome = true;                                        // false while the program may be loading
+    std::array<std::optional<float>, controls.size()> moved;    // positions set while hasCome is false
     std::vector<State>& states;                                 // saved states of all tracks
     std::string surprised;
 
@@ -141,8 +141,9 @@ public:
 
 void Track::isChosen(int program)
 {
+    // The last changes may not have reached the old program, so its earlier positions stay possible.
     for (size_t i = 0; i < controls.size(); ++i)
-        if (const auto place = std::exchange(moved[i], {}))    // the program may never have got this move
+        if (const auto place = std::exchange(moved[i], {}))
             work.made[work.plays][i].insert(*place);
     work.plays = program;
     hasCome = false;
@@ -172,7 +173,7 @@ void Track::expect(const std::string& what, const Value& found, const Value& exp
             what + " is " + testing::PrintToString(found) + " and not " + testing::PrintToString(expected);
 }
 
-// Returns whether the machine has this program in its slot.
+// Returns whether the machine's library has this program in the slot that `programs` states.
 bool Track::has(int program)
 {
     const auto& [slot, name, factor] = programs[program];
@@ -203,7 +204,8 @@ void Track::open(const Machine& place, const std::string& session, bool onFirst)
     isOn = onFirst;
 }
 
-// An untouched session has the programs of its machine, so it is only opened on that machine.
+// A fresh instance's state doesn't list the programs, which differ on other machines. So it is only opened on
+// the home machine.
 void Track::reopen(const Machine& place, bool onFirst)
 {
     const State state = save();
@@ -298,7 +300,7 @@ void Track::pressBypass()
     rest();
 }
 
-// Runs a command as the panel's page DISK does, which waits until no program loads.
+// Runs a command as the panel's page DISK does: after all requested programs have loaded.
 void Track::runOnPage(const char* command, const char* library, const char* bank)
 {
     rest();
@@ -306,8 +308,8 @@ void Track::runOnPage(const char* command, const char* library, const char* bank
     runCommand(host->engine(), command, {{"LIBRARY", library}, {"BANK", bank}});
 }
 
-// Loads or clears the second bank. Afterwards, the programs of this bank are as their files have them, or
-// gone. If the program that plays is gone, the musician chooses another one.
+// Loads or clears the second bank. Its programs then have the positions from their files, or are gone. If the
+// playing program is gone, the musician selects another one.
 void Track::changeBank(const char* command)
 {
     runOnPage(command, "Encore.xml", "1");
@@ -330,7 +332,7 @@ void Track::undo(unsigned number)
     if (state.isFresh() && machine != home)
         return;
     isChosen(state.work.plays);
-    if (isNew)    // some hosts set a session's values before its state
+    if (isNew)    // the first restored state may undo changes of the first program's controls
         mayBeAt(work.made[0], untouched);
     isNew = isNew && state.isFresh();
     for (int program = 0; program < programCount; ++program) {
@@ -348,8 +350,8 @@ void Track::undo(unsigned number)
             mayBeAt(states.back().work.made[program], state.work.made[program]);
 }
 
-// Makes a call on a thread of its own, as the call may take a while. Meanwhile the musician does something
-// else, which `number` chooses.
+// Makes a call on its own thread. During the call, the musician may do something else, which `number`
+// selects.
 template <class Call>
 void Track::goOnWhile(Call call, unsigned number)
 {
@@ -413,7 +415,7 @@ void Track::rest()
     if (surprised == "" && !soon([&] { return made[bypass].contains(isBypassed()); }))
         expect("The bypass", std::set<float>{float(isBypassed())}, made[bypass]);
     made[bypass] = {float(isBypassed())};
-    if (isBypassed())    // the level is still that of the gain when the bypass began
+    if (isBypassed())    // a bypass may still use an earlier value of the gain
         return;
     const double expected = 0.1 * programs[work.plays].factor * 2 * *made[2].begin();
     if (surprised == "" && !soon([&] { return std::abs(heard - expected) < 0.001 + 0.05 * expected; }))

@@ -8,9 +8,9 @@
 
 namespace {
 
-// Returns the magnitude of the analogue optimum-L filter of order 12 whose cut-off is 1, straight from its
-// definition: |H|² = 1 / (1 + L), L the integral of (x + 1)·(a1·P1 + a3·P3 + a5·P5)² from -1 to 2ω² - 1, ai =
-// (2i + 1) / √42.
+// Returns the magnitude of the analogue optimum-L filter of order 12 whose cut-off is 1, by its definition:
+// |H|² = 1 / (1 + L). L is the integral of (x + 1)·(a1·P1 + a3·P3 + a5·P5)² from -1 to 2ω² - 1, with the
+// Legendre polynomials Pi and ai = (2i + 1) / √42.
 double textbookMagnitude(double frequency)
 {
     const int steps = 20000;

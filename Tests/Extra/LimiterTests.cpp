@@ -56,7 +56,7 @@ TEST(Limiter, coversNinetyNinePercentOfAStepInTheAttackTime)
     EXPECT_NEAR(limited(limiter, std::vector<double>(441, 2.0)).back(), 2.0 / (0.99 * 2.0), 1e-9);
 }
 
-// After a peak of 100, the gain of a quiet sound shows how far the three followers have fallen.
+// After a peak of 100, the gain of a quiet sound shows how far the limiter's three followers have fallen.
 TEST(Limiter, recoversInTheReleaseTimeOrWithTheTempo)
 {
     struct Case {

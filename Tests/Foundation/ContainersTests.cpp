@@ -150,9 +150,9 @@ TEST(SharedElements, equalOnesOfOtherOwnersAreOneUntilTheLastLetsGo)
     CoreSptr<int> first = load("a.wav", 0);
     CoreSptr<int> second = load("a.wav", 1);
     EXPECT_EQ(first, second);
-    EXPECT_NE(load("a.wav", 0), first);    // elements of the same owner stay apart
+    EXPECT_NE(load("a.wav", 0), first);    // an owner shares only elements of other owners
     EXPECT_NE(load("b.wav", 1), first);
-    EXPECT_EQ(*load("a.wav", 1, 7), 7);    // the file has been replaced meanwhile
+    EXPECT_EQ(*load("a.wav", 1, 7), 7);    // the file has changed since the first load
     EXPECT_EQ(registry.getma(), 100);
 
     first.reset();

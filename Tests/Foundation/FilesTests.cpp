@@ -148,7 +148,7 @@ TEST(Files, whatAKilledWriterLeftGoesWithTheNextWrite)
     ASSERT_TRUE(killWriter());
     for (const auto& file : std::filesystem::directory_iterator(folder.path))
         if (file.file_size() == 1000) {
-            const int writing = open(file.path().c_str(), O_RDONLY);    // plays a writer that is still alive
+            const int writing = open(file.path().c_str(), O_RDONLY);    // simulates a running writer
             flock(writing, LOCK_EX);
             EXPECT_TRUE(replaceFile(folder / longest, "newer"));
             EXPECT_EQ(files(), 3);
@@ -183,8 +183,8 @@ TEST(Files, picturesStandFromTheBottomUpInWholeWords)
         row.init_(1);
         row[0].init_(3);
     }
-    picture[0][0][0] = 1;      // a red pixel above
-    picture[1][0][1] = 0.5;    // a green pixel below
+    picture[0][0][0] = 1;      // a red pixel in the upper row
+    picture[1][0][1] = 0.5;    // a green pixel in the lower row
     picture[1][0][2] = -NAN;
     ASSERT_TRUE(CoreButl::wrbmp(folder / "a.bmp", picture));
     const std::string bytes = *readFile(folder / "a.bmp");

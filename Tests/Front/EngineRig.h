@@ -28,7 +28,8 @@ struct Gains : DataFolder {
     }
 };
 
-// A data folder that also has a plug-in in slot 4. The plug-in is a setup of three chains.
+// A data folder whose library has a plug-in in slot 4. This is a program that brings a setup for three more
+// chains.
 struct GainsWithPlugin : Gains {
     GainsWithPlugin()
     {

@@ -83,7 +83,7 @@ TEST(Engine, thePanelsControlsFindTheirChains)
     skin->sliderRoutes[0][displaced] = 1;
     skin->displacement[displaced] = -9;
     skin->broadcast[everywhere] = true;
-    skin->alternativeRoute[alternative] = 2;    // counts if the first chain's program doesn't use the control
+    skin->alternativeRoute[alternative] = 2;    // the third chain gets the control if the first one lacks it
     skin->sliderRoutes[0][nowhere] = 7;
     skin->buttonBroadcast[3] = true;
     skin->buttonDisplacement[3] = 10;
@@ -119,7 +119,7 @@ TEST(Engine, thePanelsControlsFindTheirChains)
     const Context meter = at(0);
     EXPECT_EQ(engine.getbd(Property::followerLevel, &meter), CoreButl::dCdbmin);
 
-    CoreArrt<bool> moved;    // the engine fills it up to the first control that leads nowhere
+    CoreArrt<bool> moved;    // the engine fills in values up to the first control without a chain
     moved.init_(3);
     moved[0] = {true, displaced, -1, false};
     moved[1] = {true, nowhere, -1, true};
@@ -140,7 +140,7 @@ TEST(Engine, placingTheChainsAgainLeavesTheSoundAsItIs)
     Engine engine(data, 2,
                   "<ROUTINGSUBPATH>Routing/</ROUTINGSUBPATH><ROUTINGROMNAME>graph.xml</ROUTINGROMNAME>");
     engine.select(1, 2);
-    EXPECT_EQ(engine.play(), 0);    // the chains have no places yet
+    EXPECT_EQ(engine.play(), 0);    // the chains have no places in the routing graph yet
     for (int times = 0; times < 2; ++times) {
         EXPECT_TRUE(engine.getbb(Property::placeChains));
         EXPECT_NEAR(engine.play(), 0.6, 1e-4);

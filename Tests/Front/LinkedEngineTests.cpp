@@ -5,7 +5,7 @@
 
 namespace {
 
-// An engine behind a server.
+// An engine that clients use through a server.
 struct Served {
     Served() { engine->setbi(Property::loadProgram, 1); }    // this program doubles the sound
 
@@ -87,13 +87,13 @@ TEST(LinkedEngineThreads, playsAndAnswersLikeOneThatIsHere)
                 largest = std::max(largest, std::abs(double{remote[row][i]} - double{local[row][i]}));
         return largest;
     };
-    std::jthread reading([&](const std::stop_token& end) {    // uses another channel than the blocks
+    std::jthread reading([&](const std::stop_token& end) {    // uses another connection than the blocks
         while (!end.stop_requested())
             client->getbs(Property::programName);
     });
     for (int block = 0; block < 1000; ++block)
         ASSERT_TRUE(difference(0.f, true) == 0 && difference(0.0, true) == 0) << block;
-    EXPECT_LT(difference(0.0, false), 1e-12);    // the samples are added in another order
+    EXPECT_LT(difference(0.0, false), 1e-12);    // blocks that add to the output may differ in the last bits
 
     reading = {};
     EXPECT_EQ(client->getbs(Property::programName), "Gain 2");
@@ -133,8 +133,8 @@ TEST(LinkedEngineThreads, givesAwayOnlyFilesThatItsSetupNames)
         EXPECT_FALSE(link.getfc(path, content)) << path;
 }
 
-// A client can name any file as a setup. If this file isn't a setup, the server must not give away the files
-// beside it.
+// A client can name any file as a setup. If this file isn't a setup, the server must not send other files
+// from the same folder.
 TEST(LinkedEngineThreads, givesAwayNothingBesideWhatIsNoSetup)
 {
     const TemporaryFolder home;
@@ -199,7 +199,7 @@ TEST(LinkedEngineThreads, livesOnAfterHostileRequests)
         EXPECT_EQ(peer.block.length(Slot::samples + 3), 4);
     }
 
-    // Only clients on a local socket may name any file of the server.
+    // Clients over TCP can't add data folders of the server.
     peer.properties[CorePtlc::text].setvl(CorePtlc::PropertySlot::id, 344);
     peer.properties[CorePtlc::text].setvl(CorePtlc::PropertySlot::value, CoreAnsx("/etc/"));
     peer.asks(1012, peer.properties[CorePtlc::text]);

@@ -3,7 +3,7 @@
 #include "CoreDdst.h"
 #include "EngineRig.h"
 
-// Returns an engine in the form in which clients hold it. The data folder must outlive the engine.
+// Returns a booted CoreDdst, the engine that clients use. The data folder must outlive the engine.
 inline CoreSptr<CoreDdst> proxyOn(const Gains& data, int chains = 1, const std::string& keys = "")
 {
     const auto services = [] {

@@ -28,16 +28,16 @@ TEST(Rebuild, aPluginBringsItsChains)
         engine.select(chain, chain + 1);
     EXPECT_NEAR(engine.play(), 2.4, 1e-3);
 
-    // A session has to bring back the chains of the plug-in.
+    // The plug-in has three chains of its own. A restored session must create these chains again.
     const CoreAnsx state = engine.getck(false, false);
     Engine other(data, 1, data.keys);
     other.setck(state);
     EXPECT_EQ(other.slots(), (std::vector{1, 2, 3, data.plugin}));
     EXPECT_NEAR(other.play(), 2.4, 1e-3);
-    // The first slot must still have the program that stands in for those that fail.
+    // Slot 0 must still contain the program that plays if another one fails to load.
     EXPECT_EQ(other.getbs(Property::slotName, At(0), 0), "Gain 1");
 
-    // Another program ends the plug-in.
+    // When another program replaces the plug-in, the plug-in's chains must be removed.
     engine.select(3, 2);
     engine.setbv(rebuild);
     EXPECT_EQ(engine.slots(), std::vector{2});

@@ -145,8 +145,8 @@ TEST(Routing, theDelayIsThatOfTheFirstChainOfEachStage)
     EXPECT_EQ(last.loaded.sideDelays[0], 50);
     EXPECT_EQ(last.loaded.sideDelays[1], 0);
 
-    // The bypass has the same delay as the chains, and begins with the input that came before the switch. The
-    // host gives one row for all channels.
+    // The bypass must have the same delay as the chains, and must begin with the input from before the
+    // switch. The host passes the same row for both channels.
     const auto play = [&](size_t impulse) {
         Samples row(400);
         row[impulse] = 1;

@@ -7,7 +7,7 @@
 TEST(Text, numbersReadAndWriteTheSameUnderACommaLocale)
 {
     setenv("LOCPATH", "/nowhere", 0);
-    std::setlocale(LC_ALL, "de_DE.UTF-8");    // not found: the tests' own comma locale stays
+    std::setlocale(LC_ALL, "de_DE.UTF-8");    // if it isn't found, the tests' own comma locale stays
     EXPECT_EQ(CoreAnsx(1.25), "1.25");
     EXPECT_EQ(CoreAnsx("6.5 dB").ToDouble(), 6.5);
     EXPECT_EQ(CoreAnsx().sprintf("%10.3f", 2.5), "     2.500");

@@ -30,7 +30,8 @@ TEST(Dispatcher, ServesTheBuildForThisCpu)
     EXPECT_EQ(counter, 5);
 }
 
-// A dispatcher without builds in its folder calculates by itself, and finds builds that are added later.
+// A dispatcher without kernel builds in its folder calculates with its own code. It finds builds that are
+// added later.
 TEST(Dispatcher, WorksWithoutABuildAndFindsItLater)
 {
     const auto installed = Library::folderOf(reinterpret_cast<void*>(archbridge_test));
@@ -61,5 +62,5 @@ TEST(Dispatcher, WorksWithoutABuildAndFindsItLater)
             fs::copy(file.path(), folder.path);
     EXPECT_EQ(entry(fft, archbridge_test, "archbridge_test")(), 1);
     EXPECT_TRUE(entry(simd, asmbridge_issm2, "asmbridge_issm2")());
-    entry(fft, affr_, "affr_")(spec);    // this plan was made before the build was there
+    entry(fft, affr_, "affr_")(spec);    // the build has to free a plan that the dispatcher has made
 }

@@ -175,8 +175,8 @@ TEST_P(FftLibraries, TransformComplexValuesToo)
     }
 }
 
-// A product of spectra has to be the spectrum of the convolved samples: in the packed form, also when it
-// replaces one of its factors, and in the full form.
+// The product of two spectra has to be the spectrum of the convolved samples. This holds for packed spectra,
+// also if the product replaces a factor, and for full ones.
 TEST_P(FftLibraries, MultiplySpectra)
 {
     const int size = 64;

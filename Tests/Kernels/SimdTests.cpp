@@ -187,7 +187,7 @@ TEST_P(SimdLibraries, MixAndFadeKernels)
     simd.mixr2(4, &a, &b, &c, &d, 10);
     EXPECT_THAT(arrays[0], ElementsAre(12, 14, 16, 18, 5));
     EXPECT_THAT(arrays[1], ElementsAre(40, 60, 80, 100, 50));
-    simd.mixr3(4, &a, &b, &c, &d, 1, 100, 1000, 10);    // c to a, c to b, d to b, d to a
+    simd.mixr3(4, &a, &b, &c, &d, 1, 100, 1000, 10);    // gains: c to a, c to b, d to b, d to a
     EXPECT_THAT(arrays[0], ElementsAre(33, 35, 37, 39, 5));
     EXPECT_THAT(arrays[1], ElementsAre(2140, 2160, 2180, 2200, 50));
 

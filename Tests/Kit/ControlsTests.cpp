@@ -115,7 +115,7 @@ TEST_F(Controls, aDragOfAKnobCountsFromWhereItBegan)
     knob.setValue(0.5f);
     editor.setKnobMode(AEffGUIEditor::relativeCircular);
     press(128, 110);
-    drag(146, 128);    // a quarter turn, of a range of three quarters
+    drag(146, 128);    // a quarter turn; the whole range is three quarters
     release(146, 128);
     EXPECT_THAT(told.take(), ElementsAre(about(0.5f + 1.0f / 3)));
 }

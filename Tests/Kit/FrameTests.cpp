@@ -57,7 +57,7 @@ TEST(Frame, paintsWhatIsMarkedFromTheBottomUp)
     EXPECT_EQ(colourAt(frame.picture(), 15, 15), 1u);
     EXPECT_EQ(std::exchange(log, {}), "ad bd ");
 
-    apart.setViewSize({75, 0, 95, 20});    // the place that the view has left is painted anew, too
+    apart.setViewSize({75, 0, 95, 20});    // the view's old place must be painted again, too
     EXPECT_TRUE(frame.removeView(&b, false));
     frame.picture();
     EXPECT_EQ(std::exchange(log, {}), "ad cd ");
@@ -69,8 +69,8 @@ TEST(Frame, paintsWhatIsMarkedFromTheBottomUp)
     EXPECT_EQ(std::exchange(log, {}), "ad cd ");
 }
 
-// An XY pad doesn't take the press, so that views below it get the press, too. A quick drag leaves the pad at
-// once, but the pad still has to get the moves and the release.
+// An XY pad doesn't capture the press, so that views below it also receive the press. A quick drag leaves the
+// pad at once, but the pad must still receive the moves and the release.
 TEST(Frame, whoWasOfferedThePressHearsOfMovesAndReleaseEverywhere)
 {
     std::string log;

@@ -70,7 +70,7 @@ TEST_F(Menus, nothingIsToldWithoutAChoice)
 {
     const std::vector<CInput> hands[] = {
         {release(100, 100)},                                      // the end of the click that opened the menu
-        {release(100, 100), press(300, 20), release(300, 20)},    // a click beside the menu
+        {release(100, 100), press(300, 20), release(300, 20)},    // a click outside the menu
         {move(120, first + row), release(120, first + row)},      // a separator
         {move(120, first + 2 * row), release(120, first + 2 * row)},    // a sub-menu
     };
@@ -139,7 +139,7 @@ struct ProgramMenu : testing::Test {
             for (int x = 0; x < seen.width(); ++x)
                 pixels.push_back(seen.pixel(x, y));
         const int width = Glyphs::width * int(text.size());
-        std::vector<int> lit, dark;    // offsets from the text's corner, which no glyph covers
+        std::vector<int> lit, dark;    // offsets from the top left corner, which is dark in every glyph
         for (int y = 0; y < Glyphs::height; ++y)
             for (int x = 0; x < width; ++x)
                 (Glyphs::lit(text[x / Glyphs::width], x % Glyphs::width, y) ? lit : dark)

@@ -126,8 +126,8 @@ TEST(WindowThreads, ShowsTheFrameInHostsOfEveryDepthAndFollowsTheHand)
     }
 }
 
-// When the host hides the window during a drag, the drag has to end at once. What the mouse does until the
-// window shows again must not move the knob.
+// When the host hides the window during a drag, the drag must end at once. Until the window shows again, the
+// mouse must not turn the knob.
 TEST(WindowThreads, ADragEndsWithTheWindowThatTheHostHides)
 {
     VirtualScreen screen;
@@ -184,7 +184,7 @@ TEST(WindowThreads, MenusReachBeyondTheFrameAndGiveWayWhenTheHostCloses)
     EXPECT_EQ(editor.choices, 1);
 }
 
-// The frame begins at 150, 150 on the screen. There may be a hole between the monitors.
+// The frame begins at 150, 150 on the screen. There may be a gap between the monitors.
 TEST(WindowThreads, MenusStayOnTheMonitorWhereTheClickWas)
 {
     struct Place {
@@ -218,8 +218,8 @@ TEST(WindowThreads, MenusStayOnTheMonitorWhereTheClickWas)
     }
 }
 
-// Pictures, drags and menus have to fit at each density. Positions are in the frame's pixels, before the
-// frame is enlarged.
+// Pictures, drags and menus must be in the right places at each pixel density. Positions are in pixels of the
+// frame, before the frame is enlarged.
 TEST(WindowThreads, DenseScreensShowItLargerAsItsPicturesAllow)
 {
     const struct {

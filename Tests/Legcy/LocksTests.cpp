@@ -31,7 +31,7 @@ TEST(LockThreads, aClosedLockIsAGateThatCountsReleases)
             gate.locks();
             ++passed;
         });
-    std::this_thread::sleep_for(std::chrono::milliseconds(5));    // lets all threads fall asleep
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));    // gives all threads time to block
     EXPECT_EQ(passed, 0);
     for (int t = 0; t < 4; ++t)
         gate.relse();
@@ -75,7 +75,7 @@ TEST(LockThreads, letsInAsManyAsItHasPermitsAndForgetsNoSleeper)
                     tooMany = true;
                 if (i % 50 == 0)
                     std::this_thread::sleep_for(
-                        std::chrono::microseconds(20));    // other threads fall asleep meanwhile
+                        std::chrono::microseconds(20));    // gives other threads time to block
                 --inside;
                 lock.relse();
             }
@@ -159,7 +159,7 @@ private:
     {
         while (!terminated)
             ++rounds;
-        exepr();    // applies the priority while another thread waits for the end
+        exepr();    // has to work while another thread waits in `WaitFor`
     }
 };
 

@@ -132,13 +132,13 @@ TEST(Cache, tellsWhatFilesHoldNow)
         const auto before = std::filesystem::last_write_time(rig / "Programs/Hall.xml");
         rig.write("Programs/Hall.xml", rig.program("Back"));
         std::filesystem::last_write_time(rig / "Programs/Hall.xml", before);
-        EXPECT_EQ(names(), "Hall,Deep Hall");    // the changed file has the same time and size
+        EXPECT_EQ(names(), "Hall,Deep Hall");    // same time and size, so the old cache is used
         std::filesystem::remove(rig / (rows ? "Cache/Hall.csv" : "Cache/Hall.xml"));
         EXPECT_EQ(names(), "Back,Deep Hall");
         std::filesystem::last_write_time(rig / "Programs/Hall.xml", before - std::chrono::hours(1));
         rig.write("Programs/Deep/Hall.xml", rig.program("Longer"));
         EXPECT_EQ(names(), "Back,Longer");
-        rig.pack("Programs/Hall.v2p", "Hall.xml", rig.program("Packed"));    // archives come before XML files
+        rig.pack("Programs/Hall.v2p", "Hall.xml", rig.program("Packed"));    // preferred to the XML file
         EXPECT_EQ(names(), "Packed,Longer");
 
         std::filesystem::remove(rig / "Programs/Hall.xml");

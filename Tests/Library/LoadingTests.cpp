@@ -135,7 +135,7 @@ TEST(Loading, placesASetupsProgramsByTheirNumbers)
     EXPECT_EQ(row(*library, 0, 4), "b:// IR 96:// a:// 0:0/0/0");
     EXPECT_EQ(library->getpr(), 2);
     EXPECT_EQ(library->zroap(1), "IR $RATEKHZ");
-    EXPECT_EQ(library->zroap(2), "0");    // the missing program leaves no entry here
+    EXPECT_EQ(library->zroap(2), "0");    // program "a" has one file for all rates
     EXPECT_TRUE(library->loads("main.xml", 0, {.rateKHz = 96, .forcedRate = true}));
     EXPECT_EQ(row(*library, 3, 2), "b:// IR 96://");
     EXPECT_EQ(library->zroap(4), "0");
@@ -149,7 +149,7 @@ TEST(Loading, placesASetupsProgramsByTheirNumbers)
     library->injct(setupOf(entry("c", 2'000'000'000)), 5, 0, false, false);
     EXPECT_EQ(library->getdm(), 100);
 
-    // Programs with equal numbers must always come in this order.
+    // Saved sessions rely on this order of programs with equal numbers.
     const auto equals = rig.library();
     rig.write("Setups/equals.xml", setupOf(entry("a", 2) + entry("b", 2) + entry("c", 1) + entry("d", 1)));
     equals->loads("equals.xml", 0, {});
@@ -194,7 +194,7 @@ TEST(Loading, aDocumentIsReadOnceAndEditsStay)
     std::filesystem::remove(rig / "Programs/b.xml");
     EXPECT_EQ(library->getvl(1, false), "<PROGRAM><NAME> b </NAME></PROGRAM>");
 
-    // The first program hasn't been read again yet when a host's edit comes in.
+    // The host edits the first program before its file has been read again.
     library->loads("main.xml", 0, {.clearBank = true});
     library->setvl(0, rig.program("edited"), true);
     EXPECT_THAT(library->dumpo(0, false, {}).str(), HasSubstr("edited"));

@@ -145,7 +145,7 @@ TEST(Browsing, stepsThroughCategories)
     library->setbs(7, "B");
     EXPECT_EQ(library->getbk(2, 1), 4);
     EXPECT_EQ(library->getbk(5, 1), 0);     // no program matches from there on
-    EXPECT_EQ(library->getbk(0, -1), 1);    // turns round at the first slot
+    EXPECT_EQ(library->getbk(0, -1), 1);    // after slot 0, the search goes forwards
     EXPECT_EQ(library->setbb(1), 1);
     EXPECT_THAT(listed(library->getbs()), ElementsAre("X", "Z"));
 

@@ -6,8 +6,8 @@
 
 #include <random>
 
-// The host sends thousands of values, while the instance looks all the time for controls that its engine has
-// moved. The instance must not report the host's own values back to the host.
+// The host sends thousands of values, while the instance polls its engine for changed controls. The instance
+// must not report the host's own values back to the host.
 TEST(DaemonThreads, AutomationReachesTheServerAndIsNoNewsToTheHost)
 {
     const Installation place;
@@ -20,7 +20,7 @@ TEST(DaemonThreads, AutomationReachesTheServerAndIsNoNewsToTheHost)
     constexpr int program = 2, parameter = 0;
     host.call(EffectCall::setProgram, 0, program);
     bool tells = false;
-    ASSERT_TRUE(soon([&] {    // waits until the instance has reported where the program has its controls
+    ASSERT_TRUE(soon([&] {    // waits until the instance has reported the positions of the program's controls
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
         const bool more = !host.takeTold().empty();
         tells = tells || more;

@@ -27,7 +27,7 @@ struct Installation {
         addKeys(client / "Contents/Resources/Vorlan3.xml", place);
     }
 
-    // Returns the daemon's arguments with which it never ends because of its load.
+    // Returns arguments for a daemon that never ends because of its CPU load.
     std::vector<std::string> forEver() const { return {address, std::to_string(port), "0", "0"}; }
 
     const std::string address;
@@ -38,7 +38,7 @@ struct Installation {
                                 alone = folder.path / "Alone.vst";
 
 private:
-    // Adds keys to a setup. Of several equal keys, the last one counts.
+    // Adds keys to a setup. If a key occurs several times, the last one is used.
     static void addKeys(const std::filesystem::path& setup, const std::string& keys)
     {
         std::stringstream text;

@@ -8,10 +8,10 @@ TEST(Watchdog, CountsDownWhileTheProcessorIsTaken)
     MyTask task(30, 2);
     double busy = 0, time = 0;
     const auto pass = [&](double share) { return task.performWork({busy += share, time += 1}); };
-    EXPECT_TRUE(pass(0.24));    // counts as 20 %
-    EXPECT_TRUE(pass(0.26));    // counts as 30 %, which is a warning
+    EXPECT_TRUE(pass(0.24));    // rounded to 20 %
+    EXPECT_TRUE(pass(0.26));    // rounded to 30 %, which causes a warning
     EXPECT_TRUE(pass(0.9));     // reports that 2 seconds are left
-    EXPECT_TRUE(pass(0));       // the next countdown begins anew
+    EXPECT_TRUE(pass(0));       // ends the countdown; the next one starts from 2 again
     EXPECT_TRUE(pass(0.9));
     EXPECT_TRUE(pass(0.9));
     EXPECT_FALSE(pass(0.9));
@@ -74,8 +74,8 @@ TEST(DaemonThreads, SaysWhichSetupItCantRead)
     fault("there is no such file");
 }
 
-// The server listens at the place in its setup, but the daemon looks for it at the place in its arguments,
-// where nothing answers here.
+// The server listens at the address in its setup. The daemon looks for it at the address in its arguments,
+// where no server answers here.
 TEST(DaemonThreads, EndsWhenItTakesTooMuch)
 {
     const Installation place;

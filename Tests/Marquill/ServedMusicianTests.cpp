@@ -9,9 +9,9 @@
 #include <map>
 #include <set>
 
-// A random walk (Walk.h) of a musician whose effect plays on a server. The server stops for a moment, ends
-// and starts again at any time. The program that plays, its controls and his sessions must still be as he has
-// set them last.
+// A random walk (Walk.h) of a musician whose effect plays on a server. The server pauses, ends and restarts
+// at any time. The program, its controls and the saved sessions must always be as the musician has set them
+// last.
 
 namespace {
 
@@ -22,7 +22,7 @@ constexpr int rate = 48000, mostControls = 3;
 struct Program {
     int number;    // number in the host's menu
     const char* name;
-    const char* firstControl;    // name of the first control; tells which program plays
+    const char* firstControl;    // name of the first control, by which the tests recognise the program
     int controls;
 };
 constexpr Program programs[] = {{2, "Room", "Distance", 2},
@@ -74,7 +74,7 @@ public:
     std::string surprise();
 
 private:
-    using Made = std::map<const Program*, Setting>;    // settings of each program as the musician has left it
+    using Made = std::map<const Program*, Setting>;    // the musician's latest settings for each program
     struct State {
         std::string text;
         const Program* plays;
@@ -253,7 +253,7 @@ void ServedMusician::switchesOffAndOn()
             effect->switchOn(false);
             effect->switchOn(true);
         }
-    served = served && daemon;    // an effect that plays by itself doesn't look for a new server
+    served = served && daemon;    // an effect that plays without a server doesn't look for one
     lost = false;
 }
 
@@ -292,7 +292,7 @@ void ServedMusician::learns()
         if (panel.getbb(Property::isBound))
             panel.setbh(Property::mapMidi, 0, At(0xb0, 20));
     }
-    std::this_thread::sleep_for(1500ms);    // waits until the kept state has the binding
+    std::this_thread::sleep_for(1500ms);    // waits until the effect has kept a state with the binding
     learned = true;
 }
 
@@ -338,7 +338,7 @@ void ServedMusician::opens()
 void ServedMusician::chooses(const Program& program, bool byMidi)
 {
     if (byMidi && &program == plays)
-        return;    // nothing tells when the program has loaded again, and moves before that may be lost
+        return;    // nothing reports the end of this load, and changes before it may be lost
     if (byMidi)
         host->send({0xc0, static_cast<uint8_t>(program.number - 1)});
     else

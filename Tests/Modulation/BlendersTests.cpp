@@ -23,7 +23,7 @@ Pair blended(const CoreAnsx& key, double a, double b, Pair pair)
 TEST(StereoFunctions, matchTheirFormulas)
 {
     const double half = std::sqrt(0.5);
-    const double trimmed = std::pow(0.75, 0.5);    // half of the level of 0.75, in decibels
+    const double trimmed = std::pow(0.75, 0.5);    // gain with half the decibels of 0.75
     struct Case {
         const char* key;
         double a, b;

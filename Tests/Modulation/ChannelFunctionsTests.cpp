@@ -4,7 +4,7 @@
 
 namespace {
 
-// Two frames of four channels, as a route carries them.
+// Four channels with two samples each.
 template <class T>
 struct Frames {
     T samples[4][2];

@@ -45,8 +45,8 @@ TEST_F(Controls, driveTheirSource)
     EXPECT_EQ(source->getvl(), -1);
 }
 
-// Hosts round their values, and some go slightly beyond the ends of a control, which has to stop there. But a
-// gain has no upper end, as a program can set it higher.
+// Hosts round their values, so some send positions slightly outside a control's range. The control must limit
+// these positions. But a gain has no upper limit, as a program can set it higher.
 TEST_F(Controls, endWhereTheyEnd)
 {
     CoreIfce mix({.source = source});

@@ -28,12 +28,12 @@ using Piece = std::array<double, 6>;
 
 TEST_F(Slots, carryElementsBetweenChains)
 {
-    slots.put__(0, -1, left.data(), right.data(), 4, 1, 2, true);    // inverted, as the sync point has -2
+    slots.put__(0, -1, left.data(), right.data(), 4, 1, 2, true);    // inverted, as sample 1 is negative
     EXPECT_EQ(piece(0, 0, 0, 4), (Piece{-2, 4, -6, -8, 0, 0}));
     EXPECT_EQ(piece(0, 1, 2, 9), (Piece{-14, -16, 0, 0, 0, 0}));
     EXPECT_EQ(piece(0, 0, 4, 4)[0], -9);
 
-    slots.put__(0, -1, left.data(), right.data(), 2, 0, 0, false);    // shorter; a gain of 0 changes nothing
+    slots.put__(0, -1, left.data(), right.data(), 2, 0, 0, false);    // gain 0 leaves the samples unscaled
     EXPECT_EQ(piece(0, 1, 0, 4), (Piece{5, 6, 0, 0, 0, 0}));
 
     slots.clear(0);
@@ -67,7 +67,7 @@ TEST_F(Slots, waitForBothChannels)
     EXPECT_FALSE(slots.begin(1));
     slots.put__(1, 1, right.data(), nullptr, 2, 0, 1, false);
     EXPECT_EQ(piece(1, 1, 0, 2)[1], 6);
-    slots.put__(1, 0, left.data(), nullptr, 4, 0, 1, false);    // a longer channel: the other channel is lost
+    slots.put__(1, 0, left.data(), nullptr, 4, 0, 1, false);    // a longer channel clears the other one
     EXPECT_FALSE(slots.begin(1));
 }
 

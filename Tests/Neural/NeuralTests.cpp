@@ -123,7 +123,7 @@ TEST(Neural, FeaturesAreBandsOverTime)
     EXPECT_FALSE((FeatureImage{.rows = 24, .columns = 3, .planes = 1, .frameSeconds = 0}.valid(48000)));
 }
 
-// A model has to be trained with the same features that an engine shows it, for any number of planes.
+// A model must be trained with the same features that an engine passes to it, for any number of planes.
 TEST(Neural, FeaturesOfACaptureAreThoseThatAnEngineSees)
 {
     const TemporaryFolder folder;

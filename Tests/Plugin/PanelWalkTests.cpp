@@ -5,9 +5,9 @@
 #include <array>
 #include <set>
 
-// A random walk (Walk.h) of a hand on the panel, with two monitors and a host that hides, closes and moves
-// its window at any time. The host must only hear of the hand: once when it takes a control, and once when it
-// lets go.
+// A random walk (Walk.h) of the mouse on the panel, with two monitors and a host that hides, closes and moves
+// its window at any time. The plug-in must report to the host only what the mouse changes, and the begin and
+// end of each change exactly once.
 
 namespace {
 
@@ -23,7 +23,7 @@ public:
         host.switchOn(true);
         host.call(EffectCall::setProgram, 0, host.programCalled("Plate"));
         opens();
-        std::this_thread::sleep_for(500ms);    // waits until the program's controls have come
+        std::this_thread::sleep_for(500ms);    // waits until the host has the program's controls
         host.takeTold();
     }
     ~HandOnPanel() { closes(); }
@@ -51,7 +51,7 @@ private:
         if (surprised.empty())
             surprised = std::string("He sees ") + what;
     }
-    bool listens()    // takes what the host has heard; false if there was nothing
+    bool listens()    // reads the plug-in's new reports to the host; returns whether there were any
     {
         const auto told = host.takeTold();
         for (const auto& [call, parameter, value] : told)
@@ -104,7 +104,7 @@ private:
         if (isUp())    // a press on the name has opened the menu already
             screen.key(escape);
         soon([&] { return !isUp(); }, 5s);
-        screen.click(156, 228);    // "PROG": an earlier deed may have opened another page
+        screen.click(156, 228);    // "PROG": an earlier action may have opened another page
         for (int clicks = 0; clicks < 5 && !isUp(); ++clicks) {    // the panel may not be ready yet
             screen.click(140, 95);
             soon(isUp, 2s);
@@ -137,8 +137,8 @@ private:
     VirtualScreen screen;
     HostedEffect host{bundle, 48000, 256};
     bool open = false, hidden = false;
-    bool pressed = false, holds = false;    // the mouse button is down, and perhaps holds a control
-    std::set<int> taken;                    // parameters that the hand holds, as the host has heard
+    bool pressed = false, holds = false;    // `pressed`: mouse button is down; `holds`: may hold a control
+    std::set<int> taken;                    // parameters that are held, according to the reports to the host
     std::string surprised;
 };
 

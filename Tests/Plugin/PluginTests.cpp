@@ -119,7 +119,7 @@ TEST(PluginThreads, ABrokenSetupKeepsTheSessionAndThePanelSaysWhatIsWrong)
     host.play(sound);
     EXPECT_EQ(sound[0][0], 0.5f);
 
-    // The message takes several rows of the panel, unlike the title of a page.
+    // The error message takes several rows of the panel, unlike the title of a page.
     VirtualScreen screen;
     ASSERT_TRUE(screen.works());
     host.call(EffectCall::editorOpen, 0, 0, screen.hostWindow());
@@ -182,8 +182,8 @@ TEST(PluginThreads, AProgramWithoutAWindowDrivesAnEngine)
 
 namespace {
 
-// Returns what the host has heard of the first parameter: "(" when a hand takes it, "~" when it moves, and
-// ")" when the hand lets go.
+// Returns the reports to the host about the first parameter: "(" when the user grabs the control, "~" when
+// its value changes, and ")" when the user lets go.
 std::string takeGestures(HostedEffect& host)
 {
     std::string gestures;
@@ -205,7 +205,7 @@ TEST(PluginThreads, HostsHearOfTheHandAloneAndWhenItLetsGo)
     const struct {
         const char* host;
         const char* gesture;
-    } cases[] = {{"Small host", "(~)"}, {"Ardour", "~"}};    // Ardour crashes on "(" and ")"
+    } cases[] = {{"Small host", "(~)"}, {"Ardour", "~"}};    // old releases crash on beginEdit or endEdit
     for (const auto& [name, gesture] : cases) {
         SCOPED_TRACE(name);
         VirtualScreen screen;
@@ -251,8 +251,7 @@ TEST(PluginThreads, EscapeLeavesAMenuThatTicksWhatTheHostHasChosen)
     host.switchOn(true);
     host.call(EffectCall::editorOpen, 0, 0, screen.hostWindow());
 
-    // Moves to the open menu's list with the program that plays. Returns the row of the list that has a tick,
-    // or -1.
+    // Opens the sub-menu with the program that plays. Returns its row that has a tick, or -1.
     constexpr int nameX = 140, nameY = 95, escape = 9, space = 65;
     const auto tickedRow = [&] {
         constexpr int tickLeft = 284, tickRight = 298, rows = 2, firstRow = 102, rowHeight = 18;

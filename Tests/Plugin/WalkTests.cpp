@@ -53,7 +53,7 @@ public:
         }
     }
 
-    // Switches the effect off and on first, so that what it has heard before doesn't count.
+    // Switches the effect off and on first, so that earlier sound has no influence.
     Sound play()
     {
         host->switchOn(false);

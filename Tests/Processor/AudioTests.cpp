@@ -264,7 +264,8 @@ TEST(AudioThreads, aLateWorkerSilencesTheProcessorUntilItIsBack)
     EXPECT_EQ(host.play(signal)[0].back(), 1);
 }
 
-// The program changes nothing, so the output must be the same through the program, past it, and in between.
+// The program doesn't change the sound. So the output must be the same with the program, with the bypass, and
+// during a fade between them.
 TEST(AudioThreads, theSoundGoesOnWhileTheWayChanges)
 {
     for (const char* keys :

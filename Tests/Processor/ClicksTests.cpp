@@ -34,8 +34,8 @@ struct Tone {
 
 }
 
-// These programs invert the sound, so that a hard switch would make a large step. Their echo comes 7000
-// samples later, and has to begin softly by itself.
+// These programs invert the sound, so that a hard switch would make a large step. Their echo follows 7000
+// samples later, and must begin without a step, too.
 TEST(Clicks, nothingThatIsChangedMakesOne)
 {
     DataFolder data;
@@ -132,8 +132,8 @@ TEST(Clicks, controlsMayJump)
     }
 }
 
-// A control blends two responses of the same level, one of which is late. While the control moves, the tone
-// must have no steps, and it must be as loud as before in the end.
+// A control blends two responses of the same level, one of which is late. While the control changes, the tone
+// must have no steps. In the end, it must be as loud as before.
 TEST(Clicks, smoothedResponsesGlideIntoEachOther)
 {
     for (const long length : {3000, 40000, 180000}) {
@@ -168,7 +168,7 @@ TEST(Clicks, smoothedResponsesGlideIntoEachOther)
     }
 }
 
-// A smoothed program with a response of `length` samples.
+// A processor whose program has the option SMOOTH and a response of `length` samples.
 class SmoothProgram : public LoadedProcessor {
 public:
     SmoothProgram(const DataFolder& data, long length)
@@ -194,8 +194,8 @@ private:
     }
 };
 
-// Mixing this response takes longer than the longest block of input lasts. A block that had to finish the mix
-// at once would be late.
+// Mixing this response takes longer than the longest block of input lasts. A block that had to wait for the
+// whole mix would be late.
 TEST(Clicks, aResponseIsOnlyTakenUpWhenItsMixIsDone)
 {
     const DataFolder data;
@@ -214,8 +214,8 @@ TEST(Clicks, aResponseIsOnlyTakenUpWhenItsMixIsDone)
     EXPECT_GT(changes, 2);
 }
 
-// A fade to the same response would cost as much time as a fade to another one. So there must be none while
-// no control moves.
+// A fade to the same response would take as much time as a fade to another one. So no fade must begin while
+// the controls stay the same.
 TEST(Clicks, aProgramThatRestsKeepsItsResponse)
 {
     const DataFolder data;
@@ -226,8 +226,8 @@ TEST(Clicks, aProgramThatRestsKeepsItsResponse)
     }
 }
 
-// During a fade, the way past the program takes in a whole piece before the program does. Its ring must have
-// room for that piece.
+// During a fade, the bypass stores input before the program reads it. The bypass's ring buffer must have room
+// for this input.
 TEST(Clicks, fadesFitIntoSmallRings)
 {
     DataFolder data;

@@ -206,7 +206,7 @@ TEST(Export, flattensNoSilence)
 }
 
 // The response is recorded at twice the processor's rate, and lacks treble. The part before its peak isn't
-// heard, so it must not count.
+// heard, so the equalization must ignore this part.
 TEST(Export, makesAProgramFlatAsItIsHeard)
 {
     constexpr const char* setup = "<RATECONVERSION>9000000</RATECONVERSION><FORCEOFFSET>2000.0</FORCEOFFSET>";
@@ -256,8 +256,8 @@ TEST(Waves, haveALevelAtAFrequency)
     }
 }
 
-// Of a wave that the program uses, the part from the first used sample on remains, whatever the name and rate
-// of the wave are. Of other waves, the part around the peak remains.
+// When waves are shortened, a wave that the program uses is kept from its first used sample on. Of other
+// waves, the part around the peak is kept.
 TEST(Waves, areCutWhereTheyCount)
 {
     DataFolder data;
@@ -314,7 +314,7 @@ TEST(Waves, haveADecayTime)
     DataFolder data;
     data.program("Init", "<A1><MUTE>1</MUTE></A1>");
     Samples response(60000);
-    response[99] = -2;    // only samples above 0 count
+    response[99] = -2;    // only samples above 0 are used
     response[100] = response[300] = 1;
     response[44200] = 0.0011;
     response[44201] = 0.0009;

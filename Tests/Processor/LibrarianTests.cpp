@@ -4,9 +4,10 @@
 
 #include <map>
 
-// A random walk (Walk.h) of a user who keeps his programs in banks: he loads, saves and clears banks, while
-// files come and go. After any order of deeds, each program must be where he has put it, with the changes
-// that he has made to it there, also when he reopens his session.
+// A random test (Walk.h) of a user who keeps his programs in banks. He loads, saves and clears banks, while
+// program files are added and removed. After any sequence of actions, each program must be in the slot where
+// he has put it, with the changes that he has made there. This must also be true after he has reopened his
+// session.
 
 namespace {
 
@@ -26,7 +27,7 @@ private:
     struct Program {
         std::string file;
         double inFile = 0;                   // position of the control when the effect last read the file
-        std::optional<double> position{};    // unsaved position of the control, if he has moved it
+        std::optional<double> position{};    // unsaved position of the control, if he has changed it
     };
     using Memory = std::map<int, Program>;    // programs by their slots
     struct State {
@@ -215,18 +216,18 @@ void Librarian::writes(const std::string& program)
 Librarian::State Librarian::savesSession()
 {
     State state = {effect->getck(false), memory, playing};
-    state.memory[playing].position = position;    // the session holds the whole program that plays
-    if (state.text == CorePrcs::sCemptyxml)       // an untouched session holds no slots
+    state.memory[playing].position = position;    // restores() needs the position of the playing program
+    if (state.text == CorePrcs::sCemptyxml)       // an unchanged session contains no slots
         state.memory = {{playing, state.memory[playing]}};
     else
         states.push_back(state);
     return state;
 }
 
-// Restores a session. Programs that the session holds are as they were when it was saved. Programs that it
-// only lists are in their slots if their files exist, with later changes. All other programs may have moved.
-// A program that was saved later may count as changed, even if its control is where the file has it, as the
-// file and the session differ in other things.
+// Restores a session. Programs that the session contains are restored as they were saved. Programs that it
+// only lists return to their slots if their files exist, and may have later changes. All other programs may
+// get new slots. A program may be treated as changed even if its control has the position from the file, as
+// other values may differ.
 void Librarian::restores(const State& state)
 {
     effect->setck(state.text, false);

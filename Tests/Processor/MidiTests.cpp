@@ -12,7 +12,7 @@ TEST(Midi, aSliderFollowsWhatItIsBoundTo)
 {
     CoreMidi midi;
     midi.setms(0, 176, 7);
-    midi.setms(1, 7, -1);    // the panel names the same controller like this
+    midi.setms(1, 7, -1);    // the panel passes the same controller in this form
     midi.setms(2, -1, -1);
     EXPECT_TRUE(midi.getms(2).learning);
 

@@ -4,9 +4,9 @@
 
 #include <map>
 
-// A random walk (Walk.h) of a musician who works on two tracks, which share his programs. After any order of
-// deeds, a reopened track sounds as before, each program has the changes that he has made to it in that
-// track, or else those that were saved last, and no file changes except the one that he saves.
+// A random test (Walk.h) of a musician who works on two tracks, which share his programs. After any sequence
+// of actions, a reopened track must sound as before. Each program must have the changes that he has made to
+// it in that track, or else those that were saved last. No file may change except the one that he saves.
 
 namespace {
 
@@ -34,8 +34,9 @@ public:
     std::string surprise();    // the first difference from the model, or an empty string
 
 private:
-    // What the musician has made of a program in one track. An untouched program is loaded as its file has
-    // it. A program that was changed back to what its file says (andBack) may be loaded either way.
+    // Whether the musician has changed a program in one track. If not, the program is loaded from its file.
+    // `andBack` means that he has changed it back to the content of its file. Then later changes of the file
+    // may or may not be loaded.
     enum Touched { no, andBack, yes };
     struct Program {
         Impression made;    // the program as the musician has left it in the track
@@ -142,7 +143,7 @@ const std::vector<Walk<Musician>::Deed> Musician::deeds = {
      [](Musician& he, unsigned number) {
          he.changes([=](Effect& effect) { effect.setbd(Property::dry, number % 10 / 10.0); });
      }},
-    {"He feeds it back",    // the feedback is so low that the sound comes to rest
+    {"He feeds it back",    // the feedback is low enough for the sound to become steady
      [](Musician& he, unsigned number) {
          he.changes([=](Effect& effect) { effect.setbd(Property::feedback, number % 5 / 20.0); });
      }},
@@ -279,8 +280,8 @@ void Musician::isSaved(const std::string& program)
     isInFile(program, track.arrived.made);
 }
 
-// Notes what a file holds. The other track may have made the same changes, and then counts as changed back to
-// the file.
+// Notes the new content of a program's file. If the other track has made the same changes, the program is
+// treated as `andBack` there.
 void Musician::isInFile(const std::string& program, const Impression& sounds)
 {
     files[program] = {readFiles()[program], sounds};
@@ -294,7 +295,7 @@ void Musician::save()
     isSaved(track.effect->place().program);
 }
 
-// The file may have the control as it was before the move, or after it.
+// The saved file may have the control's position from before or after the change.
 void Musician::saveWhileMoving(unsigned number)
 {
     Effect& effect = *track.effect;
@@ -315,8 +316,7 @@ void Musician::saveWhileMoving(unsigned number)
     track.arrived = {files[program].sounds};
 }
 
-// Saves the program under a new name. The old program goes back to what it was when it was loaded or saved
-// last.
+// Saves the program under a new name. The old program is again as it was when it was loaded or saved last.
 void Musician::saveAs()
 {
     const std::string before = track.effect->place().program;
@@ -327,8 +327,8 @@ void Musician::saveAs()
     isSaved(program);
 }
 
-// Moves the program to another slot. The program in that slot comes back with the next start, as its file has
-// it.
+// Moves the program to another slot. The program that was there is in the library again after the next start,
+// without unsaved changes.
 void Musician::overwrite(int slot)
 {
     Effect& effect = *track.effect;
@@ -356,8 +356,8 @@ void Musician::remove(int slot)
     }
 }
 
-// Saves a session. Besides the program that plays, it must hold all programs that the musician has changed,
-// and none that he has only listened to.
+// Saves a session. In addition to the playing program, it must contain all programs that the musician has
+// changed, and none that he has only listened to.
 Musician::State Musician::saveSession()
 {
     State state = {track.effect->getck(false), track.effect->place().program, {}};
@@ -374,8 +374,8 @@ Musician::State Musician::saveSession()
     return state;
 }
 
-// Restores a state. That of an untouched effect brings the track back to its start, unless the track is still
-// untouched.
+// Restores a state. The state of an untouched effect brings back the first program, as it was when the track
+// was opened.
 void Musician::restore(const State& state)
 {
     const bool isFresh = state.text == CorePrcs::sCemptyxml;
@@ -434,7 +434,7 @@ void Musician::getProgram(const std::string& like)
 {
     if (files[like].content == "")
         return;
-    std::string name = "A " + like;    // sorts first, so the next start moves other new programs
+    std::string name = "A " + like;    // sorts first, and so moves other new programs to later slots
     while (files[name].content != "")
         name = "A " + name;
     files[name] = files[like];

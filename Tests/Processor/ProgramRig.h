@@ -6,8 +6,8 @@
 #include "HostStream.h"
 #include "TemporaryFolder.h"
 
-// A data folder with programs and their responses. LoadedProcessor, below, is a processor with the library of
-// such a folder, and without a program at first.
+// A data folder with programs and their responses. LoadedProcessor, below, has the library of such a folder,
+// and starts without a program.
 struct DataFolder {
     using Samples = HostStream::Samples;
 

@@ -47,7 +47,7 @@ TEST(Properties, setupValuesAnswerByTheirIds)
     EXPECT_EQ(processor.getbi(69), 32768);
     EXPECT_EQ(processor.getbd(275), 0.5);
     EXPECT_DOUBLE_EQ(processor.getbd(36), 64 * 512 * 1e6 / 44100);
-    EXPECT_EQ(processor.getbi(268), 0);    // each type has its own numbers
+    EXPECT_EQ(processor.getbi(268), 0);    // each type numbers its properties separately
 
     processor.setbb(20, true);
     processor.setbh(268, 5);    // this property can only be read
@@ -115,7 +115,8 @@ TEST(Properties, editsOfTheProgramAreReadBack)
     }
 }
 
-// The panel writes back the values that it has read. An equal value must not restart a unit.
+// The panel writes back the values that it has read. An equal value must not restart an oscillator or a
+// follower.
 TEST(Properties, whatRepeatsTheValueDisturbsNoUnit)
 {
     Playing processor("<LFO1><MINRATE>2</MINRATE><MAXRATE>2</MAXRATE><SHAPE>SAW</SHAPE></LFO1>"
@@ -319,7 +320,7 @@ TEST(PropertyThreads, readsDontWaitForALoadNorBlocksForAReader)
         load.reset();
     }
 
-    // While the worker is busy, an edit of the program has to wait. The next block must still get its lock.
+    // While the worker is busy, an edit of the program has to wait. The next block must still get blockLock.
     std::unique_lock worker(processor.processingLock);
     const auto editor = std::async(std::launch::async, [&] { processor.setbd(93, 0.5, &follower); });
     EXPECT_EQ(editor.wait_for(milliseconds(20)), std::future_status::timeout);
@@ -340,7 +341,7 @@ TEST(Properties, aProgramIsLoadedAgainForAnotherRateAndPlaysOn)
     const Context mix{0};
     processor.setbd(191, 0.5, &mix);
 
-    const long firstStage = processor.getbl(149, &mix);    // lasts as long at the new rate: twice the samples
+    const long firstStage = processor.getbl(149, &mix);    // in samples: twice as many at twice the rate
     processor.dynrc(88200);
     EXPECT_EQ(processor.getbi(44), 88200);
     EXPECT_EQ(processor.getbi(67), 1);

@@ -146,7 +146,8 @@ TEST(Sections, meetTheDrySound)
     }
 }
 
-// Smoothing, which gives a section two kernels, must not lose the content of the sync slot.
+// This section's response is convolved with another one from a sync slot (CoreVcsy). Smoothing must not
+// change the result.
 TEST(Sections, keepTheirSyncSlotsWhileKernelsAreFaded)
 {
     DataFolder data;

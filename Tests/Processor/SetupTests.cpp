@@ -25,7 +25,7 @@ TEST(Setup, valuesKeepTheirDefaultsUnlessTheyAreSaid)
         read("<AUTOTHREAD>0</AUTOTHREAD><SCANBOOT>0.0</SCANBOOT><PROTECTIONDB>6,5</PROTECTIONDB>"
              "<KNOBCONTROL>70000</KNOBCONTROL><BPMDEFAULT>128500</BPMDEFAULT>"
              "<DISABLEFORCERATE>1</DISABLEFORCERATE><SKINSUBPATH>Skins\\</SKINSUBPATH>");
-    EXPECT_TRUE(setup.autoThread);    // "0" counts as missing
+    EXPECT_TRUE(setup.autoThread);    // "0" is treated as a missing value
     EXPECT_FALSE(setup.scanAtBoot);
     EXPECT_EQ(setup.protection, 6.5);
     EXPECT_EQ(setup.knobControl, 4464);
@@ -49,7 +49,7 @@ TEST(Setup, aChainOverridesOnlyWhatItNames)
     EXPECT_EQ(read(keys, 1).programRate, 2000);
     const ProcessorSetup third = read(keys, 3);
     EXPECT_EQ(third.threads, 0);
-    EXPECT_EQ(third.programRate, 500);    // an override without this value takes the look-ahead
+    EXPECT_EQ(third.programRate, 500);    // SETUP3 has no PROGRAMRATE, so AHEADLENGTH takes its place
     EXPECT_EQ(third.routing.functions[1].fun, "swap");
     EXPECT_EQ(third.routing.functions[1].b, "NULL");
 }

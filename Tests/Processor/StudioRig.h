@@ -5,7 +5,7 @@
 
 #include <gtest/gtest.h>
 
-// Programs, and an effect that plays them, for the random walks (Walk.h) through the engine.
+// Programs, and an effect that plays them, for the random tests (Walk.h) of the engine.
 
 // Five programs, two of which have the same name. The responses are single samples of different levels, which
 // the first control scales.
@@ -94,8 +94,8 @@ public:
         return (document.getfc(sources.library->getvl(slot, false))->getcd("PROGRAM")->getld("MIX1") + 1) / 2;
     }
 
-    // The settings that the walks change: whether each of two data paths is in the setup, and the numbers of
-    // the MIDI controllers for the first two controls.
+    // The settings that the random tests change: whether each of two data paths is in the setup, and the
+    // numbers of the MIDI controllers for the first two controls.
     using Settings = std::array<int, 4>;
     Settings settings()
     {

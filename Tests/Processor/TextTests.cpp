@@ -56,7 +56,7 @@ TEST_F(Texts, clientsReadBackWhatTheyWrite)
         processor.setbv(121, &c.at);
         EXPECT_EQ(processor.getbs(c.read, &c.at), c.text);
     }
-    processor.setbs(408, "A");    // the setup's own group isn't taken over
+    processor.setbs(408, "A");    // "A" is the setup's own group, which programs don't store
     EXPECT_EQ(processor.getbs(408), "B");
 }
 

@@ -4,7 +4,7 @@
 #include <gtest/gtest.h>
 #include <thread>
 
-// Tests of a program's units within a processor that plays the program.
+// Tests of a program's units, such as oscillators and followers, while a processor plays the program.
 
 TEST(Units, theDelayerMovesTheSound)
 {
@@ -25,7 +25,7 @@ TEST(Units, theDelayerMovesTheSound)
     EXPECT_EQ(loudest - heard.begin(), 22050 + processor.delay());
 }
 
-// A user edits units, and has them take up the changes, while they run.
+// A user edits a program's units, and applies the changes while the program plays.
 TEST(UnitThreads, areEditedWhileTheSoundPlays)
 {
     const DataFolder data;

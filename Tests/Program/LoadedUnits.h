@@ -2,7 +2,7 @@
 
 #include "ProgramFolder.h"
 
-// A program without responses: an A block stands in for them.
+// A program without responses. It has an A block in their place: a plain gain for each channel.
 struct LoadedUnits : ProgramFolder {
     explicit LoadedUnits(const CoreAnsx& sections, const CoreProg::Setup& setup = {},
                          CoreSptr<CoreVcsy> syncSlots = nullptr)

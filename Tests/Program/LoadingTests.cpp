@@ -119,7 +119,7 @@ TEST(Loading, convertsTheRateOfWhatIsNeitherLongNorAMarker)
          false},
         {7, 22050, false, "", 9'000'000, 22050, true},
         {8, 22050, false, "", 9'000'000, 44100, false},
-        {9600, 96000, false, "", 101'000, 44100, false},    // the duration counts, not the number of samples
+        {9600, 96000, false, "", 101'000, 44100, false},    // the limit is a duration, not a sample count
     };
     for (const auto& [length, from, fileRate, keys, limit, rate, marker] : cases) {
         SCOPED_TRACE(testing::Message() << length << " " << fileRate << " " << keys << " " << limit);
@@ -336,7 +336,7 @@ TEST(Loading, readsWhatAnotherProgramHasLoadedOnlyWhenItHasChanged)
         return program.response(0).peak;
     };
 
-    for (const double height : {0.25, 0.75, 1.0}) {    // changes the file faster than its time may tell
+    for (const double height : {0.25, 0.75, 1.0}) {    // quick writes may not change the modification time
         write(height);
         EXPECT_EQ(peak(a, "a.wav"), height);
         EXPECT_EQ(peak(b, "a.wav"), height);
@@ -344,7 +344,8 @@ TEST(Loading, readsWhatAnotherProgramHasLoadedOnlyWhenItHasChanged)
     EXPECT_EQ(peak(a, "packed.wav"), 0.5);
     EXPECT_EQ(peak(b, "packed.wav"), 0.5);
 
-    // A file that is old enough isn't read again while its time is the same.
+    // More than 2 seconds after its last change, a file's size and times identify it. So the second program
+    // doesn't read it again.
     ASSERT_TRUE(soon([&] { return bytesRead([&] { sourceOf(*files->open_("a.wav")); }) < 1000; }));
     const long first = bytesRead([&] { peak(a, "a.wav"); });
     EXPECT_LT(bytesRead([&] { EXPECT_EQ(peak(b, "a.wav"), 1); }), first / 4);
@@ -366,7 +367,7 @@ TEST(Loading, mixControlsKeepTheirValuesWhereAProgramOrTheProcessorWantsIt)
         {"<MIX1>0.5</MIX1>", false, 0.5, true},
         {"<MIX1>0.75</MIX1>", true, 0.5, true},
         {"<MIX1>0.75</MIX1><FORCEMEMORY>1</FORCEMEMORY>", true, 0.75, true},
-        {"<MIX1>0.1</MIX1>", true, 0.75, true},    // the previous program forces its value to stay
+        {"<MIX1>0.1</MIX1>", true, 0.75, true},    // FORCEMEMORY of the previous program keeps its value
         {"", false, -1, false},
     };
     for (const auto& [keys, keep, value, valid] : loads) {

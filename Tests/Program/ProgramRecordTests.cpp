@@ -29,7 +29,7 @@ std::unique_ptr<Tree> leaf(const CoreProg& program, const auto&... more)
 TEST(ProgramRecord, holdsEveryUnitBeforeTheFirstLoad)
 {
     const CoreProg program(services(), {});
-    EXPECT_EQ(program.sections.size(), 11u);    // ten, and one more for a hybrid section
+    EXPECT_EQ(program.sections.size(), 11u);    // ten, and one for the second part of a hybrid section
     EXPECT_EQ(program.rate, 44100);
     EXPECT_EQ(program.header.vectorFile, "0");
     EXPECT_EQ(program.header.routing, "NULL");
@@ -82,7 +82,7 @@ TEST(ProgramRecord, unloadingTakesDownWhatALoadBuilt)
     EXPECT_FALSE(program.loaded);
     EXPECT_FALSE(program.sections[2].present || program.sections[2].root);
     EXPECT_FALSE(reader.isact());
-    EXPECT_EQ(raw.levels(), 0);    // a clipper may still read the levels
+    EXPECT_EQ(raw.levels(), 0);    // a clipper that still reads the levels finds none
     EXPECT_EQ(program.header.name, "Name");
     EXPECT_EQ(program.header.vendor, "");
     EXPECT_EQ(program.header.vectorFile, "0");

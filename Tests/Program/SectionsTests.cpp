@@ -69,7 +69,7 @@ TEST(Sections, keepEveryValueThroughFiftySavesAndLoads)
         EXPECT_EQ(all.controls[0].getiv(true), 0);
         EXPECT_EQ(all.controls[1].getiv(true), -0.25);
         EXPECT_FALSE(all.controls[2].isval(true));
-        EXPECT_EQ(all.controls[8].getiv(true), 0.5);    // stands for half the gain
+        EXPECT_EQ(all.controls[8].getiv(true), 0.5);    // the gain is 1, and its control holds half of that
         EXPECT_TRUE(all.rawFunctions[0].isact());
         const CoreEnvf::Settings& follower = all.followers[0].settings();
         EXPECT_EQ(follower.tminattack, 44);
@@ -132,12 +132,12 @@ TEST(Sections, readEachKeyByItsOwnRule)
         {"<LOOKAHEAD>nan</LOOKAHEAD>", [](auto& p) { return p.settings.lookAhead.time; }, 0},
         {"<GROUP>-1</GROUP>", [](auto& p) { return p.settings.group; }, 255},
         {"<EVF1><EXP>9.7</EXP></EVF1>", [&](auto& p) { return follower(p).exponent; }, 9},
-        // Flags: for some keys, values above 0 count as set; for others, anything but 0.
+        // Flags: some keys are true if the value is above 0, others if it isn't 0.
         {"<FORCEMONO>-1</FORCEMONO>", [](auto& p) { return p.settings.forceMono; }, 0},
         {"<FORCEMONO>0.5</FORCEMONO>", [](auto& p) { return p.settings.forceMono; }, 1},
         {"<EVF1><ENABLEEATERT>-1</ENABLEEATERT></EVF1>", [&](auto& p) { return follower(p).enableeatert; },
          1},
-        // A value of "0" counts as missing.
+        // A key with the value "0" is treated as missing.
         {"<SMOOTH>0</SMOOTH>", [](auto& p) { return p.settings.smooth; }, -1},
         {"<GAINDRYFACTOR>0</GAINDRYFACTOR>", [](auto& p) { return p.settings.dry.factor; }, 0},
         {"<GAINDRYFACTOR>0.0</GAINDRYFACTOR>", [](auto& p) { return p.settings.dry.factor; }, 1},
@@ -155,8 +155,7 @@ TEST(Sections, readEachKeyByItsOwnRule)
          [](auto& p) { return p.getrf(); }, -0.5},
         {"<FEEDBACKFACTOR>50</FEEDBACKFACTOR>", [](auto& p) { return p.getrf(); }, 0.5},
         {"", [](auto& p) { return p.getaf(); }, 1},
-        // The place of the blenders is only read if there is a blender. A blender without a number is the
-        // first one.
+        // BLENDERASFIRST has no effect without a blender. BLENDER means the same as BLENDER1.
         {"<BLENDERASFIRST>1</BLENDERASFIRST>", [](auto& p) { return p.settings.blenders; },
          ProgramSettings::last},
         {"<BLENDERASFIRST>1</BLENDERASFIRST><BLENDER><FUN>pan</FUN></BLENDER>",
@@ -197,8 +196,8 @@ TEST(Sections, aMovedParameterKeepsItsNumber)
     EXPECT_EQ(displayed[0]->number, 1);
 }
 
-// After any edits in any order, parameters must look and work as they will when the program is opened again.
-// A parameter that is hidden must lose nothing.
+// After edits in any order, parameters must show the same texts and values as after a save and a reload.
+// Hiding a parameter must not change its settings.
 TEST(Sections, anEditedParameterIsWhatASaveKeeps)
 {
     LoadedUnits units("<DISPLAY><PRM2><LABEL>Two</LABEL></PRM2></DISPLAY>");
@@ -215,7 +214,7 @@ TEST(Sections, anEditedParameterIsWhatASaveKeeps)
     const auto look = [&] {
         std::string look;
         for (const CoreSptr<CorePrm_>& unit : displayed) {
-            // Other units may set the parameter's source, too.
+            // Other units can also write the parameter's source.
             units.program.units.sources->getsc(CoreAnsx("PRM") + unit->number)->setvl(0.25);
             unit->updte();
             look += (unit->isdis() ? " shown " : " ") + unit->getlb().str() + "," + unit->getun().str() +
@@ -269,7 +268,7 @@ TEST(Sections, aSaveReplacesWhatItKnowsAndLeavesTheRest)
     EXPECT_EQ(element.getcc("LFO1"), 1);
     EXPECT_EQ(element.getcd("LFO1")->getls("SHAPE"), "Square");
     EXPECT_EQ(element.getcd("LFO1")->getls("SOURCE"), "NULL");
-    EXPECT_EQ(element.getcd("LFO2")->getls("MINRATE"), "2");    // an LFO without a shape isn't in use
+    EXPECT_EQ(element.getcd("LFO2")->getls("MINRATE"), "2");    // a save skips LFO2, as it has no shape
     EXPECT_EQ(element.getcd("EVF1")->getls("EXP"), "9");
 
     std::string order;
@@ -304,8 +303,8 @@ TEST(Sections, aSaveWritesTheStagesThatTheUserChanged)
         EXPECT_TRUE(program.setod(section, 1, 1501));
     }
     EXPECT_FALSE(common("H1")->exslc("LENGTH"));
-    EXPECT_EQ(common("H1")->getcd("OT2")->getls("LENGTH"), "34037");    // 1501 samples, and not 1500
-    EXPECT_FALSE(common("H2"));    // a COMMON element here would hide that of the vector's file
+    EXPECT_EQ(common("H1")->getcd("OT2")->getls("LENGTH"), "34037");    // 1501 samples, in microseconds
+    EXPECT_FALSE(common("H2"));    // with a COMMON element here, b.xml would be ignored
     EXPECT_TRUE(files.reload());
     EXPECT_EQ(program.getod(0, 1), 1501);
     EXPECT_TRUE(program.sections[1].forceBlockStage);

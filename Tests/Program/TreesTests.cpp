@@ -36,7 +36,7 @@ TEST(Trees, aVectorHasTheValuesOfItsKeys)
         {"<FADEOUT>100</FADEOUT>", {0, 0, 100, -1, 0, -1}},
         {"<OT1><LENGTH>5000</LENGTH></OT1><FADEOUT>9</FADEOUT>", {0, 0, 0, 5000, 0, 0}},
         {"<OT2><LENGTH>7</LENGTH><FADEOUT>8</FADEOUT></OT2>", {0, 0, 0, 0, 8, 7}},
-        {"<OFFSET>5000</OFFSET><FADEIN>3000</FADEIN>", {2000, 2000, 0, -1, 0, -1}},    // reduced to the limit
+        {"<OFFSET>5000</OFFSET><FADEIN>3000</FADEIN>", {2000, 2000, 0, -1, 0, -1}},    // both limited to 2000
     };
     ProgramFolder files({.forcedOffset = 2000});
     files.wave("a.wav", click(100, 3));
@@ -64,7 +64,7 @@ TEST(Trees, filePathsGoOnWithinTheirSection)
     const CoreAnsx nested = tree("", file("A.wav", "<FILEPATH>IR/</FILEPATH>"));
     ASSERT_TRUE(files.load(CoreAnsx("<H1>") + tree("", nested + inFile) + "</H1><H2>" +
                            tree("", file("c.wav")) + "</H2><H4>" + tree("", file("c.wav")) + "</H4>"));
-    EXPECT_EQ(files.program.sectionCount, 2);    // a missing section ends the program's sections
+    EXPECT_EQ(files.program.sectionCount, 2);    // H3 is missing, so H4 isn't loaded
     std::vector<CoreAnsx> names;
     for (int i : {0, 1})
         for (const CoreVctr* leaf : files.program.sections[i].leaves)
@@ -72,7 +72,7 @@ TEST(Trees, filePathsGoOnWithinTheirSection)
     EXPECT_THAT(names, testing::ElementsAre("all/IR/A.wav", "all/IR/b.wav", "all/c.wav"));
 }
 
-// The log must name the keys on the way from a missing file up to the section.
+// If a file is missing, the log must name it. For a vector's file, it must also name each ELEMENT around it.
 TEST(Trees, aFailureNamesTheKeysOnItsWay)
 {
     ProgramFolder files;
@@ -97,7 +97,7 @@ TEST(Trees, aRawSectionFeedsFunctionsSourcesAndClippers)
 {
     ProgramFolder files;
     files.text("a.csv", "0.25;\n0.5;\n");
-    files.wave("b.wav", {1, 1, 1}, {0.75, 0.5, 0.25});    // only the second channel counts
+    files.wave("b.wav", {1, 1, 1}, {0.75, 0.5, 0.25});    // only the second channel is used
     const CoreAnsx curves =
         file("a.csv") + file("b.wav", "<WEIGHT>1</WEIGHT>") + file("missing.wav", "<WEIGHT>2</WEIGHT>");
     const CoreAnsx control =
@@ -120,7 +120,7 @@ TEST(Trees, aRawSectionFeedsFunctionsSourcesAndClippers)
     EXPECT_TRUE(program.units.rawFunctions[0].isact());
     EXPECT_FALSE(program.units.rawFunctions[1].isact());    // this function's second section is missing
     EXPECT_NEAR(program.units.sources->getsc("MIX2")->getvl(), 2 * 0.25 - 1, 1e-9);
-    double samples[] = {0.5, -1.05};    // a sample below the quietest level (0 dB), and one above it
+    double samples[] = {0.5, -1.05};    // 0.5 is below the lowest measured level, 0 dB; -1.05 is above it
     program.units.inputClipper.prcss(samples, 2);
     EXPECT_EQ(samples[0], 0.5);
     EXPECT_NEAR(samples[1], -0.25, 1e-12);

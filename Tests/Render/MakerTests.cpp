@@ -146,7 +146,7 @@ TEST(Maker, saysWhatIsWrongWithARecording)
 }
 
 // Clipping must be found wherever the loudest moments lie, and also when the recording was made softer after
-// it was clipped. A device that only distorts must not count as clipped.
+// it was clipped. A device that only distorts must not be reported as clipped.
 TEST(Maker, saysWhenARecordingIsClipped)
 {
     const Workshop shop;
@@ -266,7 +266,7 @@ TEST(Maker, makesAProgramOfADeviceInDecibels)
     }
 }
 
-// The table lies beside the document, but the recording may lie elsewhere.
+// The table is in the document's folder, but the recording may be elsewhere.
 TEST(Maker, findsATableBesideTheDocument)
 {
     const Workshop shop;
@@ -283,7 +283,8 @@ TEST(Maker, findsATableBesideTheDocument)
     EXPECT_EQ(readFile(shop.folder / ("Recorded/" + loudest)), readFile(shop.folder / loudest));
 }
 
-// Without PERHOLD, only the last hold time counts. Without a search, a fit keeps the hints of the model.
+// PERHOLD makes documents for single hold times. ATTACKSEARCH and RELEASESEARCH change which stretches of the
+// recording a fit uses.
 TEST(Maker, heedsEachKeyOfADevice)
 {
     const Workshop shop;

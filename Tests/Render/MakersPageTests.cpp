@@ -41,18 +41,17 @@ TEST(MakersPage, isRunAsItStands)
         std::filesystem::create_directories(home / folder);
     std::filesystem::create_directory_symlink(built, home / "house/build/release");
 
-    // What readers of the page have: a captured sound, a model, and the model's code, which returns its
-    // input.
+    // Files that the page expects: a captured sound, a model, and the model's code, which returns its input.
     Samples captured = captureInto(home / "Models/1.v2k");
     replaceFile(home / "Models/Warm.dat", "a model");
     std::filesystem::copy_file(built / "lib/libEcho.so", home / "Models/Codemacx64.bin");
 
     std::string script = scriptOf(makersPage());
-    const std::string compared = "Render \"$data\" Tone.wav Mine Mine.wav";    // the page has this repeatedly
+    const std::string compared = "Render \"$data\" Tone.wav Mine Mine.wav";    // occurs 3 times in the script
     int recordings = 0;
     for (size_t at = script.find(compared); at != std::string::npos; at = script.find(compared, at + 1))
         script.insert(script.find('\n', at), "\ncp Mine.wav " + std::to_string(++recordings) + ".wav");
-    // The page describes split times, too, but has no example of them.
+    // The page describes split times without an example, so the script adds one.
     script += R"sh(
 cd ~/Vorlan3/Vectors
 sed 's|<SEGMENTS>1|<SPLIT>1</SPLIT><SEGMENTS>6|' Comp.xml >Split.xml
@@ -79,7 +78,8 @@ if Maker pack ~/Models/Warm.dat ~/Models/ROM.XML; then exit 1; fi
     EXPECT_LT(distance(device, sound("2.wav")), 1);
     EXPECT_LT(distance(sound("Release.wav"), sound("3.wav")), 1);
 
-    // An engine that plays the same sound must compute the same features: the first two move the controls.
+    // An engine that plays the same sound must compute the same features. The model returns the first two as
+    // MIX1 and MIX2.
     const auto key = ModuleSigner::read_(readFile(home / "Models/Key").value());
     CoreDlex engine(home / "Models/Models.v2k", -20, -1, std::make_shared<CoreDlmg>(key->publicKey()));
     engine.setrt(48000);

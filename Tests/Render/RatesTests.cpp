@@ -6,8 +6,8 @@
 
 namespace {
 
-// Sets another rate as a host does while the engine runs, and has the program loaded again as the controller
-// does.
+// Changes the sample rate while the engine runs, as a host does. If necessary, reloads the program, as the
+// plug-in's controller does.
 void tellRate(CorePrcs& engine, int rate)
 {
     engine.setbi(Property::rate, rate);

@@ -68,7 +68,7 @@ TEST_F(UsersPrograms, areFoundInTheHomeFolder)
     Renderer renderer(RESOURCES, 44100);
     renderer.choose("Café");
     EXPECT_EQ(renderer.play({.channels = 1, .left = {0.5}}).left[0], 0);
-    renderer.choose("Half");    // a program that has no NAME is called like its file
+    renderer.choose("Half");    // a program without a NAME is named after its file
     EXPECT_NEAR(renderer.play({.channels = 1, .left = {0.5}}).left[0], 0.25, 1e-6);
 }
 
@@ -217,8 +217,8 @@ TEST_F(UsersPrograms, areToldOfInTheTerminalsLetters)
     EXPECT_NE(command.text.find("Programs/Größe.xml: Malformed"), std::string::npos) << command.text;
 }
 
-// Programs may have keys that banks add, keys that other keys disable or would have to enable, and values
-// beyond their limits.
+// There must be no error messages for keys that banks add, keys that have no effect in this program, and
+// values beyond their limits.
 TEST_F(UsersPrograms, mayHoldKeysThatNobodyReads)
 {
     program("Stored", R"(<PROGRAM>

@@ -60,7 +60,7 @@ TEST_F(SavedPrograms, areAsBeforeWhenASwitchIsBack)
             run(engine, command, variable, "1");
             run(engine, command, variable, "0");
             EXPECT_EQ(difference(engine.getbs(Property::programState), text), "") << command;
-            // The tolerance is for values that files round.
+            // Files round some values, so the sound may differ slightly.
             EXPECT_LT(furthest(renderer.play(input).left, before.left), 1e-6) << command;
         }
     });

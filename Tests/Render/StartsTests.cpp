@@ -12,8 +12,8 @@
 #include <random>
 #include <thread>
 
-// Tests of what the programs that come with the engine sound like at first: after the host has switched the
-// effect on, and after a load.
+// Tests of the first sound of the shipped programs: after the host has switched the effect on, and after a
+// program has loaded.
 namespace {
 
 using Samples = std::vector<double>;
@@ -49,7 +49,8 @@ public:
         }
     }
 
-    // Returns both channels, one after the other. With `automated`, all controls move with each block.
+    // Returns both channels, one after the other. If `automated` is true, eight controls change with each
+    // block.
     Samples play(const Samples& input, const Blocks& blocks = {64}, bool hostPlays = true,
                  bool automated = false)
     {
@@ -69,7 +70,7 @@ public:
         }
         return output;
     }
-    // Plays silence while the transport stands, and then returns an export of the music.
+    // Plays silence with the host's transport stopped, and then returns an export of the music.
     Samples exported(const Samples& music, long silentFramesBefore)
     {
         clean();
@@ -127,8 +128,8 @@ double decibels(const Samples& samples, double from, double seconds)
 
 }
 
-// Engineers invert one of two exports and add it to the other: whatever remains counts as a fault. So an
-// export must not depend on what was played before.
+// Engineers invert one of two exports and add it to the other: any remainder is a fault. So an export must
+// not depend on what was played before.
 TEST(Starts, twoExportsOfOneSessionAreTheSame)
 {
     const Samples music = hits(2, 0.2);
@@ -155,7 +156,7 @@ TEST(Starts, twoExportsOfOneSessionAreTheSame)
             Started effect(layout);
             effect.choose(program);
             const auto render = [&](const Blocks& blocks) {
-                effect.setiv(0, 0.3, true);    // the automation begins here, and ends elsewhere
+                effect.setiv(0, 0.3, true);    // the automation goes from 0.3 to 0.8
                 effect.clean();
                 const Samples first = effect.play(music, blocks);
                 effect.setiv(0, 0.8, true);
@@ -172,8 +173,8 @@ TEST(Starts, twoExportsOfOneSessionAreTheSame)
         }
 }
 
-// Exports with automated controls must be equal to the last bit. To try other pasts, run this test with
-// --gtest_shuffle --gtest_random_seed=7.
+// Exports with automated controls must be bit-identical, whatever the effect did before. To try other
+// sequences, run this test with --gtest_shuffle --gtest_random_seed=7.
 TEST(Starts, exportsOfOneSessionAreTheSameWhateverWasBefore)
 {
     std::mt19937 random(testing::UnitTest::GetInstance()->random_seed());
@@ -237,7 +238,7 @@ TEST(Starts, exportsOfOneSessionAreTheSameWhateverWasBefore)
     }
 }
 
-// With a worker thread, exports are only equal to the last bit if the host says that it renders.
+// With a worker thread, exports are only bit-identical if the host reports that it renders.
 TEST(Starts, aRenderWaitsForTheWorker)
 {
     const Samples music = hits(2, 0.3);
@@ -251,7 +252,7 @@ TEST(Starts, aRenderWaitsForTheWorker)
     }
 }
 
-// While a program loads, live sound goes past it. In a render, this dry sound would stay in the file.
+// While a program loads, live sound bypasses it. In a render, this dry sound would end up in the file.
 TEST(StartsThreads, aRenderWaitsForAProgramThatLoads)
 {
     const Samples music = hits(2, 0.3);
@@ -268,8 +269,8 @@ TEST(StartsThreads, aRenderWaitsForAProgramThatLoads)
     }
 }
 
-// Another convolution engine may be chosen between two blocks of a render. The output of "Echo" never equals
-// its input, so that each block that goes past the program shows.
+// Another convolution engine may be chosen between two blocks of a render. Echo never returns its input, so
+// an unchanged block has bypassed the program.
 TEST(StartsThreads, noBlockOfARenderGoesPastTheProgram)
 {
     Started effect;
@@ -292,8 +293,7 @@ TEST(StartsThreads, noBlockOfARenderGoesPastTheProgram)
     EXPECT_EQ(past, 0);
 }
 
-// A host may have the effect forget its sound at any moment: while convolution engines change, and just after
-// that.
+// A host may clear the effect's sound at any moment: while convolution engines change, and just after that.
 TEST(StartsThreads, noBlockMeetsWhatAHostForgets)
 {
     Started effect;
@@ -315,8 +315,8 @@ TEST(StartsThreads, noBlockMeetsWhatAHostForgets)
     host.join();
 }
 
-// Some hosts send no blocks while their transport stands. The program then begins anew. But when a host is
-// only late for a moment, the program's echoes must go on.
+// Some hosts send no blocks while their transport is stopped. The program then returns to its start. But if
+// the host's blocks are only late, the program's echoes must continue.
 TEST(Starts, whatIsSetWhileNothingPlaysIsHeardFromTheFirstSampleOn)
 {
     const Samples music = hits(1, 0.5);
@@ -330,7 +330,7 @@ TEST(Starts, whatIsSetWhileNothingPlaysIsHeardFromTheFirstSampleOn)
         late.updgu(hostRate);
         late.updgu(hostRate);
         EXPECT_LT(difference(late.play(Samples(music.size())), effect.play(Samples(music.size()))), 1e-6);
-        late.blksz(8192);    // larger blocks may come at longer intervals
+        late.blksz(8192);    // with such large blocks, only a longer pause is treated as a stop
         late.updgu(hostRate);
 
         EXPECT_TRUE(soon([&] {
@@ -347,8 +347,8 @@ TEST(Starts, whatIsSetWhileNothingPlaysIsHeardFromTheFirstSampleOn)
     }
 }
 
-// Few hosts report that they export, and exports run faster than live sound. A moment past the program would
-// be a second of dry sound in the file.
+// Exports run faster than real time, and few hosts report them. So a short bypass could leave a second of dry
+// sound in the file.
 TEST(StartsThreads, noSoundGoesPastAProgramThatTakesUpWhatWasMoved)
 {
     const Samples music = hits(1, 0.1);
@@ -366,7 +366,7 @@ TEST(StartsThreads, noSoundGoesPastAProgramThatTakesUpWhatWasMoved)
             move(0.1, 0.5);
             effect.clean();
             move(0.9, 0.5);
-            for (int pass = 0; pass < again % 8; ++pass)    // the controller may still be at work
+            for (int pass = 0; pass < again % 8; ++pass)    // the next change comes after 0 to 7 updates
                 effect.updgu(hostRate);
             move(0.9, 0.2);
             const std::jthread controller([&] { effect.updgu(hostRate); });
@@ -376,8 +376,8 @@ TEST(StartsThreads, noSoundGoesPastAProgramThatTakesUpWhatWasMoved)
     }
 }
 
-// A musician may play live while the host has stopped. The gaps between his notes must not let the compressor
-// begin anew.
+// A musician may play live while the host's transport is stopped. The gaps between the notes must not reset
+// the compressor.
 TEST(Starts, aCompressorRemembersTheLastNoteAndMetersFallAfterIt)
 {
     Started effect;
@@ -396,8 +396,8 @@ TEST(Starts, aCompressorRemembersTheLastNoteAndMetersFallAfterIt)
     EXPECT_LT(effect.shownLevel(), -100);
 }
 
-// A block has no time to mix a long response, so the mix goes on while the program plays already. The sound
-// must be the same, to the last bit.
+// A long response can't be mixed within one block, so the program starts to play before the mix is complete.
+// The sound must be the same, to the last bit.
 TEST(Starts, whatComesWithTheFirstBlockSoundsAsIfItHadBeenThere)
 {
     const Samples beginning = tone(0.02), music = hits(4, 0.1);
@@ -414,7 +414,7 @@ TEST(Starts, whatComesWithTheFirstBlockSoundsAsIfItHadBeenThere)
                     if (wasThere)
                         effect.clean();
                     const Samples first = effect.play(beginning, blocks);
-                    effect.setiv(0, 0.3, true);    // the next response follows at once
+                    effect.setiv(0, 0.3, true);    // changes the response again
                     return std::pair(first, effect.play(music, blocks));
                 };
                 const auto heard = play(false);
@@ -422,8 +422,8 @@ TEST(Starts, whatComesWithTheFirstBlockSoundsAsIfItHadBeenThere)
             }
 }
 
-// Without smoothing, a long response is mixed before the program plays. A render has time for that, a
-// listener hasn't.
+// Without smoothing, a long response is mixed before the program plays. A render can wait for the mix, but
+// live sound can't.
 TEST(Starts, whoListensDoesntWaitForALongResponse)
 {
     const Samples hit = hits(1, 0.1), silence(hostRate / 100);
@@ -455,8 +455,8 @@ TEST(Starts, theFirstHitAfterALoadIsLikeTheNextOne)
         effect.choose(program);
         const Samples output = effect.play(hits(2, period));
         const auto next = output.begin() + static_cast<long>(period * hostRate);
-        // Echo repeats the first hit within the second one. So its beginning is compared with silence: Echo
-        // has no dry sound.
+        // Echo has no dry sound, so it must begin with silence. Its second hit differs, as it has echoes of
+        // the first.
         const bool repeats = program == std::string("Echo");
         const double compared = repeats ? 0.3 : period;
         const Samples firstHit(output.begin(), output.begin() + static_cast<long>(compared * hostRate));
@@ -465,16 +465,16 @@ TEST(Starts, theFirstHitAfterALoadIsLikeTheNextOne)
     }
 }
 
-// A smoothed program frees the memory for its changes while its controls rest. No sound may suffer from that:
-// neither one whose echoes still use the memory, nor one that comes after the next change.
+// While no control changes, a program with smoothing frees the memory that it needs for changes. This must
+// damage neither echoes that still use the memory nor the sound after the next change.
 TEST(Starts, aProgramSoundsAsEverWhenItsControlsRest)
 {
     constexpr short decay = 2;
-    const Samples hit = hits(1, 0.5), silence(8192);    // long enough to take up one change
+    const Samples hit = hits(1, 0.5), silence(8192);    // `silence` is long enough for one change to apply
     Started effect;
     effect.choose("Plate");
     effect.play(silence);
-    for (const int moves : {1, 2, 3}) {    // either of the two sets of responses may rest
+    for (const int moves : {1, 2, 3}) {    // `moves` decides which of the two memory pools is freed
         Started fresh;
         fresh.choose("Plate");
         fresh.setiv(decay, 0.3 * moves - 0.1 * (moves - 1), true);
@@ -484,7 +484,7 @@ TEST(Starts, aProgramSoundsAsEverWhenItsControlsRest)
             effect.play(silence);
         }
         EXPECT_TRUE(effect.holdsAllMemory()) << moves;
-        // Plays until the glide has ended, but for the last bits.
+        // Plays until the glide has almost ended.
         effect.play(Samples(12 * silence.size()));
         EXPECT_LT(difference(effect.play(hit), fresh.play(hit)), 1e-9) << moves;
         bool rested = false;
@@ -505,7 +505,7 @@ TEST(Starts, aProgramSoundsAsEverWhenItsControlsRest)
     }));
 }
 
-// The sound goes on while the program loads. A compressor that took it for a new sound would begin with too
+// The sound continues while the program loads. A compressor that started from silence would begin with too
 // much gain.
 TEST(Starts, aProgramThatComesKnowsHowLoudTheSoundIs)
 {

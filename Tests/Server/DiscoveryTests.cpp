@@ -9,8 +9,8 @@ namespace {
 
 using testing::IsSupersetOf;
 
-// Servers that hear each other's broadcasts. All listen at the same port, where only a broadcast reaches each
-// of them.
+// Servers that receive each other's broadcasts. All listen at the same port, where only a broadcast reaches
+// each of them.
 struct Neighbourhood {
     std::unique_ptr<GainServer> server(const std::string& name, const ServerPlace& place = {}) const
     {
@@ -68,8 +68,8 @@ TEST(DiscoveryThreads, AServerThatComesAgainIsLinkedAgain)
     const Neighbourhood street;
     const auto one = street.server("One"), two = street.server("Two");
     auto three = street.server("Three");
-    // A server that comes back before its old record has expired takes another name, and leaves the old
-    // record.
+    // There may be more records: a server that restarts before its old record has expired takes another
+    // name.
     const auto allKnow = [&] {
         return soon([&] {
             return std::ranges::all_of(
@@ -89,7 +89,7 @@ TEST(DiscoveryThreads, AServerThatComesAgainIsLinkedAgain)
     }
 }
 
-// An exception would end the thread that asks the server, and with the thread the daemon or a host.
+// An exception in the thread that asks the server would end the whole daemon or host.
 TEST(Discovery, AServerThatEndsInTheMiddleOfAnAnswerIsLinkedAgain)
 {
     TestServer ending([](short, CorePtlc& channel) {
@@ -118,7 +118,7 @@ TEST(DiscoveryThreads, ASilentNeighbourDoesNotKeepAServerFromEnding)
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(3));
 }
 
-// Neighbours may still send the server's record from before its machine had the present address.
+// Neighbours may still send a record with the server's old address, which must be ignored.
 TEST(DiscoveryThreads, AServerThatMovesIsKnownByItsNewAddressAlone)
 {
     Doorkeeper door;
@@ -152,8 +152,8 @@ TEST(DiscoveryThreads, AServerThatMovesIsKnownByItsNewAddressAlone)
     EXPECT_TRUE(isKnownTo(*moves)) << "it takes itself for another server";
 }
 
-// On each machine, 127.0.0.1 is that machine itself. So a server with another address must not take up a
-// record with this one.
+// On each machine, 127.0.0.1 is that machine itself. So a server with another address must ignore a record
+// with 127.0.0.1.
 TEST(Discovery, LoopbackCountsOnlyWhereThereIsNoOtherAddress)
 {
     Doorkeeper door;
@@ -165,8 +165,8 @@ TEST(Discovery, LoopbackCountsOnlyWhereThereIsNoOtherAddress)
     }
 }
 
-// The next server is the neighbour in the order of the names, unless the setup has a port for the next
-// server, or a replication of 1.
+// The next server is the one that follows in the order of the names. If the setup has a port for the next
+// server, or a replication of 1, the setup's address is used instead.
 TEST(Discovery, TheNextServerFollowsInTheRing)
 {
     Doorkeeper door;

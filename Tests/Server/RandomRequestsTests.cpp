@@ -7,15 +7,15 @@
 
 namespace {
 
-// A client that sends any request with any values, but in the right form. ServerTests has requests in a wrong
-// form.
+// A client that sends random requests with random values in the correct format. ServerTests covers malformed
+// requests.
 class RandomClient {
 public:
     RandomClient(const ServerPlace& place, unsigned seed) : link(place), random(seed)
     {
         link.setbi(Property::loadProgram, 4);    // this program convolves
         play();
-        // Random numbers would seldom bring these two values together.
+        // Random requests would seldom combine these two values.
         link.setbl(Property::setupProgramRate, 10'000'000);
         link.setbi(Property::rate, std::numeric_limits<int>::max());
     }
@@ -50,7 +50,7 @@ public:
         case 8:
             return link.setbl(id, whole(), context, chain);
         case 9:
-            if (id != Property::bindInstance)    // the instance may be another client's
+            if (id != Property::bindInstance)    // must not bind to another client's instance
                 link.setbi(id, whole(), context, chain);
             return;
         case 10:

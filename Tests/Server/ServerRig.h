@@ -26,7 +26,7 @@ struct BareInstance : ServedInstance {
     std::atomic<int>& living;
 };
 
-// A server on this machine, whose instances play the programs of Gains.
+// A server on this machine. The engines of its instances play the programs in `data`.
 struct GainServer {
     explicit GainServer(const std::string& keys = "", const ServerPlace& place = {}) : place(place)
     {

@@ -10,7 +10,7 @@
 
 namespace {
 
-// Return a part of a request as it is sent: a length, and as many bytes.
+// Return a part of a request as it is sent: the number of bytes, then the bytes.
 std::string part(std::string_view bytes)
 {
     const int length = static_cast<int>(bytes.size());
@@ -72,7 +72,7 @@ TEST(Doorkeeper, NamesEachStrangerOnce)
     EXPECT_EQ(named("192.0.2.8"), 1);
     EXPECT_EQ(named("192.0.2.8"), 0);
     size_t all = 0;
-    for (int i = 0; i < 1000; ++i)    // a stranger can have any address
+    for (int i = 0; i < 1000; ++i)    // many different addresses must not fill the log
         all += named("10.0." + CoreAnsx(i / 100) + "." + CoreAnsx(i % 100));
     EXPECT_LE(all, 100);
 }
@@ -276,11 +276,11 @@ TEST(Server, KeepsNothingOfThoseWhoLeft)
         return std::distance(std::filesystem::directory_iterator("/proc/self/fd"),
                              std::filesystem::directory_iterator());
     };
-    const auto mappings = [] {    // a thread that isn't joined keeps its stack
+    const auto mappings = [] {    // each thread that isn't joined leaves its stack mapped
         std::ifstream maps("/proc/self/maps");
         return std::count(std::istreambuf_iterator(maps), std::istreambuf_iterator<char>(), '\n');
     };
-    const auto connects = [&](int times) {    // half of them send a greeting that no client has
+    const auto connects = [&](int times) {    // half of them don't greet as clients do
         for (; times > 0; times -= 50) {
             std::deque<RawPeer> peers;
             for (int i = 0; i < 50; ++i)

@@ -43,7 +43,7 @@ TEST(SkinLoading, laterPlacesWin)
             if (place > 0)
                 further[place - 1] = folder / name;
             ++place;
-            // Systems that ignore letter case may also write the name like this.
+            // In further folders, the skin file's name may also be in lower case.
             ASSERT_TRUE(replaceFile(folder / name + (place == 2 ? "/rom.xml" : "/ROM.XML"), displayAt(x)));
         }
         const auto patches = std::make_shared<CorePtcx>("<SKIN>" + displayAt(c.patch) + "</SKIN>");
@@ -57,8 +57,8 @@ TEST(SkinLoading, laterPlacesWin)
     }
 }
 
-// An archive of data may contain the skin's archive. The instance's files then find the skin below their
-// folder.
+// The skin's archive can itself be inside a data archive. It is then read from `instanceFiles`, by its path
+// in the data folder.
 TEST(SkinLoading, anArchiveMayLieInTheDataAndItsPicturesAreReplaced)
 {
     TemporaryFolder folder;

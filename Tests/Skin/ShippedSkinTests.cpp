@@ -64,7 +64,7 @@ TEST_F(ShippedSkin, everythingHasItsPicturesAndAPlaceOfItsOwn)
             continue;
         }
         EXPECT_EQ(picture.height, 101 * height) << name;
-        // First column of each knob's text in the display's strip of texts.
+        // The display has a strip with the controls' texts. Each knob's text begins at one of these columns.
         static constexpr int columns[] = {0, 7, 13, 19, 26, 32, 38, 44};
         EXPECT_EQ(slider.displayCharactersFirst, columns[i]);
         reserved = slider.displayCharactersEnd;

@@ -27,7 +27,7 @@ inline Samples reverb(unsigned seed, int count)
 }
 
 // Returns the direct convolution, as long as the input. It adds up partial sums of 128 taps: a single long
-// sum would round more, and be less exact than the engines that it judges.
+// sum would have larger rounding errors than the engines under test.
 inline Samples convolution(const Samples& input, const Samples& response)
 {
     Samples output(input.size());

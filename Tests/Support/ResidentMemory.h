@@ -3,7 +3,6 @@
 #include <fstream>
 #include <unistd.h>
 
-// Returns the resident memory of this process, in bytes.
 inline long residentBytes()
 {
     long size = 0, pages = 0;

@@ -10,26 +10,26 @@
 #include <string>
 #include <vector>
 
-// A random test of long sequences of user actions, or deeds. A Walker carries them out, and compares the
-// program after each deed with a small model of what must hold: surprise() returns the difference, or an
-// empty string. When a sequence fails, the test shortens and prints it.
+// A test of random sequences of user actions, here called deeds. A Walker carries out each deed, and then
+// compares the program with a small model. Its function surprise() returns the difference, or an empty
+// string. When a sequence fails, the test shortens and prints it.
 //
-// Environment variables change the test: WALK_SEED=1000 is the first seed, WALK_LENGTH=50 the number of deeds
-// in each sequence, and WALK_MINUTES=60 the time to go on for at least. With WALK_WAY=FILE, the test repeats
-// the sequence that a failure has printed, from a file.
+// Environment variables change the test: WALK_SEED=1000 sets the first seed, WALK_LENGTH=50 the number of
+// deeds in each sequence, and WALK_MINUTES=60 how long the test runs at least. With WALK_WAY=FILE, the test
+// repeats a printed sequence from a file.
 template <class Walker>
 class Walk {
 public:
     struct Deed {
         const char* words;
-        // `number`, 0 to 999, chooses what the deed is done to, or how.
+        // `number`, 0 to 999, selects an object or a variant of the deed.
         void (*act)(Walker& walker, unsigned number);
     };
 
     explicit Walk(std::span<const Deed> deeds) : deeds(deeds) {}
 
-    // Carries out at least `walks` sequences of `length` deeds, each with a new Walker. The first surprise
-    // ends the test.
+    // Carries out at least `walks` sequences of `length` deeds, each with a new Walker. The test ends with
+    // the first failure.
     void go(int walks, int length) const
     {
         const unsigned first = given("WALK_SEED", 0);
@@ -96,9 +96,9 @@ private:
         return surprise;
     }
 
-    // Leaves out deeds as long as the sequence still fails, for 5 minutes at most. Returns the remaining
-    // deeds and their surprise. Faults between threads don't show in every try: each sequence is tried as
-    // often as the whole one needed to fail again.
+    // Removes deeds while the sequence still fails, for up to 5 minutes. Returns the remaining deeds and the
+    // failure. Faults between threads don't appear in every run. So each sequence is tried as often as the
+    // whole one needed to fail again.
     std::string shortest(Way way) const
     {
         const auto end = Clock::now() + std::chrono::minutes(5);

@@ -45,7 +45,7 @@ public:
         const sockaddr_in address = *internetAddress("127.0.0.1", receiver);
         ::sendto(descriptor, datagram.data(), datagram.size(), 0, generic(address), sizeof address);
     }
-    std::string receive(int milliseconds)    // returns nothing if no datagram comes
+    std::string receive(int milliseconds)    // returns an empty string if no datagram arrives
     {
         pollfd awaited = {descriptor, POLLIN, 0};
         if (::poll(&awaited, 1, milliseconds) < 1)
@@ -166,8 +166,8 @@ TEST_P(DatagramLinkThreads, CarryABlockThereAndBack)
     EXPECT_TRUE(returned == block);
     if (GetParam() != none)
         return;
-    // On a busy machine, an acknowledgement can be late. The datagram then comes again, and only counts once
-    // here.
+    // On a busy machine, an acknowledgement can be late. The client then repeats its datagram, so the test
+    // ignores repetitions.
     auto& sent = relay.fromClient;
     std::erase_if(sent, [](const Head& head) { return head.type == acknowledgement; });
     const auto sameNumber = [](const Head& a, const Head& b) { return a.number == b.number; };

@@ -106,11 +106,11 @@ TEST_P(MessagesOverStreams, CutOffAPeerThatAnnouncesImpossibleLengths)
     auto message = messageOf({CoreTrsp::bytes}, 100);
     peer.says(fromHex("64000000") + std::string(100, 'x'));
     EXPECT_TRUE(message.recve(socket));
-    EXPECT_THROW(message.setvl(0, CoreAnsx(std::string(100, 'x'))), CoreAnsx);    // no room for the zero
+    EXPECT_THROW(message.setvl(0, CoreAnsx(std::string(100, 'x'))), CoreAnsx);    // no room for a final zero
 }
 
-// A peer may announce a long message that never comes. As there can be many such peers, memory must only grow
-// with the bytes that arrive.
+// A peer may announce a long message that never arrives. As there can be many such peers, memory must only
+// grow with the bytes that arrive.
 TEST(Messages, TakeRoomAsTheirBytesCome)
 {
     Conversation ends(CoreSckt::tcp);
@@ -138,7 +138,7 @@ TEST(Messages, ReadersTakeSlotsOfAnyLength)
         {"0100000080", -128, -128, true},
         {"080000000000000001000000", 4294967296, 0, true},
         {"0A00000005000000000000000707", 5, 5, true},
-        {"00000000", 77, 77, true},    // an empty slot changes nothing
+        {"00000000", 77, 77, true},    // a slot of length 0 leaves the variable unchanged
         {"0400000000000000", 0, 0, false},
     };
     for (const auto& expected : cases) {

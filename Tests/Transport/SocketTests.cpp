@@ -52,7 +52,7 @@ TEST(Sockets, BytesLeaveWhenTheBufferIsFullAndMoreCome)
     EXPECT_EQ(ends.peer.hears(480), std::string(480, 'x'));
 
     ends.socket->send_(nullptr, 0);
-    ends.socket->lsetb(2000);    // what waited goes out before the buffer is replaced
+    ends.socket->lsetb(2000);    // sends the buffered bytes before it replaces the buffer
     EXPECT_EQ(ends.peer.hears(4), fromHex("00000000"));
     ends.socket->send_(block.data(), 1500);
     EXPECT_EQ(ends.peer.hearsNow(), "");
@@ -247,7 +247,7 @@ TEST(Sockets, LocalSocketsAreForOneUser)
         if (stranger == 0) {
             const bool connected = ::chmod(path.c_str(), 0666) == 0 && ::seteuid(65534) == 0 &&
                                    client.open_(0) && client.cnnct(port, ".");
-            ::_exit(connected);    // must fail, as the server has another user
+            ::_exit(connected);    // must fail, as the server runs as another user
         }
         int status = 0;
         ::waitpid(stranger, &status, 0);

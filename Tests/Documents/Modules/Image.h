@@ -4,7 +4,7 @@
 
 #include <filesystem>
 
-// Returns the file of a test module, unsigned. `version` is 1 or 2.
+// Returns the content of a test module's file, without a signature. `version` is 1 or 2.
 inline std::string moduleImage(int version)
 {
     const auto program = std::filesystem::canonical("/proc/self/exe").parent_path();

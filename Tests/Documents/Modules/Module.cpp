@@ -1,5 +1,5 @@
 // A code module for tests, built once for each version. The static variable in an inline function keeps the
-// module in memory when it is unlinked.
+// module in memory after `dlclose`.
 inline int& instances()
 {
     static int count = 0;

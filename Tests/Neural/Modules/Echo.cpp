@@ -1,4 +1,4 @@
-// The code of a neural model for tests. Once a model is loaded, it returns its input.
+// The code of a neural model for tests. Once a model is loaded, the code returns its input.
 extern "C" {
 void* _newi4()
 {
