@@ -88,7 +88,7 @@ void CoreSmph::relse()
     uint32_t seen = state;
     while (!state.compare_exchange_weak(seen, (seen + 1) & ~sleepers))
         ;
+    // wakeOne only uses the address of the lock, because the next owner may have deleted the lock by now.
     if (seen & sleepers)
-        wakeOne(
-            state);    // only uses the address of the lock, because the next owner may have deleted it by now
+        wakeOne(state);
 }
