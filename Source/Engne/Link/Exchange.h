@@ -23,7 +23,9 @@ public:
     // Receives an answer, and returns false if it is late or missing. `acknowledged`: whether an
     // acknowledgement follows the answer.
     bool hears(CoreTrsp& answer, bool acknowledged = true);
-    void awaitsAcknowledgement(const char* call);    // throws the text `call` if the request failed
+    // Waits for the acknowledgement, or adds it to the late answers. Throws the text `call` if the request
+    // failed.
+    void awaitsAcknowledgement(const char* call);
 
 private:
     CoreSckt& socket() { return *channel.socket; }

@@ -404,7 +404,7 @@ protected:
     ChannelGains inputTrims;
     ProgramRate programRate;
     std::atomic<bool> hasPlayed = false;    // whether the host has sent a block
-    std::atomic<bool> renders = false;      // whether the host's last block belongs to an offline render
+    std::atomic<bool> renders = false;      // whether the host has called its last block an offline render
     LoadMeters loads;
 
     // The program, and the objects that run it
