@@ -103,10 +103,10 @@ void CoreDysm::lowerStepsWithoutHint(iCrawtypes rt)
 {
     CoreList<CoreStlc>& list = steps[rt];
     CoreArrd<CoreHtlc>& marks = hints[rt];
-    std::vector<bool> named(list.size());
+    std::vector<bool> hasHint(list.size());
     for (unsigned i = 0; i < marks.size(); ++i)
         if (marks[i].valid && list[marks[i].index])
-            named[marks[i].index] = true;
+            hasHint[marks[i].index] = true;
 
     struct Moved {
         CoreStlc step;
@@ -115,7 +115,7 @@ void CoreDysm::lowerStepsWithoutHint(iCrawtypes rt)
     std::vector<Moved> sorted;
     for (int i = 0; i < list.size(); ++i) {
         CoreStlc step = *list[i];
-        step.weight -= named[i] ? 0 : 1;
+        step.weight -= hasHint[i] ? 0 : 1;
         step.key = CoreButl::order(step.weight, CoreButl::dCsortscale);
         sorted.push_back({step, i});
     }

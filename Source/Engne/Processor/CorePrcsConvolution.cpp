@@ -99,9 +99,9 @@ bool CorePrcs::Convolution::engage(Section& section, short number, short part, i
     engine.setPools(isOfTwo ? own : processor.services.pool, isOfTwo ? own : of.root->room(1),
                     kernelSet == 1);
     engine.setChanges(part == 0 && swap.active() && sync.empty());
-    const int samplesPerCall =
+    const int shortestPiece =
         plan(section, number, {of.block, of.stages[0].length, of.paddedLength, of.stages[1].length, sync});
-    pieceSamples = std::max<long>(pieceSamples, samplesPerCall);
+    pieceSamples = std::max<long>(pieceSamples, shortestPiece);
     processor.program->setot(part, engine.getbe());
 
     section.response = of.root->getlc(kernelSet);
@@ -109,7 +109,7 @@ bool CorePrcs::Convolution::engage(Section& section, short number, short part, i
     engine.setms(mono);
     engine.setcs(immediate);
     engine.setff(static_cast<int>(offsetSamples));
-    return samplesPerCall > 0;
+    return shortestPiece > 0;
 }
 
 int CorePrcs::Convolution::plan(Section& section, short number, const Part& part)
@@ -117,11 +117,11 @@ int CorePrcs::Convolution::plan(Section& section, short number, const Part& part
     release(section);
     CoreCnvl& engine = *section.engine;
     engine.setdb(setup.blockEngine);
-    const int samplesPerCall =
+    const int shortestPiece =
         engine.set__(number, part.block, part.directLength, part.paddedLength, part.blocksLength, part.sync,
                      setup.hostBuffer, setup.zeroLatency, setup.partitionedLatency);
     section.choice = number;
-    return processor.worker->attempt([&] { return engine.plan_(); }) ? samplesPerCall : 0;
+    return processor.worker->attempt([&] { return engine.plan_(); }) ? shortestPiece : 0;
 }
 
 void CorePrcs::Convolution::release(Section& section)

@@ -15,11 +15,11 @@ public:
         begin(fieldCount);
         number<double>(padIn, {10, 1, 5, DataLclz::sCunitdb}, {-40, 40}, {Property::gainPadIn}, decibels());
         number<double>(padOut, {10, 2, 5, DataLclz::sCunitdb}, {-40, 40}, {Property::gainPadOut}, decibels());
-        number<long>(rate, {10, 3, 5, DataLclz::sCunitms},
-                     {engine.getbb(Property::isUp) ? 0.046 : 0.25, slowestRate}, {Property::programRate},
-                     {.show = [](long time) { return std::min(milliseconds().show(time), slowestRate); },
+        number<long>(period, {10, 3, 5, DataLclz::sCunitms},
+                     {engine.getbb(Property::isUp) ? 0.046 : 0.25, longestPeriod}, {Property::programRate},
+                     {.show = [](long time) { return std::min(milliseconds().show(time), longestPeriod); },
                       .take = milliseconds().take});
-        choice<bool>(hasOwnRate, {10, 4, 9}, DataLclz::sCgeneoffon, {Property::ownProgramRate});
+        choice<bool>(hasOwnPeriod, {10, 4, 9}, DataLclz::sCgeneoffon, {Property::ownProgramRate});
         choice<double>(smoothing, {10, 5, 8}, DataLclz::sCglobsmooth, {Property::smoothing});
         number<double>(feedback, {42, 1, 6, DataLclz::sCunitpc}, {0, 100}, {Property::feedback}, percent());
         source(feedbackSource, {42, 2, 8}, {Property::feedbackSource}, fullStrength);
@@ -43,7 +43,7 @@ public:
         drawTitle("  EditMode: Global");
         drawFields(pass);
         send(some(padIn, 2));
-        sendRate();
+        sendPeriod();
         if (fields[smoothing]->ischg())
             setSmoothing(pass);
         send(some(feedback, drySource - feedback + 1));
@@ -56,12 +56,12 @@ public:
 private:
     static constexpr int controls = 8;
     static constexpr const char* fullStrength = "ON";
-    static constexpr double slowestRate = 200;
+    static constexpr double longestPeriod = 200;
     enum {
         padIn,
         padOut,
-        rate,
-        hasOwnRate,
+        period,
+        hasOwnPeriod,
         smoothing,
         feedback,
         feedbackSource,
@@ -94,16 +94,16 @@ private:
                      {DataLclz::sCgloblookaheadsourcelabel, 0, 11}});
     }
 
-    // The engine rounds and limits the rate, so the field is loaded again.
-    void sendRate()
+    // The engine rounds and limits the period, so the field is loaded again.
+    void sendPeriod()
     {
-        const bool turned = fields[rate]->ischg(), switched = fields[hasOwnRate]->ischg();
+        const bool turned = fields[period]->ischg(), switched = fields[hasOwnPeriod]->ischg();
         if (!turned && !switched)
             return;
-        fields[hasOwnRate].send();
-        if (fields[hasOwnRate]->getel() != 0)
-            fields[rate].send();
-        fields[rate].load();
+        fields[hasOwnPeriod].send();
+        if (fields[hasOwnPeriod]->getel() != 0)
+            fields[period].send();
+        fields[period].load();
     }
 
     // Reading `applySmoothing` applies the curve. If it returns false, the program has to be loaded again.
