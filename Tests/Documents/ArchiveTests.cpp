@@ -228,6 +228,33 @@ TEST(Archive, namesThatAreNoItemsArePlainFilesBelowTheDataFolder)
     EXPECT_EQ(memory.rest(), "<A>1</A>");
 }
 
+TEST(Archive, aFileWhoseEndCannotBeReadIsAsIfItWereMissing)
+{
+    struct FailingDisk : CoreFsys {
+        using CoreFsys::CoreFsys;
+        CoreSptr<CoreVfle> openFile(const CoreAnsx& path) override
+        {
+            const auto file = CoreFsys::openFile(path);
+            if (fails)
+                std::filesystem::resize_file(path.str(), 60);
+            return file;
+        }
+        bool fails = false;
+    };
+    const std::string content = "<A>1</A>" + std::string(100, ' ') + "<B>2</B>";
+    TemporaryFolder folder;
+    ASSERT_TRUE(replaceFile(folder / "a.xml", content));
+    CoreFsys made(pool);
+    put(made, "b.xml", content);
+    ASSERT_TRUE(made.savea(folder / "a.v2s", ArchiveChecksum::none, CoreXmlm::plain));
+
+    FailingDisk files(pool);
+    ASSERT_TRUE(files.loada(folder / "a.v2s"));
+    files.fails = true;
+    EXPECT_EQ(read(files, folder / "a.xml"), "0");
+    EXPECT_FALSE(files.savea(folder / "copy.v2s", ArchiveChecksum::none, CoreXmlm::plain));
+}
+
 TEST(ArchiveThreads, itemsStayReadableWhileOthersAreMade)
 {
     CoreFsys files(pool);

@@ -101,6 +101,11 @@ TEST(Files, replacingSaysWhenItFailsAndKeepsWhatWasThere)
     EXPECT_TRUE(std::filesystem::is_empty(folder.path));
 }
 
+TEST(Files, aReadErrorIsNotTheEndOfAFile)
+{
+    EXPECT_FALSE(readFile("/proc/self/mem"));    // a file whose first bytes can't be read
+}
+
 TEST(Files, oneProcessAtATimeWorksOnAFolder)
 {
     constexpr int processes = 3, rounds = 30;

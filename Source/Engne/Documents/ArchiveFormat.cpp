@@ -2,6 +2,7 @@
 
 #include "CoreButl.h"
 #include "Deployment.h"
+#include "FileSource.h"
 #include "StreamCipher.h"
 
 #include <algorithm>
@@ -177,19 +178,21 @@ CoreSptr<CoreVfle> readArchiveItem(const CoreVfle& archive, const ArchiveEntry& 
     if (!stored || (!entry.enciphered && entry.packedSize == 0))
         return stored;
 
-    std::string bytes = stored->rest();
+    auto bytes = wholeContent(*stored);
+    if (!bytes)
+        return {};
     if (entry.enciphered)
-        bytes = enciphered(bytes);
+        bytes = enciphered(*bytes);
     if (entry.packedSize > 0) {
         size_t size = 0;
-        const bool credible = snappy::GetUncompressedLength(bytes.data(), bytes.size(), &size) &&
-                              static_cast<long>(size) == entry.size && size <= mostFrom(bytes.size());
+        const bool credible = snappy::GetUncompressedLength(bytes->data(), bytes->size(), &size) &&
+                              static_cast<long>(size) == entry.size && size <= mostFrom(bytes->size());
         std::string unpacked(credible ? size : 0, '\0');
-        if (!credible || !snappy::RawUncompress(bytes.data(), bytes.size(), unpacked.data()))
+        if (!credible || !snappy::RawUncompress(bytes->data(), bytes->size(), unpacked.data()))
             return {};
         bytes = std::move(unpacked);
     }
-    return std::make_shared<CoreVfle>(std::move(bytes));
+    return std::make_shared<CoreVfle>(std::move(*bytes));
 }
 
 StoredItem storedItem(ArchiveEntry entry, std::string_view content, bool compress)
@@ -262,6 +265,8 @@ std::optional<ArchiveAddition> archiveAddition(const CoreVfle& archive, StoredIt
         CoreVfle old = archive;
         old.vseek(headerSize);
         addUpTo(table->end, old, sum);
+        if (old.vtell() < headerSize + table->end)    // a part can't be read
+            return {};
     }
     sum.add(item.bytes);
     sum.add(newTable);

@@ -2,6 +2,7 @@
 
 #include "ArchiveFile.h"
 #include "CoreButl.h"
+#include "FileSource.h"
 #include "Files.h"
 
 #include <algorithm>
@@ -10,18 +11,14 @@
 
 namespace {
 
-std::string bytesOf(const CoreVfle& content)
+// Returns a text up to its first zero byte; nothing if it can't be read.
+std::optional<CoreAnsx> textOf(const CoreSptr<CoreVfle>& content)
 {
-    CoreVfle whole = content;
-    whole.vseek(0);
-    return whole.rest();
-}
-
-CoreAnsx textOf(const CoreVfle& content)
-{
-    std::string text = bytesOf(content);
-    text.resize(std::strlen(text.c_str()));
-    return text;
+    auto text = content ? wholeContent(*content) : std::nullopt;
+    if (!text)
+        return {};
+    text->resize(std::strlen(text->c_str()));
+    return std::move(*text);
 }
 
 bool hasExtension(const CoreAnsx& key, const CoreAnsx& extension)
@@ -95,11 +92,12 @@ std::optional<std::string> CoreFsys::archived(const std::vector<Item>& from, Arc
     std::vector<StoredItem> stored;
     for (const Item& item : from) {
         const auto content = contentOf(item);
-        if (!content && item.archive)
+        auto bytes = content ? wholeContent(*content) : std::nullopt;
+        if (!bytes && (content || item.archive))
             return {};    // without this content, the saved archive would lose the item
         ArchiveEntry entry = item.about;
         entry.name = item.key;
-        stored.push_back(storedItem(std::move(entry), content ? bytesOf(*content) : "", item.compressed));
+        stored.push_back(storedItem(std::move(entry), std::move(bytes).value_or(""), item.compressed));
     }
     return writtenArchive(std::move(stored), checksum, serializer);
 }
@@ -154,10 +152,10 @@ bool CoreFsys::appnd(const CoreAnsx& path, const CoreAnsx& name, ArchiveChecksum
 {
     const Item added = copyOf(getit(name));
     const auto content = contentOf(added);
-    if (!content || !isFile(path))
+    const auto bytes = content ? wholeContent(*content) : std::nullopt;
+    if (!bytes || !isFile(path))
         return false;
-    const std::string bytes = bytesOf(*content);
-    if (grow(path, added, bytes, checksum))
+    if (grow(path, added, *bytes, checksum))
         return true;
 
     CoreFsys whole(pool);
@@ -165,7 +163,7 @@ bool CoreFsys::appnd(const CoreAnsx& path, const CoreAnsx& name, ArchiveChecksum
         return false;
     bool made;
     const int item = whole.crtit(made, added.key, added.about.enciphered, added.compressed);
-    whole.setit(item, bytes.data(), static_cast<long>(bytes.size()));
+    whole.setit(item, bytes->data(), static_cast<long>(bytes->size()));
     return whole.savea(path, checksum, whole.lastLoaded->atLoading().serializer);
 }
 
@@ -364,9 +362,10 @@ CoreSptr<CoreVfle> CoreFsys::readAgain(const Item& item)
 bool CoreFsys::loadc(int number)
 {
     const auto fresh = readAgain(copyOf(number));
-    if (!fresh)
+    auto bytes = fresh ? wholeContent(*fresh) : std::nullopt;
+    if (!bytes)
         return false;
-    const auto content = std::make_shared<CoreVfle>(bytesOf(*fresh));
+    const auto content = std::make_shared<CoreVfle>(std::move(*bytes));
     std::lock_guard hold(table);
     Item* item = itemAt(number);
     if (item)
@@ -383,8 +382,7 @@ CoreSptr<CoreVfle> CoreFsys::getct(int number)
 
 CoreAnsx CoreFsys::ct2as(int number)
 {
-    const auto content = getct(number);
-    return content ? textOf(*content) : CoreAnsx();
+    return textOf(getct(number)).value_or("");
 }
 
 void CoreFsys::uload(const CoreAnsx& extension)
@@ -437,9 +435,9 @@ bool CoreFsys::exstf(const CoreAnsx& name)
 
 CoreAnsx CoreFsys::getas(const CoreAnsx& name, bool& found)
 {
-    const auto content = open_(name);
-    found = content != nullptr;
-    return found ? textOf(*content) : CoreAnsx("0");
+    const auto text = textOf(open_(name));
+    found = text.has_value();
+    return text.value_or("0");
 }
 
 CoreNode* CoreFsys::getff(CoreXml_& document, const CoreAnsx& name)
@@ -474,9 +472,10 @@ bool CoreFsys::exstf(const CoreAnsx& folder, const CoreArry<CoreAnsx>& moreFolde
 long CoreFsys::getfc(const CoreAnsx& path, std::string& content)
 {
     const auto file = openFile(path);
-    if (!file)
+    auto bytes = file ? wholeContent(*file) : std::nullopt;
+    if (!bytes)
         return 0;
-    content = bytesOf(*file);
+    content = std::move(*bytes);
     return static_cast<long>(content.size());
 }
 

@@ -1,6 +1,7 @@
 #include "CoreWvfr.h"
 
 #include "CoreButl.h"
+#include "FileSource.h"
 
 #include <algorithm>
 #include <cmath>
@@ -76,8 +77,8 @@ bool CoreWvfr::open_(const CoreAnsx& name, bool strict)
 {
     close();
     auto content = files->open_(name);
-    if (content && loadWhole)
-        content = std::make_shared<CoreVfle>(content->rest());
+    if (auto bytes = content && loadWhole ? wholeContent(*content) : std::nullopt)
+        content = std::make_shared<CoreVfle>(std::move(*bytes));
     if (content)
         file = std::make_unique<SoundFile>(std::move(content));
     whyNot = file ? file->problem(mayBeEmpty) : "is not there";

@@ -2,6 +2,16 @@
 
 #include <sodium.h>
 
+std::optional<std::string> wholeContent(const CoreVfle& file)
+{
+    CoreVfle whole = file;
+    whole.vseek(0);
+    std::string bytes = whole.rest();
+    if (std::ssize(bytes) < file.size())
+        return {};
+    return bytes;
+}
+
 std::string sourceOf(const CoreVfle& file)
 {
     if (file.stampIsReliable())

@@ -221,13 +221,16 @@ std::optional<std::string> readFile(const CoreAnsx& path)
                                          inPlace ? content->size() - filled : sizeof more);
             if (count < 0 && errno == EINTR)
                 continue;
-            if (count <= 0)
+            if (count <= 0) {
+                content->resize(filled);
+                if (count < 0)
+                    content.reset();    // the disk fails, and a part of the file could pass for all of it
                 break;
+            }
             if (!inPlace)
                 content->append(more, count);
             filled += count;
         }
-        content->resize(filled);
     }
     ::close(file);
     return content;

@@ -1,6 +1,7 @@
 #include "CoreDlir.h"
 
 #include "CoreButl.h"
+#include "FileSource.h"
 
 namespace {
 
@@ -8,7 +9,7 @@ std::string contentOf(CoreFsys& archive, const CoreAnsx& name)
 {
     const int item = archive.getit(CoreButl::getky(name));
     const auto content = item < 0 ? nullptr : archive.getct(item);
-    return content ? CoreVfle(*content).part(0, content->size())->rest() : "";
+    return content ? wholeContent(*content).value_or("") : "";
 }
 
 }

@@ -361,7 +361,9 @@ CoreAnsx ProcessorSetup::faultOf(Source source)
     }
     if (setup.loaded)
         return {};
-    return setup.path + (isFile(setup.path) ? ": it has no MASTER" : ": there is no such file");
+    if (!isFile(setup.path))
+        return setup.path + ": there is no such file";
+    return setup.path + (readFile(setup.path) ? ": it has no MASTER" : ": it can't be read");
 }
 
 // The document
