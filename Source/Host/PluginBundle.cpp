@@ -5,10 +5,11 @@
 
 PluginBundle::PluginBundle(const std::filesystem::path& bundle)
 {
-    // Take any .so file: if users rename the bundle, that file keeps its old name.
+    // Take any .so file: if users rename the bundle, that file keeps its old name. Only the GPU bridge,
+    // VoCuBr03.so, may lie beside it.
     std::filesystem::path code = bundle;
     for (const auto& file : std::filesystem::directory_iterator(bundle / "Contents/x86_64-linux"))
-        if (file.path().extension() == ".so")
+        if (file.path().extension() == ".so" && !file.path().stem().string().starts_with("VoCuBr"))
             code = file.path();
     library = dlopen(code.c_str(), RTLD_NOW | RTLD_LOCAL);
     if (!library)

@@ -100,6 +100,23 @@ TEST(PluginThreads, PlaysWithoutAnEditorAndKeepsItsStateInASession)
     EXPECT_NE(effect.getParameter(&effect, 0), 0.1234563f) << "six digits of the same value";
 }
 
+// The order of a folder's files depends on their names, so try several.
+TEST(Plugin, IsFoundBesideTheGpuBridge)
+{
+    const TemporaryFolder folder;
+    const std::string bridge = "VoCuBr03.so";
+    for (const std::string name : {"Vorlan3", "Other", "a", "b", "c", "d", "e", "f"}) {
+        const fs::path code = folder.path / name / "Contents/x86_64-linux";
+        fs::create_directories(code);
+        for (const auto& file : fs::directory_iterator(fs::path(BUNDLE) / "Contents/x86_64-linux"))
+            if (file.path().filename() != bridge)
+                fs::create_symlink(file, code / file.path().filename());
+        fs::rename(code / "Vorlan3.so", code / (name + ".so"));
+        std::ofstream(code / bridge) << "no plug-in";
+        EXPECT_NO_THROW(PluginBundle(folder.path / name)) << name;
+    }
+}
+
 TEST(PluginThreads, ABrokenSetupKeepsTheSessionAndThePanelSaysWhatIsWrong)
 {
     const TemporaryFolder folder;
