@@ -254,7 +254,16 @@ TEST(Sockets, LocalSocketsAreForOneUser)
         EXPECT_EQ(status, 0);
         EXPECT_FALSE(second.accpt());
     }
+
+    // A server removes its file when it ends, but not a newer server's. Clients remove nothing.
     fs::remove(path);
+    ASSERT_TRUE(server.open_(port) && server.bind_() && server.listn(5));
+    EXPECT_TRUE(client.open_(0) && client.cnnct(port, ".") && server.accpt());
+    client.close();
+    second.close();
+    EXPECT_TRUE(fs::exists(path));
+    server.close();
+    EXPECT_FALSE(fs::exists(path)) << "another user's server couldn't remove it";
 }
 
 TEST(Sockets, DatagramsArriveAsTheyWereSent)

@@ -113,7 +113,11 @@ bool CoreSckt::bind_(const CoreAnsx& address)
     if (kind == local) {
         const sockaddr_un path = localAddress(givenPort);
         ::fchmod(socket->number, S_IRUSR | S_IWUSR);    // bind creates the file with this mode
-        return ::bind(socket->number, generic(path), sizeof path) == 0;
+        struct stat made {};
+        if (::bind(socket->number, generic(path), sizeof path) != 0 || ::stat(path.sun_path, &made) != 0)
+            return false;
+        socket->file = made.st_ino;
+        return true;
     }
 
     const CoreAnsx name = address.Trim();

@@ -1,8 +1,12 @@
 #include "Descriptor.h"
 
+#include "Addresses.h"
+
 #include <cerrno>
 #include <poll.h>
+#include <sys/stat.h>
 #include <sys/time.h>
+#include <sys/un.h>
 #include <unistd.h>
 
 namespace {
@@ -21,6 +25,14 @@ Descriptor::~Descriptor()
 
 void Descriptor::wake() const
 {
+    // Remove the file before the shutdown: until then, other servers leave it alone. If somebody has removed
+    // it already, a newer server's file can be there.
+    sockaddr_un address = {};
+    socklen_t length = sizeof address;
+    struct stat found {};
+    if (file != 0 && ::getsockname(number, generic(address), &length) == 0 &&
+        ::stat(address.sun_path, &found) == 0 && found.st_ino == file)
+        ::unlink(address.sun_path);
     ::shutdown(number, SHUT_RDWR);
 }
 

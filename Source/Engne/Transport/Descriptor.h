@@ -2,6 +2,7 @@
 
 #include "Deadline.h"
 
+#include <atomic>
 #include <sys/socket.h>
 
 // Owns a socket of the operating system. Each call that uses the socket holds a shared pointer to the
@@ -14,7 +15,9 @@ public:
     Descriptor(const Descriptor&) = delete;
     Descriptor& operator=(const Descriptor&) = delete;
 
-    void wake() const;    // shuts the socket down: calls that wait return, and later calls don't wait
+    // Shuts the socket down: calls that wait return, and later calls don't wait. Removes the file of a local
+    // server.
+    void wake() const;
     // Waits for `events`, a set of poll's flags. Returns the flags that poll reports, which can include
     // POLLHUP and POLLERR, or 0 at the deadline.
     int waits(short events, const Deadline& deadline) const;
@@ -29,6 +32,7 @@ public:
     void limitReads(int milliseconds);    // sets the time limit for reads without a deadline; 0: no limit
 
     const int number;
+    std::atomic<ino_t> file = 0;    // inode of a local server's file; 0 for other sockets
 
 private:
     int readLimit = 0;
