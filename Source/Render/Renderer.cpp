@@ -2,6 +2,7 @@
 
 #include "CoreLog_.h"
 #include "Latin1.h"
+#include "ProgramEntry.h"
 #include "RecentErrors.h"
 
 namespace {
@@ -55,7 +56,7 @@ int Renderer::find(const CoreAnsx& name)
         const bool isCalled = nameOf(slot).UpperCase() == name.UpperCase();
         if (found >= 0 && isCalled)
             CoreLog_::loger(file + " has the NAME of another program, and plays by its file's name alone", 1);
-        else if (found < 0 && (isCalled || CoreButl::getfn(file, true).UpperCase() == name.UpperCase()))
+        else if (found < 0 && (isCalled || programName(file).UpperCase() == name.UpperCase()))
             found = slot;
         all += (slot == 0 ? "" : ", ") + nameOf(slot);
         slot = next(slot);

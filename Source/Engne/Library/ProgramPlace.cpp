@@ -36,7 +36,7 @@ ProgramPlace placeOf(const LibrarySetup& setup, const CoreAnsx& programFile, con
     if (archive == "" || programExtension(programFile) != CoreButl::sCextv2p)
         return {};
     return {findInDataPaths(setup, setup.veltaSubPath, archive, finder),
-            folderInArchive(vectorSubPath) + CoreButl::getfn(programFile, false)};
+            folderInArchive(vectorSubPath) + withoutFolders(programFile)};
 }
 
 int programItem(const CoreFsys& packed, const CoreAnsx& programFile)
@@ -44,9 +44,9 @@ int programItem(const CoreFsys& packed, const CoreAnsx& programFile)
     const CoreAnsx item = CoreButl::setfx(programFile, CoreButl::sCextxml);
     if (const int exact = packed.getit(item); exact >= 0)
         return exact;
-    const std::string name = fileKey(CoreButl::getfn(item, false));
+    const std::string name = fileKey(withoutFolders(item));
     for (int other = 0; other < packed.llvcn(); ++other)
-        if (int same; fileKey(CoreButl::getfn(packed.llvel(other, same), false)) == name)
+        if (int same; fileKey(withoutFolders(packed.llvel(other, same))) == name)
             return same;
     return packed.llvcn() == 1 ? 0 : -1;
 }

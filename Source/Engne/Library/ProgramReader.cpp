@@ -124,7 +124,7 @@ bool ProgramReader::readArchived(Request& request, const CoreAnsx& archivePath) 
         session.archivePath = session.archive->loada(archivePath) ? archivePath : "";
     }
     const CoreAnsx item =
-        folderInArchive(request.entry.vectorSubPath) + CoreButl::getfn(request.program.programFile, false);
+        folderInArchive(request.entry.vectorSubPath) + withoutFolders(request.program.programFile);
     if (session.archivePath == "" || !unpack(request, item, session.archive))
         return false;
 
@@ -137,7 +137,7 @@ bool ProgramReader::readArchived(Request& request, const CoreAnsx& archivePath) 
 bool ProgramReader::unpack(Request& request, const CoreAnsx& path, const CoreSptr<CoreFsys>& source) const
 {
     CoreMelc& program = request.program;
-    const CoreAnsx bareName = CoreButl::getfn(path, false);
+    const CoreAnsx bareName = withoutFolders(path);
     const bool preferred = preferredFiles && preferredFiles->getit(bareName) >= 0;
     if (!preferred)
         program.source = source ? request.session.archiveStamp : request.session.finder.stampOf(path);

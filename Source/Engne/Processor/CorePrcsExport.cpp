@@ -1,6 +1,7 @@
 #include "CorePrcsExport.h"
 #include "CoreLutl.h"
 #include "Files.h"
+#include "ProgramEntry.h"
 #include "SlotFiles.h"
 
 namespace {
@@ -23,8 +24,7 @@ void writeAsItem(CoreFsys& archive, const CoreAnsx& file, const ProgramExport& h
     if (!archive.savea(bytes, how.crcKind, how.serializer))
         fail(file);
     bool made;
-    how.target->setit(how.target->crtit(made, CoreButl::getfn(file, false), true), bytes.data(),
-                      bytes.size());
+    how.target->setit(how.target->crtit(made, withoutFolders(file), true), bytes.data(), bytes.size());
 }
 
 }

@@ -1,5 +1,6 @@
 #include "CorePrcsConvolution.h"
 #include "CorePrcsProperties.h"
+#include "ProgramEntry.h"
 
 // Adds the text properties of the setup (folders, files and skins) and of the engine.
 void CorePrcs::Properties::addSetupTexts(Table<CoreAnsx>& table)
@@ -67,7 +68,7 @@ void CorePrcs::Properties::addSetupTexts(Table<CoreAnsx>& table)
 
 CoreAnsx CorePrcs::getsk(int number)
 try {
-    const CoreAnsx program = CoreButl::getfn(sources.library->getpf(loaded.slot), true);
+    const CoreAnsx program = programName(sources.library->getpf(loaded.slot));
     CoreXml_ document;
     CoreNode* root = document.getff(setup.dataPath + setup.propertySubPath + program + ".XML");
     // PROPERTY is in the root, or in the root's first child.

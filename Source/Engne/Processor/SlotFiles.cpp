@@ -68,7 +68,7 @@ bool SlotFiles::openProgram(int rate)
     CoreLog_::debug("file-system manager loads (program)", 1, 5);
     const auto loadPreferred = [this](const CoreAnsx& file) {
         const bool ownFirst = setup.vectorSubPathPriority && ownFolder != "";
-        return (ownFirst && load(ownFolder + CoreButl::getfn(file, false))) || load(file);
+        return (ownFirst && load(ownFolder + withoutFolders(file))) || load(file);
     };
     if (rate > 0) {
         CoreAnsx name;
@@ -110,7 +110,7 @@ bool SlotFiles::load(const CoreAnsx& file)
 bool SlotFiles::loadFromCollection(const CoreAnsx& file)
 {
     const auto collection = std::make_shared<CoreFsys>(opened.getpl());
-    const CoreAnsx name = CoreButl::getfn(file, false);
+    const CoreAnsx name = withoutFolders(file);
     return collection->loada(library.getvt(slot)) &&
            (opened.loada(folderInArchive(library.getvs(slot)) + name, collection) ||
             opened.loada(name, collection));
