@@ -2,7 +2,7 @@
 
 #include <algorithm>
 #include <juce_core/juce_core.h>
-#include <memory>
+#include <new>
 
 namespace {
 
@@ -36,8 +36,9 @@ juce::var parse(std::string_view json)
         return {};
 
     // The parser's containers don't check whether their allocations succeed. This allocation is meant to
-    // throw first, if there is less memory than the parser can need.
-    std::make_unique_for_overwrite<char[]>(64 * json.size());
+    // throw first, if there is less memory than the parser can need. It calls the operators by their names,
+    // as compilers may remove a `new` whose memory isn't used.
+    ::operator delete(::operator new(64 * json.size()));
 
     std::string utf8;
     utf8.reserve(2 * json.size());
