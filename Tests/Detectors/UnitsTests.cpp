@@ -266,6 +266,12 @@ TEST_F(Units, DelayerMovesAnImpulse)
     EXPECT_EQ(delays(), std::pair(0, 0));
     EXPECT_EQ(delays(true), std::pair(0, 240));
 
+    for (const auto& [beyond, told] : {std::pair("1000", 480), {"-1000", 0}}) {
+        delayer.setvl({.delay = 10000, .delayname = beyond}, rate);
+        delayer.updte(rate, 120);
+        EXPECT_EQ(delayer.getdl(), told);
+    }
+
     delayer.setvl({.delay = 10000}, rate);
     delayer.setfn("ON", "5000", "+a(1ms) range b");
     delayer.setfn("ON", "ON", "0");

@@ -78,7 +78,7 @@ void CoreDlyx::updte(int rate, double beatsPerMinute)
         output->setvl(toBipolar(microseconds / longest));
     }
 
-    delay = samples;
+    delay = std::clamp(samples, 0L, longestSamples);    // a source can exceed its range, but no line can
     for (const int channel : {0, 1}) {
         const bool mute = channel == 0 ? settings.muteleft : settings.muteright;
         lines[channel].setrp(mute ? 0 : samples + compensation);
