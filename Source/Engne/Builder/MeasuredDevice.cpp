@@ -29,7 +29,7 @@ void visitKeys(MeasuredDevice& device, auto visit)
     visit("MODEL", "EXP", model.exptype, 0, 57, "the type of follower: 0 level, 1 power");
     visit("MODEL", "SEGMENTS", model.segments, 0, 1000, "that are timed; below 3 it is 63 % of the way");
     visit("MODEL", "SPLIT", model.splitmode, 0, 1, "1: a time for each segment, not their mean");
-    visit("MODEL", "PERHOLD", model.perhold, 0, 1, "with SPLIT, 1: a model for each HOLDTIME, not the last");
+    visit("MODEL", "PERHOLD", model.perhold, 0, 1, "with SPLIT, 1: a model for each HOLDTIME but the first");
     visit("MODEL", "FIRSTHOLD", model.firsthold, 1, 1000, "the first of these, counted from 0");
     visit("MODEL", "LASTHOLD", model.lasthold, 0, 1000, "and the last; 0: of all");
     visit("FIT", "ATTACKSEARCH", fit.attacksearch, 0, 1, "1: looks where in the recording attacks show best");
