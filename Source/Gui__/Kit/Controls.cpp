@@ -119,7 +119,8 @@ double CAnimKnob::dragged(const CPoint& from, const CPoint& to) const
 {
     constexpr double pixelsForAll = 200, turnForAll = 1.5 * std::numbers::pi;
 
-    const AEffGUIEditor* editor = getFrame()->getEditor();
+    const CFrame* frame = getFrame();    // null if another thread has just removed the knob
+    const AEffGUIEditor* editor = frame ? frame->getEditor() : nullptr;
     if (!editor || editor->getKnobMode() != AEffGUIEditor::relativeCircular)
         return (from.y - to.y) / pixelsForAll;
 
