@@ -36,6 +36,11 @@ public:
         std::erase_if(libraries, [](const CoreAnsx& name) { return name.str().starts_with('~'); });
         for (CoreAnsx& name : libraries)
             name = fromUtf8(name.str());
+        // SAVE creates the current library if it has no file yet, such as that of a second chain.
+        const CoreAnsx current = currentLibrary();
+        const int count = static_cast<int>(libraries.size());
+        if (isGiven(current) && CoreButl::getci(current, count, libraries.data(), false, true) < 0)
+            libraries.push_back(current);
         selectors.gettx(library)->setel(libraries, 0);
         selectors.gettx(bank)->defne(0, valueColumn, 4, 9, "", false, -1);
         selectors.gettx(bank)->setel(DataLclz::sCdiskbank, 0);
@@ -76,6 +81,13 @@ private:
                libraries[chosenLibrary].UpperCase() == currentLibrary().UpperCase();
     }
 
+    // Returns whether the first chain starts from this library. So do chains without a library of their own.
+    bool isOfFirstChain(int chosenLibrary)
+    {
+        const CoreAnsx first = fromUtf8(desk.engine->getbs(Property::libraryName).str());
+        return libraries[chosenLibrary].UpperCase() == first.UpperCase();
+    }
+
     void keepTogether(int chosenBank, int chosenLibrary)
     {
         CoreDstx& libraryChoice = *selectors.gettx(library);
@@ -113,8 +125,9 @@ private:
                          {"LOADED", DataLclz::sCgenloadedprint},
                          {"ACTION", "DISK"},
                          {"NEXTSTEP", "CLEARBANK"}});
-        // Save only the first bank to the current library, which the next start loads into the first bank.
-        if (presses(pass, 50, 3, "  SAVE  ") && hasLibrary && (isFirst || !isCurrent(chosenLibrary)))
+        // Save only the first bank to a library that the next start loads into the first bank.
+        if (presses(pass, 50, 3, "  SAVE  ") && hasLibrary &&
+            (isFirst || !(isCurrent(chosenLibrary) || isOfFirstChain(chosenLibrary))))
             start(pass, {{"LIBRARY", name},
                          {"BANK", number},
                          {"BANKSAVED", DataLclz::sCgenbanksavedprint},
