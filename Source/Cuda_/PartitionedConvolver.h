@@ -43,7 +43,7 @@ public:
     void clean() { ipurg(); }    // clears the accumulators and the responses
 
     // Several objects can add up their spectra in a shared buffer, the bank. Only the object with the role
-    // `endsSum` outputs the sum.
+    // `endsSum` outputs the sum. The output buffer of `addsToSum` stays unchanged.
     enum Role : short { opensSum, addsToSum, endsSum, alone };
     bool planc(void** data, short mode, long count);    // connects to a bank: see cudabridge_opchp
     void delpc();                                       // disconnects from the bank

@@ -10,7 +10,7 @@
 // Instance, display and editor exchange these records as values of numbered properties (CorePpwr).
 
 // The ids of these properties, each with the type of its value. "+ index" means: add the index to the id. An
-// "event" has no value. Writing it only notifies its listeners.
+// "event" has no value: to send it, notify its listeners (CorePpwr::prchg).
 struct PanelProperty {
     enum : int {
         parameter = 100000,      // + index: ParameterRecord; for indices 100 to 108, use anyParameter

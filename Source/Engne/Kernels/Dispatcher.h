@@ -6,7 +6,7 @@
 #include <mutex>
 #include <vector>
 
-// A kernel library, opened at run time to look up its functions.
+// A shared library with convolution kernels, opened at run time to look up its functions.
 class CoreDls_ {
 public:
     CoreDls_() = default;

@@ -22,7 +22,8 @@ public:
     // convolution with the response.
     static double frqam(const CoreSptr<CorePool>& pool, std::span<const double> response, int frequency,
                         int rate);
-    // Cuts a response to a length in microseconds; see ProgramExport::cutRate for `newRate`.
+    // Cuts a response to `length` microseconds. If `length` is 0, keeps all that the program uses of it, and
+    // nothing of a response that the program doesn't use. See ProgramExport::cutRate for `newRate`.
     void cutwl(const CoreSptr<CoreFsys>& archive, const CoreAnsx& name, long length, int newRate);
 
 private:

@@ -11,10 +11,10 @@
 //     restart      also the input that hasn't been played yet
 //     clean        also what the program's detectors have measured over a long time
 //
-// When does the program start? If it was loaded in silence, it waits at its start until the host plays, or
-// sound arrives. Until then, the program's time stands still, and changed settings still apply from its first
-// sample on. When the host has stopped and the last echo has ended (isOver), the program returns to its
-// start.
+// When does the program start? If it was loaded in silence, it waits at its start until the host plays or
+// renders offline, or sound arrives. Until then, the program's time stands still, and changed settings still
+// apply from its first sample on. The program returns to its start when the host has stopped and the last
+// echo has ended, or when the host has sent no block for a while (isOver).
 //
 // While beginAnew runs, the program must not process blocks. So the caller must bypass them, or hold a Pause
 // if the work is short enough. The audio thread can also call beginAnew just before it processes a block. A

@@ -225,7 +225,7 @@ const CorePrcs::Properties::Table<long>& CorePrcs::Properties::longs()
          }},
         {Property::skipFrames, free, nullptr,
          [](P& p, long frames) {
-             constexpr long longestSeconds = 60;    // limited, as blocks have to wait until prcss returns
+             constexpr long longestSeconds = 60;    // a limit, as the host's blocks wait for prcss
              p.prcss(std::clamp(frames, 0L, longestSeconds * p.rate), 0);
          }},
         {Property::programArrival, free, [](P& p) { return p.coming.number(); }},

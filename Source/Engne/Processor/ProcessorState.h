@@ -117,7 +117,7 @@ struct ProcessorNotices {
     std::atomic<bool> programChanged = true;
     std::atomic<bool> slotLoaded = false;
     std::atomic<bool> loadEnded = false;      // whether a load has ended; never cleared
-    std::atomic<bool> filesOpened = false;    // whether a load has opened files; never cleared
+    std::atomic<bool> filesOpened = false;    // whether a load has begun to open files; never cleared
     std::atomic<long> newPeriod = 0;          // samples between program updates, for another thread to log
 };
 

@@ -20,7 +20,7 @@ public:
     // disconnected. An operation that needs a larger slot throws.
     explicit CoreTrsp(CoreSptr<CorePool> pool, int slotLimit = usualLimit);
 
-    bool addty(short type);              // appends a slot of one element
+    bool addty(short type);              // appends a slot of one element; always returns true
     void retyp(int slot, short type);    // sets the type of a slot's elements; their number stays the same
     void resze(int slot, int count);     // sets the number of elements; growing can lose the contents
 

@@ -46,7 +46,8 @@ void CoreDstx::defne(int newFont, int newColumn, int newRow, int newWidth, const
 
 // Values
 
-// Returns a value's position in its range, from 0 to 1, or 0 if the range is empty.
+// Returns a value's position in its range: 0 at `low`, 1 at `high`, and beyond these for values outside the
+// range. Returns 0 if the range is empty.
 double CoreDstx::shareOf(double value, double low, double high)
 {
     const double share = (value - low) / (high - low);

@@ -9,7 +9,7 @@ class CoreMakb : public CAnimKnob {
 public:
     static constexpr int graphicsAtMost = 20;
 
-    // Makes a knob with `strip` as graphic 0.
+    // Makes a knob with `strip` as graphic 0. All strips must exist as long as the knob.
     CoreMakb(const CRect& size, CControlListener* listener, long tag, CBitmap* strip);
 
     void addel(CBitmap* strip, uint8_t graphic);    // adds a graphic, 1 to 19
