@@ -118,7 +118,7 @@ bool CorePrcs::Worker::attempt(const Task& task)
     if (!thread)
         return succeeds(task);
     thread->run(&task);
-    processor.processingLock.locks();
+    thread->taskEnded.locks();
     return thread->succeeded;
 }
 
@@ -146,7 +146,7 @@ void CorePrcs::Worker::Thread::Execute()
         if (wake.WaitFor(hour) != CoreTevn::iCwrsignaled || terminated)
             continue;
         succeeded = succeeds(task ? *task : process);
-        processor.processingLock.relse();
+        (task ? taskEnded : processor.processingLock).relse();
     }
     CoreLog_::debug("CorePrcs thread died", 0, 7);
 }

@@ -40,6 +40,7 @@ private:
         void Terminate() override;
         void run(const Task* newTask = nullptr);    // runs `newTask` on the thread; if null, Processing::run
 
+        CoreSmph taskEnded{0};    // released when a task has ended
         bool succeeded = false;
 
     private:
