@@ -1,6 +1,9 @@
 #pragma once
 
+#include "LockOrder.h"
+
 #include <atomic>
+#include <chrono>
 #include <cstdint>
 #include <time.h>
 
@@ -18,9 +21,31 @@ public:
     bool locka();                    // takes the lock if it is free now; returns whether it did
     void relse();                    // releases the lock and wakes one waiting thread
 
-    void lock() { locks(); }
-    bool try_lock() { return locka(); }
-    void unlock() { relse(); }
+    // The standard names. The thread that locks must also unlock, as the thread sanitizer checks in which
+    // order each thread takes its locks. Use the operations above if another thread releases the lock.
+    void lock()
+    {
+        LockOrder::taking(this, LockOrder::alone, [this] { return locks(), true; });
+    }
+    bool try_lock()
+    {
+        return LockOrder::taking(this, LockOrder::ifFree, [this] { return locka(); });
+    }
+    bool try_lock_for(std::chrono::milliseconds time)
+    {
+        return LockOrder::taking(this, LockOrder::ifFree,
+                                 [&] { return locks(static_cast<int>(time.count())); });
+    }
+    void unlock()
+    {
+        LockOrder::releasing(this, LockOrder::alone, [this] { relse(); });
+    }
+#ifdef __SANITIZE_THREAD__
+    ~CoreSmph()
+    {
+        __tsan_mutex_destroy(this, 0);
+    }
+#endif
 
 private:
     bool sleepUntilTaken(const timespec* deadline);

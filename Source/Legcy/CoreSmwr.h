@@ -11,10 +11,22 @@ public:
     void lckws();                        // locks for writing
     void rlsws();                        // releases the lock after writing
 
-    void lock_shared() { lckrs(); }
-    void unlock_shared() { rlsrs(); }
-    void lock() { lckws(); }
-    void unlock() { rlsws(); }
+    void lock_shared()
+    {
+        LockOrder::taking(&readers, LockOrder::shared, [this] { return lckrs(), true; });
+    }
+    void unlock_shared()
+    {
+        LockOrder::releasing(&readers, LockOrder::shared, [this] { rlsrs(); });
+    }
+    void lock()
+    {
+        LockOrder::taking(&readers, LockOrder::alone, [this] { return lckws(), true; });
+    }
+    void unlock()
+    {
+        LockOrder::releasing(&readers, LockOrder::alone, [this] { rlsws(); });
+    }
 
 private:
     static constexpr int readerSlots = 16;

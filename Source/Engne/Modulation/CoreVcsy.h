@@ -50,7 +50,7 @@ public:
     // `begin` locks a slot for the operations from here to setbk, and end__ unlocks it. For an empty slot,
     // `begin` returns false, and locks nothing.
     bool begin(short slot);
-    void end__(short slot) { slots[slot].lock.relse(); }
+    void end__(short slot) { slots[slot].lock.unlock(); }
     // Copies up to `count` samples from `position` on, including the zeros that setbk puts before the
     // response. Fills the rest of `size` with zeros. Returns false if there are no samples at `position`.
     bool get__(short slot, short channel, long position, long count, long size, double* to) const;

@@ -26,7 +26,7 @@ CoreSptr<const CorePrcs::Snapshot> CorePrcs::withdrawSnapshot()
 // returns no lock.
 std::unique_lock<CoreSmph> CorePrcs::lockSettings(CoreSptr<const Snapshot>& snapshot)
 {
-    constexpr int shortly = 1;    // millisecond
+    constexpr std::chrono::milliseconds shortly(1);
     for (;;) {
         {
             std::lock_guard hold(snapshotLock);
@@ -35,7 +35,7 @@ std::unique_lock<CoreSmph> CorePrcs::lockSettings(CoreSptr<const Snapshot>& snap
                 return {};
             }
         }
-        if (settingsLock.locks(shortly))
-            return {settingsLock, std::adopt_lock};
+        if (std::unique_lock hold(settingsLock, shortly); hold)
+            return hold;
     }
 }
