@@ -27,8 +27,8 @@ void Program(benchmark::State& state, const char* name, int control)
 }
 
 const bool registered = [] {
-    const std::pair<const char*, int> programs[] = {
-        {"Room", 2}, {"Plate", 4}, {"Tube", 1}, {"Leveler", 5}, {"Echo", 3}};
+    const std::pair<const char*, int> programs[] = {{"Room", 2}, {"Plate", 4}, {"Tube", 1}, {"Leveler", 5},
+                                                    {"Echo", 3}, {"Head", 1},  {"Hall", 4}};
     for (const auto& [name, controls] : programs)
         for (int control = -1; control < controls; ++control)
             benchmark::RegisterBenchmark(

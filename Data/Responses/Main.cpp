@@ -3,10 +3,32 @@
 #include "CoreWavs.h"
 #include "Files.h"
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <filesystem>
 #include <numeric>
+
+namespace {
+
+// Doubles the difference between the channels. This makes up for the program, which mixes a quarter of each
+// channel into the other.
+void widen(Response& response)
+{
+    for (size_t i = 0; i < response.left.size(); ++i) {
+        const double middle = (response.left[i] + response.right[i]) / 2, side = response.left[i] - middle;
+        response.left[i] = middle + 2 * side;
+        response.right[i] = middle - 2 * side;
+    }
+}
+
+void darken(Response& response)
+{
+    for (auto* channel : {&response.left, &response.right})
+        std::ranges::transform(*channel, channel->begin(), LowPass(2500));
+}
+
+}
 
 void normalize(Response& response, double energy)
 {
@@ -34,6 +56,21 @@ void write(const std::string& path, const Response& response, int rate)
         throw std::runtime_error(path + " can't be written");
 }
 
+void writeVariants(const std::string& name, const Response& response)
+{
+    for (const bool isShort : {false, true})
+        for (const bool isDark : {false, true}) {
+            Response variant = response;
+            if (isShort)
+                damp(variant, 24);
+            if (isDark)
+                darken(variant);
+            normalize(variant, 2);
+            widen(variant);
+            write(name + " wide" + (isShort ? " short" : "") + (isDark ? " dark" : "") + ".wav", variant);
+        }
+}
+
 int main(int count, char** arguments)
 try {
     if (count != 2)
@@ -45,6 +82,12 @@ try {
     makeTube(vectors);
     makeEcho(vectors);
     makeLeveler(vectors);
+#ifdef HEAD_RECORDING
+    makeHead(vectors, HEAD_RECORDING);
+#endif
+#ifdef HALL_RECORDING
+    makeHall(vectors, HALL_RECORDING);
+#endif
     makeDemo(folder + "/");
     replaceFile(vectors + "made", "");
 } catch (const std::exception& failure) {

@@ -54,23 +54,6 @@ void ring(Response& response, double hertz, double left, double right)
         }
 }
 
-// Doubles the difference between the channels. This makes up for the program, which mixes a quarter of each
-// channel into the other.
-void widen(Response& response)
-{
-    for (size_t i = 0; i < response.left.size(); ++i) {
-        const double middle = (response.left[i] + response.right[i]) / 2, side = response.left[i] - middle;
-        response.left[i] = middle + 2 * side;
-        response.right[i] = middle - 2 * side;
-    }
-}
-
-void darken(Response& response)
-{
-    for (auto* channel : {&response.left, &response.right})
-        std::ranges::transform(*channel, channel->begin(), LowPass(2500));
-}
-
 }
 
 void makePlate(const std::string& folder)
@@ -95,17 +78,5 @@ void makePlate(const std::string& folder)
     normalize(response, 2);
     write(folder + "Plate.wav", response);    // no program uses this file, but saved sessions name it
 
-    // The program's controls blend these variants, so all are equally loud.
-    for (const bool isShort : {false, true})
-        for (const bool isDark : {false, true}) {
-            Response variant = response;
-            if (isShort)
-                damp(variant, 24);
-            if (isDark)
-                darken(variant);
-            normalize(variant, 2);
-            widen(variant);
-            write(folder + "Plate wide" + (isShort ? " short" : "") + (isDark ? " dark" : "") + ".wav",
-                  variant);
-        }
+    writeVariants(folder + "Plate", response);
 }

@@ -5,7 +5,8 @@
 #include <string>
 #include <vector>
 
-// Calculates the responses of the shipped programs, so that no recordings are needed.
+// Makes the responses of the shipped programs. Those of Head and Hall are made of recordings, if these were
+// found (see CMakeLists.txt). All others are calculated.
 
 constexpr int responseRate = 48000;
 // Index of the sound's first sample. The shipped setup expects the sound to begin after 2 ms.
@@ -42,10 +43,15 @@ struct LowPass {
 void normalize(Response& response, double energy);
 void damp(Response& response, double decibelsPerSecond);    // fades the response from syncPoint on
 void write(const std::string& path, const Response& response, int rate = responseRate);
+// Writes a reverb's variants, which the program's controls for decay and tone blend: "NAME wide short
+// dark.wav" and so on. All are equally loud.
+void writeVariants(const std::string& name, const Response& response);
 
 void makeRoom(const std::string& folder);
 void makePlate(const std::string& folder);
 void makeTube(const std::string& folder);
 void makeEcho(const std::string& folder);
 void makeLeveler(const std::string& folder);
+void makeHead(const std::string& folder, const std::string& recording);
+void makeHall(const std::string& folder, const std::string& recording);
 void makeDemo(const std::string& folder);    // a sound to play through the programs
