@@ -121,6 +121,7 @@ public:
 private:
     static constexpr int batchSize = 16;
 
+    void takeTimes(bool timesOnly);
     void setUpTracker();
     void setUpInput();
     void makeDetector();

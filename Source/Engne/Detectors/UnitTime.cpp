@@ -26,25 +26,26 @@ long samplesOf(double microseconds, int rate)
 UnitTime UnitTime::read(double microseconds, int rate)
 {
     UnitTime time = samplesOf(microseconds, rate);
-    time.microseconds = microseconds;
+    if (microseconds > 0 && hasFraction(microseconds))
+        time.microseconds = microseconds;
     return time;
 }
 
 UnitTime UnitTime::at(int newRate, int oldRate) const
 {
-    if (microseconds)
-        return read(*microseconds, newRate);
-    if (samples <= 0 || oldRate < 1)
+    if (!microseconds && (samples <= 0 || oldRate < 1))
         return samples;
-    return CoreButl::tolng(std::round(static_cast<double>(samples) * newRate / oldRate));
+    const double exact = microseconds.value_or(CoreButl::upftp(oldRate, samples));
+    UnitTime time = CoreButl::tolng(std::round(exact * newRate / CoreButl::dCu));
+    time.microseconds = exact;
+    return time;
 }
 
 CoreAnsx UnitTime::text(int rate) const
 {
     if (samples <= 0)
         return samples;
-    const double time =
-        microseconds && hasFraction(*microseconds) ? *microseconds : CoreButl::upftp(rate, samples);
-    const CoreAnsx text = time;
+    const double time = CoreButl::upftp(rate, samples);
+    const CoreAnsx text = microseconds.value_or(time);
     return samplesOf(text.ToDouble(), rate) == samples ? text : CoreAnsx(static_cast<long>(std::ceil(time)));
 }

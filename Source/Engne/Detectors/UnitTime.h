@@ -4,8 +4,9 @@
 
 #include <optional>
 
-// A time in the settings of a follower or an envelope, in samples. A time from a program file also keeps its
-// microseconds, so that repeated changes of the sample rate add no rounding errors.
+// A time in the settings of a follower or an envelope, in samples. A time that was converted to another
+// sample rate also keeps its exact length in microseconds, and so does one that a program file gives with a
+// fraction. So repeated changes of the rate add no rounding errors.
 class UnitTime {
 public:
     UnitTime(long samples = 0) : samples(samples) {}
