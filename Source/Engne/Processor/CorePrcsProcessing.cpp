@@ -337,13 +337,16 @@ void CorePrcs::Processing::keepFeedback(long at, long count)
 void CorePrcs::Processing::listen(long at, long count)
 {
     const Stereo wet = response, ahead = work;
-    // Followers with a look-ahead get input that shapeInput hasn't trimmed yet, so it is trimmed here.
-    const double trim = course.lookAhead > 0 ? handOver.gains.lateTrim : 1;
+    // Followers with a look-ahead also get input that shapeInput hasn't trimmed yet, so it is trimmed here.
+    const double trim = handOver.gains.lateTrim;
+    const long trimmed = std::max(count - course.lookAhead, 0L);
     rings.input.forRows(at + course.lookAhead, count, [&](Stereo row, long done, long length) {
-        if (trim != 1) {
-            for (const int channel : {0, 1})
-                std::transform(row[channel], row[channel] + length, ahead[channel],
-                               [trim](double sample) { return sample * trim; });
+        if (trim != 1 && trimmed < done + length) {
+            for (const int channel : {0, 1}) {
+                std::copy_n(row[channel], length, ahead[channel]);
+                for (long i = std::max(trimmed - done, 0L); i < length; ++i)
+                    ahead[channel][i] *= trim;
+            }
             row = ahead;
         }
         program.setef(row, wet + done, length, handOver.sideChain);
