@@ -42,6 +42,8 @@ void LevelMeters::tell()
     constexpr long owners = 2;
     for (int place = 0; place < places; ++place) {
         bound[place] = sources[place].use_count() > owners;
+        if (bound[place])
+            followers[place].updte(false);
         sources[place]->setvl(source(Place(place)));
     }
 }
@@ -67,6 +69,8 @@ void LevelMeters::publish(long frames)
     listening = asked.exchange(false) ? patience : std::max(listening - frames, 0L);
     for (int place = 0; place < places; ++place) {
         CoreEnvf& follower = followers[place];
+        if (bound[place])    // `tell` updates it, at times that don't depend on the host's blocks
+            continue;
         if (isRead(Place(place)))
             follower.updte(false);
         else if (follower.getou() > 0)

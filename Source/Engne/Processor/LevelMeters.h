@@ -36,12 +36,13 @@ public:
     {
         return std::ranges::find(sources, source) != sources.end();
     }
-    void tell();    // writes the levels into the modulation sources
+    // Updates the levels that the program uses, and writes the levels into the modulation sources.
+    void tell();
 
     void feed(Place place, const double* samples, long count);
     void feed(Place place, Stereo samples, long count);    // feeds the mean of both channels
     double source(Place place) const { return followers[place].getbl(); }    // returns the level for programs
-    void publish(long frames);    // updates the levels, after `frames` frames were fed
+    void publish(long frames);    // updates the display's levels, after `frames` frames were fed
 
     double decibels(Place place)    // returns the level of one of the display's meters
     {
