@@ -63,7 +63,9 @@ void CorePrcs::Processing::settle(const ProgramGains& gains)
 
 long CorePrcs::Processing::lookAhead()
 {
-    return course.lookAhead = program.lookAhead();
+    // LOOKAHEADDISPLACEMENT can be longer than the latency that the setup reserves. The host hasn't sent the
+    // sound behind that yet.
+    return course.lookAhead = std::min(program.lookAhead(), rings.ahead);
 }
 
 void CorePrcs::Processing::passTime(long frames, double tempo)
@@ -157,7 +159,7 @@ void CorePrcs::Processing::updateInputs()
     course.dryGain.aim(program.getry(), handOver.periods.process);
     course.wetGain.aim(wet(), handOver.periods.process);    // glides in the same time as the dry gain
     if (program.getab() > 0)
-        course.lookAhead = program.lookAhead();
+        lookAhead();
     processor.meters->tell();
 }
 
