@@ -128,6 +128,27 @@ TEST(Trees, aRawSectionFeedsFunctionsSourcesAndClippers)
     EXPECT_EQ(*program.aBlock.table->getat(1), 1);
 }
 
+// RSINGLE turns a time into the coefficient of a smoother, which depends on the sample rate.
+TEST(Trees, rawFunctionsFollowTheSampleRate)
+{
+    ProgramFolder files;
+    files.text("a.csv", "0.01;");
+    ASSERT_TRUE(files.load(CoreAnsx("<A1><MUTE>1</MUTE></A1>"
+                                    "<RAWFUN1><C>RAW1</C><D>RAW1</D><FUN>RSINGLE</FUN></RAWFUN1>"
+                                    "<RAW1><SINGLE>MIX2</SINGLE><FUN>RSINGLE</FUN>") +
+                           tree("", file("a.csv")) + "</RAW1>"));
+    for (const int rate : {44100, 96000, 44100}) {
+        files.program.setrt(rate);
+        for (int update = 0; update < 10; ++update)
+            files.program.updte({});
+        const double coefficient = std::exp(-1 / (rate * 0.01));
+        for (const char* source : {"RAWFUN1", "MIX2"})
+            EXPECT_NEAR(files.program.units.sources->getsc(source)->getvl(), 2 * (coefficient - 0.5) - 1,
+                        1e-9)
+                << source << " " << rate;
+    }
+}
+
 TEST(Trees, updatePeriodsOfRawVectorsCountInThoseOfTheProgram)
 {
     ProgramFolder files;

@@ -31,9 +31,11 @@ void CoreRvct::chnup(int rate)
         return;
 
     const double value = *mixed().left;
-    if (lastValue == value)
+    const double result = function->xtfun(
+        {.c = {&value, 1}, .d = {}, .rate = static_cast<double>(rate), .unbounded = unbounded});
+    const std::pair now(value, result);
+    if (last == now)
         return;
-    lastValue = value;
-    target->setvl(toBipolar(function->xtfun(
-        {.c = {&value, 1}, .d = {}, .rate = static_cast<double>(rate), .unbounded = unbounded})));
+    last = now;
+    target->setvl(toBipolar(result));
 }

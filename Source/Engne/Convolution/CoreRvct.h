@@ -32,5 +32,5 @@ private:
     const CoreRgfn* function = nullptr;
     CoreSptr<CoreSrce> target;    // null without a publication
     bool unbounded = false;
-    std::optional<double> lastValue;
+    std::optional<std::pair<double, double>> last;    // first value of the mix, and the function's result
 };

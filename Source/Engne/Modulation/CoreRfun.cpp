@@ -18,8 +18,14 @@ void CoreRfun::setvl(const CoreAnsx& sourceA, const CoreAnsx& sourceB, const Cor
     rawNames[0] = c;
     rawNames[1] = d;
     function = DataRgfn().getgf(functionKey);
-    inputs = {.rate = static_cast<double>(rate), .unbounded = unbounded};
-    lastFirst = std::numeric_limits<double>::quiet_NaN();
+    inputs = {.unbounded = unbounded};
+    setrt(rate);
+}
+
+void CoreRfun::setrt(int rate)
+{
+    inputs.rate = rate;
+    lastFirst = std::numeric_limits<double>::quiet_NaN();    // makes the next update compute the result again
 }
 
 void CoreRfun::chckv()

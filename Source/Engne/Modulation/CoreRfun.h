@@ -15,6 +15,7 @@ public:
     // a and b are sources or numbers, c and d names of RAW sections.
     void setvl(const CoreAnsx& a, const CoreAnsx& b, const CoreAnsx& c, const CoreAnsx& d,
                const CoreAnsx& functionKey, int rate, bool unbounded);
+    void setrt(int rate);                                                            // sets the sample rate
     const CoreAnsx& getfr(int list) const { return rawNames[list == 0 ? 0 : 1]; }    // name of a RAW section
     // Sets the data of c (`list` 0) or d (`list` 1), without copying them.
     void setvl(int list, std::span<const double> values) { (list == 0 ? inputs.c : inputs.d) = values; }
@@ -30,5 +31,5 @@ private:
     CoreAnsx rawNames[iCsupportedraws];
     const CoreRgfn* function = DataRgfn().getgf("");
     CoreRgfn::FUNEXTENSION inputs;
-    double lastFirst = 0;    // `inputs.c[0]` at the last update; NaN after setvl
+    double lastFirst = 0;    // `inputs.c[0]` at the last update; NaN after setrt
 };

@@ -45,6 +45,8 @@ void CoreProg::setrt(int newRate)
         follower.setrt(newRate);
     for (CoreEnv_& envelope : units.envelopes)
         envelope.setrt(newRate, oldRate);
+    for (CoreRfun& function : units.rawFunctions)
+        function.setrt(newRate);
     units.delayer.setrt(newRate);
     kernelPeriod = CoreButl::tpfup(rate, settings.kernelProgramRate);
 }
