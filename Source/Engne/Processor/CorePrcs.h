@@ -403,8 +403,10 @@ protected:
     ControlGain inputControl;
     ChannelGains inputTrims;
     ProgramRate programRate;
-    std::atomic<bool> hasPlayed = false;    // whether the host has sent a block
-    std::atomic<bool> renders = false;      // whether the host has called its last block an offline render
+    // Whether the program has played sound, or the host's transport has run. Silent blocks don't count, as a
+    // host may send them before it opens a session.
+    std::atomic<bool> hasPlayed = false;
+    std::atomic<bool> renders = false;    // whether the host has called its last block an offline render
     LoadMeters loads;
 
     // The program, and the objects that run it

@@ -11,7 +11,6 @@ void CorePrcs::prcss(const HostBlock& block)
 {
     if (broken)
         return;
-    hasPlayed = true;
     if (block.tempo != 0)
         tempo = block.tempo;
     if (setup.autoHostBuffer && block.frames < setup.dspBuffer && block.frames > largestShortBlock)
@@ -72,6 +71,8 @@ void CorePrcs::prcpr(const HostBlock& block, bool fading)
     start->hear(block);
     // Examine the input now, as the output may overwrite it.
     const bool heard = block.plays || block.silentFrames() < block.frames;
+    if (heard)
+        hasPlayed = true;
     loads.show(services.blink && services.blink->getvl(), rate);
     programRate.choose((block.level | setup.fixedQuality) == HostBlock::offline);
 
