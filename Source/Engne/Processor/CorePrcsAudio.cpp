@@ -72,7 +72,7 @@ void CorePrcs::prcpr(const HostBlock& block, bool fading)
     // Examine the input now, as the output may overwrite it.
     const bool heard = block.plays || block.silentFrames() < block.frames;
     if (heard)
-        hasPlayed = true;
+        isInUse = true;
     loads.show(services.blink && services.blink->getvl(), rate);
     programRate.choose((block.level | setup.fixedQuality) == HostBlock::offline);
 

@@ -17,6 +17,7 @@ bool CorePrcs::updld()
     const bool processed = notices.processed.exchange(false);
     if (boot.pending)
         return processed;
+    isInUse = true;
 
     const double held = static_cast<double>(setup.refreshOverflow) / CoreButl::dCu;
     if (overload.happened && steadySeconds() - overload.time > held)
