@@ -1,6 +1,7 @@
 #include "Renderer.h"
 
 #include "CoreLog_.h"
+#include "Files.h"
 #include "Latin1.h"
 #include "ProgramEntry.h"
 #include "RecentErrors.h"
@@ -48,15 +49,16 @@ std::vector<CoreAnsx> Renderer::programs()
 
 int Renderer::find(const CoreAnsx& name)
 {
+    const std::string key = fileKey(name);
     CoreAnsx all;
     int found = -1, slot = 0;
     do {
         const CorePrcs::CoreBnst at{.index = slot};
         const CoreAnsx file = processor.getbs(Property::slotFile, &at);
-        const bool isCalled = nameOf(slot).UpperCase() == name.UpperCase();
+        const bool isCalled = fileKey(nameOf(slot)) == key;
         if (found >= 0 && isCalled)
             CoreLog_::loger(file + " has the NAME of another program, and plays by its file's name alone", 1);
-        else if (found < 0 && (isCalled || programName(file).UpperCase() == name.UpperCase()))
+        else if (found < 0 && (isCalled || fileKey(programName(file)) == key))
             found = slot;
         all += (slot == 0 ? "" : ", ") + nameOf(slot);
         slot = next(slot);
