@@ -26,8 +26,7 @@ long samplesOf(double microseconds, int rate)
 UnitTime UnitTime::read(double microseconds, int rate)
 {
     UnitTime time = samplesOf(microseconds, rate);
-    if (microseconds > 0 && hasFraction(microseconds))
-        time.microseconds = microseconds;
+    time.microseconds = microseconds;
     return time;
 }
 
@@ -35,9 +34,8 @@ UnitTime UnitTime::at(int newRate, int oldRate) const
 {
     if (!microseconds && (samples <= 0 || oldRate < 1))
         return samples;
-    const double exact = microseconds.value_or(CoreButl::upftp(oldRate, samples));
-    UnitTime time = CoreButl::tolng(std::round(exact * newRate / CoreButl::dCu));
-    time.microseconds = exact;
+    UnitTime time = read(microseconds.value_or(CoreButl::upftp(oldRate, samples)), newRate);
+    time.converted = true;
     return time;
 }
 
@@ -46,6 +44,7 @@ CoreAnsx UnitTime::text(int rate) const
     if (samples <= 0)
         return samples;
     const double time = CoreButl::upftp(rate, samples);
-    const CoreAnsx text = microseconds.value_or(time);
+    const bool isExact = microseconds && (converted || hasFraction(*microseconds));
+    const CoreAnsx text = isExact ? *microseconds : time;
     return samplesOf(text.ToDouble(), rate) == samples ? text : CoreAnsx(static_cast<long>(std::ceil(time)));
 }

@@ -4,9 +4,9 @@
 
 #include <optional>
 
-// A time in the settings of a follower or an envelope, in samples. A time that was converted to another
-// sample rate also keeps its exact length in microseconds, and so does one that a program file gives with a
-// fraction. So repeated changes of the rate add no rounding errors.
+// A time in the settings of a follower or an envelope, in samples. A time from a program file, or one that
+// was converted to another sample rate, also keeps its exact length in microseconds. So repeated changes of
+// the rate add no rounding errors, and a program has the same times as if it had been loaded at the new rate.
 class UnitTime {
 public:
     UnitTime(long samples = 0) : samples(samples) {}
@@ -19,4 +19,5 @@ public:
 private:
     long samples;
     std::optional<double> microseconds;
+    bool converted = false;    // whether `at` has returned this time: `text` then returns the exact length
 };
