@@ -25,8 +25,10 @@ using Samples = std::vector<double>;
 
 constexpr int rate = 44100;    // sample rate of the recordings and the responses
 constexpr double seconds = 0.004;
-constexpr int step = 2;         // degrees from one response to the next
-constexpr int earliest = 16;    // index of the sample at which the sound reaches the nearer ear
+constexpr int step = 2;    // degrees from one response to the next
+// Index of the sample at which a sound from the side reaches the nearer ear. The program aligns the responses
+// there (ALIGNOFFSETSAMPLES), and keeps the 400 microseconds before it (OFFSET).
+constexpr int earliest = 16;
 
 struct Ear {
     double arrival;    // index of the sample at which the sound arrives
@@ -184,7 +186,7 @@ void makeHead(const std::string& folder, const std::string& recording)
     }
     replaceFile(folder + "Head/Directions.xml",
                 "<VECTOR>\n"
-                "<COMMON><MINVALUE>-180</MINVALUE><MAXVALUE>180</MAXVALUE>"
+                "<COMMON><MINVALUE>-180</MINVALUE><MAXVALUE>180</MAXVALUE><OFFSET>400</OFFSET>"
                 "<OT1><LENGTH>4000</LENGTH><FADEOUT>500</FADEOUT></OT1></COMMON>\n" +
                     elements + "</VECTOR>\n");
 }
