@@ -4,12 +4,11 @@
 #include "Sound.h"
 
 #include <cmath>
-#include <filesystem>
 #include <regex>
 
 inline std::string makersPage()
 {
-    return readFile((std::filesystem::path(PROGRAMS_PAGE).parent_path() / "Makers.md").string()).value();
+    return readFile(PAGES "Makers.md").value();
 }
 
 // Returns a script of all commands on the page. Each XML document on the page goes into the file that is

@@ -107,7 +107,7 @@ TEST_F(UsersPrograms, playAsTheirPageShowsThem)
         room->write(vectors + name);
     }
 
-    const std::string page = readFile(PROGRAMS_PAGE).value();
+    const std::string page = readFile(PAGES "Programs.md").value();
     const std::string begin = "```xml\n", end = "```";
     for (size_t at = 0; (at = page.find(begin, at)) != page.npos; at = page.find(end, at) + end.size()) {
         at += begin.size();
