@@ -20,7 +20,7 @@ class CoreVrlg;
 // threads only store their requests, and the next pass loads the programs. A caller that needs them at once,
 // such as an offline render, calls finishRequests.
 //
-// Lock order: update lock, the display's state lock, `keeping` of CoreVrlg, `asking` of CoreChmg. The host
+// Lock order: update lock, the display's state lock, `renewing` of KeptState, `asking` of CoreChmg. The host
 // must not be called under any of these locks, because another thread of the host may hold a lock of the host
 // while it waits for one of ours.
 class CoreCtrl : public CoreTthh {

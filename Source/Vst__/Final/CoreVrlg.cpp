@@ -128,7 +128,7 @@ void CoreVrlg::build(CoreMstr::CoreV4ms* descriptor, const InstanceFlags& flags)
     }
 
     controller = std::make_shared<CoreCtrl>(*this, root, rooms, flags.startsWhenAsked);
-    session.lastRequest = RequestNumber::start;    // the new controller begins with this number
+    kept.countAnew();
     root->getsk()->clsfs();
     CoreDdst& engine = *ofEngine.proxy;
     chunks = std::make_shared<CoreChmg>(ofEngine.proxy, engine.getbi(Property::stateType));
