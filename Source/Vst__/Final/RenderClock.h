@@ -1,0 +1,30 @@
+#pragma once
+
+#include <chrono>
+
+// Recognises offline renders. Not every host reports them, but their blocks stay far ahead of real time. Live
+// blocks can also be ahead for a moment, but they lose that lead again. Only for the audio thread.
+class RenderClock {
+public:
+    using Clock = std::chrono::steady_clock;
+
+    // Must be called before each block of a host that doesn't report whether it renders. Returns whether it
+    // seems to render. `seconds` is the block's length.
+    bool outruns(double seconds, Clock::time_point now = Clock::now());
+    // A render also waits for programs and servers, and must not be mistaken for live blocks after that. So
+    // `skip` must be called after a wait before the block, and `end` after the block. `lost`: whether the
+    // server has been lost.
+    void skip(Clock::time_point now = Clock::now()) { lastBlock = now; }
+    void end(bool lost, Clock::time_point now = Clock::now());
+
+    // Returns whether a block at this position begins another render, and doesn't continue the last one.
+    // `position` is in samples, and `rate` in Hz.
+    bool isNewRender(double position, int frames, double rate);
+
+private:
+    Clock::time_point lastBlock;
+    double ahead = 0;    // seconds by which the blocks were ahead of the clock at `lastBlock`
+    struct {
+        double begin = 0, end = 0;
+    } rendered;    // begin and end of the last rendered block, in the host's sample positions
+};
