@@ -17,15 +17,21 @@ constexpr Seconds leadLasts((longestLead - clearLead) / faster);    // time with
 
 bool RenderClock::outruns(double seconds, Clock::time_point now)
 {
-    const Seconds passed = now - std::exchange(lastBlock, now);
+    const Seconds passed = now - lastBlock.exchange(now);
     ahead = std::min(std::max(0.0, ahead - faster * passed.count()) + seconds, longestLead);
     return ahead > clearLead;
 }
 
 void RenderClock::end(bool lost, Clock::time_point now)
 {
-    if (lost || now - lastBlock > leadLasts)
+    if (lost || now - lastBlock.load() > leadLasts)
         lastBlock = now;
+}
+
+RenderClock::Call::~Call()
+{
+    if (const auto now = Clock::now(); now - begin > leadLasts)
+        clock.skip(now);
 }
 
 // Gaps of up to a second don't count, because some hosts skip silence.

@@ -1,9 +1,10 @@
 #pragma once
 
+#include <atomic>
 #include <chrono>
 
 // Recognises offline renders. Not every host reports them, but their blocks stay far ahead of real time. Live
-// blocks can also be ahead for a moment, but they lose that lead again. Only for the audio thread.
+// blocks can also be ahead for a moment, but they lose that lead again. For the audio thread, except `Call`.
 class RenderClock {
 public:
     using Clock = std::chrono::steady_clock;
@@ -16,13 +17,24 @@ public:
     // server has been lost.
     void skip(Clock::time_point now = Clock::now()) { lastBlock = now; }
     void end(bool lost, Clock::time_point now = Clock::now());
+    // Scope guard: exists while the host sets or reads a value, on any thread. That can also mean a wait for
+    // a server, which is then ignored.
+    class Call {
+    public:
+        explicit Call(RenderClock& clock) : clock(clock) {}
+        ~Call();
+
+    private:
+        RenderClock& clock;
+        const Clock::time_point begin = Clock::now();
+    };
 
     // Returns whether a block at this position begins another render, and doesn't continue the last one.
     // `position` is in samples, and `rate` in Hz.
     bool isNewRender(double position, int frames, double rate);
 
 private:
-    Clock::time_point lastBlock;
+    std::atomic<Clock::time_point> lastBlock{};    // begin of the last block, or end of a wait since then
     double ahead = 0;    // seconds by which the blocks were ahead of the clock at `lastBlock`
     struct {
         double begin = 0, end = 0;
