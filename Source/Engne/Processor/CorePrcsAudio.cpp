@@ -49,6 +49,9 @@ long CorePrcs::render(const HostBlock& block)
         return block.frames;
     }
     if (const long silent = start->wait(block)) {
+        mdupd(midi.updte(static_cast<int>(silent)));
+        updpm();
+        notices.processed = notices.programChanged = true;
         loads.rest();
         return silent;
     }

@@ -53,7 +53,12 @@ void CorePrcs::updgu(int newRate)
         changeRate(newRate, std::move(pause));
         CoreLog_::debug(CoreAnsx("updgu *rate:") + CoreAnsx(rate), 0, 3);
     } else if (start->isDue()) {
-        start->restart(std::move(pause));
+        if (!start->takesLong())
+            return start->restart();
+        // A Detour bypasses the program: a host that doesn't report a render could then write dry sound into
+        // the rendered file. So it is only used where a block would have to wait too long.
+        bypass->clear();
+        const Detour detour(*this, std::move(pause));    // the end of the Detour restarts the program
     } else if (!blocksCome) {
         updateForDisplay();
         if (start->stands())

@@ -57,17 +57,7 @@ void CorePrcs::Start::hearPast()
     side.forRows(0, frames, [&](Stereo row, long, long count) { program.setes(row, row, count); });
 }
 
-// Only uses a Detour if a block would have to wait too long. A Detour bypasses the program: a host that
-// doesn't report a render could then write dry sound into the rendered file.
-void CorePrcs::Start::restart(Pause pause)
-{
-    if (!takesLong())
-        return beginQuickly();
-    processor.bypass->clear();
-    const Detour detour(processor, std::move(pause));    // the end of the Detour restarts the program
-}
-
-void CorePrcs::Start::beginQuickly()
+void CorePrcs::Start::restart()
 {
     constexpr bool inBlock = true;
     processor.bypass->clear();
@@ -78,36 +68,6 @@ void CorePrcs::Start::beginQuickly()
 bool CorePrcs::Start::takesLong() const
 {
     return processor.program->settlesLong(processor.convolution->opens());
-}
-
-void CorePrcs::Start::clean()
-{
-    Bypass& bypass = *processor.bypass;
-    Pause pause;
-    while (!(pause = processor.lockUnlessLoading())) {
-        const std::scoped_lock hold(processor.blockLock, bypass.path.lock);
-        if (!bypass.isTaken())    // the load has just ended: try again
-            continue;
-        bypass.path.forget();    // this is enough, as the program restarts after the load
-        return;
-    }
-    bypass.clear();
-    if (processor.boot.pending)
-        return;
-    processor.program->restart(true);
-    processor.meters->restart(true);
-    if (bypass.isTaken()) {
-        bypass.takeLevel(pause);
-        return;
-    }
-
-    // Mixing all responses takes long, so blocks are bypassed until all are mixed. A Detour would do the
-    // same, but it allocates memory, and hosts may call this on the audio thread.
-    bypass.leadPast(pause, quickly);
-    pause.block.unlock();
-    beginAnew();
-    pause.block.lock();
-    bypass.leadThrough(quickly);
 }
 
 void CorePrcs::Start::stand(bool inSilence)
@@ -151,10 +111,7 @@ long CorePrcs::Start::wait(const HostBlock& block)
     if (frames == 0)
         return 0;
     pace.came(static_cast<double>(frames) / processor.rate);
-    processor.mdupd(processor.midi.updte(static_cast<int>(frames)));
-    processor.updpm();
     block.outputs.silence(frames);
-    processor.notices.processed = processor.notices.programChanged = true;
     return frames;
 }
 
@@ -171,7 +128,7 @@ void CorePrcs::Start::hear(const HostBlock& block)
 void CorePrcs::Start::leave()
 {
     if (!processor.program->stands(processor.tempo) && !(isLive() && takesLong()))
-        beginQuickly();
+        restart();
     processor.settleGains();    // gains may have changed while the program waited
     waits = false;
 }
@@ -187,9 +144,36 @@ void CorePrcs::Start::countSilence(const HostBlock& block, bool heard)
                       : silence + block.frames;
 }
 
+// Operations of CorePrcs
+
 // Any thread may call this.
 void CorePrcs::clean()
 {
-    if (!broken)
-        start->clean();
+    if (broken)
+        return;
+    Pause pause;
+    while (!(pause = lockUnlessLoading())) {
+        const std::scoped_lock hold(blockLock, bypass->path.lock);
+        if (!bypass->isTaken())    // the load has just ended: try again
+            continue;
+        bypass->path.forget();    // this is enough, as the program restarts after the load
+        return;
+    }
+    bypass->clear();
+    if (boot.pending)
+        return;
+    program->restart(true);
+    meters->restart(true);
+    if (bypass->isTaken()) {
+        bypass->takeLevel(pause);
+        return;
+    }
+
+    // Mixing all responses takes long, so blocks are bypassed until all are mixed. A Detour would do the
+    // same, but it allocates memory, and hosts may call this on the audio thread.
+    bypass->leadPast(pause, quickly);
+    pause.block.unlock();
+    start->beginAnew();
+    pause.block.lock();
+    bypass->leadThrough(quickly);
 }

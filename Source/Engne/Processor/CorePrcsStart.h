@@ -6,36 +6,35 @@
 //
 // What does the program forget?
 //
-//     beginAnew    the sound that it has processed, with all echoes. Input that hasn't been played yet is
-//                  kept; if that is silent, LFOs, envelopes and followers restart, too
-//     restart      also the input that hasn't been played yet
-//     clean        also what the program's detectors have measured over a long time
+//     beginAnew          the sound that it has processed, with all echoes. Input that hasn't been played yet
+//                        is kept; if that is silent, LFOs, envelopes and followers restart, too
+//     restart            also the input that hasn't been played yet
+//     CorePrcs::clean    also what the program's detectors have measured over a long time
 //
 // When does the program start? If it was loaded in silence, it waits at its start until the host plays or
 // renders offline, or sound arrives. Until then, the program's time stands still, and changed settings still
 // apply from its first sample on. The program returns to its start when the host has stopped and the last
 // echo has ended, or when the host has sent no block for a while (isOver).
 //
-// While beginAnew runs, the program must not process blocks. So the caller must bypass them, or hold a Pause
-// if the work is short enough. The audio thread can also call beginAnew just before it processes a block. A
-// Detour ends with beginAnew, unless the program stays bypassed.
+// Callers must hold a Pause or a Detour, or be the audio thread. Otherwise, the program could process a block
+// while it is being restarted. No operation takes the locks of a Pause itself.
 class CorePrcs::Start {
 public:
     explicit Start(CorePrcs& processor) : processor(processor) {}
 
-    // After beginAnew, the caller must direct the sound into the program (Bypass::leadThrough). Set `inBlock`
-    // if a block may be waiting for this call. To save time, the end of a long response can then be mixed
-    // later.
+    // After beginAnew, the caller must direct the sound into the program (Bypass::leadThrough). A Detour ends
+    // with both, unless the program stays bypassed. Set `inBlock` if a block may be waiting for this call. To
+    // save time, the end of a long response can then be mixed later.
     void beginAnew(bool inBlock = false);
-    void restart(Pause pause);
-    void clean();
+    void restart();    // also directs the sound into the program; a block may be waiting for this call
+    bool takesLong() const;    // returns whether `restart` takes too long for a waiting block
 
     // Called when the sound is directed into the program. If `isSilent`, the program waits at its start.
     void stand(bool isSilent);
     bool stands() const { return waits; }            // returns whether the program waits at its start
     bool isLive() const { return pace.isLive(); }    // returns whether the host plays in real time
 
-    // For CorePrcs::updgu, which holds a Pause
+    // For CorePrcs::updgu
 
     bool blocksCame();     // returns whether the program has received a block since the last call
     bool isDue() const;    // returns whether the program has to be restarted
@@ -48,8 +47,6 @@ public:
 
 private:
     void hearPast();
-    void beginQuickly();       // restarts the program while a block may be waiting
-    bool takesLong() const;    // returns whether beginQuickly takes too long for a waiting block
     void leave();
     bool isOver() const;
 
