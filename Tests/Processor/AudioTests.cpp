@@ -24,7 +24,7 @@ public:
                                                "<CONTROL><GAINPADFACTOR>") +
                                       decibels + "</GAINPADFACTOR></CONTROL></A1>" + more + "</PROGRAM>"),
                        {});
-        road.settle(*program);
+        programPath.road.settle(*program);
         worker->fitUnits();
         adjrt(detour, setup.programRate);
         boot.pending = false;

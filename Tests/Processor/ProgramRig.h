@@ -89,8 +89,8 @@ public:
         return ldpsm(detour, slot);
     }
     CoreAnsx playing() const { return program->loaded ? program->header.name : CoreAnsx(); }
-    long delay() const { return rings.delay + rings.ahead + convolution->offset(); }
-    bool hearsSide() const { return !rings.sideChain.empty(); }
+    long delay() const { return programPath.rings.delay + programPath.rings.ahead + convolution->offset(); }
+    bool hearsSide() const { return !programPath.rings.sideChain.empty(); }
     const Convolution& engines() const { return *convolution; }
     CoreVcsy& syncSlots() { return *services.syncSlots; }
 };

@@ -28,7 +28,7 @@ public:
                 CoreAnsx("<PROGRAM><A1><CONTROL><GAINPADFACTOR>-6</GAINPADFACTOR></CONTROL></A1>") +
                 sections + "</PROGRAM>"),
             {}));
-        road.settle(*program);
+        programPath.road.settle(*program);
         boot.pending = false;
     }
     using CorePrcs::boot, CorePrcs::overload, CorePrcs::program, CorePrcs::Properties;

@@ -80,17 +80,16 @@ void CorePrcs::prcpr(const HostBlock& block, bool fading)
     programRate.choose((block.level | setup.fixedQuality) == HostBlock::offline);
 
     for (long done = 0; done < block.frames;) {
-        const HostBlock pass = block.part(done, std::min(block.frames - done, setup.dspBuffer));
-        gains.follow(*program, road, setup);
-        inputControl.aim(gains.slowInput());
-        inputTrims.aim(gains.input, programRate.periods().program);
+        const HostBlock part = block.part(done, std::min(block.frames - done, setup.dspBuffer));
+        programPath.follow(*program);
+        programPath.glide(programRate.periods().program);
         if (!fading)
-            bypass->path.takeIn(pass, rings.next);
-        takeIn(pass);
-        worker->handOn(pass, fading);
-        putOut(pass);
-        done += pass.frames;
-        mdupd(midi.updte(static_cast<int>(pass.frames)));    // applies the MIDI messages that are due now
+            bypass->path.takeIn(part, programPath.rings.next);
+        programPath.takeIn(part, bypass->path);
+        worker->handOn(part, fading);
+        programPath.putOut(part);
+        done += part.frames;
+        mdupd(midi.updte(static_cast<int>(part.frames)));    // applies the MIDI messages that are due now
     }
     start->countSilence(block, heard);
 
@@ -99,51 +98,7 @@ void CorePrcs::prcpr(const HostBlock& block, bool fading)
 
 void CorePrcs::settleGains()
 {
-    gains.follow(*program, road, setup);
-    inputControl.settle(gains.slowInput());
-    inputTrims.settle(gains.input);
-    processing->settle(gains);
-}
-
-// Copies the block into the input ring, and applies the input gains. The bypass path has already recorded the
-// block in its own ring.
-void CorePrcs::takeIn(const HostBlock& pass)
-{
-    const BypassPath& past = bypass->path;
-    const auto take = [&, control = inputControl, trims = inputTrims](const StereoRing& to,
-                                                                      const StereoRing& from) {
-        inputControl = control;
-        inputTrims = trims;
-        to.copy(rings.newest(), from, rings.next + past.delay, pass.frames, {1, 1});
-        to.forRows(rings.newest(), pass.frames, [this](Stereo row, long, long count) {
-            inputControl.amplify(row, count);
-            inputTrims.amplify(row, count);
-        });
-    };
-    if (hasSideChain(pass))
-        take(rings.sideChain, past.sideChain);
-    take(rings.input, past.ring);
-    rings.raise(rings.newest(), pass.frames);
-}
-
-bool CorePrcs::hasSideChain(const HostBlock& pass) const
-{
-    return pass.inputs.channels > 3 && !rings.sideChain.empty();
-}
-
-bool CorePrcs::isSilent() const
-{
-    return road.disabled || worker->isLate();
-}
-
-void CorePrcs::putOut(const HostBlock& pass)
-{
-    if (isSilent())
-        pass.outputs.silence(pass.frames);
-    else
-        rings.output.forRows(rings.next, pass.frames, [&](Stereo row, long at, long count) {
-            for (const int channel : {0, 1})
-                pass.outputs.write(channel, at, count, row[channel]);
-        });
-    rings.next += pass.frames;
+    programPath.follow(*program);
+    programPath.settle();
+    processing->settle(programPath.gains);
 }

@@ -1,6 +1,5 @@
 #include "CorePrcsBypass.h"
 #include "CorePrcsStart.h"
-#include "CorePrcsWorker.h"
 
 #include <cmath>
 
@@ -110,13 +109,13 @@ bool CorePrcs::Bypass::leadPast(const Pause&, Speed speed, bool mute)
 // Returns whether a slow fade is possible. Slow fades aren't used in silence, nor in an offline render.
 bool CorePrcs::Bypass::canFadeSlowly() const
 {
-    const ProgramRings& rings = processor.rings;
+    const ProgramRings& rings = programPath.rings;
     return (path.sounds() || rings.output.sounds(rings.next, rings.delay)) && !processor.renders;
 }
 
 void CorePrcs::Bypass::leadThrough(Speed speed)
 {
-    const ProgramRings& rings = processor.rings;
+    const ProgramRings& rings = programPath.rings;
     std::lock_guard hold(path.lock);
     fadeEnded.SetEvent();
     const bool starts = speed == quickly && !path.sounds();
@@ -142,14 +141,14 @@ void CorePrcs::Bypass::leadThrough(Speed speed)
 template <class Change>
 void CorePrcs::Bypass::changeSoftly(Change change)
 {
-    const ProgramRings& rings = processor.rings;
+    const ProgramRings& rings = programPath.rings;
     const long known = std::clamp(rings.handedOn - rings.next, 0L, BypassFade::grain);
     const Stereo difference = path.difference;
     double heard[2][BypassFade::grain];
     for (const int channel : {0, 1})
         for (long i = 0; i < BypassFade::grain; ++i) {
             const long frame = std::min(i, known - 1);
-            const double wet = processor.isSilent() ? 0 : rings.output.sample(channel, rings.next + frame);
+            const double wet = programPath.isSilent() ? 0 : rings.output.sample(channel, rings.next + frame);
             heard[channel][i] = std::lerp(path.leaving(channel, frame), wet, fade.share(frame));
         }
     change();
@@ -161,21 +160,21 @@ void CorePrcs::Bypass::changeSoftly(Change change)
 
 void CorePrcs::Bypass::goOnPast()
 {
-    path.next = processor.rings.next;
-    path.gain = processor.gains.past();
+    path.next = programPath.rings.next;
+    path.gain = programPath.gains.past();
 }
 
 void CorePrcs::Bypass::goOnThrough()
 {
     processor.settleGains();
-    const ProgramGains& gains = processor.gains;
+    const ProgramGains& gains = programPath.gains;
     const double input = gains.slowInput();
-    ProgramRings& rings = processor.rings;
+    ProgramRings& rings = programPath.rings;
 
     // Shifts the sound, so that the program always begins at the start of the ring buffers. Processing splits
     // the sound where a ring ends. So it always splits at the same points, and a restored session sounds the
     // same to the last bit.
-    const long unit = processor.worker->unit();
+    const long unit = programPath.unit;
     const long all = rings.input.size(), beginning = path.next + rings.delay;
     const long shift = all - (beginning - beginning % unit) % all;
     path.ring.shift(shift);
@@ -200,8 +199,8 @@ void CorePrcs::Bypass::takeLevel(const Pause&)
     processor.program->settleUnits();
     std::lock_guard hold(path.lock);
     changeSoftly([this] {
-        processor.gains.follow(*processor.program, processor.road, processor.setup);
-        path.gain = processor.gains.past();
+        programPath.follow(*processor.program);
+        path.gain = programPath.gains.past();
     });
 }
 
@@ -215,8 +214,8 @@ void CorePrcs::Bypass::clear()
 {
     std::lock_guard hold(path.lock);
     path.forget();
-    processor.rings.restart();
-    path.next = processor.rings.next;
+    programPath.rings.restart();
+    path.next = programPath.rings.next;
     fade.end();
     fadeEnded.SetEvent();
 }

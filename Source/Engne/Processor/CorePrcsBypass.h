@@ -22,7 +22,7 @@
 // a lock of its own.
 class CorePrcs::Bypass {
 public:
-    explicit Bypass(CorePrcs& processor) : processor(processor) {}
+    explicit Bypass(CorePrcs& processor) : processor(processor), programPath(processor.programPath) {}
     void build();
     // Sets the minimum length of the ring buffers in `path`, and the delay of the dry sound, both in samples.
     // Adapts the fades to the sample rate.
@@ -68,6 +68,7 @@ private:
     bool canFadeSlowly() const;
 
     CorePrcs& processor;
+    ProgramPath& programPath;
     BypassFade fade;
     std::atomic<bool> on = true;
     CoreTevn passed;       // set when a block was bypassed without a crossfade

@@ -119,7 +119,7 @@ bool CorePrcs::ldpsm(const Detour& detour, int slot, const ProgramChange& how)
 void CorePrcs::releaseProgram(const Detour& detour)
 {
     convolution->release(detour);
-    road = {};
+    programPath.road = {};
     program->uload();
 }
 
@@ -181,7 +181,7 @@ bool CorePrcs::prepareSound(const Detour& detour)
     if (setup.dataArchive && !program->bvers())
         return false;
 
-    road.settle(*program);
+    programPath.road.settle(*program);
     allcq();
     if (const CoreAnsx& name = program->header.routing;
         name != CoreButl::sCnull && name != setup.routingRomName)
@@ -201,6 +201,7 @@ void CorePrcs::allcq()
         stereoChannel = setup.processChannels > 3;
     const bool needed =
         (stereoChannel || setup.forceSpeakerQuadro) && (program->isqpr() || setup.forceQuadroRunning);
+    ProgramRings& rings = programPath.rings;
     const long length = needed ? rings.input.size() : 0;
     if (length != rings.sideChain.size()) {
         const auto ring = [&] { return needed ? StereoRing(services.pool, length) : StereoRing(); };
@@ -225,7 +226,7 @@ void CorePrcs::takeSettings(const Detour& detour)
 
     worker->neverWaits = settings.invisibleThread || setup.noDrop;
     convolution->take(detour);
-    rings.ahead = convolution->roomAhead();
+    programPath.rings.ahead = convolution->roomAhead();
 }
 
 void CorePrcs::takeProgramRate(const Detour& detour)

@@ -56,7 +56,7 @@ long CorePrcs::tail() const
     if (getbp())
         return 0;
     const long round = echo();
-    if (!road.feedback)
+    if (!programPath.road.feedback)
         return round;
 
     const double gain = program->getrf() * program->settings.gainPadOut * program->units.outputGain();

@@ -3,7 +3,6 @@
 #include "Clock.h"
 #include "CorePrcsBypass.h"
 #include "CorePrcsConvolution.h"
-#include "CorePrcsWorker.h"
 
 #include <algorithm>
 #include <cmath>
@@ -31,9 +30,9 @@ bool within(double sample, double limit)    // returns false for NaN
 }
 
 CorePrcs::Processing::Processing(CorePrcs& processor)
-    : processor(processor), setup(processor.setup), program(*processor.program), road(processor.road),
-      rings(processor.rings), convolution(*processor.convolution),
-      feedback(processor.services.pool, setup.collectedBlock),
+    : processor(processor), setup(processor.setup), program(*processor.program),
+      road(processor.programPath.road), rings(processor.programPath.rings),
+      convolution(*processor.convolution), feedback(processor.services.pool, setup.collectedBlock),
       response(processor.services.pool, setup.collectedBlock),
       work(processor.services.pool, setup.collectedBlock)
 {
@@ -185,7 +184,7 @@ long CorePrcs::Processing::untilUpdate(long at, long end) const
     if (road.feedback)
         most = std::min(most, convolution.loop());
 
-    const long step = std::min(processor.worker->unit(), convolution.piece());    // 1 with zero latency
+    const long step = std::min(processor.programPath.unit, convolution.piece());    // 1 with zero latency
     return std::min((count + step - 1) / step * step, most);
 }
 

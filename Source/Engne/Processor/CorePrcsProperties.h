@@ -65,7 +65,7 @@ struct CorePrcs::Properties {
         return Access{[=](P& p) { return std::invoke(place, p.program->settings); },
                       [=](P& p, const auto& value) {
                           if (assign(std::invoke(place, p.program->settings), value))
-                              p.road.settle(*p.program);
+                              p.programPath.road.settle(*p.program);
                       }};
     }
 

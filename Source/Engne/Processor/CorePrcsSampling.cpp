@@ -92,7 +92,7 @@ bool CorePrcs::Export::sampleProgram(const StereoBuffer& response)
         std::lock_guard hold(processor.blockLock);
         return value();
     };
-    const auto place = [this] { return processor.rings.next; };
+    const auto place = [this] { return processor.programPath.rings.next; };
 
     // First plays silence, so that a crossfade with the bypass can end.
     const StereoBuffer impulse(processor.services.pool, response.size());

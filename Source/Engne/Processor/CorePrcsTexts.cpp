@@ -30,7 +30,7 @@ void CorePrcs::Properties::addProgramTexts(Table<CoreAnsx>& table)
                           if (std::invoke(place, p.program->settings).source == name)
                               return;
                           (p.program.get()->*bind)(name);
-                          p.road.settle(*p.program);
+                          p.programPath.road.settle(*p.program);
                       }};
     };
 

@@ -15,7 +15,7 @@ try {
 
 }
 
-CorePrcs::Worker::Worker(CorePrcs& processor) : processor(processor), rings(processor.rings)
+CorePrcs::Worker::Worker(CorePrcs& processor) : processor(processor), programPath(processor.programPath)
 {
     if (processor.setup.threaded)
         thread.emplace(processor).Resume();
@@ -36,34 +36,35 @@ void CorePrcs::Worker::fitUnits()
     const long piece = convolution.piece();
     engaged = thread && (convolution.needsWorker() ||
                          piece > (setup.autoThread ? processor.hostFrames : setup.threadsMinimum));
-    samples = setup.zeroLatency ? 1 : engaged ? setup.dspBuffer : piece;
+    programPath.unit = setup.zeroLatency ? 1 : engaged ? setup.dspBuffer : piece;
 }
 
 // The audio thread
 
-void CorePrcs::Worker::handOn(const HostBlock& pass, bool fading)
+void CorePrcs::Worker::handOn(const HostBlock& part, bool fading)
 {
-    const long waiting = rings.next + rings.delay + pass.frames - rings.handedOn;
-    long frames = waiting - waiting % samples;
+    ProgramRings& rings = programPath.rings;
+    const long unit = programPath.unit, waiting = rings.next + rings.delay + part.frames - rings.handedOn;
+    long frames = waiting - waiting % unit;
     if (frames == 0)
-        workAhead(pass.frames, waiting);
-    if (frames == 0 || processor.road.disabled || !takeTurn())
+        workAhead(part.frames, waiting);
+    if (frames == 0 || programPath.road.disabled || !takeTurn())
         return;
-    if (std::exchange(late, false)) {    // the worker was late: process only the last `samples` of `frames`
+    if (std::exchange(programPath.late, false)) {    // the worker was late: process only the last unit
         rings.output.clear();
-        rings.handedOn += frames - samples;
-        frames = samples;
+        rings.handedOn += frames - unit;
+        frames = unit;
     }
 
     ProgramRate& rate = processor.programRate;
     processor.processing->take({.begin = std::exchange(rings.handedOn, rings.handedOn + frames),
                                 .frames = frames,
-                                .arrived = engaged ? frames : pass.frames,
-                                .gains = processor.gains,
+                                .arrived = engaged ? frames : part.frames,
+                                .gains = programPath.gains,
                                 .periods = rate.periods(),
-                                .sideChain = processor.hasSideChain(pass),
+                                .sideChain = programPath.hasSideChain(part),
                                 .fading = fading,
-                                .offline = pass.level == HostBlock::offline,
+                                .offline = part.level == HostBlock::offline,
                                 .tempo = processor.tempo});
     if (rate.takeChange()) {
         processor.notices.newPeriod = rate.periods().program;
@@ -85,7 +86,7 @@ void CorePrcs::Worker::handOn(const HostBlock& pass, bool fading)
 // If a unit needs several blocks of the host, does some of its work before the last block arrives.
 void CorePrcs::Worker::workAhead(long arrived, long waiting)
 {
-    if (processor.road.disabled || engaged || !takeTurn())
+    if (programPath.road.disabled || engaged || !takeTurn())
         return;
     processor.processing->workAhead(arrived, waiting);
     endTurn();
@@ -98,10 +99,11 @@ bool CorePrcs::Worker::takeTurn()
     if (!thread)
         return true;
     const long shortest = processor.renders ? 60'000 : 500;    // milliseconds; long enough for a busy machine
-    const int patience = late ? 0 : static_cast<int>(std::max(3000 * rings.delay / processor.rate, shortest));
+    const long longest = std::max(3000 * programPath.rings.delay / processor.rate, shortest);
+    const int patience = programPath.late ? 0 : static_cast<int>(longest);
     CoreSmph& lock = processor.processingLock;
     const bool free = patience > 0 ? lock.locks(patience) : lock.locka();
-    late = late || !free;
+    programPath.late = programPath.late || !free;
     return free;
 }
 

@@ -18,15 +18,13 @@ public:
 
     // For the audio thread. Call handOn when a part of a block is in the input ring. It processes the units
     // that are now complete, or passes them to the worker thread.
-    void handOn(const HostBlock& pass, bool fading);
-    bool isLate() const { return late; }    // returns whether the output is silent, as the worker is late
+    void handOn(const HostBlock& part, bool fading);
 
     // Callers of fitUnits and attempt must hold a Pause
 
     // Sets the length of a unit, and whether the worker thread is used. Call this after the engines or the
     // host's block size have changed.
     void fitUnits();
-    long unit() const { return samples; }         // returns the length of a unit, in samples
     bool isEngaged() const { return engaged; }    // returns whether the worker thread processes the units
     bool neverWaits = false;                      // whether offline renders continue while the worker works
     // Runs a task on the worker thread, if there is one, so that GPU kernels are planned on the thread that
@@ -56,8 +54,7 @@ private:
     void endTurn();
 
     CorePrcs& processor;
-    ProgramRings& rings;
+    ProgramPath& programPath;
     std::optional<Thread> thread;
-    bool engaged = false, late = false;
-    long samples = 1;    // length of a unit: the input is processed in multiples of it
+    bool engaged = false;
 };
