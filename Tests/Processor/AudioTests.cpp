@@ -253,7 +253,7 @@ TEST(AudioThreads, aLateWorkerSilencesTheProcessorUntilItIsBack)
     GainProcessor processor("<THREADS>1</THREADS><DSPBUFFER>64</DSPBUFFER>");
     processor.smpby(false, false, false);
     HostStream host{processor, 64};
-    const HostStream::Samples signal(2000, 1.0);
+    const HostStream::Samples signal(100'000, 1.0);    // fills the output ring: its old sound must not return
     EXPECT_EQ(host.play(signal)[0].back(), 1);
     {
         const auto hanging = processor.hang();
