@@ -71,7 +71,7 @@ TEST(Desk, ParametersAreNamedAndDrawn)
     EXPECT_EQ(rig.desk.getpn(6), "<Satu..>");
     engine.takeWritten();
     EXPECT_EQ(rig.desk.prmsw(4, true), 6);    // wraps around from the lowest shown slot to the highest
-    EXPECT_THAT(engine.takeWritten(), ElementsAre("205(6, 4)!"));
+    EXPECT_THAT(engine.takeWritten(), ElementsAre(ran(Property::swapParameters, At(6, 4))));
 }
 
 // When a value doesn't fit, only its decimals may be cut off.

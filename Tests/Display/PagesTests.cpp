@@ -7,22 +7,6 @@ using testing::IsEmpty;
 using testing::IsSupersetOf;
 using testing::Not;
 
-namespace {
-
-// Returns the commands that were written since the last call, as "NAME=value".
-std::vector<std::string> commandsOf(ScriptedEngine& engine)
-{
-    std::vector<std::string> commands;
-    for (const std::string& line : engine.takeWritten())
-        if (line.starts_with("223 = "))
-            commands.push_back(line.substr(6));
-        else if (line.starts_with("224 = "))
-            commands.back() += "=" + line.substr(6);
-    return commands;
-}
-
-}
-
 TEST(KernelPage, AnArrowMovesEachKernelOfItsRow)
 {
     PageRig page(kernelPage);
@@ -34,8 +18,10 @@ TEST(KernelPage, AnArrowMovesEachKernelOfItsRow)
     EXPECT_EQ(page.text(0, 8, 6, 3), "(3)");
     page.engine->takeWritten();
     page.press(23, 6);
-    EXPECT_THAT(page.engine->takeWritten(),
-                ElementsAre("165(1, 0) = 1", "165(3, 0) = 1", "165(5, 0) = 1", "50 = -1"));
+    EXPECT_THAT(page.engine->takeWritten(), ElementsAre(wrote(Property::economyOfSection, true, At(1, 0)),
+                                                        wrote(Property::economyOfSection, true, At(3, 0)),
+                                                        wrote(Property::economyOfSection, true, At(5, 0)),
+                                                        wrote(Property::directEngine, -1)));
 }
 
 // Arrow buttons move kernels between the time and the frequency domain. Where an engine doesn't allow this,
@@ -70,7 +56,7 @@ TEST(KernelPage, ItSplitsAProgram)
     page.open();
     page.engine->takeWritten();
     EXPECT_EQ(page.press(50, 2).event, "BTCH");
-    EXPECT_THAT(commandsOf(*page.engine),
+    EXPECT_THAT(page.engine->takeVariables(),
                 ElementsAre("HYBRID=HYBRID LOADING...", "LOADED=LOADED:", "LOADING=LOADING:", "NEWPROGRAM=5",
                             "BVFORCEHYBRID=1", "ACTION=KERN", "NEXTSTEP=CHANGEHYBRID"));
 }
@@ -84,9 +70,9 @@ TEST(ParametersPage, AParameterMovesPastHiddenOnes)
     page.open();
     page.engine->takeWritten();
     page.press(50, 1);
-    EXPECT_THAT(page.engine->takeWritten(), Contains("205(1, 4)!"));
+    EXPECT_THAT(page.engine->takeWritten(), Contains(ran(Property::swapParameters, At(1, 4))));
     page.press(50, 1);
-    EXPECT_THAT(page.engine->takeWritten(), Contains("205(7, 1)!"));
+    EXPECT_THAT(page.engine->takeWritten(), Contains(ran(Property::swapParameters, At(7, 1))));
     EXPECT_EQ(page.desk.selIndex, 7);
 }
 
@@ -144,8 +130,9 @@ TEST(ProgramPage, ATypedNumberLoadsItsProgram)
     page.press(10, 2);
     page.engine->takeWritten();
     EXPECT_EQ(page.type("42\r").event, "BTCH");
-    EXPECT_THAT(commandsOf(*page.engine), ElementsAre("LOADED=LOADED:", "LOADING=LOADING:", "NEWPROGRAM=42",
-                                                      "ACTION=PROG", "NEXTSTEP=READPROGRAM"));
+    EXPECT_THAT(page.engine->takeVariables(),
+                ElementsAre("LOADED=LOADED:", "LOADING=LOADING:", "NEWPROGRAM=42", "ACTION=PROG",
+                            "NEXTSTEP=READPROGRAM"));
 }
 
 TEST(ListPage, TheListEndsWhereItsProgramsDo)
@@ -166,7 +153,7 @@ TEST(ListPage, TheListEndsWhereItsProgramsDo)
     EXPECT_EQ(page.press(1, 4).event, "");
     page.engine->takeWritten();
     EXPECT_EQ(page.press(1, 3).event, "BTCH");
-    EXPECT_THAT(commandsOf(*page.engine), Contains("NEWPROGRAM=7"));
+    EXPECT_THAT(page.engine->takeVariables(), Contains("NEWPROGRAM=7"));
 }
 
 TEST(ListPage, PagingSkipsNoProgramOnALowerDisplay)
@@ -200,7 +187,7 @@ struct DiskRig : PageRig {
     {
         engine->takeWritten();
         press(50, 3);
-        return commandsOf(*engine);
+        return engine->takeVariables();
     }
 };
 
@@ -258,7 +245,7 @@ TEST(MemoryPage, TheLoadedProgramsPlaceIsDeleted)
 
     page.engine->ints(Property::nextSlot, 308, 1) = 412;
     EXPECT_EQ(page.press(50, 3).event, "BTCH");
-    EXPECT_THAT(commandsOf(*page.engine),
+    EXPECT_THAT(page.engine->takeVariables(),
                 ElementsAre("OLDPROGRAM=307", "DELETED=DELETED:", "LOADED=LOADED:", "LOADING=LOADING:",
                             "NEWPROGRAM=412", "ACTION=MEMO", "NEXTSTEP=REPLACEMEMORYLOC"));
 }
@@ -271,7 +258,8 @@ TEST(MemoryPage, TypedTextsLoseTheirFilling)
     page.press(8, 6);
     page.engine->takeWritten();
     page.type("eq\r");
-    EXPECT_THAT(page.engine->takeWritten(), ElementsAre("176(0) = EQ", "170(3, 0) = EQ"));
+    EXPECT_THAT(page.engine->takeWritten(), ElementsAre(wrote(Property::programCategory, "EQ", At(0)),
+                                                        wrote(Property::category, "EQ", At(3, 0))));
 }
 
 TEST(MemoryPage, ANewNameOrCategoryRenewsTheMenu)
@@ -309,7 +297,7 @@ TEST(TestPage, ItLoadsOneProgramAfterAnother)
         EXPECT_EQ(page.idle().event, "");
     page.engine->takeWritten();
     EXPECT_EQ(page.idle().event, "BTCH");
-    EXPECT_THAT(commandsOf(*page.engine), Contains("NEWPROGRAM=5"));
+    EXPECT_THAT(page.engine->takeVariables(), Contains("NEWPROGRAM=5"));
 }
 
 // Pages only write values that the user has changed. If the user restores the old value, it must be exactly
@@ -323,16 +311,17 @@ TEST(EditPages, UntouchedValuesStayExactly)
     page.engine->texts[Property::attackSource] = "0.2500001";
     page.engine->doubles[Property::followerBalance] = 1.0 / 3;
     page.open();
-    EXPECT_THAT(page.engine->takeWritten(), Not(Contains("121(0)!")));
+    EXPECT_THAT(page.engine->takeWritten(), Not(Contains(ran(Property::takeUpFollower, At(0)))));
     page.idle();
     EXPECT_THAT(page.engine->takeWritten(), IsEmpty());
 
     constexpr int longestAttack = 2;
     const double before = page.selectors().gettx(longestAttack)->getvl();
-    for (const auto& [shown, written] : {std::pair{100.0, "115(0) = 4410"}, {before, "115(0) = 900"}}) {
+    for (const auto& [shown, samples] : {std::pair{100.0, 4410}, {before, 900}}) {
         page.selectors().gettx(longestAttack)->setrg(shown);
         page.idle();
-        EXPECT_THAT(page.engine->takeWritten(), ElementsAre(written, "121(0)!"));
+        EXPECT_THAT(page.engine->takeWritten(), ElementsAre(wrote(Property::maxAttack, samples, At(0)),
+                                                            ran(Property::takeUpFollower, At(0))));
     }
 }
 
@@ -343,8 +332,9 @@ TEST(EditPages, EveryFieldIsSentOnceWhenItHasChanged)
     const auto sent = [](PageRig& page) {
         page.idle();
         auto written = page.engine->takeWritten();
-        // Leaves out the positions of the knobs (property 190).
-        std::erase_if(written, [](const std::string& line) { return line.starts_with("190("); });
+        // Leaves out the positions of the knobs.
+        std::erase_if(written,
+                      [](const std::string& line) { return line.starts_with(about(Property::validInUse)); });
         return written;
     };
     int pages = 0;
@@ -384,7 +374,8 @@ TEST(EditPages, AConstantStandsWhereSourcesAreListed)
 
     page.selectors().gettx(5)->setel(7);
     page.idle();
-    EXPECT_THAT(page.engine->takeWritten(), ElementsAre("103(1) = " + page.desk.functionKeys[7].str()));
+    EXPECT_THAT(page.engine->takeWritten(),
+                ElementsAre(wrote(Property::function, page.desk.functionKeys[7], At(1))));
 }
 
 // A value can be above the usual range of its page. The page must then extend the range up to this value.
@@ -436,5 +427,5 @@ TEST(EditPages, TheSmoothingReloadsAProgramOnlyWhenItChanges)
     page.selectors().gettx(4)->setel(31);
     page.engine->takeWritten();
     EXPECT_EQ(page.idle().event, "BTCH");
-    EXPECT_THAT(commandsOf(*page.engine), Contains("NEWPROGRAM=8"));
+    EXPECT_THAT(page.engine->takeVariables(), Contains("NEWPROGRAM=8"));
 }

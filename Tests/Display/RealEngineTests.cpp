@@ -70,11 +70,15 @@ TEST(RealEngine, LookingAtPagesChangesNothing)
     const auto everything = [&] {
         std::string all =
             engine.getbs(Property::programState).str() + engine.getbs(Property::function, At(4)).str();
-        for (const int id : {30, 52, 65, 70})
+        for (const auto& id : {Property::rateConversion, Property::setupProgramRate, Property::panelPeriod,
+                               Property::forcedOffset})
             all += " " + std::to_string(engine.getbl(id));
-        for (const int id : {32, 38, 45, 48, 50, 51, 54, 55})
+        for (const auto& id : {Property::font, Property::loaderPriority, Property::audioQuality,
+                               Property::meterType, Property::directEngine, Property::blockEngine,
+                               Property::sectionLimit, Property::programSectionLimit})
             all += " " + std::to_string(engine.getbh(id));
-        for (const int id : {11, 20, 21, 23, 27, 33, 35})
+        for (const auto& id : {Property::ownProgramRate, Property::scanAtBoot, Property::fastBoot,
+                               Property::economy, Property::splitFirst, Property::mono, Property::noDrop})
             all += " " + std::to_string(engine.getbb(id));
         return all;
     };
@@ -196,7 +200,7 @@ TEST(RealEngine, LookingAtPagesLeavesOtherChainsAlone)
 // old values into the new program.
 TEST(RealEngine, PagesLeaveAProgramAloneThatReplacesTheirsThreads)
 {
-    constexpr int old = 5, load = 88;
+    constexpr int old = 5;
     const Delayed data(unitsOf("5"));
     data.program("Old", "<A1><CONTROL><GAINPADFACTOR>0.0</GAINPADFACTOR></CONTROL></A1>" + unitsOf("3"));
     std::string expected;
@@ -204,7 +208,7 @@ TEST(RealEngine, PagesLeaveAProgramAloneThatReplacesTheirsThreads)
         for (const bool opensBefore : {true, false}) {
             RealPanel panel({.folder = data.folder / "", .text = data.setup("<MODE>1</MODE>")});
             ASSERT_TRUE(panel.starts());
-            const auto loadSlowly = [&] { panel.engine->setbi(load, Delayed::slot); };
+            const auto loadSlowly = [&] { panel.engine->setbi(Property::loadProgram, Delayed::slot); };
             const auto text = [&] {
                 panel.engine->getbs(Property::programState);    // skipped: the first text may differ
                 return panel.engine->getbs(Property::programState).str();
@@ -215,7 +219,7 @@ TEST(RealEngine, PagesLeaveAProgramAloneThatReplacesTheirsThreads)
                 }
                 expected = text();
             }
-            panel.engine->setbi(load, old);
+            panel.engine->setbi(Property::loadProgram, old);
             if (opensBefore)
                 panel.open(page);
             {

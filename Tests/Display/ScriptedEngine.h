@@ -6,12 +6,32 @@
 #include <map>
 #include <mutex>
 
+// Return the lines that a ScriptedEngine records: `wrote` that of a value, and `ran` that of a command. These
+// lines begin with `about`: the property's number and context, such as "198(3)".
+inline std::string about(int property, const CoreBnst* at = nullptr)
+{
+    std::string line = std::to_string(property);
+    if (at && at->index != -1)
+        line += "(" + std::to_string(at->index) +
+                (at->subindex == -1 ? "" : ", " + std::to_string(at->subindex)) + ")";
+    return line;
+}
+template <class T>
+std::string wrote(PropertyOf<T> property, const std::type_identity_t<T>& value, const CoreBnst* at = nullptr)
+{
+    return about(property, at) + " = " + CoreAnsx(value).str();
+}
+inline std::string ran(Property::Command command, const CoreBnst* at = nullptr)
+{
+    return about(command, at) + "!";
+}
+
 // An engine whose answers a test sets. It records what is written, and a written value is read back.
 //
 //     engine.bools[Property::fullDisplay] = true;               for every context
 //     engine.texts(Property::parameterLabel, 3) = "Drive";      for the context (3, -1)
 //     engine.bools.live[Property::runStep] = [] { … };          called for each reading
-//     engine.takeWritten()                                      "41 = 1", "198(3) = Drive", "225!"
+//     engine.takeWritten()                                      wrote(Property::dry, 1), ran(Property::mix)
 class ScriptedEngine : public CoreVdsp {
 public:
     ScriptedEngine() : CoreVdsp({}, false) {}
@@ -41,6 +61,17 @@ public:
         std::lock_guard hold(lock);
         return std::exchange(written, {});
     }
+    std::vector<std::string> takeVariables()    // returns only the variables of commands, as "LOADING=…"
+    {
+        const auto valueIn = [](const std::string& line) { return line.substr(line.find(" = ") + 3); };
+        std::vector<std::string> variables;
+        for (const std::string& line : takeWritten())
+            if (line.starts_with(about(Property::variable)))
+                variables.push_back(valueIn(line));
+            else if (line.starts_with(about(Property::variableValue)))
+                variables.back() += "=" + valueIn(line);
+        return variables;
+    }
 
     bool getbb(Property::Flag id, const Context* at) override { return read(bools, id, at); }
     double getbd(Property::Number id, const Context* at) override { return read(doubles, id, at); }
@@ -52,7 +83,7 @@ public:
     void setbd(Property::Number id, double value, const Context* at) override
     {
         write(doubles, id, value, at);
-        if (id == 190)    // validInUse, which is read back as storedInUse
+        if (id == Property::validInUse)    // clients read it back as storedInUse
             doubles(Property::storedInUse, at ? at->index : 0) = value;
     }
     void setbl(Property::Large id, long value, const Context* at) override { write(longs, id, value, at); }
@@ -64,7 +95,7 @@ public:
     }
     void setbv(Property::Command id, const Context* at) override
     {
-        note(name(id, at) + "!");
+        note(ran(id, at));
         if (trigger)
             trigger(id, at ? *at : Context{-1, -1});
     }
@@ -95,23 +126,13 @@ private:
         return live ? (*live)(context) : T{};
     }
     template <class T>
-    void write(Script<T>& script, int id, const T& value, const Context* at)
+    void write(Script<T>& script, PropertyOf<T> id, const T& value, const Context* at)
     {
         {
             std::lock_guard hold(lock);
             (at ? script(id, at->index, at->subindex) : script[id]) = value;
         }
-        note(name(id, at) + " = " + CoreAnsx(toText(value)).str());
-    }
-    static CoreAnsx toText(const CoreAnsx& text) { return text; }
-    static CoreAnsx toText(double number) { return number; }
-    static std::string name(int id, const Context* at)
-    {
-        std::string name = std::to_string(id);
-        if (at && at->index != -1)
-            name += "(" + std::to_string(at->index) +
-                    (at->subindex == -1 ? "" : ", " + std::to_string(at->subindex)) + ")";
-        return name;
+        note(wrote(id, value, at));
     }
     void note(const std::string& what)
     {

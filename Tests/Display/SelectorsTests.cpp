@@ -142,7 +142,7 @@ TEST(Selectors, AGroupPutsTheControlsAside)
     rig.group.reset(0, false, false, -1);
     const auto written = rig.engine->takeWritten();
     EXPECT_EQ(written.size(), 8u);
-    EXPECT_EQ(written.back(), "187(7) = 0");
+    EXPECT_EQ(written.back(), wrote(Property::switchBank, false, At(7)));
     rig.group.draw_();
     EXPECT_FALSE(rig.group.gettx(0));
 }

@@ -29,17 +29,18 @@ public:
     CoreDdst& engine() { return *effect->engine(); }
 
     // Waits until a program plays, and returns whether it does. The program's name isn't enough: the engine
-    // has the name before it plays the program.
+    // has the name before the load has ended, and bypasses the program until then.
     bool plays(const CoreAnsx& program)
     {
-        constexpr int name = 56, bypassed = 53;    // the program is bypassed until its load has ended
-        return soon([&] { return engine().getbs(name) == program && !boots() && !engine().getbb(bypassed); });
+        return soon([&] {
+            return engine().getbs(Property::programName) == program && !boots() &&
+                   !engine().getbb(Property::bypassedNow);
+        });
     }
     bool boots()    // returns whether any chain still boots: such a chain has no state to save
     {
-        constexpr int booting = 46, chainCount = 306;
-        for (short chain = 0; chain < engine().getbh(chainCount); ++chain)
-            if (engine().getbb(booting, nullptr, chain))
+        for (short chain = 0; chain < engine().getbh(Property::chainCount); ++chain)
+            if (engine().getbb(Property::booting, nullptr, chain))
                 return true;
         return false;
     }

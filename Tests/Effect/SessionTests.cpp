@@ -13,7 +13,7 @@ namespace {
 using std::chrono::milliseconds;
 using testing::HasSubstr;
 
-constexpr int loadProgram = 88, program = 67, position = 156;
+using Property::loadProgram, Property::program, Property::position;
 
 }
 

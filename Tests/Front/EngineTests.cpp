@@ -62,11 +62,11 @@ TEST(Engine, itHasTextsOfItsOwn)
 
     // Requests without a context, or with one that is out of range, change nothing.
     for (const Context* nowhere : {static_cast<const Context*>(nullptr), &outside})
-        for (const int id : {430, 433, 496}) {
+        for (const auto& id : {Property::metaText, Property::metaTextRaw, Property::menuChoice}) {
             engine.setbs(id, "x", nowhere);
             EXPECT_NE(engine.getbs(id, nowhere), "x");
         }
-    for (const int id : {155, 219, 263})
+    for (const auto& id : {Property::positionInUse, Property::level, Property::followerLevel})
         EXPECT_EQ(engine.getbd(id), 0);
     engine.setbd(Property::position, 1);
     engine.setbi(Property::midiMessage, 0x90);

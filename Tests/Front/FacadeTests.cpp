@@ -37,7 +37,7 @@ TEST_F(Facade, addressesTheSelectedChain)
 TEST_F(Facade, followsTheChainsThatABatchOrATriggerLeaves)
 {
     CoreVdsp whole(engine, false), view(engine, true);
-    for (const int trigger : {315, 352}) {    // command 352 keeps only the last chain
+    for (const auto& trigger : {Property::refresh, Property::rebuild}) {    // `rebuild` keeps one chain
         whole.setbv(trigger);
         view.setbv(trigger);
         EXPECT_EQ(whole.getbh(Property::selectedChain), -1);

@@ -4,12 +4,6 @@
 
 #include <thread>
 
-namespace {
-
-constexpr int rebuild = 352, preload = 351;
-
-}
-
 TEST(Rebuild, aPluginBringsItsChains)
 {
     const GainsWithPlugin data;
@@ -17,7 +11,7 @@ TEST(Rebuild, aPluginBringsItsChains)
     engine.select(1, 1);
     EXPECT_NEAR(engine.play(), 0.2, 1e-4);
     engine.select(1, data.plugin);
-    engine.setbv(rebuild);
+    engine.setbv(Property::rebuild);
     ASSERT_EQ(engine.getbh(Property::chainCount), 4);
     const CoreAnsx libraries[] = {"rom.xml", "rom2.xml", "rom3.xml", "rom.xml"};
     for (short chain = 0; chain < 4; ++chain) {
@@ -39,7 +33,7 @@ TEST(Rebuild, aPluginBringsItsChains)
 
     // When another program replaces the plug-in, the plug-in's chains must be removed.
     engine.select(3, 2);
-    engine.setbv(rebuild);
+    engine.setbv(Property::rebuild);
     EXPECT_EQ(engine.slots(), std::vector{2});
     EXPECT_NEAR(engine.play(), 0.3, 1e-4);
 }
@@ -49,11 +43,11 @@ TEST(Rebuild, theStateOfAllChainsGoesAlongWithThePlugin)
     const GainsWithPlugin data;
     Engine engine(data, 1, data.keys);
     engine.select(0, data.plugin);
-    engine.setbv(rebuild);
+    engine.setbv(Property::rebuild);
     for (short chain = 0; chain < 3; ++chain)
         engine.select(chain, 3 - chain);
-    engine.setbv(preload);
-    engine.setbv(rebuild);
+    engine.setbv(Property::keepStateForRebuild);
+    engine.setbv(Property::rebuild);
     EXPECT_EQ(engine.slots(), (std::vector{3, 2, 1, data.plugin}));
 }
 
@@ -71,7 +65,7 @@ TEST(RebuildThreads, otherChainsTakeOverWithoutAClick)
             while (!over)
                 engine.play(1);
         });
-        engine.setbv(rebuild);
+        engine.setbv(Property::rebuild);
         over = true;
     }
     EXPECT_NEAR(engine.play(), 0.3, 1e-4);
@@ -102,7 +96,7 @@ TEST(RebuildThreads, theMusicPlaysOn)
             keep([&] { engine.getbb(Property::placeChains); }),
         };
         for (int times = 0; times < 10; ++times)
-            engine.setbv(rebuild);
+            engine.setbv(Property::rebuild);
         over = true;
     }
     EXPECT_EQ(engine.getbh(Property::chainCount), 4);

@@ -1,5 +1,6 @@
 #include "CopyBundle.h"
 #include "HostedEffect.h"
+#include "Properties.h"
 #include "Soon.h"
 #include "TemporaryFolder.h"
 #include "VirtualScreen.h"
@@ -170,16 +171,16 @@ TEST(PluginThreads, AProgramWithoutAWindowDrivesAnEngine)
     const EngineCalls& engine = bundle().calls;
     void* handle = nullptr;
     bool untouched = true;
-    engine.getbb(handle, &untouched, 46, -1, -1);    // there is no engine yet
-    engine.setbi(handle, 64, 513, -1, -1);
+    engine.getbb(handle, &untouched, Property::booting, -1, -1);    // there is no engine yet
+    engine.setbi(handle, 64, Property::blockSizeOfEditorSide, -1, -1);
     engine.delte(handle);
     EXPECT_TRUE(untouched);
     engine.newv4(&handle, "0", "0", 48000, nullptr, nullptr);
-    engine.setbi(handle, 64, 513, -1, -1);
+    engine.setbi(handle, 64, Property::blockSizeOfEditorSide, -1, -1);
     bool answer = false;
-    engine.getbb(handle, &answer, 511, -1, -1);
+    engine.getbb(handle, &answer, Property::openEditorSide, -1, -1);
     EXPECT_TRUE(answer);
-    engine.getbb(handle, &answer, 511, -1, -1);
+    engine.getbb(handle, &answer, Property::openEditorSide, -1, -1);
     EXPECT_FALSE(answer);
 
     std::vector<double> left(64, 0.25), right(64, 0.25);
@@ -187,12 +188,12 @@ TEST(PluginThreads, AProgramWithoutAWindowDrivesAnEngine)
     engine.prcss(handle, rows, rows, 64);
 
     char name[4096] = "";
-    engine.getbs(handle, nullptr, 317, 1, -1);
-    engine.getbs(handle, name, 317, 1, -1);
+    engine.getbs(handle, nullptr, Property::presetName, 1, -1);
+    engine.getbs(handle, name, Property::presetName, 1, -1);
     EXPECT_STRNE(name, "");
-    engine.getbb(handle, &answer, 512, -1, -1);
+    engine.getbb(handle, &answer, Property::closeEditorSide, -1, -1);
     EXPECT_TRUE(answer);
-    engine.getbb(handle, &answer, 512, -1, -1);
+    engine.getbb(handle, &answer, Property::closeEditorSide, -1, -1);
     EXPECT_FALSE(answer);
     engine.delte(handle);
 }

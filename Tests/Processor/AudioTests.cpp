@@ -128,12 +128,11 @@ TEST(Audio, theProcessorShapesTheSoundAroundItsProgram)
 
 TEST(Audio, theDrySoundFollowsItsSourceAtOnce)
 {
-    constexpr int source = 13;
     GainProcessor processor("", "-6.0206",
                             "<GAINDRYFACTOR>0.0</GAINDRYFACTOR><GAINDRYSOURCE>OFF</GAINDRYSOURCE>");
     processor.smpby(false, false, false);
     for (const auto& [name, heard] : std::map<const char*, double>{{"ON", 0.75}, {"OFF", 0.25}}) {
-        processor.setbs(source, name);
+        processor.setbs(Property::drySource, name);
         const HostStream::Samples steady(10000, 0.5);
         EXPECT_NEAR(HostStream{processor}.play(steady)[0].back(), heard, 1e-6) << name;
     }

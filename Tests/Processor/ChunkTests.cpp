@@ -321,7 +321,6 @@ TEST(Chunk, thereIsAStateOnceTheUserHasChangedSomething)
 // With DYNAMICRATECONVERSION, a new sample rate can load the program again. The user's changes must be kept.
 TEST(Chunk, aReloadForAnotherRateKeepsTheProgramAsItPlays)
 {
-    constexpr int description = 64;
     const CorePrcs::CoreBnst first{0};
     const Studio data;
     const auto changeRate = [](Session& session, int rate) {
@@ -331,12 +330,12 @@ TEST(Chunk, aReloadForAnotherRateKeepsTheProgramAsItPlays)
     };
     Session session(data, "<DYNAMICRATECONVERSION>1</DYNAMICRATECONVERSION>");
     session.select(1);
-    session.setbs(description, "Edited");
+    session.setbs(Property::programDescription, "Edited");
     session.setbs(Property::lfoShape, "SAW", &first);
     session.setbd(Property::lfoPhase, 90, &first);
     session.control(0).setvl(0.7, true);
     changeRate(session, 96000);
-    EXPECT_EQ(session.getbs(description), "Edited");
+    EXPECT_EQ(session.getbs(Property::programDescription), "Edited");
     EXPECT_EQ(session.getbd(Property::lfoPhase, &first), 90);
     EXPECT_DOUBLE_EQ(session.control(0).getvl(true, false), 0.7);
 
@@ -345,9 +344,9 @@ TEST(Chunk, aReloadForAnotherRateKeepsTheProgramAsItPlays)
     restored.select(2);
     restored.select(1);
     changeRate(restored, 96000);
-    EXPECT_EQ(restored.getbs(description), "Edited");
+    EXPECT_EQ(restored.getbs(Property::programDescription), "Edited");
     changeRate(restored, 48000);
-    EXPECT_EQ(restored.getbs(description), "Edited");
+    EXPECT_EQ(restored.getbs(Property::programDescription), "Edited");
 }
 
 TEST(Chunk, aPackedProgramOutlivesItsSlot)
@@ -636,9 +635,8 @@ TEST(Chunk, whatIsRestoredDependsOnTheTextAndTheSetup)
         Session session(data, c.keys);
         session.select(2);
         session.setck(c.text, true);
-        EXPECT_EQ(session.loaded.slot, 2);    // setck has only stored the state: `restore` applies it
-        constexpr int restore = 479;
-        session.setbv(restore);
+        EXPECT_EQ(session.loaded.slot, 2);    // setck has only stored the state: restorePending applies it
+        session.setbv(Property::restorePending);
         EXPECT_EQ(session.loaded.slot, c.slot);
         EXPECT_EQ(session.control(0).getvl(true, false), c.first);
         EXPECT_NEAR(session.control(8).getvl(true, false), c.inputGain, 1e-6);

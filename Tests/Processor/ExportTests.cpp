@@ -116,7 +116,6 @@ TEST_P(ExportedProgram, soundsTheSameElsewhere)
 
 TEST_P(ExportedProgram, isRenderedAnewEachTimeAndLeavesTheProgramAlone)
 {
-    constexpr int description = 64;
     const Elsewhere others[2];
     Maker maker(data);
     for (const Elsewhere& other : others)
@@ -129,7 +128,7 @@ TEST_P(ExportedProgram, isRenderedAnewEachTimeAndLeavesTheProgramAlone)
     EXPECT_EQ(first.at("VECTORS/ONE.WAV").size(), 44 + 44 * sizeof(double));
 
     const auto before = packed ? itemsIn(data.folder / "Vectors/Room.v2v") : Bytes();
-    maker.setbs(description, "edited");
+    maker.setbs(Property::programDescription, "edited");
     maker.svprf();
     if (packed) {
         EXPECT_TRUE(itemsIn(data.folder / "Vectors/Room.v2v") == before);
@@ -143,7 +142,7 @@ TEST_P(ExportedProgram, isRenderedAnewEachTimeAndLeavesTheProgramAlone)
     EXPECT_EQ(all.count("NOTES.TXT"), packed);
     EXPECT_EQ(itemsIn(data.folder / "Programs/Room.v2p").size(), 1);
     Maker reader(data);
-    EXPECT_EQ(reader.getbs(description), "edited");
+    EXPECT_EQ(reader.getbs(Property::programDescription), "edited");
     EXPECT_EQ(furthest(reader.play(), sound), 0);
 }
 

@@ -40,19 +40,18 @@ TEST(UnitThreads, areEditedWhileTheSoundPlays)
     std::atomic<bool> playing = true;
     int edits = 0;
     std::thread user([&] {
-        constexpr int takeUpFollower = 121, takeUpDynamics = 133, takeUpEnvelope = 143;
         for (; playing; ++edits) {
             const CorePrcs::CoreBnst unit{edits % 2, 0};
             processor.setbh(Property::followerType, static_cast<short>(edits * 7 % 58), &unit);
             processor.setbl(Property::minAttack, edits % 1000, &unit);
-            processor.setbv(takeUpFollower, &unit);
+            processor.setbv(Property::takeUpFollower, &unit);
             processor.setbs(Property::lfoShape, edits % 3 ? "Sine" : "Square", &unit);
             processor.setbs(Property::function, edits % 3 ? "a+b" : "a*b", &unit);
             processor.setbs(Property::setFunctionA, edits % 2 ? "LFO1" : "EVF1", &unit);
             processor.setbs(Property::dynamicsInput, edits % 2 ? "EVF2" : "EVF1", &unit);
-            processor.setbv(takeUpDynamics, &unit);
+            processor.setbv(Property::takeUpDynamics, &unit);
             processor.setbs(Property::activationSource, edits % 2 ? "LFO1" : "MIX1", &unit);
-            processor.setbv(takeUpEnvelope, &unit);
+            processor.setbv(Property::takeUpEnvelope, &unit);
         }
     });
     HostStream host{processor, 100};

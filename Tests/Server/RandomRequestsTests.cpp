@@ -26,7 +26,7 @@ public:
             Property::rate,           Property::modelRate,        Property::hostBlockSize,
             Property::programRate,    Property::setupProgramRate, Property::forcedOffset,
             Property::rateConversion, Property::stageLimit};
-        const int id = below(8) ? below(521) : oneOf(sizes);
+        const int id = below(8) ? below(600) : oneOf(sizes);
         const CoreBnst place{small(), small()};
         const CoreBnst* context = below(4) ? &place : nullptr;
         const auto chain = static_cast<short>(below(8) ? below(3) - 1 : whole());
