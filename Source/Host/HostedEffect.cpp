@@ -47,7 +47,10 @@ intptr_t HostedEffect::answer(AEffect* effect, int32_t what, int32_t index, intp
             host->name.copy(static_cast<char*>(pointer), TextRoom::product - 1);
         return host != nullptr;
     case HostCall::sampleRate:
-        return host ? host->rate.load() : 0;
+        if (!host)
+            return 0;
+        ++host->rateQuestions;
+        return host->rate;
     case HostCall::blockSize:
         return host ? host->blockSize.load() : 0;
     case HostCall::processLevel:

@@ -53,8 +53,9 @@ public:
     std::vector<Told> takeTold();
 
     double tempo = 120;
-    double position = 0;     // samples from the session's start; `play` doesn't advance it
-    int processLevel = 2;    // 2: live; 4: offline render
+    double position = 0;                   // samples from the session's start; `play` doesn't advance it
+    int processLevel = 2;                  // 2: live; 4: offline render
+    std::atomic<int> rateQuestions = 0;    // how often the effect has asked for the sample rate
 
 private:
     static intptr_t answer(AEffect*, int32_t call, int32_t index, intptr_t value, void* pointer,

@@ -3,6 +3,7 @@
 #include "CoreKrx7.h"
 #include "CoreVcsy.h"
 #include "ReferenceSound.h"
+#include "Soon.h"
 
 #include <filesystem>
 #include <functional>
@@ -247,17 +248,16 @@ TEST(StreamThreads, EndUpWithTheLatestOfManyResponses)
         player.response[0] = last;
         player.changed = true;
 
-        // A busy machine may let the engine's threads wait for long, so there are many attempts.
         std::ranges::fill(player.input[0], 0.0);
         player.input[0][10000] = 1;
         double distance = 1;
-        for (int attempt = 0; attempt < 5000 && distance > exact; ++attempt) {
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        soon([&] {    // waits for the engine's threads
             player.kernel->clear(false);
             player.position = 10000;
             player.play(always(100), 12000);
             distance = deviation(Samples(&player.output[0][10000], &player.output[0][12000]), last);
-        }
+            return distance < exact;
+        });
         EXPECT_LT(distance, exact);
     }
 }
@@ -280,9 +280,7 @@ TEST(StreamThreads, EndWithTheirEngineWhateverTheyDo)
         }
     }
     // The system still lists an ended thread for a moment.
-    for (int wait = 0; wait < 1000 && threads() > before; ++wait)
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    EXPECT_EQ(threads(), before);
+    EXPECT_TRUE(soon([&] { return threads() == before; }));
 }
 
 TEST(Streams, ConvolveTheResponseWithTheSyncSlots)

@@ -43,8 +43,7 @@ struct Panel : DisplayRig {
     void scriptBatch(std::vector<std::string> lines, const std::string& action)
     {
         engine->bools.live[Property::runStep] = [this, lines, next = size_t{0}](auto) mutable {
-            while (batchWaits)
-                std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            soon([this] { return !batchWaits; });
             if (next == lines.size()) {
                 next = 0;
                 return true;
@@ -54,14 +53,9 @@ struct Panel : DisplayRig {
         };
         engine->texts.live[Property::variableValue] = [action](auto) { return action; };
     }
-    bool endsBatch()    // runs passes until the next page shows, 5000 at most
+    bool endsBatch()    // runs passes until the next page shows
     {
-        for (int waited = 0; waited < 5000; ++waited) {
-            if (const int state = stateAfter(1); state < CoreDsif::batch)
-                return true;
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        }
-        return false;
+        return soon([this] { return stateAfter(1) < CoreDsif::batch; });
     }
 
     std::vector<short> codes;

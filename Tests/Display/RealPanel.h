@@ -22,15 +22,15 @@ struct RealPanel {
                                .properties = &host};
         display = std::make_unique<CoreDsif>(parts, nullptr, true);
     }
-    bool reaches(const std::function<bool()>& place)    // runs passes until `place` is true, at most 5000
+    bool reaches(const std::function<bool()>& place)    // runs passes until `place` is true
     {
-        for (int waited = 0; waited < 5000; ++waited) {
-            if (place())
-                return true;
-            display->updte(true, false);
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        }
-        return false;
+        const auto looks = [&] {
+            const bool isThere = place();
+            if (!isThere)
+                display->updte(true, false);
+            return isThere;
+        };
+        return soon(looks, std::chrono::seconds(30), std::chrono::milliseconds(1));
     }
     bool starts()    // returns whether the first page opens
     {

@@ -28,6 +28,7 @@ public:
     }
 
     CoreSmph busy;    // reading a parameter waits while a test holds this lock, as for a busy engine
+    std::atomic<int> questions = 0;    // number of times that a parameter was to be read
 
     // Return the values that the host has received since the last call. hostCalls also returns the start and
     // the end of each gesture.
@@ -60,8 +61,10 @@ public:
     int gtprp(int id, int scope, int element, void* data, unsigned room, unsigned& copied) override
     {
         std::unique_lock hold(busy, std::defer_lock);
-        if (id >= PanelProperty::anyParameter)
+        if (id >= PanelProperty::anyParameter) {
+            ++questions;
             hold.lock();
+        }
         return FakeEffect::gtprp(id, scope, element, data, room, copied);
     }
     void stpar(int parameter, float value) override

@@ -41,7 +41,7 @@ TEST_F(Editor, ThreadsOpenAndCloseUnderFullLoad)
             if (pass % 25 == 0)
                 instance.announce(PanelProperty::keyboard, uint8_t(pass / 25 % 2));
             instance.takeWritten();
-            std::this_thread::sleep_for(1ms);
+            std::this_thread::sleep_for(1ms);    // lets the editor follow
         }
     });
 

@@ -7,11 +7,11 @@ TEST(EffectThreads, ThereIsOneAutomationForOneMove)
     const Gains data;
     HostedInstance host(data);
     ASSERT_TRUE(host.plays("Gain 1"));
-    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    ASSERT_TRUE(worksOn(host));
     host.takeAutomation();
     const CoreDdst::Context slot{1, -1};
     host.engine().setbd(Property::positionInUse, 0.25, &slot);
-    std::this_thread::sleep_for(std::chrono::milliseconds(500));
+    EXPECT_TRUE(worksOn(host));
     EXPECT_THAT(host.takeAutomation(), testing::ElementsAre(std::pair(1, 0.25f)));
 }
 

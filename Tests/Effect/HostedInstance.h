@@ -122,8 +122,9 @@ public:
         return std::exchange(automation, {});
     }
 
-    std::string gestures;              // edits reported to the host: "(" for each begin, ")" for each end
-    std::atomic<int> snapshots = 0;    // number of panel snapshots that were published
+    std::string gestures;                  // edits reported to the host: "(" for each begin, ")" for each end
+    std::atomic<int> snapshots = 0;        // number of panel snapshots that were published
+    std::atomic<int> rateQuestions = 0;    // how often the effect has asked for the sample rate
     std::atomic<int> level = HostBlock::live;
     TimeInfo time;
     std::atomic<bool> repeats = false;    // whether the host writes each reported value back, as some do
@@ -131,7 +132,7 @@ public:
     std::unique_ptr<CoreVrlg> effect;
 
     // While displaysWait is true, the display waits each time it asks where the mouse is, as if its server
-    // were slow. To answer the pending question, a test sets `answered` to `questions`. After 5 seconds
+    // were slow. To answer the pending question, a test sets `answered` to `questions`. After 30 seconds
     // without an answer, displaysWait becomes false.
     static inline std::atomic<bool> displaysWait = false;
     static inline std::atomic<int> questions = 0, answered = 0;
@@ -158,7 +159,7 @@ private:
             // The display asks where the mouse is while it updates a page. A test can delay the answer.
             if (id == PanelProperty::pointer && displaysWait) {
                 const int question = ++questions;
-                if (!soon([=] { return !displaysWait || answered >= question; }, std::chrono::seconds(5)))
+                if (!soon([=] { return !displaysWait || answered >= question; }))
                     displaysWait = false;
                 answered = question;
             }
@@ -194,6 +195,7 @@ private:
         case HostCall::version:
             return 2400;
         case HostCall::sampleRate:
+            ++host.rateQuestions;
             return host.rate;
         case HostCall::processLevel:
             return host.level;

@@ -132,7 +132,7 @@ public:
                 if (isOn)
                     heard = host->play(std::vector(256, 0.1)).back();
             }
-            std::this_thread::sleep_for(std::chrono::microseconds(100));
+            std::this_thread::sleep_for(std::chrono::microseconds(100));    // lets others take `playing`
         }
     }};
 };
@@ -362,7 +362,7 @@ void Track::goOnWhile(Call call, unsigned number)
     });
     while (!begun)
         std::this_thread::yield();
-    std::this_thread::sleep_for(std::chrono::microseconds(number % 10 * 100));
+    std::this_thread::sleep_for(std::chrono::microseconds(number % 10 * 100));    // varies the moment
     bool another = false;
     switch (number / 10 % 6) {
     case 1:

@@ -2,6 +2,7 @@
 
 #include "CoreDdst.h"
 #include "EngineRig.h"
+#include "Soon.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -36,8 +37,7 @@ public:
               ended = true;
           })
     {
-        while (!ended && engine.getbl(Property::programArrival) >= 0)
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        soon([&] { return ended || engine.getbl(Property::programArrival) < 0; });
     }
     ~Loading()
     {

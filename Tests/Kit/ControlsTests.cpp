@@ -190,7 +190,7 @@ TEST_F(Controls, theListenerHearsWhenTheHandTakesAControlAndLetsGo)
     idleFor(std::chrono::milliseconds(100));
     turn();
     EXPECT_THAT(told.take(), ElementsAre(begun, about(0.51f), about(0.52f), about(0.53f)));
-    idleFor(std::chrono::milliseconds(700));
+    idleFor(std::chrono::milliseconds(700));    // an edit with the wheel ends after half a second
     EXPECT_THAT(told.take(), ElementsAre(ended));
 
     turn();

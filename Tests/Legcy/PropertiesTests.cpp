@@ -1,4 +1,5 @@
 #include "CoreLswr.h"
+#include "Soon.h"
 
 #include <gmock/gmock.h>
 
@@ -39,11 +40,10 @@ struct Heard {
     }
     std::vector<std::tuple<void*, int, float>> whenThere(size_t count)
     {
-        for (int attempt = 0; attempt < 2000; ++attempt) {
-            if (std::lock_guard hold(lock); events.size() >= count)
-                break;
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        }
+        soon([&] {
+            std::lock_guard hold(lock);
+            return events.size() >= count;
+        });
         std::lock_guard hold(lock);
         return events;
     }

@@ -19,13 +19,9 @@ TEST(DaemonThreads, AutomationReachesTheServerAndIsNoNewsToTheHost)
     host.switchOn(true);
     constexpr int program = 2, parameter = 0;
     host.call(EffectCall::setProgram, 0, program);
-    bool tells = false;
-    ASSERT_TRUE(soon([&] {    // waits until the instance has reported the positions of the program's controls
-        std::this_thread::sleep_for(std::chrono::milliseconds(100));
-        const bool more = !host.takeTold().empty();
-        tells = tells || more;
-        return tells && !more;
-    }));
+    // Waits until the instance has reported the positions of all of the program's controls.
+    ASSERT_TRUE(soon([&] { return !host.takeTold().empty(); }) && worksOn(host));
+    host.takeTold();
 
     std::mt19937 random;
     std::uniform_real_distribution<float> positions(0.1f, 0.9f);
@@ -33,7 +29,7 @@ TEST(DaemonThreads, AutomationReachesTheServerAndIsNoNewsToTheHost)
         float last = 0;
         for (int move = 0; move < 20; ++move)
             effect.setParameter(&effect, parameter, last = positions(random));
-        std::this_thread::sleep_for(std::chrono::milliseconds(15));
+        std::this_thread::sleep_for(std::chrono::milliseconds(15));    // the instance polls every 10 ms
         EXPECT_NEAR(effect.getParameter(&effect, parameter), last, 1e-6);
     }
     EXPECT_THAT(host.takeTold(), testing::IsEmpty());

@@ -194,7 +194,7 @@ const std::vector<Walk<ServedMusician>::Deed> ServedMusician::deeds = {
     {"It ends as he chooses a program by MIDI",
      [](auto& he, unsigned number) {
          he.chooses(programs[number % std::size(programs)], true);
-         std::this_thread::sleep_for(std::chrono::milliseconds(number % 100));
+         std::this_thread::sleep_for(std::chrono::milliseconds(number % 100));    // varies the moment
          he.losesServer();
      }},
     {"The server starts",
@@ -292,7 +292,8 @@ void ServedMusician::learns()
         if (panel.getbb(Property::isBound))
             panel.setbh(Property::mapMidi, 0, At(0xb0, 20));
     }
-    std::this_thread::sleep_for(1500ms);    // waits until the effect has kept a state with the binding
+    for (HostedEffect* effect : {&*host, otherTrack ? &*otherTrack : nullptr})
+        EXPECT_TRUE(!effect || worksOn(*effect));    // until it has kept the binding
     learned = true;
 }
 

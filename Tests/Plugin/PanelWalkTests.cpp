@@ -23,7 +23,7 @@ public:
         host.switchOn(true);
         host.call(EffectCall::setProgram, 0, host.programCalled("Plate"));
         opens();
-        std::this_thread::sleep_for(500ms);    // waits until the host has the program's controls
+        EXPECT_TRUE(worksOn(host));    // until the host has the program's controls
         host.takeTold();
     }
     ~HandOnPanel() { closes(); }
@@ -31,7 +31,7 @@ public:
     std::string surprise()
     {
         const auto isQuiet = [&] {
-            std::this_thread::sleep_for(50ms);
+            std::this_thread::sleep_for(50ms);    // the wheel reports the end of its change late
             return !listens() && taken.empty();
         };
         if (holds)
@@ -89,7 +89,7 @@ private:
         screen.point(x, y - static_cast<int>(number / 8 % 30));
         if (holds)
             return;
-        std::this_thread::sleep_for(50ms);
+        std::this_thread::sleep_for(50ms);    // lets a control follow
         if (listens())
             isSurprisedBy("a control that follows an empty hand");
     }
@@ -111,8 +111,8 @@ private:
         }
         if (!isUp())
             isSurprisedBy("no menu");
-        screen.point(170, 112);    // moves into a sub-menu
-        std::this_thread::sleep_for(50ms);
+        screen.point(170, 112);               // moves into a sub-menu
+        std::this_thread::sleep_for(50ms);    // lets it open
         const auto shows = [at = screen.onScreen(140, 95)](const Area& monitor) { return monitor.holds(at); };
         if (const auto monitor = std::ranges::find_if(monitors, shows); monitor != monitors.end())
             for (const Area& menu : screen.popUps())

@@ -201,19 +201,26 @@ TEST(PluginThreads, AProgramWithoutAWindowDrivesAnEngine)
 namespace {
 
 // Returns the reports to the host about the first parameter: "(" when the user grabs the control, "~" when
-// its value changes, and ")" when the user lets go.
-std::string takeGestures(HostedEffect& host)
+// its value changes, and ")" when the user lets go. Waits for the expected reports, and for others that may
+// follow.
+std::string gestures(HostedEffect& host, const std::string& expected)
 {
-    std::string gestures;
-    for (const auto& [call, parameter, value] : host.takeTold()) {
-        const char sign = parameter != 0                ? '?'
-                          : call == HostCall::beginEdit ? '('
-                          : call == HostCall::endEdit   ? ')'
-                                                        : '~';
-        if (!gestures.ends_with(sign))
-            gestures += sign;
-    }
-    return gestures;
+    std::string heard;
+    const auto listens = [&] {
+        for (const auto& [call, parameter, value] : host.takeTold()) {
+            const char sign = parameter != 0                ? '?'
+                              : call == HostCall::beginEdit ? '('
+                              : call == HostCall::endEdit   ? ')'
+                                                            : '~';
+            if (!heard.ends_with(sign))
+                heard += sign;
+        }
+        return heard == expected;
+    };
+    soon(listens);
+    EXPECT_TRUE(worksOn(host));
+    listens();
+    return heard;
 }
 
 }
@@ -231,8 +238,7 @@ TEST(PluginThreads, HostsHearOfTheHandAloneAndWhenItLetsGo)
         HostedEffect host(bundle(), 48000, 256, name);
         host.switchOn(true);
         host.call(EffectCall::setProgram, 0, host.programCalled("Plate"));
-        ASSERT_TRUE(playsProgram(host));
-        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        ASSERT_TRUE(playsProgram(host) && worksOn(host));
         host.takeTold();
 
         constexpr int knobX = 540, knobY = 90, besideX = 720, besideY = 20;
@@ -241,21 +247,18 @@ TEST(PluginThreads, HostsHearOfTheHandAloneAndWhenItLetsGo)
         ASSERT_TRUE(soon([&] { return screen.pixel(besideX, besideY) != 0; }));
         screen.click(besideX, besideY, wheelUp);
         screen.click(knobX, knobY, wheelLeft);
-        std::this_thread::sleep_for(std::chrono::milliseconds(500));
-        EXPECT_EQ(takeGestures(host), "") << "nobody has moved anything";
+        EXPECT_EQ(gestures(host, ""), "") << "nobody has moved anything";
 
         screen.point(knobX, knobY);
         screen.press();
         for (int way = 10; way <= 50; way += 10)
             screen.point(knobX, knobY - way);
         screen.release();
-        std::this_thread::sleep_for(std::chrono::milliseconds(500));
-        EXPECT_EQ(takeGestures(host), gesture);
+        EXPECT_EQ(gestures(host, gesture), gesture);
 
         for (int notch = 0; notch < 3; ++notch)
             screen.click(knobX, knobY, wheelUp);
-        std::this_thread::sleep_for(std::chrono::seconds(1));
-        EXPECT_EQ(takeGestures(host), gesture);
+        EXPECT_EQ(gestures(host, gesture), gesture);
         host.call(EffectCall::editorClose);
     }
 }

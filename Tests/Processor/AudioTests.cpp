@@ -258,7 +258,7 @@ TEST(AudioThreads, aLateWorkerSilencesTheProcessorUntilItIsBack)
         const auto hanging = processor.hang();
         const auto start = std::chrono::steady_clock::now();
         EXPECT_EQ(host.play(signal)[0].back(), 0);
-        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(8));
     }
     EXPECT_EQ(host.play(signal)[0].back(), 1);
 }

@@ -1,5 +1,6 @@
 #include "ProgramRig.h"
 #include "RunCommand.h"
+#include "Soon.h"
 
 #include <functional>
 #include <gtest/gtest.h>
@@ -710,9 +711,10 @@ TEST(SessionThreads, everybodyWorksWhileTheMusicPlays)
     const Studio data;
     Session session(data, "<THREADS>1</THREADS>");
     std::atomic<bool> over = false;
-    const auto keep = [&](auto work) {
-        return std::jthread([&over, work]() mutable {
-            while (!over)
+    std::array<std::atomic<int>, 6> rounds = {};
+    auto keep = [&, thread = 0](auto work) mutable {
+        return std::jthread([&over, &done = rounds[thread++], work]() mutable {
+            for (; !over; ++done)
                 work();
         });
     };
@@ -731,7 +733,7 @@ TEST(SessionThreads, everybodyWorksWhileTheMusicPlays)
                 session.savem();
             }),
         };
-        std::this_thread::sleep_for(std::chrono::seconds(1));
+        EXPECT_TRUE(soon([&] { return std::ranges::all_of(rounds, [](int done) { return done >= 10; }); }));
         over = true;
     }
     session.setby(false);

@@ -1,6 +1,6 @@
 #include "CoreLog_.h"
 #include "CoreTprc.h"
-#include "CoreXutl.h"
+#include "Soon.h"
 #include "TemporaryFolder.h"
 
 #include <gtest/gtest.h>
@@ -59,8 +59,7 @@ TEST(CommandThreads, logNewUpdatePeriodsWithoutBeingAsked)
     CoreLog_::setdb(2, false);
     chain.notices.newPeriod = 441;    // normally set while a block is processed
     chain.attention.SetEvent();
-    for (int wait = 0; wait < 1000 && CoreButl::getas(folder / "periods.log") == "0"; ++wait)
-        CoreXutl::sleep(10);
+    EXPECT_TRUE(soon([&] { return CoreButl::getas(folder / "periods.log") != "0"; }));
     CoreLog_::setdb(0, false);
     CoreLog_::setfn("");
     EXPECT_GT(CoreButl::getas(folder / "periods.log").AnsiPos("actual PROG RATE 441"), 0);

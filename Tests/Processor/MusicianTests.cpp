@@ -303,7 +303,7 @@ void Musician::saveWhileMoving(unsigned number)
     const double position = number % 100 / 100.0;
     const Impression before = effect.impression();
     std::thread saving([&] { effect.run("SAVEPROGRAM"); });
-    std::this_thread::sleep_for(std::chrono::microseconds(number));
+    std::this_thread::sleep_for(std::chrono::microseconds(number));    // varies the moment of the change
     effect.setbd(Property::livePosition, position, At(0));
     saving.join();
 

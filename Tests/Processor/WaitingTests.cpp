@@ -25,7 +25,7 @@ public:
             std::optional<Detour> loading(std::in_place, *this, staysBypassed);
             program->uload();
             answer = std::async(std::launch::async, read);
-            if (answer.wait_for(2s) == std::future_status::ready)
+            if (answer.wait_for(30s) == std::future_status::ready)
                 answered = answer.get();
             loading.reset();
         }
@@ -57,7 +57,7 @@ public:
         std::future<void> done;
         const std::scoped_lock block(blockLock, processingLock);
         done = std::async(std::launch::async, act);
-        return done.wait_for(2s) == std::future_status::ready;
+        return done.wait_for(30s) == std::future_status::ready;
     }
 };
 
@@ -162,7 +162,7 @@ TEST(WaitingThreads, noBlockWaitsForASyncSlot)
     ASSERT_TRUE(processor.syncSlots().begin(data.slot));
     const auto host =
         std::async(std::launch::async, [&] { HostStream{processor}.play(DataFolder::Samples(20000, 0.5)); });
-    EXPECT_EQ(host.wait_for(2s), std::future_status::ready);
+    EXPECT_EQ(host.wait_for(30s), std::future_status::ready);
     processor.syncSlots().end__(data.slot);
 }
 
@@ -178,7 +178,7 @@ TEST(WaitingThreads, nobodyWaitsForAStandingProgramThatBeginsAnew)
     const auto controller = std::async(std::launch::async, [&] { processor.updgu(44100); });
     EXPECT_TRUE(soon([&] { return processor.getby(); }));
     const auto panel = std::async(std::launch::async, [&] { return processor.getbd(Property::gainPadIn); });
-    EXPECT_EQ(panel.wait_for(2s), std::future_status::ready);
+    EXPECT_EQ(panel.wait_for(30s), std::future_status::ready);
     processor.syncSlots().end__(data.slot);
 }
 

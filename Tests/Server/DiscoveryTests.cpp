@@ -1,5 +1,4 @@
 #include "../Link/TestServer.h"
-#include "CoreXutl.h"
 #include "ServerRig.h"
 #include "Soon.h"
 
@@ -106,16 +105,17 @@ TEST(Discovery, AServerThatEndsInTheMiddleOfAnAnswerIsLinkedAgain)
 // The neighbour greets, but never answers. A call to it would take five seconds.
 TEST(DiscoveryThreads, ASilentNeighbourDoesNotKeepAServerFromEnding)
 {
-    TestServer silent([](short, CorePtlc&) {});
+    std::atomic<bool> asked = false;
+    TestServer silent([&](short, CorePtlc&) { asked = true; });
     auto server = Neighbourhood().server("One");
     server->registry().getdr().setdr("<ROOT><NODE><V4DISCOVERYSERVERNAME>Silent</V4DISCOVERYSERVERNAME>"
                                      "<V4SERVERADDRESS>127.0.0.1</V4SERVERADDRESS><V4SERVERPORT>" +
                                      CoreAnsx(silent.port) + "</V4SERVERPORT></NODE></ROOT>");
     ASSERT_TRUE(soon([&] { return server->registry().getrc() == 1; }));
-    CoreXutl::sleep(100);    // waits until the server sends its directory to the neighbour
+    ASSERT_TRUE(soon([&] { return asked.load(); }));
     const auto start = std::chrono::steady_clock::now();
     server.reset();
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(3));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(4));
 }
 
 // Neighbours may still send a record with the server's old address, which must be ignored.

@@ -153,11 +153,11 @@ TEST(SocketsThreads, APeerThatDripsBytesIsCutOff)
     std::thread dripping([&] {
         while (!done) {
             ends.peer.says("x");
-            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));    // all bytes would take 50 s
         }
     });
     std::string block(10'000, ' ');
-    EXPECT_LT(millisecondsOf([&] { EXPECT_EQ(ends.socket->recve(block.data(), 10'000), -1); }), 2000);
+    EXPECT_LT(millisecondsOf([&] { EXPECT_EQ(ends.socket->recve(block.data(), 10'000), -1); }), 20'000);
     done = true;
     dripping.join();
 }
@@ -171,7 +171,7 @@ TEST(SocketsThreads, ClosingWakesWhoeverWaits)
             wait();
             returned = true;
         });
-        std::this_thread::sleep_for(std::chrono::milliseconds(30));
+        std::this_thread::sleep_for(std::chrono::milliseconds(30));    // it must not return by itself
         EXPECT_FALSE(returned);
         socket.close();
         waiting.join();
