@@ -98,4 +98,21 @@ void WhileProgramsChange(benchmark::State& state)
 }
 BENCHMARK(WhileProgramsChange)->ArgName("byPreset")->Arg(0)->Arg(1)->Iterations(300);
 
+// Measures the CPU time of all threads while the user goes through five programs: from each choice until the
+// first block has passed through the new program.
+void ChangeOfProgram(benchmark::State& state)
+{
+    constexpr long frames = 64;
+    Renderer renderer(RESOURCES, 48000);
+    std::vector<double> in(frames, 0.1), left(frames), right(frames);
+    for (auto _ : state)
+        for (const char* program : {"Room", "Plate", "Tube", "Leveler", "Echo"}) {
+            renderer.choose(program);
+            renderer.engine().prcss({.inputs = {.rows = {in.data(), in.data()}, .doubles = true},
+                                     .outputs = {.rows = {left.data(), right.data()}, .doubles = true},
+                                     .frames = frames});
+        }
+}
+BENCHMARK(ChangeOfProgram)->Iterations(5)->MeasureProcessCPUTime()->Unit(benchmark::kMillisecond);
+
 }
