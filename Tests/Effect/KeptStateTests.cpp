@@ -43,7 +43,7 @@ TEST_F(KeptStates, ASaveDuringARestoreReturnsThatState)
     {
         const auto restoring = restores("session");
         EXPECT_FALSE(reads("half of the session"));
-        EXPECT_FALSE(KeptState::Renewal(kept, values).contentLacking(news()));
+        EXPECT_FALSE(KeptState::Renewal(kept, values).contentWithout(news()));
         EXPECT_EQ(kept.state(), "session");
     }
     EXPECT_TRUE(reads("after"));
@@ -70,10 +70,10 @@ TEST_F(KeptStates, TheSameNewsAreAddedOnce)
         values.set(0, value);
         {
             KeptState::Renewal newer(kept, values);
-            ASSERT_TRUE(newer.contentLacking(news())) << value;
+            ASSERT_TRUE(newer.contentWithout(news())) << value;
             newer.add("with news", news());
         }
-        EXPECT_FALSE(KeptState::Renewal(kept, values).contentLacking(news())) << value;
+        EXPECT_FALSE(KeptState::Renewal(kept, values).contentWithout(news())) << value;
         EXPECT_EQ(kept.state(), "with news");
     }
 }

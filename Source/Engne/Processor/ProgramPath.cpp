@@ -13,21 +13,22 @@ void ProgramPath::settle()
     inputTrims.settle(gains.input);
 }
 
-void ProgramPath::takeIn(const HostBlock& part, const BypassPath& past)
+void ProgramPath::takeIn(const HostBlock& part, const BypassPath& bypass)
 {
+    // Both rings get the same glide, so it begins anew for the second one.
     const auto take = [&, control = inputControl, trims = inputTrims](const StereoRing& to,
                                                                       const StereoRing& from) {
         inputControl = control;
         inputTrims = trims;
-        to.copy(rings.newest(), from, rings.next + past.delay, part.frames, {1, 1});
+        to.copy(rings.newest(), from, rings.next + bypass.delay, part.frames, {1, 1});
         to.forRows(rings.newest(), part.frames, [this](Stereo row, long, long count) {
             inputControl.amplify(row, count);
             inputTrims.amplify(row, count);
         });
     };
     if (hasSideChain(part))
-        take(rings.sideChain, past.sideChain);
-    take(rings.input, past.ring);
+        take(rings.sideChain, bypass.sideChain);
+    take(rings.input, bypass.ring);
     rings.raise(rings.newest(), part.frames);
 }
 

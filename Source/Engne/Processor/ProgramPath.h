@@ -9,35 +9,38 @@ struct BypassPath;
 
 // The program path: leads the host's sound into the program, and the program's sound back to the host. Its
 // twin, BypassPath, leads the sound past the program. For each part of a block, CorePrcs::prcpr calls in this
-// order:
+// order, as each step needs what the one before it has written:
 //
-//     follow, glide     read the program's gains, and let the input's gains glide to them
-//     takeIn            copies the part into the input ring, with the input's gains
-//     Worker::handOn    processes the units that are now complete, or passes them to the worker thread
-//     putOut            gives the host the sound that is due from the output ring, and moves `rings.next` on
+//     follow, glide         read the program's gains, and let the gains of the input glide to these
+//     BypassPath::takeIn    records the part as it came from the host
+//     takeIn                copies that recording into the input ring, with the gains of the input
+//     Worker::handOn        processes the units that are now complete, or passes them to the worker thread
+//     putOut                gives the host what is due from the output ring, and moves `rings.next` on
 //
-// Callers must hold a Pause, or be the audio thread. Otherwise, positions in the rings could change while a
-// part is being copied, and the host would get the wrong samples.
+// Callers must hold CorePrcs::blockLock, which is also part of a Pause. Otherwise, positions in the rings
+// could change while a part is being copied, and the host would get the wrong samples.
 //
 // A worker thread may still process one unit while the audio thread takes in the next. The two threads use
 // different positions in the rings, but the same `road` and `unit`. So these two values must only change
 // under a Pause, which waits for the worker thread. Otherwise, the program could process the beginning of a
-// unit with the old values, and its end with the new ones.
+// unit with the old values and its end with the new ones, or read gains that a load has just deleted.
 class ProgramPath {
 public:
     explicit ProgramPath(const ProcessorSetup& setup) : setup(setup) {}
 
     void follow(CoreProg& program) { gains.follow(program, road, setup); }
-    void glide(long period);    // `period` is the number of samples between program updates
-    void settle();              // sets the input's gains to those in `gains` at once, without a glide
+    // `period` is the number of samples between program updates. The input trims reach their new values in
+    // this time.
+    void glide(long period);
+    void settle();    // sets the gains of the input to those in `gains` at once, without a glide
 
     // Takes in a part of a block, which must not be longer than the DSP buffer: the rings may have no room
-    // for more. `past` must already have recorded the part, as takeIn copies the samples from there.
-    void takeIn(const HostBlock& part, const BypassPath& past);
+    // for more. `bypass` has the recording.
+    void takeIn(const HostBlock& part, const BypassPath& bypass);
     void putOut(const HostBlock& part);
 
     bool hasSideChain(const HostBlock& part) const;    // returns whether the program gets a side chain
-    bool isSilent() const { return road.disabled || late; }    // returns whether putOut returns only silence
+    bool isSilent() const { return road.disabled || late; }    // returns whether putOut writes only silence
 
     ProgramRings rings;
     ProgramRoad road;

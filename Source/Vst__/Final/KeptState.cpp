@@ -70,7 +70,7 @@ bool KeptState::Renewal::keep(std::string state, RequestNumber lastRequest)
     return true;
 }
 
-std::optional<KeptState::Content> KeptState::Renewal::contentLacking(const News& news)
+std::optional<KeptState::Content> KeptState::Renewal::contentWithout(const News& news)
 {
     std::lock_guard hold(kept.lock);
     const RequestNumber lastRequest = kept.content.lastRequest;
@@ -92,8 +92,8 @@ void KeptState::Renewal::add(std::string state, const News& news)
     kept.added = news;
 }
 
-// While a control is being changed, a new state would soon be old. If another program plays, its state is
-// read at once.
+// While a control is being moved, its value differs from call to call, and a new state would soon be old. If
+// another program plays, its state is read at once.
 bool KeptState::isDue(const Settings& now)
 {
     std::lock_guard hold(lock);

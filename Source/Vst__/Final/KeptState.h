@@ -10,12 +10,13 @@
 
 // The kept state of an effect: the last state that was read from the engine, or that the host has restored.
 // Hosts get this state when they save. If the engine is on a server and is lost, the next engine starts from
-// this state.
+// this state. ProgramRequests.h says what requests are, and how their numbers grow.
 //
 // Five rules protect the user's work. Each one says what would happen without it:
 //
 // 1. If the host restores a state while another one is being read from the engine, the restored state is
-//    kept. Otherwise, an undo could be lost: the next engine would start from the state before the undo.
+//    kept. Otherwise, an undo could be lost, as hosts undo by restoring an earlier state: the next engine
+//    would start from the state before the undo.
 // 2. While a state is being restored, hosts that save get it back unchanged. The engine has only a part of it
 //    at that time, so the saved session would lack the rest.
 // 3. Threads renew the kept state one after the other. Otherwise, a slow thread could replace a newer state
@@ -23,11 +24,11 @@
 // 4. A restored state can leave out settings, which the engine then leaves as they are. So the next engine
 //    must first restore the states before it, or it would lack these settings. A state that was read from the
 //    engine has all settings, so earlier ones are deleted.
-// 5. A value in HostValues is marked as saved together with the first kept state that has the value. If the
-//    value were marked earlier, the next engine would get it neither from the kept state nor from HostValues.
+// 5. HostValues marks a value as saved only when the kept state has it. Otherwise, the next engine could get
+//    the value from neither, and the user's last move would be lost.
 //
-// Any thread may call these operations, but the audio thread only while the host renders. Only the
-// constructor of Renewal can wait for long.
+// Any thread may call these operations, but the audio thread only in an offline render, as they allocate
+// memory and take locks. Only the constructor of Renewal can wait for long.
 class KeptState {
 public:
     // Settings by which isDue finds out whether the engine's state has changed.
@@ -52,7 +53,9 @@ public:
     std::string& state();
     Content copy() const;
     void continueFrom(Content other);    // copies the content of another effect
-    void countAnew();    // must be called for a new controller, which counts its requests from `start` again
+    // Must be called for a new controller, which counts its requests from `start` again. Otherwise, the kept
+    // state would seem to contain the controller's first requests, and the next engine would lack them.
+    void countAnew();
 
     // Scope guard: exists while a state is being restored in the engine. The constructor keeps this state.
     // `request` is its number. `onServer`: whether the engine is on a server, and can be lost. Then the
@@ -67,8 +70,8 @@ public:
         KeptState& kept;
     };
 
-    // What the kept state may lack while the engine is lost: a copy of HostValues, and the last request at
-    // the time of the copy.
+    // What the kept state may lack while the engine is lost, as no newer state can be read: a copy of
+    // HostValues, and the last request at the time of the copy.
     struct News {
         HostValues::Entries values;
         RequestNumber lastRequest;
@@ -76,7 +79,7 @@ public:
     };
 
     // Scope guard: exists while a thread renews the kept state. The constructor waits until no other thread
-    // does that (rule 3).
+    // does that (rule 3). CoreCtrl.h says which locks must be taken before, and not during a Renewal.
     class Renewal {
     public:
         Renewal(KeptState& kept, HostValues& values) : kept(kept), values(values), turn(kept.renewing) {}
@@ -88,12 +91,13 @@ public:
         bool beginReading();
         bool keep(std::string state, RequestNumber lastRequest);
 
-        // If the engine is lost, call contentLacking, restore the result in a temporary engine, apply the
-        // news there, and call `add` with the state of that engine. contentLacking returns nothing if the
+        // If the engine is lost, call contentWithout, restore the result in a temporary engine, apply the
+        // news there, and call `add` with the state of that engine. contentWithout returns nothing if the
         // kept state has the news already, or if a state is being restored. `add` changes nothing if the host
-        // has restored another state since contentLacking. The news must be copied during the Renewal, or
-        // older news could replace newer ones.
-        std::optional<Content> contentLacking(const News& news);
+        // has restored another state since contentWithout. The news must be copied during the Renewal, or
+        // older news could replace newer ones. `add` marks no value as saved, so that the next engine also
+        // gets the values from HostValues: the temporary engine may lack a program that needs the server.
+        std::optional<Content> contentWithout(const News& news);
         void add(std::string state, const News& news);
 
     private:
@@ -101,12 +105,12 @@ public:
         HostValues& values;
         const std::lock_guard<CoreSmph> turn;
         HostValues::Entries before;    // values at the time of beginReading
-        long restores = 0;             // `kept.restores` at the time of beginReading or contentLacking
+        long restores = 0;             // `kept.restores` at the time of beginReading or contentWithout
     };
 
     // For the controller's thread. It calls isDue regularly, which returns whether the engine's state has to
-    // be read again: the settings have changed since `note`, but not since the last call of isDue. It calls
-    // `note` after it has kept a state with these settings.
+    // be read again: the settings have changed since `note`, and no control is being moved. It calls `note`
+    // after it has kept a state with these settings.
     bool isDue(const Settings& now);
     void note(Settings now);
 
