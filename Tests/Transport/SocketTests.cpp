@@ -210,8 +210,12 @@ TEST(Sockets, TcpListensWhereItIsTold)
     EXPECT_TRUE(reached("localhost", "127.0.0.1"));
     EXPECT_TRUE(reached("0.0.0.0", own));
     if (!(own == "127.0.0.1")) {
-        EXPECT_FALSE(reached("", own));
-        EXPECT_FALSE(reached(own, "127.0.0.1"));
+        // Another program may listen on the same port of the other address, so there are three attempts.
+        const auto isReached = [&](const CoreAnsx& bound, const CoreAnsx& address) {
+            return reached(bound, address) && reached(bound, address) && reached(bound, address);
+        };
+        EXPECT_FALSE(isReached("", own));
+        EXPECT_FALSE(isReached(own, "127.0.0.1"));
     }
 
     CoreSckt server(CoreSckt::tcp);
