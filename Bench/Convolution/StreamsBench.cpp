@@ -1,5 +1,6 @@
-// Measures the default convolution engine on a stereo response of two seconds at 48 kHz. This engine has no
-// latency. For comparison, bareArithmetic measures only the transforms and products of the same partitions.
+// Measures the default convolution algorithm on a stereo response of two seconds at 48 kHz. This algorithm
+// has no latency. For comparison, bareArithmetic measures only the transforms and products of the same
+// partitions.
 #include "CoreDnrm.h"
 #include "CoreKrn7.h"
 #include "HostCalls.h"
@@ -52,16 +53,16 @@ void play(benchmark::State& state, long framesPerResponse)
     });
 }
 
-void engine20(benchmark::State& state)
+void algorithm20(benchmark::State& state)
 {
     play(state, 0);
 }
-void engine20NewResponses(benchmark::State& state)
+void algorithm20NewResponses(benchmark::State& state)
 {
     play(state, longest);
 }
 
-// Runs the transforms and products of every partition size that the engine uses, for `longest` samples of
+// Runs the transforms and products of every partition size that the algorithm uses, for `longest` samples of
 // sound.
 void bareArithmetic(benchmark::State& state)
 {
@@ -103,8 +104,8 @@ void bareArithmetic(benchmark::State& state)
     state.counters["percent"] = 100 * best / (longest / rate);
 }
 
-BENCHMARK(engine20)->RangeMultiplier(2)->Range(32, 1024)->Iterations(12);
-BENCHMARK(engine20NewResponses)->RangeMultiplier(4)->Range(64, 1024)->Iterations(12);
+BENCHMARK(algorithm20)->RangeMultiplier(2)->Range(32, 1024)->Iterations(12);
+BENCHMARK(algorithm20NewResponses)->RangeMultiplier(4)->Range(64, 1024)->Iterations(12);
 BENCHMARK(bareArithmetic)->RangeMultiplier(2)->Range(32, 1024);
 
 }

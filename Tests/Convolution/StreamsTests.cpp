@@ -28,7 +28,7 @@ Blocks upTo(int most)
     return [most, chance = std::mt19937(7)]() mutable { return 1 + int(chance() % most); };
 }
 
-// Plays sound through a partitioned engine, in blocks like a host's. Each channel has noise as its input, and
+// Plays sound through a partitioned kernel, in blocks like a host's. Each channel has noise as its input, and
 // a response of its own.
 struct Player {
     Player(Maker make, int length, long hostBlock = 128, long step = 1024) : kernel(make())
@@ -123,7 +123,7 @@ TEST(Streams, AreTheTextbookSumForAnyBlocks)
         {CoreKrn7::ls_zb, 128, 256, upTo(256), 17000},     // partitions larger than `step`
         {CoreKrn7::ls_zl, 64, 2048, upTo(2048), 6000},
         {CoreKrn7::ls_zb, 32, 512, always(32), 19000},        // work that is spread over several calls
-        {CoreKrn7::ls_ba, 0, 1024, always(1024), 3000},       // an engine that has latency
+        {CoreKrn7::ls_ba, 0, 1024, always(1024), 3000},       // an algorithm that has latency
         {CoreKrn7::ls_ba, 0, 1000, always(1000), 3000},       // `step` isn't a power of two
         {CoreKrn7::ls_zb, 128, 1024, always(128), 3000},      // each call is a whole block of the host
         {CoreKrn7::ls_zb, 64, 1000, always(33), 700},         // blocks too long to be convolved directly
@@ -178,7 +178,7 @@ TEST(Streams, LetEachBlockFinishWithTheResponseItBeganWith)
     }
 }
 
-// If responses only change between the engine's longest blocks, the engine needs less memory for them.
+// If responses only change between the kernel's longest blocks, the kernel needs less memory for them.
 TEST(Streams, ReplaceTheirOnlyResponseBetweenBlocks)
 {
     constexpr int length = 5000;
@@ -262,7 +262,7 @@ TEST(StreamThreads, EndUpWithTheLatestOfManyResponses)
     }
 }
 
-TEST(StreamThreads, EndWithTheirEngineWhateverTheyDo)
+TEST(StreamThreads, EndWithTheirKernelWhateverTheyDo)
 {
     const auto threads = [] {
         return std::distance(std::filesystem::directory_iterator("/proc/self/task"), {});

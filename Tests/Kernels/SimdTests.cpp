@@ -43,7 +43,7 @@ std::vector<double> convolved(const std::vector<double>& signal, const std::vect
     return sum;
 }
 
-// A ring buffer as the engines use it: `position` goes from `taps` to twice `taps`, and starts over.
+// A ring buffer as callers use it: `position` goes from `taps` to twice `taps`, and starts over.
 struct Ring {
     explicit Ring(int taps) : taps(taps), position(taps), sums(3 * taps) {}
     void advance(int samples)

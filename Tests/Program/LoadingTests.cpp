@@ -21,7 +21,7 @@ constexpr const char* twoClicks = "<H1><ELEMENT><VECTOR>"
 
 }
 
-// The test does what the processor does: an engine convolves the sound with the mix of the root.
+// The test does what the processor does: a convolver convolves the sound with the mix of the root.
 TEST(Loading, aProgramOfOneResponseConvolves)
 {
     const ProgramFolder::Samples left{0, 1, 0.5, -0.25}, right{0, -1, 0, 0.75};
@@ -34,19 +34,19 @@ TEST(Loading, aProgramOfOneResponseConvolves)
 
     CoreVctr& root = *files.program.sections[0].root;
     const CoreProg::CoreHloc& section = files.program.sections[0];
-    CoreCnvl engine(files.pool, "H1", nullptr, nullptr, nullptr);
-    engine.set__(CoreCnvl::iCdefaultdir, section.block, section.stages[0].length, section.paddedLength,
-                 section.stages[1].length, section.sync, 64, false, false);
-    engine.setup(root.getuc());
-    ASSERT_TRUE(engine.plan_());
+    CoreCnvl convolver(files.pool, "H1", nullptr, nullptr, nullptr);
+    convolver.set__(CoreCnvl::iCdefaultdir, section.block, section.stages[0].length, section.paddedLength,
+                    section.stages[1].length, section.sync, 64, false, false);
+    convolver.setup(root.getuc());
+    ASSERT_TRUE(convolver.plan_());
 
     std::vector<double> in(64), out[2]{in, in}, work[4]{in, in, in, in};
     in[0] = 1;
     in[10] = 2;
     CoreTime meters[2];
-    engine.vltry(false, true, {in.data(), in.data()}, {out[0].data(), out[1].data()}, root.getlc(),
-                 {work[0].data(), work[1].data()}, {work[2].data(), work[3].data()}, 64,
-                 {meters[0], meters[1]});
+    convolver.vltry(false, true, {in.data(), in.data()}, {out[0].data(), out[1].data()}, root.getlc(),
+                    {work[0].data(), work[1].data()}, {work[2].data(), work[3].data()}, 64,
+                    {meters[0], meters[1]});
     for (int i = 0; i < 4; ++i) {
         EXPECT_NEAR(out[0][i], left[i], 1e-12);
         EXPECT_NEAR(out[1][i], right[i], 1e-12);

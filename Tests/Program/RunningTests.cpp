@@ -115,7 +115,7 @@ TEST(Running, clippersFollowTheControls)
     }
 }
 
-TEST(Running, enginesTakeUpChangesOnceAKernelPeriod)
+TEST(Running, kernelsTakeUpChangesOnceAKernelPeriod)
 {
     LoadedUnits units("<KERNELPROGRAMRATE>10000</KERNELPROGRAMRATE>");
     CoreProg& program = units.program;
@@ -137,7 +137,7 @@ TEST(Running, enginesTakeUpChangesOnceAKernelPeriod)
 }
 
 // A section can also convolve with the responses in sync slots, which other programs can change. After each
-// such change, the engine must update the section, even if the section's own response stays the same.
+// such change, the kernel must read the response again, even if the section's own response stays the same.
 TEST(Running, aSectionIsTakenUpOnceForEachChangeOfTheSyncSlotsThatItReads)
 {
     const auto slots = std::make_shared<CoreVcsy>(std::make_shared<CorePool>(), 8);

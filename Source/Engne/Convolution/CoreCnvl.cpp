@@ -8,16 +8,16 @@
 
 #include <algorithm>
 
-// A row of the table `engines`.
+// A row of the table `algorithms`.
 struct ENGINESTRUCT {
     enum Kind { direct, block, gpu };
-    enum Needs { nothing, simd, device, absent };    // absent: no machine has what the engine needs
+    enum Needs { nothing, simd, device, absent };    // absent: no machine has what the algorithm needs
 
     Kind kind;
     Needs needs;
     int shortestPiece;         // in samples; if 0, set__ uses its argument `block`
-    int granularity;           // shortest block length for the engine, in samples
-    int latencyGranularity;    // 1 if the engine adds no latency, above 1 if it does
+    int granularity;           // shortest block length for the algorithm, in samples
+    int latencyGranularity;    // 1 if the algorithm adds no latency, above 1 if it does
     CoreOpti::Made (*make)();
 };
 
@@ -25,7 +25,7 @@ namespace {
 
 using Row = ENGINESTRUCT;
 
-constexpr Row engines[CoreCnvl::iCengines] = {
+constexpr Row algorithms[CoreCnvl::iCengines] = {
     {Row::direct, Row::nothing, 1, 2, 1, CoreOpti::cnvs0},
     {Row::direct, Row::nothing, 1, 2, 1, CoreOpti::cnvs1},
     {Row::direct, Row::simd, 2, 2, 2, CoreOpti::cnvs2},
@@ -36,7 +36,7 @@ constexpr Row engines[CoreCnvl::iCengines] = {
     {Row::block, Row::absent, 0, 128, 128, nullptr},
     {Row::block, Row::absent, 0, 128, 128, nullptr},
     {Row::block, Row::nothing, 0, 128, 128, CoreOpti::cns10},
-    // Engine 10 and following
+    // Algorithm 10 and following
     {Row::block, Row::nothing, 0, 128, 128, CoreOpti::cns11},
     {Row::block, Row::nothing, 0, 128, 128, CoreOpti::cns12},
     {Row::gpu, Row::device, 0, 1024, 1024, CoreOpti::cns14},
@@ -47,7 +47,7 @@ constexpr Row engines[CoreCnvl::iCengines] = {
     {Row::direct, Row::nothing, 1, 2, 1, CoreOpti::cns18},
     {Row::block, Row::nothing, 0, 128, 128, CoreKrn7::ls_ba},
     {Row::block, Row::nothing, 0, 128, 128, CoreKrn7::ls_6t},
-    // Engine 20 and following
+    // Algorithm 20 and following
     {Row::block, Row::nothing, 0, 128, 1, CoreKrn7::ls_zb},
     {Row::block, Row::nothing, 0, 128, 1, CoreKrn7::ls_z6},
     {Row::block, Row::nothing, 0, 128, 1, CoreKrn7::ls_zt},
@@ -57,9 +57,9 @@ constexpr Row engines[CoreCnvl::iCengines] = {
     {Row::block, Row::nothing, 0, 128, 1, CoreKrn7::ls_zl},
 };
 
-bool inTable(int engine)
+bool inTable(int algorithm)
 {
-    return engine >= 0 && engine < CoreCnvl::iCengines;
+    return algorithm >= 0 && algorithm < CoreCnvl::iCengines;
 }
 
 }
@@ -91,23 +91,23 @@ void CoreCnvl::findGpu()
     gpuVersion = text;
 }
 
-// Choosing an engine
+// Choosing an algorithm
 
 bool CoreCnvl::getbe(int number)
 {
-    return inTable(number) && engines[number].kind != Row::direct;
+    return inTable(number) && algorithms[number].kind != Row::direct;
 }
 
 int CoreCnvl::getmp(int number)
 {
-    return inTable(number) ? engines[number].granularity : 0;
+    return inTable(number) ? algorithms[number].granularity : 0;
 }
 
 bool CoreCnvl::ldble(int number, bool zeroLatency) const
 {
-    if (!inTable(number) || (zeroLatency && engines[number].latencyGranularity != 1))
+    if (!inTable(number) || (zeroLatency && algorithms[number].latencyGranularity != 1))
         return false;
-    switch (engines[number].needs) {
+    switch (algorithms[number].needs) {
     case Row::nothing:
         return true;
     case Row::simd:
@@ -126,8 +126,8 @@ int CoreCnvl::set__(int number, int block, long firstLength, long paddedLength, 
     set__();
     fellBack = !ldble(number, zeroLatency || partitionedLatency);
     if (fellBack)
-        number = getbe(number) ? defaultBlockEngine : iCdefaultdir;
-    engine = &engines[number];
+        number = getbe(number) ? defaultBlockAlgorithm : iCdefaultdir;
+    algorithm = &algorithms[number];
     if (block <= 0)
         return -1;
 
@@ -136,7 +136,7 @@ int CoreCnvl::set__(int number, int block, long firstLength, long paddedLength, 
     section.zeroLatencyAllowed = zeroLatency || partitionedLatency;
     this->partitionedLatency = partitionedLatency;
 
-    section.step = engine->shortestPiece ? engine->shortestPiece : block;
+    section.step = algorithm->shortestPiece ? algorithm->shortestPiece : block;
     section.firstLength = firstLength;
     const auto setIfGiven = [](long& length, long given) {
         if (given > 0)
@@ -154,34 +154,34 @@ void CoreCnvl::set__()
     delpc();
     delpl();
     setup(&unchanged);    // drops the pointers to flags of a response tree, which may soon be deleted
-    engine = nullptr;
+    algorithm = nullptr;
     fellBack = false;
 }
 
 void CoreCnvl::setdb(short number)
 {
     if (getbe(number))
-        defaultBlockEngine = number;
+        defaultBlockAlgorithm = number;
 }
 
 bool CoreCnvl::getbe() const
 {
-    return engine && engine->kind != Row::direct;
+    return algorithm && algorithm->kind != Row::direct;
 }
 
 bool CoreCnvl::getpt() const
 {
-    return engine && engine->kind == Row::gpu;
+    return algorithm && algorithm->kind == Row::gpu;
 }
 
 bool CoreCnvl::perfr() const
 {
-    return engine && engine->kind != Row::gpu;
+    return algorithm && algorithm->kind != Row::gpu;
 }
 
 int CoreCnvl::getmp() const
 {
-    return engine ? engine->granularity : 0;
+    return algorithm ? algorithm->granularity : 0;
 }
 
 int CoreCnvl::getcb() const
@@ -197,13 +197,13 @@ bool CoreCnvl::getci(long& bankKey, int& step) const
     return bankKey >= 0;
 }
 
-// The engine's kernel
+// The algorithm's kernel
 
 bool CoreCnvl::plan_()
 {
     delpc();
     delpl();
-    auto made = engine && engine->make ? engine->make() : nullptr;
+    auto made = algorithm && algorithm->make ? algorithm->make() : nullptr;
     const auto span = made ? made->init(section) : std::nullopt;
     if (!span)
         return false;

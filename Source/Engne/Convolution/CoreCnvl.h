@@ -25,14 +25,14 @@ struct VECTORMIXSTRUCT {
 };
 
 // Convolves sound with the impulse response of an H section, one of a program's convolutions. Chooses one of
-// 27 engines, makes its kernel (the object that does the arithmetic), and runs the sound through the kernel,
-// piece by piece. While the audio thread or the processor's worker processes a piece, no other thread may
-// choose an engine or make a kernel.
+// 27 algorithms, makes its kernel (the object that does the arithmetic), and runs the sound through the
+// kernel, piece by piece. While the audio thread or the processor's worker processes a piece, no other thread
+// may choose an algorithm or make a kernel.
 class CoreCnvl {
 public:
     static constexpr int iCengines = 27;
-    static constexpr short iCdefaultbe_ = 20;    // default replacement for block engines that can't run
-    static constexpr short iCdefaultdir = 3;     // replacement for unknown engines and unusable direct ones
+    static constexpr short iCdefaultbe_ = 20;    // default replacement for block algorithms that can't run
+    static constexpr short iCdefaultdir = 3;     // replaces unknown algorithms and unusable direct ones
     static constexpr const char* sCdefaultversion = "N/A";
 
     CoreCnvl(CoreSptr<CorePool> pool, CoreAnsx name, CoreCubr* bridge, CoreVcsy* syncSlots,
@@ -49,41 +49,42 @@ public:
     CoreCnvl(const CoreCnvl&) = delete;
     CoreCnvl& operator=(const CoreCnvl&) = delete;
 
-    // These operations take the number of an engine, 0 to 26. For other numbers, they return false or 0.
-    static bool getbe(int engine);    // returns whether the engine convolves in blocks, as all GPU engines do
-    static int getmp(int engine);     // returns the shortest block length for the engine, in samples
-    // Returns whether an engine can run on this machine. With `zeroLatency`, the engine must also add no
-    // latency.
-    bool ldble(int engine, bool zeroLatency) const;
+    // These operations take the number of an algorithm, 0 to 26. For other numbers, they return false or 0.
+    // getbe returns whether the algorithm convolves in blocks, as all GPU algorithms do.
+    static bool getbe(int algorithm);
+    static int getmp(int algorithm);    // returns the shortest block length for the algorithm, in samples
+    // Returns whether an algorithm can run on this machine. With `zeroLatency`, the algorithm must also add
+    // no latency.
+    bool ldble(int algorithm, bool zeroLatency) const;
 
     // Returns the version of the GPU bridge; "N/A" if the bridge can't be used.
     const CoreAnsx& getbv() const { return gpuVersion; }
 
-    // Deletes the present kernel and chooses an engine, or its replacement if that engine can't run. Returns
-    // getcb(), or −1 if `block` is 0 or less. Lengths are in samples; a `paddedLength` or `secondLength` of 0
-    // or less keeps the earlier value.
-    int set__(int engine, int block, long firstLength, long paddedLength, long secondLength, SyncRange sync,
-              long hostBlock, bool zeroLatency, bool partitionedLatency);
-    void set__();    // deletes the kernel, and forgets which engine was chosen
-    // Sets the engine that replaces block engines that can't run. A direct engine is ignored.
-    void setdb(short engine);
-    short getdb() const { return defaultBlockEngine; }
+    // Deletes the present kernel and chooses an algorithm, or its replacement if that algorithm can't run.
+    // Returns getcb(), or −1 if `block` is 0 or less. Lengths are in samples; a `paddedLength` or
+    // `secondLength` of 0 or less keeps the earlier value.
+    int set__(int algorithm, int block, long firstLength, long paddedLength, long secondLength,
+              SyncRange sync, long hostBlock, bool zeroLatency, bool partitionedLatency);
+    void set__();    // deletes the kernel, and forgets which algorithm was chosen
+    // Sets the algorithm that replaces block algorithms that can't run. A direct algorithm is ignored.
+    void setdb(short algorithm);
+    short getdb() const { return defaultBlockAlgorithm; }
 
-    // The next operations describe the chosen engine. `error` returns whether this engine replaces one that
-    // can't run.
+    // The next operations describe the chosen algorithm. `error` returns whether this algorithm replaces one
+    // that can't run.
     bool error() const { return fellBack; }
-    bool getbe() const;    // returns whether the engine convolves in blocks
-    bool getpt() const;    // returns whether the engine runs on the GPU
-    bool perfr() const;    // returns whether the engine runs on the CPU
-    int getmp() const;     // returns the shortest block length for the engine, in samples
-    int getcb() const;     // returns the fewest samples that the engine should get at once
+    bool getbe() const;    // returns whether the algorithm convolves in blocks
+    bool getpt() const;    // returns whether the algorithm runs on the GPU
+    bool perfr() const;    // returns whether the algorithm runs on the CPU
+    int getmp() const;     // returns the shortest block length for the algorithm, in samples
+    int getcb() const;     // returns the fewest samples that the algorithm should get at once
     // Returns whether this section can add its spectra to those of other H sections in a shared buffer, the
-    // common bank. Such sections need the same engine number, `bankKey` and `step`.
+    // common bank. Such sections need the same algorithm number, `bankKey` and `step`.
     bool getci(long& bankKey, int& step) const;
 
-    // plan_ makes the kernel of the chosen engine, and returns false if the engine can't run. delpl deletes
-    // the kernel. planc links the kernel to a common bank (see ChainLink) if the kernel can use one, and
-    // returns false if the link failed. delpc ends the link.
+    // plan_ makes the kernel of the chosen algorithm, and returns false if the algorithm can't run. delpl
+    // deletes the kernel. planc links the kernel to a common bank (see ChainLink) if the kernel can use one,
+    // and returns false if the link failed. delpc ends the link.
     bool plan_();
     void delpl();
     void set_c(CoreSptr<void> bank, ChainLink link, long size);    // sets the bank and the link for planc
@@ -92,7 +93,7 @@ public:
     const CoreSptr<void>& grplc() const { return bank; }    // returns the bank that planc made or joined
 
     // The next operations set members of CoreFfxt for later calls of the kernel. After set__ has chosen an
-    // engine, call `setup` and setms again.
+    // algorithm, call `setup` and setms again.
     void setup(bool* responseChanged, bool* responseInUse = nullptr)
     {
         call.responseChanged = responseChanged;
@@ -108,8 +109,8 @@ public:
     void clear(bool responsesToo);    // discards all sound that is still in the kernel; see Kernel::clear
     void prepare(Stereo response);    // passes a new response to the kernel before the next piece
 
-    // cnvlc, vltry and cnvsy convolve a piece of sound. While a GPU engine works, the load meter `processor`
-    // is paused, and `device` runs. `faded` and `y` are scratch buffers with room for a piece.
+    // cnvlc, vltry and cnvsy convolve a piece of sound. While a GPU algorithm works, the load meter
+    // `processor` is paused, and `device` runs. `faded` and `y` are scratch buffers with room for a piece.
     struct Meters {
         CoreTime& processor;
         CoreTime& device;
@@ -172,8 +173,8 @@ private:
     CoreFfxt call;
     bool unchanged = false;    // flag that `call.responseChanged` points to until `setup` is called
 
-    const ENGINESTRUCT* engine = nullptr;    // null until an engine is chosen
-    short defaultBlockEngine = iCdefaultbe_;
+    const ENGINESTRUCT* algorithm = nullptr;    // null until an algorithm is chosen
+    short defaultBlockAlgorithm = iCdefaultbe_;
     bool fellBack = false;
     bool partitionedLatency = false;
 

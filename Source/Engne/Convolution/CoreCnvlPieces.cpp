@@ -50,7 +50,7 @@ void CoreCnvl::run(Stereo in, Stereo y, Stereo response, int frames, Meters mete
 
     call.response = response;
     call.bankSlot = 0;
-    const long step = getbe() ? section.step : frames;    // direct engines take pieces of any length
+    const long step = getbe() ? section.step : frames;    // direct algorithms take pieces of any length
     for (long done = 0; done < frames; done += step, ++call.bankSlot) {
         call.input = in + done;
         call.output = y + done;

@@ -5,25 +5,25 @@
 #include <array>
 #include <memory>
 
-// The kernel of the engines 18 to 26, which have partitions of several sizes. The output of a call contains
-// the sound of its input, however short the call is. A new response causes no gap in the sound. The engines
-// differ in their smallest partition, and in the work that threads do.
+// The kernel of the algorithms 18 to 26, which have partitions of several sizes. The output of a call
+// contains the sound of its input, however short the call is. A new response causes no gap in the sound. The
+// algorithms differ in their smallest partition, and in the work that threads do.
 class CoreKrn7 final : public Kernel {
 public:
     using Made = std::unique_ptr<Kernel>;
 
-    // Engine 18: the smallest partition is as long as CoreFflc::step, but at most 8192 samples. No thread.
+    // Algorithm 18: the smallest partition is as long as CoreFflc::step, but at most 8192 samples. No thread.
     static Made ls_ba();
-    // Engine 19: like 18, but a thread convolves responses with the responses in the sync slots.
+    // Algorithm 19: like 18, but a thread convolves responses with the responses in the sync slots.
     static Made ls_6t();
-    // Engine 20, the default: like 19, but the smallest partition can be as short as the host's blocks.
+    // Algorithm 20, the default: like 19, but the smallest partition can be as short as the host's blocks.
     static Made ls_zb();
-    static Made ls_z6();    // engine 21: the same as 20
-    static Made ls_zt();    // engine 22: like 20; a second thread is prepared, but never started
-    static Made ls_z7();    // engine 23: like 20, with a second thread for the largest partitions
-    static Made ls_zp();    // engine 24: the same as 23
-    static Made ls_zf();    // engine 25: like 20, but the thread also transforms the responses
-    static Made ls_zl();    // engine 26: the same as 25
+    static Made ls_z6();    // algorithm 21: the same as 20
+    static Made ls_zt();    // algorithm 22: like 20; a second thread is prepared, but never started
+    static Made ls_z7();    // algorithm 23: like 20, with a second thread for the largest partitions
+    static Made ls_zp();    // algorithm 24: the same as 23
+    static Made ls_zf();    // algorithm 25: like 20, but the thread also transforms the responses
+    static Made ls_zl();    // algorithm 26: the same as 25
 
     explicit CoreKrn7(const CoreFrtp::Setup& setup) : setup(setup) {}
 

@@ -4,8 +4,8 @@
 
 #include <memory>
 
-// Makes the kernels of the engines 0 to 17. The table in CoreCnvl.cpp says which engine has which kernel. The
-// numbers in the names below are older than that table, and most differ from the engines' numbers.
+// Makes the kernels of the algorithms 0 to 17. The table in CoreCnvl.cpp says which algorithm has which
+// kernel. The numbers in the names below are older than that table, and mostly differ from it.
 class CoreOpti {
 public:
     using Made = std::unique_ptr<Kernel>;
@@ -14,7 +14,7 @@ public:
     static Made cnvs0();    // in plain C++
     static Made cnvs1();    // with the SIMD library
     static Made cnvs2();    // two samples at a time, which adds latency
-    // The default direct engine: processes several samples at a time, and uses FFTs where they are faster.
+    // The default direct algorithm: processes several samples at a time, and uses FFTs where they are faster.
     static Made cnvs4();
     static Made cnvs5();    // the same as cnvs1
     static Made cnvs6();    // the same as cnvs2

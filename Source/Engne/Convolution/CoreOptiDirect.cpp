@@ -107,9 +107,9 @@ private:
     Rings rings;
 };
 
-// Kernel of the default direct engine. Convolves short pieces of sound directly, and longer ones with FFTs.
-// For a very short piece, a call computes only its own output, and collects the input. The effect of the
-// collected samples on later output is computed for all of them together.
+// Kernel of the default direct algorithm. Convolves short pieces of sound directly, and longer ones with
+// FFTs. For a very short piece, a call computes only its own output, and collects the input. The effect of
+// the collected samples on later output is computed for all of them together.
 class PieceKernel final : public Kernel {
 public:
     std::optional<long> init(const CoreFflc& section) override

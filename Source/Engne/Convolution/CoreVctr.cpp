@@ -110,12 +110,12 @@ void CoreVctr::setgn(double peak)
 
 void CoreVctr::chncp(long firstStage, long secondStage, long padded)
 {
-    // Allocate all memory before the first buffer is replaced: if an allocation fails, the engine can
+    // Allocate all memory before the first buffer is replaced: if an allocation fails, the kernel can
     // continue with its present buffers.
     if (!spare) {
         for (auto* room : {&spare, &rooms[0], &rooms[1]})
             *room = std::make_shared<SparePool>(services.pool);
-        rooms[0]->take();    // the engine plays `sets[0]` first, so its memory must be ready
+        rooms[0]->take();    // the kernel plays `sets[0]` first, so its memory must be ready
     }
     StereoBuffer sets[2];
     for (int set = 0; set < 2; ++set)
@@ -380,15 +380,15 @@ bool CoreVctr::fillsSlots()
     return fills;
 }
 
-void CoreVctr::open(const ResponseReading& engine, long frames)
+void CoreVctr::open(const ResponseReading& kernel, long frames)
 {
-    if (!output.mixes || fillsSlots() || frames <= 0 || engine.firstCall >= length())
+    if (!output.mixes || fillsSlots() || frames <= 0 || kernel.firstCall >= length())
         return finish();
-    mixTo(engine.firstCall);
+    mixTo(kernel.firstCall);
     handOver();
     output.isOpen = true;
     output.framesLeft = frames;
-    output.tapsAFrame = std::max({tapsAFrame, engine.eachFrame, length() / frames + 1});
+    output.tapsAFrame = std::max({tapsAFrame, kernel.eachFrame, length() / frames + 1});
     for (const auto& room : {spare, rooms[0], rooms[1]})    // request the memory for the next change
         room->use();
 }
@@ -419,14 +419,14 @@ void CoreVctr::setcc(int set, bool heard)
     if (set != output.set) {
         if (heard || !output.isOpen)
             endMix();
-        if (!heard) {    // the engine plays the other set: if that is up to date, no new mix is needed
+        if (!heard) {    // the kernel plays the other set: if that is up to date, no new mix is needed
             output.upToDate[set] = output.upToDate[output.set];
             output.slotChanges[set] = output.slotChanges[output.set];
         }
     }
     if (heard) {
         output.upToDate[set] &= output.newest == set;    // if the other set has the latest mix, mix again
-        output.changed[set] |= output.isReady && output.newest == set;    // pass a waiting mix to the engine
+        output.changed[set] |= output.isReady && output.newest == set;    // pass a waiting mix to the kernel
     }
     output.set = set;
     output.heard = heard;

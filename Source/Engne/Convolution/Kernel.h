@@ -55,12 +55,12 @@ struct CoreFflc {
     CoreVcsy* syncSlots = nullptr;    // may be null
     CoreKrx7* tailFade = nullptr;     // may be null
 
-    long step = 0;            // most samples in one call; direct engines take any number
-    long firstLength = 0;     // length of the response for direct engines
-    long secondLength = 0;    // length of the response for block engines
+    long step = 0;            // most samples in one call; direct algorithms take any number
+    long firstLength = 0;     // length of the response for direct algorithms
+    long secondLength = 0;    // length of the response for block algorithms
     long paddedLength = 0;    // size of a transform for the whole response at once
     SyncRange sync;
-    long hostBlock = 0;    // length of the host's blocks, for engines without latency
+    long hostBlock = 0;    // length of the host's blocks, for algorithms without latency
     bool zeroLatencyAllowed = false;
     // Whether responses change only at the boundaries of the kernel's longest blocks.
     bool changesBetweenBlocks = false;
@@ -75,7 +75,7 @@ struct CoreFfxt {
     Stereo output;      // never the input's buffer
     Stereo response;    // response that the program has mixed (see CoreVctr)
 
-    long frames = 0;                    // samples to process; for block engines, at most CoreFflc::step
+    long frames = 0;                    // samples to process; for block algorithms, at most CoreFflc::step
     bool* responseChanged = nullptr;    // the program sets this flag; kernels that copy the response clear it
     // Null, or a flag that is true while the kernel still reads the responses, so that the program doesn't
     // overwrite them.
@@ -83,7 +83,7 @@ struct CoreFfxt {
     bool mono = false;         // whether the kernel may use the left response for both channels
     bool immediate = false;    // whether new responses are prepared during the call, not by a thread
     bool offline = false;      // whether the host renders offline: the kernel then waits for its threads
-    int tapOffset = 0;         // index of the response sample that the gain-only engine uses
+    int tapOffset = 0;         // index of the response sample that the gain-only algorithm uses
     short bankSlot = 0;        // number of this call within its piece of sound, from 0
 };
 
@@ -100,8 +100,8 @@ struct ResponseReading {
 // output, so callers must add up all outputs. A kernel that is `alone` has no bank.
 enum class ChainLink : short { first, middle, last, alone };
 
-// The arithmetic of an engine. CoreCnvl makes a kernel for an H section. A kernel allocates no memory while
-// it processes.
+// The arithmetic of an algorithm. CoreCnvl makes a kernel for an H section. A kernel allocates no memory
+// while it processes.
 class Kernel {
 public:
     virtual ~Kernel() = default;
@@ -111,7 +111,7 @@ public:
     virtual void process(const CoreFfxt& call) = 0;
     // Loads new responses without processing sound, so that the next call of `process` takes less time.
     virtual void prepare(const CoreFfxt& /*call*/) {}
-    // Discards all sound that is still in the kernel. With `responsesToo`, block engines also discard the
+    // Discards all sound that is still in the kernel. With `responsesToo`, block algorithms also discard the
     // responses.
     virtual void clear(bool responsesToo) = 0;
 

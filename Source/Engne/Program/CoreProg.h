@@ -83,8 +83,8 @@ public:
         // Whether each response can be replaced by one of its samples, a gain: all are very short, or
         // Setup::forceMarkers is set.
         bool marker = false;
-        // Whether the section convolves in blocks, even if the setup names a direct engine. A hybrid section
-        // ignores this.
+        // Whether the section convolves in blocks, even if the setup names a direct algorithm. A hybrid
+        // section ignores this.
         bool forceBlockStage = false;
 
         // Settings of a section that users can change and save. `asRead` is a copy from before the first
@@ -181,8 +181,8 @@ public:
     void settleUnits();
     // Updates units and responses repeatedly, until the responses stop changing or a limit is reached. With
     // `frames` above 0, settle may mix only the beginning of the first section's response. The section's
-    // engine can then play at once, while the rest is mixed within `frames` frames.
-    void settle(const ResponseReading& firstEngine = {}, long frames = 0);
+    // kernel can then play at once, while the rest is mixed within `frames` frames.
+    void settle(const ResponseReading& firstKernel = {}, long frames = 0);
     void settleOn();    // continues a mix that settle left unfinished; while sound plays, mixOn does this
     // Returns whether settle may take too long for the audio thread. `firstOpens` says whether the first
     // section can play before its response is completely mixed.
@@ -245,7 +245,7 @@ public:
 
     // Operations on the stages of the H sections. Sections are numbered from 0, and restNumber() is the
     // number of a hybrid section's rest. If the program lacks the section, these operations return 0 and
-    // change nothing. After a change of length, the caller must connect the engines again, as the responses
+    // change nothing. After a change of length, the caller must connect the kernels again, as the responses
     // are in new buffers.
     void setot(short section, short stage);          // selects the stage that runs
     long getod(short section, short stage) const;    // returns a stage's length
@@ -261,7 +261,7 @@ public:
     // Marks the present settings of a section as saved, so that a save writes only later changes.
     void takeAsRead(short section);
     // The first section can have two sets of samples, 0 and 1, so that responses can fade into each other.
-    // setsp selects the set for new mixes. `heard` says whether the engine plays this set; if not, new mixes
+    // setsp selects the set for new mixes. `heard` says whether the kernel plays this set; if not, new mixes
     // wait for `takeUp`. Without an H section, don't call `takeUp`, `rest`, isReady or mixingFrames.
     void setsp(short set, bool heard = true);
     void dropMix();    // discards an unfinished mix; the next update starts it again
@@ -314,7 +314,7 @@ public:
     Streamed streamed;
     // Delays of the followers' inputs, in samples: see `directdelay` in CoreEnvf::Settings.
     long sideDelays[2] = {};
-    // Period at which engines receive new mixes, in samples; below 0: at each update.
+    // Period at which kernels receive new mixes, in samples; below 0: at each update.
     long kernelPeriod = -1;
     long kernelPeriodLeft = 1;
     double lastTempo = 120;

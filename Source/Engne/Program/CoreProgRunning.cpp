@@ -170,7 +170,7 @@ void CoreProg::settleUnits()
     }
 }
 
-void CoreProg::settle(const ResponseReading& firstEngine, long frames)
+void CoreProg::settle(const ResponseReading& firstKernel, long frames)
 {
     const auto each = [&](auto act) {
         for (CoreHloc& section : sections)
@@ -193,7 +193,7 @@ void CoreProg::settle(const ResponseReading& firstEngine, long frames)
         rest = true;
         each([&](CoreHloc& section) {
             if (&section == sections.data())
-                section.root->open(firstEngine, frames);
+                section.root->open(firstKernel, frames);
             else
                 section.root->finish();
             if (&section != hybridRest())

@@ -59,7 +59,7 @@ struct ProgramSettings {
     bool auxiliaries = false;    // whether the program has an AUX section
 
     long programRate = -1;          // update period of the program; below 1: the setup's period
-    long kernelProgramRate = -1;    // period at which engines receive new responses; below 1: at each update
+    long kernelProgramRate = -1;    // period at which kernels receive new responses; below 1: at each update
 
     // How responses are aligned in time.
     struct Alignment {

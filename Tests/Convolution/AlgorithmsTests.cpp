@@ -1,6 +1,6 @@
+#include "ConvolverRig.h"
 #include "CoreCubr.h"
 #include "CoreVcsy.h"
-#include "EngineRig.h"
 
 #include <gtest/gtest.h>
 
@@ -8,10 +8,10 @@ namespace {
 
 constexpr double exact = 1e-14;    // tolerance, as a share of the loudest sample
 
-TEST(Engines, ConvolveLikeTheTextbook)
+TEST(Algorithms, ConvolveLikeTheTextbook)
 {
     struct Case {
-        int engine, length, piece;
+        int algorithm, length, piece;
     };
     constexpr Case cases[] = {{0, 200, 1024},  {1, 200, 777},    {2, 200, 777},    {2, 199, 1024},
                               {3, 200, 1},     {3, 480, 7},      {3, 480, 48},     {3, 480, 300},
@@ -19,8 +19,8 @@ TEST(Engines, ConvolveLikeTheTextbook)
                               {9, 8192, 1024}, {10, 6000, 1024}, {10, 6000, 4096}, {11, 6000, 1024},
                               {11, 1, 1024},   {18, 6000, 1024}, {20, 6000, 1024}};
     for (const Case& with : cases) {
-        SCOPED_TRACE(testing::Message() << "engine " << with.engine << ", piece " << with.piece);
-        EngineRig rig(with.engine, with.length);
+        SCOPED_TRACE(testing::Message() << "algorithm " << with.algorithm << ", piece " << with.piece);
+        ConvolverRig rig(with.algorithm, with.length);
         ASSERT_TRUE(rig.cnvl.plan_());
         rig.play(with.piece);
         for (int side : {0, 1})
@@ -28,11 +28,11 @@ TEST(Engines, ConvolveLikeTheTextbook)
     }
 }
 
-TEST(Engines, KeepToTheDataThatAllBuildsShare)
+TEST(Algorithms, KeepToTheDataThatAllBuildsShare)
 {
-    EngineRig rig(10, 6000);
+    ConvolverRig rig(10, 6000);
     ASSERT_TRUE(rig.cnvl.plan_());
-    rig.play(EngineRig::block);
+    rig.play(ConvolverRig::block);
     const Samples& y = rig.output[0];
     constexpr double digits = 1e-12;    // tolerance: the expected values are rounded
     EXPECT_NEAR(y[0], -0.026201442671, digits);
@@ -41,21 +41,21 @@ TEST(Engines, KeepToTheDataThatAllBuildsShare)
 }
 
 // A new response must only apply to sound that arrives after the change.
-TEST(Engines, TakeANewResponseForNewSoundOnly)
+TEST(Algorithms, TakeANewResponseForNewSoundOnly)
 {
     struct Case {
-        int engine, piece;
+        int algorithm, piece;
         long change;
     };
-    constexpr int block = EngineRig::block;
-    for (const auto [engine, piece, change] :
+    constexpr int block = ConvolverRig::block;
+    for (const auto [algorithm, piece, change] :
          {Case{0, block, 4 * block},
           {3, block, 4 * block},
           {3, 5, 4 * block + 3},    // the response changes in the middle of a block
           {9, block, 4 * block},
           {10, block, 4 * block},
           {11, block, 4 * block}}) {
-        EngineRig rig(engine, 1500);
+        ConvolverRig rig(algorithm, 1500);
         ASSERT_TRUE(rig.cnvl.plan_());
         Samples before = rig.input[0], after = rig.input[0];
         std::fill(before.begin() + change, before.end(), 0.0);
@@ -68,12 +68,13 @@ TEST(Engines, TakeANewResponseForNewSoundOnly)
 
         const Samples rest = convolution(after, rig.response[0]);
         std::transform(expected.begin(), expected.end(), rest.begin(), expected.begin(), std::plus());
-        EXPECT_LT(deviation(rig.output[0], expected), exact) << engine;
+        EXPECT_LT(deviation(rig.output[0], expected), exact) << algorithm;
     }
 }
 
-// Engines save time when a response is partly silent, or equal on both channels. The sound must not differ.
-TEST(Engines, ConvolveWithResponsesThatAreAlikeOrPartlySilent)
+// Algorithms save time when a response is partly silent, or equal on both channels. The sound must not
+// differ.
+TEST(Algorithms, ConvolveWithResponsesThatAreAlikeOrPartlySilent)
 {
     constexpr int length = 480, part = 5000;
     const Samples full = reverb(9, length), silent(length);
@@ -83,7 +84,7 @@ TEST(Engines, ConvolveWithResponsesThatAreAlikeOrPartlySilent)
     const Samples played[][2] = {{late, late}, {late, full}, {silent, late}, {full, full}};
 
     for (int piece : {5, 48, 1000}) {
-        EngineRig rig(3, length);
+        ConvolverRig rig(3, length);
         ASSERT_TRUE(rig.cnvl.plan_());
         Samples expected[2] = {Samples(20000), Samples(20000)};
         for (int from = 0; const auto& responses : played) {
@@ -102,29 +103,29 @@ TEST(Engines, ConvolveWithResponsesThatAreAlikeOrPartlySilent)
     }
 }
 
-TEST(Engines, ClearForgetsTheSoundAndOnRequestTheResponse)
+TEST(Algorithms, ClearForgetsTheSoundAndOnRequestTheResponse)
 {
-    for (int engine : {0, 2, 9, 10, 11, 17}) {
-        EngineRig rig(engine, 1500);
+    for (int algorithm : {0, 2, 9, 10, 11, 17}) {
+        ConvolverRig rig(algorithm, 1500);
         ASSERT_TRUE(rig.cnvl.plan_());
-        rig.play(0, 4096, EngineRig::block);
+        rig.play(0, 4096, ConvolverRig::block);
         const Samples first = rig.output[0];
         rig.cnvl.clear(false);
-        rig.play(0, 4096, EngineRig::block);
-        EXPECT_LT(deviation(rig.output[0], first), exact) << engine;
+        rig.play(0, 4096, ConvolverRig::block);
+        EXPECT_LT(deviation(rig.output[0], first), exact) << algorithm;
 
         if (rig.cnvl.getbe()) {
             rig.cnvl.clear(true);
-            rig.play(0, 4096, EngineRig::block);
-            EXPECT_EQ(rig.output[0], Samples(20000)) << engine;
+            rig.play(0, 4096, ConvolverRig::block);
+            EXPECT_EQ(rig.output[0], Samples(20000)) << algorithm;
         }
     }
 }
 
-TEST(Engines, GainOnlyPlaysOneTapWithItsDelay)
+TEST(Algorithms, GainOnlyPlaysOneTapWithItsDelay)
 {
     for (int tap : {0, 5, 199, 200, -1}) {
-        EngineRig rig(17, 200);
+        ConvolverRig rig(17, 200);
         ASSERT_TRUE(rig.cnvl.plan_());
         rig.cnvl.setff(tap);
         rig.play(777);
@@ -136,9 +137,9 @@ TEST(Engines, GainOnlyPlaysOneTapWithItsDelay)
     }
 }
 
-TEST(Engines, GainOnlyCleansItsInput)
+TEST(Algorithms, GainOnlyCleansItsInput)
 {
-    EngineRig rig(17, 200);
+    ConvolverRig rig(17, 200);
     ASSERT_TRUE(rig.cnvl.plan_());
     double left[] = {1e-310, 0.5}, right[] = {0.5, -1e-310}, out[2][2];
     rig.cnvl.cnvlc({left, right}, {out[0], out[1]}, rig.elements, 2, rig.meters());
@@ -147,8 +148,8 @@ TEST(Engines, GainOnlyCleansItsInput)
     EXPECT_EQ(right[1], 0.0);
 }
 
-// Engines convolve a section's response with the responses that other sections have written to sync slots.
-TEST(Engines, ConvolveTheResponseWithSyncSlots)
+// Algorithms convolve a section's response with the responses that other sections have written to sync slots.
+TEST(Algorithms, ConvolveTheResponseWithSyncSlots)
 {
     for (bool offsetsCount : {true, false}) {
         auto pool = std::make_shared<CorePool>();
@@ -158,14 +159,14 @@ TEST(Engines, ConvolveTheResponseWithSyncSlots)
         impulse[300] = 1.0;
         slots.put__(0, -1, impulse.data(), impulse.data(), 1024, 300, 1.0, false);
 
-        EngineRig rig(11, 1024, nullptr, &slots, {0, 1});    // slot 1 is empty
+        ConvolverRig rig(11, 1024, nullptr, &slots, {0, 1});    // slot 1 is empty
         ASSERT_TRUE(rig.cnvl.plan_());
         Samples late(1024);
         late[10] = 1.0;
         rig.setResponse(0, late);
         std::ranges::fill(rig.input[0], 0.0);
         rig.input[0][0] = 1.0;
-        rig.play(EngineRig::block);
+        rig.play(ConvolverRig::block);
 
         Samples expected(20000);
         expected[offsetsCount ? 10 : 310] = 1.0;
@@ -174,8 +175,8 @@ TEST(Engines, ConvolveTheResponseWithSyncSlots)
 }
 
 // A damaged or hostile file can name any sync range, and the offsets of the slots can add up to more than the
-// engine has room for.
-TEST(Engines, SurviveSyncRangesOfAnySize)
+// algorithm has room for.
+TEST(Algorithms, SurviveSyncRangesOfAnySize)
 {
     auto pool = std::make_shared<CorePool>();
     CoreVcsy slots(pool, SyncRange::iCslots);
@@ -184,24 +185,24 @@ TEST(Engines, SurviveSyncRangesOfAnySize)
         slots.put__(slot, -1, loud.data(), loud.data(), 500, 1L << 40, 1.0, false);
     constexpr short ranges[][2] = {{5, 3}, {0, 32767}, {-7, 4}, {31, 31}, {32, 40}};
     for (auto [begin, end] : ranges) {
-        EngineRig rig(11, 500, nullptr, &slots, {begin, end});
+        ConvolverRig rig(11, 500, nullptr, &slots, {begin, end});
         ASSERT_TRUE(rig.cnvl.plan_());
-        rig.play(0, 4096, EngineRig::block);
+        rig.play(0, 4096, ConvolverRig::block);
     }
 }
 
 // Plays three sections of a chain. Expects that they add up their spectra, and that only the last section
 // plays the sum.
-void expectOneVoice(int engine, CoreCubr* bridge, double precision)
+void expectOneVoice(int algorithm, CoreCubr* bridge, double precision)
 {
-    EngineRig rigs[] = {EngineRig(engine, 3000, bridge), EngineRig(engine, 3000, bridge),
-                        EngineRig(engine, 3000, bridge)};
+    ConvolverRig rigs[] = {ConvolverRig(algorithm, 3000, bridge), ConvolverRig(algorithm, 3000, bridge),
+                           ConvolverRig(algorithm, 3000, bridge)};
     constexpr ChainLink places[] = {ChainLink::first, ChainLink::middle, ChainLink::last};
-    constexpr int piece = 4 * EngineRig::block;
+    constexpr int piece = 4 * ConvolverRig::block;
     Samples expected(20000);
     CoreSptr<void> bank;
     for (int i = 0; i < 3; ++i) {
-        EngineRig& rig = rigs[i];
+        ConvolverRig& rig = rigs[i];
         rig.setResponse(0, reverb(20 + i, 3000));
         ASSERT_TRUE(rig.cnvl.plan_());
         long key = 0;
@@ -214,35 +215,35 @@ void expectOneVoice(int engine, CoreCubr* bridge, double precision)
         std::transform(expected.begin(), expected.end(), alone.begin(), expected.begin(), std::plus());
     }
     for (long at = 0; at < 20000; at += piece)
-        for (EngineRig& rig : rigs)
+        for (ConvolverRig& rig : rigs)
             rig.play(at, std::min(at + piece, 20000L), piece);
 
-    EXPECT_EQ(rigs[0].output[0], Samples(20000)) << engine;
-    EXPECT_EQ(rigs[1].output[0], Samples(20000)) << engine;
-    EXPECT_LT(deviation(rigs[2].output[0], expected), precision) << engine;
+    EXPECT_EQ(rigs[0].output[0], Samples(20000)) << algorithm;
+    EXPECT_EQ(rigs[1].output[0], Samples(20000)) << algorithm;
+    EXPECT_LT(deviation(rigs[2].output[0], expected), precision) << algorithm;
 }
 
-TEST(Engines, SumUpInACommonBank)
+TEST(Algorithms, SumUpInACommonBank)
 {
     expectOneVoice(11, nullptr, exact);
 }
 
 // The GPU bridge calculates in single precision.
-TEST(GpuEngines, ConvolveLikeTheTextbook)
+TEST(GpuAlgorithms, ConvolveLikeTheTextbook)
 {
     constexpr double single = 1e-6;
     CoreCubr bridge;
     ASSERT_TRUE(bridge.start());
-    for (int engine : {12, 13, 14, 15}) {
-        EngineRig rig(engine, 6000, &bridge);
-        EXPECT_TRUE(rig.cnvl.getpt()) << engine;
+    for (int algorithm : {12, 13, 14, 15}) {
+        ConvolverRig rig(algorithm, 6000, &bridge);
+        EXPECT_TRUE(rig.cnvl.getpt()) << algorithm;
         ASSERT_TRUE(rig.cnvl.plan_());
         rig.play(0, 8192, 2048);
         rig.cnvl.clear(false);
         rig.play(2048);
         for (int side : {0, 1})
             EXPECT_LT(deviation(rig.output[side], convolution(rig.input[side], rig.response[side])), single)
-                << engine;
+                << algorithm;
     }
     expectOneVoice(14, &bridge, single);
     expectOneVoice(15, &bridge, single);

@@ -1,6 +1,6 @@
+#include "ConvolverRig.h"
 #include "CoreCubr.h"
 #include "CoreDnrm.h"
-#include "EngineRig.h"
 #include "SimdInterface.h"
 #include "TemporaryFolder.h"
 
@@ -11,11 +11,11 @@
 
 namespace {
 
-TEST(EngineChoice, FallsBackToWhatCanRun)
+TEST(AlgorithmChoice, FallsBackToWhatCanRun)
 {
     enum { direct = 2, block = 128, noLatency = true };    // values of `granularity`, and of `zeroLatency`
     struct Case {
-        int engine;
+        int algorithm;
         bool zeroLatency, partitionedLatency, refused;
         int granularity, samplesPerCall;
     };
@@ -25,13 +25,13 @@ TEST(EngineChoice, FallsBackToWhatCanRun)
         {10, false, false, false, block, 4096},     {10, noLatency, false, true, block, 4096},
         {20, noLatency, false, false, block, 4096}, {20, false, true, false, block, 512},
         {6, false, false, true, block, 4096},       {16, false, false, true, block, 4096},
-        {12, false, false, true, block, 4096},    // this engine needs a GPU, and there is none
+        {12, false, false, true, block, 4096},    // this algorithm needs a GPU, and there is none
         {17, noLatency, false, false, direct, 1},   {-1, false, false, true, direct, 1},
         {27, false, false, true, direct, 1},        {30000, false, false, true, direct, 1}};
     for (const Case& with : cases) {
-        SCOPED_TRACE(with.engine);
+        SCOPED_TRACE(with.algorithm);
         CoreCnvl cnvl(std::make_shared<CorePool>(), "H1", nullptr, nullptr, nullptr);
-        const int answer = cnvl.set__(with.engine, 4096, 512, 8192, 6000, {}, 512, with.zeroLatency,
+        const int answer = cnvl.set__(with.algorithm, 4096, 512, 8192, 6000, {}, 512, with.zeroLatency,
                                       with.partitionedLatency);
         EXPECT_EQ(answer, with.samplesPerCall);
         EXPECT_EQ(cnvl.getcb(), with.samplesPerCall);
@@ -43,7 +43,7 @@ TEST(EngineChoice, FallsBackToWhatCanRun)
     }
 }
 
-TEST(EngineChoice, UsesTheDefaultBlockEngineThatIsSet)
+TEST(AlgorithmChoice, UsesTheDefaultBlockAlgorithmThatIsSet)
 {
     CoreCnvl cnvl(std::make_shared<CorePool>(), "H1", nullptr, nullptr, nullptr);
     EXPECT_EQ(cnvl.getdb(), 20);
@@ -57,12 +57,12 @@ TEST(EngineChoice, UsesTheDefaultBlockEngineThatIsSet)
     int step = 0;
     cnvl.set__(6, 256, 256, 1024, 1000, {}, 256, false, false);
     ASSERT_TRUE(cnvl.plan_());
-    EXPECT_FALSE(cnvl.getci(key, step));    // engine 10 runs in place of engine 6, and can't share spectra
+    EXPECT_FALSE(cnvl.getci(key, step));    // algorithm 10 replaces 6, and can't share spectra
 }
 
-TEST(EngineChoice, AnUnplannedEngineIsSilent)
+TEST(AlgorithmChoice, IsSilentWithoutAKernel)
 {
-    EngineRig rig(10, 100);
+    ConvolverRig rig(10, 100);
     rig.play(0, 2048, 1024);
     rig.cnvl.clear(true);
     EXPECT_TRUE(rig.cnvl.planc());
@@ -89,7 +89,7 @@ struct Pieces : testing::Test {
     Stereo work() { return {rig.work[0].data(), rig.work[1].data()}; }
     Stereo kernel() { return rig.elements; }
 
-    EngineRig rig{10, 1};
+    ConvolverRig rig{10, 1};
     Samples window = Samples(512);
 };
 

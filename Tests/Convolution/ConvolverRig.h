@@ -4,15 +4,15 @@
 #include "ReferenceSound.h"
 #include "StereoBuffer.h"
 
-// A convolution engine with test sound. Each channel has noise as its input, and a response of its own.
-struct EngineRig {
+// A convolver with test sound. Each channel has noise as its input, and a response of its own.
+struct ConvolverRig {
     static constexpr int block = 1024, padded = 8192, hostBlock = 128;
 
-    explicit EngineRig(int engine, int length, CoreCubr* bridge = nullptr, CoreVcsy* slots = nullptr,
-                       SyncRange sync = {})
+    explicit ConvolverRig(int algorithm, int length, CoreCubr* bridge = nullptr, CoreVcsy* slots = nullptr,
+                          SyncRange sync = {})
         : cnvl(pool, "H1", bridge, slots, nullptr)
     {
-        cnvl.set__(engine, block, length, padded, length, sync, hostBlock, false, false);
+        cnvl.set__(algorithm, block, length, padded, length, sync, hostBlock, false, false);
         cnvl.setup(&changed);
         for (int side : {0, 1}) {
             input[side] = noise(1 + 4 * side, 20000);
@@ -44,7 +44,7 @@ struct EngineRig {
     CoreSptr<CorePool> pool = std::make_shared<CorePool>();
     CoreCnvl cnvl;
     CoreTime processorMeter, deviceMeter;
-    bool changed = true;    // whether the engine has to read `elements` again
+    bool changed = true;    // whether the convolver has to read `elements` again
     StereoBuffer elements{pool, padded};
     Samples input[2], output[2], response[2];
     Samples work[2] = {Samples(20000), Samples(20000)}, y[2] = {Samples(20000), Samples(20000)};
