@@ -7,5 +7,5 @@ class CoreOp32 : public PartitionedConvolver {
 public:
     explicit CoreOp32(const BRIDGEEXTENSION& sizes);
 
-    void excto(const ChannelBlock& block);    // convolves a block, but never uses a bank of shared spectra
+    void excto(const ChannelBlock& block);    // convolves a block, but never as part of a group
 };

@@ -100,9 +100,9 @@ void cudabridge_op32c(CoreOp32* object)
 {
     object->clean();
 }
-bool cudabridge_opchp(CoreOp32* object, void** bank, short mode, long count)
+bool cudabridge_opchp(CoreOp32* object, void** groupSum, short mode, long count)
 {
-    return object->planc(bank, mode, count);
+    return object->planc(groupSum, mode, count);
 }
 void cudabridge_opchd(CoreOp32* object)
 {
@@ -116,9 +116,9 @@ void cudabridge_cnm15(CoreOp32* object, double* in, double* out, double* respons
 }
 
 void cudabridge_cnm16(CoreOp32* object, double* in, double* out, double* response, double* ring,
-                      long position, short responseSet, short accumulatorSet, bool* load, short link)
+                      long position, short responseSet, short accumulatorSet, bool* load, short pair)
 {
-    object->exctc({in, out, response, ring, position, responseSet, accumulatorSet, load, link});
+    object->exctc({in, out, response, ring, position, responseSet, accumulatorSet, load, pair});
 }
 
 bool cudabridge_af32p(BRIDGEEXTENSION* sizes, CoreAf32** object)
@@ -134,9 +134,9 @@ void cudabridge_af32c(CoreAf32* object)
 {
     object->clean();
 }
-bool cudabridge_afchp(CoreAf32* object, void** bank, short mode, long count)
+bool cudabridge_afchp(CoreAf32* object, void** groupSum, short mode, long count)
 {
-    return object->planc(bank, mode, count);
+    return object->planc(groupSum, mode, count);
 }
 void cudabridge_afchd(CoreAf32* object)
 {
@@ -144,7 +144,7 @@ void cudabridge_afchd(CoreAf32* object)
 }
 
 void cudabridge_cnm17(CoreAf32* object, double* in, double* out, double* response, double* ring,
-                      long position, short responseSet, short accumulatorSet, bool* load, short link)
+                      long position, short responseSet, short accumulatorSet, bool* load, short pair)
 {
-    object->exctc({in, out, response, ring, position, responseSet, accumulatorSet, load, link});
+    object->exctc({in, out, response, ring, position, responseSet, accumulatorSet, load, pair});
 }

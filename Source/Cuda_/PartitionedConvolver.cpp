@@ -45,31 +45,31 @@ bool PartitionedConvolver::planc(void** data, short mode, long count)
 {
     delpc();
     if (mode == opensSum) {
-        ownBank = deviceSpectra(count);
-        *data = ownBank.get();
+        ownSum = deviceSpectra(count);
+        *data = ownSum.get();
     }
     if (mode < opensSum || mode > alone || (mode != alone && !*data))
         return false;
 
     role = Role(mode);
-    bank = static_cast<float2*>(*data);
-    bankSize = count;
+    groupSum = static_cast<float2*>(*data);
+    groupSumSize = count;
     return true;
 }
 
 void PartitionedConvolver::delpc()
 {
     synch(stream);
-    ownBank.reset();
-    bank = nullptr;
-    bankSize = 0;
+    ownSum.reset();
+    groupSum = nullptr;
+    groupSumSize = 0;
     role = alone;
 }
 
-float2* PartitionedConvolver::placeInBank(const ChannelBlock& block) const
+float2* PartitionedConvolver::placeInSum(const ChannelBlock& block) const
 {
-    const long place = (block.accumulatorSet + 2 * block.link) * sizes.iBins;
-    return block.link >= 0 && place + sizes.iBins <= bankSize ? bank + place : nullptr;
+    const long place = (block.accumulatorSet + 2 * block.pair) * sizes.iBins;
+    return block.pair >= 0 && place + sizes.iBins <= groupSumSize ? groupSum + place : nullptr;
 }
 
 void PartitionedConvolver::run(const ChannelBlock& block, Role as, int poll)
@@ -88,7 +88,7 @@ void PartitionedConvolver::run(const ChannelBlock& block, Role as, int poll)
 bool PartitionedConvolver::convolve(const ChannelBlock& block, Role as, int poll)
 {
     const int bins = sizes.iBins;
-    float2* const sum = as == alone ? nullptr : placeInBank(block);
+    float2* const sum = as == alone ? nullptr : placeInSum(block);
     if (as != alone && !sum)
         return false;
     if (as == opensSum && !memzr(sum, bins, stream))

@@ -26,7 +26,7 @@ struct ChannelBlock {
     long position;
     short responseSet, accumulatorSet;
     bool* load;
-    short link;
+    short pair;
 };
 
 // Convolves two channels with an impulse response that is cut into partitions. The spectrum of each block is
@@ -42,11 +42,11 @@ public:
     bool isvld() const { return valid; }
     void clean() { ipurg(); }    // clears the accumulators and the responses
 
-    // Several objects can add up their spectra in a shared buffer, the bank. Only the object with the role
-    // `endsSum` outputs the sum. The output buffer of `addsToSum` stays unchanged.
+    // Several objects can form a group: they add up their spectra in a shared buffer, the group sum. Only the
+    // object with the role `endsSum` outputs the sum. The output buffer of `addsToSum` stays unchanged.
     enum Role : short { opensSum, addsToSum, endsSum, alone };
-    bool planc(void** data, short mode, long count);    // connects to a bank: see cudabridge_opchp
-    void delpc();                                       // disconnects from the bank
+    bool planc(void** data, short mode, long count);    // joins a group: see cudabridge_opchp
+    void delpc();                                       // leaves the group
 
     // Convolves one block.
     void exctc(const ChannelBlock& block) { run(block, role, briefPoll); }
@@ -65,7 +65,7 @@ private:
     bool transformInput(const ChannelBlock& block);
     bool fetch(float2* spectrum, float2* row, int poll);
     void putOut(const ChannelBlock& block) const;
-    float2* placeInBank(const ChannelBlock& block) const;
+    float2* placeInSum(const ChannelBlock& block) const;
 
     const cudaStream_t stream{};
     const std::unique_ptr<RowTransform> transform;
@@ -81,9 +81,9 @@ private:
     int cursor = 0;    // index of the current block's spectrum in each ring of `accumulators`
 
     Role role = alone;
-    float2* bank = nullptr;
-    long bankSize = 0;
-    DeviceSpectra ownBank;
+    float2* groupSum = nullptr;
+    long groupSumSize = 0;
+    DeviceSpectra ownSum;
 
     bool valid;      // whether the construction succeeded
     bool healthy;    // whether the last block succeeded

@@ -191,16 +191,16 @@ TEST(Algorithms, SurviveSyncRangesOfAnySize)
     }
 }
 
-// Plays three sections of a chain. Expects that they add up their spectra, and that only the last section
+// Plays three sections of a group. Expects that they add up their spectra, and that only the last section
 // plays the sum.
 void expectOneVoice(int algorithm, CoreCubr* bridge, double precision)
 {
     ConvolverRig rigs[] = {ConvolverRig(algorithm, 3000, bridge), ConvolverRig(algorithm, 3000, bridge),
                            ConvolverRig(algorithm, 3000, bridge)};
-    constexpr ChainLink places[] = {ChainLink::first, ChainLink::middle, ChainLink::last};
+    constexpr GroupRole roles[] = {GroupRole::first, GroupRole::middle, GroupRole::last};
     constexpr int piece = 4 * ConvolverRig::block;
     Samples expected(20000);
-    CoreSptr<void> bank;
+    CoreSptr<void> groupSum;
     for (int i = 0; i < 3; ++i) {
         ConvolverRig& rig = rigs[i];
         rig.setResponse(0, reverb(20 + i, 3000));
@@ -208,9 +208,9 @@ void expectOneVoice(int algorithm, CoreCubr* bridge, double precision)
         long key = 0;
         int step = 0;
         ASSERT_TRUE(rig.cnvl.getci(key, step));
-        rig.cnvl.set_c(bank, places[i], key * piece / step);
+        rig.cnvl.set_c(groupSum, roles[i], key * piece / step);
         ASSERT_TRUE(rig.cnvl.planc());
-        bank = rig.cnvl.grplc();
+        groupSum = rig.cnvl.grplc();
         const Samples alone = convolution(rig.input[0], rig.response[0]);
         std::transform(expected.begin(), expected.end(), alone.begin(), expected.begin(), std::plus());
     }
@@ -223,7 +223,7 @@ void expectOneVoice(int algorithm, CoreCubr* bridge, double precision)
     EXPECT_LT(deviation(rigs[2].output[0], expected), precision) << algorithm;
 }
 
-TEST(Algorithms, SumUpInACommonBank)
+TEST(Algorithms, SumUpInAGroup)
 {
     expectOneVoice(11, nullptr, exact);
 }

@@ -63,7 +63,7 @@ struct Player {
         call.responseChanged = &changed;
         call.mono = mono;
         call.offline = offline;
-        call.bankSlot = callOfPiece;
+        call.callOfPiece = callOfPiece;
         kernel->process(call);
         position += frames;
     }
@@ -336,21 +336,21 @@ TEST(Streams, ForgetTheSoundAndOnRequestTheResponse)
     EXPECT_EQ(player.output[0], Samples(20000));
 }
 
-TEST(Streams, LinkedEnginesSumTheirOutput)
+TEST(Streams, SumTheirOutputInAGroup)
 {
-    const std::pair<ChainLink, Maker> chain[] = {{ChainLink::first, CoreKrn7::ls_zb},
-                                                 {ChainLink::middle, CoreKrn7::ls_z6},
-                                                 {ChainLink::last, CoreKrn7::ls_z7}};
+    const std::pair<GroupRole, Maker> group[] = {{GroupRole::first, CoreKrn7::ls_zb},
+                                                 {GroupRole::middle, CoreKrn7::ls_z6},
+                                                 {GroupRole::last, CoreKrn7::ls_z7}};
     std::vector<std::unique_ptr<Player>> players;
     constexpr int callsPerPiece = 3;
-    CoreSptr<void> bank;
+    CoreSptr<void> groupSum;
     Samples expected(20000), sum(20000);
-    for (auto& [link, make] : chain) {
+    for (auto& [role, make] : group) {
         auto& player = *players.emplace_back(std::make_unique<Player>(make, 3000));
         player.start();
         player.response[0] = reverb(20 + players.size(), 3000);
-        EXPECT_EQ(player.kernel->bankKey(), players[0]->kernel->bankKey());
-        ASSERT_TRUE(player.kernel->link(link, bank, callsPerPiece * player.kernel->bankKey()));
+        EXPECT_EQ(player.kernel->groupKey(), players[0]->kernel->groupKey());
+        ASSERT_TRUE(player.kernel->join(role, groupSum, callsPerPiece * player.kernel->groupKey()));
         std::ranges::transform(expected, convolution(player.input[0], player.response[0]), expected.begin(),
                                std::plus());
     }

@@ -56,13 +56,13 @@ public:
     Convolution(const Convolution&) = delete;
 
     // Convolves one block of both channels, from sample `start` on.
-    void run(Stereo& in, Stereo& out, long start, short link = 0)
+    void run(Stereo& in, Stereo& out, long start, short pair = 0)
     {
         for (short channel : {0, 1}) {
             const short responseSet = oneResponse ? 1 : channel;
             Driver::run(object, &in[channel][start], &out[channel][start],
                         responses[oneResponse ? 0 : channel].data(), rings[channel].data(), position,
-                        responseSet, channel, &load, link);
+                        responseSet, channel, &load, pair);
         }
         position = position == fftSize ? fftSize + block : fftSize;
     }

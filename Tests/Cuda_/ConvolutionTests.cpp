@@ -102,24 +102,24 @@ TYPED_TEST(GpuSum, TheLastObjectPutsOutAllThree)
     Stereo in{noise(3, length), noise(4, length)};
     const Samples untouched(length, 7);
 
-    for (short link : {0, 1}) {
+    for (short pair : {0, 1}) {
         Stereo alone{Samples(length), Samples(length)}, sum = alone;
         std::array<Stereo, 3> outs{
             Stereo{untouched, untouched}, {untouched, untouched}, {untouched, untouched}};
         std::vector<std::unique_ptr<Convolution<TypeParam>>> lone, summed;
-        void* bank = nullptr;
+        void* groupSum = nullptr;
         for (short role : {0, 1, 2}) {
             const Stereo own{noise(10 + role, taps), noise(20 + role, taps)};
             lone.push_back(std::make_unique<Convolution<TypeParam>>(own));
             summed.push_back(std::make_unique<Convolution<TypeParam>>(own));
-            ASSERT_TRUE(
-                TypeParam::join(summed.back()->object, &bank, role, summed.back()->bins * (2 * link + 2)));
+            ASSERT_TRUE(TypeParam::join(summed.back()->object, &groupSum, role,
+                                        summed.back()->bins * (2 * pair + 2)));
         }
 
         for (long start = 0; start < length; start += block)
             for (int i : {0, 1, 2}) {
                 lone[i]->run(in, alone, start);
-                summed[i]->run(in, outs[i], start, link);
+                summed[i]->run(in, outs[i], start, pair);
                 for (int channel : {0, 1})
                     for (long at = start; at < start + block; ++at)
                         sum[channel][at] += alone[channel][at];
@@ -134,7 +134,7 @@ TYPED_TEST(GpuSum, TheLastObjectPutsOutAllThree)
     }
 }
 
-TYPED_TEST(GpuSum, AnObjectWithoutABankStaysAlone)
+TYPED_TEST(GpuSum, AnObjectWithoutASumStaysAlone)
 {
     Stereo in{noise(3, block), noise(4, block)}, out = in;
     for (short role : {0, 1, 2}) {
@@ -147,13 +147,13 @@ TYPED_TEST(GpuSum, AnObjectWithoutABankStaysAlone)
     }
 }
 
-TYPED_TEST(GpuSum, ALinkOutsideTheBankIsSilent)
+TYPED_TEST(GpuSum, APairOutsideTheSumIsSilent)
 {
     Stereo in{noise(3, block), noise(4, block)}, out = in;
     Convolution<TypeParam> opens(responses), ends(responses);
-    void* bank = nullptr;
-    ASSERT_TRUE(TypeParam::join(opens.object, &bank, 0, 2 * opens.bins));
-    ASSERT_TRUE(TypeParam::join(ends.object, &bank, 2, 2 * ends.bins));
+    void* groupSum = nullptr;
+    ASSERT_TRUE(TypeParam::join(opens.object, &groupSum, 0, 2 * opens.bins));
+    ASSERT_TRUE(TypeParam::join(ends.object, &groupSum, 2, 2 * ends.bins));
 
     opens.run(in, out, 0, 1);
     ends.run(in, out, 0, 1);

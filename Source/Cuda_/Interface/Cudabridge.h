@@ -44,31 +44,31 @@ void cudabridge_exect(CoreFc32* plan);    // runs a plan
 // `ring` is the caller's buffer for output that overlaps later blocks. `position` is the index of the block's
 // first sample in `ring`. While `*load` is true, each call loads `response`.
 //
-// Several objects can add up their output spectra in a shared buffer, the bank. The first object (mode 0)
-// makes the bank, others (mode 1) add to it, and the last one (mode 2) outputs the sum. An object with mode 3
-// uses no bank. `count` is the size of the bank in complex values. The bank holds pairs of a left and a right
-// spectrum. `link` is the index of the pair that a call uses, from 0.
+// Several objects can form a group: they add up their output spectra in a shared buffer, the group sum. The
+// first object (mode 0) makes the sum, others (mode 1) add to it, and the last one (mode 2) outputs the sum.
+// An object with mode 3 has no group. `count` is the size of the group sum in complex values. The sum holds
+// pairs of a left and a right spectrum. `pair` is the index of the pair that a call uses, from 0.
 bool cudabridge_op32p(BRIDGEEXTENSION* sizes, CoreOp32** object);    // makes an object
 void cudabridge_op32d(CoreOp32* object);                             // deletes an object
 // Clears the responses, and the output spectra of later blocks. To load a response again, set `*load`.
 void cudabridge_op32c(CoreOp32* object);
-bool cudabridge_opchp(CoreOp32* object, void** bank, short mode, long count);    // connects to a bank
-void cudabridge_opchd(CoreOp32* object);                                         // disconnects from the bank
-// Convolve a block. `responseSet` and `accumulatorSet` are 0 for the left channel, and 1 for the right one.
-// A call that loads `response` with `responseSet` 1 sets `*load` to false. If both channels have the same
-// response, `responseSet` can be 1 for both, to load the response only once. cnm15 uses no bank, and
+bool cudabridge_opchp(CoreOp32* object, void** groupSum, short mode, long count);    // joins a group
+void cudabridge_opchd(CoreOp32* object);                                             // leaves the group
+// Convolve a block. `responseSet` and `accumulatorSet` are 0 for the left channel, and 1 for the right one. A
+// call that loads `response` with `responseSet` 1 sets `*load` to false. If both channels have the same
+// response, `responseSet` can be 1 for both, to load the response only once. cnm15 uses no group sum, and
 // `channel` is both its `responseSet` and its `accumulatorSet`.
 void cudabridge_cnm15(CoreOp32* object, double* in, double* out, double* response, double* ring,
                       long position, short channel, bool* load);
 void cudabridge_cnm16(CoreOp32* object, double* in, double* out, double* response, double* ring,
-                      long position, short responseSet, short accumulatorSet, bool* load, short link);
+                      long position, short responseSet, short accumulatorSet, bool* load, short pair);
 
 // The same operations for CoreAf32. cnm17 corresponds to cnm16.
 bool cudabridge_af32p(BRIDGEEXTENSION* sizes, CoreAf32** object);
 void cudabridge_af32d(CoreAf32* object);
 void cudabridge_af32c(CoreAf32* object);
-bool cudabridge_afchp(CoreAf32* object, void** bank, short mode, long count);
+bool cudabridge_afchp(CoreAf32* object, void** groupSum, short mode, long count);
 void cudabridge_afchd(CoreAf32* object);
 void cudabridge_cnm17(CoreAf32* object, double* in, double* out, double* response, double* ring,
-                      long position, short responseSet, short accumulatorSet, bool* load, short link);
+                      long position, short responseSet, short accumulatorSet, bool* load, short pair);
 }

@@ -190,11 +190,11 @@ int CoreCnvl::getcb() const
                                                        : section.step;
 }
 
-bool CoreCnvl::getci(long& bankKey, int& step) const
+bool CoreCnvl::getci(long& groupKey, int& step) const
 {
-    bankKey = kernel ? kernel->bankKey() : -1;
+    groupKey = kernel ? kernel->groupKey() : -1;
     step = section.step;
-    return bankKey >= 0;
+    return groupKey >= 0;
 }
 
 // The algorithm's kernel
@@ -219,26 +219,26 @@ void CoreCnvl::delpl()
     kernel.reset();
 }
 
-void CoreCnvl::set_c(CoreSptr<void> newBank, ChainLink link, long size)
+void CoreCnvl::set_c(CoreSptr<void> newSum, GroupRole newRole, long size)
 {
-    bank = std::move(newBank);
-    bankLink = link;
-    bankSize = size;
+    groupSum = std::move(newSum);
+    groupRole = newRole;
+    groupSumSize = size;
 }
 
 bool CoreCnvl::planc()
 {
-    if (!kernel || kernel->bankKey() < 0)
+    if (!kernel || kernel->groupKey() < 0)
         return true;
-    kernel->unlink();
-    return kernel->link(bankLink, bank, bankSize);
+    kernel->leave();
+    return kernel->join(groupRole, groupSum, groupSumSize);
 }
 
 void CoreCnvl::delpc()
 {
     if (kernel)
-        kernel->unlink();
-    bank.reset();
+        kernel->leave();
+    groupSum.reset();
 }
 
 void CoreCnvl::clear(bool responsesToo)

@@ -78,19 +78,19 @@ public:
     bool perfr() const;    // returns whether the algorithm runs on the CPU
     int getmp() const;     // returns the shortest block length for the algorithm, in samples
     int getcb() const;     // returns the fewest samples that the algorithm should get at once
-    // Returns whether this section can add its spectra to those of other H sections in a shared buffer, the
-    // common bank. Such sections need the same algorithm number, `bankKey` and `step`.
-    bool getci(long& bankKey, int& step) const;
+    // Returns whether this section can join a group of H sections, which add up their spectra (see
+    // GroupRole). The sections of a group need the same algorithm number, `groupKey` and `step`.
+    bool getci(long& groupKey, int& step) const;
 
     // plan_ makes the kernel of the chosen algorithm, and returns false if the algorithm can't run. delpl
-    // deletes the kernel. planc links the kernel to a common bank (see ChainLink) if the kernel can use one,
-    // and returns false if the link failed. delpc ends the link.
+    // deletes the kernel. planc lets the kernel join a group (see GroupRole) if it can share a sum, and
+    // returns false if that failed. delpc lets the kernel leave the group.
     bool plan_();
     void delpl();
-    void set_c(CoreSptr<void> bank, ChainLink link, long size);    // sets the bank and the link for planc
+    void set_c(CoreSptr<void> groupSum, GroupRole role, long size);    // sets the group for planc
     bool planc();
     void delpc();
-    const CoreSptr<void>& grplc() const { return bank; }    // returns the bank that planc made or joined
+    const CoreSptr<void>& grplc() const { return groupSum; }    // returns the sum that planc made or joined
 
     // The next operations set members of CoreFfxt for later calls of the kernel. After set__ has chosen an
     // algorithm, call `setup` and setms again.
@@ -179,7 +179,7 @@ private:
     bool partitionedLatency = false;
 
     std::unique_ptr<Kernel> kernel;
-    CoreSptr<void> bank;
-    ChainLink bankLink = ChainLink::alone;
-    long bankSize = 0;
+    CoreSptr<void> groupSum;
+    GroupRole groupRole = GroupRole::alone;
+    long groupSumSize = 0;
 };

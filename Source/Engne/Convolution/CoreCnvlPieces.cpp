@@ -49,9 +49,9 @@ void CoreCnvl::run(Stereo in, Stereo y, Stereo response, int frames, Meters mete
     }
 
     call.response = response;
-    call.bankSlot = 0;
+    call.callOfPiece = 0;
     const long step = getbe() ? section.step : frames;    // direct algorithms take pieces of any length
-    for (long done = 0; done < frames; done += step, ++call.bankSlot) {
+    for (long done = 0; done < frames; done += step, ++call.callOfPiece) {
         call.input = in + done;
         call.output = y + done;
         call.frames = std::min(step, frames - done);

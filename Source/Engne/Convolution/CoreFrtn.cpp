@@ -115,7 +115,7 @@ void CoreFrtn::prepare(int step)
         multiply(first, transform);
         break;
     case 2:
-        if (!bank)
+        if (!groupSum)
             putOut(lineAt(complete.place + first), time - filled + size);
         break;
     }
@@ -164,12 +164,12 @@ void CoreFrtn::finishBlock()
 void CoreFrtn::beginOutput(long blockOfPiece)
 {
     CoreFrto& spectrum = line[place];
-    if (bank) {
-        CoreFrto& sum = (*bank)[blockOfPiece];
-        if (link == ChainLink::first)
+    if (groupSum) {
+        CoreFrto& sum = (*groupSum)[blockOfPiece];
+        if (role == GroupRole::first)
             sum.clear();
-        CoreFrto& from = link == ChainLink::last ? sum : spectrum;
-        (link == ChainLink::last ? spectrum : sum).addfd(from);
+        CoreFrto& from = role == GroupRole::last ? sum : spectrum;
+        (role == GroupRole::last ? spectrum : sum).addfd(from);
         from.clear();
     }
 

@@ -35,10 +35,10 @@ public:
     void setip(const double* response, int length, CoreFrtb& partitions,
                const CoreFrtf& transform) const override;
     void setir(CoreFrtb& partitions) override;
-    void sety_(ChainLink newLink, CoreFrtb* newBank) override
+    void sety_(GroupRole newRole, CoreFrtb* newSum) override
     {
-        link = newLink;
-        bank = newBank;
+        role = newRole;
+        groupSum = newSum;
     }
 
 protected:
@@ -81,8 +81,8 @@ private:
     Source reading;
     CoreStel incoming, complete;
     CoreFrtb line;    // ring of spectra for future output
-    ChainLink link = ChainLink::alone;
-    CoreFrtb* bank = nullptr;    // common bank of several H sections (see ChainLink); null without one
+    GroupRole role = GroupRole::alone;
+    CoreFrtb* groupSum = nullptr;    // sum of several H sections (see GroupRole); null without a group
 
     int filled = 0;           // number of samples that the incoming block has so far
     int place = 0;            // index in `line` of the output that began last

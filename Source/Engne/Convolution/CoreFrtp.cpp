@@ -121,20 +121,20 @@ bool CoreFrtp::isSilent() const
            std::ranges::all_of(streams, &CoreFrts::isSilent);
 }
 
-CoreFrtp::Bank CoreFrtp::makeBank(const CoreSptr<CorePool>& pool, long longestPiece) const
+CoreFrtp::GroupSum CoreFrtp::makeGroupSum(const CoreSptr<CorePool>& pool, long longestPiece) const
 {
-    Bank bank;
+    GroupSum sum;
     for (auto& stream : streams)
-        if (bank[stream->size].empty())
-            bank[stream->size] = makeBlocks(
+        if (sum[stream->size].empty())
+            sum[stream->size] = makeBlocks(
                 pool, stream->size, static_cast<int>((longestPiece + stream->size - 1) / stream->size + 1));
-    return bank;
+    return sum;
 }
 
-void CoreFrtp::ycnfg(ChainLink link, Bank* bank)
+void CoreFrtp::ycnfg(GroupRole role, GroupSum* sum)
 {
     for (auto& stream : streams)
-        stream->sety_(link, bank ? &(*bank)[stream->size] : nullptr);
+        stream->sety_(role, sum ? &(*sum)[stream->size] : nullptr);
 }
 
 std::vector<CoreAnsx> CoreFrtp::getnm() const

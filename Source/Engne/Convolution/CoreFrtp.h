@@ -39,11 +39,11 @@ public:
     const CoreFrtn& largest() const { return *longest; }
 
     // Objects for which layot returns the same number have equal partition sizes, and can add up their
-    // spectra in a shared bank. The bank has a row of spectra for each partition size.
-    using Bank = std::map<int, CoreFrtb>;
+    // spectra in a group sum (see GroupRole), which has a row of spectra for each partition size.
+    using GroupSum = std::map<int, CoreFrtb>;
     long layot() const { return sizes; }
-    Bank makeBank(const CoreSptr<CorePool>& pool, long longestPiece) const;
-    void ycnfg(ChainLink link, Bank* bank);    // connects the streams to a bank; null disconnects them
+    GroupSum makeGroupSum(const CoreSptr<CorePool>& pool, long longestPiece) const;
+    void ycnfg(GroupRole role, GroupSum* sum);    // connects the streams to a sum; null disconnects them
 
     std::vector<CoreAnsx> getnm() const;    // returns the streams' names
 

@@ -36,9 +36,10 @@ public:
     virtual void setip(const double*, int /*length*/, CoreFrtb&, const CoreFrtf&) const {}
     virtual void setir(CoreFrtb&) {}
 
-    // Sets the bank in which the streams of several H sections add up their spectra. The bank has a spectrum
-    // for each block that can begin within a piece of sound. Null disconnects the stream.
-    virtual void sety_(ChainLink, CoreFrtb* /*bank*/) {}
+    // Sets the group sum, in which the streams of several H sections add up their spectra (see GroupRole).
+    // The sum has a spectrum for each block that can begin within a piece of sound. Null disconnects the
+    // stream.
+    virtual void sety_(GroupRole, CoreFrtb* /*groupSum*/) {}
 
     const CoreAnsx& getnm() const { return name; }
 

@@ -37,20 +37,20 @@ public:
     bool isSilent() const override { return fronts[0]->isSilent() && fronts[1]->isSilent(); }
     void clear(bool responsesToo) override;
 
-    long bankKey() const override { return fronts[0]->layot(); }
-    bool link(ChainLink link, CoreSptr<void>& bank, long size) override;
-    void unlink() override;
+    long groupKey() const override { return fronts[0]->layot(); }
+    bool join(GroupRole role, CoreSptr<void>& shared, long size) override;
+    void leave() override;
 
 private:
     void takeResponses(const CoreFfxt& call);
     void tellReading(const CoreFfxt& call) const;
 
-    using Bank = std::array<CoreFrtp::Bank, 2>;
+    using GroupSum = std::array<CoreFrtp::GroupSum, 2>;
 
     const CoreFrtp::Setup setup;
     CoreSptr<CorePool> pool;
     long step = 0;
-    CoreSptr<Bank> bank;
+    CoreSptr<GroupSum> groupSum;
     std::unique_ptr<CoreFrtp> fronts[2];
     bool responseWaits[2] = {true, true};    // whether each channel still has to load its response
     bool isSecond = false;                   // whether this is the second of two alternating kernels

@@ -23,11 +23,11 @@ public:
     // Kernels that convolve in blocks, with FFTs.
     static Made cns10();    // the whole response in one partition
     static Made cns11();    // uniform partitions
-    static Made cns12();    // like cns11, with sync slots (see SyncRange) and a common bank (see ChainLink)
+    static Made cns12();    // like cns11, with sync slots (see SyncRange) and a group sum (see GroupRole)
 
     // Kernels that convolve in blocks on the GPU, in single precision.
     static Made cns14();    // uniform partitions: transforms on the GPU, products on the CPU
     static Made cns15();    // transforms and products on the GPU
-    static Made cns16();    // like cns15, with a common bank (see ChainLink)
+    static Made cns16();    // like cns15, with a group sum (see GroupRole)
     static Made cns17();    // like cns16, but with the bridge's own FFT in place of cuFFT
 };

@@ -114,8 +114,8 @@ struct RealObject {
     static constexpr auto make = &Functions::op32p;
     static constexpr auto release = &Functions::op32d;
     static constexpr auto clear = &Functions::op32c;
-    static constexpr auto link = &Functions::opchp;
-    static constexpr auto unlink = &Functions::opchd;
+    static constexpr auto join = &Functions::opchp;
+    static constexpr auto leave = &Functions::opchd;
     static constexpr auto process = &Functions::cnm16;
     static long bins(long points) { return points / 2 + 1; }
 };
@@ -125,8 +125,8 @@ struct ComplexObject {
     static constexpr auto make = &Functions::af32p;
     static constexpr auto release = &Functions::af32d;
     static constexpr auto clear = &Functions::af32c;
-    static constexpr auto link = &Functions::afchp;
-    static constexpr auto unlink = &Functions::afchd;
+    static constexpr auto join = &Functions::afchp;
+    static constexpr auto leave = &Functions::afchd;
     static constexpr auto process = &Functions::cnm17;
     static long bins(long points) { return points; }
 };
@@ -174,7 +174,7 @@ public:
             // The object has response sets 0 and 1 for the two channels, and clears `load` when set 1 is
             // loaded. A mono response only needs set 1.
             call(Kind::process, object.get(), input.data(), output.data(), piece.response[mono ? 0 : channel],
-                 rings[channel].data(), points, mono ? 1 : channel, channel, &load, piece.bankSlot);
+                 rings[channel].data(), points, mono ? 1 : channel, channel, &load, piece.callOfPiece);
             std::copy_n(output.data(), piece.frames, piece.output[channel]);
             moveOn(rings[channel]);
         }
@@ -191,31 +191,31 @@ public:
         fresh = !responsesToo;
     }
 
-    long bankKey() const override { return canShare ? 2 * Kind::bins(points) : -1; }
-    bool link(ChainLink place, CoreSptr<void>& shared, long size) override
+    long groupKey() const override { return canShare ? 2 * Kind::bins(points) : -1; }
+    bool join(GroupRole role, CoreSptr<void>& shared, long size) override
     {
         void* memory = shared.get();
-        if (!call(Kind::link, object.get(), &memory, static_cast<short>(place), size))
+        if (!call(Kind::join, object.get(), &memory, static_cast<short>(role), size))
             return false;
-        // The first section's object owns the bank, and keeps it until the last section has released the
-        // bank.
-        ownsBank = place == ChainLink::first;
-        if (ownsBank)
+        // The first section's object owns the group sum, and keeps it until the last section has released
+        // the sum.
+        ownsSum = role == GroupRole::first;
+        if (ownsSum)
             shared.reset(memory, [bridge = bridge, object = object](void*) { forget(bridge, object.get()); });
-        bank = shared;
+        groupSum = shared;
         return true;
     }
-    void unlink() override
+    void leave() override
     {
-        if (bank && !ownsBank)
+        if (groupSum && !ownsSum)
             forget(bridge, object.get());
-        bank.reset();
+        groupSum.reset();
     }
 
 private:
     static void forget(CoreCubr* bridge, typename Kind::Type* object)
     {
-        (bridge->operator->()->*Kind::unlink)(object);
+        (bridge->operator->()->*Kind::leave)(object);
     }
 
     template <class Member, class... Arguments>
@@ -239,8 +239,8 @@ private:
     CoreSptr<typename Kind::Type> object;
     CoreArpl<double> input, output;
     CoreArpl<double> rings[2];
-    CoreSptr<void> bank;
-    bool ownsBank = false;
+    CoreSptr<void> groupSum;
+    bool ownsSum = false;
     bool fresh = true;
 };
 

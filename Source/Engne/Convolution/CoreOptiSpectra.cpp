@@ -81,7 +81,7 @@ public:
 };
 
 // Convolves a response with the responses in a range of sync slots.
-class SyncChain {
+class SyncedResponse {
 public:
     void init(const CoreFflc& section)
     {
@@ -91,7 +91,7 @@ public:
         range = section.sync;
         length = section.secondLength;
         transform.init_(CoreButl::getp2((range.count() + 1) * std::max(length - 1, 0L) + 1));
-        for (auto* array : {&chain, &link})
+        for (auto* array : {&result, &slotResponse})
             array->init_(section.pool, CorePool::doubles, transform.size(), "CNV4");
     }
 
@@ -101,21 +101,21 @@ public:
     {
         if (!slots)
             return response;
-        CoreButl::movp0(transform.size(), length, chain.data(), response);
-        transform.forward(chain.data());
+        CoreButl::movp0(transform.size(), length, result.data(), response);
+        transform.forward(result.data());
         long offset = 0;
         for (short slot = range.begin(); slot <= range.end(); ++slot) {
             if (!slots->begin(slot))
                 continue;
-            if (slots->get__(slot, channel, 0, length, transform.size(), link.data())) {
-                transform.forward(link.data());
-                ampfi(link.data(), chain.data(), static_cast<int>(transform.size()));
+            if (slots->get__(slot, channel, 0, length, transform.size(), slotResponse.data())) {
+                transform.forward(slotResponse.data());
+                ampfi(slotResponse.data(), result.data(), static_cast<int>(transform.size()));
                 offset += slots->getof(slot);
             }
             slots->end__(slot);
         }
-        transform.inverse(chain.data());
-        return chain.data() + std::clamp(offset, 0L, transform.size() - length);
+        transform.inverse(result.data());
+        return result.data() + std::clamp(offset, 0L, transform.size() - length);
     }
 
 private:
@@ -123,12 +123,12 @@ private:
     SyncRange range;
     long length = 0;
     CoreFrtf transform;
-    CoreArpl<double> chain, link;
+    CoreArpl<double> result, slotResponse;
 };
 
-// A kernel that can add its spectra to those of other sections in a common bank (see ChainLink), so that only
+// A kernel that can add its spectra to those of other sections in a group sum (see GroupRole), so that only
 // the last section has to transform back.
-class ChainedKernel final : public PartitionedKernel<PackedSpectra> {
+class GroupKernel final : public PartitionedKernel<PackedSpectra> {
 public:
     std::optional<long> init(const CoreFflc& section) override
     {
@@ -137,26 +137,26 @@ public:
         return PartitionedKernel::init(section);
     }
 
-    long bankKey() const override { return points; }
-    bool link(ChainLink newPlace, CoreSptr<void>& shared, long size) override
+    long groupKey() const override { return points; }
+    bool join(GroupRole newRole, CoreSptr<void>& shared, long size) override
     {
-        if (newPlace == ChainLink::first) {
-            auto made = std::make_shared<Bank>();
+        if (newRole == GroupRole::first) {
+            auto made = std::make_shared<GroupSum>();
             made->init_(pool, CorePool::doubles, 2 * size, "CNV+");
             shared = made;
         }
-        bank = std::static_pointer_cast<Bank>(shared);
-        place = newPlace;
+        groupSum = std::static_pointer_cast<GroupSum>(shared);
+        role = newRole;
         return true;
     }
-    void unlink() override
+    void leave() override
     {
-        bank.reset();
-        place = ChainLink::alone;
+        groupSum.reset();
+        role = GroupRole::alone;
     }
 
 private:
-    using Bank = CoreArpl<double>;
+    using GroupSum = CoreArpl<double>;
 
     void loadResponses(const CoreFfxt& call) override
     {
@@ -168,31 +168,31 @@ private:
 
     bool isHeard(const CoreFfxt& call, int channel, double* spectrum) override
     {
-        const long at = (2 * call.bankSlot + channel) * points;
-        if (!bank || at + points > bank->size())
-            return true;    // without a bank, each section puts out its own sound
-        double* shared = bank->data() + at;
+        const long at = (2 * call.callOfPiece + channel) * points;
+        if (!groupSum || at + points > groupSum->size())
+            return true;    // without a group, each section puts out its own sound
+        double* shared = groupSum->data() + at;
         const int count = static_cast<int>(points);
-        switch (place) {
-        case ChainLink::first:
+        switch (role) {
+        case GroupRole::first:
             std::copy_n(spectrum, count, shared);
             return false;
-        case ChainLink::middle:
+        case GroupRole::middle:
             aafi_(spectrum, shared, count);
             return false;
-        case ChainLink::last:
+        case GroupRole::last:
             aafi_(shared, spectrum, count);
             return true;
-        case ChainLink::alone:
+        case GroupRole::alone:
             return true;
         }
         return true;
     }
 
     CoreSptr<CorePool> pool;
-    SyncChain sync;
-    CoreSptr<Bank> bank;
-    ChainLink place = ChainLink::alone;
+    SyncedResponse sync;
+    CoreSptr<GroupSum> groupSum;
+    GroupRole role = GroupRole::alone;
 };
 
 }
@@ -207,5 +207,5 @@ CoreOpti::Made CoreOpti::cns11()
 }
 CoreOpti::Made CoreOpti::cns12()
 {
-    return std::make_unique<ChainedKernel>();
+    return std::make_unique<GroupKernel>();
 }

@@ -84,7 +84,7 @@ struct CoreFfxt {
     bool immediate = false;    // whether new responses are prepared during the call, not by a thread
     bool offline = false;      // whether the host renders offline: the kernel then waits for its threads
     int tapOffset = 0;         // index of the response sample that the gain-only algorithm uses
-    short bankSlot = 0;        // number of this call within its piece of sound, from 0
+    short callOfPiece = 0;     // number of this call within its piece of sound, from 0
 };
 
 // How fast a kernel reads a new response. The program must mix the first `firstCall` samples before the
@@ -94,11 +94,11 @@ struct ResponseReading {
     long eachFrame = 0;
 };
 
-// The position of a kernel in a chain. Kernels of several H sections can add up their spectra in a shared
-// buffer, the common bank, so that only the last kernel has to transform the sum back. For each piece of
-// sound, the first kernel must run before the others, and the last one after them. Each kernel can have some
-// output, so callers must add up all outputs. A kernel that is `alone` has no bank.
-enum class ChainLink : short { first, middle, last, alone };
+// The role of a kernel in a group. Kernels of several H sections can form a group: they add up their spectra
+// in a shared buffer, the group sum, so that only the last kernel has to transform the sum back. For each
+// piece of sound, the first kernel must run before the others, and the last one after them. Each kernel can
+// have some output, so callers must add up all outputs. A kernel that is `alone` has no group.
+enum class GroupRole : short { first, middle, last, alone };
 
 // The arithmetic of an algorithm. CoreCnvl makes a kernel for an H section. A kernel allocates no memory
 // while it processes.
@@ -129,12 +129,12 @@ public:
     // until it gets sound or a new response.
     virtual bool isSilent() const { return false; }
 
-    // The next operations are for the common bank, in which kernels add up their spectra (see ChainLink).
-    // Kernels can only share a bank if bankKey returns the same number for them; −1 means that a kernel can't
-    // use one. `link` makes the bank for the first kernel of a chain, and connects the other kernels to it.
-    // Returns false on failure. Each kernel keeps the bank until `unlink`. `size` is bankKey() times the
-    // greatest number of `process` calls that a kernel gets before the next kernel runs.
-    virtual long bankKey() const { return -1; }
-    virtual bool link(ChainLink, CoreSptr<void>& /*bank*/, long /*size*/) { return true; }
-    virtual void unlink() {}
+    // The next operations are for groups of kernels (see GroupRole). Kernels can only form a group if
+    // groupKey returns the same number for them; −1 means that a kernel can't join a group. `join` makes the
+    // group sum for the first kernel, and connects the other kernels to it. Returns false on failure. Each
+    // kernel keeps the group sum until `leave`. `size` is groupKey() times the greatest number of `process`
+    // calls that a kernel gets before the next kernel runs.
+    virtual long groupKey() const { return -1; }
+    virtual bool join(GroupRole, CoreSptr<void>& /*groupSum*/, long /*size*/) { return true; }
+    virtual void leave() {}
 };

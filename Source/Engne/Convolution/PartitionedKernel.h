@@ -77,7 +77,7 @@ protected:
             spectra.load(channel, call.response[channel], responseLength, partitionLength);
     }
     virtual int responseOf(const CoreFfxt&, int channel) const { return channel; }
-    // Returns whether this kernel puts out the sound of the spectrum. In a chain (see ChainLink), only the
+    // Returns whether this kernel puts out the sound of the spectrum. In a group (see GroupRole), only the
     // last kernel does. For this kernel, the call first adds the other kernels' spectra to the spectrum.
     virtual bool isHeard(const CoreFfxt&, int /*channel*/, typename Spectra::Value*) { return true; }
 

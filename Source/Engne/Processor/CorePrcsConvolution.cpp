@@ -167,7 +167,7 @@ bool CorePrcs::Convolution::linkAll()
     const auto addsUp = [&](short section) {
         return section == last ? hybrid : section >= first && section < runningSections;
     };
-    // Linked sections must have the same engine number, bank key (Kernel::bankKey) and samples per call.
+    // Linked sections must have the same engine number, group key (Kernel::groupKey) and samples per call.
     using Engine = std::tuple<short, long, int>;
     std::map<Engine, std::vector<Section*>> equal;
     bool linked = true;
@@ -178,7 +178,7 @@ bool CorePrcs::Convolution::linkAll()
             equal[{all[i].choice, key, samplesPerCall}].push_back(&all[i]);
         } else {
             CoreSptr<void> own;
-            linked &= link(all[i], ChainLink::alone, own, 0);
+            linked &= link(all[i], GroupRole::alone, own, 0);
         }
     }
 
@@ -188,22 +188,22 @@ bool CorePrcs::Convolution::linkAll()
         CoreSptr<void> shared;
         for (Section* section : sections)
             linked &= link(*section,
-                           sections.size() == 1          ? ChainLink::alone
-                           : section == sections.front() ? ChainLink::first
-                           : section == sections.back()  ? ChainLink::last
-                                                         : ChainLink::middle,
+                           sections.size() == 1          ? GroupRole::alone
+                           : section == sections.front() ? GroupRole::first
+                           : section == sections.back()  ? GroupRole::last
+                                                         : GroupRole::middle,
                            shared, key * mostCalls);
     }
     return linked;
 }
 
-bool CorePrcs::Convolution::link(Section& section, ChainLink how, CoreSptr<void>& bank, long bankSize)
+bool CorePrcs::Convolution::link(Section& section, GroupRole how, CoreSptr<void>& bank, long bankSize)
 {
     CoreCnvl& engine = *section.engine;
     engine.set_c(bank, how, bankSize);
     const bool linked = processor.worker->attempt([&] { return engine.planc(); });
     bank = engine.grplc();
-    return linked && (how == ChainLink::alone || bank);
+    return linked && (how == GroupRole::alone || bank);
 }
 
 // Sets the delay of the feedback. With feedback, at most this many samples can be processed at once, and

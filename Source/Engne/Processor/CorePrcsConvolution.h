@@ -115,7 +115,7 @@ private:
     long openingFrames() const;
     void release(Section& section);
     bool linkAll();
-    bool link(Section& section, ChainLink how, CoreSptr<void>& bank, long bankSize);
+    bool link(Section& section, GroupRole how, CoreSptr<void>& bank, long bankSize);
 
     CorePrcs& processor;
     ProcessorSetup& setup;

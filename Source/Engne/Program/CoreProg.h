@@ -177,7 +177,7 @@ public:
     void updte(const Step& step);
     // Mixes the next part of long responses. `frames` is the number of frames received since the last call.
     void mixOn(long frames);
-    // Updates the units several times, so that changes pass through whole chains of units.
+    // Updates the units several times, so that changes also reach units that depend on other units.
     void settleUnits();
     // Updates units and responses repeatedly, until the responses stop changing or a limit is reached. With
     // `frames` above 0, settle may mix only the beginning of the first section's response. The section's

@@ -158,8 +158,8 @@ void CoreProg::mixOn(long frames)
 
 void CoreProg::settleUnits()
 {
-    constexpr int longestSourceChain = 12;    // each source in a chain can delay a change by one update
-    for (int i = 0; i < longestSourceChain; ++i) {
+    constexpr int mostInARow = 12;    // sources can read each other, and each delays a change by one update
+    for (int i = 0; i < mostInARow; ++i) {
         for (CoreEnvf& follower : running(units.followers, lastActive.followers))
             follower.settle();
         updte({.full = false, .force = true});
@@ -183,8 +183,8 @@ void CoreProg::settle(const ResponseReading& firstKernel, long frames)
     });
     settleUnits();
 
-    // The longest chain of sources needs 12 updates. Allow more, as sections can read each other's sync
-    // slots.
+    // The longest row of sources that read each other needs 12 updates. Allow more, as sections can read each
+    // other's sync slots.
     constexpr int mostUpdates = 3 * 12;
     bool rest = false;
     for (int i = 0; i < mostUpdates && !rest; ++i) {
