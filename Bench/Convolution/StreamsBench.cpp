@@ -28,7 +28,7 @@ void play(benchmark::State& state, long framesPerResponse)
     const int frames = static_cast<int>(state.range(0));
     CoreFflc section;
     section.pool = std::make_shared<CorePool>();
-    section.step = 1024;
+    section.longestCall = 1024;
     section.secondLength = taps;
     section.hostBlock = frames;
     section.zeroLatencyAllowed = true;

@@ -206,9 +206,9 @@ void expectOneVoice(int algorithm, CoreCubr* bridge, double precision)
         rig.setResponse(0, reverb(20 + i, 3000));
         ASSERT_TRUE(rig.cnvl.plan_());
         long key = 0;
-        int step = 0;
-        ASSERT_TRUE(rig.cnvl.getci(key, step));
-        rig.cnvl.set_c(groupSum, roles[i], key * piece / step);
+        int longestCall = 0;
+        ASSERT_TRUE(rig.cnvl.getci(key, longestCall));
+        rig.cnvl.set_c(groupSum, roles[i], key * piece / longestCall);
         ASSERT_TRUE(rig.cnvl.planc());
         groupSum = rig.cnvl.grplc();
         const Samples alone = convolution(rig.input[0], rig.response[0]);

@@ -54,10 +54,10 @@ TEST(AlgorithmChoice, UsesTheDefaultBlockAlgorithmThatIsSet)
     EXPECT_EQ(cnvl.set__(6, -1, -1, -1, -1, {}, -1, false, false), -1);
     EXPECT_TRUE(cnvl.error());
     long key = 0;
-    int step = 0;
+    int longestCall = 0;
     cnvl.set__(6, 256, 256, 1024, 1000, {}, 256, false, false);
     ASSERT_TRUE(cnvl.plan_());
-    EXPECT_FALSE(cnvl.getci(key, step));    // algorithm 10 replaces 6, and can't share spectra
+    EXPECT_FALSE(cnvl.getci(key, longestCall));    // algorithm 10 replaces 6, and can't share spectra
 }
 
 TEST(AlgorithmChoice, IsSilentWithoutAKernel)

@@ -31,11 +31,11 @@ Blocks upTo(int most)
 // Plays sound through a partitioned kernel, in blocks like a host's. Each channel has noise as its input, and
 // a response of its own.
 struct Player {
-    Player(Maker make, int length, long hostBlock = 128, long step = 1024) : kernel(make())
+    Player(Maker make, int length, long hostBlock = 128, long longestCall = 1024) : kernel(make())
     {
         section.pool = pool;
         section.syncSlots = &slots;
-        section.step = step;
+        section.longestCall = longestCall;
         section.secondLength = length;
         section.hostBlock = hostBlock;
         section.zeroLatencyAllowed = true;
@@ -88,7 +88,7 @@ struct Player {
 TEST(Streams, GrowFromTheHostsBlockAlongTheResponse)
 {
     struct Case {
-        long hostBlock, step, length;
+        long hostBlock, longestCall, length;
         std::vector<const char*> names;
     };
     const Case cases[] = {
@@ -102,7 +102,7 @@ TEST(Streams, GrowFromTheHostsBlockAlongTheResponse)
         CoreFflc section;
         section.pool = std::make_shared<CorePool>();
         section.hostBlock = c.hostBlock;
-        section.step = c.step;
+        section.longestCall = c.longestCall;
         section.secondLength = c.length;
         section.zeroLatencyAllowed = true;
         const CoreFrtp front(section, {CoreFrti::inTheCall, true, CoreFrtp::threadAtRest});
@@ -114,25 +114,25 @@ TEST(Streams, AreTheTextbookSumForAnyBlocks)
 {
     struct Case {
         Maker make;
-        long hostBlock, step;    // length of the host's blocks; most samples in one call
+        long hostBlock, longestCall;    // length of the host's blocks; most samples in one call
         Blocks blocks;
         int length;
     };
     const Case cases[] = {
         {CoreKrn7::ls_zb, 128, 1024, upTo(1024), 6000},    // blocks of changing length, as when a host loops
-        {CoreKrn7::ls_zb, 128, 256, upTo(256), 17000},     // partitions larger than `step`
+        {CoreKrn7::ls_zb, 128, 256, upTo(256), 17000},     // partitions larger than `longestCall`
         {CoreKrn7::ls_zl, 64, 2048, upTo(2048), 6000},
         {CoreKrn7::ls_zb, 32, 512, always(32), 19000},        // work that is spread over several calls
         {CoreKrn7::ls_ba, 0, 1024, always(1024), 3000},       // an algorithm that has latency
-        {CoreKrn7::ls_ba, 0, 1000, always(1000), 3000},       // `step` isn't a power of two
+        {CoreKrn7::ls_ba, 0, 1000, always(1000), 3000},       // `longestCall` isn't a power of two
         {CoreKrn7::ls_zb, 128, 1024, always(128), 3000},      // each call is a whole block of the host
         {CoreKrn7::ls_zb, 64, 1000, always(33), 700},         // blocks too long to be convolved directly
         {CoreKrn7::ls_zb, 16, 256, always(1), 1},             // blocks and a response of one sample
-        {CoreKrn7::ls_zb, 8192, 1024, always(480), 3000},     // the smallest partition has `step` samples
+        {CoreKrn7::ls_zb, 8192, 1024, always(480), 3000},     // the smallest partition has 1024 samples
         {CoreKrn7::ls_zb, 300, 20000, always(9000), 9500},    // calls longer than the largest partition
     };
     for (const Case& c : cases) {
-        Player player(c.make, c.length, c.hostBlock, c.step);
+        Player player(c.make, c.length, c.hostBlock, c.longestCall);
         player.start();
         player.play(c.blocks);
         EXPECT_LT(player.distanceToTextbook(), exact) << "case " << &c - cases;

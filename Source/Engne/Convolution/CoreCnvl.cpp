@@ -136,7 +136,7 @@ int CoreCnvl::set__(int number, int block, long firstLength, long paddedLength, 
     section.zeroLatencyAllowed = zeroLatency || partitionedLatency;
     this->partitionedLatency = partitionedLatency;
 
-    section.step = algorithm->shortestPiece ? algorithm->shortestPiece : block;
+    section.longestCall = algorithm->shortestPiece ? algorithm->shortestPiece : block;
     section.firstLength = firstLength;
     const auto setIfGiven = [](long& length, long given) {
         if (given > 0)
@@ -186,14 +186,14 @@ int CoreCnvl::getmp() const
 
 int CoreCnvl::getcb() const
 {
-    return partitionedLatency && section.hostBlock > 0 ? std::min(section.step, section.hostBlock)
-                                                       : section.step;
+    return partitionedLatency && section.hostBlock > 0 ? std::min(section.longestCall, section.hostBlock)
+                                                       : section.longestCall;
 }
 
-bool CoreCnvl::getci(long& groupKey, int& step) const
+bool CoreCnvl::getci(long& groupKey, int& longestCall) const
 {
     groupKey = kernel ? kernel->groupKey() : -1;
-    step = section.step;
+    longestCall = section.longestCall;
     return groupKey >= 0;
 }
 

@@ -79,8 +79,8 @@ public:
     int getmp() const;     // returns the shortest block length for the algorithm, in samples
     int getcb() const;     // returns the fewest samples that the algorithm should get at once
     // Returns whether this section can join a group of H sections, which add up their spectra (see
-    // GroupRole). The sections of a group need the same algorithm number, `groupKey` and `step`.
-    bool getci(long& groupKey, int& step) const;
+    // GroupRole). The sections of a group need the same algorithm number, `groupKey` and `longestCall`.
+    bool getci(long& groupKey, int& longestCall) const;
 
     // plan_ makes the kernel of the chosen algorithm, and returns false if the algorithm can't run. delpl
     // deletes the kernel. planc lets the kernel join a group (see GroupRole) if it can share a sum, and
@@ -122,7 +122,7 @@ public:
     void ahead(int frames)
     {
         if (kernel)
-            kernel->ahead(static_cast<int>(std::min<long>(frames, section.step)));
+            kernel->ahead(static_cast<int>(std::min<long>(frames, section.longestCall)));
     }
     // See the operations of the same names in Kernel.
     long longestBlock() const { return kernel ? kernel->longestBlock() : 0; }

@@ -50,11 +50,11 @@ void CoreCnvl::run(Stereo in, Stereo y, Stereo response, int frames, Meters mete
 
     call.response = response;
     call.callOfPiece = 0;
-    const long step = getbe() ? section.step : frames;    // direct algorithms take pieces of any length
-    for (long done = 0; done < frames; done += step, ++call.callOfPiece) {
+    const long most = getbe() ? section.longestCall : frames;    // direct algorithms take any length
+    for (long done = 0; done < frames; done += most, ++call.callOfPiece) {
         call.input = in + done;
         call.output = y + done;
-        call.frames = std::min(step, frames - done);
+        call.frames = std::min(most, frames - done);
         kernel->process(call);
     }
 
@@ -86,7 +86,7 @@ void CoreCnvl::vltry(bool restart, bool first, Stereo in, Stereo out, Stereo res
 void CoreCnvl::cnvsy(bool assign, Stereo in, Stereo out, Stereo response, Stereo inputCopy, Stereo faded,
                      Stereo y, const double* window, long& windowPosition, int frames, Meters meters)
 {
-    const long restart = std::min<long>(frames, section.step) - 1;
+    const long restart = std::min<long>(frames, section.longestCall) - 1;
     const long end = throughWindow(faded, in, frames, window, windowPosition, restart);
     run(faded, y, response, frames, meters);
     put(assign, out, y, frames);

@@ -31,20 +31,20 @@ CoreFrtp::CoreFrtp(const CoreFflc& section, const Setup& setup) : worker(section
 void CoreFrtp::cnfig(const CoreFflc& section, const Setup& setup)
 {
     const double turn = nextTurn();
-    const long step = std::min(CoreButl::getp2(section.step), largestPartition);
+    const long longestCall = std::min(CoreButl::getp2(section.longestCall), largestPartition);
     const bool zeroLatency = setup.zeroLatency && section.zeroLatencyAllowed;
     const long block =
-        zeroLatency && section.hostBlock < section.step ? CoreButl::getp2(section.hostBlock) : 0;
+        zeroLatency && section.hostBlock < section.longestCall ? CoreButl::getp2(section.hostBlock) : 0;
     CoreLog_::debug(CoreAnsx("Configure Kern7: zerolatency ") + CoreAnsx(int{zeroLatency}) +
                         CoreAnsx(", blockbuffer ") + CoreAnsx(block) + CoreAnsx(", dspbuffer ") +
-                        CoreAnsx(step),
+                        CoreAnsx(longestCall),
                     0, 3);
 
     // Partition sizes that grow by a factor of 4 are about the fastest. If a factor of 2 would be left before
     // the largest size, a factor of 8 can replace it and one of the 4s, which saves one size. Short responses
     // don't use large sizes, whose blocks would take more memory than the response.
     constexpr long fewest = 8;    // larger partitions must fit into the response this many times
-    const long smallest = block < CoreFrtz::iCminfftsize ? step : std::min(block, step);
+    const long smallest = block < CoreFrtz::iCminfftsize ? longestCall : std::min(block, longestCall);
     std::vector<long> partitionSizes = {smallest};
     for (long size = smallest; size < largestPartition; partitionSizes.push_back(size)) {
         const bool misses = CoreButl::geto2(largestPartition / size) % 2 != 0;
@@ -68,7 +68,7 @@ void CoreFrtp::cnfig(const CoreFflc& section, const Setup& setup)
 
         // Leave room for three blocks: a result begins at most one block ahead, and is two blocks long.
         CoreFrty& output = outputs.emplace_back();
-        output.init_(section.pool, 3 * size + std::min(step, partitionSizes.back()));
+        output.init_(section.pool, 3 * size + std::min(longestCall, partitionSizes.back()));
 
         std::unique_ptr<CoreFrtn> stream;
         if (last && setup.lastStream != noThread)
@@ -76,14 +76,14 @@ void CoreFrtp::cnfig(const CoreFflc& section, const Setup& setup)
                                                 setup.lastStream == thread);
         else
             stream = std::make_unique<CoreFrtn>(output, section, size, first, end, turn);
-        if (size <= step || section.changesBetweenBlocks)
+        if (size <= longestCall || section.changesBetweenBlocks)
             worker.setgt(*stream);
         longest = stream.get();
         streams.push_back(std::move(stream));
         sizes |= size;
     }
     if (!section.syncSlots || section.sync.empty())
-        pace = {readAtOnce + readEachFrame * step, readEachFrame};
+        pace = {readAtOnce + readEachFrame * longestCall, readEachFrame};
     streams.insert(streams.begin() + 1, std::make_unique<CoreFrtz>(outputs.front(), section.pool, smallest));
 }
 

@@ -12,7 +12,8 @@ class CoreKrn7 final : public Kernel {
 public:
     using Made = std::unique_ptr<Kernel>;
 
-    // Algorithm 18: the smallest partition is as long as CoreFflc::step, but at most 8192 samples. No thread.
+    // Algorithm 18: the smallest partition is as long as the longest call, but at most 8192 samples. No
+    // thread.
     static Made ls_ba();
     // Algorithm 19: like 18, but a thread convolves responses with the responses in the sync slots.
     static Made ls_6t();
@@ -49,7 +50,7 @@ private:
 
     const CoreFrtp::Setup setup;
     CoreSptr<CorePool> pool;
-    long step = 0;
+    long longestCall = 0;
     CoreSptr<GroupSum> groupSum;
     std::unique_ptr<CoreFrtp> fronts[2];
     bool responseWaits[2] = {true, true};    // whether each channel still has to load its response

@@ -48,19 +48,19 @@ void eachChannel(Stereo in, Stereo out, Stereo response, Rings& rings)
     }
 }
 
-template <auto step>
+template <auto convolve>
 void bothChannels(Stereo in, Stereo out, Stereo response, Rings& rings)
 {
-    step(in.left, in.right, out.left, out.right, response.left, response.right, rings.sums[0].data(),
-         rings.sums[1].data(), rings.taps, rings.position, nullptr);
+    convolve(in.left, in.right, out.left, out.right, response.left, response.right, rings.sums[0].data(),
+             rings.sums[1].data(), rings.taps, rings.position, nullptr);
 }
 
-template <auto step>
+template <auto convolve>
 void twoSamples(Stereo in, Stereo out, Stereo response, Rings& rings)
 {
     for (int channel : {0, 1})
-        step(in[channel], out[channel], response[channel], rings.sums[channel].data(), rings.taps,
-             rings.position);
+        convolve(in[channel], out[channel], response[channel], rings.sums[channel].data(), rings.taps,
+                 rings.position);
 }
 
 void accumulatePlainly(long taps, long position, const double* input, const double* response, double* ring)
@@ -71,7 +71,7 @@ void accumulatePlainly(long taps, long position, const double* input, const doub
         mirror[tap] = sums[tap] += *input * response[tap];
 }
 
-template <int samples, auto step>
+template <int samples, auto convolve>
 class DirectKernel final : public Kernel {
 public:
     std::optional<long> init(const CoreFflc& section) override
@@ -92,7 +92,7 @@ public:
             const Stereo in = call.input + frame, out = call.output + frame;
             const bool fits = samples == 1 || (frame + samples <= call.frames && evenPlace());
             if (fits)
-                step(in, out, call.response, rings);
+                convolve(in, out, call.response, rings);
             else
                 eachChannel<asmbridge_cnvm4>(in, out, call.response, rings);
             const int moved = fits ? samples : 1;

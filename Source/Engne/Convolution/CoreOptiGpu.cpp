@@ -132,21 +132,22 @@ struct ComplexObject {
 };
 
 // A kernel that leaves the whole convolution to an object of the GPU bridge. The object takes blocks of
-// `step` samples.
+// `longestCall` samples.
 template <class Kind, bool canShare>
 class BridgeKernel final : public Kernel {
 public:
     std::optional<long> init(const CoreFflc& section) override
     {
         bridge = section.bridge;
-        step = section.step;
-        points = CoreButl::getp2(2 * step - 1);
-        BRIDGEEXTENSION sizes = {.iPartitions = std::max(1L, (section.secondLength + step - 1) / step),
-                                 .iBlocksize = step,
+        longestCall = section.longestCall;
+        points = CoreButl::getp2(2 * longestCall - 1);
+        BRIDGEEXTENSION sizes = {.iPartitions =
+                                     std::max(1L, (section.secondLength + longestCall - 1) / longestCall),
+                                 .iBlocksize = longestCall,
                                  .iMirror = points,
                                  .iBins = Kind::bins(points),
                                  .iIrlength = section.secondLength,
-                                 .iPartsize = step,
+                                 .iPartsize = longestCall,
                                  .iFftsize = points};
         if (!bridge || !bridge->initd(0))
             return std::nullopt;
@@ -157,8 +158,8 @@ public:
         if (!done)
             return std::nullopt;
 
-        input.init_(section.pool, CorePool::doubles, step, "CNV7");
-        output.init_(section.pool, CorePool::doubles, step, "CNV7");
+        input.init_(section.pool, CorePool::doubles, longestCall, "CNV7");
+        output.init_(section.pool, CorePool::doubles, longestCall, "CNV7");
         for (auto& ring : rings)
             ring.init_(section.pool, CorePool::doubles, 2 * points, "CNV0");
         return points;
@@ -169,7 +170,7 @@ public:
         const bool mono = canShare && piece.mono;
         bool load = fresh || *piece.responseChanged;
         for (int channel : {0, 1}) {
-            CoreButl::movp0(step, piece.frames, input.data(), piece.input[channel]);
+            CoreButl::movp0(longestCall, piece.frames, input.data(), piece.input[channel]);
             std::ranges::fill(output, 0.0);
             // The object has response sets 0 and 1 for the two channels, and clears `load` when set 1 is
             // loaded. A mono response only needs set 1.
@@ -224,17 +225,17 @@ private:
         return (bridge->operator->()->*function)(arguments...);
     }
 
-    // Shifts the sums in the upper half of the ring by `step` samples. Clears the lower half: the bridge's
-    // object also adds its output there, but this kernel doesn't need it.
+    // Shifts the sums in the upper half of the ring by `longestCall` samples. Clears the lower half: the
+    // bridge's object also adds its output there, but this kernel doesn't need it.
     void moveOn(CoreArpl<double>& ring) const
     {
         double* sums = ring.data() + points;
         std::fill_n(ring.data(), points, 0.0);
-        std::fill(std::copy(sums + step, sums + points, sums), sums + points, 0.0);
+        std::fill(std::copy(sums + longestCall, sums + points, sums), sums + points, 0.0);
     }
 
     CoreCubr* bridge = nullptr;
-    long step = 0;
+    long longestCall = 0;
     long points = 0;
     CoreSptr<typename Kind::Type> object;
     CoreArpl<double> input, output;

@@ -75,7 +75,7 @@ public:
     std::optional<long> init(const CoreFflc& section) override
     {
         const long length = std::max(section.secondLength, 1L);
-        const long room = section.step + length - 1;
+        const long room = section.longestCall + length - 1;
         return plan(section, length, CoreButl::getp2(std::max(section.paddedLength, room)));
     }
 };

@@ -55,7 +55,7 @@ struct CoreFflc {
     CoreVcsy* syncSlots = nullptr;    // may be null
     CoreKrx7* tailFade = nullptr;     // may be null
 
-    long step = 0;            // most samples in one call; direct algorithms take any number
+    long longestCall = 0;     // most samples in one call; direct algorithms take any number
     long firstLength = 0;     // length of the response for direct algorithms
     long secondLength = 0;    // length of the response for block algorithms
     long paddedLength = 0;    // size of a transform for the whole response at once
@@ -75,7 +75,7 @@ struct CoreFfxt {
     Stereo output;      // never the input's buffer
     Stereo response;    // response that the program has mixed (see CoreVctr)
 
-    long frames = 0;                    // samples to process; for block algorithms, at most CoreFflc::step
+    long frames = 0;    // samples to process; for block algorithms, at most CoreFflc::longestCall
     bool* responseChanged = nullptr;    // the program sets this flag; kernels that copy the response clear it
     // Null, or a flag that is true while the kernel still reads the responses, so that the program doesn't
     // overwrite them.

@@ -6,8 +6,8 @@
 
 #include <algorithm>
 
-// A kernel that convolves in the frequency domain. Each call processes `step` samples; shorter input is
-// padded with zeros. The response is cut into equal partitions. The product of the input and partition k
+// A kernel that convolves in the frequency domain. Each call processes `longestCall` samples; shorter input
+// is padded with zeros. The response is cut into equal partitions. The product of the input and partition k
 // belongs to the output k calls later, and is kept in a ring of sums until then.
 //
 // `Spectra` does the arithmetic, on the CPU or the GPU. It has the type Value, the member stride (number of
@@ -24,7 +24,7 @@ class PartitionedKernel : public Kernel {
 public:
     std::optional<long> init(const CoreFflc& section) override
     {
-        return plan(section, section.step, CoreButl::getp2(2 * section.step - 1));
+        return plan(section, section.longestCall, CoreButl::getp2(2 * section.longestCall - 1));
     }
 
     void process(const CoreFfxt& call) override
@@ -59,7 +59,7 @@ public:
 protected:
     std::optional<long> plan(const CoreFflc& section, long partition, long transform)
     {
-        step = section.step;
+        longestCall = section.longestCall;
         points = transform;
         responseLength = section.secondLength;
         partitionLength = partition;
@@ -92,10 +92,10 @@ private:
         double* sums = tail[channel].data();
         spectra.addSamples(spectrum, sums);
         std::copy_n(sums, frames, output);
-        std::fill(std::copy(sums + step, sums + points, sums), sums + points, 0.0);
+        std::fill(std::copy(sums + longestCall, sums + points, sums), sums + points, 0.0);
     }
 
-    long step = 0;
+    long longestCall = 0;
     long partitions = 0;
     long due = 0;                // index of the sum of spectra that the current call completes
     CoreArpl<double> tail[2];    // output of earlier calls that is still to be played

@@ -162,7 +162,7 @@ public:
 
     // Running
 
-    struct Step {
+    struct Update {
         // Whether this update can mix responses. If false, response trees still update the sources that they
         // write to.
         bool full = true;
@@ -174,7 +174,7 @@ public:
         bool firstWaits = false;      // whether the first section must not begin a new mix in this update
     };
     // Updates units and responses; called in each update period while sound plays.
-    void updte(const Step& step);
+    void updte(const Update& update);
     // Mixes the next part of long responses. `frames` is the number of frames received since the last call.
     void mixOn(long frames);
     // Updates the units several times, so that changes also reach units that depend on other units.
@@ -332,8 +332,8 @@ private:
     static void cpyir(const CoreHloc& to, const CoreHloc& from);    // copies all responses
     static void trsir(const CoreHloc& section, long count);    // silences the beginning of every response
 
-    void updateUnits(const Step& step);
-    void updateTrees(const Step& step);
+    void updateUnits(const Update& update);
+    void updateTrees(const Update& update);
     // Return a number that grows with each change in the sync slots of a section, or of all sections.
     long slotChanges(const CoreHloc& section) const;
     long slotChanges() const;
