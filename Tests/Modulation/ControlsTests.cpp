@@ -84,7 +84,7 @@ TEST_F(Controls, showWhereTheyWentAndThenBlink)
     EXPECT_EQ(control.getll(), CoreIfce::below);
 }
 
-TEST_F(Controls, haveAScratchBank)
+TEST_F(Controls, haveAnAlternateValue)
 {
     CoreIfce control({.source = source});
     control.setiv(0, true, true, false);

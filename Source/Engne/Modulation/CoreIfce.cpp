@@ -5,63 +5,63 @@
 
 CoreIfce::CoreIfce(Settings newSettings) : settings(std::move(newSettings))
 {
-    for (Bank& bank : banks)
-        bank.value = bank.reference = settings.value;
-    banks[0].movement = equal;
+    for (Value& value : values)
+        value.now = value.loaded = settings.value;
+    values[0].movement = equal;
 }
 
-void CoreIfce::setiv(double value, bool valid, bool normal, bool respectHold)
+void CoreIfce::setiv(double newValue, bool valid, bool normal, bool respectHold)
 {
-    if (!std::isfinite(value) || (respectHold && settings.heldPosition))
+    if (!std::isfinite(newValue) || (respectHold && settings.heldPosition))
         return;
     std::lock_guard hold(lock);
-    bank(normal) = {.value = value, .reference = value, .movement = equal, .valid = valid};
-    if (&bank(normal) == banks)
-        settings.source->setvl(value);
+    value(normal) = {.now = newValue, .loaded = newValue, .movement = equal, .valid = valid};
+    if (&value(normal) == values)
+        settings.source->setvl(newValue);
 }
 
 void CoreIfce::setiv(bool valid)
 {
     std::lock_guard hold(lock);
-    banks[0].valid = valid;
+    values[0].valid = valid;
 }
 
 void CoreIfce::frcvl(double position, bool normal)
 {
     std::lock_guard hold(lock);
-    bank(normal).value = bank(normal).reference = valueAt(position);
+    value(normal).now = value(normal).loaded = valueAt(position);
 }
 
 void CoreIfce::setvl(double position, bool normal)
 {
     std::lock_guard hold(lock);
-    move(bank(normal), std::clamp(position, 0.0, settings.hasTop ? 1.0 : std::max(position, 0.0)));
+    move(value(normal), std::clamp(position, 0.0, settings.hasTop ? 1.0 : std::max(position, 0.0)));
 }
 
 void CoreIfce::mswhl(int notches)
 {
     std::lock_guard hold(lock);
     const double distance = std::copysign(double{1} * notches * notches * wheelStep, notches);
-    const double before = positionOf(banks[current]);
-    move(banks[current], std::clamp(before + distance, 0.0, std::max(before, 1.0)));
+    const double before = positionOf(values[current]);
+    move(values[current], std::clamp(before + distance, 0.0, std::max(before, 1.0)));
 }
 
-void CoreIfce::move(Bank& bank, double position)
+void CoreIfce::move(Value& value, double position)
 {
-    if (!bank.valid)
+    if (!value.valid)
         return;
-    const double before = bank.value;
-    bank.value = valueAt(position);
-    bank.movement = bank.value > bank.reference ? above : bank.value < bank.reference ? below : equal;
-    if (bank.value != before && settings.blink) {
+    const double before = value.now;
+    value.now = valueAt(position);
+    value.movement = value.now > value.loaded ? above : value.now < value.loaded ? below : equal;
+    if (value.now != before && settings.blink) {
         steadyUntil = settings.blink->seconds() + 3;
         blinks = false;
     }
-    if (&bank != banks)
+    if (&value != values)
         return;
-    settings.source->setvl(bank.value);
+    settings.source->setvl(value.now);
     if (current == 0)
-        backup = positionOf(bank);
+        backup = positionOf(value);
 }
 
 double CoreIfce::getvl(bool normal, bool respectHold) const
@@ -69,19 +69,19 @@ double CoreIfce::getvl(bool normal, bool respectHold) const
     if (respectHold && settings.heldPosition)
         return *settings.heldPosition;
     std::lock_guard hold(lock);
-    return positionOf(bank(normal));
+    return positionOf(value(normal));
 }
 
 double CoreIfce::getiv(bool normal) const
 {
     std::lock_guard hold(lock);
-    return bank(normal).value;
+    return value(normal).now;
 }
 
 bool CoreIfce::isval(bool normal) const
 {
     std::lock_guard hold(lock);
-    return bank(normal).valid;
+    return value(normal).valid;
 }
 
 bool CoreIfce::isalt() const
@@ -93,18 +93,18 @@ bool CoreIfce::isalt() const
 CoreIfce::Movement CoreIfce::getml()
 {
     std::lock_guard hold(lock);
-    Bank& bank = banks[current];
-    if (!settings.blink || !bank.valid)
+    Value& value = values[current];
+    if (!settings.blink || !value.valid)
         return none;
     if (current == 0 && settings.blink->seconds() > steadyUntil)
         blinks = true;
-    return bank.shown = blinks && !settings.blink->getvl() ? none : bank.movement;
+    return value.shown = blinks && !settings.blink->getvl() ? none : value.movement;
 }
 
 CoreIfce::Movement CoreIfce::getll() const
 {
     std::lock_guard hold(lock);
-    return banks[current].shown;
+    return values[current].shown;
 }
 
 void CoreIfce::mode_(bool alternate)
@@ -114,7 +114,7 @@ void CoreIfce::mode_(bool alternate)
     if (!alternate)
         return;
     const double middle = valueAt(0.5);
-    banks[1] = {.value = middle, .reference = middle, .movement = equal};
+    values[1] = {.now = middle, .loaded = middle, .movement = equal};
     blinks = false;
 }
 
@@ -123,7 +123,7 @@ void CoreIfce::bckup(bool respectHold)
     if (respectHold && settings.heldPosition)
         return;
     std::lock_guard hold(lock);
-    backup = positionOf(banks[current]);
+    backup = positionOf(values[current]);
 }
 
 void CoreIfce::rcall(bool respectHold)
@@ -131,7 +131,7 @@ void CoreIfce::rcall(bool respectHold)
     if (respectHold && settings.heldPosition)
         return;
     std::lock_guard hold(lock);
-    move(banks[0], backup);
+    move(values[0], backup);
 }
 
 void CoreIfce::setcp(short index)
@@ -154,9 +154,9 @@ double CoreIfce::getnh(double position, int& lastX, int& lastY, int x, int y)
     return CoreButl::max__(CoreButl::min__(position, 1.0), 0.0);
 }
 
-double CoreIfce::positionOf(const Bank& bank) const
+double CoreIfce::positionOf(const Value& value) const
 {
-    return (bank.value - settings.minimum) / (settings.maximum - settings.minimum);
+    return (value.now - settings.minimum) / (settings.maximum - settings.minimum);
 }
 
 double CoreIfce::valueAt(double position) const

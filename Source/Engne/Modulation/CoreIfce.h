@@ -11,9 +11,9 @@
 // its value into a modulation source. Positions range from 0 to 1, and values from the control's minimum to
 // its maximum. Any thread may call it.
 //
-// A control has two banks, each with a value. Only the normal bank sets the source. A client can switch to
-// the alternate bank. An argument `normal` selects the normal bank or, if false, the bank in use. Until a
-// valid value is loaded into a bank, setvl, mswhl and rcall don't change it.
+// A control has two values, a normal and an alternate one. Only the normal value sets the source. A client
+// can switch to the alternate value. An argument `normal` selects the normal value or, if false, the value in
+// use. Until a valid value is loaded, setvl, mswhl and rcall don't change it.
 //
 // A held control has a fixed position. Calls with `respectHold` return that position, and change nothing.
 class CoreIfce {
@@ -34,7 +34,7 @@ public:
     explicit CoreIfce(Settings settings);
 
     void setiv(double value, bool valid, bool normal, bool respectHold);    // loads a value
-    void setiv(bool valid);                      // sets whether the normal bank's value is valid
+    void setiv(bool valid);                      // sets whether the normal value is valid
     void frcvl(double position, bool normal);    // loads a position without changing the modulation source
     void setvl(double position, bool normal);    // changes the position
     void mswhl(int notches);    // changes the position by the mouse wheel, in proportion to `notches` squared
@@ -43,17 +43,17 @@ public:
     double getvl(bool normal, bool respectHold) const;    // returns the position
     double getiv(bool normal) const;                      // returns the value
     bool isval(bool normal) const;                        // returns whether a valid value was loaded
-    bool isalt() const;                                   // returns whether the alternate bank is in use
+    bool isalt() const;                                   // returns whether the alternate value is in use
 
-    // Returns what the control's indicator shows. In the normal bank it blinks, except for 3 seconds after
-    // each change.
+    // Returns what the control's indicator shows. While the normal value is in use, it blinks, except for 3
+    // seconds after each change.
     Movement getml();
     Movement getll() const;    // returns what getml returned last
 
-    void mode_(bool alternate);    // switches the bank; the alternate bank starts in the middle of the range
-    // Saves the position for rcall. While the normal bank is in use, setvl and mswhl also save it.
+    void mode_(bool alternate);    // switches to a value; the alternate one starts in the middle of the range
+    // Saves the position for rcall. While the normal value is in use, setvl and mswhl also save it.
     void bckup(bool respectHold);
-    void rcall(bool respectHold);    // sets the normal bank to the saved position
+    void rcall(bool respectHold);    // sets the normal value to the saved position
 
     void setcp(short index);    // sets the index of the CorePrm_ that describes this control; -1: none
     short getcp() const;
@@ -67,23 +67,23 @@ public:
     static double getnh(double position, int& lastX, int& lastY, int x, int y);
 
 private:
-    struct Bank {
-        double value = 0;
-        double reference = 0;    // the loaded value
+    struct Value {
+        double now = 0;
+        double loaded = 0;
         Movement movement = none;
         Movement shown = none;    // what getml returned last
         bool valid = false;
     };
-    Bank& bank(bool normal) { return banks[normal ? 0 : current]; }
-    const Bank& bank(bool normal) const { return banks[normal ? 0 : current]; }
-    double positionOf(const Bank& bank) const;
+    Value& value(bool normal) { return values[normal ? 0 : current]; }
+    const Value& value(bool normal) const { return values[normal ? 0 : current]; }
+    double positionOf(const Value& value) const;
     double valueAt(double position) const;
-    void move(Bank& bank, double position);
+    void move(Value& value, double position);
 
     const Settings settings;
     mutable CoreSmph lock;
-    Bank banks[2];
-    int current = 0;
+    Value values[2];    // the normal and the alternate one
+    int current = 0;    // index of the value in use
     bool blinks = true;
     double steadyUntil = 0;           // time on the blink clock when blinking resumes, in seconds
     double backup = 0;                // position that rcall restores

@@ -5,7 +5,7 @@
 
 #include <map>
 
-// The variable bank: named texts that clients set for commands of several steps. Names are compared without
+// Variables: named texts that clients set for commands of several steps. Names are compared without
 // letter case and surrounding spaces. Any thread may use it.
 class CoreVars {
 public:
