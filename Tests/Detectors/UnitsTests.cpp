@@ -93,7 +93,7 @@ TEST_F(Units, LfoRunsOnAfterSourcesWithoutBounds)
         }
 }
 
-TEST_F(Units, EnvelopeRunsThroughItsStages)
+TEST_F(Units, EnvelopeRunsThroughItsSegments)
 {
     const auto key = sources->getsc("MIX1");
     key->setvl(-1);
@@ -138,7 +138,7 @@ TEST_F(Units, EnvelopeRunsThroughItsStages)
     EXPECT_THAT(levelsOfNext(1), ElementsAre(0));
 }
 
-TEST_F(Units, EnvelopeNeverOvershootsAShortStage)
+TEST_F(Units, EnvelopeNeverOvershootsAShortSegment)
 {
     CoreEnv_ envelope(sources, output);
     envelope.setvl({.activationname = "ON",

@@ -40,7 +40,7 @@ void CoreEnv_::updte(double samples)
         const bool deactivated = deactivation.getvl() >= 0;
         releaseRequested = releaseRequested || (deactivated && !wasDeactivated);
 
-        if (stage != idle)
+        if (segment != idle)
             advance(CoreButl::toint(samples));
         if (activated && !wasActivated)
             start();
@@ -54,8 +54,8 @@ void CoreEnv_::updte(double samples)
 void CoreEnv_::start()
 {
     releaseRequested = false;
-    position = stageStart = stageEnd = 0;
-    stage = attack;
+    position = segmentStart = segmentEnd = 0;
+    segment = attack;
 
     if (applied.levels[0] > 0)
         level = applied.levels[0];
@@ -66,27 +66,27 @@ void CoreEnv_::start()
 void CoreEnv_::advance(int samples)
 {
     position += samples;
-    if (stage == sustain ? releaseRequested : position > stageEnd)
-        beginNextStage();
-    else if (stage == sustain)
-        stageEnd = position;
-    if (stage == idle)
+    if (segment == sustain ? releaseRequested : position > segmentEnd)
+        beginNextSegment();
+    else if (segment == sustain)
+        segmentEnd = position;
+    if (segment == idle)
         return;
 
-    const double span = stageEnd - stageStart;
-    const double rest = span > 0 ? std::max((stageEnd - position) / span, 0.0) : 0;
+    const double span = segmentEnd - segmentStart;
+    const double rest = span > 0 ? std::max((segmentEnd - position) / span, 0.0) : 0;
     level = (startLevel - targetLevel) * (curve >= 2 ? std::pow(rest, curve) : rest) + targetLevel;
 }
 
-void CoreEnv_::beginNextStage()
+void CoreEnv_::beginNextSegment()
 {
     startLevel = targetLevel;
-    stageStart = stageEnd;
-    stage = static_cast<Stage>(stage + 1);
+    segmentStart = segmentEnd;
+    segment = static_cast<Segment>(segment + 1);
 
-    switch (stage) {
+    switch (segment) {
     case sustain:
-        stageEnd = position;
+        segmentEnd = position;
         break;
     case release:
         aimAt(0, 3);
@@ -95,7 +95,7 @@ void CoreEnv_::beginNextStage()
         level = 0;
         break;
     default:
-        aimAt(applied.levels[stage + 1], stage);
+        aimAt(applied.levels[segment + 1], segment);
     }
 }
 
@@ -103,6 +103,6 @@ void CoreEnv_::aimAt(double newLevel, int timeIndex)
 {
     const double scaled = applied.levelfactor * levelScale.getvl() * newLevel;
     targetLevel = std::isfinite(scaled) ? scaled : 0;
-    stageEnd += CoreButl::toint(applied.timefactor * timeScale.getvl() * applied.times[timeIndex]);
+    segmentEnd += CoreButl::toint(applied.timefactor * timeScale.getvl() * applied.times[timeIndex]);
     curve = applied.curves[timeIndex];
 }

@@ -7,22 +7,22 @@
 
 // The part of an envelope's state that its `restart` resets.
 struct EnvelopeCourse {
-    enum Stage { attack, decay, slope, sustain, release, idle };
+    enum Segment { attack, decay, slope, sustain, release, idle };
 
     bool wasActivated = false, wasDeactivated = false;
     bool releaseRequested = false;
 
-    Stage stage = idle;
+    Segment segment = idle;
     long position = 0;    // samples since the start
-    long stageStart = 0, stageEnd = 0;
+    long segmentStart = 0, segmentEnd = 0;
     double startLevel = 0, targetLevel = 0;
     int curve = 1;
     double level = 0;
 };
 
-// A five-stage envelope of a program. It starts when its activation source rises to 0 or above. Attack, decay
-// and slope each lead to a new level. The level after the slope is held until the deactivation source has
-// risen to 0 or above. The envelope isn't thread-safe.
+// A five-segment envelope of a program. It starts when its activation source rises to 0 or above. Attack,
+// decay and slope each lead to a new level. The level after the slope is held until the deactivation source
+// has risen to 0 or above. The envelope isn't thread-safe.
 class CoreEnv_ : private EnvelopeCourse {
 public:
     struct Settings {
@@ -31,7 +31,7 @@ public:
         // from its current level.
         std::array<double, 4> levels{};
         std::array<UnitTime, 4> times{};    // times of attack, decay, slope and release
-        std::array<short, 4> curves{};      // exponents of these stages; 1 or less: linear
+        std::array<short, 4> curves{};      // exponents of these segments; 1 or less: linear
         // All times, and all levels but the start level, are multiplied by a factor and by a source (0 to 1).
         double levelfactor = 0, timefactor = 0;
         CoreAnsx levelname{}, timename{};
@@ -44,15 +44,15 @@ public:
     Settings& settings() { return edited; }    // changes take effect with `rfrvl`
     void rfrvl() { setvl(Settings(edited)); }
     void setrt(int newRate, int oldRate);                           // converts the times to a new sample rate
-    void restart() { static_cast<EnvelopeCourse&>(*this) = {}; }    // goes back to the idle stage
+    void restart() { static_cast<EnvelopeCourse&>(*this) = {}; }    // makes the envelope idle
 
     void updte(double samples);    // advances by `samples`; called once per update period
-    bool isQuiet() const { return stage == idle; }
+    bool isQuiet() const { return segment == idle; }
 
 private:
     void start();
     void advance(int samples);
-    void beginNextStage();
+    void beginNextSegment();
     void aimAt(double level, int timeIndex);
 
     Settings edited;

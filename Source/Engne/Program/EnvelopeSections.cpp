@@ -23,7 +23,7 @@ void dynamicsKeys(SectionKeys& keys, CoreDynm::Settings& dynamics)
 void envelopeKeys(SectionKeys& keys, CoreEnv_::Settings& envelope)
 {
     constexpr const char* levels[] = {"START", "ATTACK", "BREAK", "SUSTAIN"};
-    constexpr const char* stages[] = {"ATTACK", "DECAY", "SLOPE", "RELEASE"};
+    constexpr const char* segments[] = {"ATTACK", "DECAY", "SLOPE", "RELEASE"};
 
     SectionKeys control = keys.inner("CONTROL");
     control.source("ACTIVSOURCE", envelope.activationname);
@@ -38,14 +38,14 @@ void envelopeKeys(SectionKeys& keys, CoreEnv_::Settings& envelope)
 
     SectionKeys time = keys.inner("TIME");
     for (int i = 0; i < 4; ++i)
-        time.time(stages[i], envelope.times[i]);
+        time.time(segments[i], envelope.times[i]);
     common = time.inner("COMMON");
     common.number("MODFACTOR", envelope.timefactor);
     common.source("MODSOURCE", envelope.timename);
 
     SectionKeys curve = keys.inner("CURVE");
     for (int i = 0; i < 4; ++i)
-        curve.truncated(stages[i], envelope.curves[i]);
+        curve.truncated(segments[i], envelope.curves[i]);
 }
 
 // Configures a unit if the file has a section for it. Switches the unit off first, as a unit that is on would

@@ -167,7 +167,7 @@ inline constexpr Small expander = 129, ratioCurve = 130;
 inline constexpr Number rangeLimit = 131, makeUpGain = 132;
 inline constexpr Command takeUpDynamics = 133;
 
-// The program's envelopes; index: envelope, subindex: stage
+// The program's envelopes; index: envelope, subindex: segment
 inline constexpr Number envelopeLevel = 134, levelAmount = 135, timeAmount = 136;
 inline constexpr Large envelopeTime = 137;
 inline constexpr Small envelopeCurve = 138;
