@@ -5,7 +5,7 @@
 #include <cstring>
 #include <vector>
 
-// Compares loops of the FFT and SIMD kernels to memory copies that read and write as many bytes in the same
+// Compares loops of the FFT and SIMD functions to memory copies that read and write as many bytes in the same
 // cache.
 
 namespace {
@@ -68,7 +68,7 @@ void MultiplySpectraInPlace(benchmark::State& state)
     a.besideACopy(state, 3, [&] { ampfi(a.at[0], a.at[1], a.count); });
 }
 
-void MixTwoKernels(benchmark::State& state)
+void MixTwoResponses(benchmark::State& state)
 {
     Arrays a(state);
     a.besideACopy(state, 6,
@@ -87,6 +87,6 @@ void StepOfTwoSamples(benchmark::State& state)
 BENCHMARK(AddProductOfSpectra)->Arg(1024)->Arg(16384)->Unit(benchmark::kMicrosecond);
 BENCHMARK(AddProductOfFloatSpectra)->Arg(1024)->Arg(16384)->Unit(benchmark::kMicrosecond);
 BENCHMARK(MultiplySpectraInPlace)->Arg(1024)->Arg(16384)->Unit(benchmark::kMicrosecond);
-BENCHMARK(MixTwoKernels)->Arg(1024)->Arg(16384)->Unit(benchmark::kMicrosecond);
+BENCHMARK(MixTwoResponses)->Arg(1024)->Arg(16384)->Unit(benchmark::kMicrosecond);
 BENCHMARK(StepOfTwoSamples)->Arg(1024)->Arg(16384)->Unit(benchmark::kMicrosecond);
 }

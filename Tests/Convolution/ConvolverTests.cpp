@@ -87,7 +87,7 @@ struct Pieces : testing::Test {
     Stereo out() { return {rig.output[0].data(), rig.output[1].data()}; }
     Stereo y() { return {rig.y[0].data(), rig.y[1].data()}; }
     Stereo work() { return {rig.work[0].data(), rig.work[1].data()}; }
-    Stereo kernel() { return rig.elements; }
+    Stereo response() { return rig.elements; }
 
     ConvolverRig rig{10, 1};
     Samples window = Samples(512);
@@ -97,7 +97,7 @@ TEST_F(Pieces, SumUpAPowerSeries)
 {
     rig.input[0] = noise(3, 20000);
     const auto term = [&](bool restart, bool first) {
-        rig.cnvl.vltry(restart, first, in(), out(), kernel(), work(), y(), 2048, rig.meters());
+        rig.cnvl.vltry(restart, first, in(), out(), response(), work(), y(), 2048, rig.meters());
     };
     term(false, true);
     term(false, false);
@@ -119,7 +119,7 @@ TEST_F(Pieces, ReadTheWindowBackwards)
 
     Samples copies[2] = {Samples(256), Samples(256)};
     const auto play = [&](bool assign, long& position, int frames) {
-        rig.cnvl.cnvsy(assign, in(), out(), kernel(), {copies[0].data(), copies[1].data()}, work(), y(),
+        rig.cnvl.cnvsy(assign, in(), out(), response(), {copies[0].data(), copies[1].data()}, work(), y(),
                        window.data(), position, frames, rig.meters());
     };
     // The window is read backwards. From position 10, it would end too soon for 64 frames, so reading begins

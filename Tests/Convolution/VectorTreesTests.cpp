@@ -78,7 +78,7 @@ void update(CoreVctr& root, int times = 1)
     }
 }
 
-Samples kernel(const CoreVctr& root, int set = 0, int channel = 0)
+Samples mixOf(const CoreVctr& root, int set = 0, int channel = 0)
 {
     const double* samples = root.getlc(set)[channel];
     return Samples(samples, samples + length);
@@ -113,7 +113,7 @@ TEST(VectorTrees, chooseTheNeighboursOfTheControl)
         leaf->chncp(length, length, length);
         services.sources->getsc("MIX1")->setvl((example.value + 10) / 20 - 1);
         update(*leaf);
-        EXPECT_EQ(kernel(*leaf), padded(example.weights)) << example.mode << " " << example.value;
+        EXPECT_EQ(mixOf(*leaf), padded(example.weights)) << example.mode << " " << example.value;
     }
 }
 
@@ -124,14 +124,14 @@ TEST(VectorTrees, takeTheFirstOfEqualWeightsAndBearNone)
     leaf->setvl({.source = "OFF", .range = {{1, 1}}});
     leaf->chncp(length, length, length);
     update(*leaf);
-    EXPECT_EQ(kernel(*leaf), padded({0, 1}));
+    EXPECT_EQ(mixOf(*leaf), padded({0, 1}));
 
     CoreVctr empty(services, immediate(), {});
     empty.setvl({.source = "MIX1", .busSource = "BUS1"});
     empty.chncp(length, length, length);
     services.sources->getsc("BUS1")->setvl(0.5);
     update(empty);
-    EXPECT_EQ(kernel(empty), padded({}));
+    EXPECT_EQ(mixOf(empty), padded({}));
     EXPECT_EQ(services.sources->getsc("BUS1")->getvl(), 0.5);
 }
 
@@ -172,16 +172,16 @@ TEST(VectorTrees, glideToANewMixAndRest)
         double* source = Stereo(*leaf.getel()[0].response.samples).left;
         for (const double expected : {1.0, 1.5, 1.75}) {
             update(leaf);
-            EXPECT_EQ(kernel(leaf)[0], expected);
-            EXPECT_EQ(kernel(leaf, 0, 1)[0], expected * right / 2);
+            EXPECT_EQ(mixOf(leaf)[0], expected);
+            EXPECT_EQ(mixOf(leaf, 0, 1)[0], expected * right / 2);
         }
         update(leaf, 63);
         source[1] = 1;
         update(leaf);    // the 67th update still mixes, but without the older mixes
-        EXPECT_EQ(kernel(leaf)[1], 1);
+        EXPECT_EQ(mixOf(leaf)[1], 1);
         source[1] = 2;
         update(leaf);
-        EXPECT_EQ(kernel(leaf)[1], 1);
+        EXPECT_EQ(mixOf(leaf)[1], 1);
     }
 }
 
@@ -260,12 +260,12 @@ TEST(VectorTrees, followEveryControlAtOnceWhileNothingPlays)
         inner->setvl(place);
         update(root);
         EXPECT_TRUE(root.rests());
-        EXPECT_EQ(kernel(root), padded({(1 - place) / 2, (1 + place) / 2}));
+        EXPECT_EQ(mixOf(root), padded({(1 - place) / 2, (1 + place) / 2}));
     }
     root.setGliding(true);
     outer->setvl(1);
     update(root);
-    EXPECT_LT(furthest(kernel(root), padded({0.5, 0.5})), 1e-15);
+    EXPECT_LT(furthest(mixOf(root), padded({0.5, 0.5})), 1e-15);
 }
 
 // After `rest`, a long mix may have to wait for its memory. It then begins when half of its time has passed,
@@ -376,14 +376,14 @@ TEST(VectorTrees, fadeARestingMixOnlyOnce)
         leaf.chncp(length, length, length);
         leaf.setcr(3, 5);
         update(leaf, 20);
-        const Samples rested = kernel(leaf);
+        const Samples rested = mixOf(leaf);
         EXPECT_LT(furthest(rested, {0, 0.5, 1, 1, 0.75, 0.5, 0.25, 0}), 1e-15);
         update(leaf, 1000);
-        EXPECT_EQ(kernel(leaf), rested);
+        EXPECT_EQ(mixOf(leaf), rested);
 
         leaf.setcr(0, 0);
         update(leaf);
-        EXPECT_LT(furthest(kernel(leaf), Samples(length, 1)), 1e-15);
+        EXPECT_LT(furthest(mixOf(leaf), Samples(length, 1)), 1e-15);
     }
 }
 
@@ -430,7 +430,7 @@ TEST(VectorTrees, followTheirChildren)
     for (const double position : {-1.0, 0.5, 0.0}) {
         services.sources->getsc("MIX1")->setvl(position);
         update(root, 3);    // enough updates to complete the change
-        EXPECT_EQ(kernel(root), padded({1 - position, 1 + position}));
+        EXPECT_EQ(mixOf(root), padded({1 - position, 1 + position}));
     }
 }
 
@@ -454,8 +454,8 @@ TEST(VectorTrees, turnTheirChannelsAndSetTheirGain)
         leaf.setip(0, response(services, {1}, {2}));
         leaf.chncp(length, length, length);
         update(leaf);
-        EXPECT_NEAR(kernel(leaf, 0, 0)[0], example.left, 1e-15);
-        EXPECT_NEAR(kernel(leaf, 0, 1)[0], example.right, 1e-15);
+        EXPECT_NEAR(mixOf(leaf, 0, 0)[0], example.left, 1e-15);
+        EXPECT_NEAR(mixOf(leaf, 0, 1)[0], example.right, 1e-15);
     }
 }
 
@@ -468,7 +468,7 @@ TEST(VectorTrees, recoverFromASourceWithoutAValue)
     for (const double position : std::vector<double>{1, HUGE_VAL, NAN}) {
         services.sources->getsc("MIX1")->setvl(position);
         update(*leaf, 20);
-        EXPECT_NEAR(kernel(*leaf)[0], 1, 1e-15);
+        EXPECT_NEAR(mixOf(*leaf)[0], 1, 1e-15);
     }
 }
 
@@ -492,7 +492,7 @@ TEST(VectorTrees, levelPeaksAsFarAsTheLimiterSays)
         leaf.setgn(3);
         leaf.chncp(length, length, length);
         update(leaf);
-        EXPECT_LT(furthest(kernel(leaf), padded(example.peaks)), 1e-15) << example.limiter;
+        EXPECT_LT(furthest(mixOf(leaf), padded(example.peaks)), 1e-15) << example.limiter;
     }
 }
 
@@ -529,17 +529,17 @@ TEST(VectorTrees, writeTheSetThatDoesNotSound)
     leaf->setcc(1);
     services.sources->getsc("MIX1")->setvl(1);
     update(*leaf);
-    EXPECT_EQ(kernel(*leaf, 0), padded({0.5, 0.5}));
-    EXPECT_EQ(kernel(*leaf, 1), padded({0, 1}));
+    EXPECT_EQ(mixOf(*leaf, 0), padded({0.5, 0.5}));
+    EXPECT_EQ(mixOf(*leaf, 1), padded({0, 1}));
     EXPECT_FALSE(*leaf->getuc(0));
     EXPECT_TRUE(*leaf->getuc(1));
 
     leaf->chncp(2, length, length);    // a new length keeps both sets of samples
     update(*leaf);
-    EXPECT_EQ(kernel(*leaf, 1), padded({0, 1}));
+    EXPECT_EQ(mixOf(*leaf, 1), padded({0, 1}));
 }
 
-TEST(VectorTrees, publishTheFadedKernelInASyncSlot)
+TEST(VectorTrees, publishTheFadedResponseInASyncSlot)
 {
     const auto services = ::services();
     std::vector<CoreVctr::Element> elements(1);
@@ -563,7 +563,7 @@ TEST(VectorTrees, publishTheFadedKernelInASyncSlot)
     }
 }
 
-TEST(VectorTrees, takeTheirTimeToPublishALongKernelAgain)
+TEST(VectorTrees, takeTheirTimeToPublishALongResponseAgain)
 {
     constexpr long taps = 16384, frames = 64, calls = 4;    // 64 taps are copied for each frame
     const auto services = ::services();

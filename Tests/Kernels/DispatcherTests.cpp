@@ -30,7 +30,7 @@ TEST(Dispatcher, ServesTheBuildForThisCpu)
     EXPECT_EQ(counter, 5);
 }
 
-// A dispatcher without kernel builds in its folder calculates with its own code. It finds builds that are
+// A dispatcher without builds in its folder calculates with its own code. It finds builds that are
 // added later.
 TEST(Dispatcher, WorksWithoutABuildAndFindsItLater)
 {

@@ -6,7 +6,7 @@
 #include <string>
 #include <vector>
 
-// A kernel library that is opened by its path, independent of the library that the test is linked with.
+// A library that is opened by its path, independent of the library that the test is linked with.
 class Library {
 public:
     explicit Library(const std::filesystem::path& path)

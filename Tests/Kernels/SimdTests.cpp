@@ -33,13 +33,13 @@ struct Simd {
     decltype(&::asmbridge_kllad) kllad = library["asmbridge_kllad"];
 };
 
-// Returns the convolution of a whole signal with a kernel, by the textbook's sum.
-std::vector<double> convolved(const std::vector<double>& signal, const std::vector<double>& kernel)
+// Returns the convolution of a whole signal with a response, by the textbook's sum.
+std::vector<double> convolved(const std::vector<double>& signal, const std::vector<double>& response)
 {
     std::vector<double> sum(signal.size());
     for (size_t n = 0; n < signal.size(); ++n)
-        for (size_t k = 0; k < kernel.size() && k <= n; ++k)
-            sum[n] += kernel[k] * signal[n - k];
+        for (size_t k = 0; k < response.size() && k <= n; ++k)
+            sum[n] += response[k] * signal[n - k];
     return sum;
 }
 
@@ -83,51 +83,51 @@ TEST_P(SimdLibraries, ConvolveSampleBySample)
 {
     EXPECT_TRUE(simd.issm2());
     for (int taps : {1, 2, 7, 32}) {
-        const auto kernelLeft = noise(1, taps), kernelRight = noise(2, taps);
+        const auto responseLeft = noise(1, taps), responseRight = noise(2, taps);
         const auto left = noise(3, 100), right = noise(4, 100);
         for (auto step : {simd.cnvs1, simd.cnvs5}) {
             Ring ringLeft(taps), ringRight(taps);
             std::vector<double> outputLeft(100), outputRight(100);
             for (int n = 0; n < 100; ++n) {
-                step(&left[n], &right[n], &outputLeft[n], &outputRight[n], kernelLeft.data(),
-                     kernelRight.data(), ringLeft.sums.data(), ringRight.sums.data(), taps, ringLeft.position,
-                     nullptr);
+                step(&left[n], &right[n], &outputLeft[n], &outputRight[n], responseLeft.data(),
+                     responseRight.data(), ringLeft.sums.data(), ringRight.sums.data(), taps,
+                     ringLeft.position, nullptr);
                 ringLeft.advance(1);
             }
-            EXPECT_THAT(outputLeft, Pointwise(DoubleNear(1e-14), convolved(left, kernelLeft))) << taps;
-            EXPECT_THAT(outputRight, Pointwise(DoubleNear(1e-14), convolved(right, kernelRight))) << taps;
+            EXPECT_THAT(outputLeft, Pointwise(DoubleNear(1e-14), convolved(left, responseLeft))) << taps;
+            EXPECT_THAT(outputRight, Pointwise(DoubleNear(1e-14), convolved(right, responseRight))) << taps;
         }
 
         Ring ring(taps);
         std::vector<double> output(100);
         for (int n = 0; n < 100; ++n) {
-            simd.cnvm4(taps, ring.position, &left[n], kernelLeft.data(), ring.sums.data());
+            simd.cnvm4(taps, ring.position, &left[n], responseLeft.data(), ring.sums.data());
             output[n] = ring.sums[ring.position];
             ring.sums[ring.position] = ring.sums[ring.position + taps] = 0;
             ring.advance(1);
         }
-        EXPECT_THAT(output, Pointwise(DoubleNear(1e-14), convolved(left, kernelLeft))) << taps;
+        EXPECT_THAT(output, Pointwise(DoubleNear(1e-14), convolved(left, responseLeft))) << taps;
     }
 }
 
 TEST_P(SimdLibraries, ConvolveTwoSamplesAtATime)
 {
     for (auto step : {simd.cnvm2, simd.cnvm6}) {
-        const double kernel[]{1, 2, 3, 4}, input[]{1, 10};
+        const double response[]{1, 2, 3, 4}, input[]{1, 10};
         double ring[12]{}, output[2];
-        step(input, output, kernel, ring, 4, 4);
+        step(input, output, response, ring, 4, 4);
         EXPECT_THAT(output, ElementsAre(1, 12));
         EXPECT_THAT(ring, ElementsAre(1, 12, 23, 34, 40, 0, 23, 34, 40, 0, 0, 0));
 
         for (int taps : {2, 6, 64}) {
-            const auto longKernel = noise(1, taps), signal = noise(2, 200);
+            const auto longResponse = noise(1, taps), signal = noise(2, 200);
             Ring sums(taps);
             std::vector<double> result(200);
             for (int n = 0; n < 200; n += 2) {
-                step(&signal[n], &result[n], longKernel.data(), sums.sums.data(), taps, sums.position);
+                step(&signal[n], &result[n], longResponse.data(), sums.sums.data(), taps, sums.position);
                 sums.advance(2);
             }
-            EXPECT_THAT(result, Pointwise(DoubleNear(1e-14), convolved(signal, longKernel))) << taps;
+            EXPECT_THAT(result, Pointwise(DoubleNear(1e-14), convolved(signal, longResponse))) << taps;
         }
     }
 }
@@ -137,15 +137,15 @@ TEST_P(SimdLibraries, ConvolvePieceByPiece)
 {
     const decltype(&::asmbridge_cnvmp) step = simd.library["asmbridge_cnvmp"];
     for (const auto& [taps, frames] : {std::pair(1, 1), {1, 50}, {480, 48}, {449, 64}, {70, 7}, {90, 150}}) {
-        const auto kernel = noise(1, taps), signal = noise(2, frames), before = noise(3, taps + frames - 1);
+        const auto response = noise(1, taps), signal = noise(2, frames), before = noise(3, taps + frames - 1);
         std::vector<double> padded(frames - 1), sums = before, expected = signal;
-        padded.insert(padded.end(), kernel.begin(), kernel.end());
+        padded.insert(padded.end(), response.begin(), response.end());
         padded.resize(frames - 1 + (taps + frames + 62) / 64 * 64);
         sums.resize((taps + frames + 62) / 64 * 64);
         step(taps, frames, signal.data(), padded.data() + frames - 1, sums.data());
 
         expected.resize(before.size());
-        expected = convolved(expected, kernel);
+        expected = convolved(expected, response);
         for (size_t i = 0; i < before.size(); ++i)
             expected[i] += before[i];
         expected.resize(sums.size());
@@ -176,7 +176,7 @@ TEST_P(SimdLibraries, AddProductsOfSpectra)
     }
 }
 
-TEST_P(SimdLibraries, MixAndFadeKernels)
+TEST_P(SimdLibraries, MixAndFadeResponses)
 {
     double arrays[4][5]{{1, 2, 3, 4, 5}, {10, 20, 30, 40, 50}, {1, 1, 1, 1, 1}, {2, 2, 2, 2, 2}};
     double *a = arrays[0], *b = arrays[1], *c = arrays[2], *d = arrays[3];

@@ -22,8 +22,8 @@ void* CoreDls_::getpa(CoreAnsx name) const
     return isopn() ? dlsym(handle, name.c_str()) : nullptr;
 }
 
-// __builtin_cpu_supports also checks that the operating system saves the wide registers. The kernel libraries
-// for AVX2 and above also use FMA, so a CPU without FMA is of class Avx at best.
+// __builtin_cpu_supports also checks that the operating system saves the wide registers. The builds for AVX2
+// and above also use FMA, so a CPU without FMA is of class Avx at best.
 CpuClass cpuClass()
 {
     __builtin_cpu_init();

@@ -6,7 +6,7 @@
 #include <mutex>
 #include <vector>
 
-// A shared library with convolution kernels, opened at run time to look up its functions.
+// A shared library, opened at run time to look up its functions.
 class CoreDls_ {
 public:
     CoreDls_() = default;
@@ -23,11 +23,11 @@ private:
     void* handle = nullptr;
 };
 
-// Classes of CPUs, by their instruction sets. A dispatcher's table names the kernel library for each class.
+// Classes of CPUs, by their instruction sets. A dispatcher's table names the build for each class.
 enum CpuClass { Generic, Sse2, Sse3, Ssse3, Sse41, Sse42, Avx, Avx2, Avx512, CpuClassCount };
 CpuClass cpuClass();
 
-// A function that a dispatcher looks up in the loaded kernel library (see Entry).
+// A function that a dispatcher looks up in the loaded build (see Entry).
 class Binding {
 public:
     virtual void bind(const CoreDls_& build) = 0;
@@ -36,26 +36,26 @@ protected:
     ~Binding() = default;
 };
 
-// Loads the kernel library that was built for this CPU, from the folder of the dispatcher's own library.
-// Looks up the functions of all bindings.
+// Loads the build for this CPU, from the folder of the dispatcher's own library. Looks up the functions of
+// all bindings.
 class Dispatcher {
 public:
     Dispatcher(const char* const (&builds)[CpuClassCount]) : builds(builds) {}
 
     void add(Binding& binding) { bindings.push_back(&binding); }
-    bool aid__();    // loads the kernel library if necessary; returns false on failure
+    bool aid__();    // loads the build if necessary; returns false on failure
 
 private:
     const char* const (&builds)[CpuClassCount];
     std::vector<Binding*> bindings;
     std::mutex cVmutexthreadsafe;
-    CoreDls_ cVlibrarymanager;    // the loaded kernel library
+    CoreDls_ cVlibrarymanager;    // the loaded build
 };
 
 template <typename Function>
 class Entry;
 
-// Calls the function `name` of the loaded kernel library, or `plain` if there is no such function.
+// Calls the function `name` of the loaded build, or `plain` if there is no such function.
 template <typename Result, typename... Arguments>
 class Entry<Result(Arguments...)> final : public Binding {
 public:

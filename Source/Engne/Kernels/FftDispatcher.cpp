@@ -1,6 +1,6 @@
-// libZeph01x64: passes the calls of FftInterface.h to the kernel library for this CPU.
+// libZeph01x64: passes the calls of FftInterface.h to the build for this CPU.
 #include "Dispatcher.h"
-#include "FftKernels.h"
+#include "FftFunctions.h"
 
 namespace {
 
@@ -58,7 +58,7 @@ void agtnt(int* threads)
         lgtnt(threads);
 }
 
-// The functions below call the loaded kernel library, or if none is loaded, the dispatcher's own kernels.
+// The functions below call the loaded build, or if none is loaded, the dispatcher's own functions.
 // clang-format off
 void* aml8u(int bytes) { return lml8u(bytes); }
 void afr8u(void* memory) { lfr8u(memory); }

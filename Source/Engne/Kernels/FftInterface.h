@@ -1,5 +1,5 @@
-// C interface of the FFT kernels: aligned memory, transforms, and arithmetic on spectra. The library
-// libZeph01x64 passes the calls to the kernel library for this CPU.
+// C interface of the FFT functions: aligned memory, transforms, and arithmetic on spectra. The library
+// libZeph01x64 passes the calls to its build for this CPU.
 //
 // A packed spectrum of N real samples is N doubles: Re 0, Re N/2, Re 1, Im 1, Re 2, Im 2 … A full spectrum is
 // N complex values. A spec is a prepared transform. Only one thread at a time may use it; different specs may
@@ -30,13 +30,13 @@ extern "C" {
 #endif
 #pragma GCC visibility push(default)
 
-// Returns 1 if the kernel library for this CPU is loaded, else 2.
+// Returns 1 if the build for this CPU is loaded, else 2.
 int archbridge_test(void);
 
-void* aml8u(int bytes);      // allocates memory aligned for all kernels, not cleared; may return null
+void* aml8u(int bytes);      // allocates memory aligned for all builds, not cleared; may return null
 void afr8u(void* memory);    // frees memory from aml8u; must not be null
-void astnt(int threads);     // does nothing: kernels run on the caller's thread
-void agtnt(int* threads);    // sets `threads` to 1, if the kernel library is loaded
+void astnt(int threads);     // does nothing: transforms run on the caller's thread
+void agtnt(int* threads);    // sets `threads` to 1, if a build is loaded
 void asftz(int mode);        // does nothing: CoreDnrm sets how the CPU treats denormals
 void asdaz(int mode);        // does nothing: CoreDnrm sets how the CPU treats denormals
 

@@ -1,6 +1,6 @@
-// libQuor00x64: passes the calls of SimdInterface.h to the kernel library for this CPU.
+// libQuor00x64: passes the calls of SimdInterface.h to the build for this CPU.
 #include "Dispatcher.h"
-#include "SimdKernels.h"
+#include "SimdFunctions.h"
 
 namespace {
 
@@ -34,14 +34,14 @@ int asmbridge_test()
     return dispatcher.aid__() ? 1 : 2;
 }
 
-// Each 64-bit CPU has SSE2, so any loaded library has SIMD kernels.
+// Each 64-bit CPU has SSE2, so any loaded build has SIMD functions.
 bool asmbridge_issm2()
 {
     return dispatcher.aid__();
 }
 
-// The functions below, except the last two, call the loaded kernel library. If none is loaded, they call the
-// dispatcher's own kernels. x is the input, h the kernel, y the output, and r the ring (in cnvmp the sums).
+// The functions below, except the last two, call the loaded build. If none is loaded, they call the
+// dispatcher's own functions. x is the input, h the response, y the output, and r the ring (cnvmp: sums).
 // clang-format off
 void asmbridge_cnvs1(const double* xl, const double* xr, double* yl, double* yr, const double* hl, const double* hr,
                      double* rl, double* rr, ptrdiff_t n, ptrdiff_t p, void* unused)

@@ -1,6 +1,5 @@
-// C interface of the SIMD kernels: the inner loops of direct convolution, and arithmetic on impulse responses
-// and spectra. Arguments call an impulse response `kernel`. The library libQuor00x64 passes the calls to the
-// kernel library for this CPU.
+// C interface of the SIMD functions: the inner loops of direct convolution, and arithmetic on impulse
+// responses and spectra. The library libQuor00x64 passes the calls to its build for this CPU.
 //
 // A ring holds the output sums of one channel: 3n doubles for n taps. A call adds its products to the n sums
 // from `position` on, and also writes these sums n places earlier. `position` begins at n. After each call,
@@ -16,35 +15,35 @@ extern "C" {
 #endif
 #pragma GCC visibility push(default)
 
-int asmbridge_test(void);      // returns 1 if the kernel library for this CPU is loaded, else 2
-bool asmbridge_issm2(void);    // returns whether SIMD kernels are available
+int asmbridge_test(void);      // returns 1 if the build for this CPU is loaded, else 2
+bool asmbridge_issm2(void);    // returns whether SIMD functions are available
 
 // Convolve one sample of two channels. Each channel's result is moved from its ring to its output. The two
 // functions are identical.
 void asmbridge_cnvs1(const double* inputLeft, const double* inputRight, double* outputLeft,
-                     double* outputRight, const double* kernelLeft, const double* kernelRight,
+                     double* outputRight, const double* responseLeft, const double* responseRight,
                      double* ringLeft, double* ringRight, ptrdiff_t taps, ptrdiff_t position, void* unused);
 void asmbridge_cnvs5(const double* inputLeft, const double* inputRight, double* outputLeft,
-                     double* outputRight, const double* kernelLeft, const double* kernelRight,
+                     double* outputRight, const double* responseLeft, const double* responseRight,
                      double* ringLeft, double* ringRight, ptrdiff_t taps, ptrdiff_t position, void* unused);
 
-// Convolve two samples of one channel. `taps` and `position` must be even. `kernel` and `ring` must be
+// Convolve two samples of one channel. `taps` and `position` must be even. `response` and `ring` must be
 // aligned to 16 bytes. The two functions are identical.
-void asmbridge_cnvm2(const double* input, double* output, const double* kernel, double* ring, ptrdiff_t taps,
-                     ptrdiff_t position);
-void asmbridge_cnvm6(const double* input, double* output, const double* kernel, double* ring, ptrdiff_t taps,
-                     ptrdiff_t position);
+void asmbridge_cnvm2(const double* input, double* output, const double* response, double* ring,
+                     ptrdiff_t taps, ptrdiff_t position);
+void asmbridge_cnvm6(const double* input, double* output, const double* response, double* ring,
+                     ptrdiff_t taps, ptrdiff_t position);
 
 // Convolves one sample of one channel, but doesn't output the result. The caller must read it from
 // ring[position], and then set ring[position] and ring[position + taps] to 0.
-void asmbridge_cnvm4(ptrdiff_t taps, ptrdiff_t position, const double* input, const double* kernel,
+void asmbridge_cnvm4(ptrdiff_t taps, ptrdiff_t position, const double* input, const double* response,
                      double* ring);
 
 // Convolves `frames` samples of one channel, and adds the taps + frames - 1 results to the array `sums`.
-// `sums` must have room for n values, where n is taps + frames - 1, rounded up to a multiple of 64. `kernel`
-// points to the first tap. There must be frames - 1 zeros before the taps, and zeros after them up to
-// kernel[n - 1]. The 32-bit library lacks this function.
-void asmbridge_cnvmp(ptrdiff_t taps, ptrdiff_t frames, const double* input, const double* kernel,
+// `sums` must have room for n values, where n is taps + frames - 1, rounded up to a multiple of 64.
+// `response` points to the first tap. There must be frames - 1 zeros before the taps, and zeros after them up
+// to response[n - 1]. The 32-bit library lacks this function.
+void asmbridge_cnvmp(ptrdiff_t taps, ptrdiff_t frames, const double* input, const double* response,
                      double* sums);
 
 // Add the complex products of `a` and `b` to `sum`. For maacf, the arrays have `count` complex values. For

@@ -1,23 +1,23 @@
 // Convolves two samples in one call. It has its own file, as it is compiled for SSE2 in the 32-bit library,
-// where the other kernels use the x87 unit.
-#include "SimdKernels.h"
+// where the other functions use the x87 unit.
+#include "SimdFunctions.h"
 
-void cnvm2(const double* input, double* output, const double* kernel, double* ring, ptrdiff_t taps,
+void cnvm2(const double* input, double* output, const double* response, double* ring, ptrdiff_t taps,
            ptrdiff_t position)
 {
     const double first = input[0], second = input[1];
     double* __restrict window = ring + position;
     double* __restrict mirror = window - taps;
 
-    window[0] = mirror[0] = kernel[0] * first + window[0];
+    window[0] = mirror[0] = response[0] * first + window[0];
     for (ptrdiff_t k = 1; k < taps; ++k)
-        window[k] = mirror[k] = (kernel[k] * first + window[k]) + kernel[k - 1] * second;
+        window[k] = mirror[k] = (response[k] * first + window[k]) + response[k - 1] * second;
 
     output[0] = window[0];
     output[1] = window[1];
     // The last product of the second sample belongs to window[taps]. Like every sum, it is also written
     // `taps` places earlier.
-    window[0] = window[taps] = kernel[taps - 1] * second;
+    window[0] = window[taps] = response[taps - 1] * second;
     window[1] = window[taps + 1] = 0;
 }
 

@@ -1,4 +1,4 @@
-#include "SimdKernels.h"
+#include "SimdFunctions.h"
 
 #include <cmath>
 #include <cstdint>
@@ -6,24 +6,24 @@
 #include <limits>
 
 void cnvs1(const double* inputLeft, const double* inputRight, double* outputLeft, double* outputRight,
-           const double* kernelLeft, const double* kernelRight, double* ringLeft, double* ringRight,
+           const double* responseLeft, const double* responseRight, double* ringLeft, double* ringRight,
            ptrdiff_t taps, ptrdiff_t position, void*)
 {
-    cnvm4(taps, position, inputLeft, kernelLeft, ringLeft);
-    cnvm4(taps, position, inputRight, kernelRight, ringRight);
+    cnvm4(taps, position, inputLeft, responseLeft, ringLeft);
+    cnvm4(taps, position, inputRight, responseRight, ringRight);
     *outputLeft = ringLeft[position];
     *outputRight = ringRight[position];
     ringLeft[position] = ringLeft[position + taps] = 0;
     ringRight[position] = ringRight[position + taps] = 0;
 }
 
-void cnvm4(ptrdiff_t taps, ptrdiff_t position, const double* input, const double* kernel, double* ring)
+void cnvm4(ptrdiff_t taps, ptrdiff_t position, const double* input, const double* response, double* ring)
 {
     const double sample = *input;
     double* __restrict window = ring + position;
     double* __restrict mirror = window - taps;
     for (ptrdiff_t k = 0; k < taps; ++k)
-        window[k] = mirror[k] = sample * kernel[k] + window[k];
+        window[k] = mirror[k] = sample * response[k] + window[k];
 }
 
 namespace {

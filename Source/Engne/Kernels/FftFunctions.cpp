@@ -1,4 +1,4 @@
-#include "FftKernels.h"
+#include "FftFunctions.h"
 #include "Fourier.h"
 
 #include <algorithm>
@@ -55,7 +55,7 @@ struct Hilbert {
 
     const int samples;
     RealFft transform;
-    std::vector<double> response;    // packed spectrum of the periodic Hilbert kernel
+    std::vector<double> response;    // packed spectrum of the periodic Hilbert response
     std::vector<double> work;
 };
 

@@ -1,5 +1,5 @@
-// The implementations of the functions in FftInterface.h, under descriptive names. The kernel libraries
-// export them under the interface's names. The dispatcher calls its own copies while no library is loaded.
+// The implementations of the functions in FftInterface.h, under descriptive names. The builds for the CPUs
+// export them under the interface's names. The dispatcher calls its own copies while no build is loaded.
 #pragma once
 
 #include "FftInterface.h"
