@@ -30,14 +30,14 @@ void forEachInput(bool controlled, const VECTORMIXSTRUCT& mix, int count, Add ad
 }
 
 // Number of samples that are mixed at a time: few enough to stay in the cache.
-constexpr long piece = 512;
+constexpr long samplesAtOnce = 512;
 
 // Mixes one channel, two inputs at a time. If the number of inputs is odd, the last one is mixed with
 // silence.
 void mixSide(bool controlled, const VECTORMIXSTRUCT& mix, long n, double* target, double* const* inputs,
              int count, long from)
 {
-    static constexpr double silence[piece] = {};
+    static constexpr double silence[samplesAtOnce] = {};
     struct Part {
         const double* input = silence;
         double weight = 0;
@@ -99,9 +99,9 @@ void CoreCnvl::fade1(long n, Stereo element, long inCount, const double* fadeIn,
 void CoreCnvl::vmix1(bool controlled, bool panned, const VECTORMIXSTRUCT& mix, long n, Stereo target,
                      Inputs inputs)
 {
-    for (long at = 0; at < n; at += piece) {
+    for (long at = 0; at < n; at += samplesAtOnce) {
         Stereo part = target + at;
-        const long count = std::min(piece, n - at);
+        const long count = std::min(samplesAtOnce, n - at);
         if (!panned) {
             for (int side = 0; side < part.sides(); ++side)
                 mixSide(controlled, mix, count, part[side], side == 0 ? inputs.left : inputs.right,

@@ -35,7 +35,7 @@ CoreFrtn::CoreFrtn(CoreFrty& output, const CoreFflc& section, int partitionSize,
 void CoreFrtn::prcss(const double* input, int count, long done)
 {
     while (count > 0) {
-        const int piece = std::min(count, size - filled);
+        const int portion = std::min(count, size - filled);
         const bool begins = !incoming.response;
 
         if (begins) {
@@ -43,12 +43,12 @@ void CoreFrtn::prcss(const double* input, int count, long done)
             incoming.place = place = (place + 1) % static_cast<int>(line.size());
             incoming.block.clear();
         }
-        incoming.block.settd(filled, input, piece);
-        filled += piece;
-        time += piece;
+        incoming.block.settd(filled, input, portion);
+        filled += portion;
+        time += portion;
         if (reading.age == 0)
-            reading.first = piece;
-        reading.age = std::min(reading.age + piece, size);
+            reading.first = portion;
+        reading.age = std::min(reading.age + portion, size);
         work(0);
         if (filled == size)
             completeBlock(begins);
@@ -57,9 +57,9 @@ void CoreFrtn::prcss(const double* input, int count, long done)
             beginOutput((done + size - 1) / size);
 
         filled %= size;
-        input += piece;
-        count -= piece;
-        done += piece;
+        input += portion;
+        count -= portion;
+        done += portion;
     }
 }
 

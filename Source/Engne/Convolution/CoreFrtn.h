@@ -58,7 +58,7 @@ private:
         int length = 0;
         int next = 0;
         int age = 0;      // input samples since the response was set; at `size`, the reading has ended
-        int first = 0;    // length of the first piece of input since the response was set
+        int first = 0;    // length of the first portion of input since the response was set
     };
 
     int partitions() const { return end - first; }

@@ -97,12 +97,12 @@ void CoreFrtp::prcss(const double* input, double* out, int count, long done)
 {
     worker.endir(count);
     for (int at = 0; at < count; at += longest->size) {
-        const int piece = std::min(count - at, longest->size);
+        const int portion = std::min(count - at, longest->size);
         for (auto& stream : streams)
-            stream->prcss(input + at, piece, done + at);
-        std::fill_n(out + at, piece, 0.0);
+            stream->prcss(input + at, portion, done + at);
+        std::fill_n(out + at, portion, 0.0);
         for (auto& output : outputs)
-            output.play(out + at, piece);
+            output.play(out + at, portion);
     }
 }
 

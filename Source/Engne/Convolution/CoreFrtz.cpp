@@ -17,15 +17,15 @@ void CoreFrtz::prcss(const double* input, int count, long)
         const bool wholeBlock = filled == 0 && count >= size;
         const int room = size - filled;
         const bool wholeBlockFollows = filled > 0 && count >= room + size;
-        const int piece = wholeBlockFollows ? room : std::min(size, count);
+        const int portion = wholeBlockFollows ? room : std::min(size, count);
 
         if (!wholeBlock)
-            convolve(input, piece);
+            convolve(input, portion);
 
-        filled = (filled + piece) % size;
-        time += piece;
-        input += piece;
-        count -= piece;
+        filled = (filled + portion) % size;
+        time += portion;
+        input += portion;
+        count -= portion;
     }
 }
 

@@ -150,13 +150,13 @@ void SparePool::tend()
 
 void SparePool::giveBack()
 {
-    constexpr long piece = 1 << 20;    // bytes to give back at a time
+    constexpr long bytesAtOnce = 1 << 20;
     ready = false;
     for (const auto& [memory, size] : blocks)
-        for (long at = 0; at < size && !used; at += piece) {
+        for (long at = 0; at < size && !used; at += bytesAtOnce) {
             givesBack = true;
             if (!used)
-                madvise(memory + at, std::min(piece, size - at), MADV_DONTNEED);
+                madvise(memory + at, std::min(bytesAtOnce, size - at), MADV_DONTNEED);
             givesBack = false;
             givesBack.notify_all();
         }
