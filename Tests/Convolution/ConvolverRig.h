@@ -12,7 +12,13 @@ struct ConvolverRig {
                           SyncRange sync = {})
         : cnvl(pool, "H1", bridge, slots, nullptr)
     {
-        cnvl.set__(algorithm, block, length, padded, length, sync, hostBlock, false, false);
+        cnvl.set__({.algorithm = algorithm,
+                    .block = block,
+                    .firstLength = length,
+                    .secondLength = length,
+                    .paddedLength = padded,
+                    .sync = sync,
+                    .hostBlock = hostBlock});
         cnvl.setup(&changed);
         for (int side : {0, 1}) {
             input[side] = noise(1 + 4 * side, 20000);

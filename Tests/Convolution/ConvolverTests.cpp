@@ -31,8 +31,14 @@ TEST(AlgorithmChoice, FallsBackToWhatCanRun)
     for (const Case& with : cases) {
         SCOPED_TRACE(with.algorithm);
         CoreCnvl cnvl(std::make_shared<CorePool>(), "H1", nullptr, nullptr, nullptr);
-        const int answer = cnvl.set__(with.algorithm, 4096, 512, 8192, 6000, {}, 512, with.zeroLatency,
-                                      with.partitionedLatency);
+        const int answer = cnvl.set__({.algorithm = with.algorithm,
+                                       .block = 4096,
+                                       .firstLength = 512,
+                                       .secondLength = 6000,
+                                       .paddedLength = 8192,
+                                       .hostBlock = 512,
+                                       .zeroLatency = with.zeroLatency,
+                                       .partitionedLatency = with.partitionedLatency});
         EXPECT_EQ(answer, with.samplesPerCall);
         EXPECT_EQ(cnvl.getcb(), with.samplesPerCall);
         EXPECT_EQ(cnvl.error(), with.refused);
@@ -51,11 +57,11 @@ TEST(AlgorithmChoice, UsesTheDefaultBlockAlgorithmThatIsSet)
         cnvl.setdb(unfit);
     EXPECT_EQ(cnvl.getdb(), 20);
     cnvl.setdb(10);
-    EXPECT_EQ(cnvl.set__(6, -1, -1, -1, -1, {}, -1, false, false), -1);
+    EXPECT_EQ(cnvl.set__({.algorithm = 6, .block = -1}), -1);
     EXPECT_TRUE(cnvl.error());
     long key = 0;
     int longestCall = 0;
-    cnvl.set__(6, 256, 256, 1024, 1000, {}, 256, false, false);
+    cnvl.set__({.algorithm = 6, .block = 256, .secondLength = 1000, .paddedLength = 1024});
     ASSERT_TRUE(cnvl.plan_());
     EXPECT_FALSE(cnvl.getci(key, longestCall));    // algorithm 10 replaces 6, and can't share spectra
 }
@@ -113,7 +119,7 @@ TEST_F(Pieces, SumUpAPowerSeries)
 
 TEST_F(Pieces, ReadTheWindowBackwards)
 {
-    rig.cnvl.set__(10, 64, 1, 64, 1, {}, 64, false, false);
+    rig.cnvl.set__({.algorithm = 10, .block = 64, .secondLength = 1});
     ASSERT_TRUE(rig.cnvl.plan_());
     rig.changed = true;
 

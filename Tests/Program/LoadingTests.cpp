@@ -35,8 +35,9 @@ TEST(Loading, aProgramOfOneResponseConvolves)
     CoreVctr& root = *files.program.sections[0].root;
     const CoreProg::CoreHloc& section = files.program.sections[0];
     CoreCnvl convolver(files.pool, "H1", nullptr, nullptr, nullptr);
-    convolver.set__(CoreCnvl::iCdefaultdir, section.block, section.stages[0].length, section.paddedLength,
-                    section.stages[1].length, section.sync, 64, false, false);
+    convolver.set__({.algorithm = CoreCnvl::iCdefaultdir,
+                     .block = section.block,
+                     .firstLength = section.stages[0].length});
     convolver.setup(root.getuc());
     ASSERT_TRUE(convolver.plan_());
 

@@ -15,7 +15,7 @@ struct ENGINESTRUCT {
 
     Kind kind;
     Needs needs;
-    int shortestPiece;         // in samples; if 0, set__ uses its argument `block`
+    int shortestPiece;         // in samples; if 0, set__ uses Choice::block
     int granularity;           // shortest block length for the algorithm, in samples
     int latencyGranularity;    // 1 if the algorithm adds no latency, above 1 if it does
     CoreOpti::Made (*make)();
@@ -120,30 +120,31 @@ bool CoreCnvl::ldble(int number, bool zeroLatency) const
     return false;
 }
 
-int CoreCnvl::set__(int number, int block, long firstLength, long paddedLength, long secondLength,
-                    SyncRange sync, long hostBlock, bool zeroLatency, bool partitionedLatency)
+int CoreCnvl::set__(const Choice& choice)
 {
     set__();
-    fellBack = !ldble(number, zeroLatency || partitionedLatency);
+    int number = choice.algorithm;
+    const bool zeroLatency = choice.zeroLatency || choice.partitionedLatency;
+    fellBack = !ldble(number, zeroLatency);
     if (fellBack)
         number = getbe(number) ? defaultBlockAlgorithm : iCdefaultdir;
     algorithm = &algorithms[number];
-    if (block <= 0)
+    if (choice.block <= 0)
         return -1;
 
-    section.sync = sync;
-    section.hostBlock = hostBlock;
-    section.zeroLatencyAllowed = zeroLatency || partitionedLatency;
-    this->partitionedLatency = partitionedLatency;
+    section.sync = choice.sync;
+    section.hostBlock = choice.hostBlock;
+    section.zeroLatencyAllowed = zeroLatency;
+    partitionedLatency = choice.partitionedLatency;
 
-    section.longestCall = algorithm->shortestPiece ? algorithm->shortestPiece : block;
-    section.firstLength = firstLength;
+    section.longestCall = algorithm->shortestPiece ? algorithm->shortestPiece : choice.block;
+    section.firstLength = choice.firstLength;
     const auto setIfGiven = [](long& length, long given) {
         if (given > 0)
             length = given;
     };
-    setIfGiven(section.paddedLength, paddedLength);
-    setIfGiven(section.secondLength, secondLength);
+    setIfGiven(section.paddedLength, choice.paddedLength);
+    setIfGiven(section.secondLength, choice.secondLength);
 
     call.mono = false;
     return getcb();

@@ -60,11 +60,23 @@ public:
     // Returns the version of the GPU bridge; "N/A" if the bridge can't be used.
     const CoreAnsx& getbv() const { return gpuVersion; }
 
+    // An algorithm, and the section that it is for. Lengths are in samples. CoreFflc explains those members
+    // that have no comment.
+    struct Choice {
+        int algorithm = 0;
+        int block = 0;    // CoreFflc::longestCall for algorithms that convolve in blocks
+        long firstLength = 0;
+        long secondLength = 0;    // 0 or less keeps the earlier value
+        long paddedLength = 0;    // 0 or less keeps the earlier value
+        SyncRange sync;
+        long hostBlock = 0;
+        bool zeroLatency = false;    // whether the algorithm must add no latency
+        // Whether the algorithm must add no latency, and has to take pieces as short as the host's blocks.
+        bool partitionedLatency = false;
+    };
     // Deletes the present kernel and chooses an algorithm, or its replacement if that algorithm can't run.
-    // Returns getcb(), or −1 if `block` is 0 or less. Lengths are in samples; a `paddedLength` or
-    // `secondLength` of 0 or less keeps the earlier value.
-    int set__(int algorithm, int block, long firstLength, long paddedLength, long secondLength,
-              SyncRange sync, long hostBlock, bool zeroLatency, bool partitionedLatency);
+    // Returns getcb(), or −1 if `block` is 0 or less.
+    int set__(const Choice& choice);
     void set__();    // deletes the kernel, and forgets which algorithm was chosen
     // Sets the algorithm that replaces block algorithms that can't run. A direct algorithm is ignored.
     void setdb(short algorithm);
