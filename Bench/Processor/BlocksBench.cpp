@@ -44,8 +44,11 @@ public:
         const Convolution::Section& section = convolution->sections()[0];
         const int piece = static_cast<int>(setup.collectedBlock);
         for (long done = 0; done < frames; done += piece)
-            section.engine->cnvlc(programPath.rings.output.at(0), output, section.response, piece,
-                                  {meters[0], meters[1]});
+            section.engine->cnvlc({.in = programPath.rings.output.at(0),
+                                   .out = output,
+                                   .response = section.response,
+                                   .frames = piece,
+                                   .meters = {meters[0], meters[1]}});
     }
 
 private:

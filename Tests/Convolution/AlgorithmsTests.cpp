@@ -142,7 +142,11 @@ TEST(Algorithms, GainOnlyCleansItsInput)
     ConvolverRig rig(17, 200);
     ASSERT_TRUE(rig.cnvl.plan_());
     double left[] = {1e-310, 0.5}, right[] = {0.5, -1e-310}, out[2][2];
-    rig.cnvl.cnvlc({left, right}, {out[0], out[1]}, rig.elements, 2, rig.meters());
+    rig.cnvl.cnvlc({.in = {left, right},
+                    .out = {out[0], out[1]},
+                    .response = rig.elements,
+                    .frames = 2,
+                    .meters = rig.meters()});
     EXPECT_EQ(left[0], 0.0);
     EXPECT_EQ(left[1], 0.5);
     EXPECT_EQ(right[1], 0.0);

@@ -40,10 +40,16 @@ struct ConvolverRig {
     void play(long from, long to, int piece)
     {
         for (long at = from; at < to; at += piece)
-            cnvl.vltry(false, true, Stereo{input[0].data(), input[1].data()} + at,
-                       Stereo{output[0].data(), output[1].data()} + at, elements,
-                       {work[0].data(), work[1].data()}, {y[0].data(), y[1].data()},
-                       static_cast<int>(std::min<long>(piece, to - at)), meters());
+            cnvl.vltry(false, true, pieceAt(at, static_cast<int>(std::min<long>(piece, to - at))),
+                       {.power = {work[0].data(), work[1].data()}, .answer = {y[0].data(), y[1].data()}});
+    }
+    CoreCnvl::Piece pieceAt(long at, int frames)
+    {
+        return {.in = Stereo{input[0].data(), input[1].data()} + at,
+                .out = Stereo{output[0].data(), output[1].data()} + at,
+                .response = elements,
+                .frames = frames,
+                .meters = meters()};
     }
     CoreCnvl::Meters meters() { return {processorMeter, deviceMeter}; }
 

@@ -89,11 +89,8 @@ struct Pieces : testing::Test {
         std::ranges::fill(rig.input[0], 1.0);
         std::ranges::fill(rig.output[0], 0.0);
     }
-    Stereo in() { return {rig.input[0].data(), rig.input[1].data()}; }
-    Stereo out() { return {rig.output[0].data(), rig.output[1].data()}; }
     Stereo y() { return {rig.y[0].data(), rig.y[1].data()}; }
     Stereo work() { return {rig.work[0].data(), rig.work[1].data()}; }
-    Stereo response() { return rig.elements; }
 
     ConvolverRig rig{10, 1};
     Samples window = Samples(512);
@@ -103,7 +100,7 @@ TEST_F(Pieces, SumUpAPowerSeries)
 {
     rig.input[0] = noise(3, 20000);
     const auto term = [&](bool restart, bool first) {
-        rig.cnvl.vltry(restart, first, in(), out(), response(), work(), y(), 2048, rig.meters());
+        rig.cnvl.vltry(restart, first, rig.pieceAt(0, 2048), {.power = work(), .answer = y()});
     };
     term(false, true);
     term(false, false);
@@ -125,8 +122,9 @@ TEST_F(Pieces, ReadTheWindowBackwards)
 
     Samples copies[2] = {Samples(256), Samples(256)};
     const auto play = [&](bool assign, long& position, int frames) {
-        rig.cnvl.cnvsy(assign, in(), out(), response(), {copies[0].data(), copies[1].data()}, work(), y(),
-                       window.data(), position, frames, rig.meters());
+        rig.cnvl.cnvsy(assign, rig.pieceAt(0, frames),
+                       {.inputCopy = {copies[0].data(), copies[1].data()}, .faded = work(), .answer = y()},
+                       window.data(), position);
     };
     // The window is read backwards. From position 10, it would end too soon for 64 frames, so reading begins
     // at 63.

@@ -41,13 +41,15 @@ TEST(Loading, aProgramOfOneResponseConvolves)
     convolver.setup(root.getuc());
     ASSERT_TRUE(convolver.plan_());
 
-    std::vector<double> in(64), out[2]{in, in}, work[4]{in, in, in, in};
+    std::vector<double> in(64), out[2]{in, in};
     in[0] = 1;
     in[10] = 2;
     CoreTime meters[2];
-    convolver.vltry(false, true, {in.data(), in.data()}, {out[0].data(), out[1].data()}, root.getlc(),
-                    {work[0].data(), work[1].data()}, {work[2].data(), work[3].data()}, 64,
-                    {meters[0], meters[1]});
+    convolver.cnvlc({.in = {in.data(), in.data()},
+                     .out = {out[0].data(), out[1].data()},
+                     .response = root.getlc(),
+                     .frames = 64,
+                     .meters = {meters[0], meters[1]}});
     for (int i = 0; i < 4; ++i) {
         EXPECT_NEAR(out[0][i], left[i], 1e-12);
         EXPECT_NEAR(out[1][i], right[i], 1e-12);

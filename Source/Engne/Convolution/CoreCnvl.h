@@ -121,13 +121,19 @@ public:
     void clear(bool responsesToo);    // discards all sound that is still in the kernel; see Kernel::clear
     void prepare(Stereo response);    // passes a new response to the kernel before the next piece
 
-    // cnvlc, vltry and cnvsy convolve a piece of sound. While a GPU algorithm works, the load meter
-    // `processor` is paused, and `device` runs. `faded` and `y` are scratch buffers with room for a piece.
+    // cnvlc, vltry and cnvsy convolve a piece of sound with a response. While a GPU algorithm works, the load
+    // meter `processor` is paused, and `device` runs.
     struct Meters {
         CoreTime& processor;
         CoreTime& device;
     };
-    void cnvlc(Stereo in, Stereo out, Stereo response, int frames, Meters meters);
+    struct Piece {
+        Stereo in, out;
+        Stereo response;
+        int frames;
+        Meters meters;
+    };
+    void cnvlc(const Piece& piece);
 
     // Does a part of the next piece's work in advance, while the host's short blocks are still collected into
     // that piece. `frames` is the number of samples collected so far.
@@ -142,19 +148,24 @@ public:
     ResponseReading reading() const { return kernel ? kernel->reading() : ResponseReading(); }
     bool isSilent() const { return kernel && kernel->isSilent(); }
 
-    // Convolves a power of the input with `response`, and adds the result to the output. `work` keeps the
-    // power between calls: the first call of a series uses the input itself, the second its square, and so
-    // on. With `first`, the call begins a series, and overwrites the output. With `restart`, it begins a
-    // series, but still adds to the output.
-    void vltry(bool restart, bool first, Stereo in, Stereo out, Stereo response, Stereo work, Stereo y,
-               int frames, Meters meters);
+    // Convolves a power of the input, and adds the result to the output. `power` keeps the power between
+    // calls: the first call of a series uses the input itself, the second its square, and so on. `answer` is
+    // a scratch buffer. With `first`, the call begins a series, and overwrites the output. With `restart`, it
+    // begins a series, but still adds to the output.
+    struct PowerBuffers {
+        Stereo power, answer;
+    };
+    void vltry(bool restart, bool first, const Piece& piece, PowerBuffers buffers);
 
     // Runs one of the two kernels of a crossfade. The input is multiplied by the kernel's fade `window`,
     // which is read backwards from `windowPosition`, and then convolved. For the first kernel, set `assign`:
     // the call overwrites the output, and copies the input to `inputCopy`. For the second kernel, the call
-    // adds to the output, and updates `windowPosition`.
-    void cnvsy(bool assign, Stereo in, Stereo out, Stereo response, Stereo inputCopy, Stereo faded, Stereo y,
-               const double* window, long& windowPosition, int frames, Meters meters);
+    // adds to the output, and updates `windowPosition`. `faded` and `answer` are scratch buffers.
+    struct FadeBuffers {
+        Stereo inputCopy, faded, answer;
+    };
+    void cnvsy(bool assign, const Piece& piece, FadeBuffers buffers, const double* window,
+               long& windowPosition);
 
     // Arithmetic on elements, which are responses of n samples. copy1 copies to `to` + `offset`, writes
     // silence if `from` is null, and turns subnormal samples to zero if `flush` is set.
@@ -176,7 +187,7 @@ public:
                       Inputs inputs);
 
 private:
-    void run(Stereo in, Stereo y, Stereo response, int frames, Meters meters);
+    void run(Stereo in, Stereo answer, const Piece& piece);
     void findGpu();
 
     CoreAnsx name;

@@ -10,14 +10,14 @@ void copy(Stereo to, Stereo from, int frames)
         std::copy_n(from[channel], frames, to[channel]);
 }
 
-void put(bool assign, Stereo out, Stereo y, int frames)
+void put(bool assign, Stereo out, Stereo answer, int frames)
 {
     if (assign)
-        copy(out, y, frames);
+        copy(out, answer, frames);
     else
         for (int channel : {0, 1})
             for (int i = 0; i < frames; ++i)
-                out[channel][i] += y[channel][i];
+                out[channel][i] += answer[channel][i];
 }
 
 // Multiplies samples by the window. Reads the window backwards: from `position` or `restart`, whichever is
@@ -36,62 +36,65 @@ long throughWindow(Stereo to, Stereo from, int frames, const double* window, lon
 
 }
 
-void CoreCnvl::run(Stereo in, Stereo y, Stereo response, int frames, Meters meters)
+// Convolves `in`, which replaces the piece's own input, and writes the result to `answer`.
+void CoreCnvl::run(Stereo in, Stereo answer, const Piece& piece)
 {
+    const int frames = piece.frames;
     if (!kernel) {
         for (int channel : {0, 1})
-            std::fill_n(y[channel], frames, 0.0);
+            std::fill_n(answer[channel], frames, 0.0);
         return;
     }
     if (getpt()) {
-        meters.processor.setmp(false, 0);
-        meters.device.setmp(true, 0);
+        piece.meters.processor.setmp(false, 0);
+        piece.meters.device.setmp(true, 0);
     }
 
-    call.response = response;
+    call.response = piece.response;
     call.callOfPiece = 0;
     const long most = getbe() ? section.longestCall : frames;    // direct algorithms take any length
     for (long done = 0; done < frames; done += most, ++call.callOfPiece) {
         call.input = in + done;
-        call.output = y + done;
+        call.output = answer + done;
         call.frames = std::min(most, frames - done);
         kernel->process(call);
     }
 
     if (getpt()) {
-        meters.device.setmp(false, 0);
-        meters.processor.setmp(true, 0);
+        piece.meters.device.setmp(false, 0);
+        piece.meters.processor.setmp(true, 0);
     }
 }
 
-void CoreCnvl::cnvlc(Stereo in, Stereo out, Stereo response, int frames, Meters meters)
+void CoreCnvl::cnvlc(const Piece& piece)
 {
-    run(in, out, response, frames, meters);
+    run(piece.in, piece.out, piece);
 }
 
-void CoreCnvl::vltry(bool restart, bool first, Stereo in, Stereo out, Stereo response, Stereo work, Stereo y,
-                     int frames, Meters meters)
+void CoreCnvl::vltry(bool restart, bool first, const Piece& piece, PowerBuffers buffers)
 {
+    const auto [power, answer] = buffers;
     if (restart || first)
-        copy(work, in, frames);
+        copy(power, piece.in, piece.frames);
     else
         for (int channel : {0, 1})
-            for (int i = 0; i < frames; ++i)
-                work[channel][i] *= in[channel][i];
+            for (int i = 0; i < piece.frames; ++i)
+                power[channel][i] *= piece.in[channel][i];
 
-    run(work, y, response, frames, meters);
-    put(first, out, y, frames);
+    run(power, answer, piece);
+    put(first, piece.out, answer, piece.frames);
 }
 
-void CoreCnvl::cnvsy(bool assign, Stereo in, Stereo out, Stereo response, Stereo inputCopy, Stereo faded,
-                     Stereo y, const double* window, long& windowPosition, int frames, Meters meters)
+void CoreCnvl::cnvsy(bool assign, const Piece& piece, FadeBuffers buffers, const double* window,
+                     long& windowPosition)
 {
-    const long restart = std::min<long>(frames, section.longestCall) - 1;
-    const long end = throughWindow(faded, in, frames, window, windowPosition, restart);
-    run(faded, y, response, frames, meters);
-    put(assign, out, y, frames);
+    const auto [inputCopy, faded, answer] = buffers;
+    const long restart = std::min<long>(piece.frames, section.longestCall) - 1;
+    const long end = throughWindow(faded, piece.in, piece.frames, window, windowPosition, restart);
+    run(faded, answer, piece);
+    put(assign, piece.out, answer, piece.frames);
     if (assign)
-        copy(inputCopy, in, frames);
+        copy(inputCopy, piece.in, piece.frames);
     else
         windowPosition = end;
 }

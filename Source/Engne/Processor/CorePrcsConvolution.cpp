@@ -245,8 +245,11 @@ short CorePrcs::Convolution::fastest(const Detour&)
             continue;
         const double start = CoreHutl::cpucd();
         for (int round = 0; round < rounds; ++round)
-            engine.cnvlc(input, output, response, static_cast<int>(setup.dspBuffer),
-                         {processor.loads.processor, processor.loads.gpu});
+            engine.cnvlc({.in = input,
+                          .out = output,
+                          .response = response,
+                          .frames = static_cast<int>(setup.dspBuffer),
+                          .meters = {processor.loads.processor, processor.loads.gpu}});
         const double time = CoreHutl::cpucd() - start;
         CoreLog_::debug(CoreAnsx("result ") + time, 0, 3);
         if (time < leastTime) {
@@ -262,11 +265,16 @@ short CorePrcs::Convolution::fastest(const Detour&)
 
 void CorePrcs::Convolution::play(Stereo in, Stereo out, Stereo work, long count)
 {
-    const int frames = static_cast<int>(count);
-    const CoreCnvl::Meters meters = {processor.loads.processor, processor.loads.gpu};
     const Section &one = all.front(), &second = all.back();
+    const auto pieceFor = [&](const Section& section) {
+        return CoreCnvl::Piece{.in = in,
+                               .out = out,
+                               .response = section.response,
+                               .frames = static_cast<int>(count),
+                               .meters = {processor.loads.processor, processor.loads.gpu}};
+    };
     const auto addPower = [&](const Section& section, bool restart, bool first) {
-        section.engine->vltry(restart, first, in, out, section.response, work, answer, frames, meters);
+        section.engine->vltry(restart, first, pieceFor(section), {.power = work, .answer = answer});
     };
 
     if (runningSections == 0) {
@@ -278,12 +286,13 @@ void CorePrcs::Convolution::play(Stereo in, Stereo out, Stereo work, long count)
         long position = swap.position();
         for (const bool isFirst : {true, false}) {
             const Section& section = isFirst ? one : second;
-            section.engine->cnvsy(isFirst, in, out, section.response, work, faded, answer,
-                                  swap.window(isFirst ? 0 : 1), position, frames, meters);
+            section.engine->cnvsy(isFirst, pieceFor(section),
+                                  {.inputCopy = work, .faded = faded, .answer = answer},
+                                  swap.window(isFirst ? 0 : 1), position);
         }
         swap.left = std::max(swap.left - count, 0L);
     } else if (runningSections == 1 && !hybrid) {
-        one.engine->cnvlc(in, out, one.response, frames, meters);
+        one.engine->cnvlc(pieceFor(one));
     } else {
         addPower(one, false, true);
     }
