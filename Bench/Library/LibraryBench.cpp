@@ -53,9 +53,9 @@ struct Programs {
     LibrarySetup setup;
 };
 
-// Compares opening a cached library to the file accesses alone: reading the setup and the cache's index,
-// listing both folders, and getting the time and size of each program file. The argument is 0 for a cache
-// that holds XML, and 1 for a cache that holds rows.
+// Compares opening a cached library to the file accesses alone: reading the program list and the cache's
+// index, listing both folders, and getting the time and size of each program file. The argument is 0 for a
+// cache that holds XML, and 1 for a cache that holds rows.
 void StartFromTheCache(benchmark::State& state)
 {
     Programs programs(5000);
@@ -65,8 +65,8 @@ void StartFromTheCache(benchmark::State& state)
     for (const auto& entry : fs::directory_iterator(programs.folder / "Programs"))
         files.push_back(entry.path());
     const auto readFiles = [&] {
-        CoreXml_ setup;
-        setup.getff((programs.folder / "Setups/main.xml").string());
+        CoreXml_ list;
+        list.getff((programs.folder / "Setups/main.xml").string());
         benchmark::DoNotOptimize(readFile((programs.folder / "Cache/~index").string()));
         for (const char* folder : {"Cache", "Programs"})
             for (const auto& entry : fs::directory_iterator(programs.folder / folder))

@@ -40,12 +40,12 @@ struct LibraryRig {
     }
 
     CoreSptr<CoreMmry> library() const { return std::make_shared<CoreMmry>(pool, setup); }
-    CoreSptr<CoreMmry> loaded(const CoreAnsx& setupFile, CoreMmry::LoadOptions options = {}) const
+    CoreSptr<CoreMmry> loaded(const CoreAnsx& listFile, CoreMmry::LoadOptions options = {}) const
     {
         auto made = library();
         made->init2();
         made->scanp(false);
-        made->loads(setupFile, 0, options);
+        made->loads(listFile, 0, options);
         return made;
     }
 

@@ -14,7 +14,7 @@ CoreAnsx entry(const CoreAnsx& file, int sequence, const CoreAnsx& more = "")
            more + "</PROGRAM>";
 }
 
-CoreAnsx setupOf(const CoreAnsx& entries)
+CoreAnsx listOf(const CoreAnsx& entries)
 {
     return CoreAnsx("<SETUP>") + entries + "</SETUP>";
 }
@@ -78,7 +78,7 @@ TEST(Loading, findsEveryKindOfProgram)
              {"missing.vlp", "0", "0:0/0/0", "", "0"}}) {
         const auto library = rig.library();
         library->injct(
-            setupOf(entry(c.file, 1, CoreAnsx("<VECTORSUBPATH>") + c.vectorSubPath + "</VECTORSUBPATH>")), 1,
+            listOf(entry(c.file, 1, CoreAnsx("<VECTORSUBPATH>") + c.vectorSubPath + "</VECTORSUBPATH>")), 1,
             0, false, false);
         EXPECT_EQ(row(*library, 1), c.expected) << c.file;
         EXPECT_EQ(library->getpf(1), c.programFile);
@@ -103,7 +103,7 @@ TEST(Loading, takesProgramsFromTheFileSystemsThatAreHandedIn)
     };
     rig.setup.cached = true;
     CoreMmry over(rig.pool, rig.setup, holding("Programs/one.v2p"));
-    over.injct(setupOf(entry("one", 0)), 0, 0, false, false);
+    over.injct(listOf(entry("one", 0)), 0, 0, false, false);
     EXPECT_EQ(over.getnm(0), "one");
     over.scanp(true);
     EXPECT_FALSE(std::filesystem::exists(rig / "Cache"));
@@ -111,18 +111,18 @@ TEST(Loading, takesProgramsFromTheFileSystemsThatAreHandedIn)
 
     rig.pack("Programs/one.v2p", "Programs/one.xml", rig.program("on disk"));
     CoreMmry preferring(rig.pool, rig.setup, {}, holding("ONE.V2P"));
-    preferring.injct(setupOf(entry("one", 0)), 0, 0, false, false);
+    preferring.injct(listOf(entry("one", 0)), 0, 0, false, false);
     EXPECT_EQ(preferring.getnm(0), "one");
 }
 
-TEST(Loading, placesASetupsProgramsByTheirNumbers)
+TEST(Loading, placesAListsProgramsByTheirNumbers)
 {
     LibraryRig rig;
     for (const char* name : {"a", "b", "c", "d", "IR 96"})
         rig.write(std::string("Programs/") + name + ".xml", rig.program(name));
     const CoreAnsx programs = CoreAnsx("<OTHER>1</OTHER>") + entry("a", 5, "<LOAD>1</LOAD>") +
                               entry("missing $RATEKHZ", 2) + entry("b", 1) + entry("IR $RATEKHZ", 3);
-    rig.write("Setups/main.xml", setupOf(programs));
+    rig.write("Setups/main.xml", listOf(programs));
     const auto library = rig.library();
     EXPECT_EQ(library->getpr(), -1);
     place(*library, {{0, "former"}, {1, "former"}, {99, "former"}});
@@ -142,16 +142,16 @@ TEST(Loading, placesASetupsProgramsByTheirNumbers)
     EXPECT_TRUE(library->loads("main.xml", 700, {}));
     EXPECT_EQ(library->sizet(), 6);
 
-    EXPECT_TRUE(library->injct(setupOf(programs), 1, 96, false, false));
-    EXPECT_FALSE(library->injct(setupOf(programs), 1, 96, false, false));
+    EXPECT_TRUE(library->injct(listOf(programs), 1, 96, false, false));
+    EXPECT_FALSE(library->injct(listOf(programs), 1, 96, false, false));
     EXPECT_EQ(row(*library, 1, 5), "b:// 0:0/0/0 IR 96:// IR 96:// a://");
     EXPECT_FALSE(library->injct("<SETUP>", 5, 96, false, false));
-    library->injct(setupOf(entry("c", 2'000'000'000)), 5, 0, false, false);
+    library->injct(listOf(entry("c", 2'000'000'000)), 5, 0, false, false);
     EXPECT_EQ(library->getdm(), 100);
 
     // Saved sessions rely on this order of programs with equal numbers.
     const auto equals = rig.library();
-    rig.write("Setups/equals.xml", setupOf(entry("a", 2) + entry("b", 2) + entry("c", 1) + entry("d", 1)));
+    rig.write("Setups/equals.xml", listOf(entry("a", 2) + entry("b", 2) + entry("c", 1) + entry("d", 1)));
     equals->loads("equals.xml", 0, {});
     EXPECT_EQ(row(*equals, 0, 4), "c:// d:// a:// b://");
 }
@@ -163,9 +163,9 @@ TEST(Loading, aSavedBankComesBackWithArchivesAndPatches)
     rig.pack("room.v2p", "room.xml", rig.program("room"));
     rig.pack("Archives/Kits.v2s", "Room.v2p", CoreButl::getas(rig / "room.v2p"));
     const auto library = rig.library();
-    library->injct(setupOf(entry("a", 200, "<PATCH><PROGRAM><GAIN>2</GAIN></PROGRAM></PATCH>") +
-                           entry("ROOM.V2P", 203, "<VECTORSUBPATH>KITS.V2S/</VECTORSUBPATH>") +
-                           entry("a", 205)),
+    library->injct(listOf(entry("a", 200, "<PATCH><PROGRAM><GAIN>2</GAIN></PROGRAM></PATCH>") +
+                          entry("ROOM.V2P", 203, "<VECTORSUBPATH>KITS.V2S/</VECTORSUBPATH>") +
+                          entry("a", 205)),
                    200, 0, false, false);
     EXPECT_TRUE(library->saves("bank.xml", 2));
     EXPECT_FALSE(library->saves("missing/bank.xml", 2));
@@ -185,7 +185,7 @@ TEST(Loading, aDocumentIsReadOnceAndEditsStay)
     rig.setup.cached = true;
     rig.write("Programs/a.xml", rig.program("a"));
     rig.write("Programs/b.xml", rig.program("b"));
-    rig.write("Setups/main.xml", setupOf(entry("a", 0) + entry("b", 1) + entry("missing", 2)));
+    rig.write("Setups/main.xml", listOf(entry("a", 0) + entry("b", 1) + entry("missing", 2)));
     const auto library = rig.loaded("main.xml", {.lazy = true});
     EXPECT_THAT(library->debug("", 1).str(), HasSubstr("CACHED1"));
     EXPECT_EQ(library->getvl(2, false), "0");
@@ -244,7 +244,7 @@ TEST(Scan, listsWhatNoSlotHolds)
     rig.pack("Archives/Kits 2.v2s", "Room.v2p", CoreButl::getas(rig / "room.v2p"));
     rig.write("More/Comp.xml", "any");
     const auto library = rig.library();
-    library->injct(setupOf(entry("Hall.xml", 0) + entry("Amp 1.5", 1)), 0, 0, false, false);
+    library->injct(listOf(entry("Hall.xml", 0) + entry("Amp 1.5", 1)), 0, 0, false, false);
 
     library->scanp(false);
     EXPECT_FALSE(library->loads("0", 2, {}));
@@ -257,7 +257,7 @@ TEST(Scan, listsWhatNoSlotHolds)
     EXPECT_EQ(library->sizet(), 8);
 
     const auto frozen = rig.library();
-    rig.write("Setups/main.xml", setupOf(entry("Hall.xml", 0)));
+    rig.write("Setups/main.xml", listOf(entry("Hall.xml", 0)));
     library->clear(2);
     library->scanp(true);
     EXPECT_TRUE(frozen->loads(CoreMmry::sCscanboot, 2, {}));

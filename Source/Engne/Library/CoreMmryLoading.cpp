@@ -2,18 +2,18 @@
 #include "CoreLog_.h"
 #include "CoreMmry.h"
 #include "ProgramCache.h"
+#include "ProgramList.h"
 #include "ProgramScan.h"
-#include "SetupDocument.h"
 
 #include <mutex>
 
-bool CoreMmry::loads(const CoreAnsx& setupFile, int bank, const LoadOptions& options)
+bool CoreMmry::loads(const CoreAnsx& listFile, int bank, const LoadOptions& options)
 {
     std::lock_guard hold(lock);
-    return loadSetup(setupFile, setupFile == "0" ? scanText : "0", bank, options);
+    return loadList(listFile, listFile == "0" ? scanText : "0", bank, options);
 }
 
-bool CoreMmry::injct(const CoreAnsx& setupText, int slot, int rateKHz, bool forcedRate, bool lazy)
+bool CoreMmry::injct(const CoreAnsx& listText, int slot, int rateKHz, bool forcedRate, bool lazy)
 {
     std::lock_guard hold(lock);
     const auto file = [&] {
@@ -21,32 +21,32 @@ bool CoreMmry::injct(const CoreAnsx& setupText, int slot, int rateKHz, bool forc
         return program ? program->programFile : CoreAnsx();
     };
     const CoreAnsx before = file();
-    loadSetup("0", setupText, {},
-              {.rateKHz = rateKHz, .forcedRate = forcedRate, .lazy = lazy, .categoryInBrackets = true});
+    loadList("0", listText, {},
+             {.rateKHz = rateKHz, .forcedRate = forcedRate, .lazy = lazy, .categoryInBrackets = true});
     return file() != before;
 }
 
-// Loads a setup from a text, or from a file if the text is "0". Programs go into free slots from the
+// Loads a program list from a text, or from a file if the text is "0". Programs go into free slots from the
 // beginning of `bank` on, or without `bank` into the slots that `SEQUENCE` names.
-bool CoreMmry::loadSetup(const CoreAnsx& setupFile, const CoreAnsx& text, std::optional<int> bank,
-                         const LoadOptions& options)
+bool CoreMmry::loadList(const CoreAnsx& listFile, const CoreAnsx& text, std::optional<int> bank,
+                        const LoadOptions& options)
 {
     CoreXml_ document;
     try {
         if (text != "0")
             document.getfc(text);
-        else if (const auto file = pathBelow(setup.setupSubPath, setupFile))
+        else if (const auto file = pathBelow(setup.setupSubPath, listFile))
             files->getff(document, *file);
     } catch (const CoreAnsx&) {
         CoreLog_::logtg("SETUP", 1);
     }
-    const CoreNode* setupElement = document.getrt() ? document.getrt()->getcd("SETUP") : nullptr;
-    if (!setupElement)
+    const CoreNode* listElement = document.getrt() ? document.getrt()->getcd("SETUP") : nullptr;
+    if (!listElement)
         return false;
     if (bank && options.clearBank)
         slots.reset(*bank);
 
-    const auto programs = SetupDocument::programsOf(*setupElement);
+    const auto programs = ProgramList::programsOf(*listElement);
     ReadingSession session;
     int free = bank && *bank <= SlotTable::lastBank ? *bank * SlotTable::bankSize : -1;
     const int count = static_cast<int>(programs.size());
@@ -138,13 +138,13 @@ void CoreMmry::loadAgain(CoreMelc& slot, const CoreAnsx& vectorSubPath)
         cache->save();
 }
 
-bool CoreMmry::saves(const CoreAnsx& setupFile, int bank)
+bool CoreMmry::saves(const CoreAnsx& listFile, int bank)
 {
     std::lock_guard hold(lock);
-    const auto path = pathBelow(setup.dataPath + setup.setupSubPath, setupFile);
+    const auto path = pathBelow(setup.dataPath + setup.setupSubPath, listFile);
     if (!path || bank < 0 || bank > SlotTable::lastBank)
         return false;
-    SetupDocument document;
+    ProgramList document;
     const int first = bank * SlotTable::bankSize;
     for (int slot = first; slot < first + SlotTable::bankSize; ++slot)
         if (const CoreMelc* program = slots.program(slot))
@@ -182,7 +182,7 @@ void CoreMmry::scanp(bool force)
     std::set<std::string> knownNames;
     slots.forEachProgram(
         [&](int, const CoreMelc& program) { knownNames.insert(fileKey(programName(program.programFile))); });
-    SetupDocument document;
+    ProgramList document;
     int sequence = 0;
     for (const ProgramEntry& program : scanPrograms(setup, knownNames))
         document.add(sequence++, program);

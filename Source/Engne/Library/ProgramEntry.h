@@ -2,7 +2,7 @@
 
 #include "CoreAnsx.h"
 
-// A program as it is listed in a setup (see SetupDocument).
+// A program as a program list has it (see ProgramList).
 struct ProgramEntry {
     CoreAnsx file;    // path below the program sub-path; the extension may be missing
     // Sub-path of the program's vector files. For a program in an archive, this is the archive and the folder
@@ -11,7 +11,7 @@ struct ProgramEntry {
     CoreAnsx patch = "0";    // XML that is merged into the program's document when the program is loaded
 };
 
-// Extension of plug-in descriptors in setups. On disk, the descriptors end with ".xml".
+// Extension of Velta descriptors in program lists. On disk, the descriptors end with ".xml".
 constexpr const char* pluginExtension = ".VLP";
 
 // Program files end with ".XML", ".V2P" or ".VLP". Other dots belong to the name: "Amp 1.5" has no extension.

@@ -27,8 +27,9 @@ public:
     }
 
     // Reads the program of `entry`, and returns the new contents of its slot, or nothing if the program can't
-    // be read. `before` is the slot's present contents. A program file can contain a setup instead of a
-    // program. With `categoryInBrackets`, a file name such as "[Mastering] Bank" gives the setup's category.
+    // be read. `before` is the slot's present contents. A program file can hold a saved state (see
+    // CoreMmry::dumpo) instead of a program. With `categoryInBrackets`, a file name such as
+    // "[Mastering] Bank" gives the state's category.
     std::optional<CoreMelc> read(const LibrarySetup& setup, const ProgramEntry& entry, const CoreMelc& before,
                                  bool categoryInBrackets, ReadingSession& session) const;
 

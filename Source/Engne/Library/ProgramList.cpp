@@ -1,4 +1,4 @@
-#include "SetupDocument.h"
+#include "ProgramList.h"
 
 #include "Latin1.h"
 #include "NoValue.h"
@@ -9,9 +9,9 @@ namespace {
 
 // Sorts by `sequence`. Keep this algorithm: it isn't stable, and saved sessions rely on the order that it
 // gives to programs with equal numbers.
-void sortBySequence(std::vector<SetupDocument::Program>& programs)
+void sortBySequence(std::vector<ProgramList::Program>& programs)
 {
-    if (std::ranges::is_sorted(programs, {}, &SetupDocument::Program::sequence))
+    if (std::ranges::is_sorted(programs, {}, &ProgramList::Program::sequence))
         return;
     std::vector<std::pair<int, size_t>> order;    // `sequence` and index of each program
     for (size_t place = 0; place < programs.size(); ++place)
@@ -21,7 +21,7 @@ void sortBySequence(std::vector<SetupDocument::Program>& programs)
             if (order[j].first < order[i].first)
                 std::swap(order[i], order[j]);
 
-    std::vector<SetupDocument::Program> sorted;
+    std::vector<ProgramList::Program> sorted;
     for (const auto& [sequence, place] : order)
         sorted.push_back(std::move(programs[place]));
     programs = std::move(sorted);
@@ -29,7 +29,7 @@ void sortBySequence(std::vector<SetupDocument::Program>& programs)
 
 }
 
-void SetupDocument::add(int sequence, const ProgramEntry& program)
+void ProgramList::add(int sequence, const ProgramEntry& program)
 {
     CoreNode& element = document.getrt()->getcd()->addcd(CoreNode("PROGRAM"));
     CoreNode::stlf_(element, "SEQUENCE", sequence);
@@ -42,10 +42,10 @@ void SetupDocument::add(int sequence, const ProgramEntry& program)
     }
 }
 
-std::vector<SetupDocument::Program> SetupDocument::programsOf(const CoreNode& setupElement)
+std::vector<ProgramList::Program> ProgramList::programsOf(const CoreNode& listElement)
 {
     std::vector<Program> programs;
-    for (const CoreNode& element : setupElement.getcn()) {
+    for (const CoreNode& element : listElement.getcn()) {
         if (!sameName(element.gettx(), "PROGRAM"))
             continue;
         Program& program = programs.emplace_back();

@@ -6,7 +6,7 @@
 #include <vector>
 
 // An XML document that lists the programs of a library: a `SETUP` element with a `PROGRAM` for each program.
-class SetupDocument {
+class ProgramList {
 public:
     struct Program {
         ProgramEntry entry;
@@ -14,12 +14,12 @@ public:
         bool load = false;    // whether the program is loaded at the start
     };
 
-    SetupDocument() { document.bldrt("SETUP"); }
+    ProgramList() { document.bldrt("SETUP"); }
     void add(int sequence, const ProgramEntry& program);
     const CoreXml_& xml() const { return document; }
 
     // Returns the `PROGRAM`s of an element such as `SETUP`, in the order of `sequence`.
-    static std::vector<Program> programsOf(const CoreNode& setupElement);
+    static std::vector<Program> programsOf(const CoreNode& listElement);
 
 private:
     CoreXml_ document;
