@@ -5,8 +5,8 @@
 #include <algorithm>
 #include <cmath>
 
-// Measures the simulation of a dynamics device on a minute of sound, with a hundred steps in each list of its
-// model. Compares it to a level follower that is updated before each sample.
+// Measures the simulation of a dynamics device on a minute of sound, with a hundred entries in each list of
+// its model. Compares it to a level follower that is updated before each sample.
 
 namespace {
 
@@ -18,10 +18,10 @@ void simulation(benchmark::State& state)
     CoreDysm model(pool, nullptr);
     for (int i = 0; i < 100; ++i) {
         const auto add = [&](CoreDysm::iCrawtypes list, double weight, double value) {
-            CoreDysm::CoreStlc& step =
-                *model.steps[list].bnset(CoreButl::order(weight, CoreButl::dCsortscale));
-            step.weight = weight;
-            step.csv = value;
+            CoreDysm::CoreStlc& entry =
+                *model.lists[list].bnset(CoreButl::order(weight, CoreButl::dCsortscale));
+            entry.weight = weight;
+            entry.csv = value;
         };
         add(CoreDysm::iCrawtau1, 0.01 * (i + 1), 1e-5 + 1e-7 * i);
         add(CoreDysm::iCrawtau2, 0.01 * (i + 1), 1e-4 + 1e-6 * i);

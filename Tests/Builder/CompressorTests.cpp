@@ -44,9 +44,9 @@ struct Compressor {
             return followDecibels(signal, tone);
         CoreDysm device(std::make_shared<CorePool>(), nullptr);
         const auto add = [&device](CoreDysm::iCrawtypes list, double weight, double value) {
-            auto* step = device.steps[list].bnset(CoreButl::order(weight, CoreButl::dCsortscale));
-            step->weight = weight;
-            step->csv = value;
+            auto* entry = device.lists[list].bnset(CoreButl::order(weight, CoreButl::dCsortscale));
+            entry->weight = weight;
+            entry->csv = value;
         };
         add(CoreDysm::iCrawtau1, 1, attack);
         add(CoreDysm::iCrawtau2, 1, release);
@@ -174,8 +174,8 @@ struct Bench {
         CoreDysm fitted(pool, std::make_shared<CoreFsys>(pool));
         fitted.ldraw(released ? with.releasedoc : with.attackdoc, list);
         std::vector<double> times;
-        for (int i = 0; i < fitted.steps[list].size(); ++i)
-            times.push_back(fitted.steps[list][i]->csv);
+        for (int i = 0; i < fitted.lists[list].size(); ++i)
+            times.push_back(fitted.lists[list][i]->csv);
         EXPECT_FALSE(times.empty());
         return times;
     }
@@ -247,7 +247,7 @@ TEST(Compressors, AreFittedFromAFirstGuess)
         {{powers, 0.08}, 44100, false},
         {{levels, 0.01, 0.15, 0.003}, 48000, false},
         {{levels, 0.005, 0.06}, 48000, true},
-        {{powers, 0.08, 0.15}, 44100, true},    // the attack hardly reaches the top step before the release
+        {{powers, 0.08, 0.15}, 44100, true},    // the attack hardly reaches the top entry before the release
     };
     for (const auto& [compressor, rate, released] : cases) {
         Bench bench;

@@ -106,8 +106,8 @@ TEST(ModelLists, AreReadFromDocuments)
     Workshop shop;
     const CoreAnsx path = shop.model("times", {{0.3, 3}, {0.1, 1}, {0.2, 2}});
     ASSERT_TRUE(shop.simulator.ldraw(path, releases));
-    ASSERT_EQ(shop.simulator.steps[releases].size(), 3);
-    const auto& second = *shop.simulator.steps[releases][1];
+    ASSERT_EQ(shop.simulator.lists[releases].size(), 3);
+    const auto& second = *shop.simulator.lists[releases][1];
     EXPECT_EQ(second.weight, 0.2);
     EXPECT_EQ(second.csv, 2);
     EXPECT_EQ(second.item, "times2.csv");
@@ -115,7 +115,7 @@ TEST(ModelLists, AreReadFromDocuments)
     replaceFile(shop.folder / "damaged.xml", "<VECTOR>");
     for (const char* name : {"damaged.xml", "missing.xml"}) {
         EXPECT_FALSE(shop.simulator.ldraw(shop.folder / name, releases));
-        EXPECT_EQ(shop.simulator.steps[releases].size(), 0);
+        EXPECT_EQ(shop.simulator.lists[releases].size(), 0);
         EXPECT_FALSE(shop.simulator.upraw(shop.folder / name, releases, false));
     }
 }
@@ -125,11 +125,11 @@ TEST(ModelLists, AreWrittenBackIntoTheirDocuments)
     Workshop shop;
     const CoreAnsx path = shop.model("times", {{0.1, 1}, {0.2, 2}, {0.3, 3}});
     shop.simulator.ldraw(path, releases);
-    auto& steps = shop.simulator.steps[releases];
-    steps[0]->weight = 0;
-    steps[1]->weight = -1;
-    steps[2]->weight = 0.1234567;
-    steps[2]->csv = 7;
+    auto& list = shop.simulator.lists[releases];
+    list[0]->weight = 0;
+    list[1]->weight = -1;
+    list[2]->weight = 0.1234567;
+    list[2]->csv = 7;
     const auto before = std::filesystem::current_path();
     std::filesystem::current_path(shop.folder.path);    // `upraw` has to accept a file name without a folder
     EXPECT_TRUE(shop.simulator.upraw("times.xml", releases, false));
@@ -140,10 +140,10 @@ TEST(ModelLists, AreWrittenBackIntoTheirDocuments)
     EXPECT_THAT(text, testing::Not(HasSubstr("times1.csv")));
     EXPECT_EQ(shop.text("times1.csv"), "2.0000000000000000;\n");
     shop.simulator.ldraw(path, releases);
-    ASSERT_EQ(steps.size(), 2);
-    EXPECT_EQ(steps[0]->weight, 0);
-    EXPECT_EQ(steps[1]->weight, 0.123457);
-    EXPECT_EQ(steps[1]->csv, 7);
+    ASSERT_EQ(list.size(), 2);
+    EXPECT_EQ(list[0]->weight, 0);
+    EXPECT_EQ(list[1]->weight, 0.123457);
+    EXPECT_EQ(list[1]->csv, 7);
 }
 
 TEST(ModelLists, KeepToTheFolderOfTheirDocument)
@@ -158,10 +158,10 @@ TEST(ModelLists, KeepToTheFolderOfTheirDocument)
                 "<ELEMENT><FILENAME>more/inside.csv</FILENAME><BUSWEIGHT>1</BUSWEIGHT></ELEMENT>"
                 "<ELEMENT><FILENAME>none/item.csv</FILENAME><BUSWEIGHT>2</BUSWEIGHT></ELEMENT></VECTOR>");
     shop.simulator.ldraw(path, releases);
-    auto& steps = shop.simulator.steps[releases];
-    EXPECT_EQ(steps[0]->csv, 0);
-    EXPECT_EQ(steps[1]->csv, 6);
-    steps[0]->csv = steps[1]->csv = 8;
+    auto& list = shop.simulator.lists[releases];
+    EXPECT_EQ(list[0]->csv, 0);
+    EXPECT_EQ(list[1]->csv, 6);
+    list[0]->csv = list[1]->csv = 8;
     EXPECT_TRUE(shop.simulator.upraw(path, releases, false));
     EXPECT_EQ(shop.text("outside.csv"), "5;\n");
     EXPECT_EQ(shop.text("models/more/inside.csv"), "8.0000000000000000;\n");
@@ -208,22 +208,22 @@ TEST_F(Matching, AFitBringsTheDocumentNearerToTheDevice)
         setup.release = release;
         record(0);
         const CoreAnsx document = release ? with.releasedoc : with.attackdoc;
-        auto& steps = simulator.steps[releases];
+        auto& list = simulator.lists[releases];
         simulator.ldraw(document, releases);
-        for (int i = 0; i < steps.size(); ++i)
-            steps[i]->csv *= 2;
+        for (int i = 0; i < list.size(); ++i)
+            list[i]->csv *= 2;
         simulator.upraw(document, releases, false);
 
         ASSERT_TRUE(match(CoreEnvu::umtch)) << log.c_str();
         int fitted = 0;
         simulator.ldraw(document, releases);
-        for (int i = 0; i < steps.size(); ++i)
-            if (steps[i]->csv < 1.9 * deviceTime) {
-                EXPECT_GT(steps[i]->csv, 0.9 * deviceTime);
+        for (int i = 0; i < list.size(); ++i)
+            if (list[i]->csv < 1.9 * deviceTime) {
+                EXPECT_GT(list[i]->csv, 0.9 * deviceTime);
                 ++fitted;
             }
         EXPECT_GT(fitted, 0) << log.c_str();
-        EXPECT_EQ(steps[0]->weight, 0) << "the top step, which was never reached";
+        EXPECT_EQ(list[0]->weight, 0) << "the top entry, which was never reached";
     }
 }
 

@@ -23,9 +23,9 @@ struct Simulator : CoreDysm {
     void fill(iCrawtypes rt, const std::vector<Point>& points)
     {
         for (const Point& point : points) {
-            CoreStlc& step = *steps[rt].bnset(CoreButl::order(point.weight, CoreButl::dCsortscale));
-            step.weight = point.weight;
-            step.csv = point.value;
+            CoreStlc& entry = *lists[rt].bnset(CoreButl::order(point.weight, CoreButl::dCsortscale));
+            entry.weight = point.weight;
+            entry.csv = point.value;
         }
     }
     std::vector<double> weights(iCrawtypes rt) const { return column(rt, &CoreStlc::weight); }
@@ -33,14 +33,14 @@ struct Simulator : CoreDysm {
     std::vector<double> column(iCrawtypes rt, double CoreStlc::*field) const
     {
         std::vector<double> numbers;
-        for (int i = 0; i < steps[rt].size(); ++i)
-            numbers.push_back(steps[rt][i]->*field);
+        for (int i = 0; i < lists[rt].size(); ++i)
+            numbers.push_back(lists[rt][i]->*field);
         return numbers;
     }
 
-    void mark(iCrawtypes rt, int step, int start, int end)
+    void mark(iCrawtypes rt, int entry, int start, int end)
     {
-        hints[rt][step] = {.valid = true, .index = step, .taustart = start, .tauend = end};
+        hints[rt][entry] = {.valid = true, .index = entry, .taustart = start, .tauend = end};
     }
     std::vector<std::pair<int, int>> spans(iCrawtypes rt)
     {
@@ -76,7 +76,7 @@ CoreArry<double> moved(const std::vector<double>& values, int later)
 
 // The model
 
-TEST(Simulator, InterpolatesGainsByTheDistanceFromTheLowerStep)
+TEST(Simulator, InterpolatesGainsByTheDistanceFromTheLowerEntry)
 {
     Simulator even, wide;
     even.fill(gains, {{-20, 1}, {-19, 0.9}, {-18, 0.8}});
@@ -99,14 +99,14 @@ TEST(Simulator, ATimeCoversLevelsUpToItsWeight)
 {
     Simulator simulator;
     simulator.fill(attacks, {{0.1, 1}, {0.2, 2}, {0.3, 3}});
-    for (const auto [level, step] : {Point{0.05, 0}, {0.1, 1}, {0.2 - 1e-12, 2}, {0.25, 2}, {5, 2}}) {
+    for (const auto [level, entry] : {Point{0.05, 0}, {0.1, 1}, {0.2 - 1e-12, 2}, {0.25, 2}, {5, 2}}) {
         int index;
-        EXPECT_EQ(simulator.tau__(level, attacks, index), step + 1) << level;
-        EXPECT_EQ(index, step);
+        EXPECT_EQ(simulator.tau__(level, attacks, index), entry + 1) << level;
+        EXPECT_EQ(index, entry);
     }
 }
 
-TEST(Simulator, MovesStepsOutOfTheWayOfAnother)
+TEST(Simulator, MovesEntriesOutOfTheWayOfAnother)
 {
     Simulator gainCurve;
     gainCurve.fill(gains, {{-20, 1}, {-19, 0.9}, {-18, 0.8}, {-17, 0.7}});
@@ -277,9 +277,9 @@ TEST(Simulator, PlaysASignalThroughItsModel)
     EXPECT_THAT(contents(untouched), ElementsAre(1, 1, 1));
 }
 
-// The signal rises, falls and rises again. A step is a range of levels. In attacks, it begins when the level
-// first enters the range, in releases when the level last enters it.
-TEST(Simulator, MarksWhereStepsBeginAndEnd)
+// The signal rises, falls and rises again. An entry applies to a band of levels. For attacks, it applies from
+// when the level first enters the band, for releases from when the level last enters it.
+TEST(Simulator, MarksWhereEntriesApply)
 {
     Simulator simulator;
     simulator.fill(attacks, {{0.5, 0.01}, {1, 0.02}});
@@ -359,14 +359,14 @@ TEST(Hints, StretchInTheOrderInWhichTheyPlay)
                 ElementsAre(std::pair(39, 52), std::pair(16, 29), std::pair(0, 15)));
 }
 
-TEST(Hints, StayWithTheirStepsWhenOthersSink)
+TEST(Hints, StayWithTheirEntriesWhenOthersSink)
 {
     for (const bool search : {false, true}) {
         Simulator simulator;
         std::vector<double> kept;
         for (int i = 0; i < 10; ++i) {
             simulator.fill(releases, {{0.1 * (i + 1), i * 1.0}});
-            if (i < 9) {    // marks all steps but the top one, which was never reached
+            if (i < 9) {    // marks all entries but the top one, which was never reached
                 simulator.mark(releases, i, 100 * (8 - i), 100 * (9 - i) - 1);
                 kept.push_back(0.1 * (i + 1));
             }
@@ -383,7 +383,7 @@ TEST(Hints, StayWithTheirStepsWhenOthersSink)
         for (int i = 0; i < 9; ++i) {
             const auto& hint = simulator.hints[releases][i];
             EXPECT_TRUE(hint.valid);
-            EXPECT_EQ(simulator.steps[releases][hint.index]->csv, i);
+            EXPECT_EQ(simulator.lists[releases][hint.index]->csv, i);
         }
     }
 }
@@ -452,7 +452,7 @@ TEST(Fitting, FindsTheTimesOfADevice)
 TEST(Fitting, LeavesAModelAloneThatItCannotFit)
 {
     for (const int type : {0, 40})
-        // The step ends before the signal begins, within the signal, or after it.
+        // The hint ends before the signal begins, within the signal, or after it.
         for (const int end : {0, 50, 1000}) {
             Simulator simulator;
             simulator.fill(attacks, {{1, 0.01}});

@@ -1,10 +1,10 @@
 #include "CoreDysm.h"
 
-#include "StepTable.h"
+#include "LevelTable.h"
 
 namespace {
 
-CoreAnsx lineOf(double decibels, const StepTable& gains)
+CoreAnsx lineOf(double decibels, const LevelTable& gains)
 {
     const auto number = [](double value) { return CoreAnsx::_FloatToStrF(value, 0, 0, 3) + ";"; };
     return number(decibels) + number(decibelsOf(gains.between(decibels))) + "\n";
@@ -12,11 +12,11 @@ CoreAnsx lineOf(double decibels, const StepTable& gains)
 
 void move(CoreList<CoreDysm::CoreStlc>& list, int index, double weight)
 {
-    CoreDysm::CoreStlc step = *list[index];
-    step.key = CoreButl::order(weight, CoreButl::dCsortscale);
-    step.weight = weight;
+    CoreDysm::CoreStlc entry = *list[index];
+    entry.key = CoreButl::order(weight, CoreButl::dCsortscale);
+    entry.weight = weight;
     list.unset(index);
-    *list.bnset(step.key) = step;
+    *list.bnset(entry.key) = entry;
 }
 
 }
@@ -28,26 +28,26 @@ CoreAnsx CoreDysm::CoreStlc::dbg2_() const
 
 double CoreDysm::tau__(double level, iCrawtypes rt, int& index) const
 {
-    const StepTable times(steps[rt]);
+    const LevelTable times(lists[rt]);
     index = times.at(level);
     return times.valueOf(index);
 }
 
 double CoreDysm::dbvca(double db) const
 {
-    return StepTable(steps[iCrawvca]).between(db);
+    return LevelTable(lists[iCrawvca]).between(db);
 }
 
 void CoreDysm::vca__(CoreArry<double>& samples) const
 {
-    const StepTable gains(steps[iCrawvca]);
+    const LevelTable gains(lists[iCrawvca]);
     for (double& sample : samples)
         sample *= gains.between(decibelsOf(std::abs(sample)));
 }
 
 CoreAnsx CoreDysm::dgvca(double start, double end, double step) const
 {
-    const StepTable gains(steps[iCrawvca]);
+    const LevelTable gains(lists[iCrawvca]);
     CoreAnsx text;
     for (double decibels = start; decibels < end && step > 0; decibels += step)
         text += lineOf(decibels, gains);
@@ -56,7 +56,7 @@ CoreAnsx CoreDysm::dgvca(double start, double end, double step) const
 
 CoreAnsx CoreDysm::dgvc2(double start, double end, double step) const
 {
-    const StepTable gains(steps[iCrawvca]);
+    const LevelTable gains(lists[iCrawvca]);
     CoreAnsx text;
     for (double amplitude = start; amplitude < end && step > 0; amplitude += step)
         text += lineOf(decibelsOf(amplitude), gains);
@@ -65,7 +65,7 @@ CoreAnsx CoreDysm::dgvc2(double start, double end, double step) const
 
 void CoreDysm::change(iCrawtypes rt, int index, double weight)
 {
-    CoreList<CoreStlc>& list = steps[rt];
+    CoreList<CoreStlc>& list = lists[rt];
     if (!list[index])
         return;
     if (rt == iCrawtau1) {
@@ -73,7 +73,8 @@ void CoreDysm::change(iCrawtypes rt, int index, double weight)
         return;
     }
 
-    // For releases and gains, moves the lower end of the step's band of levels: the weight of the step below.
+    // For releases and gains, moves the lower end of the entry's band of levels: the weight of the entry
+    // below.
     if (index < 2)
         return;
     move(list, index - 1, weight);

@@ -9,8 +9,8 @@
 #include <array>
 
 // Simulates a dynamics device, such as a compressor, from its model. Also fits the model to a recording of
-// the device. A model has three lists: attack times, release times and gains. A step is an entry of a list: a
-// level, and the value for it.
+// the device. A model has three lists: attack times, release times and gains. An entry of a list is a level,
+// and the value for it.
 //
 // CoreDysm isn't thread-safe.
 class CoreDysm {
@@ -19,21 +19,21 @@ public:
 
     struct CoreStlc {
         CoreAnsx key;         // sort key, made from the weight
-        double weight = 0;    // level of the step: an amplitude for times, decibels for gains
+        double weight = 0;    // level of the entry: an amplitude for times, decibels for gains
         double csv = 0;       // time constant, or linear gain
         CoreAnsx item;        // name of the file for `csv`
 
-        CoreAnsx dbg2_() const;    // returns the step as text for a report
+        CoreAnsx dbg2_() const;    // returns the entry as text for a report
     };
 
-    // A hint for the fit: in which part of the recording a step applies, and which peak should be reached at
-    // this part's end.
+    // A hint for the fit: in which part of the recording an entry applies, and which peak should be reached
+    // at this part's end.
     struct CoreHtlc {
         bool valid = false;
-        int index = 0;                   // index of the step in its list
+        int index = 0;                   // index of the entry in its list
         double targetvalue = 0;          // peak that should be reached from `perstart` to `perend`
         int perstart = 0, perend = 0;    // range of samples for this peak
-        int taustart = 0, tauend = 0;    // range of samples in which the step applies
+        int taustart = 0, tauend = 0;    // range of samples in which the entry applies
 
         CoreAnsx debug(int rate) const;    // returns the hint as text for a report
     };
@@ -51,13 +51,13 @@ public:
     // Model documents. ldraw and upraw return false if the document can't be read. upraw also returns false
     // if writing a file fails.
 
-    bool ldraw(const CoreAnsx& path, iCrawtypes rt);    // loads a list of steps from a document
-    // Saves a list of steps: changes the document's elements, and writes the values to their files. With
+    bool ldraw(const CoreAnsx& path, iCrawtypes rt);    // loads a list from a document
+    // Saves a list: changes the document's elements, and writes the values to their files. With
     // `print`, prints the document instead of saving it. Don't call it for gains: it removes elements with a
     // weight below 0, which gains usually have.
     bool upraw(const CoreAnsx& path, iCrawtypes rt, bool print);
 
-    // Returns the time constant at a level; `index` receives the index of the step.
+    // Returns the time constant at a level; `index` receives the index of the entry.
     double tau__(double level, iCrawtypes rt, int& index) const;
     double dbvca(double db) const;                  // returns the linear gain for a level in decibels
     void vca__(CoreArry<double>& samples) const;    // multiplies each sample by the gain at its level
@@ -65,7 +65,7 @@ public:
     // `end` and `step` are decibels for dgvca, and amplitudes for dgvc2.
     CoreAnsx dgvca(double start, double end, double step) const;
     CoreAnsx dgvc2(double start, double end, double step) const;
-    // Moves one end of a step's band of levels to `weight`: the upper end for attacks, otherwise the lower
+    // Moves one end of an entry's band of levels to `weight`: the upper end for attacks, otherwise the lower
     // end. A lower end is only moved if `index` is 2 or more.
     void change(iCrawtypes rt, int index, double weight);
 
@@ -104,16 +104,16 @@ public:
     static void bsync(const CoreArry<double>& a, CoreArry<double>& b, int from, int to, int count,
                       CoreAnsx& log);
 
-    // Plays the signal x through the model, and stores in the hints where each step applies. Gains are looked
-    // up at the follower's level plus `levelin` minus `levelref`, in decibels. `type` is the follower's type.
-    // With `timescale`, the model's times are in units of 1000 seconds.
+    // Plays the signal x through the model, and stores in the hints where each entry applies. Gains are
+    // looked up at the follower's level plus `levelin` minus `levelref`, in decibels. `type` is the
+    // follower's type. With `timescale`, the model's times are in units of 1000 seconds.
     void simlt(int rate, double levelin, double levelref, CoreArry<double>& x, int type, bool timescale);
 
     // Hints. `period` is always that of the test tone, in microseconds.
 
     void hntsz(iCrawtypes rt, double factor);    // stretches the time ranges of a list's hints
     // Sets the target of each hint to the peak that the response has at the hint's end. Returns false if a
-    // hint ends outside of the response. With `adjust`, reduces the weights of steps that have no hint.
+    // hint ends outside of the response. With `adjust`, reduces the weights of entries that have no hint.
     bool hintm(iCrawtypes rt, const CoreArry<double>& response, int rate, int period, CoreAnsx& log,
                bool adjust);
     // Assigns the intervals between `times` (in seconds) to the hints of a list, from the last hint to the
@@ -132,24 +132,24 @@ public:
     void hntm4(iCrawtypes rt, const CoreArry<double>& response, int rate, int period);
 
     // Fits the model's attack or release times: the signal x, played through the model, should reach the
-    // targets of the hints. Returns whether at least one step was fitted.
+    // targets of the hints. Returns whether at least one time was fitted.
     bool umtch(iCrawtypes rt, int rate, double levelin, double levelref, CoreArry<double>& x, int type,
                bool timescale, CoreAnsx& log, double tolerance, int iterationLimit);
 
     std::array<CoreArrd<CoreHtlc>, 2> hints;    // index: iCrawtau1 or iCrawtau2
-    std::array<CoreList<CoreStlc>, 3> steps;    // index: a value of iCrawtypes
+    std::array<CoreList<CoreStlc>, 3> lists;    // index: a value of iCrawtypes
 
 private:
     struct Fitting;    // the state of a running umtch
 
-    // Fits the attack or release time of one step, in a simulation that begins at the sample `start`. Returns
-    // the new time, or −1 if the fit failed.
+    // Fits the attack or release time of one entry, in a simulation that begins at the sample `start`.
+    // Returns the new time, or −1 if the fit failed.
     double umtcm(Fitting& fitting, int start, CoreHtlc& hint);
-    // Simulates a step with the given time, and returns the peak of the model's output at the hint's end.
+    // Simulates an entry with the given time, and returns the peak of the model's output at the hint's end.
     // `levelAtEnd` receives the level of the envelope follower at this point.
     static double umtcn(Fitting& fitting, int start, double time, const CoreHtlc& hint, double& levelAtEnd);
 
-    void lowerStepsWithoutHint(iCrawtypes rt);
+    void lowerEntriesWithoutHint(iCrawtypes rt);
 
     const CoreSptr<CorePool> pool;
     const CoreSptr<CoreFsys> fsys;

@@ -9,15 +9,15 @@
 
 bool CoreDysm::ldraw(const CoreAnsx& path, iCrawtypes rt)
 {
-    steps[rt].clear();
+    lists[rt].clear();
     const auto points = readModel(path, fsys);
     if (!points)
         return false;
     for (const ModelPoint& point : *points) {
-        CoreStlc& step = *steps[rt].bnset(CoreButl::order(point.level, CoreButl::dCsortscale));
-        step.weight = point.level;
-        step.csv = point.value;
-        step.item = point.file;
+        CoreStlc& entry = *lists[rt].bnset(CoreButl::order(point.level, CoreButl::dCsortscale));
+        entry.weight = point.level;
+        entry.csv = point.value;
+        entry.item = point.file;
     }
     return true;
 }
@@ -30,29 +30,29 @@ bool CoreDysm::upraw(const CoreAnsx& path, iCrawtypes rt, bool print)
 
     const CoreAnsx folder = CoreButl::getpt(path);
     bool written = true;
-    const auto saveValue = [&](const CoreStlc& step) {
-        const auto file = pathBelow(folder, step.item);
-        if (!file || step.item == "")
+    const auto saveValue = [&](const CoreStlc& entry) {
+        const auto file = pathBelow(folder, entry.item);
+        if (!file || entry.item == "")
             return;
         const CoreAnsx place = CoreButl::getpt(fsys->getdt() + *file);
         if (place == "" || isFolder(place))
-            written &= CoreRcsv(fsys).wfile(*file, &step.csv, 1, false);
+            written &= CoreRcsv(fsys).wfile(*file, &entry.csv, 1, false);
     };
     // Updates an element, and the file with its value. Returns false if the element must be removed, because
-    // its step has a weight below 0.
+    // its entry has a weight below 0.
     const auto update = [&](CoreNode& element) {
         const CoreAnsx name = element.getls("FILENAME");
-        for (int i = 0; i < steps[rt].size(); ++i) {
-            const CoreStlc& step = *steps[rt][i];
-            if (step.item != name)
+        for (int i = 0; i < lists[rt].size(); ++i) {
+            const CoreStlc& entry = *lists[rt][i];
+            if (entry.item != name)
                 continue;
-            if (step.weight < 0)
+            if (entry.weight < 0)
                 return false;
             for (const char* weight : {"WEIGHT", "BUSWEIGHT"}) {
                 element.delcn(weight);
-                element.addcd(CoreNode(weight, presentNumber(step.weight)));
+                element.addcd(CoreNode(weight, presentNumber(entry.weight)));
             }
-            saveValue(step);
+            saveValue(entry);
         }
         return true;
     };

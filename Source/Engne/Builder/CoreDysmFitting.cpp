@@ -24,7 +24,7 @@ struct CoreDysm::Fitting {
     CoreAnsx& log;
     ModelPlayer player;
     ModelPlayer::Time& time;    // the follower's time that is fitted: attack or release
-    bool succeeded = false;     // whether at least one step was fitted
+    bool succeeded = false;     // whether at least one time was fitted
 
     int lastSample(const CoreHtlc& hint) const
     {
@@ -44,7 +44,7 @@ bool CoreDysm::umtch(iCrawtypes rt, int rate, double levelin, double levelref, C
                     .player = {pool, *this, {rate, levelin - levelref, type, timescale}},
                     .time = attack ? fitting.player.attack : fitting.player.release};
     ModelPlayer& player = fitting.player;
-    const bool playable = std::ranges::none_of(player.tables, &StepTable::empty);
+    const bool playable = std::ranges::none_of(player.tables, &LevelTable::empty);
 
     // Types with a `make` function use a detector object, which ignores the attack and release times.
     const bool fittable = !FollowerType::of(type).make;
@@ -57,10 +57,10 @@ bool CoreDysm::umtch(iCrawtypes rt, int rate, double levelin, double levelref, C
         if (marks[i].valid && marks[i].taustart >= 0)
             releaseStart = std::min(releaseStart, marks[i].taustart);
 
-    const auto fit = [&](int sample, int step, double time) {
+    const auto fit = [&](int sample, int entry, double time) {
         for (unsigned i = 0; i < marks.size(); ++i) {
             CoreHtlc& hint = marks[i];
-            if (!hint.valid || hint.index != step)
+            if (!hint.valid || hint.index != entry)
                 continue;
             if (!fittable || hint.tauend < sample)
                 return time;
@@ -74,7 +74,7 @@ bool CoreDysm::umtch(iCrawtypes rt, int rate, double levelin, double levelref, C
 
     bool started = false;
     struct Last {
-        int step = -1;
+        int entry = -1;
         double time = -1;
         bool operator==(const Last&) const = default;
     } lastAttack, lastRelease;
@@ -82,36 +82,36 @@ bool CoreDysm::umtch(iCrawtypes rt, int rate, double levelin, double levelref, C
         started = started || x[i] != 0;
         const double level = player.level();
 
-        int step = player.tables[iCrawtau1].at(level);
-        double time = player.tables[iCrawtau1].valueOf(step);
-        if (time > 0) {    // if the step has no time, the follower keeps its current time
-            if (attack && started && Last{step, time} != lastAttack)
-                time = fit(i, step, time);
+        int entry = player.tables[iCrawtau1].at(level);
+        double time = player.tables[iCrawtau1].valueOf(entry);
+        if (time > 0) {    // if the entry has no time, the follower keeps its current time
+            if (attack && started && Last{entry, time} != lastAttack)
+                time = fit(i, entry, time);
             if (started)
-                lastAttack = {step, time};
+                lastAttack = {entry, time};
             player.attack.set(time);
         }
 
-        step = player.tables[iCrawtau2].at(level);
-        time = player.tables[iCrawtau2].valueOf(step);
-        if (!attack && started && Last{step, time} != lastRelease && i >= releaseStart)
-            time = fit(i, step, time);
+        entry = player.tables[iCrawtau2].at(level);
+        time = player.tables[iCrawtau2].valueOf(entry);
+        if (!attack && started && Last{entry, time} != lastRelease && i >= releaseStart)
+            time = fit(i, entry, time);
         if (started)
-            lastRelease = {step, time};
+            lastRelease = {entry, time};
         player.release.set(time);
 
         x[i] = player.prcss(x[i]);
     }
 
-    for (int i = 0; i < steps[rt].size(); ++i)
-        log += steps[rt][i]->dbg2_() + "\n";
+    for (int i = 0; i < lists[rt].size(); ++i)
+        log += lists[rt][i]->dbg2_() + "\n";
     return fitting.succeeded;
 }
 
 double CoreDysm::umtcm(Fitting& fitting, int start, CoreHtlc& hint)
 {
     const double target = hint.targetvalue;
-    const double firstTime = steps[fitting.rt][hint.index]->csv;
+    const double firstTime = lists[fitting.rt][hint.index]->csv;
     double time = 0, reached = 0, levelAtEnd = 0;
     const auto attempt = [&](double candidate) {
         time = candidate;
@@ -160,13 +160,13 @@ double CoreDysm::umtcm(Fitting& fitting, int start, CoreHtlc& hint)
     fitting.log += report(" - !VALID: ") + " - yEndThis: " + prtvl(reached) + " - yEnd: " + prtvl(target) +
                    " - err: " + prtvl(std::abs(reached - target)) + " - it: " + halvings + "\n";
 
-    // Moves the end of the step's band to the level that was reached. For a release, this changes the weight
-    // of the step below, but only if that weight is above 0.
-    CoreList<CoreStlc>& list = steps[fitting.rt];
+    // Moves the end of the entry's band to the level that was reached. For a release, this changes the weight
+    // of the entry below, but only if that weight is above 0.
+    CoreList<CoreStlc>& list = lists[fitting.rt];
     if (fitting.rt == iCrawtau1 || (hint.index > 0 && list[hint.index - 1]->weight > 0))
         change(fitting.rt, hint.index, levelAtEnd);
     list[hint.index]->csv = time;
-    fitting.player.tables[fitting.rt] = StepTable(list);
+    fitting.player.tables[fitting.rt] = LevelTable(list);
     fitting.succeeded = true;
     return time;
 }

@@ -9,7 +9,7 @@
 namespace {
 
 using Hints = CoreArrd<CoreDysm::CoreHtlc>;
-using Steps = CoreList<CoreDysm::CoreStlc>;
+using List = CoreList<CoreDysm::CoreStlc>;
 
 // Iterates over a response in windows of two periods of the test tone.
 struct Windows {
@@ -64,29 +64,29 @@ Targets targetsOf(Hints& hints)
     return targets;
 }
 
-// Saves the hints and steps before a search, so that each trial can start from the original ones.
+// Saves the hints and the model's list before a search, so that each trial can start from the original ones.
 class Before {
 public:
-    Before(Hints& hints, Steps& steps) : hints(hints), steps(steps)
+    Before(Hints& hints, List& list) : hints(hints), list(list)
     {
         for (unsigned i = 0; i < hints.size(); ++i)
             savedHints.push_back(hints[i]);
-        for (int i = 0; i < steps.size(); ++i)
-            savedSteps.push_back(*steps[i]);
+        for (int i = 0; i < list.size(); ++i)
+            savedEntries.push_back(*list[i]);
     }
     void restore()
     {
         for (unsigned i = 0; i < savedHints.size(); ++i)
             hints[i] = savedHints[i];
-        for (int i = 0; i < std::ssize(savedSteps); ++i)
-            *steps[i] = savedSteps[i];
+        for (int i = 0; i < std::ssize(savedEntries); ++i)
+            *list[i] = savedEntries[i];
     }
 
 private:
     Hints& hints;
-    Steps& steps;
+    List& list;
     std::vector<CoreDysm::CoreHtlc> savedHints;
-    std::vector<CoreDysm::CoreStlc> savedSteps;
+    std::vector<CoreDysm::CoreStlc> savedEntries;
 };
 
 // Searches for better positions of the hints. A hint is a range of samples, and its target is the response's
@@ -98,7 +98,7 @@ struct Search {
     const CoreArry<double>& response;
     const int rate, period, iterationLimit;
     const double tolerance;    // decibels
-    Before before{model.hints[rt], model.steps[rt]};
+    Before before{model.hints[rt], model.lists[rt]};
 
     bool stretch(double factor, bool adjust)
     {
@@ -118,7 +118,7 @@ struct Search {
             lowest = 1;
             double factor = 1;
             for (int i = 0; i < iterationLimit; ++i) {
-                stretch(factor *= step, false);
+                stretch(factor *= growth, false);
                 if (lastEnd() > end)
                     break;
                 lowest = std::min(lowest, targetsOf(model.hints[rt]).lowest);
@@ -139,7 +139,7 @@ struct Search {
             const double threshold = decibelsOf(highest) - tolerance;
             highest = 0;
             double factor = 1;
-            for (int i = 0; i < iterationLimit && stretch(factor *= step, true); ++i) {
+            for (int i = 0; i < iterationLimit && stretch(factor *= growth, true); ++i) {
                 highest = std::max(highest, targetsOf(model.hints[rt]).highest);
                 if (secondPass && decibelsOf(highest) > threshold)
                     return;
@@ -148,7 +148,7 @@ struct Search {
     }
 
 private:
-    static constexpr double step = 1.1;
+    static constexpr double growth = 1.1;
 
     int lastEnd() const
     {

@@ -47,7 +47,7 @@ void CoreDysm::hntsz(iCrawtypes rt, double factor)
         return;
     }
 
-    // In a release, the level falls from the last step to the first, so the hints are in reverse order of
+    // In a release, the level falls from the last entry to the first, so the hints are in reverse order of
     // time. The latest valid hint gets the length of the valid hint that precedes it in time.
     int lowest = 0;
     while (lowest < count - 1 && !marks[lowest].valid)
@@ -74,7 +74,7 @@ bool CoreDysm::hintm(iCrawtypes rt, const CoreArry<double>& response, int rate, 
     for (unsigned i = 0; i < marks.size(); ++i)
         marks[i].valid = marks[i].valid && marks[i].taustart < marks[i].tauend;
     if (adjust)
-        lowerStepsWithoutHint(rt);
+        lowerEntriesWithoutHint(rt);
 
     const int half = CoreButl::toint(CoreButl::tpfud(rate, period) * 0.5);
     for (unsigned i = 0; i < marks.size(); ++i) {
@@ -99,9 +99,9 @@ bool CoreDysm::hintm(iCrawtypes rt, const CoreArry<double>& response, int rate, 
     return true;
 }
 
-void CoreDysm::lowerStepsWithoutHint(iCrawtypes rt)
+void CoreDysm::lowerEntriesWithoutHint(iCrawtypes rt)
 {
-    CoreList<CoreStlc>& list = steps[rt];
+    CoreList<CoreStlc>& list = lists[rt];
     CoreArrd<CoreHtlc>& marks = hints[rt];
     std::vector<bool> hasHint(list.size());
     for (unsigned i = 0; i < marks.size(); ++i)
@@ -109,29 +109,29 @@ void CoreDysm::lowerStepsWithoutHint(iCrawtypes rt)
             hasHint[marks[i].index] = true;
 
     struct Moved {
-        CoreStlc step;
+        CoreStlc entry;
         int from;
     };
     std::vector<Moved> sorted;
     for (int i = 0; i < list.size(); ++i) {
-        CoreStlc step = *list[i];
-        step.weight -= hasHint[i] ? 0 : 1;
-        step.key = CoreButl::order(step.weight, CoreButl::dCsortscale);
-        sorted.push_back({step, i});
+        CoreStlc entry = *list[i];
+        entry.weight -= hasHint[i] ? 0 : 1;
+        entry.key = CoreButl::order(entry.weight, CoreButl::dCsortscale);
+        sorted.push_back({entry, i});
     }
     std::ranges::stable_sort(
-        sorted, {}, [](const Moved& moved) -> auto& { return moved.step.key; });
+        sorted, {}, [](const Moved& moved) -> auto& { return moved.entry.key; });
 
     std::vector<int> places(sorted.size());
     for (size_t i = 0; i < sorted.size(); ++i) {
-        *list[static_cast<int>(i)] = sorted[i].step;
+        *list[static_cast<int>(i)] = sorted[i].entry;
         places[sorted[i].from] = static_cast<int>(i);
     }
-    for (unsigned i = 0; i < marks.size(); ++i)    // the hints' steps have new indices
+    for (unsigned i = 0; i < marks.size(); ++i)    // the hints' entries have new indices
         if (list[marks[i].index])
             marks[i].index = places[marks[i].index];
 
-    // The highest attack step isn't fitted. The weight −1 makes upraw remove it from the document.
+    // The highest attack entry isn't fitted. The weight −1 makes upraw remove it from the document.
     if (rt == iCrawtau1 && !sorted.empty())
         list[list.size() - 1]->weight = list[list.size() - 1]->csv = -1;
 }

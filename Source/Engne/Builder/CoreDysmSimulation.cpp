@@ -6,33 +6,34 @@ namespace {
 
 using Hints = CoreArrd<CoreDysm::CoreHtlc>;
 
-// Returns the hint of a step. Adds hints up to the step's index if they are missing.
-CoreDysm::CoreHtlc& hintAt(Hints& hints, int step)
+// Returns the hint of an entry. Adds hints up to the entry's index if they are missing.
+CoreDysm::CoreHtlc& hintAt(Hints& hints, int entry)
 {
-    while (std::ssize(hints) <= step) {
+    while (std::ssize(hints) <= entry) {
         const int next = static_cast<int>(hints.size());
         hints[next].index = next;
     }
-    return hints[step];
+    return hints[entry];
 }
 
-// Finds the samples at which the follower's level enters and leaves each step, and stores them in `hints`. If
-// it enters a step several times, hints for attacks use the first entry, and hints for releases the last one.
+// Finds the samples at which the follower's level enters and leaves the band of each entry, and stores them
+// in `hints`. If the level enters a band several times, hints for attacks use the first time, and hints for
+// releases the last one.
 struct Marks {
     Hints& hints;
-    const bool firstEntry;
-    int lastStep = 0;
+    const bool keepsFirst;
+    int lastEntry = 0;
     double lastTime = -1;
 
-    void add(int sample, int step, double time)
+    void add(int sample, int entry, double time)
     {
-        const bool enters = step != lastStep || time != lastTime;
-        if (enters && !(firstEntry && hintAt(hints, step).valid)) {
-            CoreDysm::CoreHtlc& entered = hintAt(hints, step);
+        const bool enters = entry != lastEntry || time != lastTime;
+        if (enters && !(keepsFirst && hintAt(hints, entry).valid)) {
+            CoreDysm::CoreHtlc& entered = hintAt(hints, entry);
             entered.valid = true;
-            entered.index = step;
+            entered.index = entry;
             entered.taustart = sample;
-            hintAt(hints, lastStep).tauend = sample - 1;
+            hintAt(hints, lastEntry).tauend = sample - 1;
         }
         lastTime = time;
     }
@@ -55,12 +56,12 @@ void CoreDysm::simlt(int rate, double levelin, double levelref, CoreArry<double>
     for (int i = 0; i + 1 < std::ssize(x); ++i) {
         started = started || x[i] != 0;
         const double level = player.level();
-        const auto follow = [&](const StepTable& times, Marks& marks, ModelPlayer::Time& time) {
-            const int step = times.at(level);
+        const auto follow = [&](const LevelTable& times, Marks& marks, ModelPlayer::Time& time) {
+            const int entry = times.at(level);
             if (started)
-                marks.add(i, step, times.valueOf(step));
-            marks.lastStep = step;
-            time.set(times.valueOf(step));
+                marks.add(i, entry, times.valueOf(entry));
+            marks.lastEntry = entry;
+            time.set(times.valueOf(entry));
         };
         follow(attacks, attackMarks, player.attack);
         follow(releases, releaseMarks, player.release);

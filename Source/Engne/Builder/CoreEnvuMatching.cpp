@@ -78,7 +78,7 @@ struct Match {
         const BurstLevels device(recording, setup);
         if (!bringNear(device))
             return failed("NOTHING FITTED ", document);
-        const Steps together = steps();
+        const Entries together = entries();
         const CoreArry<double> slower = played(together, noticeable);
         // `played` also replaces the model's hints. Those of this call are used below, so it must come after
         // the call for `slower`.
@@ -98,7 +98,7 @@ struct Match {
         simulation = signal;
         const bool anyFitted = model.umtch(times(), setup.rate, levelHeard(), with.levelref, simulation, type,
                                            setup.kscale, log, 1e-7, iterationLimit);
-        if (!anyFitted)    // if no step could be fitted on its own, simulate with bringNear's times
+        if (!anyFitted)    // if no time could be fitted on its own, simulate with bringNear's times
             simulation = played(together);
         matchPeaks(recording, simulation);
         if (!save(with.fittedwav, simulation))
@@ -118,7 +118,7 @@ private:
     static constexpr int iterationLimit = 200;
     static constexpr double noticeable = 1.25;    // factor for the times, to test if the change is audible
 
-    using Steps = std::vector<CoreDysm::CoreStlc>;
+    using Entries = std::vector<CoreDysm::CoreStlc>;
 
     bool failed(const char* what, const CoreAnsx& path)
     {
@@ -127,7 +127,7 @@ private:
     }
     bool load(const CoreAnsx& document, CoreDysm::iCrawtypes list)
     {
-        return (model.ldraw(document, list) && model.steps[list].size() > 0) || failed("NOT READ ", document);
+        return (model.ldraw(document, list) && model.lists[list].size() > 0) || failed("NOT READ ", document);
     }
     bool read(int& rate)
     {
@@ -139,19 +139,19 @@ private:
     }
 
     CoreDysm::iCrawtypes times() const { return setup.release ? CoreDysm::iCrawtau2 : CoreDysm::iCrawtau1; }
-    Steps steps() const
+    Entries entries() const
     {
-        Steps copy;
-        for (int i = 0; i < model.steps[times()].size(); ++i)
-            copy.push_back(*model.steps[times()][i]);
+        Entries copy;
+        for (int i = 0; i < model.lists[times()].size(); ++i)
+            copy.push_back(*model.lists[times()][i]);
         return copy;
     }
-    void take(const Steps& steps, double factor = 1)
+    void take(const Entries& entries, double factor = 1)
     {
-        for (int i = 0; i < std::ssize(steps); ++i) {
-            CoreDysm::CoreStlc& step = *model.steps[times()][i];
-            step = steps[i];
-            step.csv *= factor;
+        for (int i = 0; i < std::ssize(entries); ++i) {
+            CoreDysm::CoreStlc& entry = *model.lists[times()][i];
+            entry = entries[i];
+            entry.csv *= factor;
         }
     }
     double levelHeard() const { return with.levelref - with.leveldrop + levelCorrection; }
@@ -161,9 +161,9 @@ private:
         model.simlt(setup.rate, levelHeard(), with.levelref, sound, type, setup.kscale);
         return sound;
     }
-    CoreArry<double> played(const Steps& steps, double factor = 1)
+    CoreArry<double> played(const Entries& entries, double factor = 1)
     {
-        take(steps, factor);
+        take(entries, factor);
         return played();
     }
 
@@ -190,10 +190,10 @@ private:
     }
 
     // Multiplies the attack or release times by one factor, so that the model reacts as fast as the device.
-    // Then the simulation shows where in the recording each step applies. Returns false if no factor fits.
+    // Then the simulation shows where in the recording each entry applies. Returns false if no factor fits.
     bool bringNear(const BurstLevels& device)
     {
-        const Steps guessed = steps();
+        const Entries guessed = entries();
         struct Trial {
             double factor = 1, levelCorrection = 0;
             BurstLevels::Distance distance{std::numeric_limits<double>::infinity()};
@@ -230,7 +230,7 @@ private:
         return true;
     }
 
-    // Removes hints that don't help to fit the time of their step. These are hints in pauses, hints that are
+    // Removes hints that don't help to fit the time of their entry. These are hints in pauses, hints that are
     // too short, and hints for which a longer time makes no audible difference.
     void dropPoorHints(const CoreArry<double>& slower)
     {
@@ -247,7 +247,7 @@ private:
             };
             const int length = hint.perend - std::max(hint.taustart, begin);
             return hint.perend <= end &&
-                   length > 0.02 * samplesPerUnit * model.steps[times()][hint.index]->csv &&
+                   length > 0.02 * samplesPerUnit * model.lists[times()][hint.index]->csv &&
                    std::abs(levelIn(slower) - levelIn(simulation)) > audible;
         };
         CoreArrd<CoreDysm::CoreHtlc>& hints = model.hints[times()];

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "DrivenFollower.h"
-#include "StepTable.h"
+#include "LevelTable.h"
 
 #include <array>
 #include <limits>
@@ -35,7 +35,7 @@ struct ModelPlayer {
     };
 
     ModelPlayer(const CoreSptr<CorePool>& pool, const CoreDysm& model, const Setup& setup)
-        : tables{StepTable(model.steps[0]), StepTable(model.steps[1]), StepTable(model.steps[2])},
+        : tables{LevelTable(model.lists[0]), LevelTable(model.lists[1]), LevelTable(model.lists[2])},
           levelOffset(setup.levelOffset), driven(pool, setup.type, setup.rate),
           attack(*driven.attack, DrivenFollower::samplesPerUnit(setup.rate, setup.timescale)),
           release(*driven.release, DrivenFollower::samplesPerUnit(setup.rate, setup.timescale))
@@ -57,7 +57,7 @@ struct ModelPlayer {
         return sample * gainAt(level());
     }
 
-    std::array<StepTable, 3> tables;    // copies of the model's lists, with the indices of CoreDysm::steps
+    std::array<LevelTable, 3> tables;    // copies of the model's lists, with the indices of CoreDysm::lists
     const double levelOffset;
     DrivenFollower driven;
     Time attack, release;
