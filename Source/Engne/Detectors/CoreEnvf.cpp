@@ -161,7 +161,7 @@ void CoreEnvf::makeDetector()
     const CoreEvfb::Sizes sizes = detector->getps();
     detector->init_(static_cast<float>(std::max(current.rate, lowestDetectorRate)), sizes.block);
     own.block.init_(pool, CorePool::floats, sizes.block, "ENVF");
-    own.step = sizes.step;
+    own.multiple = sizes.multiple;
     own.detector = std::move(detector);
 }
 
@@ -213,7 +213,7 @@ void CoreEnvf::feedDetector()
         return;
     lastMagnitude = std::abs(own.block[own.collected - 1]);
 
-    const int whole = own.collected - own.collected % own.step;
+    const int whole = own.collected - own.collected % own.multiple;
     if (whole > 0)
         own.detector->prcss(own.block.data(), whole);
     std::copy(own.block.begin() + whole, own.block.begin() + own.collected, own.block.begin());

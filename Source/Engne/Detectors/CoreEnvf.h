@@ -154,7 +154,7 @@ private:
         std::unique_ptr<CoreEvfb> detector;
         CoreArpl<float> block;    // samples for the next call of the detector
         int collected = 0;
-        int step = 1;    // the detector takes a multiple of this many samples
+        int multiple = 1;    // the detector takes a multiple of this many samples
         std::unique_ptr<CoreDlbf> sideDelay;
     };
 

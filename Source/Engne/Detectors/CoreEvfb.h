@@ -5,8 +5,8 @@
 class CoreEvfb {
 public:
     struct Sizes {
-        int block = 16;    // most samples to collect before a call of prcss
-        int step = 4;      // prcss takes a multiple of this many samples
+        int block = 16;      // most samples to collect before a call of prcss
+        int multiple = 4;    // prcss takes a multiple of this many samples
     };
 
     virtual ~CoreEvfb() = default;

@@ -64,7 +64,7 @@ public:
     {
     }
 
-    Sizes getps() const override { return {.step = samplesPerFall}; }
+    Sizes getps() const override { return {.multiple = samplesPerFall}; }
     void init_(float rate, int longestBlock) override;
     void prcss(const float* samples, int count) override;
     float getou() override { return peak.read() * ballistics.scale; }
@@ -93,7 +93,7 @@ class CoreEvf2 : public TwinDetector {
 public:
     CoreEvf2() : TwinDetector({{1000, 4300}, 1.75f, 0.502f, 1e-20f}, Oversampler::factor) {}
 
-    Sizes getps() const override { return {.block = 8192, .step = 1}; }
+    Sizes getps() const override { return {.block = 8192, .multiple = 1}; }
     void init_(float rate, int longestBlock) override;
     void prcss(const float* samples, int count) override;
 
@@ -104,7 +104,7 @@ private:
 // Measures the largest magnitude of the oversampled samples.
 class CoreEvf3 : public CoreEvfb {
 public:
-    Sizes getps() const override { return {.block = 8192, .step = 1}; }
+    Sizes getps() const override { return {.block = 8192, .multiple = 1}; }
     void init_(float rate, int longestBlock) override { oversampler.init_(rate, longestBlock); }
     void prcss(const float* samples, int count) override;
     float getou() override { return peak.read(); }

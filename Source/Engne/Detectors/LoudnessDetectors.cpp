@@ -105,11 +105,11 @@ void CoreEvf8::init_(float rate, int)
 void CoreEvf8::prcss(const float* samples, int count)
 {
     while (count > 0) {
-        const int piece = std::min(count, samplesLeft);
-        subBlockEnergy += energy(samples, piece);
-        samples += piece;
-        count -= piece;
-        samplesLeft -= piece;
+        const int portion = std::min(count, samplesLeft);
+        subBlockEnergy += energy(samples, portion);
+        samples += portion;
+        count -= portion;
+        samplesLeft -= portion;
         if (samplesLeft == 0)
             finishSubBlock();
     }
