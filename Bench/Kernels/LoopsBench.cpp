@@ -75,7 +75,7 @@ void MixTwoResponses(benchmark::State& state)
                   [&] { asmbridge_mixr3(a.count, &a.at[0], &a.at[1], &a.at[2], &a.at[3], 1, 2, 3, 4); });
 }
 
-void StepOfTwoSamples(benchmark::State& state)
+void ConvolveTwoSamples(benchmark::State& state)
 {
     Arrays a(state);
     const double input[2]{};
@@ -88,5 +88,5 @@ BENCHMARK(AddProductOfSpectra)->Arg(1024)->Arg(16384)->Unit(benchmark::kMicrosec
 BENCHMARK(AddProductOfFloatSpectra)->Arg(1024)->Arg(16384)->Unit(benchmark::kMicrosecond);
 BENCHMARK(MultiplySpectraInPlace)->Arg(1024)->Arg(16384)->Unit(benchmark::kMicrosecond);
 BENCHMARK(MixTwoResponses)->Arg(1024)->Arg(16384)->Unit(benchmark::kMicrosecond);
-BENCHMARK(StepOfTwoSamples)->Arg(1024)->Arg(16384)->Unit(benchmark::kMicrosecond);
+BENCHMARK(ConvolveTwoSamples)->Arg(1024)->Arg(16384)->Unit(benchmark::kMicrosecond);
 }

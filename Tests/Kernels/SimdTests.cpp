@@ -85,13 +85,13 @@ TEST_P(SimdLibraries, ConvolveSampleBySample)
     for (int taps : {1, 2, 7, 32}) {
         const auto responseLeft = noise(1, taps), responseRight = noise(2, taps);
         const auto left = noise(3, 100), right = noise(4, 100);
-        for (auto step : {simd.cnvs1, simd.cnvs5}) {
+        for (auto convolve : {simd.cnvs1, simd.cnvs5}) {
             Ring ringLeft(taps), ringRight(taps);
             std::vector<double> outputLeft(100), outputRight(100);
             for (int n = 0; n < 100; ++n) {
-                step(&left[n], &right[n], &outputLeft[n], &outputRight[n], responseLeft.data(),
-                     responseRight.data(), ringLeft.sums.data(), ringRight.sums.data(), taps,
-                     ringLeft.position, nullptr);
+                convolve(&left[n], &right[n], &outputLeft[n], &outputRight[n], responseLeft.data(),
+                         responseRight.data(), ringLeft.sums.data(), ringRight.sums.data(), taps,
+                         ringLeft.position, nullptr);
                 ringLeft.advance(1);
             }
             EXPECT_THAT(outputLeft, Pointwise(DoubleNear(1e-14), convolved(left, responseLeft))) << taps;
@@ -112,10 +112,10 @@ TEST_P(SimdLibraries, ConvolveSampleBySample)
 
 TEST_P(SimdLibraries, ConvolveTwoSamplesAtATime)
 {
-    for (auto step : {simd.cnvm2, simd.cnvm6}) {
+    for (auto convolve : {simd.cnvm2, simd.cnvm6}) {
         const double response[]{1, 2, 3, 4}, input[]{1, 10};
         double ring[12]{}, output[2];
-        step(input, output, response, ring, 4, 4);
+        convolve(input, output, response, ring, 4, 4);
         EXPECT_THAT(output, ElementsAre(1, 12));
         EXPECT_THAT(ring, ElementsAre(1, 12, 23, 34, 40, 0, 23, 34, 40, 0, 0, 0));
 
@@ -124,7 +124,7 @@ TEST_P(SimdLibraries, ConvolveTwoSamplesAtATime)
             Ring sums(taps);
             std::vector<double> result(200);
             for (int n = 0; n < 200; n += 2) {
-                step(&signal[n], &result[n], longResponse.data(), sums.sums.data(), taps, sums.position);
+                convolve(&signal[n], &result[n], longResponse.data(), sums.sums.data(), taps, sums.position);
                 sums.advance(2);
             }
             EXPECT_THAT(result, Pointwise(DoubleNear(1e-14), convolved(signal, longResponse))) << taps;
@@ -135,14 +135,14 @@ TEST_P(SimdLibraries, ConvolveTwoSamplesAtATime)
 #ifndef __i386__
 TEST_P(SimdLibraries, ConvolvePieceByPiece)
 {
-    const decltype(&::asmbridge_cnvmp) step = simd.library["asmbridge_cnvmp"];
+    const decltype(&::asmbridge_cnvmp) convolve = simd.library["asmbridge_cnvmp"];
     for (const auto& [taps, frames] : {std::pair(1, 1), {1, 50}, {480, 48}, {449, 64}, {70, 7}, {90, 150}}) {
         const auto response = noise(1, taps), signal = noise(2, frames), before = noise(3, taps + frames - 1);
         std::vector<double> padded(frames - 1), sums = before, expected = signal;
         padded.insert(padded.end(), response.begin(), response.end());
         padded.resize(frames - 1 + (taps + frames + 62) / 64 * 64);
         sums.resize((taps + frames + 62) / 64 * 64);
-        step(taps, frames, signal.data(), padded.data() + frames - 1, sums.data());
+        convolve(taps, frames, signal.data(), padded.data() + frames - 1, sums.data());
 
         expected.resize(before.size());
         expected = convolved(expected, response);

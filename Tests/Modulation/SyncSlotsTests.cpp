@@ -11,7 +11,7 @@ struct Slots : testing::Test {
     const std::array<double, 4> left{1, -2, 3, 4};
     const std::array<double, 4> right{5, 6, 7, 8};
 
-    std::array<double, 6> piece(short slot, short channel, long position, long count)
+    std::array<double, 6> samples(short slot, short channel, long position, long count)
     {
         std::array<double, 6> read;
         read.fill(-9);
@@ -22,19 +22,19 @@ struct Slots : testing::Test {
         return read;
     }
 };
-using Piece = std::array<double, 6>;
+using Samples = std::array<double, 6>;
 
 }
 
 TEST_F(Slots, carryElementsBetweenChains)
 {
     slots.put__(0, -1, left.data(), right.data(), 4, 1, 2, true);    // inverted, as sample 1 is negative
-    EXPECT_EQ(piece(0, 0, 0, 4), (Piece{-2, 4, -6, -8, 0, 0}));
-    EXPECT_EQ(piece(0, 1, 2, 9), (Piece{-14, -16, 0, 0, 0, 0}));
-    EXPECT_EQ(piece(0, 0, 4, 4)[0], -9);
+    EXPECT_EQ(samples(0, 0, 0, 4), (Samples{-2, 4, -6, -8, 0, 0}));
+    EXPECT_EQ(samples(0, 1, 2, 9), (Samples{-14, -16, 0, 0, 0, 0}));
+    EXPECT_EQ(samples(0, 0, 4, 4)[0], -9);
 
     slots.put__(0, -1, left.data(), right.data(), 2, 0, 0, false);    // gain 0 leaves the samples unscaled
-    EXPECT_EQ(piece(0, 1, 0, 4), (Piece{5, 6, 0, 0, 0, 0}));
+    EXPECT_EQ(samples(0, 1, 0, 4), (Samples{5, 6, 0, 0, 0, 0}));
 
     slots.clear(0);
     EXPECT_FALSE(slots.begin(0));
@@ -49,15 +49,15 @@ TEST_F(Slots, showAnElementThatComesInPartsWhenItIsWhole)
         slots.put__(0, -1, old.data(), old.data(), 4, 0, 1, false);
         CoreVcsy::Writing element{left.data(), right.data(), 4, 1, true}, other{old.data(), old.data(), 4};
         EXPECT_FALSE(slots.put__(0, element, 3));
-        EXPECT_EQ(piece(0, 0, 0, 4), (Piece{9, 9, 9, 9, 0, 0}));
+        EXPECT_EQ(samples(0, 0, 0, 4), (Samples{9, 9, 9, 9, 0, 0}));
         if (disturbed) {
             EXPECT_FALSE(slots.put__(0, other, 1));
         }
         const std::optional<long> changes = slots.put__(0, element, 3);
         EXPECT_EQ(changes, slots.changes(0));
         EXPECT_EQ(element.left, nullptr);
-        EXPECT_EQ(piece(0, 0, 0, 4), (Piece{-1, 2, -3, -4, 0, 0}));
-        EXPECT_EQ(piece(0, 1, 0, 4), (Piece{-5, -6, -7, -8, 0, 0}));
+        EXPECT_EQ(samples(0, 0, 0, 4), (Samples{-1, 2, -3, -4, 0, 0}));
+        EXPECT_EQ(samples(0, 1, 0, 4), (Samples{-5, -6, -7, -8, 0, 0}));
     }
 }
 
@@ -66,7 +66,7 @@ TEST_F(Slots, waitForBothChannels)
     slots.put__(1, 0, left.data(), nullptr, 2, 0, 1, false);
     EXPECT_FALSE(slots.begin(1));
     slots.put__(1, 1, right.data(), nullptr, 2, 0, 1, false);
-    EXPECT_EQ(piece(1, 1, 0, 2)[1], 6);
+    EXPECT_EQ(samples(1, 1, 0, 2)[1], 6);
     slots.put__(1, 0, left.data(), nullptr, 4, 0, 1, false);    // a longer channel clears the other one
     EXPECT_FALSE(slots.begin(1));
 }
@@ -78,10 +78,10 @@ TEST_F(Slots, leadTheSyncPointToABlock)
     EXPECT_EQ(slots.getof(2), 2);
     EXPECT_EQ(slots.setbk(2, 3), 1);
     slots.end__(2);
-    EXPECT_EQ(piece(2, 0, 0, 4), (Piece{0, 1, -2, 3, 0, 0}));
-    EXPECT_EQ(piece(2, 0, 2, 4), (Piece{-2, 3, 0, 0, 0, 0}));
+    EXPECT_EQ(samples(2, 0, 0, 4), (Samples{0, 1, -2, 3, 0, 0}));
+    EXPECT_EQ(samples(2, 0, 2, 4), (Samples{-2, 3, 0, 0, 0, 0}));
     slots.setbk(2, 100);
-    EXPECT_EQ(piece(2, 0, 0, 4), Piece{});
+    EXPECT_EQ(samples(2, 0, 0, 4), Samples{});
 
     slots.setso(false);
     EXPECT_EQ(slots.getof(2), 0);
@@ -93,9 +93,9 @@ TEST_F(Slots, carryValuesToo)
     EXPECT_EQ(slots.get__(3), 0);
     slots.put__(3, 0.5);
     EXPECT_EQ(slots.get__(3), 0.5);
-    EXPECT_EQ(piece(3, 1, 0, 1)[0], -9) << "a value has one channel";
+    EXPECT_EQ(samples(3, 1, 0, 1)[0], -9) << "a value has one channel";
     slots.put__(3, -1, left.data(), right.data(), 1, 0, 1, false);
-    EXPECT_EQ(piece(3, 1, 0, 1)[0], 5) << "an element replaces it, whatever its length";
+    EXPECT_EQ(samples(3, 1, 0, 1)[0], 5) << "an element replaces it, whatever its length";
 
     for (const short outside : {-1, 4}) {
         slots.put__(outside, 0.5);

@@ -152,7 +152,7 @@ public:
         if (!bridge || !bridge->initd(0))
             return std::nullopt;
         typename Kind::Type* made = nullptr;
-        const bool done = call(Kind::make, &sizes, &made);
+        const bool done = invoke(Kind::make, &sizes, &made);
         object.reset(made,
                      [bridge = bridge](auto* object) { (bridge->operator->()->*Kind::release)(object); });
         if (!done)
@@ -165,28 +165,29 @@ public:
         return points;
     }
 
-    void process(const CoreFfxt& piece) override
+    void process(const CoreFfxt& call) override
     {
-        const bool mono = canShare && piece.mono;
-        bool load = fresh || *piece.responseChanged;
+        const bool mono = canShare && call.mono;
+        bool load = fresh || *call.responseChanged;
         for (int channel : {0, 1}) {
-            CoreButl::movp0(longestCall, piece.frames, input.data(), piece.input[channel]);
+            CoreButl::movp0(longestCall, call.frames, input.data(), call.input[channel]);
             std::ranges::fill(output, 0.0);
             // The object has response sets 0 and 1 for the two channels, and clears `load` when set 1 is
             // loaded. A mono response only needs set 1.
-            call(Kind::process, object.get(), input.data(), output.data(), piece.response[mono ? 0 : channel],
-                 rings[channel].data(), points, mono ? 1 : channel, channel, &load, piece.callOfPiece);
-            std::copy_n(output.data(), piece.frames, piece.output[channel]);
+            invoke(Kind::process, object.get(), input.data(), output.data(),
+                   call.response[mono ? 0 : channel], rings[channel].data(), points, mono ? 1 : channel,
+                   channel, &load, call.callOfPiece);
+            std::copy_n(output.data(), call.frames, call.output[channel]);
             moveOn(rings[channel]);
         }
-        fresh = *piece.responseChanged = load;
+        fresh = *call.responseChanged = load;
     }
 
     // The bridge's object always discards the response as well. Unless `responsesToo` is set, `process` loads
     // the response again.
     void clear(bool responsesToo) override
     {
-        call(Kind::clear, object.get());
+        invoke(Kind::clear, object.get());
         for (auto& ring : rings)
             std::ranges::fill(ring, 0.0);
         fresh = !responsesToo;
@@ -196,7 +197,7 @@ public:
     bool join(GroupRole role, CoreSptr<void>& shared, long size) override
     {
         void* memory = shared.get();
-        if (!call(Kind::join, object.get(), &memory, static_cast<short>(role), size))
+        if (!invoke(Kind::join, object.get(), &memory, static_cast<short>(role), size))
             return false;
         // The first section's object owns the group sum, and keeps it until the last section has released
         // the sum.
@@ -220,7 +221,7 @@ private:
     }
 
     template <class Member, class... Arguments>
-    auto call(Member function, Arguments... arguments) const
+    auto invoke(Member function, Arguments... arguments) const
     {
         return (bridge->operator->()->*function)(arguments...);
     }
