@@ -251,7 +251,7 @@ TEST(StreamThreads, EndUpWithTheLatestOfManyResponses)
         std::ranges::fill(player.input[0], 0.0);
         player.input[0][10000] = 1;
         double distance = 1;
-        soon([&] {    // waits for the engine's threads
+        soon([&] {    // waits for the kernel's threads
             player.kernel->clear(false);
             player.position = 10000;
             player.play(always(100), 12000);

@@ -20,7 +20,7 @@ public:
     // only if the GPU's driver or runtime was too old.
     bool start();
     bool initd(int device);    // calls `start`; the first successful call also selects the GPU `device`
-    void stop_();              // closes the bridge; only allowed while no GPU engine has a kernel
+    void stop_();              // closes the bridge; only allowed while no GPU algorithm has a kernel
 
     struct Functions {
         decltype(&cudabridge_devcs) devcs;

@@ -230,7 +230,7 @@ void CoreProg::settleOn()
 }
 
 // Settling may also take long if a section reads or writes sync slots: another processor may lock a slot for
-// longer than a block.
+// longer than a block of the host takes.
 bool CoreProg::settlesLong(bool firstOpens) const
 {
     return std::ranges::any_of(sections, [&](const CoreHloc& section) {

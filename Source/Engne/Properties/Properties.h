@@ -78,8 +78,8 @@ inline constexpr Text memoryText = 85, sharedMemoryText = 257;
 inline constexpr Number age = 412;    // seconds
 
 // Controls; index: control. Positions run from 0 to 1; `stored` and `valid` run from the control's minimum to
-// its maximum. A control has a normal value and an alternate one (its other "bank"). Names with InUse mean
-// the value in use, and other names the normal value. Writing `valid` also enables the control, and writing
+// its maximum. A control has a normal value and an alternate one, its "other bank". Names with InUse mean the
+// value in use, and other names the normal value. Writing `valid` also enables the control, and writing
 // `stored` disables it. Writing `livePosition` also marks the state as changed. Writing `forcedPosition`
 // doesn't change the control's modulation source.
 inline constexpr Number positionInUse = 155, position = 156, livePosition = 193, forcedPosition = 292;
