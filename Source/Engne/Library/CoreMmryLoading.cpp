@@ -47,7 +47,7 @@ bool CoreMmry::loadList(const CoreAnsx& listFile, const CoreAnsx& text, std::opt
         slots.reset(*bank);
 
     const auto programs = ProgramList::programsOf(*listElement);
-    ReadingSession session;
+    Reading reading;
     int free = bank && *bank <= SlotTable::lastBank ? *bank * SlotTable::bankSize : -1;
     const int count = static_cast<int>(programs.size());
     for (int i = 0; i < count; ++i) {
@@ -60,18 +60,18 @@ bool CoreMmry::loadList(const CoreAnsx& listFile, const CoreAnsx& text, std::opt
         if (programs[i].load)
             loadSlot = number;
         if (!bank && cache)
-            cache->forget(*slot, session.finder);
+            cache->forget(*slot, reading.finder);
         if (slot->valid)
             slot->reset();
 
         ProgramEntry entry = programs[i].entry;
         slot->alternativeFile = replaceRate(entry.file, options);
-        if (fillFromCache(*slot, entry, session))
+        if (fillFromCache(*slot, entry, reading))
             continue;
         CoreLog_::debug(CoreAnsx("caching file ") + (i + 1) + "/" + count + ": " + entry.file, 0, 2);
         if (options.lazy && number != 0)
             registerLazily(*slot, entry);
-        else if (!load(*slot, entry, options.categoryInBrackets, session))
+        else if (!load(*slot, entry, options.categoryInBrackets, reading))
             CoreLog_::loger(entry.file, 3);    // the program can't be read, so the slot stays free
     }
     if (cache)
@@ -89,9 +89,9 @@ CoreAnsx CoreMmry::replaceRate(CoreAnsx& file, const LoadOptions& options)
     return options.forcedRate ? "0" : withVariable;
 }
 
-bool CoreMmry::fillFromCache(CoreMelc& slot, const ProgramEntry& entry, ReadingSession& session)
+bool CoreMmry::fillFromCache(CoreMelc& slot, const ProgramEntry& entry, Reading& reading)
 {
-    auto known = cache ? cache->find(entry, session.finder) : std::nullopt;
+    auto known = cache ? cache->find(entry, reading.finder) : std::nullopt;
     if (!known)
         return false;
     known->alternativeFile = slot.alternativeFile;
@@ -116,24 +116,23 @@ void CoreMmry::registerLazily(CoreMelc& slot, const ProgramEntry& entry)
 
 // Reads a program into a slot. If the program can't be read, the slot stays as it was, but without a
 // document.
-bool CoreMmry::load(CoreMelc& slot, const ProgramEntry& entry, bool categoryInBrackets,
-                    ReadingSession& session)
+bool CoreMmry::load(CoreMelc& slot, const ProgramEntry& entry, bool categoryInBrackets, Reading& reading)
 {
-    auto program = reader.read(setup, entry, slot, categoryInBrackets, session);
+    auto program = reader.read(setup, entry, slot, categoryInBrackets, reading);
     if (!program) {
         slot.document.reset();
         return false;
     }
     slot = std::move(*program);
     if (cache && !slot.plugin)
-        cache->keep(slot, session.finder);
+        cache->keep(slot, reading.finder);
     return true;
 }
 
 void CoreMmry::loadAgain(CoreMelc& slot, const CoreAnsx& vectorSubPath)
 {
-    ReadingSession session;
-    load(slot, {slot.programFile, vectorSubPath, slot.patch}, false, session);
+    Reading reading;
+    load(slot, {slot.programFile, vectorSubPath, slot.patch}, false, reading);
     if (cache)
         cache->save();
 }

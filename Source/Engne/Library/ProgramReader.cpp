@@ -31,12 +31,12 @@ struct ProgramReader::Request {
     const ProgramEntry& entry;
     const CoreMelc& before;
     const bool categoryInBrackets;
-    ReadingSession& session;
+    Reading& reading;
     CoreMelc program;
 
     CoreAnsx find(const CoreAnsx& subPath, const CoreAnsx& file) const
     {
-        return findInDataPaths(setup, subPath, file, session.finder);
+        return findInDataPaths(setup, subPath, file, reading.finder);
     }
 
     void describe(const CoreNode& element)
@@ -50,11 +50,11 @@ struct ProgramReader::Request {
 
 std::optional<CoreMelc> ProgramReader::read(const LibrarySetup& setup, const ProgramEntry& entry,
                                             const CoreMelc& before, bool categoryInBrackets,
-                                            ReadingSession& session) const
+                                            Reading& reading) const
 try {
-    Request request{setup, entry, before, categoryInBrackets, session, {}};
+    Request request{setup, entry, before, categoryInBrackets, reading, {}};
     CoreMelc& program = request.program;
-    program.programFile = fullFileName(setup, entry.file, overArchive, session.finder);
+    program.programFile = fullFileName(setup, entry.file, overArchive, reading.finder);
     program.vectorSubPath = entry.vectorSubPath;
     program.patch = entry.patch;
     program.alternativeFile = before.alternativeFile;
@@ -67,14 +67,14 @@ try {
         return {};
     program.valid = true;
     if (program.name == "")
-        program.name = programName(asListed(program.cachedFile, program.programFile, session.finder));
+        program.name = programName(asListed(program.cachedFile, program.programFile, reading.finder));
     if (program.vectorFile == "0")
         program.vectorFile = program.programFile;
     return std::move(program);
 } catch (const CoreAnsx& why) {    // the file is malformed, or memory is short
-    const CoreAnsx file = fullFileName(setup, entry.file, overArchive, session.finder);
-    const CoreAnsx path = findInDataPaths(setup, setup.programSubPath, file, session.finder);
-    CoreLog_::logfl(asListed(path, file, session.finder) + ": " + why, 1);
+    const CoreAnsx file = fullFileName(setup, entry.file, overArchive, reading.finder);
+    const CoreAnsx path = findInDataPaths(setup, setup.programSubPath, file, reading.finder);
+    CoreLog_::logfl(asListed(path, file, reading.finder) + ": " + why, 1);
     return {};
 }
 
@@ -85,7 +85,7 @@ bool ProgramReader::readDescriptor(Request& request) const
     CoreAnsx path = request.find(request.setup.veltaPluginSubPath, name + ".xml");
     if (path == "" && request.setup.veltaPluginPath != "0")
         path = request.setup.veltaPluginPath + name + ".xml";
-    if (path == "" || request.session.finder.listed(path) == "")
+    if (path == "" || request.reading.finder.listed(path) == "")
         return false;
 
     program.plugin = true;
@@ -115,17 +115,17 @@ bool ProgramReader::readPacked(Request& request) const
 
 bool ProgramReader::readArchived(Request& request, const CoreAnsx& archivePath) const
 {
-    ReadingSession& session = request.session;
+    Reading& reading = request.reading;
     if (archivePath == "")
         return false;
-    if (session.archivePath != archivePath) {
-        session.archive = std::make_shared<CoreFsys>(files->getpl());
-        session.archiveStamp = session.finder.stampOf(archivePath);
-        session.archivePath = session.archive->loada(archivePath) ? archivePath : "";
+    if (reading.archivePath != archivePath) {
+        reading.archive = std::make_shared<CoreFsys>(files->getpl());
+        reading.archiveStamp = reading.finder.stampOf(archivePath);
+        reading.archivePath = reading.archive->loada(archivePath) ? archivePath : "";
     }
     const CoreAnsx item =
         folderInArchive(request.entry.vectorSubPath) + withoutFolders(request.program.programFile);
-    if (session.archivePath == "" || !unpack(request, item, session.archive))
+    if (reading.archivePath == "" || !unpack(request, item, reading.archive))
         return false;
 
     request.program.veltaFile = archivePath;
@@ -140,10 +140,10 @@ bool ProgramReader::unpack(Request& request, const CoreAnsx& path, const CoreSpt
     const CoreAnsx bareName = withoutFolders(path);
     const bool preferred = preferredFiles && preferredFiles->getit(bareName) >= 0;
     if (!preferred)
-        program.source = source ? request.session.archiveStamp : request.session.finder.stampOf(path);
+        program.source = source ? request.reading.archiveStamp : request.reading.finder.stampOf(path);
     CoreFsys packed(files->getpl());
     if (preferred ? !packed.loada(bareName, preferredFiles)
-                  : !packed.loada(source ? path : request.session.finder.existingPath(path), source))
+                  : !packed.loada(source ? path : request.reading.finder.existingPath(path), source))
         return false;
 
     const CoreAnsx relative = source ? path : request.setup.programSubPath + program.programFile;
@@ -169,9 +169,9 @@ bool ProgramReader::readPlain(Request& request) const
     const CoreAnsx relative = pathBelow(request.setup.programSubPath, program.programFile).value_or("");
     program.cachedFile = request.find(request.setup.programSubPath, program.programFile);
     if (program.cachedFile != "") {
-        program.source = request.session.finder.stampOf(program.cachedFile);
+        program.source = request.reading.finder.stampOf(program.cachedFile);
         // Text editors can write UTF-8 without declaring it, so convert the text here.
-        if (const auto text = readFile(request.session.finder.existingPath(program.cachedFile)))
+        if (const auto text = readFile(request.reading.finder.existingPath(program.cachedFile)))
             document->getfc(fromUtf8(*text));
     } else if (overArchive && files->exstf(relative)) {
         program.cachedFile = relative;

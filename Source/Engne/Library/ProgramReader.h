@@ -8,7 +8,7 @@
 
 // Data that is kept while several programs are read: the file lists of folders, and the archive that was read
 // last.
-struct ReadingSession {
+struct Reading {
     FileFinder finder;
     CoreAnsx archivePath;
     FileStamp archiveStamp;
@@ -31,7 +31,7 @@ public:
     // CoreMmry::dumpo) instead of a program. With `categoryInBrackets`, a file name such as
     // "[Mastering] Bank" gives the state's category.
     std::optional<CoreMelc> read(const LibrarySetup& setup, const ProgramEntry& entry, const CoreMelc& before,
-                                 bool categoryInBrackets, ReadingSession& session) const;
+                                 bool categoryInBrackets, Reading& reading) const;
 
 private:
     struct Request;
