@@ -44,11 +44,11 @@ public:
         const Convolution::Section& section = convolution->sections()[0];
         const int piece = static_cast<int>(setup.collectedBlock);
         for (long done = 0; done < frames; done += piece)
-            section.engine->cnvlc({.in = programPath.rings.output.at(0),
-                                   .out = output,
-                                   .response = section.response,
-                                   .frames = piece,
-                                   .meters = {meters[0], meters[1]}});
+            section.convolver->cnvlc({.in = programPath.rings.output.at(0),
+                                      .out = output,
+                                      .response = section.response,
+                                      .frames = piece,
+                                      .meters = {meters[0], meters[1]}});
     }
 
 private:
@@ -65,8 +65,8 @@ struct Block {
                     .frames = static_cast<long>(samples.size())};
 };
 
-// Compares a processor with one convolution to that convolution alone. The arguments are the engine, the
-// host's block size, and whether there is a worker thread.
+// Compares a processor with one convolution to that convolution alone. The arguments are the algorithm,
+// the host's block size, and whether there is a worker thread.
 void WholeWay(benchmark::State& state)
 {
     constexpr long frames = 1 << 17;

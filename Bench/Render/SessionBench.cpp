@@ -80,7 +80,7 @@ public:
         std::vector<Response> all;
         for (short i = 0; i < convolution->running(); ++i) {
             const Convolution::Section& section = convolution->sections()[i];
-            all.push_back({section.response, program->sections[i].stages[section.engine->getbe()].length});
+            all.push_back({section.response, program->sections[i].stages[section.convolver->getbe()].length});
         }
         return all;
     }

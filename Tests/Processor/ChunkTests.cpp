@@ -65,7 +65,7 @@ Samples noise(int length)
     return samples;
 }
 
-// Returns the largest difference between two sounds. Engines add samples in another order if the blocks begin
+// Returns the largest difference between two sounds. Kernels add samples in another order if the blocks begin
 // at other positions, so the last bits of equal sounds may differ.
 double difference(const std::array<Samples, 2>& a, const std::array<Samples, 2>& b)
 {

@@ -91,6 +91,6 @@ public:
     CoreAnsx playing() const { return program->loaded ? program->header.name : CoreAnsx(); }
     long delay() const { return programPath.rings.delay + programPath.rings.ahead + convolution->offset(); }
     bool hearsSide() const { return !programPath.rings.sideChain.empty(); }
-    const Convolution& engines() const { return *convolution; }
+    const Convolution& convolutions() const { return *convolution; }
     CoreVcsy& syncSlots() { return *services.syncSlots; }
 };

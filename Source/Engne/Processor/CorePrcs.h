@@ -39,7 +39,7 @@ protected:
     class Bypass;         // switches between bypass path and program path (CorePrcsBypass.h)
     class Worker;         // decides which thread processes the sound, and when (CorePrcsWorker.h)
     class Processing;     // runs the sound through the program (CorePrcsProcessing.h)
-    class Convolution;    // chooses and runs the convolution engines (CorePrcsConvolution.h)
+    class Convolution;    // chooses the convolution algorithms, and runs them (CorePrcsConvolution.h)
     class Boot;           // prepares a new processor, up to its first program (CorePrcsBoot.cpp)
     class Batch;          // runs commands that take several steps (CorePrcsBatch.cpp)
     struct Properties;    // tables of the numbered properties (CorePrcsProperties.h)
@@ -128,14 +128,16 @@ public:
     // Writes n samples of a sine, with `cycles` periods in `length` samples.
     static void getsn(long n, double* out, int cycles, int length);
 
-    // CorePrcsConvolution.cpp: choosing the convolution engines
+    // CorePrcsConvolution.cpp: choosing the convolution algorithms
     void cfdmg(bool immediate);    // sets whether new responses are prepared at once, not on another thread
-    void setop(short engine);      // sets up an engine for the sections that it suits; 0: the present engine
+    // Sets up an algorithm for the sections that it suits; 0: the present algorithm.
+    void setop(short algorithm);
     void rstop() { setop(0); }
-    bool setof(short blockEngine);    // sets the engine for convolution in blocks; returns false if unusable
+    // Sets the algorithm for convolution in blocks. Returns false if that algorithm can't be used.
+    bool setof(short blockAlgorithm);
     long getfl(short stage) const;    // returns the length limit of a stage's responses, in microseconds
     void setfl(short stage, long microseconds);
-    void cnfop();    // measures the speed of the direct engines, and sets up the fastest
+    void cnfop();    // measures the speed of the direct algorithms, and sets up the fastest
 
     // Read and write the numbered properties (CorePrcsProperties.h). If there is no such property, reading
     // returns 0, false or an empty text, and writing does nothing. Callers must not hold a Pause.
@@ -167,13 +169,13 @@ public:
     // Sets the curve of the crossfade from one response to the next; below 0, there is no crossfade. Returns
     // false if the program must be loaded again before this takes effect.
     bool setst(short curve);
-    bool isbev(short engine) const;    // returns whether an engine convolves in blocks and can be used
+    bool isbev(short algorithm) const;    // returns whether an algorithm convolves in blocks and can be used
     // Returns the lower limit of a stage's length, or with `longest` the upper limit, in microseconds. In
     // each section, stage 0 convolves directly, and stage 1 in blocks.
     double getib(short section, short stage, bool longest);
     double getod(short section, short stage);    // returns a stage's length, in microseconds
     void setod(short section, short stage, double microseconds);
-    bool getoe(short section, short stage) const;    // returns whether the section's engine runs the stage
+    bool getoe(short section, short stage) const;    // returns whether the section's algorithm runs the stage
     double getco(short section);                     // returns the fade-out of stage 1, in microseconds
     void setco(short section, double microseconds);
     double getmo(short section);    // returns the longest possible fade-out, in microseconds
@@ -307,10 +309,10 @@ protected:
     void changeRate(int newRate, Pause pause);
     void updateForDisplay();
 
-    // CorePrcsConvolution.cpp: adjoc chooses the engine of each section again: `engine`, or another one if
-    // the section needs that. It returns false on failure. setHostBuffer and limitSections create a Detour
+    // CorePrcsConvolution.cpp: adjoc chooses the algorithm of each section again: `algorithm`, or another one
+    // if the section needs that. It returns false on failure. setHostBuffer and limitSections create a Detour
     // themselves if they need one.
-    bool adjoc(const Detour& detour, short engine);
+    bool adjoc(const Detour& detour, short algorithm);
     void setHostBuffer(int frames);
     void limitSections(short& limit, short count);    // changes `limit`, the setup's or the program's
 

@@ -463,7 +463,7 @@ CoreAnsx CorePrcs::Batch::saveVersion()
     return text("SAVING");
 }
 
-// Splits the response of the program's first section between two engines, or joins it again. This takes
+// Splits the response of the program's first section between two convolvers, or joins it again. This takes
 // effect when the program is loaded again. If the section wasn't edited after the split, joining restores
 // exactly the old section.
 CoreAnsx CorePrcs::Batch::switchHybrid()

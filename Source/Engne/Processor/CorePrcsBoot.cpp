@@ -27,14 +27,14 @@ private:
     CoreAnsx fillLibrary();
     CoreAnsx startProgramRate();
     CoreAnsx checkKernels();
-    CoreAnsx chooseEngine();
+    CoreAnsx chooseAlgorithm();
     CoreAnsx startMeters();
     CoreAnsx loadFirstPrograms();
     CoreAnsx completeSettings();
     CoreAnsx switchToProgram();
     static constexpr std::array<CoreAnsx (Boot::*)(), 12> steps = {
         &Boot::tellVersion,       &Boot::tellLogLevel,     &Boot::findSettings,    &Boot::fillLibrary,
-        &Boot::startProgramRate,  &Boot::checkKernels,     &Boot::chooseEngine,    &Boot::startMeters,
+        &Boot::startProgramRate,  &Boot::checkKernels,     &Boot::chooseAlgorithm, &Boot::startMeters,
         &Boot::loadFirstPrograms, &Boot::completeSettings, &Boot::switchToProgram, &Boot::switchToProgram,
     };
 
@@ -165,10 +165,10 @@ CoreAnsx CorePrcs::Boot::checkKernels()
     return asmbridge_issm2() ? CoreLog_::sCwarngbso : CoreLog_::sCwarngbsk;
 }
 
-CoreAnsx CorePrcs::Boot::chooseEngine()
+CoreAnsx CorePrcs::Boot::chooseAlgorithm()
 {
-    if (!processor.isbev(setup.blockEngine))
-        setup.blockEngine = CoreCnvl::iCdefaultbe_;
+    if (!processor.isbev(setup.blockAlgorithm))
+        setup.blockAlgorithm = CoreCnvl::iCdefaultbe_;
     return CoreLog_::sCwarngbco;
 }
 

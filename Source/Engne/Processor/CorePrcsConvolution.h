@@ -5,41 +5,41 @@
 #include "CorePrcs.h"
 #include "KernelSwap.h"
 
-// Chooses and runs the convolution engines. Each section of a program has an engine: H1 convolves the input,
-// H2 its square, and so on. The first section can also use a second engine. If the section is hybrid, its
-// second engine plays the end of the response. With smoothing, the two engines take turns: each new response
-// fades in on the other engine.
+// Convolves the sound. Each section of a program has a convolver: H1 convolves the input, H2 its square, and
+// so on. The first section can also use a second convolver. If the section is hybrid, its second convolver
+// plays the end of the response. With smoothing, the two convolvers take turns: each new response fades in on
+// the other one.
 //
-// The setup names the engine to use. engineFor replaces it where the program or the response needs another
-// one.
+// The setup names the algorithm to use. algorithmFor replaces it where the program or the response needs
+// another one.
 //
-// The engines determine in what lengths (pieces) the sound is processed. Only Bypass::leadThrough adapts the
-// ring buffers to a new length of pieces. So operations that choose engines need a Detour, which keeps blocks
-// out of the program until leadThrough has run. Other changes need a Pause.
+// The algorithms determine in what lengths (pieces) the sound is processed. Only Bypass::leadThrough adapts
+// the ring buffers to a new length of pieces. So operations that choose algorithms need a Detour, which keeps
+// blocks out of the program until leadThrough has run. Other changes need a Pause.
 class CorePrcs::Convolution {
 public:
     struct Section {
         std::unique_ptr<CoreKrx7> tailFade;
-        std::unique_ptr<CoreCnvl> engine;
-        short choice = -1;    // number of the chosen engine, even if another one replaces it; -1: none
+        std::unique_ptr<CoreCnvl> convolver;
+        short choice = -1;    // number of the chosen algorithm, even if another one replaces it; -1: none
         Stereo response;      // response to convolve with, which the program mixes
     };
 
     explicit Convolution(CorePrcs& processor) : processor(processor), setup(processor.setup) {}
     void build();                    // creates as many sections as the setup allows
-    void end(const Pause& pause);    // releases all engines; no block may be processed afterwards
+    void end(const Pause& pause);    // releases all kernels; no block may be processed afterwards
 
-    // Choosing the engines
+    // Choosing the algorithms
 
-    void release(const Detour& detour);    // releases all engines, before the program is unloaded
+    void release(const Detour& detour);    // releases all kernels, before the program is unloaded
     void take(const Detour& detour);       // reads the settings of a new program; call `choose` next
-    // Chooses and sets up an engine for each section: `engine`, or another one if the section needs that.
-    // Returns false on failure.
-    bool choose(const Detour& detour, short engine);
-    short fastest(const Detour& detour);      // finds the fastest direct engine; call `choose` next
+    // Chooses and sets up an algorithm for each section: `algorithm`, or another one if the section needs
+    // that. Returns false on failure.
+    bool choose(const Detour& detour, short algorithm);
+    short fastest(const Detour& detour);      // finds the fastest direct algorithm; call `choose` next
     void adjustLoop(const Detour& detour);    // adapts the feedback to the sample rate; `choose` does so, too
 
-    // Changes that need no new engines
+    // Changes that need no new kernels
 
     // Sets whether new responses are prepared at once, not on another thread.
     void setImmediate(const Pause& pause, bool on);
@@ -49,7 +49,7 @@ public:
 
     void play(Stereo in, Stereo out, Stereo work, long count);    // convolves `count` samples
     void ahead(int frames);           // does some work for the next `frames` samples before `play` gets them
-    void setOffline(bool offline);    // tells the engines whether this is an offline render
+    void setOffline(bool offline);    // tells the kernels whether this is an offline render
     void clear();                     // clears all sound, with its echoes
 
     // Smoothing: the first section has two sets of convolution kernels, each with its own response. When the
@@ -74,48 +74,41 @@ public:
     // extend beyond the end of a crossfade or of a convolution block.
     long untilChange(long most) const;
 
-    long piece() const { return pieceSamples; }      // shortest input that suits all engines, in samples
+    long piece() const { return pieceSamples; }      // shortest input that suits all algorithms, in samples
     long loop() const { return loopSamples; }        // delay of the feedback, in samples
     long offset() const { return offsetSamples; }    // latency of the responses, in samples
     // Returns how many samples the program can look ahead: the latency that the setup reserves for it, minus
     // its responses' latency.
     long roomAhead() const { return std::max(processor.programRoom() - offsetSamples, 0L); }
 
-    // Returns all sections. The last entry is for the second engine of the first section.
+    // Returns all sections. The last entry is for the second convolver of the first section.
     const std::vector<Section>& sections() const { return all; }
-    const CoreCnvl& first() const { return *all[0].engine; }
+    const CoreCnvl& first() const { return *all[0].convolver; }
     short running() const { return runningSections; }
     // Returns the number of the section that has a stage: `section` itself, or for stage 1 of a hybrid first
     // section, the number of an additional section.
     short owner(short section, short stage) const;
-    bool isHybrid() const { return hybrid; }          // returns whether two engines split the first response
+    bool isHybrid() const { return hybrid; }    // returns whether two convolvers split the first response
     bool canFade() const { return swap.possible; }    // returns whether there is a second set of kernels
     bool isImmediate() const { return immediate; }
-    bool needsWorker() const;    // returns whether an engine runs on the GPU
-    bool fellBack() const;       // returns whether another engine replaces one that can't run
-    bool canRun(short engine) const { return first().ldble(engine, setup.zeroLatency); }
+    bool needsWorker() const;    // returns whether an algorithm runs on the GPU
+    bool fellBack() const;       // returns whether another algorithm replaces one that can't run
+    bool canRun(short algorithm) const { return first().ldble(algorithm, setup.zeroLatency); }
 
 private:
-    // What `plan` needs to know of a section's response. Lengths are in samples.
-    struct Part {
-        int block = 0;
-        long directLength = 0, paddedLength = 0, blocksLength = 0;
-        SyncRange sync;
-    };
-
     void countSections();
-    short engineFor(short section, short asked) const;
-    bool engage(Section& section, short engine, short part, int kernelSet, SyncRange sync);
-    // Sets up an engine for a section. Returns the shortest input that suits the engine, in samples, or less
-    // than 1 on failure.
-    int plan(Section& section, short engine, const Part& part);
+    short algorithmFor(short section, short asked) const;
+    bool engage(Section& section, short number, short from, int kernelSet, SyncRange sync);
+    // Sets up an algorithm for a section. Adds to `choice` what the setup says. Returns the shortest input
+    // that suits the algorithm, in samples, or less than 1 on failure.
+    int plan(Section& section, CoreCnvl::Choice choice);
     enum MixedSet : bool { heardSet, otherSet };
     void hear(short set, MixedSet mixed);
     void restKernels();
     long openingFrames() const;
     void release(Section& section);
-    bool linkAll();
-    bool link(Section& section, GroupRole how, CoreSptr<void>& bank, long bankSize);
+    bool formGroups();
+    bool join(Section& section, GroupRole role, CoreSptr<void>& groupSum, long size);
 
     CorePrcs& processor;
     ProcessorSetup& setup;

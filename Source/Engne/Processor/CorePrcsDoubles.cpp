@@ -219,7 +219,7 @@ void CorePrcs::setod(short section, short stage, double microseconds)
     }
     const Detour detour(*this);
     if (program->setod(convolution->owner(section, stage), stage, length))
-        adjoc(detour, setup.directEngine);
+        adjoc(detour, setup.directAlgorithm);
 }
 
 bool CorePrcs::getoe(short section, short stage) const
@@ -227,7 +227,7 @@ bool CorePrcs::getoe(short section, short stage) const
     const Convolution::Section* location = unitAt(convolution->sections(), section);
     if (!location)
         return false;
-    const bool inBlocks = location->engine->getbe();
+    const bool inBlocks = location->convolver->getbe();
     return stage == 1 ? inBlocks : stage == 0 && !inBlocks && location->choice >= 0;
 }
 

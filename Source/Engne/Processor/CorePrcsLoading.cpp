@@ -156,9 +156,9 @@ bool CorePrcs::readSlot(int slot, const ProgramChange& how)
     // Responses of the program in slot 0 keep their sample rate, unless its UNIVERSALINIT is set.
     const bool keepsRate = slot == 0 && !CoreNode::gtnlb(element, "UNIVERSALINIT", false);
 
-    // Blocks must be long enough for both engines that the setup names.
+    // Blocks must be long enough for both algorithms that the setup names.
     program->setup.smallestBlock =
-        std::max(CoreCnvl::getmp(setup.directEngine), CoreCnvl::getmp(setup.blockEngine));
+        std::max(CoreCnvl::getmp(setup.directAlgorithm), CoreCnvl::getmp(setup.blockAlgorithm));
     const KeysLookedFor keys;
     const bool loads = program->load_(document, {.fileRate = keepsRate,
                                                  .forcedRate = how.forcedRate,
@@ -187,7 +187,7 @@ bool CorePrcs::prepareSound(const Detour& detour)
         name != CoreButl::sCnull && name != setup.routingRomName)
         openRouting(name);
     takeSettings(detour);
-    const bool convolves = adjoc(detour, setup.directEngine);
+    const bool convolves = adjoc(detour, setup.directAlgorithm);
     takeProgramRate(detour);
 
     CoreLog_::debug(CoreAnsx("name: ") + program->header.name, 0, 2);

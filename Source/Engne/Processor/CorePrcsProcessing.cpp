@@ -175,8 +175,9 @@ long CorePrcs::Processing::untilUpdate(long at, long end) const
     const long row = rings.input.size() - at % rings.input.size();
     long most = std::min<long>({end - at, row, work.size()});
     // Processing changes the input in the ring, but followers with a look-ahead should read it unchanged. So
-    // with a look-ahead, at most one piece is processed at once: the shortest input that suits all engines.
-    // With GAINPADINTRIMSYNC, the first piece is processed alone, as the output's gains can change after it.
+    // with a look-ahead, at most one piece is processed at once: the shortest input that suits all
+    // algorithms. With GAINPADINTRIMSYNC, the first piece is processed alone, as the output's gains can
+    // change after it.
     const bool inputChanges = road.inputBlenders || road.inputClipper || setup.gainPadInTrimSync;
     const bool levelsWait = setup.gainPadInTrimSync && at == handOver.begin;
     if (levelsWait || ((road.feedback || inputChanges) && course.lookAhead > 0))

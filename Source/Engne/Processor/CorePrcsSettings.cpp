@@ -124,8 +124,8 @@ void CorePrcs::chgms()
     }
 
     set("METERTYPE", setup.meterType);
-    set("OTIMED", setup.directEngine);
-    set("OFREQD", setup.blockEngine);
+    set("OTIMED", setup.directAlgorithm);
+    set("OFREQD", setup.blockAlgorithm);
     set("PROGRAMRATE", setup.programRate);
     set("EXPORTAUDIOQUALITY", setup.exportAudioQuality);
     set("FORCEOFFSET", setup.forcedOffset);

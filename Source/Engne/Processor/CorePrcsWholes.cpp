@@ -157,8 +157,8 @@ const CorePrcs::Properties::Table<short>& CorePrcs::Properties::shorts()
         {Property::chainCount, free, [](P&) { return 1; }},
 
         // The convolution
-        {Property::directEngine, free, nullptr, [](P& p, short engine) { p.setop(engine); }},
-        {Property::blockEngine, free, nullptr, [](P& p, short engine) { p.setof(engine); }},
+        {Property::directEngine, free, nullptr, [](P& p, short algorithm) { p.setop(algorithm); }},
+        {Property::blockEngine, free, nullptr, [](P& p, short algorithm) { p.setof(algorithm); }},
         {Property::sectionLimit, free, nullptr,
          [](P& p, short count) { p.limitSections(p.setup.sections, count); }},
         {Property::programSectionLimit, always, [](P& p) { return p.program->settings.sectionLimit; }},

@@ -9,7 +9,7 @@ namespace {
 bool succeeds(const std::function<bool()>& task)
 try {
     return task();
-} catch (...) {    // for example, no memory for a convolution engine
+} catch (...) {    // for example, no memory for a kernel
     return false;
 }
 

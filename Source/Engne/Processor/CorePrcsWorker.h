@@ -22,7 +22,7 @@ public:
 
     // Callers of fitUnits and attempt must hold a Pause
 
-    // Sets the length of a unit, and whether the worker thread is used. Call this after the engines or the
+    // Sets the length of a unit, and whether the worker thread is used. Call this after the algorithms or the
     // host's block size have changed.
     void fitUnits();
     bool isEngaged() const { return engaged; }    // returns whether the worker thread processes the units

@@ -207,7 +207,7 @@ struct BatchState {
         CoreNode section;
         CoreAnsx split;    // text of the section after the split, to detect later edits
     };
-    std::optional<Whole> whole;    // the program's first section, before it was split between two engines
+    std::optional<Whole> whole;    // the program's first section, before it was split between two convolvers
 };
 
 struct RoutingState {

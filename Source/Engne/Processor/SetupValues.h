@@ -50,10 +50,10 @@ struct RateSetup {
 };
 
 struct ConvolutionSetup {
-    short directEngine = 3, blockEngine = 20;    // engine numbers; keys OTIMED and OFREQD
-    short sections = 1, mostSections = 10;       // keys HDIM and HDIMMAX
-    long directLimit = 10000,                    // longest response for direct convolution, in microseconds
-        blockLimit = 1000000;                    // longest response for convolution in blocks
+    short directAlgorithm = 3, blockAlgorithm = 20;    // numbers of algorithms; keys OTIMED and OFREQD
+    short sections = 1, mostSections = 10;             // keys HDIM and HDIMMAX
+    long directLimit = 10000,    // longest response for direct convolution, in microseconds
+        blockLimit = 1000000;    // longest response for convolution in blocks
     CoreAnsx tailFadeDebugPath;
     int tailFadeDebugChannel = -1, tailFade = 10000, tailFadeSmooth = 2;
     bool forceMarkers = false;
