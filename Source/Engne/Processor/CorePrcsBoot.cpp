@@ -26,7 +26,7 @@ private:
     CoreAnsx findSettings();
     CoreAnsx fillLibrary();
     CoreAnsx startProgramRate();
-    CoreAnsx checkKernels();
+    CoreAnsx checkSimd();
     CoreAnsx chooseAlgorithm();
     CoreAnsx startMeters();
     CoreAnsx loadFirstPrograms();
@@ -34,7 +34,7 @@ private:
     CoreAnsx switchToProgram();
     static constexpr std::array<CoreAnsx (Boot::*)(), 12> steps = {
         &Boot::tellVersion,       &Boot::tellLogLevel,     &Boot::findSettings,    &Boot::fillLibrary,
-        &Boot::startProgramRate,  &Boot::checkKernels,     &Boot::chooseAlgorithm, &Boot::startMeters,
+        &Boot::startProgramRate,  &Boot::checkSimd,        &Boot::chooseAlgorithm, &Boot::startMeters,
         &Boot::loadFirstPrograms, &Boot::completeSettings, &Boot::switchToProgram, &Boot::switchToProgram,
     };
 
@@ -160,7 +160,7 @@ CoreAnsx CorePrcs::Boot::startProgramRate()
     return CoreLog_::sCwarngbpo;
 }
 
-CoreAnsx CorePrcs::Boot::checkKernels()
+CoreAnsx CorePrcs::Boot::checkSimd()
 {
     return asmbridge_issm2() ? CoreLog_::sCwarngbso : CoreLog_::sCwarngbsk;
 }

@@ -9,7 +9,7 @@
 
 namespace {
 
-void prepareKernels()
+void loadArithmetic()
 {
     astnt(1);
     asmbridge_issm2();
@@ -31,14 +31,14 @@ CoreVrlg::CoreVrlg(HostCallback host, const PluginRooms& rooms, const CoreAnsx& 
                    const InstanceFlags& flags)
     : AudioEffectX(host, 1, hostParameters), rooms(rooms), setupFile(setupFile)
 {
-    prepareKernels();
+    loadArithmetic();
     copen(nullptr, flags);
 }
 
 CoreVrlg::CoreVrlg(HostCallback host, const PluginRooms& rooms, CoreMstr::CoreV4ms& descriptor)
     : AudioEffectX(host, 1, hostParameters), rooms(rooms), setupFile("0")
 {
-    prepareKernels();
+    loadArithmetic();
     copen(&descriptor, {});
 }
 
