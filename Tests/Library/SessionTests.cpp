@@ -312,7 +312,7 @@ TEST(Session, saysWhatToSelectAndWhatToIgnore)
     EXPECT_EQ(library->sizet(), 2);
 }
 
-TEST(Session, carriesPatchesPluginsAndStates)
+TEST(Session, carriesPatchesStatesAndMultiChainPrograms)
 {
     LibraryRig rig;
     const auto library = rig.library();

@@ -230,9 +230,9 @@ TEST(Audio, convolvingTakesNoMemoryEither)
     data.program("Sections", sections);
     data.program("Smooth", sections + "<SMOOTH>1</SMOOTH>");
     data.program("Hybrid", sections + "<FORCEHYBRID>1</FORCEHYBRID>");
-    for (const char* engine : {"3", "11", "20"})
+    for (const char* algorithm : {"3", "11", "20"})
         for (const int slot : {0, 1, 2}) {
-            LoadedProcessor processor(data, std::string("<HDIM>2</HDIM><OTIMED>") + engine + "</OTIMED>");
+            LoadedProcessor processor(data, std::string("<HDIM>2</HDIM><OTIMED>") + algorithm + "</OTIMED>");
             ASSERT_TRUE(processor.load(slot));
             processor.smpby(false, false, false);
             std::vector<float> samples(1000);
@@ -241,7 +241,7 @@ TEST(Audio, convolvingTakesNoMemoryEither)
                 processor.prcss({.inputs = {.rows = {samples.data(), samples.data()}},
                                  .outputs = {.rows = {samples.data(), samples.data()}},
                                  .frames = 1000});
-            EXPECT_EQ(allocationCount - before, 0) << engine << " " << slot;
+            EXPECT_EQ(allocationCount - before, 0) << algorithm << " " << slot;
         }
 }
 

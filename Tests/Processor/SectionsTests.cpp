@@ -18,8 +18,8 @@ Samples click(int length, int place, double height = 1)
 
 }
 
-// Each response is a single click, so the output is a formula of the input, with any engine and any size of
-// blocks.
+// Each response is a single click, so the output is a formula of the input, with any algorithm and any size
+// of blocks.
 TEST(Sections, addUpAsTheProgramSays)
 {
     struct Case {
@@ -75,8 +75,8 @@ TEST(Sections, areTheTextbookSumForAnyLengths)
         return all[chance() % all.size()];
     };
     for (int round = 0; round < 120; ++round) {
-        const int engine = pick(0, 1, 2, 3, 4, 5, 9, 10, 11, 18, 19, 20, 21, 22, 23, 24, 25, 26);
-        const int sections = pick(1, 2, 3, 4), longest = CoreCnvl::getbe(engine) ? 20000 : 400;
+        const int algorithm = pick(0, 1, 2, 3, 4, 5, 9, 10, 11, 18, 19, 20, 21, 22, 23, 24, 25, 26);
+        const int sections = pick(1, 2, 3, 4), longest = CoreCnvl::getbe(algorithm) ? 20000 : 400;
         std::string program = pick("", "<SMOOTH>1</SMOOTH>", "<SMOOTH>3</SMOOTH>");
         DataFolder data;
         std::vector<Samples> responses;
@@ -106,7 +106,7 @@ TEST(Sections, areTheTextbookSumForAnyLengths)
         for (const double sample : expected)
             loudest = std::max(loudest, std::abs(sample));
 
-        const std::string setup = "<HDIM>4</HDIM><OTIMED>" + std::to_string(engine) + "</OTIMED>" +
+        const std::string setup = "<HDIM>4</HDIM><OTIMED>" + std::to_string(algorithm) + "</OTIMED>" +
                                   pick("", "<DSPBUFFER>512</DSPBUFFER>", "<DSPBUFFER>2048</DSPBUFFER>",
                                        "<ZEROLATENCY>1</ZEROLATENCY><HOSTBUFFER>128</HOSTBUFFER>") +
                                   pick("", "<PROGRAMRATE>40000</PROGRAMRATE>");

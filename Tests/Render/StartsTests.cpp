@@ -269,8 +269,8 @@ TEST(StartsThreads, aRenderWaitsForAProgramThatLoads)
     }
 }
 
-// Another convolution engine may be chosen between two blocks of a render. Echo never returns its input, so
-// an unchanged block has bypassed the program.
+// Another convolution algorithm may be chosen between two blocks of a render. Echo never returns its input,
+// so an unchanged block has bypassed the program.
 TEST(StartsThreads, noBlockOfARenderGoesPastTheProgram)
 {
     Started effect;
@@ -293,7 +293,8 @@ TEST(StartsThreads, noBlockOfARenderGoesPastTheProgram)
     EXPECT_EQ(past, 0);
 }
 
-// A host may clear the effect's sound at any moment: while convolution engines change, and just after that.
+// A host may clear the effect's sound at any moment: while convolution algorithms change, and just after
+// that.
 TEST(StartsThreads, noBlockMeetsWhatAHostForgets)
 {
     Started effect;

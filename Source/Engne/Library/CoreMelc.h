@@ -9,10 +9,10 @@
 // One slot of the program library: a value that is copied and moved as a whole. The program's document is
 // never changed, only replaced, so that copies of a slot can share the document.
 struct CoreMelc {
-    bool valid = false;     // whether the slot holds a program; otherwise it is free
-    bool packed = false;    // whether the program file is a packed archive, ".V2P"
-    bool plugin = false;    // whether the slot holds the descriptor of a Velta plug-in, not a program
-    bool lazy = false;      // whether only the program's name is known, as its file is still unread
+    bool valid = false;         // whether the slot holds a program; otherwise it is free
+    bool packed = false;        // whether the program file is a packed archive, ".V2P"
+    bool multiChain = false;    // whether the slot holds a multi-chain program (see CoreDdsp.h)
+    bool lazy = false;          // whether only the program's name is known, as its file is still unread
     bool edited = false;    // true if the document differs from the program file, or if there is no such file
 
     CoreAnsx name;

@@ -103,7 +103,7 @@ bool CoreMmry::iscnt(int slot)
 }
 bool CoreMmry::isvtp(int slot)
 {
-    return read(slot, &CoreMelc::plugin, false);
+    return read(slot, &CoreMelc::multiChain, false);
 }
 bool CoreMmry::getwp(int slot)
 {
@@ -460,7 +460,7 @@ void CoreMmry::debug(int slot)
     line("valid", static_cast<int>(program.valid));
     line("cache", static_cast<int>(program.pending()));
     line("waspacked", static_cast<int>(program.packed));
-    line("velta plugin", static_cast<int>(program.plugin));
+    line("velta plugin", static_cast<int>(program.multiChain));
     line("lazy load", static_cast<int>(program.lazy));
     line("name", program.name);
     line("programfilename", program.programFile);

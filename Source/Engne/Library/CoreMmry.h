@@ -83,8 +83,8 @@ public:
     void setct(int slot, const CoreAnsx& text, int category);
     void setds(int slot, const CoreAnsx& description);
     // Until a program's file is read, isvtp, iscnt and getwp can wrongly return false.
-    bool isvtp(int slot);    // returns whether the slot holds a Velta plug-in, not a program
-    bool iscnt(int slot);    // returns whether the program comes from a ".V2S" archive or a Velta descriptor
+    bool isvtp(int slot);    // returns whether the slot holds a multi-chain program (see CoreDdsp.h)
+    bool iscnt(int slot);    // returns whether the program comes from a ".V2S" archive or a descriptor
     bool getwp(int slot);    // returns whether the program file is a packed archive, ".V2P"
 
     // Files of programs. Without `bare`, paths begin with their sub-path (see LibrarySetup). `hasAlternative`
@@ -95,7 +95,7 @@ public:
     CoreAnsx getfv(int slot, bool bare);                          // returns the vector file
     CoreAnsx getvs(int slot);                                     // returns the program's own vector sub-path
     CoreAnsx getpc(int slot);                                     // returns the XML patch for the document
-    CoreAnsx getvt(int slot);    // returns the path of the ".V2S" archive or Velta descriptor, or ""
+    CoreAnsx getvt(int slot);    // returns the path of the ".V2S" archive or descriptor, or ""
     CoreAnsx getcc(int slot);    // returns the file that the program was read from
     void setap(int slot, const CoreAnsx& programFile);    // sets the program file exactly as given
     // Sets the program file. Its extension becomes ".v2p" for a packed program, and ".xml" for any other.
@@ -199,7 +199,8 @@ private:
     static void registerLazily(CoreMelc& slot, const ProgramEntry& entry);
     bool load(CoreMelc& slot, const ProgramEntry& entry, bool categoryInBrackets, Reading& reading);
     void loadAgain(CoreMelc& slot, const CoreAnsx& vectorSubPath);
-    int restore(const CoreNode& element, bool isPlugin, bool bySequence, int forcedSlot, Reading& reading);
+    int restore(const CoreNode& element, bool isMultiChain, bool bySequence, int forcedSlot,
+                Reading& reading);
     int placeFor(const CoreMelc& program, int number);
     static void addMissingValues(CoreMelc& program, const CoreMelc& before);
     void compareWithFile(CoreMelc& program, const CoreNode& element, Reading& reading) const;

@@ -124,7 +124,7 @@ bool CoreMmry::load(CoreMelc& slot, const ProgramEntry& entry, bool categoryInBr
         return false;
     }
     slot = std::move(*program);
-    if (cache && !slot.plugin)
+    if (cache && !slot.multiChain)
         cache->keep(slot, reading.finder);
     return true;
 }

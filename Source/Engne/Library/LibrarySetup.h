@@ -15,8 +15,8 @@ struct LibrarySetup {
     CoreAnsx vectorSubPath;
     CoreAnsx cacheSubPath;
     CoreAnsx veltaSubPath;             // folder of the program archives, ".V2S"
-    CoreAnsx veltaPluginSubPath;       // folder of the descriptors of Velta plug-ins
-    CoreAnsx veltaPluginPath = "0";    // full path of another folder of such descriptors, or "0"
+    CoreAnsx veltaPluginSubPath;       // folder of the descriptors, the files of multi-chain programs
+    CoreAnsx veltaPluginPath = "0";    // full path of another folder of descriptors, or "0"
     bool wholeCategories = false;      // whether categories are kept whole, not cut to three letters
     bool cached = false;         // whether there is a cache, so that the next start needn't read all programs
     bool secondLevel = false;    // whether the cache has a second level: a single file with all programs

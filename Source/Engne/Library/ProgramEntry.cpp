@@ -13,7 +13,7 @@ constexpr int extensionLength = 4;
 
 CoreAnsx programExtension(const CoreAnsx& file)
 {
-    constexpr std::string_view known[] = {CoreButl::sCextxml, CoreButl::sCextv2p, pluginExtension};
+    constexpr std::string_view known[] = {CoreButl::sCextxml, CoreButl::sCextv2p, multiChainExtension};
     const CoreAnsx end = file.SubString(file.Length() - extensionLength + 1, extensionLength).UpperCase();
     return std::ranges::find(known, std::string_view(end)) == std::end(known) ? CoreAnsx() : end;
 }

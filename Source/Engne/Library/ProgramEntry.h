@@ -11,8 +11,8 @@ struct ProgramEntry {
     CoreAnsx patch = "0";    // XML that is merged into the program's document when the program is loaded
 };
 
-// Extension of Velta descriptors in program lists. On disk, the descriptors end with ".xml".
-constexpr const char* pluginExtension = ".VLP";
+// Extension of multi-chain programs in program lists. On disk, their descriptors end with ".xml".
+constexpr const char* multiChainExtension = ".VLP";
 
 // Program files end with ".XML", ".V2P" or ".VLP". Other dots belong to the name: "Amp 1.5" has no extension.
 CoreAnsx programExtension(const CoreAnsx& file);    // returns the extension in upper case; empty without one

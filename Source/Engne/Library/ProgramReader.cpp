@@ -9,7 +9,7 @@
 namespace {
 
 constexpr const char* archivedCategory = "VTU";
-constexpr const char* pluginCategory = "VTP";
+constexpr const char* multiChainCategory = "VTP";
 
 // Returns a path as it is spelled on disk, or `otherwise` if there is no such file.
 CoreAnsx asListed(const CoreAnsx& path, const CoreAnsx& otherwise, FileFinder& finder)
@@ -60,7 +60,7 @@ try {
     program.alternativeFile = before.alternativeFile;
 
     const CoreAnsx kind = programExtension(program.programFile);
-    const bool done = kind == pluginExtension      ? readDescriptor(request)
+    const bool done = kind == multiChainExtension  ? readDescriptor(request)
                       : kind == CoreButl::sCextv2p ? readPacked(request)
                                                    : readPlain(request);
     if (!done)
@@ -88,10 +88,10 @@ bool ProgramReader::readDescriptor(Request& request) const
     if (path == "" || request.reading.finder.listed(path) == "")
         return false;
 
-    program.plugin = true;
+    program.multiChain = true;
     program.name = name;
     program.programFile = withoutFolders(program.programFile);
-    program.categories[0] = pluginCategory;
+    program.categories[0] = multiChainCategory;
     program.veltaFile = path;
     program.document = std::make_shared<CoreXml_>();
     return true;

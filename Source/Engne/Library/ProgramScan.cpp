@@ -62,10 +62,10 @@ void findArchived(const CoreAnsx& folder, Found& found)
     }
 }
 
-void findPlugins(const CoreAnsx& folder, Found& found)
+void findMultiChain(const CoreAnsx& folder, Found& found)
 {
     for (const CoreAnsx& name : loggedFilesIn(folder, CoreButl::sCextxml, "VELTAPLUGINSUBPATH"))
-        found.emplace(CoreButl::setfx(name.UpperCase(), pluginExtension), false);
+        found.emplace(CoreButl::setfx(name.UpperCase(), multiChainExtension), false);
 }
 
 }
@@ -78,14 +78,14 @@ std::vector<ProgramEntry> scanPrograms(const LibrarySetup& setup, const std::set
         if (setup.veltaSubPath != "")
             findArchived(CoreButl::ffpen(dataPath + setup.veltaSubPath), found);
         if (setup.veltaPluginSubPath != "")
-            findPlugins(CoreButl::ffpen(dataPath + setup.veltaPluginSubPath), found);
+            findMultiChain(CoreButl::ffpen(dataPath + setup.veltaPluginSubPath), found);
     };
     scan(setup.dataPath);
     for (const CoreAnsx& dataPath : setup.moreDataPaths)
         if (dataPath != setup.dataPath)
             scan(dataPath);
     if (setup.veltaPluginPath != "0")
-        findPlugins(CoreButl::ffpen(setup.veltaPluginPath), found);
+        findMultiChain(CoreButl::ffpen(setup.veltaPluginPath), found);
 
     std::vector<ProgramEntry> programs;
     CoreAnsx previous;

@@ -126,8 +126,8 @@ inline constexpr Command updateProgram = 283, updateForDisplay = 241, mix = 285;
 inline constexpr Flag mixes = 284;
 
 // The program's convolution; index: section, subindex: stage. Exceptions: the index of `stageLimit` is a
-// stage, and the index of `engineWorksInBlocks` an engine. Times are in microseconds, but `sectionLength` is
-// in samples.
+// stage, and the index of `engineWorksInBlocks` an algorithm: names here say engine for that. Times are in
+// microseconds, but `sectionLength` is in samples.
 inline constexpr Small directEngine = 50, blockEngine = 51, sectionLimit = 54, programSectionLimit = 55;
 inline constexpr Small mostSections = 43, runningSections = 75, swapCurve = 74;
 inline constexpr Flag workerRuns = 25, threaded = 26, noDrop = 35, autoThread = 37, engineFellBack = 42;
