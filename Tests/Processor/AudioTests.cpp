@@ -246,21 +246,23 @@ TEST(Audio, convolvingTakesNoMemoryEither)
 }
 
 // The host waits only once for a worker that hangs: half a second with this latency. After that, the
-// processor puts out silence without waiting.
+// processor puts out silence without waiting. The sound from before must not return from the ring buffer.
 TEST(AudioThreads, aLateWorkerSilencesTheProcessorUntilItIsBack)
 {
     GainProcessor processor("<THREADS>1</THREADS><DSPBUFFER>64</DSPBUFFER>");
     processor.smpby(false, false, false);
     HostStream host{processor, 64};
-    const HostStream::Samples signal(100'000, 1.0);    // fills the output ring: its old sound must not return
-    EXPECT_EQ(host.play(signal)[0].back(), 1);
+    const HostStream::Samples before(100'000, 1.0), signal(100'000, 0.5);    // longer than the ring buffer
+    EXPECT_EQ(host.play(before)[0].back(), 1);
     {
         const auto hanging = processor.hang();
         const auto start = std::chrono::steady_clock::now();
         EXPECT_EQ(host.play(signal)[0].back(), 0);
         EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(8));
     }
-    EXPECT_EQ(host.play(signal)[0].back(), 1);
+    const HostStream::Samples heard = host.play(signal)[0];
+    EXPECT_EQ(std::ranges::max(heard), 0.5);
+    EXPECT_EQ(heard.back(), 0.5);
 }
 
 // The program doesn't change the sound. So the output must be the same with the program, with the bypass, and
