@@ -270,7 +270,7 @@ TEST(StartsThreads, aRenderWaitsForAProgramThatLoads)
 }
 
 // Another convolution algorithm may be chosen between two blocks of a render. Echo never returns its input,
-// so an unchanged block has bypassed the program.
+// so the input is only heard before the fade to the restarted program. That takes less than 1000 samples.
 TEST(StartsThreads, noBlockOfARenderGoesPastTheProgram)
 {
     Started effect;
@@ -286,8 +286,10 @@ TEST(StartsThreads, noBlockOfARenderGoesPastTheProgram)
     const Samples block(2048, 0.1);
     int past = 0;
     for (const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(3);
-         std::chrono::steady_clock::now() < end;)
-        past += effect.play(block, {2048}).back() == block.back();
+         std::chrono::steady_clock::now() < end;) {
+        const Samples heard = effect.play(block, {2048});
+        past += std::count(heard.end() - 1000, heard.end(), block.back()) == 1000;
+    }
     over = true;
     changes.join();
     EXPECT_EQ(past, 0);
