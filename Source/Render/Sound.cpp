@@ -29,6 +29,8 @@ void Sound::checkOutput(const CoreAnsx& path, const CoreAnsx& input)
 {
     if (CoreButl::getfx(path) != CoreButl::sCextwav)
         throw path + " can't be written: it has to be a .wav file";
+    if (const CoreAnsx folder = CoreButl::getpt(path); folder != "" && !isFolder(folder))
+        throw path + " can't be written: there is no folder " + folder;
     const CoreAnsx existing = existingPath(path);    // `path` as spelled on disk
     std::error_code error;
     if (std::filesystem::equivalent(existing.str(), existingPath(input), error))

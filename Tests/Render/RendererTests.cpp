@@ -268,6 +268,8 @@ TEST(Renderer, saysWhatIsWrong)
               path("none/out.wav") + " can't be written");
     EXPECT_EQ(failure([&] { Sound::checkOutput(path("out.flac")); }),
               path("out.flac") + " can't be written: it has to be a .wav file");
+    EXPECT_EQ(failure([&] { Sound::checkOutput(path("none/out.wav")); }),
+              path("none/out.wav") + " can't be written: there is no folder " + path("none/"));
     Sound::checkOutput("Out.WAV");
     EXPECT_EQ(failure([] { Renderer(RESOURCES, 44100).choose("Nothing"); }).SubString(1, 49),
               "There is no program Nothing among Through, Room, ");
