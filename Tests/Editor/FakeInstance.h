@@ -1,6 +1,5 @@
 #pragma once
 
-#include "EffectProperties.h"
 #include "FakeEffect.h"
 #include "PanelRecords.h"
 
@@ -76,7 +75,7 @@ public:
     void repeatParameter(int parameter) override    // sends the engine's value to the host
     {
         ParameterRecord record;
-        readProperty(this, PanelProperty::anyParameter + parameter, record);
+        readRecord(this, PanelProperty::anyParameter + parameter, record);
         std::lock_guard hold(sending);
         sent.emplace_back(parameter, static_cast<float>(record.position));
     }

@@ -93,21 +93,16 @@ public:
     }
 
     // The following functions do what the panel does.
-    void openPanel()
-    {
-        const uint8_t opened = 1;
-        effect->stprp(PanelProperty::clients, 0, 0, &opened, 1);
-    }
+    void openPanel() { writeRecord(effect.get(), PanelProperty::clients, uint8_t{1}); }
     PanelSnapshot snapshot()
     {
         PanelSnapshot snapshot;
-        unsigned size = sizeof snapshot;
-        effect->wgprp(PanelProperty::snapshot, 0, 0, &snapshot, &size);
+        readRecord(effect.get(), PanelProperty::snapshot, snapshot);
         return snapshot;
     }
     void post(const CoreDspc::CoreMslc& message)
     {
-        effect->stprp(PanelProperty::message, 0, 0, &message, sizeof message);
+        writeRecord(effect.get(), PanelProperty::message, message);
     }
     void click(int x, int y)    // clicks on a cell of the display
     {

@@ -110,15 +110,14 @@ TEST(Models, moveThePanelsControlsToWhatTheySee)
 
     std::vector<PopupItem> items(100);
     const auto warm = [&]() -> const PopupItem* {
-        unsigned size = items.size() * sizeof(PopupItem);
-        host.effect->wgprp(PanelProperty::menuItems, 0, 0, items.data(), &size);
-        for (const PopupItem& item : std::span(items).first(size / sizeof(PopupItem)))
+        const size_t count = readRecords(host.effect.get(), PanelProperty::menuItems, std::span(items));
+        for (const PopupItem& item : std::span(items).first(count))
             if (std::string_view(item.text).ends_with("Warm"))
                 return &item;
         return nullptr;
     };
     ASSERT_TRUE(soon([&] { return warm(); }));
-    host.effect->stprp(PanelProperty::menuChoice, 0, 0, warm(), sizeof(PopupItem));
+    writeRecord(host.effect.get(), PanelProperty::menuChoice, *warm());
 
     for (const int control : {0, 1})
         EXPECT_TRUE(soon([&] {

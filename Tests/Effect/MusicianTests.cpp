@@ -261,7 +261,7 @@ void Track::chooseOnPanel(unsigned number)
     PopupItem choice{};
     std::snprintf(choice.text, sizeof choice.text, "%d - %s", slot, name);
     isChosen(program);
-    host->effect->stprp(PanelProperty::menuChoice, 0, 0, &choice, sizeof choice);
+    writeRecord(host->effect.get(), PanelProperty::menuChoice, choice);
 }
 
 void Track::move(unsigned number, float value)

@@ -1,10 +1,12 @@
 #pragma once
 
-#include "CoreSmph.h"
+#include "CorePpwr.h"
 
 #include <array>
 #include <cstdint>
 #include <mutex>
+#include <optional>
+#include <span>
 #include <vector>
 
 // Instance, display and editor exchange these records as values of numbered properties (CorePpwr).
@@ -133,3 +135,56 @@ public:
     };
 };
 static_assert(sizeof(CoreCnst::POPMENUSTATELOC) == 20);
+
+// The functions below pass records to and from an instance. The instance may be null: then nothing is
+// written, and nothing is read.
+
+// The editor's calls, under the instance's lock for properties
+
+// Reads as many records as the property has and `records` has room for, and returns their number.
+template <class Record>
+size_t readRecords(CorePpwr* instance, int id, std::span<Record> records)
+{
+    if (!instance || records.empty())
+        return 0;
+    unsigned copied = 0;
+    const int result =
+        instance->wgprp(id, 0, 0, records.data(), static_cast<unsigned>(records.size_bytes()), copied);
+    return result == CorePpwr::done ? copied / sizeof(Record) : 0;
+}
+
+template <class Record>
+bool readRecord(CorePpwr* instance, int id, Record& record)    // returns whether there was a whole record
+{
+    return readRecords(instance, id, std::span(&record, 1)) == 1;
+}
+
+template <class Record>
+void writeRecord(CorePpwr* instance, int id, const Record& record)
+{
+    if (instance)
+        instance->wsprp(id, 0, 0, &record, sizeof record);
+}
+
+// The calls of the display and the controller, without that lock: its holder may be waiting for the engine
+
+// Writes a record, and notifies the property's listeners.
+template <class Record>
+void publishRecord(CorePpwr* instance, int id, const Record& record)
+{
+    if (!instance)
+        return;
+    instance->stprp(id, 0, 0, &record, sizeof record);
+    instance->prchg(id, 0, 0);
+}
+
+// Returns the mouse pointer as the editor last reported it, or nothing if the instance lacks it.
+inline std::optional<PointerRecord> pointerOf(CorePpwr* instance)
+{
+    PointerRecord pointer;
+    unsigned copied = 0;
+    if (!instance ||
+        instance->gtprp(PanelProperty::pointer, 0, 0, &pointer, sizeof pointer, copied) != CorePpwr::done)
+        return {};
+    return pointer;
+}

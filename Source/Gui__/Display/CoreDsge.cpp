@@ -1,6 +1,6 @@
 #include "CoreDsge.h"
 
-#include "PanelAccess.h"
+#include "PanelRecords.h"
 
 #include <algorithm>
 
@@ -81,5 +81,5 @@ void CoreDsge::setCapture(bool on)
         return;
     capture = on;
     passesToWait = 0;
-    announce(host, PanelProperty::keyboard, static_cast<uint8_t>(on));
+    publishRecord(host, PanelProperty::keyboard, static_cast<uint8_t>(on));
 }

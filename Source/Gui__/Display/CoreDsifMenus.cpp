@@ -115,7 +115,7 @@ void CoreDsif::setmr(bool announcesAlways)
 
 void CoreDsif::announcePictures()
 {
-    announce(host, PanelProperty::pictures, uint8_t{1});
+    publishRecord(host, PanelProperty::pictures, uint8_t{1});
 }
 
 CoreAnsx CoreDsif::admit(int addon, int item)

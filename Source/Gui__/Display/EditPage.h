@@ -3,6 +3,7 @@
 #include "CoreButl.h"
 #include "CoreSrce.h"
 #include "DisplayPage.h"
+#include "PropertyCalls.h"
 
 #include <functional>
 #include <span>

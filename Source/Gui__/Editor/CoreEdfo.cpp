@@ -1,6 +1,6 @@
 #include "CoreEdfo.h"
 
-#include "CorePpwr.h"
+#include "PanelRecords.h"
 
 CoreFont::CoreFont(const CRect& place, CBitmap* glyphs, int glyphCount, int cell)
     : CMovieBitmap(place, nullptr, -1, glyphCount, place.getHeight(), nullptr), cell(cell), glyphs(glyphs)
@@ -75,9 +75,7 @@ void CoreEdfo::updte(int wantedFont)
             view.vsble(true);
     }
 
-    if (unsigned copied = 0; effect)
-        effect->wgprp(PanelProperty::displayData, 0, 0, data.values.data(),
-                      static_cast<unsigned>(data.values.size() * sizeof(double)), copied);
+    readRecords(effect, PanelProperty::displayData, std::span(data.values));
     for (CoreFont& view : fonts[shownFont].cells) {
         const double glyph = data.values[view.cell];
         view.vsble(glyph >= 0);

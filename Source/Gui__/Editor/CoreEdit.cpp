@@ -1,7 +1,6 @@
 #include "CoreEdit.h"
 
 #include "CoreLog_.h"
-#include "EffectProperties.h"
 
 namespace {
 
@@ -108,11 +107,11 @@ void CoreEdit::listen()
     for (const auto& menu : menus)
         hear(PanelProperty::menuState + menu->getmn());
 
-    writeProperty(instance, PanelProperty::clients, uint8_t{1});
+    writeRecord(instance, PanelProperty::clients, uint8_t{1});
     for (int i = 0; i < std::ssize(opened->views.sliders); ++i)
         if (const PanelViews::Slider& slider = opened->views.sliders[i]; slider.view)
-            writeProperty(instance, PanelProperty::wheelSteps,
-                          WheelSteps{.slider = static_cast<int16_t>(i), .steps = slider.travel});
+            writeRecord(instance, PanelProperty::wheelSteps,
+                        WheelSteps{.slider = static_cast<int16_t>(i), .steps = slider.travel});
 }
 
 void CoreEdit::close()
@@ -132,7 +131,7 @@ void CoreEdit::close()
     if (text)
         text->close();
     opened.reset();
-    writeProperty(instance, PanelProperty::clients, uint8_t{0});
+    writeRecord(instance, PanelProperty::clients, uint8_t{0});
     debug("CoreEdit close ends");
 }
 

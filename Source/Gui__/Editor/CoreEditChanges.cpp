@@ -1,5 +1,4 @@
 #include "CoreEdit.h"
-#include "EffectProperties.h"
 #include "StateMessage.h"
 
 #include <algorithm>
@@ -16,12 +15,12 @@ void CoreEdit::valueChanged(CControl* control)
     const PanelViews& views = opened->views;
 
     if (const int button = views.extraButtonOf(tag); button >= 0) {
-        writeProperty(instance, PanelProperty::message, Message{.kind = Message::notice, .value = button});
+        writeRecord(instance, PanelProperty::message, Message{.kind = Message::notice, .value = button});
     } else if (const int number = views.itemOf(tag); number >= 0) {
         const CoreStlc& item = model.setupItems[number];
         item.inLedList ? vchsl(item) : vchse(item);
     } else if (views.isBypassButton(tag)) {
-        writeProperty(instance, PanelProperty::message, Message{.kind = Message::bypass, .value = 1});
+        writeRecord(instance, PanelProperty::message, Message{.kind = Message::bypass, .value = 1});
     } else if (tag >= 0 && tag < std::ssize(heldUntil)) {
         const bool quantized = model.sliders[tag].isqnt();
         heldUntil[tag] = Clock::now() + (quantized ? settings.steppedHoldOff : settings.holdOff);
@@ -39,7 +38,7 @@ void CoreEdit::vchsl(const CoreStlc& item)
     message.loadmemory = model.sliderMemory;
     message.loadgain = model.gainMemoryDisabled;
     message.latched = true;
-    writeProperty(instance, PanelProperty::message, message);
+    writeRecord(instance, PanelProperty::message, message);
 }
 
 // A setup item may stand for one step of a slider. If so, a press sends the slider's new value to the host,
@@ -51,7 +50,7 @@ void CoreEdit::vchse(const CoreStlc& item)
         Message message = stateMessage(model, item, item.sequence, key);
         message.preset = item.userPreset;
         message.latched = true;
-        writeProperty(instance, PanelProperty::message, message);
+        writeRecord(instance, PanelProperty::message, message);
         return;
     }
 

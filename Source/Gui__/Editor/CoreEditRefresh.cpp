@@ -1,7 +1,6 @@
 #include "CoreDspc.h"
 #include "CoreEdit.h"
 #include "CoreLog_.h"
-#include "EffectProperties.h"
 
 void CoreEdit::evlst(const AudioUnitEvent& event)
 try {
@@ -31,7 +30,7 @@ void CoreEdit::updte()
 {
     std::unique_lock hold(lock, std::try_to_lock);
     PanelSnapshot now;
-    if (!hold || !opened || !readProperty(instance, PanelProperty::snapshot, now))
+    if (!hold || !opened || !readRecord(instance, PanelProperty::snapshot, now))
         return;
 
     {
@@ -71,10 +70,10 @@ void CoreEdit::cchif(int control, const PanelSnapshot& now)
         shown.knob->setwh(slider.steps());
         if (std::exchange(slider.shownGraphic, graphic) != graphic && slider.syncSequence &&
             slider.sequence >= 0)
-            writeProperty(instance, PanelProperty::message,
-                          CoreDspc::CoreMslc{.kind = CoreDspc::CoreMslc::state,
-                                             .value = slider.stateAt(value),
-                                             .coalesce = true});
+            writeRecord(instance, PanelProperty::message,
+                        CoreDspc::CoreMslc{.kind = CoreDspc::CoreMslc::state,
+                                           .value = slider.stateAt(value),
+                                           .coalesce = true});
     }
 
     const bool isHeld = Clock::now() < heldUntil[control].load();

@@ -1,7 +1,5 @@
 #include "CoreEdmn.h"
 
-#include "EffectProperties.h"
-
 #include <algorithm>
 #include <cstring>
 #include <mutex>
@@ -144,7 +142,7 @@ void CoreEdmn::takeOver()
 {
     CoreCnst::POPMENUSTATELOC state;
     std::vector<PopupItem> entries;
-    if (readProperty(effect, PanelProperty::menuState + number, state) && state.active)
+    if (readRecord(effect, PanelProperty::menuState + number, state) && state.active)
         entries = readEntries();
     if (entries.empty()) {
         frame->setmn(number);
@@ -170,10 +168,7 @@ std::vector<PopupItem> CoreEdmn::readEntries() const
     unsigned size = 0;
     effect->wgprp(id, 0, 0, nullptr, &size);
     std::vector<PopupItem> entries(size / sizeof(PopupItem));
-    if (entries.empty())
-        return entries;
-    effect->wgprp(id, 0, 0, entries.data(), static_cast<unsigned>(entries.size() * sizeof(PopupItem)), size);
-    entries.resize(size / sizeof(PopupItem));
+    entries.resize(readRecords(effect, id, std::span(entries)));
     return entries;
 }
 
@@ -206,5 +201,5 @@ void CoreEdmn::setrs()
         return;
     PopupItem choice{.parent = heading.parent};
     text.copy(choice.text, sizeof choice.text - 1);
-    writeProperty(effect, PanelProperty::menuChoice + number, choice);
+    writeRecord(effect, PanelProperty::menuChoice + number, choice);
 }

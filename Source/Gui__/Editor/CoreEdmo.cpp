@@ -3,7 +3,7 @@
 #include "CoreButl.h"
 #include "CoreLog_.h"
 #include "CoreLswr.h"
-#include "EffectProperties.h"
+#include "PanelRecords.h"
 #include "RecentErrors.h"
 #include "StateMessage.h"
 
@@ -105,7 +105,7 @@ void CoreEdmo::mchif(const CoreQmcl& change)
 
     const CorePrlc& slider = model->sliders[change.index];
     ParameterRecord record;
-    if (!readProperty(instance, PanelProperty::anyParameter + slot, record))
+    if (!readRecord(instance, PanelProperty::anyParameter + slot, record))
         return;
     // If the program doesn't use the slot, the host only gets the values of controls that select setup items.
     const bool hostHears = !record.direct && (!record.unused || slider.sequence >= 0);
@@ -122,8 +122,8 @@ void CoreEdmo::mchif(const CoreQmcl& change)
 
     const float unstepped = slider.reversed ? 1 - change.value : change.value;
     if (!hostHears) {
-        writeProperty(instance, PanelProperty::anyParameter + slot,
-                      ParameterRecord{.writePosition = 1, .position = unstepped});
+        writeRecord(instance, PanelProperty::anyParameter + slot,
+                    ParameterRecord{.writePosition = 1, .position = unstepped});
         return;
     }
     // Compares the value before it is rounded to a step: even if a small change is rounded back to the
@@ -141,7 +141,7 @@ void CoreEdmo::tellDisplay(const CorePrlc& slider, int slot, double value, bool 
         return;
     const double before = exchangePosition(slot, value);
     if (before >= 0 && (before != value || anyway))
-        writeProperty(instance, PanelProperty::message, stateMessage(*model, slider, value, selectionKey));
+        writeRecord(instance, PanelProperty::message, stateMessage(*model, slider, value, selectionKey));
 }
 
 void CoreEdmo::tellHost(int slot, double value)

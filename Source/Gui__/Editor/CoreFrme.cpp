@@ -1,7 +1,7 @@
 #include "CoreFrme.h"
 
 #include "CoreDspc.h"
-#include "EffectProperties.h"
+#include "PanelRecords.h"
 
 #include <algorithm>
 #include <mutex>
@@ -101,8 +101,8 @@ bool CoreFrme::islbt() const
 CPoint CoreFrme::tellPointer(bool leftButton)
 {
     const CPoint where = getCurrentMouseLocation();
-    writeProperty(effect, PanelProperty::pointer,
-                  PointerRecord{static_cast<int>(where.x), static_cast<int>(where.y), leftButton});
+    writeRecord(effect, PanelProperty::pointer,
+                PointerRecord{static_cast<int>(where.x), static_cast<int>(where.y), leftButton});
     return where;
 }
 
@@ -128,11 +128,11 @@ void CoreFrme::mouse(const CPoint& where)
                           .value2 = (static_cast<int>(where.y) - static_cast<int>(grid.top)) / cellHeight,
                           .value3 = static_cast<int>(pointer.x)};
             click.y = static_cast<int>(pointer.y);
-            writeProperty(effect, PanelProperty::message, click);
+            writeRecord(effect, PanelProperty::message, click);
         }
     }
     if (!taken && bypassArea.contains(where) && !bypassButton.contains(where))
-        writeProperty(effect, PanelProperty::message, Message{.kind = Message::bypass});
+        writeRecord(effect, PanelProperty::message, Message{.kind = Message::bypass});
 }
 
 CMouseEventResult CoreFrme::onMouseDown(const CPoint& where, long buttons)
@@ -147,8 +147,8 @@ bool CoreFrme::onWheel(const CPoint& where, CMouseWheelAxis axis, float distance
     if (CFrame::onWheel(where, axis, distance, buttons))
         return true;
     if (wheelToDisplay)
-        writeProperty(effect, PanelProperty::message,
-                      Message{.kind = Message::wheel, .value = static_cast<int>(distance)});
+        writeRecord(effect, PanelProperty::message,
+                    Message{.kind = Message::wheel, .value = static_cast<int>(distance)});
     return false;
 }
 

@@ -1,7 +1,7 @@
 #include "CoreKehk.h"
 
 #include "CoreDspc.h"
-#include "EffectProperties.h"
+#include "PanelRecords.h"
 
 CoreKehk::CoreKehk(CoreSptr<CoreFrme> frame, CorePpwr* effect) : frame(std::move(frame)), effect(effect) {}
 
@@ -13,12 +13,12 @@ CoreKehk::~CoreKehk()
 void CoreKehk::updte()
 {
     uint8_t wanted = 0;
-    if (!readProperty(effect, PanelProperty::keyboard, wanted) || !wanted) {
+    if (!readRecord(effect, PanelProperty::keyboard, wanted) || !wanted) {
         frame->captureKeys({});
         return;
     }
     frame->captureKeys([effect = effect](int key) {
         using Message = CoreDspc::CoreMslc;
-        writeProperty(effect, PanelProperty::message, Message{.kind = Message::key, .value = key});
+        writeRecord(effect, PanelProperty::message, Message{.kind = Message::key, .value = key});
     });
 }

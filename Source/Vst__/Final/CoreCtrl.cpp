@@ -151,9 +151,7 @@ void CoreCtrl::rmvcl()
 
 void CoreCtrl::viewa()
 {
-    const uint8_t go = 1;
-    effect->stprp(PanelProperty::viewsGo, 0, 0, &go, 1);
-    effect->prchg(PanelProperty::viewsGo, 0, 0);
+    publishRecord(effect, PanelProperty::viewsGo, uint8_t{1});
     while (cnncl())
         CoreXutl::sleep(10);
 }
@@ -513,8 +511,7 @@ void CoreCtrl::tellEngineOfHost()
 
 void CoreCtrl::publish()
 {
-    effect->stprp(PanelProperty::snapshot, 0, 0, &snapshot, sizeof snapshot);
-    effect->prchg(PanelProperty::snapshot, 0, 0);
+    publishRecord(effect, PanelProperty::snapshot, snapshot);
 }
 
 // Restores the saved choices in the add-ons' menus. Also saves or loads a state file that the user has asked
