@@ -11,7 +11,7 @@
 #include <gtest/gtest.h>
 
 // Replaces the instance, whose properties the display reads and writes. Records what the display does.
-class ScriptedHost : public CorePpwr {
+class ScriptedInstance : public CorePpwr {
 public:
     PointerRecord pointer;
     std::map<int, std::vector<char>> written;    // the last value of each property, by id
@@ -62,7 +62,7 @@ inline CoreSptr<CoreSkin> makeSkin(const std::string& elements = {})
 // Time of the blink clock, in seconds. Blinking text shows from 0 to 1, and hides from 1 to 2.
 inline double secondsOfTest = 0.5;
 
-// Everything that a display or one of its pages needs. The engines and the host are scripted.
+// Everything that a display or one of its pages needs. The engines and the instance are scripted.
 struct DisplayRig {
     explicit DisplayRig(const std::string& skinElements = {}) : skin(makeSkin(skinElements))
     {
@@ -78,7 +78,7 @@ struct DisplayRig {
                 .queue = queue,
                 .blink = blink,
                 .skin = skin,
-                .host = &host,
+                .instance = &instance,
                 .notification = notification,
                 .notifies = true};
     }
@@ -88,7 +88,7 @@ struct DisplayRig {
     CoreSptr<CoreDspc> queue = std::make_shared<CoreDspc>();
     CoreSptr<CoreBlnk> blink;
     CoreSptr<CoreSkin> skin;
-    ScriptedHost host;
+    ScriptedInstance instance;
     CoreSptr<HostNotification> notification;
 };
 

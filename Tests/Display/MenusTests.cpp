@@ -46,8 +46,8 @@ TEST(Menus, ALongBarScrollsByItsMarkers)
 
 TEST(Menus, AnArmedMenuOpensInTheEditor)
 {
-    ScriptedHost host;
-    CoreDsgm menus(&host);
+    ScriptedInstance instance;
+    CoreDsgm menus(&instance);
     CoreCnst::CorePmcd table;
     menus.reset(2);
     menus.setpd(&table, 0);
@@ -60,7 +60,7 @@ TEST(Menus, AnArmedMenuOpensInTheEditor)
 
     const auto state = [&] {
         CoreCnst::POPMENUSTATELOC state;
-        std::memcpy(&state, host.written[PanelProperty::menuState].data(), sizeof state);
+        std::memcpy(&state, instance.written[PanelProperty::menuState].data(), sizeof state);
         return state;
     };
     menus.arm__(true, 0, 24, "LIST", "a");

@@ -136,7 +136,7 @@ TEST(RealEngine, ThePressThatOpensAPageMovesNothing)
             if (panel.click(button))
                 expectUntouched(page + button);
     }
-    EXPECT_EQ(panel.host.gestures, "");
+    EXPECT_EQ(panel.instance.gestures, "");
 }
 
 // A program may take long to load, for example when a host restores a session. No page may wait for it.

@@ -19,7 +19,7 @@ struct RealPanel {
                                .skin = makeSkin(),
                                .queue = std::make_shared<CoreDspc>(),
                                .blink = std::make_shared<CoreBlnk>(slowHand),
-                               .properties = &host};
+                               .properties = &instance};
         display = std::make_unique<CoreDsif>(parts, nullptr, true);
     }
     bool reaches(const std::function<bool()>& place)    // runs passes until `place` is true
@@ -44,16 +44,16 @@ struct RealPanel {
     }
     void click(int x, int y)    // clicks a cell with a pointer that moves by `shaking`
     {
-        host.pointer.leftButton = 1;
+        instance.pointer.leftButton = 1;
         display->queue->addms({.kind = CoreDspc::CoreMslc::click,
                                .value = x,
                                .value2 = y,
-                               .value3 = host.pointer.x,
-                               .y = host.pointer.y});
+                               .value3 = instance.pointer.x,
+                               .y = instance.pointer.y});
         pass(2);
-        host.pointer.y -= shaking;
+        instance.pointer.y -= shaking;
         pass(2);
-        host.pointer.leftButton = 0;
+        instance.pointer.leftButton = 0;
         pass();
     }
     bool click(const std::string& button)    // clicks a button on any row; false if there is none
@@ -114,7 +114,7 @@ struct RealPanel {
     }
 
     int shaking = 0;    // pixels that the pointer moves during a click
-    ScriptedHost host;
+    ScriptedInstance instance;
     CoreSptr<CoreDdst> engine;
     std::unique_ptr<CoreDsif> display;
 };

@@ -12,7 +12,7 @@ struct SelectorRig : DisplayRig {
     std::string line(int row, int length) { return textOf(*screen, 1, 0, row, length); }
 
     CoreSptr<CoreDsbf> screen = std::make_shared<CoreDsbf>(blink, 58, 14, 49, 3);
-    CoreDsgt group{screen, engine, &host};
+    CoreDsgt group{screen, engine, &instance};
 };
 const std::array<CoreAnsx, 4> letters{"a", "b", "c", "d"};
 
@@ -49,16 +49,16 @@ TEST(Selectors, DraggingAddsUp)
     rig[0].defne(0, 0, 0, 8, "", false, -1);
     rig[0].setrg(0, 10, 5);
     rig.group.draw_();
-    rig.host.pointer = {.x = -50, .y = 10};
+    rig.instance.pointer = {.x = -50, .y = 10};
     rig.group.draw_();
     EXPECT_EQ(rig[0].getvl(), 5) << "without a press";
-    rig.host.pointer = {};
+    rig.instance.pointer = {};
     rig.group.focus(0, 0, true);
-    rig.host.pointer = {.x = 50, .y = -10};
+    rig.instance.pointer = {.x = 50, .y = -10};
     rig.group.draw_();
     EXPECT_NEAR(rig[0].getvl(), 6.8, 1e-9);
     EXPECT_NEAR(rig.control(1), 0.36, 1e-9);
-    rig.host.pointer.y = -110;
+    rig.instance.pointer.y = -110;
     rig.group.draw_();
     EXPECT_EQ(rig[0].getvl(), 10);
 }

@@ -4,8 +4,8 @@
 
 #include <algorithm>
 
-CoreDsge::CoreDsge(CoreSptr<CoreDsbf> buffer, CoreSptr<CoreDspc> queue, CorePpwr* host)
-    : buffer(std::move(buffer)), queue(std::move(queue)), host(host)
+CoreDsge::CoreDsge(CoreSptr<CoreDsbf> buffer, CoreSptr<CoreDspc> queue, CorePpwr* instance)
+    : buffer(std::move(buffer)), queue(std::move(queue)), instance(instance)
 {
 }
 
@@ -81,5 +81,5 @@ void CoreDsge::setCapture(bool on)
         return;
     capture = on;
     passesToWait = 0;
-    publishRecord(host, PanelProperty::keyboard, static_cast<uint8_t>(on));
+    publishRecord(instance, PanelProperty::keyboard, static_cast<uint8_t>(on));
 }

@@ -9,7 +9,8 @@ class CorePpwr;
 // display, not to the host.
 class CoreDsge {
 public:
-    CoreDsge(CoreSptr<CoreDsbf> buffer, CoreSptr<CoreDspc> queue, CorePpwr* host);    // the host may be null
+    CoreDsge(CoreSptr<CoreDsbf> buffer, CoreSptr<CoreDspc> queue,
+             CorePpwr* instance);    // the instance may be null
 
     void reset(int count);                        // makes new fields; the page then calls defne for each
     CoreSptr<CoreDsed> gettx(int index) const;    // returns a field, or null
@@ -28,7 +29,7 @@ private:
 
     const CoreSptr<CoreDsbf> buffer;
     const CoreSptr<CoreDspc> queue;
-    CorePpwr* const host;
+    CorePpwr* const instance;
     std::vector<CoreSptr<CoreDsed>> fields;
     bool capture = false;
     int passesToWait = 0;    // passes to wait for more keys after the last field was disarmed

@@ -58,7 +58,7 @@ void CoreDsgm::tellEditor(int menu) const
         state.height = static_cast<int16_t>(height);
         state.itemsPerColumn = static_cast<int16_t>(record.itemsPerColumn);
     }
-    publishRecord(host, PanelProperty::menuState + menu, state);
+    publishRecord(instance, PanelProperty::menuState + menu, state);
 }
 
 void CoreDsgm::setrs(int menu, const CoreAnsx& choice)

@@ -9,7 +9,7 @@ class CorePpwr;
 // skin. An armed menu opens when the user clicks the menu's place on the panel.
 class CoreDsgm {
 public:
-    explicit CoreDsgm(CorePpwr* host) : host(host) {}    // the host may be null
+    explicit CoreDsgm(CorePpwr* instance) : instance(instance) {}    // the instance may be null
 
     void reset(int count);                       // makes new menus; only menu 0 has a tree of entries
     void setmn(int menu);                        // gives a menu a new, empty tree
@@ -33,7 +33,7 @@ private:
     bool holds(int menu) const { return menu >= 0 && menu < getnb(); }
     void tellEditor(int menu) const;
 
-    CorePpwr* const host;
+    CorePpwr* const instance;
     std::vector<CoreMnlc> menus;
     CoreSmph arming;    // guards `menus`, but not the entries in the menus' trees
 };

@@ -12,8 +12,8 @@ constexpr int selector = 0, valueControl = 1, secondControl = 2;    // numbers o
 
 }
 
-CoreDsgt::CoreDsgt(CoreSptr<CoreDsbf> buffer, CoreSptr<CoreVdsp> engine, CorePpwr* host)
-    : buffer(std::move(buffer)), engine(std::move(engine)), host(host)
+CoreDsgt::CoreDsgt(CoreSptr<CoreDsbf> buffer, CoreSptr<CoreVdsp> engine, CorePpwr* instance)
+    : buffer(std::move(buffer)), engine(std::move(engine)), instance(instance)
 {
 }
 
@@ -21,7 +21,7 @@ void CoreDsgt::reset(int count, bool newAlternate, bool newLinked, int newFont)
 {
     elements.clear();
     for (int i = 0; i < count; ++i)
-        elements.emplace_back(std::make_shared<CoreDstx>())->init_(buffer, engine, host);
+        elements.emplace_back(std::make_shared<CoreDstx>())->init_(buffer, engine, instance);
 
     alternate = newAlternate;
     linked = newLinked;

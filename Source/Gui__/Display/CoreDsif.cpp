@@ -67,7 +67,7 @@ DisplayParts partsOf(const PanelParts& panel, CoreSptr<HostNotification> notific
             .queue = panel.queue,
             .blink = panel.blink,
             .skin = panel.skin,
-            .host = panel.properties,
+            .instance = panel.properties,
             .notification = std::move(notification),
             .notifies = notifies};
 }
@@ -273,7 +273,7 @@ void CoreDsif::takeInput(DisplayPass& pass)
     else if (getmp(pass) && pass.y == dimY - 1)
         takeMenuClick(pass);
 
-    if (const auto pointer = pointerOf(host)) {
+    if (const auto pointer = pointerOf(instance)) {
         currentX = pointer->x;
         currentY = pointer->y;
     }
@@ -430,7 +430,7 @@ bool CoreDsif::getmp(DisplayPass& pass)
         pointerX = message.value3;
         pointerY = message.y;
     } else if (pointerDown) {
-        const auto pointer = pointerOf(host);
+        const auto pointer = pointerOf(instance);
         pointerDown = pointer && pointer->leftButton;
     }
     queue->clrms(CoreDspc::CoreMslc::click, -1);

@@ -115,7 +115,7 @@ void CoreDsif::setmr(bool announcesAlways)
 
 void CoreDsif::announcePictures()
 {
-    publishRecord(host, PanelProperty::pictures, uint8_t{1});
+    publishRecord(instance, PanelProperty::pictures, uint8_t{1});
 }
 
 CoreAnsx CoreDsif::admit(int addon, int item)

@@ -19,11 +19,11 @@ double controlOf(double position)
 
 }
 
-void CoreDstx::init_(CoreSptr<CoreDsbf> newBuffer, CoreSptr<CoreVdsp> newEngine, CorePpwr* newHost)
+void CoreDstx::init_(CoreSptr<CoreDsbf> newBuffer, CoreSptr<CoreVdsp> newEngine, CorePpwr* newInstance)
 {
     buffer = std::move(newBuffer);
     engine = std::move(newEngine);
-    host = newHost;
+    instance = newInstance;
     elements.clear();
     first.control = -1;
     bound = armed = false;
@@ -177,7 +177,7 @@ void CoreDstx::setam(int control, bool alternate)
 void CoreDstx::setar(bool on)
 {
     armed = on;
-    if (const auto pointer = pointerOf(host); on && pointer) {
+    if (const auto pointer = pointerOf(instance); on && pointer) {
         pointerX = pointer->x;
         pointerY = pointer->y;
     }
@@ -185,7 +185,7 @@ void CoreDstx::setar(bool on)
 
 bool CoreDstx::drag()
 {
-    const auto pointer = pointerOf(host);
+    const auto pointer = pointerOf(instance);
     if (!pointer || (pointer->x == pointerX && pointer->y == pointerY))
         return false;
     const double before = first.position;

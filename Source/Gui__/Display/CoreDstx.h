@@ -16,7 +16,7 @@ class CorePpwr;
 class CoreDstx {
 public:
     void init_(CoreSptr<CoreDsbf> buffer, CoreSptr<CoreVdsp> engine,
-               CorePpwr* host);    // the host may be null
+               CorePpwr* instance);    // the instance may be null
     // Sets the selector's place and its unit (`label`). Numbers have at most `decimals` decimals. If
     // `decimals` is negative, numbers have at most 5 decimals, or with `wholeNumbers` are rounded up to whole
     // numbers.
@@ -72,7 +72,7 @@ private:
 
     CoreSptr<CoreDsbf> buffer;
     CoreSptr<CoreVdsp> engine;
-    CorePpwr* host = nullptr;
+    CorePpwr* instance = nullptr;
     CoreAnsx label;
     std::vector<CoreAnsx> elements;
     int column = 0, row = 0, width = 0, font = 0, decimals = -1;

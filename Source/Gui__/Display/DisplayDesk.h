@@ -20,7 +20,7 @@ struct DisplayParts {
     CoreSptr<CoreDspc> queue;
     CoreSptr<CoreBlnk> blink;
     CoreSptr<CoreSkin> skin;
-    CorePpwr* host = nullptr;    // interface of the plug-in instance; may be null
+    CorePpwr* instance = nullptr;    // may be null
     CoreSptr<HostNotification> notification;
     bool notifies = false;    // whether notifications are sent even if setfc has switched them off
 };
@@ -72,7 +72,7 @@ public:
     // Taken from DisplayParts
     const CoreSptr<CoreVdsp> parameterView;
     const CoreSptr<CoreVdsp> engine;
-    CorePpwr* const host;
+    CorePpwr* const instance;
     const CoreSptr<CoreDspc> queue;
     const CoreSptr<CoreSkin> skin;
 

@@ -97,8 +97,8 @@ private:
 
 }
 
-CoreEdmn::CoreEdmn(CorePpwr* effect, int number, const SkinLayout& layout)
-    : effect(effect), number(number), area(areaOf(layout)),
+CoreEdmn::CoreEdmn(CorePpwr* instance, int number, const SkinLayout& layout)
+    : instance(instance), number(number), area(areaOf(layout)),
       withHeading(layout[SkinLayout::presetsMenuDisableLast] <= 0)
 {
 }
@@ -142,7 +142,7 @@ void CoreEdmn::takeOver()
 {
     CoreCnst::POPMENUSTATELOC state;
     std::vector<PopupItem> entries;
-    if (readRecord(effect, PanelProperty::menuState + number, state) && state.active)
+    if (readRecord(instance, PanelProperty::menuState + number, state) && state.active)
         entries = readEntries();
     if (entries.empty()) {
         frame->setmn(number);
@@ -166,9 +166,9 @@ std::vector<PopupItem> CoreEdmn::readEntries() const
 {
     const int id = PanelProperty::menuItems + number;
     unsigned size = 0;
-    effect->wgprp(id, 0, 0, nullptr, &size);
+    instance->wgprp(id, 0, 0, nullptr, &size);
     std::vector<PopupItem> entries(size / sizeof(PopupItem));
-    entries.resize(readRecords(effect, id, std::span(entries)));
+    entries.resize(readRecords(instance, id, std::span(entries)));
     return entries;
 }
 
@@ -201,5 +201,5 @@ void CoreEdmn::setrs()
         return;
     PopupItem choice{.parent = heading.parent};
     text.copy(choice.text, sizeof choice.text - 1);
-    writeRecord(effect, PanelProperty::menuChoice + number, choice);
+    writeRecord(instance, PanelProperty::menuChoice + number, choice);
 }

@@ -9,9 +9,9 @@
 using Hold = std::unique_lock<CoreSmph>;
 using Message = CoreDspc::CoreMslc;
 
-CoreFrme::CoreFrme(const CRect& size, void* parentWindow, AEffGUIEditor* editor, CorePpwr* effect,
+CoreFrme::CoreFrme(const CRect& size, void* parentWindow, AEffGUIEditor* editor, CorePpwr* instance,
                    bool wheelToDisplay)
-    : CFrame(size, parentWindow, editor), effect(effect), wheelToDisplay(wheelToDisplay)
+    : CFrame(size, parentWindow, editor), instance(instance), wheelToDisplay(wheelToDisplay)
 {
 }
 
@@ -101,7 +101,7 @@ bool CoreFrme::islbt() const
 CPoint CoreFrme::tellPointer(bool leftButton)
 {
     const CPoint where = getCurrentMouseLocation();
-    writeRecord(effect, PanelProperty::pointer,
+    writeRecord(instance, PanelProperty::pointer,
                 PointerRecord{static_cast<int>(where.x), static_cast<int>(where.y), leftButton});
     return where;
 }
@@ -128,11 +128,11 @@ void CoreFrme::mouse(const CPoint& where)
                           .value2 = (static_cast<int>(where.y) - static_cast<int>(grid.top)) / cellHeight,
                           .value3 = static_cast<int>(pointer.x)};
             click.y = static_cast<int>(pointer.y);
-            writeRecord(effect, PanelProperty::message, click);
+            writeRecord(instance, PanelProperty::message, click);
         }
     }
     if (!taken && bypassArea.contains(where) && !bypassButton.contains(where))
-        writeRecord(effect, PanelProperty::message, Message{.kind = Message::bypass});
+        writeRecord(instance, PanelProperty::message, Message{.kind = Message::bypass});
 }
 
 CMouseEventResult CoreFrme::onMouseDown(const CPoint& where, long buttons)
@@ -147,7 +147,7 @@ bool CoreFrme::onWheel(const CPoint& where, CMouseWheelAxis axis, float distance
     if (CFrame::onWheel(where, axis, distance, buttons))
         return true;
     if (wheelToDisplay)
-        writeRecord(effect, PanelProperty::message,
+        writeRecord(instance, PanelProperty::message,
                     Message{.kind = Message::wheel, .value = static_cast<int>(distance)});
     return false;
 }

@@ -9,13 +9,13 @@ class CorePpwr;
 
 // The content of the editor's window. The frame itself handles presses on the character display, on the
 // bypass light and on the areas of pop-up menus: the frame opens the menu, or sends the press to the display
-// through a property of the effect. While the mouse button stays down after a press on the display, `idle`
+// through a property of the instance. While the mouse button stays down after a press on the display, `idle`
 // sends the pointer's position.
 class CoreFrme : public CFrame {
 public:
-    // The effect may be null. If `wheelToDisplay` is true, turns of the mouse wheel that no view handles are
-    // sent to the display.
-    CoreFrme(const CRect& size, void* parentWindow, AEffGUIEditor* editor, CorePpwr* effect,
+    // The instance may be null. If `wheelToDisplay` is true, turns of the mouse wheel that no view handles
+    // are sent to the display.
+    CoreFrme(const CRect& size, void* parentWindow, AEffGUIEditor* editor, CorePpwr* instance,
              bool wheelToDisplay);
     ~CoreFrme() override;
 
@@ -57,7 +57,7 @@ private:
     bool openMenu(const CPoint& where, bool inCells);
     CPoint tellPointer(bool leftButton);    // sends the pointer's position to the display, and returns it
 
-    CorePpwr* const effect;
+    CorePpwr* const instance;
     const bool wheelToDisplay;
 
     CRect grid;

@@ -3,7 +3,9 @@
 #include "CoreDspc.h"
 #include "PanelRecords.h"
 
-CoreKehk::CoreKehk(CoreSptr<CoreFrme> frame, CorePpwr* effect) : frame(std::move(frame)), effect(effect) {}
+CoreKehk::CoreKehk(CoreSptr<CoreFrme> frame, CorePpwr* instance) : frame(std::move(frame)), instance(instance)
+{
+}
 
 CoreKehk::~CoreKehk()
 {
@@ -13,12 +15,12 @@ CoreKehk::~CoreKehk()
 void CoreKehk::updte()
 {
     uint8_t wanted = 0;
-    if (!readRecord(effect, PanelProperty::keyboard, wanted) || !wanted) {
+    if (!readRecord(instance, PanelProperty::keyboard, wanted) || !wanted) {
         frame->captureKeys({});
         return;
     }
-    frame->captureKeys([effect = effect](int key) {
+    frame->captureKeys([instance = instance](int key) {
         using Message = CoreDspc::CoreMslc;
-        writeRecord(effect, PanelProperty::message, Message{.kind = Message::key, .value = key});
+        writeRecord(instance, PanelProperty::message, Message{.kind = Message::key, .value = key});
     });
 }

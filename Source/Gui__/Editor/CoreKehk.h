@@ -6,8 +6,8 @@
 // Sends typed keys to the character display while the display asks for keys. Exists while the window is open.
 class CoreKehk {
 public:
-    CoreKehk(CoreSptr<CoreFrme> frame, CorePpwr* effect);    // the effect may be null
-    ~CoreKehk();                                             // ends typing, and releases the keyboard
+    CoreKehk(CoreSptr<CoreFrme> frame, CorePpwr* instance);    // the instance may be null
+    ~CoreKehk();                                               // ends typing, and releases the keyboard
     CoreKehk(const CoreKehk&) = delete;
     CoreKehk& operator=(const CoreKehk&) = delete;
 
@@ -15,5 +15,5 @@ public:
 
 private:
     const CoreSptr<CoreFrme> frame;
-    CorePpwr* const effect;
+    CorePpwr* const instance;
 };
