@@ -124,7 +124,7 @@ TEST_F(Editor, ThreadsKnobsStandWhereTheHostHasThemWithoutAServer)
     EXPECT_EQ(image(160, 40), 1);
 }
 
-// Each step of this control selects a setup item, and with it a program. The editor must report even the
+// Each step of this control selects a program button, and with it a program. The editor must report even the
 // first selection to the display.
 TEST_F(Editor, ThreadsTheFirstStepAfterOpeningCounts)
 {
@@ -171,9 +171,9 @@ TEST_F(Editor, WheelOverAControlIsForItAlone)
     EXPECT_EQ(messages().size(), 1u);
 }
 
-// Setup items with a button and a light. The engine adds 16 to the third item's number, so the editor must
+// Program buttons with a light each. The engine adds 16 to the third button's number, so the editor must
 // not add it.
-TEST_F(Editor, ThreadsSetupItemsShowWhichIsSelectedAndTakeClicks)
+TEST_F(Editor, ThreadsProgramButtonsShowWhichIsSelectedAndTakeClicks)
 {
     std::string items;
     for (int i = 1; i <= 3; ++i) {
@@ -199,8 +199,8 @@ TEST_F(Editor, ThreadsSetupItemsShowWhichIsSelectedAndTakeClicks)
     }
 }
 
-// The button of a setup item can set a control to one of its steps. The host must then receive the new value.
-TEST_F(Editor, SetupItemCanMoveAControl)
+// A program button can set a control to one of its steps. The host must then receive the new value.
+TEST_F(Editor, ProgramButtonCanMoveAControl)
 {
     open("<SLIDERS>" + knob(2, 50, "<QUANTIZED>5</QUANTIZED><SEQUENCE>3</SEQUENCE>") +
          "</SLIDERS><BUTTONS><ITEM1><SEQUENCE>6</SEQUENCE><MIXSLAVEALT>2</MIXSLAVEALT>"

@@ -173,11 +173,11 @@ TEST(WorkerThreads, ResentSlotKeepsTheEnginesValueAndTheUsersChange)
     EXPECT_THAT(sent, ElementsAre(Pair(4, 0.2f), Pair(5, 0.3f), Pair(5, 0.3f)));
 }
 
-TEST(WorkerThreads, DisplayHearsOfTheNearestSetupItemFromTheSecondStepOn)
+TEST(WorkerThreads, DisplayHearsOfTheNearestProgramButtonFromTheSecondStepOn)
 {
     Rig rig(panelWith(4, 7, false, 10));
     rig.instance.set(4, {.reported = 0.001});
-    CoreSkmd::CoreStlc& item = rig.panel.model->setupItems[9];
+    CoreSkmd::CoreStlc& item = rig.panel.model->programButtons[9];
     item.conditionalGuiRefresh = 3;
     item.conditionalDisplacement = 100;
     rig.worker.selectionKey = 3;

@@ -105,7 +105,7 @@ TEST(SkinRouting, everyControlLeadsToChain0UnlessTheSkinSaysOtherwise)
     EXPECT_EQ(routing.routeGroup[-1], -1);
 }
 
-TEST(SkinSetupItems, theMapHasTheDisplacedPrograms)
+TEST(SkinProgramButtons, theMapHasTheDisplacedPrograms)
 {
     const SkinOf read("<SETUP><ITEM1><SEQUENCE>4</SEQUENCE><ROUTINGDISPLACEMENT>16</ROUTINGDISPLACEMENT>"
                       "<ROUTING>2</ROUTING><SEQMAPGROUP>2</SEQMAPGROUP></ITEM1></SETUP>");
@@ -113,14 +113,14 @@ TEST(SkinSetupItems, theMapHasTheDisplacedPrograms)
     EXPECT_EQ(entry.sequence, 20);
     EXPECT_EQ(entry.sequenceNot, 15);
     EXPECT_TRUE(read.skin.getsm()->hasGroups);
-    const auto& item = read.model().setupItems[0];
+    const auto& item = read.model().programButtons[0];
     EXPECT_EQ(item.sequence, 4);
     EXPECT_EQ(item.sequenceNot, -1);
     EXPECT_EQ(read.skin.getrt()->buttonRoutes[0][0], 1);
     EXPECT_EQ(read.skin.getrt()->buttonDisplacement[0], 16);
 }
 
-TEST(SkinSetupItems, bothListsCount)
+TEST(SkinProgramButtons, bothListsCount)
 {
     const auto item = [](const std::string& name, const std::string& more) {
         return "<" + name + "><SEQUENCE>1</SEQUENCE>" + more + "</" + name + ">";
@@ -137,17 +137,17 @@ TEST(SkinSetupItems, bothListsCount)
                           item("PROGRAM4", "") + "</" + list + "><SETUPLED>" + item("ITEM2", "") +
                           "</SETUPLED>");
         const CoreSkmd::CoreSkmo& model = read.model();
-        EXPECT_EQ(model.setupItemCount, 5) << "though the list read last ends earlier";
-        EXPECT_EQ(read.skin.getsm()->itemCount, 5);
-        EXPECT_EQ(model.setupItems[2].active, c.item3);
-        EXPECT_EQ(model.setupItems[3].buttonImage, "b");
-        EXPECT_TRUE(model.setupItems[1].inLedList);
-        EXPECT_FALSE(model.setupItems[4].active);
+        EXPECT_EQ(model.programButtonCount, 5) << "though the list read last ends earlier";
+        EXPECT_EQ(read.skin.getsm()->buttonCount, 5);
+        EXPECT_EQ(model.programButtons[2].active, c.item3);
+        EXPECT_EQ(model.programButtons[3].buttonImage, "b");
+        EXPECT_TRUE(model.programButtons[1].inLedList);
+        EXPECT_FALSE(model.programButtons[4].active);
         EXPECT_EQ(read.skin.slave(), list == "BUTTONS");
     }
 }
 
-TEST(SkinSetupItems, ledsAndPresets)
+TEST(SkinProgramButtons, ledsAndPresets)
 {
     const auto item = [](int number, const std::string& elements) {
         const std::string name = "ITEM" + std::to_string(number);
@@ -160,15 +160,15 @@ TEST(SkinSetupItems, ledsAndPresets)
                 "<LED4><LED>NULL</LED></LED4><USERPRESETSAVE>3</USERPRESETSAVE>"
                 "<USERPRESETLOAD>4</USERPRESETLOAD>") +
         "</SETUP>");
-    const auto& first = read.model().setupItems[0];
-    const auto& second = read.model().setupItems[1];
+    const auto& first = read.model().programButtons[0];
+    const auto& second = read.model().programButtons[1];
     EXPECT_EQ(first.leds[0].priority, 1);
-    EXPECT_EQ(first.userPreset, 3);
+    EXPECT_EQ(first.stateFile, 3);
     EXPECT_EQ(second.leds[0].priority, 7);
     EXPECT_EQ(second.leds[0].image, "b.png");
     EXPECT_EQ(second.leds[0].place.x, 5);
     EXPECT_FALSE(second.leds[3].hasImage());
-    EXPECT_EQ(second.userPreset, -4);
+    EXPECT_EQ(second.stateFile, -4);
 }
 
 TEST(SkinExtraButtons, countFromTheirOwnNumbers)

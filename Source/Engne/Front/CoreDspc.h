@@ -21,15 +21,15 @@ public:
         //     key       character
         //     bypass    1 if a button sent it
         //     wheel     distance
-        //     state     number of a setup item (a button that selects a program); -1: the next program
+        //     state     number of a program button, from 1; -1: the next program
         //     notice    extra button, 0 or 1
         int32_t value = 0;
-        int32_t value2 = -1;    // click: row; state: second setup item to select, or -1
-        int32_t value3 = 0;     // click: x in pixels; state, if `value` is -1: the pressed setup item
+        int32_t value2 = -1;    // click: row; state: second program button to select, or -1
+        int32_t value3 = 0;     // click: x in pixels; state, if `value` is -1: the pressed program button
         union {
             int32_t y = 0;             // click: y in pixels
             struct {                   // fields of a state message
-                int16_t preset;        // for example, 3 saves user preset 3, and -3 loads it
+                int16_t stateFile;     // for example, 3 saves state file 3, and -3 loads it
                 uint8_t loadmemory;    // 1: the loaded program also sets the controls; 0: it doesn't
                 uint8_t latched;       // 1: a button sends this message twice; the first is ignored
             };

@@ -64,7 +64,7 @@ static_assert(sizeof(WheelSteps) == 8);
 
 // The engine's state as the editor shows it, published by the controller.
 struct PanelSnapshot {
-    static constexpr int setupItems = 320;
+    static constexpr int programButtons = 320;
 
     int16_t displayFont = 0;
     uint8_t overload = 0;
@@ -81,8 +81,8 @@ struct PanelSnapshot {
     std::array<int16_t, 8> ledPairs{};
     int32_t program = 0;
     uint8_t reservedToo[4] = {};
-    std::array<double, 16> moreLevels{};           // levels in dB for the meters of envelope followers
-    std::array<uint8_t, setupItems> selected{};    // 1 for each selected setup item (a button for a program)
+    std::array<double, 16> moreLevels{};               // levels in dB for the meters of envelope followers
+    std::array<uint8_t, programButtons> selected{};    // 1 for each button whose program is selected
     int32_t selectionKey = 0;    // if this changes, the editor reports the controls to the host again
     uint8_t reservedAtEnd[4] = {};
 };

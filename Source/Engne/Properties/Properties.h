@@ -221,11 +221,11 @@ inline constexpr Text stepOutput = 226, message = 221;
 inline constexpr Small messageCount = 221;
 inline constexpr Flag isSlave = 312;
 
-// The panel's setup items: buttons that select a program. One item of each level is selected. The sum of
-// their values is the program's slot.
-inline constexpr Whole mapItem = 287;    // write an item's number; index: its value, subindex: its level
+// The panel's program buttons. One button of each level is selected. The sum of their values is the program's
+// slot.
+inline constexpr Whole mapItem = 287;    // write a button's number; index: its value, subindex: its level
 inline constexpr Command mapItems = 288;
-inline constexpr Flag itemIsSelected = 289, itemsDecide = 290;    // index: item
+inline constexpr Flag itemIsSelected = 289, itemsDecide = 290;    // index: button
 
 // Files
 inline constexpr Text fileFolder = 237, filePattern = 238, file = 239;

@@ -74,11 +74,11 @@ private:
 
     // Input, from the message queue and the pointer (CoreDsif.cpp)
     struct Choice {
-        int value = -2;             // setup item (program button), from 1; −1: next program; −2: none
+        int value = -2;             // program button, from 1; −1: next program; −2: none
         bool loadmemory = false;    // whether to set the controls to the program's positions
         bool loadgain = false;      // whether a load keeps input and output gain; unused if `value` is −1
-        int slot = 0;               // if `value` is −1: setup item that was pressed for the next program
-        short preset = 0;           // above 0: user preset to save to; below 0: preset to load, negated
+        int pressed = 0;        // if `value` is −1: program button that was pressed for the next program
+        short stateFile = 0;    // above 0: state file to save to; below 0: state file to load, negated
     };
     void takeInput(DisplayPass& pass);
     void takeProgramChoice(DisplayPass& pass);

@@ -17,7 +17,7 @@ void CoreEdit::valueChanged(CControl* control)
     if (const int button = views.extraButtonOf(tag); button >= 0) {
         writeRecord(instance, PanelProperty::message, Message{.kind = Message::notice, .value = button});
     } else if (const int number = views.itemOf(tag); number >= 0) {
-        const CoreStlc& item = model.setupItems[number];
+        const CoreStlc& item = model.programButtons[number];
         item.inLedList ? vchsl(item) : vchse(item);
     } else if (views.isBypassButton(tag)) {
         writeRecord(instance, PanelProperty::message, Message{.kind = Message::bypass, .value = 1});
@@ -41,14 +41,14 @@ void CoreEdit::vchsl(const CoreStlc& item)
     writeRecord(instance, PanelProperty::message, message);
 }
 
-// A setup item may stand for one step of a slider. If so, a press sends the slider's new value to the host,
-// unless `buttonsToDisplay` is true.
+// A program button may stand for one step of a slider. If so, a press sends the slider's new value to the
+// host, unless `buttonsToDisplay` is true.
 void CoreEdit::vchse(const CoreStlc& item)
 {
     const int key = worker.selectionKey;
     if (buttonsToDisplay || item.mixSlaveAlternative < 0) {
         Message message = stateMessage(model, item, item.sequence, key);
-        message.preset = item.userPreset;
+        message.stateFile = item.stateFile;
         message.latched = true;
         writeRecord(instance, PanelProperty::message, message);
         return;

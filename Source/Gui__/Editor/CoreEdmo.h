@@ -15,7 +15,7 @@
 class CoreEdmo final : public CoreTthh {
 public:
     // If the instance is null, nothing is sent. If `tellsDisplay` is true, the worker sends a message to the
-    // display when a control selects a setup item. Otherwise, the controller (CoreCtrl) sends it.
+    // display when a control selects a program button. Otherwise, the controller (CoreCtrl) sends it.
     CoreEdmo(CorePpwr* instance, const CoreSkel& panel, bool tellsDisplay);
     ~CoreEdmo() override;
 

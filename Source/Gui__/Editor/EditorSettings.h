@@ -15,7 +15,7 @@ struct EditorSettings {
     int font = 0;    // initial font of the character display
     bool screws = false;
     bool archiveData = false;    // whether all data come from one archive
-    // Whether the editor sends a message to the display when a control selects a setup item. If not, the
+    // Whether the editor sends a message to the display when a control selects a program button. If not, the
     // controller (CoreCtrl) sends it.
     bool tellsDisplay = true;
     CoreAnsx alternativeSkin;    // an archive whose background replaces the skin's

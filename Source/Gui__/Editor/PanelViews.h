@@ -21,8 +21,8 @@ public:
     // Orders the views by the skin's layers, layer 1 in front. Call this once the frame has all its views.
     void bringLayersToFront();
 
-    // Return the index of the setup item, or of the extra button, with this tag. Return −1 if the tag belongs
-    // to another view.
+    // Return the index of the program button, or of the extra button, with this tag. Return −1 if the tag
+    // belongs to another view.
     int itemOf(long tag) const { return within(tag, firstItemTag, static_cast<int>(items.size())); }
     int extraButtonOf(long tag) const
     {

@@ -79,7 +79,7 @@ void PanelViews::showItems(const PanelSnapshot& now)
         for (const Group& light : items[i].lights)
             if (light)
                 setld(*light, now.selected[i]);
-        if (items[i].button && !model.setupItems[i].inLedList)
+        if (items[i].button && !model.programButtons[i].inLedList)
             items[i].button->setvl(now.selected[i] ? 1 : 0);
     }
 }

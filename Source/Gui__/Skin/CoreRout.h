@@ -2,10 +2,10 @@
 
 #include "CoreArry.h"
 
-// Connects the panel's sliders, setup items and meters to the engine's chains, as defined by a skin. A chain
-// is a processor with a program. Each control or meter has several slots, and each slot has the number of a
-// chain. Chains count from 0 here, but from 1 in skin files. −1 stands for no chain. The engine may lack a
-// chain that a skin names. Reading outside a table gives the table's default.
+// Connects the panel's sliders, program buttons and meters to the engine's chains, as defined by a skin. A
+// chain is a processor with a program. Each control or meter has several slots, and each slot has the number
+// of a chain. Chains count from 0 here, but from 1 in skin files. −1 stands for no chain. The engine may lack
+// a chain that a skin names. Reading outside a table gives the table's default.
 //
 // CoreSkin fills the tables, which then stay constant.
 struct CoreRout {
@@ -37,10 +37,11 @@ struct CoreRout {
     // slave only gets them while its own `alternativeRoute` is in use, for the chains in its slots above 0.
     Slots mixSlaves;
 
-    // Tables with an entry for each setup item
+    // Tables with an entry for each program button
     Slots buttonRoutes;
     int buttonSlots;
-    Numbers buttonDisplacement;    // added to the skin's item and program numbers to get the engine's numbers
+    Numbers buttonDisplacement;    // added to the skin's numbers of buttons and programs to get the engine's
+                                   // numbers
     Flags buttonBroadcast;
 
     // Tables with an entry for each meter

@@ -67,26 +67,27 @@ struct CoreAdmp {    // an add-on: its pictures can replace pictures of the pane
     bool present() const { return isGiven(rootName); }
 };
 
-// The programs of the panel's setup items. Each item has a button that selects its program, and lights that
-// show whether this program is selected. An item can also stand for one bit of the program's number: its
-// button changes this bit, and its lights show the bit.
+// What the panel's program buttons select. A press selects the button's program, and the button's lights show
+// whether this program is selected. A button can also stand for one bit of the program's number: a press
+// changes this bit, and the lights show the bit.
 struct CoreStma {
     struct Entry {
-        short sequence = -1;    // number of the item's program; for a bit, see `preOffset`
-        // Only used if CoreStlc::sequenceNot is 0 or above: the item is lit unless the program with this
+        short sequence = -1;    // number of the button's program; for a bit, see `preOffset`
+        // Only used if CoreStlc::sequenceNot is 0 or above: the lights are on unless the program with this
         // number is selected.
         short sequenceNot = -1;
-        short preOffset = 0;     // the item is lit if its bit equals `sequence` + `preOffset` (0 or 1)
+        short preOffset = 0;     // the lights are on if the bit equals `sequence` + `preOffset` (0 or 1)
         short postOffset = 0;    // subtracted from the program's number before its bits are read
-        short shift = -1;        // the item's bit, counted from 0; −1: the item stands for a program
-        short logic = -1;        // what a press does: 1 lights the item, 0 darkens it, −1 flips the bit
-        // One item of each group is selected. The program's number is the sum of the selected items' offsets.
+        short shift = -1;        // the button's bit, counted from 0; −1: the button stands for a program
+        short logic = -1;        // what a press does: 1 switches the lights on, 0 off, −1 flips the bit
+        // One button of each group is selected. The program's number is the sum of the selected buttons'
+        // offsets.
         short sequenceMapOffset = 0;
-        short sequenceMapGroup = -1;    // number of the item's group; −1 for no group
+        short sequenceMapGroup = -1;    // number of the button's group; −1 for no group
     };
 
     bool hasGroups = false;
-    int itemCount = 0;    // highest item number, counted from 1
+    int buttonCount = 0;    // highest number of a program button, counted from 1
     CoreArrb<Entry> entries{320};
 };
 

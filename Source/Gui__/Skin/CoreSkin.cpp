@@ -85,7 +85,7 @@ void CoreSkin::readElements()
 {
     const SkinElement skin = SkinElement(document.getrt())["SKIN"];
     buttonList = skin.has("BUTTONS");
-    for (const auto read : {readFonts, readGlobal, readAddOns, readSliders, readPads, readSetupItems,
+    for (const auto read : {readFonts, readGlobal, readAddOns, readSliders, readPads, readProgramButtons,
                             readExtraButtons, readInterfaces, readMeters, readScrews})
         read(skin, elements);
 }

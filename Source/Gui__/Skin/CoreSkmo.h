@@ -39,7 +39,7 @@ struct CorePrlc {    // a slider or knob
     bool knobMode = false;
     bool horizontalMode = false;
     bool reversed = false;        // whether the host's value is 1 minus the position on the panel
-    bool syncSequence = false;    // whether the knob selects its setup item again when its picture changes
+    bool syncSequence = false;    // whether the knob selects its program again when its picture changes
     bool untag = false;           // whether the knob only shows its value, and can't be turned
     bool noBackground = false;    // whether to leave out the panel's background behind the handle
     SkinArea area;
@@ -55,13 +55,13 @@ struct CorePrlc {    // a slider or knob
     int displayCharactersFirst = -1, displayCharactersEnd = -1;
     SkinPoint displayAdd{-1, -1};    // place of these columns on the panel
 
-    int sequence = -1;    // setup item that step 1 selects; step 2 selects the next item, and so on
+    int sequence = -1;    // program button that step 1 selects; step 2 selects the next button, and so on
     double defaultValue = 0.5;
 
     CorePrlc() { quantizeSteps.fill(-1); }
     int steps() const;    // returns the number of steps, which depends on the picture; −1: continuous
     bool isqnt() const { return steps() > 0; }    // returns whether the slider moves in steps
-    int stateAt(double value) const;              // returns the setup item that the host's value selects
+    int stateAt(double value) const;              // returns the program button that the host's value selects
 };
 
 // Returns `value` rounded to the nearest of the slider's steps. If `mirror` is true and the slider is
@@ -78,13 +78,13 @@ struct CoreLelc {    // an LED
     bool hasImage() const { return isGiven(image); }
 };
 
-struct CoreStlc {    // a setup item: a button that selects a program, with its lights; or an extra button
+struct CoreStlc {    // a program button: it selects a program, and has lights; or an extra button
     bool hasButton = true;
-    // For a setup item: whether the skin's list "BUTTONS" or "SETUP" gives it a program. For an extra button:
-    // whether it has a picture.
+    // For a program button: whether the skin's list "BUTTONS" or "SETUP" gives it a program. For an extra
+    // button: whether it has a picture.
     bool active = false;
-    // Whether the skin's list "SETUPLED" gives the setup item a program. The item's button then loads the
-    // next program.
+    // Whether the skin's list "SETUPLED" gives the program button a program. A press then loads the next
+    // program.
     bool inLedList = false;
     // CoreStma::Entry explains the next six numbers. Its own `sequence` and `sequenceNot` are the numbers
     // here plus CoreRout::buttonDisplacement.
@@ -98,15 +98,15 @@ struct CoreStlc {    // a setup item: a button that selects a program, with its 
     SkinPoint button, buttonOff;
     std::array<CoreLelc, 4> leds;
     int priority = 0;
-    // A press also selects a second item if PanelSnapshot::selectionKey equals conditionalGuiRefresh. The
-    // second item's number is higher by conditionalDisplacement.
+    // A press also selects a second program button if PanelSnapshot::selectionKey equals
+    // conditionalGuiRefresh. The second button's number is higher by conditionalDisplacement.
     short conditionalDisplacement = 0;
     short conditionalGuiRefresh = -2;
     short action = -1;
-    short mixSlaveAlternative = -1;    // slider that a press sets to this item's step; −1: no slider
+    short mixSlaveAlternative = -1;    // slider that a press sets to this button's step; −1: no slider
     // A second slider that a press sets if PanelSnapshot::selectionKey equals conditionalGuiRefresh.
     short conditionalMixSlaveAlternative = -1;
-    short userPreset = 0;    // n: a press saves user preset n; −n: a press loads user preset n
+    short stateFile = 0;    // n: a press saves state file n; −n: a press loads state file n
 };
 
 struct CoreMtlc {    // a meter: a strip of images, or a ladder of LEDs
@@ -158,12 +158,12 @@ public:
     CoreArrb<CoreStlc> tessil4Buttons{11};
     bool screwsPresent = false;
     CoreArrb<CoreSclc> screws{4};
-    bool setupListsPresent = false;
-    int setupItemCount = 0;    // highest number of a setup item, counted from 1
-    CoreArrb<CoreStlc> setupItems{320};
+    bool hasProgramButtons = false;
+    int programButtonCount = 0;    // highest number of a program button, counted from 1
+    CoreArrb<CoreStlc> programButtons{320};
     bool slidersPresent = false;
-    bool sliderMemory = false;          // whether the program that a setup item loads also sets the sliders
-    bool gainMemoryDisabled = false;    // whether the gains don't change when a setup item loads its program
+    bool sliderMemory = false;    // whether a program button also sets the sliders to its program's values
+    bool gainMemoryDisabled = false;    // whether a program button leaves the gains as they are
     CoreArrb<CorePrlc> sliders{128};    // sliders 8 and 9 are the gains
     CoreArry<CoreFelc> fonts;
 

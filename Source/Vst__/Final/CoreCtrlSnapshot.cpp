@@ -30,7 +30,7 @@ void CoreCtrl::readSnapshot()
     take(ledPairs, snapshot.ledPairs);
 
     snapshot.program = engine->getbi(Property::program);
-    readSetupItems();
+    readProgramButtons();
     placeSelectors();
 
     const int followers = std::min<int>(view->getbh(Property::auxiliaries) + 4, snapshot.moreLevels.size());
@@ -54,20 +54,21 @@ void CoreCtrl::restUnused()
     }
 }
 
-void CoreCtrl::readSetupItems()
+void CoreCtrl::readProgramButtons()
 {
     const int items = programs.size();
     engine->getai(Property::programForPanel, programs);
     engine->getai(Property::program, selections);
     snapshot.selectionKey = items > 0 ? programs[items - 1].value : engine->getbi(Property::programForPanel);
 
-    // Setup items can form groups. Then one item of each group is selected, and together they select the
-    // program. The engine reports which items are selected.
+    // Program buttons can form groups. Then one button of each group is selected, and together they select
+    // the program. The engine reports which buttons are selected.
     for (int i = 0; i < items; ++i)
-        itemDecides[i].requested = model->setupItems[i].sequenceNot < 0;
+        itemDecides[i].requested = model->programButtons[i].sequenceNot < 0;
     engine->getab(Property::itemsDecide, itemDecides);
     for (int i = 0; i < items; ++i)
-        itemSelected[i].requested = itemDecides[i].requested && itemDecides[i].value && setupItems->hasGroups;
+        itemSelected[i].requested =
+            itemDecides[i].requested && itemDecides[i].value && buttonPrograms->hasGroups;
     engine->getab(Property::itemIsSelected, itemSelected);
 
     for (int i = 0; i < items; ++i)
@@ -77,8 +78,8 @@ void CoreCtrl::readSetupItems()
 
 bool CoreCtrl::showsSelected(int item, int program) const
 {
-    const CoreStma::Entry& entry = setupItems->entries[item];
-    if (model->setupItems[item].sequenceNot >= 0)
+    const CoreStma::Entry& entry = buttonPrograms->entries[item];
+    if (model->programButtons[item].sequenceNot >= 0)
         return program != entry.sequenceNot;
     if (entry.shift < 0)
         return program == entry.sequence;
@@ -91,7 +92,7 @@ bool CoreCtrl::showsSelected(int item, int program) const
 void CoreCtrl::placeSelectors()
 {
     const auto isSelected = [this](int item) {
-        const bool listed = setupItems->entries[item - 1].sequence > 0;
+        const bool listed = buttonPrograms->entries[item - 1].sequence > 0;
         return listed ? snapshot.selected[item - 1] != 0 : snapshot.program == item;
     };
     for (int i = 0; i < parameters.size(); ++i) {

@@ -180,7 +180,7 @@ void CoreMstr::handSkinToEngine()
     const auto sequences = parts.skin->getsm();
     if (!sequences->hasGroups)
         return;
-    for (int item = 0; item < sequences->itemCount; ++item) {
+    for (int item = 0; item < sequences->buttonCount; ++item) {
         const CoreStma::Entry& entry = sequences->entries[item];
         const At place(entry.sequenceMapOffset, entry.sequenceMapGroup);
         if (entry.sequenceMapGroup >= 0)

@@ -24,7 +24,7 @@ void readLeds(SkinElement element, CoreStlc& item, CoreSkmd::CoreSkmo& model)
         }
 }
 
-short readUserPreset(SkinElement element)
+short readStateFile(SkinElement element)
 {
     const short save = element.number16("USERPRESETSAVE");
     return static_cast<short>(-element.number16("USERPRESETLOAD", static_cast<short>(-save)));
@@ -32,7 +32,7 @@ short readUserPreset(SkinElement element)
 
 void readItem(SkinElement element, int index, CoreSkel& panel)
 {
-    CoreStlc& item = panel.model->setupItems[index];
+    CoreStlc& item = panel.model->programButtons[index];
     item.hasButton = element.has("BUTTON");
     item.buttonImage = element.text("BUTTON");
     item.button = element.point("BUTTON");
@@ -50,7 +50,7 @@ void readItem(SkinElement element, int index, CoreSkel& panel)
     item.conditionalMixSlaveAlternative = static_cast<short>(element.number16("CONDMIXSLAVEALT") - 1);
     item.conditionalDisplacement = element.number16("CONDDISPLACEMENT", item.conditionalDisplacement);
     item.conditionalGuiRefresh = element.number16("CONDFORCEGUIREFRESH", item.conditionalGuiRefresh);
-    item.userPreset = readUserPreset(element);
+    item.stateFile = readStateFile(element);
 
     CoreRout& routing = *panel.routing;
     readRoutes(element, index, routing.buttonRoutes, routing.buttonSlots);
@@ -72,7 +72,7 @@ void readItem(SkinElement element, int index, CoreSkel& panel)
     panel.sequences->hasGroups |= entry.sequenceMapGroup >= 0;
 }
 
-// Reads one list of setup items. `inList` is the flag that marks the items of this list.
+// Reads one list of program buttons. `inList` is the flag that marks the buttons of this list.
 void readList(SkinElement list, const char* otherName, bool CoreStlc::*inList, CoreSkel& panel)
 {
     for (int i = 0; i < CoreRout::buttons; ++i) {
@@ -81,9 +81,9 @@ void readList(SkinElement list, const char* otherName, bool CoreStlc::*inList, C
             element = list[CoreAnsx(otherName) + (i + 1)];
         if (!element)
             continue;
-        panel.sequences->itemCount = std::max(panel.sequences->itemCount, i + 1);
+        panel.sequences->buttonCount = std::max(panel.sequences->buttonCount, i + 1);
 
-        CoreStlc& item = panel.model->setupItems[i];
+        CoreStlc& item = panel.model->programButtons[i];
         item.sequence = panel.sequences->entries[i].sequence = element.number16("SEQUENCE", -1);
         if (item.sequence < 1)
             continue;
@@ -94,7 +94,7 @@ void readList(SkinElement list, const char* otherName, bool CoreStlc::*inList, C
 
 }
 
-void readSetupItems(SkinElement skin, CoreSkel& panel)
+void readProgramButtons(SkinElement skin, CoreSkel& panel)
 {
     if (const SkinElement buttons = skin["BUTTONS"])
         readList(buttons, nullptr, &CoreStlc::active, panel);
@@ -102,6 +102,6 @@ void readSetupItems(SkinElement skin, CoreSkel& panel)
         readList(skin["SETUP"], "PROGRAM", &CoreStlc::active, panel);
     readList(skin["SETUPLED"], "PROGRAM", &CoreStlc::inLedList, panel);
 
-    panel.model->setupListsPresent = skin.has("BUTTONS") || skin.has("SETUP") || skin.has("SETUPLED");
-    panel.model->setupItemCount = panel.sequences->itemCount;
+    panel.model->hasProgramButtons = skin.has("BUTTONS") || skin.has("SETUP") || skin.has("SETUPLED");
+    panel.model->programButtonCount = panel.sequences->buttonCount;
 }
