@@ -58,11 +58,11 @@ TEST(Knob, changesItsLooksAndKeepsItsValue)
     }
 
     const struct {
-        int steps;
+        int detents;
         float increment;
     } notches[] = {{0, 1.0f / 19}, {-1, 1.0f / 19}, {1, 1}, {2, 1}, {5, 0.25f}};
-    for (auto [steps, increment] : notches) {
-        knob.setwh(steps);
-        EXPECT_EQ(knob.getWheelInc(), increment) << steps;
+    for (auto [detents, increment] : notches) {
+        knob.setwh(detents);
+        EXPECT_EQ(knob.getWheelInc(), increment) << detents;
     }
 }

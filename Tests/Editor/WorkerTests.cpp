@@ -45,11 +45,11 @@ struct Rig {
     CoreEdmo worker;
 };
 
-CoreSkel panelWith(int control, int steps, bool reversed, int sequence = -1)
+CoreSkel panelWith(int control, int detents, bool reversed, int sequence = -1)
 {
     CoreSkel panel;
     CoreSkmd::CorePrlc& slider = panel.model->sliders[control];
-    slider.quantizeSteps[0] = steps;
+    slider.detentsOfGraphic[0] = detents;
     slider.reversed = reversed;
     slider.sequence = sequence;
     return panel;
@@ -65,7 +65,7 @@ TEST(WorkerThreads, HostGetsTheNewestOfEachControlInOrder)
         rig.worker.changed(5, 0.2f);
         rig.worker.changed(7, 0.9f);
         rig.worker.changed(5, 0.3f);
-        rig.worker.changed(3, 0.2f);    // a reversed control with three steps
+        rig.worker.changed(3, 0.2f);    // a reversed control with three detents
     });
     EXPECT_THAT(sent, ElementsAre(Pair(5, 0.3f), Pair(7, 0.9f), Pair(3, 1.0f)));
 }
@@ -130,7 +130,7 @@ TEST(WorkerThreads, ReversedControlIsComparedByTheHostsValue)
     EXPECT_THAT(rig.sent([&] { rig.worker.changed(4, 0.25f); }), ElementsAre(Pair(4, 0.75f)));
 }
 
-TEST(WorkerThreads, ControlGoesByItsOwnStepsAlsoWhenItLeadsToAnotherSlot)
+TEST(WorkerThreads, ControlGoesByItsOwnDetentsAlsoWhenItLeadsToAnotherSlot)
 {
     CoreSkel panel = panelWith(2, 5, true);
     panel.parameterIndex[2] = 10;
@@ -173,7 +173,7 @@ TEST(WorkerThreads, ResentSlotKeepsTheEnginesValueAndTheUsersChange)
     EXPECT_THAT(sent, ElementsAre(Pair(4, 0.2f), Pair(5, 0.3f), Pair(5, 0.3f)));
 }
 
-TEST(WorkerThreads, DisplayHearsOfTheNearestProgramButtonFromTheSecondStepOn)
+TEST(WorkerThreads, DisplayHearsOfTheNearestProgramButtonFromTheSecondDetentOn)
 {
     Rig rig(panelWith(4, 7, false, 10));
     rig.instance.set(4, {.reported = 0.001});

@@ -47,7 +47,7 @@ TEST(SkinSliders, graphicsCloseRanksAndFramesGiveTheSize)
     const auto first = [](auto& values) { return std::vector(values.begin(), values.begin() + 4); };
     EXPECT_THAT(first(slider.graphics), ElementsAre("a", "b", "c", ""));
     EXPECT_THAT(first(slider.graphicNumbers), ElementsAre(0, 2, 5, 0));
-    EXPECT_THAT(first(slider.quantizeSteps), ElementsAre(4, 4, 7, -1));
+    EXPECT_THAT(first(slider.detentsOfGraphic), ElementsAre(4, 4, 7, -1));
     EXPECT_EQ(slider.area.right, 50);
     EXPECT_EQ(slider.area.bottom, 99);
 }

@@ -4,10 +4,10 @@
 
 using namespace CoreSkmd;
 
-TEST(SliderSteps, valueMovesToTheNearestAndSelectsItsItem)
+TEST(SliderDetents, valueMovesToTheNearestAndSelectsItsItem)
 {
     struct Case {
-        int steps;
+        int detents;
         bool reversed;
         double position, value;    // position of the control, and value for the host
         int item;
@@ -20,9 +20,9 @@ TEST(SliderSteps, valueMovesToTheNearestAndSelectsItsItem)
                           {1, true, 0.9, 1.0, 10},
                           {-1, false, 0.9, 0.9, 10},
                           {-1, true, 0.75, 0.25, 10}}) {
-        SCOPED_TRACE(testing::Message() << c.steps << " steps, reversed " << c.reversed);
+        SCOPED_TRACE(testing::Message() << c.detents << " detents, reversed " << c.reversed);
         CorePrlc slider;
-        slider.quantizeSteps[0] = c.steps;
+        slider.detentsOfGraphic[0] = c.detents;
         slider.reversed = c.reversed;
         slider.sequence = 10;
 
@@ -31,29 +31,29 @@ TEST(SliderSteps, valueMovesToTheNearestAndSelectsItsItem)
     }
 }
 
-// In single precision, the position of a step can be slightly too low or too high. It must still select the
-// step's item.
-TEST(SliderSteps, everyStepKeepsItsItem)
+// In single precision, the position of a detent can be slightly too low or too high. It must still select the
+// detent's item.
+TEST(SliderDetents, everyDetentKeepsItsItem)
 {
-    for (int steps = 2; steps <= 64; ++steps)
-        for (int step = 0; step < steps; ++step) {
+    for (int detents = 2; detents <= 64; ++detents)
+        for (int detent = 0; detent < detents; ++detent) {
             CorePrlc slider;
-            slider.quantizeSteps[0] = steps;
+            slider.detentsOfGraphic[0] = detents;
             slider.sequence = 0;
-            EXPECT_EQ(slider.stateAt(static_cast<float>(step) / (steps - 1)), step);
+            EXPECT_EQ(slider.stateAt(static_cast<float>(detent) / (detents - 1)), detent);
         }
 }
 
-TEST(SliderSteps, belongToTheSelectedGraphicByItsNumber)
+TEST(SliderDetents, belongToTheSelectedGraphicByItsNumber)
 {
     CorePrlc slider;
     slider.graphicNumbers = {0, 2, 5};
-    slider.quantizeSteps = {-1, 3, 4};
+    slider.detentsOfGraphic = {-1, 3, 4};
 
-    std::vector<int> steps;
+    std::vector<int> detents;
     for (const int number : {0, 1, 2, 5, 255}) {
         slider.selectedGraphic = static_cast<uint8_t>(number);
-        steps.push_back(slider.steps());
+        detents.push_back(slider.detents());
     }
-    EXPECT_THAT(steps, testing::ElementsAre(-1, -1, 3, 4, -1));
+    EXPECT_THAT(detents, testing::ElementsAre(-1, -1, 3, 4, -1));
 }

@@ -18,8 +18,8 @@ inline CoreDspc::CoreMslc stateMessage(const CoreSkmd::CoreSkmo& model, const Co
     return message;
 }
 
-// Returns the message for a control whose steps select program buttons. The display can skip this message if
-// a newer one is waiting.
+// Returns the message for a control whose detents select program buttons. The display can skip this message
+// if a newer one is waiting.
 inline CoreDspc::CoreMslc stateMessage(const CoreSkmd::CoreSkmo& model, const CoreSkmd::CorePrlc& slider,
                                        double hostValue, int selectionKey)
 {

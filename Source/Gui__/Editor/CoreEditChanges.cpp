@@ -23,7 +23,7 @@ void CoreEdit::valueChanged(CControl* control)
         writeRecord(instance, PanelProperty::message, Message{.kind = Message::bypass, .value = 1});
     } else if (tag >= 0 && tag < std::ssize(heldUntil)) {
         const bool quantized = model.sliders[tag].isqnt();
-        heldUntil[tag] = Clock::now() + (quantized ? settings.steppedHoldOff : settings.holdOff);
+        heldUntil[tag] = Clock::now() + (quantized ? settings.detentHoldOff : settings.holdOff);
         worker.changed(static_cast<int>(tag), control->getValue());
     } else {
         for (const auto& menu : menus)
@@ -41,7 +41,7 @@ void CoreEdit::vchsl(const CoreStlc& item)
     writeRecord(instance, PanelProperty::message, message);
 }
 
-// A program button may stand for one step of a slider. If so, a press sends the slider's new value to the
+// A program button may stand for one detent of a slider. If so, a press sends the slider's new value to the
 // host, unless `buttonsToDisplay` is true.
 void CoreEdit::vchse(const CoreStlc& item)
 {
@@ -55,11 +55,11 @@ void CoreEdit::vchse(const CoreStlc& item)
     }
 
     const CorePrlc& slider = model.sliders[item.mixSlaveAlternative];
-    const int lastStep = slider.steps() - 1;
+    const int lastDetent = slider.detents() - 1;
     const float value =
-        lastStep < 1
+        lastDetent < 1
             ? 0
-            : std::clamp(static_cast<float>(item.sequence - slider.sequence) / static_cast<float>(lastStep),
+            : std::clamp(static_cast<float>(item.sequence - slider.sequence) / static_cast<float>(lastDetent),
                          0.0f, 1.0f);
     worker.select(item.mixSlaveAlternative, value);
     if (item.conditionalMixSlaveAlternative >= 0 && item.conditionalGuiRefresh == key)

@@ -67,7 +67,7 @@ void CoreEdit::cchif(int control, const PanelSnapshot& now)
         const uint8_t graphic = now.pictures[slot] < CoreMakb::graphicsAtMost ? now.pictures[slot] : 0;
         slider.selectedGraphic = graphic;
         shown.knob->setgr(graphic);
-        shown.knob->setwh(slider.steps());
+        shown.knob->setwh(slider.detents());
         if (std::exchange(slider.shownGraphic, graphic) != graphic && slider.syncSequence &&
             slider.sequence >= 0)
             writeRecord(instance, PanelProperty::message,
@@ -77,8 +77,8 @@ void CoreEdit::cchif(int control, const PanelSnapshot& now)
     }
 
     const bool isHeld = Clock::now() < heldUntil[control].load();
-    // Stores the control's present step, so that changes within this step send no message to the display.
-    // The first snapshot isn't stored if the controller has stored a step since the window opened. Later
+    // Stores the control's present detent, so that changes within this detent send no message to the display.
+    // The first snapshot isn't stored if the controller has stored a detent since the window opened. Later
     // snapshots are only stored with `tellsDisplay`, and not just after a change by the user, as they may be
     // older than the change.
     if (opened->engineShown ? settings.tellsDisplay && !isHeld : !movedByHost[slot])

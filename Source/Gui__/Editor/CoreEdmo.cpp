@@ -121,15 +121,15 @@ void CoreEdmo::mchif(const CoreQmcl& change)
         return instance->repeatParameter(hostOrder->hostParameterOf(slot));
     }
 
-    const float unstepped = slider.reversed ? 1 - change.value : change.value;
+    const float unrounded = slider.reversed ? 1 - change.value : change.value;
     if (!hostHears) {
         writeRecord(instance, PanelProperty::anyParameter + slot,
-                    ParameterRecord{.writePosition = 1, .position = unstepped});
+                    ParameterRecord{.writePosition = 1, .position = unrounded});
         return;
     }
-    // Compares the value before it is rounded to a step: even if a small change is rounded back to the
+    // Compares the value before it is rounded to a detent: even if a small change is rounded back to the
     // reported value, tellDisplay has to store that value.
-    if (!record.unused && unstepped == static_cast<float>(record.reported))
+    if (!record.unused && unrounded == static_cast<float>(record.reported))
         return;
     const double value = cnvsl(slider, change.value);
     tellDisplay(slider, slot, value, false);

@@ -23,7 +23,7 @@ bool CoreMakb::setgr(uint8_t graphic)
     return true;
 }
 
-void CoreMakb::setwh(int steps)
+void CoreMakb::setwh(int detents)
 {
-    setWheelInc(1.0f / static_cast<float>(std::max((steps > 0 ? steps : imageCount) - 1, 1)));
+    setWheelInc(1.0f / static_cast<float>(std::max((detents > 0 ? detents : imageCount) - 1, 1)));
 }

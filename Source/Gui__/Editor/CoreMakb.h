@@ -16,9 +16,9 @@ public:
     // Shows a graphic. Returns false if it is shown already. Graphics that were never added look like graphic
     // 0.
     bool setgr(uint8_t graphic);
-    // Sets the number of positions that the mouse wheel can reach. If `steps` is below 1, this is the number
-    // of images in graphic 0.
-    void setwh(int steps);
+    // Sets the number of positions that the mouse wheel can reach. If `detents` is below 1, this is the
+    // number of images in graphic 0.
+    void setwh(int detents);
 
 private:
     std::array<CBitmap*, graphicsAtMost> graphics;

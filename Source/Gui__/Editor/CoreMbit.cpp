@@ -28,7 +28,7 @@ void CoreMbit::addes(int imageCount, long tag, const CPoint& place, CBitmap* str
     first = 0;
     frame->addView(elements[0].view.get());
     inverted = invertedValue;
-    halfStep = 0.5 / imageCount;
+    halfImage = 0.5 / imageCount;
 }
 
 bool CoreMbit::setvl(double wanted)
@@ -37,7 +37,7 @@ bool CoreMbit::setvl(double wanted)
         return false;
     value = wanted;
     if (elements.size() == 1) {
-        elements[0].view->setValue(static_cast<float>(inverted ? 1 - value - halfStep : value));
+        elements[0].view->setValue(static_cast<float>(inverted ? 1 - value - halfImage : value));
         return !inverted;
     }
     if (elements.empty())

@@ -39,5 +39,5 @@ private:
     int lit = -1;           // index of the element that shows the value; −1: none yet
     double value = -1;
     bool inverted = false;
-    double halfStep = 0;    // for a strip: half of the value range of one image
+    double halfImage = 0;    // for a strip: half of the value range of one image
 };

@@ -24,7 +24,7 @@ struct EditorSettings {
     // `fadeStep` of their full brightness.
     double ledSpeed = 1, fadeStep = 0.4;
 
-    // How long a control ignores the engine's values after the user has changed the control. `steppedHoldOff`
-    // is for controls with steps.
-    std::chrono::microseconds holdOff{10'000}, steppedHoldOff{200'000};
+    // How long a control ignores the engine's values after the user has changed the control. `detentHoldOff`
+    // is for controls with detents.
+    std::chrono::microseconds holdOff{10'000}, detentHoldOff{200'000};
 };

@@ -101,7 +101,7 @@ std::unique_ptr<CControl> PanelViews::makeKnob(int number, CRect area, CBitmap* 
         return std::make_unique<CMovieBitmap>(area, listener, number, strip);
 
     auto knob = std::make_unique<CoreMakb>(area, listener, number, strip);
-    knob->setwh(skin.steps());
+    knob->setwh(skin.detents());
     for (int i = 1; i < CorePrlc::graphicsAtMost; ++i)
         if (skin.graphicNumbers[i]) {
             knob->addel(pictures.named(skin.graphics[i], sliderHandle), skin.graphicNumbers[i]);

@@ -14,25 +14,25 @@ bool isGiven(const CoreAnsx& name)
 
 namespace CoreSkmd {
 
-int CorePrlc::steps() const
+int CorePrlc::detents() const
 {
     const auto graphic = std::find(graphicNumbers.begin(), graphicNumbers.end(), selectedGraphic);
-    return graphic == graphicNumbers.end() ? -1 : quantizeSteps[graphic - graphicNumbers.begin()];
+    return graphic == graphicNumbers.end() ? -1 : detentsOfGraphic[graphic - graphicNumbers.begin()];
 }
 
 int CorePrlc::stateAt(double value) const
 {
-    const int lastStep = steps() - 1;
-    return lastStep < 1 ? sequence : sequence + CoreButl::toint(std::floor(value * lastStep + 0.5));
+    const int lastDetent = detents() - 1;
+    return lastDetent < 1 ? sequence : sequence + CoreButl::toint(std::floor(value * lastDetent + 0.5));
 }
 
 double cnvsl(const CorePrlc& slider, double value, bool mirror)
 {
-    const int steps = slider.steps();
-    if (steps == 1)
+    const int detents = slider.detents();
+    if (detents == 1)
         value = 0;
-    else if (steps > 1)
-        value = std::floor(value * (steps - 1) + 0.5) / (steps - 1);
+    else if (detents > 1)
+        value = std::floor(value * (detents - 1) + 0.5) / (detents - 1);
     return slider.reversed && mirror ? 1 - value : value;
 }
 

@@ -32,9 +32,9 @@ struct CorePrlc {    // a slider or knob
     bool present = false;
     std::array<CoreAnsx, graphicsAtMost> graphics;           // names of the slider's pictures
     std::array<uint8_t, graphicsAtMost> graphicNumbers{};    // their numbers in the skin file, 0 to 19
-    std::atomic<uint8_t> selectedGraphic = 0;         // number of the picture to show; the editor sets it
-    uint8_t shownGraphic = 255;                       // number of the picture on the panel; 255: none yet
-    std::array<int, graphicsAtMost> quantizeSteps;    // for each picture, the number of steps; −1: continuous
+    std::atomic<uint8_t> selectedGraphic = 0;            // number of the picture to show; the editor sets it
+    uint8_t shownGraphic = 255;                          // number of the picture on the panel; 255: none yet
+    std::array<int, graphicsAtMost> detentsOfGraphic;    // detents for each picture; −1: continuous
 
     bool knobMode = false;
     bool horizontalMode = false;
@@ -55,16 +55,16 @@ struct CorePrlc {    // a slider or knob
     int displayCharactersFirst = -1, displayCharactersEnd = -1;
     SkinPoint displayAdd{-1, -1};    // place of these columns on the panel
 
-    int sequence = -1;    // program button that step 1 selects; step 2 selects the next button, and so on
+    int sequence = -1;    // program button that detent 1 selects; detent 2 selects the next button, and so on
     double defaultValue = 0.5;
 
-    CorePrlc() { quantizeSteps.fill(-1); }
-    int steps() const;    // returns the number of steps, which depends on the picture; −1: continuous
-    bool isqnt() const { return steps() > 0; }    // returns whether the slider moves in steps
-    int stateAt(double value) const;              // returns the program button that the host's value selects
+    CorePrlc() { detentsOfGraphic.fill(-1); }
+    int detents() const;    // returns in how many positions the slider stops; −1: continuous
+    bool isqnt() const { return detents() > 0; }    // returns whether the slider has detents
+    int stateAt(double value) const;    // returns the program button that the host's value selects
 };
 
-// Returns `value` rounded to the nearest of the slider's steps. If `mirror` is true and the slider is
+// Returns `value` rounded to the nearest of the slider's detents. If `mirror` is true and the slider is
 // reversed, returns 1 minus the rounded value: this converts between the host's value and the position on the
 // panel.
 double cnvsl(const CorePrlc& slider, double value, bool mirror = true);
@@ -103,7 +103,7 @@ struct CoreStlc {    // a program button: it selects a program, and has lights; 
     short conditionalDisplacement = 0;
     short conditionalGuiRefresh = -2;
     short action = -1;
-    short mixSlaveAlternative = -1;    // slider that a press sets to this button's step; −1: no slider
+    short mixSlaveAlternative = -1;    // slider that a press sets to this button's detent; −1: no slider
     // A second slider that a press sets if PanelSnapshot::selectionKey equals conditionalGuiRefresh.
     short conditionalMixSlaveAlternative = -1;
     short stateFile = 0;    // n: a press saves state file n; −n: a press loads state file n

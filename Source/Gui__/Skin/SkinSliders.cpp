@@ -16,7 +16,7 @@ CoreAnsx nameOf(int slider)
 void readGraphics(SkinElement element, CorePrlc& slider)
 {
     slider.graphics[0] = element.text("SLIDER");
-    slider.quantizeSteps[0] = element.whole("QUANTIZED", -1);
+    slider.detentsOfGraphic[0] = element.whole("QUANTIZED", -1);
 
     int next = 1;
     for (int number = 1; number < CorePrlc::graphicsAtMost; ++number) {
@@ -25,7 +25,8 @@ void readGraphics(SkinElement element, CorePrlc& slider)
             continue;
         slider.graphics[next] = element.text(name);
         slider.graphicNumbers[next] = static_cast<uint8_t>(number);
-        slider.quantizeSteps[next] = element.whole(CoreAnsx("QUANTIZED") + number, slider.quantizeSteps[0]);
+        slider.detentsOfGraphic[next] =
+            element.whole(CoreAnsx("QUANTIZED") + number, slider.detentsOfGraphic[0]);
         ++next;
     }
 }
