@@ -130,11 +130,11 @@ TEST(WorkerThreads, ReversedControlIsComparedByTheHostsValue)
     EXPECT_THAT(rig.sent([&] { rig.worker.changed(4, 0.25f); }), ElementsAre(Pair(4, 0.75f)));
 }
 
-TEST(WorkerThreads, ControlGoesByItsOwnDetentsAlsoWhenItLeadsToAnotherSlot)
+TEST(WorkerThreads, ControlGoesByItsOwnDetentsAlsoWhenItLeadsToAnotherControl)
 {
     CoreSkel panel = panelWith(2, 5, true);
     panel.parameterIndex[2] = 10;
-    panel.parameterIndex[3] = 131;    // the engine has no such slot
+    panel.parameterIndex[3] = 131;    // the engine has no such control
     Rig rig(panel);
     EXPECT_THAT(rig.sent([&] {
         rig.worker.changed(2, 0.7f);
@@ -143,7 +143,7 @@ TEST(WorkerThreads, ControlGoesByItsOwnDetentsAlsoWhenItLeadsToAnotherSlot)
                 ElementsAre(Pair(10, 0.25f)));
 }
 
-TEST(WorkerThreads, EngineAloneHearsOfDirectSlotsAndOfUnusedOnes)
+TEST(WorkerThreads, EngineAloneHearsOfDirectControlsAndOfUnusedOnes)
 {
     for (const ParameterRecord& record : {ParameterRecord{.direct = 1}, ParameterRecord{.unused = 1}}) {
         Rig rig;
@@ -158,7 +158,7 @@ TEST(WorkerThreads, EngineAloneHearsOfDirectSlotsAndOfUnusedOnes)
     }
 }
 
-TEST(WorkerThreads, ResentSlotKeepsTheEnginesValueAndTheUsersChange)
+TEST(WorkerThreads, ResentControlKeepsTheEnginesValueAndTheUsersChange)
 {
     Rig rig(panelWith(4, 3, true));
     rig.withHolds = true;

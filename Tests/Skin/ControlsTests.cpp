@@ -11,11 +11,11 @@ std::string sliders(const std::string& elements)
     return "<SLIDERS>" + elements + "</SLIDERS>";
 }
 
-std::vector<int> column(const CoreRout::Slots& slots, int control, int count)
+std::vector<int> column(const CoreRout::Routes& routes, int control, int count)
 {
     std::vector<int> chains;
-    for (int slot = 0; slot < count; ++slot)
-        chains.push_back(slots[slot][control]);
+    for (int route = 0; route < count; ++route)
+        chains.push_back(routes[route][control]);
     return chains;
 }
 
@@ -90,14 +90,14 @@ TEST(SkinRouting, everyControlLeadsToChain0UnlessTheSkinSaysOtherwise)
     const CoreRout& routing = *read.skin.getrt();
     EXPECT_THAT(column(routing.sliderRoutes, 0, 3), ElementsAre(6, 4, -1));
     EXPECT_THAT(column(routing.sliderRoutes, 1, 3), ElementsAre(0, -1, -1));
-    EXPECT_EQ(routing.sliderSlots, 2);
+    EXPECT_EQ(routing.sliderRouteCount, 2);
     EXPECT_EQ(routing.alternativeRoute[0], 1);
     EXPECT_EQ(routing.alternativeRoute[5], -1);
     EXPECT_THAT((std::vector(routing.mixSlaves[0].begin(), routing.mixSlaves[0].end())),
                 ElementsAre(-1, 3, -1));
     EXPECT_TRUE(routing.broadcast[0]);
     EXPECT_EQ(read.skin.getpi()[5], 8);
-    EXPECT_EQ(routing.meterSlots, 10);
+    EXPECT_EQ(routing.meterRouteCount, 10);
 
     // Indices outside the tables give the values of a control without routing.
     EXPECT_THAT(column(routing.sliderRoutes, 128, 11),

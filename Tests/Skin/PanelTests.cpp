@@ -102,7 +102,7 @@ TEST(SkinPanel, metersSortTheirLedsAndNameTheirSource)
     const CoreRout& routing = *read.skin.getrt();
     EXPECT_EQ(routing.meterRoutes[0][1], 2);
     EXPECT_EQ(routing.meterRoutes[1][1], 0);
-    EXPECT_EQ(routing.meterSlots, 2);
+    EXPECT_EQ(routing.meterRouteCount, 2);
     EXPECT_EQ(routing.meterFollower[1], 4);
 }
 

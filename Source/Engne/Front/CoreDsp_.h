@@ -129,12 +129,12 @@ private:
     bool holds(int chain) const { return chain >= 0 && chain < count(); }
     int nearest(int chain) const { return std::clamp(chain, 0, count() - 1); }
     bool uses(int chain, int control) const;    // returns whether the chain's program uses the control
-    bool rtnga(int slot, int slider) const;     // returns whether the slider uses its alternative chain
+    bool rtnga(int route, int slider) const;    // returns whether the slider uses its alternative chain
     // Returns the index of the slider's chain, or -1 if there is none. With `group`, returns the chain that
     // determines the slider's picture.
-    int rtngg(int slot, int slider, bool group) const;
+    int rtngg(int route, int slider, bool group) const;
     // If the slider uses its alternative chain, sets the control in the usual chain to `value`.
-    void rtngf(int slot, int slider, double value) const;
+    void rtngf(int route, int slider, double value) const;
     // Returns the offset from the slider's number to the number of its control in `chain`.
     int displ(int chain, int slider) const;
 

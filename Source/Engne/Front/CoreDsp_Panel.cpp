@@ -1,36 +1,36 @@
 #include "CoreDsp_Properties.h"
 #include "CoreRout.h"
 
-// A slider of the panel can set controls in several chains. The slider has numbered slots, and the skin names
-// a chain for each slot. For slot 0, the skin can also name an alternative chain. This chain is used instead
-// while the program of the usual chain doesn't use the slider.
+// A slider of the panel can set controls in several chains. The slider has numbered routes, and the skin
+// names a chain for each route. For route 0, the skin can also name an alternative chain. This chain is used
+// instead while the program of the usual chain doesn't use the slider.
 
 bool CoreDsp_::uses(int chain, int control) const
 {
     return chainAt(chain).getbb(Property::controlIsUsed, At(control));
 }
 
-bool CoreDsp_::rtnga(int slot, int slider) const
+bool CoreDsp_::rtnga(int route, int slider) const
 {
     const int first = routing->sliderRoutes[0][slider];
-    return slot == 0 && routing->alternativeRoute[slider] >= 0 && holds(first) &&
+    return route == 0 && routing->alternativeRoute[slider] >= 0 && holds(first) &&
            !uses(first, slider + routing->displacement[slider]);
 }
 
-int CoreDsp_::rtngg(int slot, int slider, bool group) const
+int CoreDsp_::rtngg(int route, int slider, bool group) const
 {
-    int chain = routing->sliderRoutes[slot][slider];
+    int chain = routing->sliderRoutes[route][slider];
     if (group && routing->routeGroup[slider] >= 0)
         chain = routing->routeGroup[slider];
-    else if (rtnga(slot, slider))
+    else if (rtnga(route, slider))
         chain = routing->alternativeRoute[slider];
     return holds(chain) ? chain : -1;
 }
 
-void CoreDsp_::rtngf(int slot, int slider, double value) const
+void CoreDsp_::rtngf(int route, int slider, double value) const
 {
-    if (rtnga(slot, slider))
-        chainAt(routing->sliderRoutes[slot][slider])
+    if (rtnga(route, slider))
+        chainAt(routing->sliderRoutes[route][slider])
             .setbd(Property::forcedPosition, value, At(slider + routing->displacement[slider]));
 }
 
@@ -67,8 +67,8 @@ void CoreDsp_::Properties::writeSlider(Engine& e, Property::Number id, double va
         return toAll(e, id, value, &there);
     }
 
-    for (int slot = 0; slot < skin.sliderSlots; ++slot) {
-        const int chain = e.rtngg(slot, slider, false);
+    for (int route = 0; route < skin.sliderRouteCount; ++route) {
+        const int chain = e.rtngg(route, slider, false);
         if (chain < 0)
             continue;
         const Context there = inChain(e, chain, at);
@@ -81,8 +81,8 @@ void CoreDsp_::Properties::writeSlider(Engine& e, Property::Number id, double va
         const int slave = skin.mixSlaves[slider][i];
         if (slave < 0 || !e.rtnga(0, slave))
             continue;
-        for (int slot = 1; slot < skin.sliderSlots; ++slot)
-            if (const int chain = e.rtngg(slot, slave, false); chain >= 0) {
+        for (int route = 1; route < skin.sliderRouteCount; ++route)
+            if (const int chain = e.rtngg(route, slave, false); chain >= 0) {
                 e.chainAt(chain).setbd(id, value, At(slave + e.displ(chain, slave)));
             }
     }
@@ -107,10 +107,10 @@ short CoreDsp_::Properties::sliderState(Engine& e, Property::Small id, const Con
 CoreAnsx CoreDsp_::Properties::sliderText(Engine& e, Property::Text id, const Context& at)
 {
     const CoreRout& skin = *e.routing;
-    int slot = skin.sliderSlots - 1;
-    while (slot > 0 && skin.sliderRoutes[slot][at.index] < 0)
-        --slot;
-    const int chain = e.nearest(skin.sliderRoutes[slot][at.index]);
+    int route = skin.sliderRouteCount - 1;
+    while (route > 0 && skin.sliderRoutes[route][at.index] < 0)
+        --route;
+    const int chain = e.nearest(skin.sliderRoutes[route][at.index]);
     const Context there = inChain(e, chain, at);
     return e.chainAt(chain).getbs(id, &there);
 }
@@ -140,8 +140,8 @@ double CoreDsp_::Properties::followerLevel(Engine& e, Property::Number id, const
     const CoreRout& skin = *e.routing;
     const int meter = at.index + levelMeters;
     double level = CoreButl::dCdbmin;
-    for (int slot = 0; slot < skin.meterSlots; ++slot)
-        if (const int chain = skin.meterRoutes[slot][meter]; e.holds(chain))
+    for (int route = 0; route < skin.meterRouteCount; ++route)
+        if (const int chain = skin.meterRoutes[route][meter]; e.holds(chain))
             level = std::max(level, e.chainAt(chain).getbd(id, At(at.index, skin.meterFollower[meter])));
     return level;
 }
@@ -163,8 +163,8 @@ int CoreDsp_::Properties::buttonProgram(Engine& e, Property::Whole id, const Con
 void CoreDsp_::Properties::pressButton(Engine& e, Property::Whole id, int button, const Context* at)
 {
     const CoreRout& skin = *e.routing;
-    for (int slot = 0; slot < skin.buttonSlots; ++slot)
-        if (const int chain = skin.buttonRoutes[slot][button]; e.holds(chain))
+    for (int route = 0; route < skin.buttonRouteCount; ++route)
+        if (const int chain = skin.buttonRoutes[route][button]; e.holds(chain))
             e.chainAt(chain).setbi(id, button + skin.buttonDisplacement[button], at);
 }
 
@@ -186,7 +186,7 @@ void CoreDsp_::Properties::writeVariable(Engine& e, Property::Text id, const Cor
             chain->processor->setbs(id, displaced(distance += displacement));
         return;
     }
-    for (int slot = 0; slot < skin.buttonSlots; ++slot)
-        if (const int chain = skin.buttonRoutes[slot][button]; e.holds(chain))
+    for (int route = 0; route < skin.buttonRouteCount; ++route)
+        if (const int chain = skin.buttonRoutes[route][button]; e.holds(chain))
             e.chainAt(chain).setbs(id, displaced(displacement));
 }

@@ -225,10 +225,10 @@ void CoreDsp_::Properties::sendMidi(Engine& e, Property::Whole id, int message, 
 
 // Texts of the engine itself
 
-CoreAnsx CoreDsp_::Properties::text(Engine& e, const std::array<CoreAnsx, 5>& slots, int index)
+CoreAnsx CoreDsp_::Properties::text(Engine& e, const std::array<CoreAnsx, 5>& texts, int index)
 {
     std::lock_guard hold(e.texts.lock);
-    return index >= 0 && index < std::ssize(slots) ? slots[index] : "0";
+    return index >= 0 && index < std::ssize(texts) ? texts[index] : "0";
 }
 
 void CoreDsp_::Properties::setMeta(Engine& e, int index, const CoreAnsx& text)

@@ -151,7 +151,7 @@ struct CoreDsp_::Properties {
 
     // Texts of the engine itself
     enum Meta { elementName = 2, elementNumber = 3, elementGroup = 4 };
-    static CoreAnsx text(Engine& e, const std::array<CoreAnsx, 5>& slots, int index);
+    static CoreAnsx text(Engine& e, const std::array<CoreAnsx, 5>& texts, int index);
     static void setMeta(Engine& e, int index, const CoreAnsx& text);
     template <int meta>
     static CoreAnsx ownOrFirst(Engine& e, Property::Text id, const Context* at)

@@ -439,12 +439,12 @@ bool CoreDsif::getmp(DisplayPass& pass)
 
 void CoreDsif::takeMenuClick(DisplayPass& pass)
 {
-    constexpr int slotWidth = 10, lastColumn = 58;
+    constexpr int lastColumn = 58;
     if (pass.x < 0 || pass.x > lastColumn)
         return;
     CoreAnsx text;
     bool plain;
-    curmenu->getvl(std::min(pass.x / slotWidth, CoreMenu::iCvisibleitems - 1), text, plain);
+    curmenu->getvl(std::min(pass.x / CoreMenu::labelWidth, CoreMenu::iCvisibleitems - 1), text, plain);
     // A click on the current page's label has no effect. A list page has no label: the previous page's label
     // stays marked (not `plain`), and leads back.
     const bool isHere = !plain && curmenu->iskey(pageState);

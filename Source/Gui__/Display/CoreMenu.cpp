@@ -30,15 +30,15 @@ void CoreMenu::scroll(bool forward)
         --first;
 }
 
-void CoreMenu::getvl(int slot, CoreAnsx& text, bool& plain) const
+void CoreMenu::getvl(int place, CoreAnsx& text, bool& plain) const
 {
     plain = true;
-    const size_t index = first + slot;
-    if (slot == 0 && first > 0)
+    const size_t index = first + place;
+    if (place == 0 && first > 0)
         text = sCleftscroll;
     else if (index >= items.size())
         text = ' ';
-    else if (slot == iCvisibleitems - 1 && hasMore())
+    else if (place == iCvisibleitems - 1 && hasMore())
         text = sCrightscroll;
     else {
         text = items[index].text;

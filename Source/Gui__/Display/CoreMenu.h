@@ -4,12 +4,13 @@
 
 #include <vector>
 
-// A menu bar: labels that lead to pages. Six labels show at a time. Where more labels follow, the outer
-// slot has a marker, and a click on the marker scrolls the bar. The text of a label is also the event that
-// leads to its page.
+// A menu bar: labels that lead to pages. Six labels show at a time. Where more labels follow, there is a
+// marker in place of the outer label, and a click on the marker scrolls the bar. The text of a label is also
+// the event that leads to its page.
 class CoreMenu {
 public:
     static constexpr int iCvisibleitems = 6;
+    static constexpr int labelWidth = 10;    // columns of the display for each label
     static constexpr const char* sCleftscroll = "  <More ";
     static constexpr const char* sCrightscroll = "  More> ";
 
@@ -17,7 +18,7 @@ public:
     void lead(CoreStte& states) const;    // adds rules that lead from any page to the labels' pages
     bool iskey(int state);                // marks a page as current; returns whether the bar has that page
     void scroll(bool forward);
-    void getvl(int slot, CoreAnsx& text, bool& plain) const;    // `plain` is false for the current page
+    void getvl(int place, CoreAnsx& text, bool& plain) const;    // `plain` is false for the current page
 
 private:
     struct Item {

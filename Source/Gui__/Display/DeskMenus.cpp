@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr int slotWidth = 10, textWidth = 8;    // columns of a slot in the menu bar, and of its text
+constexpr int textWidth = 8;    // columns of a label's text
 
 void addNode(const CoreNode& node, CoreDsmn& menu, CoreNode* parent)
 {
@@ -118,16 +118,16 @@ void DisplayDesk::drmnu(bool mark, bool show)
     buffer->clear(0, 0, row, dimX, 1);
     if (!show)
         return;
-    for (int slot = 0; slot < CoreMenu::iCvisibleitems; ++slot) {
+    for (int place = 0; place < CoreMenu::iCvisibleitems; ++place) {
         CoreAnsx text;
         bool plain;
-        curmenu->getvl(slot, text, plain);
+        curmenu->getvl(place, text, plain);
         const int font = plain || !mark ? 1 : 0;
-        const int column = slot * slotWidth;
+        const int column = place * CoreMenu::labelWidth;
         buffer->write(CoreButl::cpad_(text, textWidth, ' '), column, row, font);
         if (!plain)
             buffer->write('.', column, row, font, true);
-        if (slot < CoreMenu::iCvisibleitems - 1)
+        if (place < CoreMenu::iCvisibleitems - 1)
             buffer->write("  ", column + textWidth, row, 0, true);
     }
 }

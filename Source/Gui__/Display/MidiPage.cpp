@@ -14,14 +14,14 @@ public:
         desk.label("", DataLclz::sCmidictrlabel, controllerColumn, 1);
         desk.label("", DataLclz::sCmidichlabel, channelColumn, 1);
         desk.label("", DataLclz::sCmidivaluelabel, valueColumn, 1);
-        editors.reset(slots);
-        for (int slot = 0; slot < slots; ++slot) {
-            const int row = firstRow + slot;
-            desk.label("", DataLclz::sCmidimixlabel + CoreAnsx(slot + 1) + ":", 0, row);
-            engine.setbh(Property::lookUpMidi, static_cast<short>(slot));
-            editors.gettx(slot)->defne(0, 1, controllerColumn, row, 3, true, CoreDsed::integer);
-            editors.gettx(slot)->setvi(engine.getbi(Property::midiNumber));
-            screen.write(parameterOf(slot), 38, row, 0);
+        editors.reset(controls);
+        for (int control = 0; control < controls; ++control) {
+            const int row = firstRow + control;
+            desk.label("", DataLclz::sCmidimixlabel + CoreAnsx(control + 1) + ":", 0, row);
+            engine.setbh(Property::lookUpMidi, static_cast<short>(control));
+            editors.gettx(control)->defne(0, 1, controllerColumn, row, 3, true, CoreDsed::integer);
+            editors.gettx(control)->setvi(engine.getbi(Property::midiNumber));
+            screen.write(parameterOf(control), 38, row, 0);
         }
     }
 
@@ -34,40 +34,41 @@ public:
         editors.draw_();
         const bool receives = engine.getbb(Property::midiArrived);
         screen.write(receives ? "IN" : "  ", 0, 1, receives ? 1 : 0);
-        for (int slot = 0; slot < slots; ++slot)
-            drawSlot(pass, slot);
+        for (int control = 0; control < controls; ++control)
+            drawControl(pass, control);
         drawSaveSettings(pass, "MIDI");
     }
 
 private:
-    static constexpr int slots = 8, firstRow = 2;
+    static constexpr int controls = 8, firstRow = 2;
     static constexpr int controllerColumn = 8, channelColumn = 16, valueColumn = 24;
 
-    // Returns the name of the first shown parameter that belongs to the slot's control.
-    CoreAnsx parameterOf(int slot)
+    // Returns the name of the first shown parameter that belongs to the control.
+    CoreAnsx parameterOf(int control)
     {
         constexpr int parameters = 16;
         for (int i = 0; i < parameters; ++i)
             if (const At at(i); engine.getbb(Property::parameterIsShown, at) &&
-                                engine.getbs(Property::parameterControl, at) == CoreAnsx(slot + 1))
+                                engine.getbs(Property::parameterControl, at) == CoreAnsx(control + 1))
                 return engine.getbs(Property::parameterLabel, at).SubString(1, 10);
         return "(-)";
     }
 
-    void drawSlot(const DisplayPass& pass, int slot)
+    void drawControl(const DisplayPass& pass, int control)
     {
-        const int row = firstRow + slot;
-        const auto field = editors.gettx(slot);
+        const int row = firstRow + control;
+        const auto field = editors.gettx(control);
         if (field->ischg())
-            engine.setbh(Property::mapMidi, static_cast<short>(slot), At(field->getvi()));
+            engine.setbh(Property::mapMidi, static_cast<short>(control), At(field->getvi()));
 
-        engine.setbh(Property::lookUpMidi, static_cast<short>(slot));    // the next reads are about this slot
+        engine.setbh(Property::lookUpMidi,
+                     static_cast<short>(control));    // the next reads are about this control
         const bool learns = engine.getbb(Property::midiLearns);
         field->setvi(engine.getbi(Property::midiNumber));
         screen.write(CoreButl::rpad_(engine.getbi(Property::midiChannel), 3, ' '), channelColumn, row, 0);
         screen.write(CoreButl::rpad_(engine.getbi(Property::midiValue), 3, ' '), valueColumn, row, 0);
         if (desk.drtb2(32, row, "<", " ", learns, pass.x, pass.y))
-            engine.setbh(Property::mapMidi, static_cast<short>(slot), At(-1));
+            engine.setbh(Property::mapMidi, static_cast<short>(control), At(-1));
         screen.write(learns ? "->" : "   ", 4, row, 0);
     }
 };

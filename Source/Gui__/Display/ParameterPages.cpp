@@ -46,48 +46,49 @@ private:
     // How many pixels a drag takes to move the parameter by a row, and to show or hide the parameter.
     static constexpr int moveDistance = 6, showDistance = 15;
 
-    void select(int slot)
+    void select(int parameter)
     {
-        desk.selIndex = slot;
+        desk.selIndex = parameter;
         if (std::exchange(drags, true))
             return;
         dragX = desk.currentX;
         dragY = desk.currentY;
     }
-    bool isSelected(int slot)
+    bool isSelected(int parameter)
     {
-        if (slot != desk.selIndex)
+        if (parameter != desk.selIndex)
             return false;
-        desk.selIndexAux = slot;
+        desk.selIndexAux = parameter;
         return true;
     }
 
     void drawShown(const DisplayPass& pass, int line)
     {
         const int row = firstRow + line;
-        const int slot = desk.getpp(line, true);
-        if (slot < 0) {
+        const int parameter = desk.getpp(line, true);
+        if (parameter < 0) {
             screen.clear(0, 0, row, 34, 1);
             return;
         }
         if (pass.y == row && pass.x >= shownColumn && pass.x <= 30)
-            select(slot);
-        screen.write(CoreAnsx(slot + 1) + ":", 0, row, 0);
-        desk.drprm(shownColumn, row, line, 1, isSelected(slot), true);
+            select(parameter);
+        screen.write(CoreAnsx(parameter + 1) + ":", 0, row, 0);
+        desk.drprm(shownColumn, row, line, 1, isSelected(parameter), true);
     }
 
     void drawHidden(const DisplayPass& pass, int line)
     {
         const int row = firstRow + line;
-        const int slot = desk.getpp(line, false);
-        if (slot < 0) {
+        const int parameter = desk.getpp(line, false);
+        if (parameter < 0) {
             screen.clear(0, 34, row, 13, 1);
             return;
         }
         if (pass.y == row && pass.x >= hiddenColumn && pass.x <= 47)
-            select(slot);
-        screen.write(CoreAnsx(slot + 1) + ":", 34, row, 0);
-        screen.write(CoreButl::lpad_(desk.getpn(slot), 8, ' '), hiddenColumn, row, isSelected(slot) ? 1 : 0);
+            select(parameter);
+        screen.write(CoreAnsx(parameter + 1) + ":", 34, row, 0);
+        screen.write(CoreButl::lpad_(desk.getpn(parameter), 8, ' '), hiddenColumn, row,
+                     isSelected(parameter) ? 1 : 0);
     }
 
     void move(bool up)

@@ -193,9 +193,9 @@ protected:
                          At(control));
         }
         desk.upprm();
-        for (int slot = 0; slot < rows * columns; ++slot)
-            desk.drprm(slot / rows * columnWidth, parameterRow() + slot % rows, slot, columns - 1,
-                       isInside && desk.pointerDown && slot == desk.selIndex, false);
+        for (int shown = 0; shown < rows * columns; ++shown)
+            desk.drprm(shown / rows * columnWidth, parameterRow() + shown % rows, shown, columns - 1,
+                       isInside && desk.pointerDown && shown == desk.selIndex, false);
     }
 
     void drawBypass(const DisplayPass& pass, int row)

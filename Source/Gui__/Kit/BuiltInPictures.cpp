@@ -13,9 +13,9 @@ void paintPanel(Painter& painter)
     painter.glassPane(display);
     painter.box({strip.left - 3, strip.top - 2, strip.right + 3, strip.bottom + 1}, Colours::glass, 1, 2);
     for (int i = 0; i < 8; ++i)
-        painter.slot({606.0 + 38 * i, 80, 610.0 + 38 * i, 276});
+        painter.groove({606.0 + 38 * i, 80, 610.0 + 38 * i, 276});
     for (double left : {61, 119})    // the gain sliders
-        painter.slot({left, 142, left + 4, 276});
+        painter.groove({left, 142, left + 4, 276});
 }
 
 void paintPadHandle(Painter& painter)

@@ -128,7 +128,7 @@ void Painter::glassPane(const CRect& cells)
     box(around(9, 0), Colours::glass, 1, 4);
 }
 
-void Painter::slot(const CRect& area)
+void Painter::groove(const CRect& area)
 {
     box({area.left, area.top + 1, area.right, area.bottom + 1}, Colours::white, 0.1, 2);
     box(area, Colours::cut, 1, 2);

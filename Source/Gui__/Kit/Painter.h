@@ -14,7 +14,7 @@ namespace Colours {
 inline constexpr uint32_t panelTop = 0x34373D, panelBottom = 0x292B30;
 inline constexpr uint32_t capTop = 0x5B616A, capBottom = 0x454A52;    // knobs, faders, buttons
 inline constexpr uint32_t edge = 0x7B828C;                            // the lit edge of a cap
-inline constexpr uint32_t cut = 0x141619;                             // sunken elements, such as slots
+inline constexpr uint32_t cut = 0x141619;                             // sunken parts, such as grooves
 inline constexpr uint32_t label = 0xD5D9DE, mark = 0xA3A9B1;
 inline constexpr uint32_t glass = 0x0F1512, text = 0xF0CE7E;
 inline constexpr uint32_t bar = 0x4B4024, barText = 0xFFEFC2;
@@ -39,7 +39,7 @@ public:
 
     void panel(double width, double height);
     void glassPane(const CRect& cells);    // paints a display's frame and glass; `cells`: area of its text
-    void slot(const CRect& area);
+    void groove(const CRect& area);
 
     static constexpr double knobRadius = 22, knobFrame = 56;    // a knob's image is knobFrame wide and high
     void knobShadow(double x, double y);

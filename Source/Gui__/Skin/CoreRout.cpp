@@ -13,21 +13,21 @@ CoreArrb<T> filled(unsigned count, const T& value)
     return table;
 }
 
-CoreRout::Slots allToChainZero(int slotsAtMost, int controls)
+CoreRout::Routes allToChainZero(int routesAtMost, int controls)
 {
-    auto slots = filled(slotsAtMost, filled<short>(controls, -1));
-    slots[0] = filled<short>(controls, 0);
-    return slots;
+    auto routes = filled(routesAtMost, filled<short>(controls, -1));
+    routes[0] = filled<short>(controls, 0);
+    return routes;
 }
 
 }
 
 void CoreRout::init_()
 {
-    sliderRoutes = allToChainZero(sliderSlotsAtMost, sliders);
-    buttonRoutes = allToChainZero(buttonSlotsAtMost, buttons);
-    meterRoutes = allToChainZero(meterSlotsAtMost, meters);
-    sliderSlots = buttonSlots = meterSlots = 1;
+    sliderRoutes = allToChainZero(sliderRoutesAtMost, sliders);
+    buttonRoutes = allToChainZero(buttonRoutesAtMost, buttons);
+    meterRoutes = allToChainZero(meterRoutesAtMost, meters);
+    sliderRouteCount = buttonRouteCount = meterRouteCount = 1;
 
     alternativeRoute = routeGroup = filled<short>(sliders, -1);
     displacement = alternativeDisplacement = inputDisplacement = filled<short>(sliders, 0);

@@ -48,7 +48,7 @@ void readMeters(SkinElement skin, CoreSkel& panel)
         meter.ledSpeedDisabled = element.flag("DISABLELEDSPEED");
         readLadder(element, meter);
 
-        readRoutes(element, i, routing.meterRoutes, routing.meterSlots);
+        readRoutes(element, i, routing.meterRoutes, routing.meterRouteCount);
         for (const short follower : element.numbersExactly("EVF"))
             routing.meterFollower[i] = static_cast<short>(follower - 1);
     }

@@ -53,7 +53,7 @@ void readItem(SkinElement element, int index, CoreSkel& panel)
     item.stateFile = readStateFile(element);
 
     CoreRout& routing = *panel.routing;
-    readRoutes(element, index, routing.buttonRoutes, routing.buttonSlots);
+    readRoutes(element, index, routing.buttonRoutes, routing.buttonRouteCount);
     routing.buttonDisplacement[index] = element.number16("ROUTINGDISPLACEMENT");
     routing.buttonBroadcast[index] = element.flag("BROADCAST");
 

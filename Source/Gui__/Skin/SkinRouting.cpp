@@ -2,30 +2,30 @@
 
 namespace {
 
-void route(int chain, int slot, int control, CoreRout::Slots& routes, int& slotsUsed)
+void route(int chain, int number, int control, CoreRout::Routes& routes, int& routeCount)
 {
-    if (slot >= static_cast<int>(routes.size()))
+    if (number >= static_cast<int>(routes.size()))
         return;
-    routes[slot][control] = static_cast<short>(chain - 1);
-    slotsUsed = std::max(slotsUsed, slot + 1);
+    routes[number][control] = static_cast<short>(chain - 1);
+    routeCount = std::max(routeCount, number + 1);
 }
 
 }
 
-void readRoutes(SkinElement control, int index, CoreRout::Slots& routes, int& slotsUsed)
+void readRoutes(SkinElement control, int index, CoreRout::Routes& routes, int& routeCount)
 {
-    int slot = 0;
+    int number = 0;
     for (const short chain : control.numbersExactly("ROUTING"))
-        route(chain, slot++, index, routes, slotsUsed);
+        route(chain, number++, index, routes, routeCount);
 }
 
 void readSliderRouting(SkinElement slider, int index, CoreSkel& panel)
 {
     CoreRout& routing = *panel.routing;
-    readRoutes(slider, index, routing.sliderRoutes, routing.sliderSlots);
-    for (int slot = 0; slot < CoreRout::sliderSlotsAtMost; ++slot)
-        if (const CoreAnsx name = CoreAnsx("ROUTING") + (slot + 1); slider.has(name))
-            route(slider.number16(name), slot, index, routing.sliderRoutes, routing.sliderSlots);
+    readRoutes(slider, index, routing.sliderRoutes, routing.sliderRouteCount);
+    for (int number = 0; number < CoreRout::sliderRoutesAtMost; ++number)
+        if (const CoreAnsx name = CoreAnsx("ROUTING") + (number + 1); slider.has(name))
+            route(slider.number16(name), number, index, routing.sliderRoutes, routing.sliderRouteCount);
 
     for (int i = 0; i < CoreRout::mixSlavesEach; ++i)
         if (const CoreAnsx name = i == 0 ? "MIXSLAVEALT" : CoreAnsx("MIXSLAVEALT") + (i + 1);

@@ -21,7 +21,7 @@ void readScrews(SkinElement skin, CoreSkel& panel);            // "SCREWS"
 void builtInSliders(CoreSkmd::CoreSkmo& model);
 void builtInMeters(CoreSkmd::CoreSkmo& model);
 
-// Reads which chains a control is connected to: the first "ROUTING" in `control` names the chain for slot 0,
-// the second names the chain for slot 1, and so on.
-void readRoutes(SkinElement control, int index, CoreRout::Slots& routes, int& slotsUsed);
+// Reads which chains a control is connected to: the first "ROUTING" in `control` names the chain for route
+// 0, the second names the chain for route 1, and so on.
+void readRoutes(SkinElement control, int index, CoreRout::Routes& routes, int& routeCount);
 void readSliderRouting(SkinElement slider, int index, CoreSkel& panel);
