@@ -4,7 +4,7 @@
 namespace {
 
 struct Lights : Panel {
-    // Returns a group with elements in the colours 1, 2, 3…, each `step` pixels further right than the last.
+    // Returns a group with lights in the colours 1, 2, 3…, each `step` pixels further right than the last.
     std::unique_ptr<CoreMbit> group(int count, int step)
     {
         auto group = std::make_unique<CoreMbit>(count, frame);

@@ -19,9 +19,9 @@ CoreDsgt::CoreDsgt(CoreSptr<CoreDsbf> buffer, CoreSptr<CoreVdsp> engine, CorePpw
 
 void CoreDsgt::reset(int count, bool newAlternate, bool newLinked, int newFont)
 {
-    elements.clear();
+    selectors.clear();
     for (int i = 0; i < count; ++i)
-        elements.emplace_back(std::make_shared<CoreDstx>())->init_(buffer, engine, instance);
+        selectors.emplace_back(std::make_shared<CoreDstx>())->init_(buffer, engine, instance);
 
     alternate = newAlternate;
     linked = newLinked;
@@ -36,48 +36,48 @@ void CoreDsgt::reset(int count, bool newAlternate, bool newLinked, int newFont)
 
 CoreSptr<CoreDstx> CoreDsgt::gettx(int index) const
 {
-    return index >= 0 && index < std::ssize(elements) ? elements[index] : nullptr;
+    return index >= 0 && index < std::ssize(selectors) ? selectors[index] : nullptr;
 }
 
 int CoreDsgt::ct2tx(double control) const
 {
-    const int count = static_cast<int>(elements.size());
+    const int count = static_cast<int>(selectors.size());
     const int index = CoreButl::toint(count * toUnipolar(control));
     return std::clamp(index, 0, std::max(count - 1, 0));
 }
 
 double CoreDsgt::tx2ct(int index) const
 {
-    return CoreButl::flush(2 * (index + 0.5) / static_cast<double>(elements.size()) - 1);
+    return CoreButl::flush(2 * (index + 0.5) / static_cast<double>(selectors.size()) - 1);
 }
 
 void CoreDsgt::pick(int index)
 {
     if (const auto before = gettx(picked))
         before->setmx(-1, false);
-    elements[index]->setmx(valueControl, true);
-    elements[index]->setam(secondControl, alternate);
+    selectors[index]->setmx(valueControl, true);
+    selectors[index]->setam(secondControl, alternate);
     picked = index;
 }
 
 void CoreDsgt::draw_()
 {
-    if (linked && !elements.empty())
+    if (linked && !selectors.empty())
         if (const int index = ct2tx(engine->getbd(Property::storedInUse, At(selector))); index != picked)
             pick(index);
-    for (int i = 0; i < std::ssize(elements); ++i) {
-        elements[i]->updte();
-        elements[i]->draw_(linked && i == picked ? font : -1);
+    for (int i = 0; i < std::ssize(selectors); ++i) {
+        selectors[i]->updte();
+        selectors[i]->draw_(linked && i == picked ? font : -1);
     }
 }
 
 void CoreDsgt::focus(int x, int y, bool arm)
 {
-    for (int i = 0; linked && i < std::ssize(elements); ++i)
-        if (elements[i]->ishre(x, y)) {
+    for (int i = 0; linked && i < std::ssize(selectors); ++i)
+        if (selectors[i]->ishre(x, y)) {
             focus(i);
             if (arm)
-                elements[i]->setar(true);
+                selectors[i]->setar(true);
         }
 }
 
@@ -89,13 +89,13 @@ void CoreDsgt::focus(int index)
 
 void CoreDsgt::unarm()
 {
-    for (const auto& element : elements)
+    for (const auto& each : selectors)
         if (linked)
-            element->setar(false);
+            each->setar(false);
 }
 
 void CoreDsgt::setmx(int index, int control)
 {
-    if (const auto element = gettx(index))
-        element->setmx(control, false);
+    if (const auto found = gettx(index))
+        found->setmx(control, false);
 }

@@ -15,7 +15,7 @@ public:
     // selector is drawn in `font`.
     void reset(int count, bool alternate, bool linked, int font);
     CoreSptr<CoreDstx> gettx(int index) const;    // returns a selector, or null
-    void clear() { elements.clear(); }
+    void clear() { selectors.clear(); }
 
     void draw_();                          // updates and draws all selectors; called once a pass
     void focus(int x, int y, bool arm);    // picks the selector at a place; `arm` starts a drag
@@ -33,7 +33,7 @@ private:
     const CoreSptr<CoreDsbf> buffer;
     const CoreSptr<CoreVdsp> engine;
     CorePpwr* const instance;
-    std::vector<CoreSptr<CoreDstx>> elements;
+    std::vector<CoreSptr<CoreDstx>> selectors;
     int picked = -1;
     int font = -1;
     bool alternate = false;

@@ -24,7 +24,7 @@ void CoreDstx::init_(CoreSptr<CoreDsbf> newBuffer, CoreSptr<CoreVdsp> newEngine,
     buffer = std::move(newBuffer);
     engine = std::move(newEngine);
     instance = newInstance;
-    elements.clear();
+    entries.clear();
     first.control = -1;
     bound = armed = false;
     pointerX = pointerY = 0;
@@ -56,15 +56,15 @@ double CoreDstx::shareOf(double value, double low, double high)
 
 void CoreDstx::addel(const CoreAnsx& text)
 {
-    if (elements.empty())
+    if (entries.empty())
         setel(0);
-    elements.push_back(text);
+    entries.push_back(text);
 }
 
 void CoreDstx::setel(int index)
 {
-    const bool list = !rangeMode && !elements.empty();
-    value = first.position = list ? (index + 0.5) / static_cast<double>(elements.size()) : 0;
+    const bool list = !rangeMode && !entries.empty();
+    value = first.position = list ? (index + 0.5) / static_cast<double>(entries.size()) : 0;
     if (bound)
         first.push(*engine);
 }
@@ -72,7 +72,7 @@ void CoreDstx::setel(int index)
 void CoreDstx::setel(std::span<const CoreAnsx> texts, int index)
 {
     rangeMode = false;
-    elements.insert(elements.end(), texts.begin(), texts.end());
+    entries.insert(entries.end(), texts.begin(), texts.end());
     setel(index);
 }
 
@@ -109,15 +109,15 @@ void CoreDstx::setrg(double newValue)
 
 int CoreDstx::getel() const
 {
-    if (rangeMode || elements.empty())
+    if (rangeMode || entries.empty())
         return 0;
-    const int last = static_cast<int>(elements.size()) - 1;
+    const int last = static_cast<int>(entries.size()) - 1;
     return std::clamp(CoreButl::toint(std::floor(value * (last + 1))), 0, last);
 }
 
 CoreAnsx CoreDstx::getel(int index) const
 {
-    return index >= 0 && index < std::ssize(elements) ? elements[index] : CoreAnsx();
+    return index >= 0 && index < std::ssize(entries) ? entries[index] : CoreAnsx();
 }
 
 bool CoreDstx::ischg()
@@ -217,7 +217,7 @@ void CoreDstx::updte()
 CoreAnsx CoreDstx::valueText() const
 {
     if (!rangeMode)
-        return elements.empty() ? CoreAnsx(' ') : elements[getel()];
+        return entries.empty() ? CoreAnsx(' ') : entries[getel()];
     if (value == 0 || std::isnan(value))
         return "0 ";
     if (decimals >= 0)

@@ -74,7 +74,7 @@ private:
     CoreSptr<CoreVdsp> engine;
     CorePpwr* instance = nullptr;
     CoreAnsx label;
-    std::vector<CoreAnsx> elements;
+    std::vector<CoreAnsx> entries;
     int column = 0, row = 0, width = 0, font = 0, decimals = -1;
     bool wholeNumbers = false;
 

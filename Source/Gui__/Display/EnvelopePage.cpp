@@ -14,19 +14,19 @@ public:
         source(activation, {10, 1, 7}, {Property::activationSource, at});
         source(deactivation, {30, 1, 7}, {Property::deactivationSource, at});
         addStartLevel();
-        for (int stage = 1; stage < stages; ++stage)
-            number<double>(levels + stage, {10, 4 + stage, 5}, {0, 1},
-                           {Property::envelopeLevel, At(envelope, stage)});
+        for (int segment = 1; segment < segments; ++segment)
+            number<double>(levels + segment, {10, 4 + segment, 5}, {0, 1},
+                           {Property::envelopeLevel, At(envelope, segment)});
         number<double>(levelAmount, {10, 8, 5}, {0, 1}, {Property::levelAmount, at});
         source(levelSource, {10, 9, 7}, {Property::levelSource, at});
-        for (int stage = 0; stage < stages; ++stage)
-            number<long>(times + stage, {30, 4 + stage, 7, DataLclz::sCunitms, true}, {1, 600},
-                         {Property::envelopeTime, At(envelope, stage)}, millisecondsOfSamples());
+        for (int segment = 0; segment < segments; ++segment)
+            number<long>(times + segment, {30, 4 + segment, 7, DataLclz::sCunitms, true}, {1, 600},
+                         {Property::envelopeTime, At(envelope, segment)}, millisecondsOfSamples());
         number<double>(timeAmount, {30, 8, 5}, {0, 1}, {Property::timeAmount, at});
         source(timeSource, {30, 9, 7}, {Property::timeSource, at});
-        for (int stage = 0; stage < stages; ++stage)
-            choice<short>(curves + stage, {40, 4 + stage, 7}, DataLclz::sCenv_curve,
-                          {Property::envelopeCurve, At(envelope, stage)}, knownCurve);
+        for (int segment = 0; segment < segments; ++segment)
+            choice<short>(curves + segment, {40, 4 + segment, 7}, DataLclz::sCenv_curve,
+                          {Property::envelopeCurve, At(envelope, segment)}, knownCurve);
     }
 
     void cycle(DisplayPass& pass) override
@@ -40,18 +40,18 @@ public:
     }
 
 private:
-    static constexpr int stages = 4;
+    static constexpr int segments = 4;
     enum {
         activation,
         deactivation,
         levels,
-        levelAmount = levels + stages,
+        levelAmount = levels + segments,
         levelSource,
         times,
-        timeAmount = times + stages,
+        timeAmount = times + segments,
         timeSource,
         curves,
-        fieldCount = curves + stages
+        fieldCount = curves + segments
     };
 
     void nameFields()

@@ -4,9 +4,9 @@
 
 namespace {
 
-// Edits how the program's sections, here called kernels, are convolved: in the time domain or in the
-// frequency domain. The page has a row for the clean kernel, one for the even harmonics, and one for the odd
-// harmonics. Only the clean kernel can be split between both domains.
+// Edits how the program's sections are convolved: in the time domain or in the frequency domain. On the
+// display, they are called kernels. The page has a row for the clean section, one for the even harmonics, and
+// one for the odd harmonics. Only the clean section can be split between both domains.
 class KernelPage : public EditPage {
 public:
     using EditPage::EditPage;
@@ -45,7 +45,7 @@ public:
         drawFields(pass);
         fields[limit].send();
 
-        kernels = engine.getbh(Property::runningSections);
+        sections = engine.getbh(Property::runningSections);
         for (int row = 0; row < rows; ++row)
             drawSide(pass, row);
         for (int row = 0; row < rows; ++row)
@@ -77,13 +77,13 @@ private:
         number<double>(field, place, {0, scale.show(engine.getbd(longest, at))}, {id, at}, scale);
     }
 
-    void forKernels(int row, auto&& call) const
+    void forSections(int row, auto&& call) const
     {
-        for (int kernel = row; kernel < (row == clean ? 1 : kernels); kernel += 2)
-            call(kernel);
+        for (int section = row; section < (row == clean ? 1 : sections); section += 2)
+            call(section);
     }
 
-    // Draws how many kernels a row has, in the column of the time or frequency domain, and an arrow button
+    // Draws how many sections a row has, in the column of the time or frequency domain, and an arrow button
     // that moves them to the other domain.
     void drawSide(const DisplayPass& pass, int row)
     {
@@ -91,18 +91,18 @@ private:
         constexpr int width = 4;    // length of "(10)"
         constexpr const char* blank = "    ";
         const int y = rowOf(row);
-        if (row != clean && row >= kernels) {
+        if (row != clean && row >= sections) {
             writeLabels({{blank, timedColumn, y}, {" ", arrowColumn, y}, {blank, frequencyColumn, y}});
             return;
         }
-        if (row == clean && engine.getbb(Property::splitFirst)) {    // the clean kernel runs in both domains
+        if (row == clean && engine.getbb(Property::splitFirst)) {    // the clean section runs in both domains
             screen.write("(1)", timedColumn, y, 0);
             screen.write("(1)", frequencyColumn, y, 0);
             return;
         }
 
         int count = 0;
-        forKernels(row, [&](int) { ++count; });
+        forSections(row, [&](int) { ++count; });
         if (row == clean && engine.getbh(Property::swapCurve) >= 0)
             count = 2;
         const CoreAnsx text = CoreButl::rpad_(CoreAnsx("(") + count + ")", width, ' ');
@@ -113,20 +113,20 @@ private:
         screen.write(blank, isTimed ? frequencyColumn : timedColumn, y, 0);
     }
 
-    // Moves a row's kernels to the frequency domain (`toBlocks`), or to the time domain. If the kernels
+    // Moves a row's sections to the frequency domain (`toBlocks`), or to the time domain. If the sections
     // can't run there, restores the program's settings.
     void move(int row, bool toBlocks)
     {
         std::vector<bool> before;
-        forKernels(row, [&](int kernel) {
-            before.push_back(engine.getbb(Property::economyOfSection, At(kernel, 0)));
-            engine.setbb(Property::economyOfSection, toBlocks, At(kernel, 0));
+        forSections(row, [&](int section) {
+            before.push_back(engine.getbb(Property::economyOfSection, At(section, 0)));
+            engine.setbb(Property::economyOfSection, toBlocks, At(section, 0));
         });
         engine.setbh(Property::directEngine, -1);
         if (engine.getbb(Property::stageIsUsed, At(row, 0)) != toBlocks)
             return;
-        forKernels(row, [&, i = size_t{0}](int kernel) mutable {
-            engine.setbb(Property::economyOfSection, before[i++], At(kernel, 0));
+        forSections(row, [&, i = size_t{0}](int section) mutable {
+            engine.setbb(Property::economyOfSection, before[i++], At(section, 0));
         });
     }
 
@@ -139,16 +139,16 @@ private:
             return field->getvl() * DisplayDesk::dC1000factor;
         };
         if (timedLength->ischg())
-            forKernels(row, [&](int kernel) {
-                engine.setbd(Property::stageLength, microseconds(timedLength), At(kernel, timed));
+            forSections(row, [&](int section) {
+                engine.setbd(Property::stageLength, microseconds(timedLength), At(section, timed));
             });
         if (frequencyLength->ischg())
-            forKernels(row, [&](int kernel) {
-                engine.setbd(Property::stageLength, microseconds(frequencyLength), At(kernel, frequency));
+            forSections(row, [&](int section) {
+                engine.setbd(Property::stageLength, microseconds(frequencyLength), At(section, frequency));
             });
         if (fade->ischg())
-            forKernels(row, [&](int kernel) {
-                engine.setbd(Property::sectionOffset, microseconds(fade), At(kernel));
+            forSections(row, [&](int section) {
+                engine.setbd(Property::sectionOffset, microseconds(fade), At(section));
             });
     }
 
@@ -177,7 +177,7 @@ private:
                             {"NEXTSTEP", step}});
     }
 
-    int kernels = 0;
+    int sections = 0;
 };
 
 }

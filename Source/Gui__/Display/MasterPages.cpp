@@ -112,7 +112,7 @@ private:
         panelRate,
         offset,
         ahead,
-        kernels,
+        sections,
         rateConversion,
         scansAtBoot,
         bootsAtOnce,
@@ -179,7 +179,7 @@ private:
                      milliseconds());
         number<long>(offset, inLine(5, left, 13, ms, 1), {0.5, 2}, {Property::forcedOffset}, milliseconds());
         number<double>(ahead, inLine(5, right, 12, ms, 1), {0, 6}, {Property::ahead}, aheadScale);
-        choice<short>(kernels, inLine(6, left, 16), sizes, {Property::sectionLimit}, fromOne);
+        choice<short>(sections, inLine(6, left, 16), sizes, {Property::sectionLimit}, fromOne);
         number<long>(rateConversion, inLine(6, right, 12, ms, 2), {0, 9000}, {Property::rateConversion},
                      milliseconds());
     }

@@ -208,10 +208,10 @@ protected:
     void drawFigures(int titleWidth, int loadColumn)
     {
         drawTitle("  ProgMode", titleWidth);
-        const int kernels =
+        const int sections =
             engine.getbh(Property::runningSections) + (engine.getbh(Property::swapCurve) >= 0 ? 1 : 0);
         screen.write("SMP: " + CoreAnsx(engine.getbl(Property::responses)).SubString(1, 5), 16, 0, 1);
-        screen.write("KRN: " + CoreAnsx(kernels).SubString(1, 2), 31, 0, 1);
+        screen.write("KRN: " + CoreAnsx(sections).SubString(1, 2), 31, 0, 1);
         drawLoad(loadColumn);
     }
 

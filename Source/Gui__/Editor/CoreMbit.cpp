@@ -2,21 +2,18 @@
 
 #include <algorithm>
 
-CoreMbit::CoreMbit(int elementCount, CoreSptr<CoreFrme> frame)
-    : frame(std::move(frame)), elements(elementCount)
-{
-}
+CoreMbit::CoreMbit(int count, CoreSptr<CoreFrme> frame) : frame(std::move(frame)), lights(count) {}
 
-void CoreMbit::addel(int element, long tag, const CPoint& place, CBitmap* picture)
+void CoreMbit::addel(int light, long tag, const CPoint& place, CBitmap* picture)
 {
     const double width = picture->getWidth();
     const double height = std::max(1.0, picture->getHeight());
     const CRect size{place.x, place.y, place.x + width, place.y + height};
-    elements[element] = {std::make_unique<CMovieBitmap>(size, nullptr, tag, picture), picture};
+    lights[light] = {std::make_unique<CMovieBitmap>(size, nullptr, tag, picture), picture};
 
     if (first < 0)
-        first = element;
-    const CRect stack = elements[first].view->getViewSize();
+        first = light;
+    const CRect stack = lights[first].view->getViewSize();
     stacked = stacked && place == CPoint{stack.left, stack.top};
 }
 
@@ -24,9 +21,9 @@ void CoreMbit::addes(int imageCount, long tag, const CPoint& place, CBitmap* str
 {
     const int imageHeight = static_cast<int>(strip->getHeight()) / imageCount;
     const CRect size{place.x, place.y, place.x + strip->getWidth(), place.y + imageHeight};
-    elements[0] = {std::make_unique<CMovieBitmap>(size, nullptr, tag, imageCount, imageHeight, strip), strip};
+    lights[0] = {std::make_unique<CMovieBitmap>(size, nullptr, tag, imageCount, imageHeight, strip), strip};
     first = 0;
-    frame->addView(elements[0].view.get());
+    frame->addView(lights[0].view.get());
     inverted = invertedValue;
     halfImage = 0.5 / imageCount;
 }
@@ -36,46 +33,46 @@ bool CoreMbit::setvl(double wanted)
     if (!(wanted < value || wanted > value))    // NaN is treated as no change
         return false;
     value = wanted;
-    if (elements.size() == 1) {
-        elements[0].view->setValue(static_cast<float>(inverted ? 1 - value - halfImage : value));
+    if (lights.size() == 1) {
+        lights[0].view->setValue(static_cast<float>(inverted ? 1 - value - halfImage : value));
         return !inverted;
     }
-    if (elements.empty())
+    if (lights.empty())
         return false;
 
-    const int element = elementOf(value);
-    if (element != lit) {
+    const int light = lightFor(value);
+    if (light != lit) {
         if (!stacked && lit >= 0)
-            frame->removeView(elements[lit].view.get(), false);
-        show_(element);
-        lit = element;
+            frame->removeView(lights[lit].view.get(), false);
+        show_(light);
+        lit = light;
     }
     return false;
 }
 
-// Returns the element that shows a value. The elements divide the range from 0 to 1 into equal parts.
-int CoreMbit::elementOf(double value) const
+// Returns the light that shows a value. The lights divide the range from 0 to 1 into equal parts.
+int CoreMbit::lightFor(double value) const
 {
     const int count = getel();
-    const int element = static_cast<int>(std::clamp(value * count, 0.0, count - 1.0));
-    const bool roundedDown = element + 1 < count && (element + 1.0) / count <= value;
-    return roundedDown ? element + 1 : element;
+    const int light = static_cast<int>(std::clamp(value * count, 0.0, count - 1.0));
+    const bool roundedDown = light + 1 < count && (light + 1.0) / count <= value;
+    return roundedDown ? light + 1 : light;
 }
 
 double CoreMbit::getvl() const
 {
-    return elements.size() == 1 ? elements[0].view->getValue() : value;
+    return lights.size() == 1 ? lights[0].view->getValue() : value;
 }
 
-void CoreMbit::show_(int element)
+void CoreMbit::show_(int light)
 {
-    CMovieBitmap& view = *elements[stacked ? first : element].view;
-    view.setBackground(elements[element].picture);
+    CMovieBitmap& view = *lights[stacked ? first : light].view;
+    view.setBackground(lights[light].picture);
     frame->addView(&view);    // does nothing if the frame has the view already
 }
 
 void CoreMbit::readd()
 {
-    for (const Element& element : elements)
-        frame->bringToFront(element.view.get());
+    for (const Light& light : lights)
+        frame->bringToFront(light.view.get());
 }

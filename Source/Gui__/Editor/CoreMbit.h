@@ -8,35 +8,35 @@
 // pictures, of which it shows one. Exists while the window is open.
 class CoreMbit {
 public:
-    CoreMbit(int elementCount, CoreSptr<CoreFrme> frame);
+    CoreMbit(int count, CoreSptr<CoreFrme> frame);
 
-    // Adds the picture of one element. If all pictures have the same place, they share one view.
-    void addel(int element, long tag, const CPoint& place, CBitmap* picture);
-    // Adds a strip of images as the only element, and shows it. With `inverted`, the last image stands for 0.
+    // Adds a light of the group. If all lights have the same place, they share one view.
+    void addel(int light, long tag, const CPoint& place, CBitmap* picture);
+    // Adds a strip of images as the only light, and shows it. With `inverted`, the last image stands for 0.
     void addes(int imageCount, long tag, const CPoint& place, CBitmap* strip, bool inverted = false);
 
-    // Shows a value. For a single element that isn't inverted, returns whether the value has changed.
+    // Shows a value. For a single light that isn't inverted, returns whether the value has changed.
     // Otherwise, returns false.
     bool setvl(double value);
     double getvl() const;    // returns the shown value; for an inverted strip, about 1 minus this value
-    int getel() const { return static_cast<int>(elements.size()); }
+    int getel() const { return static_cast<int>(lights.size()); }
 
-    void show_(int element);    // shows an element by its index; not to be combined with setvl
-    void readd();               // brings the visible elements to the front
+    void show_(int light);    // shows a light by its index; not to be combined with setvl
+    void readd();             // brings the visible lights to the front
 
 private:
-    struct Element {
+    struct Light {
         std::unique_ptr<CMovieBitmap> view;
         CBitmap* picture = nullptr;
     };
 
-    int elementOf(double value) const;
+    int lightFor(double value) const;
 
     const CoreSptr<CoreFrme> frame;    // must outlive the views
-    std::vector<Element> elements;
-    int first = -1;         // index of the element that was added first
-    bool stacked = true;    // whether all elements have the same place, and share the view of `first`
-    int lit = -1;           // index of the element that shows the value; −1: none yet
+    std::vector<Light> lights;
+    int first = -1;         // index of the light that was added first
+    bool stacked = true;    // whether all lights have the same place, and share the view of `first`
+    int lit = -1;           // index of the light that shows the value; −1: none yet
     double value = -1;
     bool inverted = false;
     double halfImage = 0;    // for a strip: half of the value range of one image

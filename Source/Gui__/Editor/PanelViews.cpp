@@ -282,7 +282,7 @@ void PanelViews::addMeters()
     }
 }
 
-// Makes a meter from a strip, whose images go from silent to loud, or from one light for each level. Element
+// Makes a meter from a strip, whose images go from silent to loud, or from one light for each level. Light
 // 0 shows the loudest level. A level without a picture gets the picture of the next lower level.
 PanelViews::Group PanelViews::makeMeterGroup(const CoreMtlc& skin)
 {
