@@ -9,8 +9,8 @@ TEST(EffectThreads, ThereIsOneAutomationForOneMove)
     ASSERT_TRUE(host.plays("Gain 1"));
     ASSERT_TRUE(worksOn(host));
     host.takeAutomation();
-    const CoreDdst::Context slot{1, -1};
-    host.engine().setbd(Property::positionInUse, 0.25, &slot);
+    const CoreDdst::Context control{1, -1};
+    host.engine().setbd(Property::positionInUse, 0.25, &control);
     EXPECT_TRUE(worksOn(host));
     EXPECT_THAT(host.takeAutomation(), testing::ElementsAre(std::pair(1, 0.25f)));
 }

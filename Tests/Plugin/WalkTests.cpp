@@ -46,8 +46,8 @@ public:
             open(host->state());
         } else if (on) {
             host->processLevel = is("render") ? 4 : 2;
-            for (int piece = call.number % 40; piece > 0; --piece) {
-                Sound sound(2, noise(piece, 1 + piece * 37 % blockSize));
+            for (int left = call.number % 40; left > 0; --left) {
+                Sound sound(2, noise(left, 1 + left * 37 % blockSize));
                 host->play(sound);
             }
         }

@@ -169,7 +169,7 @@ void CoreVrlg::announce()
     }
     setNumInputs(inputs);
     for (int channel = std::max<int>(inputs, 0); channel < std::ssize(missing); ++channel)
-        missing[channel].resize(longestPiece);
+        missing[channel].resize(longestSlice);
 
     const CoreAnsx identifier = engine.getbs(Property::identifier);
     setUniqueID(packed(hasValue(identifier) ? identifier : CoreAnsx(CoreLog_::sCmagicnum)));
