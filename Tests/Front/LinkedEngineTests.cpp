@@ -40,8 +40,8 @@ struct Peer : CorePtlc {
     // Checks that the server answers the next request, too.
     void expectsService()
     {
-        properties[small].setvl(PropertySlot::id, 306);
-        properties[small].setvl(PropertySlot::chain, -1);
+        properties[small].setvl(PropertyField::id, 306);
+        properties[small].setvl(PropertyField::chain, -1);
         asks(1009, properties[small]);
         EXPECT_TRUE(properties[small].recve(*socket));
         EXPECT_EQ(received<short>(small), 1);
@@ -158,23 +158,23 @@ TEST(LinkedEngineThreads, livesOnAfterHostileRequests)
     const CoreAnsx state = there.engine->getck(false, false);
 
     // This state is shorter than its stated size.
-    peer.chunk.setvl(CorePtlc::ChunkSlot::size, 1'000'000);
-    peer.chunk.setvl(CorePtlc::ChunkSlot::bytes, "abcd", 4);
+    peer.chunk.setvl(CorePtlc::ChunkField::size, 1'000'000);
+    peer.chunk.setvl(CorePtlc::ChunkField::bytes, "abcd", 4);
     peer.asks(CorePtlc::writeChunk, peer.chunk);
     EXPECT_EQ(peer.acknowledged(), 0);
     EXPECT_EQ(there.engine->getck(false, false), state);
 
     for (const int count : {-1, 2, 1 << 30}) {    // wrong counts, as the table has one entry
         CoreTrsp& table = peer.propertyTables[CorePtlc::integers];
-        table.setvl(CorePtlc::TableSlot::count, count);
+        table.setvl(CorePtlc::TableField::count, count);
         peer.asks(1017, table);
         EXPECT_TRUE(table.recve(*peer.socket));
-        EXPECT_EQ(table.length(CorePtlc::TableSlot::values), 0);
+        EXPECT_EQ(table.length(CorePtlc::TableField::values), 0);
         EXPECT_EQ(peer.acknowledged(), 0);
     }
 
     // This property needs a context, and has none.
-    peer.properties[CorePtlc::flag].setvl(CorePtlc::PropertySlot::id, 289);
+    peer.properties[CorePtlc::flag].setvl(CorePtlc::PropertyField::id, 289);
     peer.asks(1001, peer.properties[CorePtlc::flag]);
     EXPECT_TRUE(peer.properties[CorePtlc::flag].recve(*peer.socket));
     EXPECT_EQ(peer.acknowledged(), 1313);
@@ -186,22 +186,22 @@ TEST(LinkedEngineThreads, livesOnAfterHostileRequests)
     const std::vector<float> samples(64, 1.f);
     for (const auto& [frames, channels, hostChannels] :
          {std::array{1 << 30, 2, 4}, {-1, 2, 2}, {64, 4, 4}, {64, 9, -1}, {64, 0, 0}}) {
-        using Slot = CorePtlc::BlockSlot;
-        peer.block.setvl(Slot::frames, frames);
-        peer.block.setvl(Slot::replacing, true);
-        peer.block.setvl(Slot::channels, channels);
-        peer.block.setvl(Slot::hostChannels, hostChannels);
+        using Field = CorePtlc::BlockField;
+        peer.block.setvl(Field::frames, frames);
+        peer.block.setvl(Field::replacing, true);
+        peer.block.setvl(Field::channels, channels);
+        peer.block.setvl(Field::hostChannels, hostChannels);
         for (int row = 0; row < 4; ++row)
-            peer.block.setvl(Slot::samples + row, samples.data(), row < 2 ? 64 : 1);
+            peer.block.setvl(Field::samples + row, samples.data(), row < 2 ? 64 : 1);
         peer.asks(CorePtlc::processBlock, peer.block);
         EXPECT_TRUE(peer.block.recve(*peer.socket));
-        EXPECT_EQ(peer.block.length(Slot::samples), 64 * 4);
-        EXPECT_EQ(peer.block.length(Slot::samples + 3), 4);
+        EXPECT_EQ(peer.block.length(Field::samples), 64 * 4);
+        EXPECT_EQ(peer.block.length(Field::samples + 3), 4);
     }
 
     // Clients over TCP can't add data folders of the server.
-    peer.properties[CorePtlc::text].setvl(CorePtlc::PropertySlot::id, 344);
-    peer.properties[CorePtlc::text].setvl(CorePtlc::PropertySlot::value, CoreAnsx("/etc/"));
+    peer.properties[CorePtlc::text].setvl(CorePtlc::PropertyField::id, 344);
+    peer.properties[CorePtlc::text].setvl(CorePtlc::PropertyField::value, CoreAnsx("/etc/"));
     peer.asks(1012, peer.properties[CorePtlc::text]);
     EXPECT_EQ(peer.acknowledged(), 1313);
     EXPECT_EQ(there.engine->getbi(Property::moreDataPaths), 0);

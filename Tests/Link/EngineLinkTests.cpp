@@ -26,9 +26,9 @@ EngineLink::Block stereo(float* left, float* right, int frames)
 void doubleBlock(CorePtlc& channel)
 {
     ASSERT_TRUE(channel.block.recve(*channel.socket));
-    for (int slot = CorePtlc::BlockSlot::samples; slot < CorePtlc::BlockSlot::samples + 2; ++slot) {
-        auto* samples = reinterpret_cast<float*>(channel.block.getrf(slot));
-        for (int i = 0; i < channel.block.length(slot) / 4; ++i)
+    for (int field = CorePtlc::BlockField::samples; field < CorePtlc::BlockField::samples + 2; ++field) {
+        auto* samples = reinterpret_cast<float*>(channel.block.getrf(field));
+        for (int i = 0; i < channel.block.length(field) / 4; ++i)
             samples[i] *= 2;
     }
     channel.block.sendf(*channel.socket);
@@ -220,22 +220,22 @@ TEST(EngineLink, carriesTablesStatesFilesAndModules)
         if (code == 1019) {
             CoreTrsp& table = channel.propertyTables[CorePtlc::numbers];
             ASSERT_TRUE(table.recve(socket));
-            EXPECT_EQ(table.length(CorePtlc::TableSlot::indexes), 3 * 4);
+            EXPECT_EQ(table.length(CorePtlc::TableField::indexes), 3 * 4);
             const double answers[] = {1, 2, 3, 4};    // one answer more than there are indexes
-            table.setvl(CorePtlc::TableSlot::values, answers, 4);
+            table.setvl(CorePtlc::TableField::values, answers, 4);
             channel.answers(table);
         } else if (code == CorePtlc::writeChunk || code == CorePtlc::readChunk) {
             ASSERT_TRUE(channel.chunk.recve(socket));
             if (code == CorePtlc::writeChunk)
                 return channel.acknowledges(channel.chunk.length(1) == 3'000'001);
-            channel.chunk.setvl(CorePtlc::ChunkSlot::bytes, large);
+            channel.chunk.setvl(CorePtlc::ChunkField::bytes, large);
             channel.answers(channel.chunk);
         } else if (code == CorePtlc::fetchFile) {
             ASSERT_TRUE(channel.fileRequest.recve(socket));
             CoreAnsx path;
-            channel.fileRequest.getvl(CorePtlc::FileSlot::path, path);
+            channel.fileRequest.getvl(CorePtlc::FileField::path, path);
             CoreTrsp answer = channel.fileAnswer();
-            CorePtlc::fill(answer, CorePtlc::FileSlot::bytes, large.data(), path == "there" ? 3'000'000 : 0);
+            CorePtlc::fill(answer, CorePtlc::FileField::bytes, large.data(), path == "there" ? 3'000'000 : 0);
             channel.answers(answer);
         } else if (code == CorePtlc::predict) {
             ASSERT_TRUE(channel.prediction.recve(socket));
@@ -243,7 +243,7 @@ TEST(EngineLink, carriesTablesStatesFilesAndModules)
             ASSERT_TRUE(call);
             const float answers[] = {7, 8, call->input[0]};
             channel.sdipb({answers, static_cast<size_t>(call->outputs)}, true);
-            channel.prediction.setvl(CorePtlc::PredictionSlot::inputs, 2);    // there is only one input
+            channel.prediction.setvl(CorePtlc::PredictionField::inputs, 2);    // there is only one input
             EXPECT_FALSE(channel.sdipa());
         }
     });
@@ -314,10 +314,10 @@ TEST(EngineLinkThreads, aBlockWhoseAnswerStopsHalfwayEndsNothing)
     std::atomic<bool> stops = true;
     TestServer server([&](short, CorePtlc& channel) {
         ASSERT_TRUE(channel.block.recve(*channel.socket));
-        for (int slot = 0; slot <= CorePtlc::BlockSlot::samples + 3; ++slot) {
-            channel.socket->send_(channel.block.getrf(slot), channel.block.length(slot));
+        for (int field = 0; field <= CorePtlc::BlockField::samples + 3; ++field) {
+            channel.socket->send_(channel.block.getrf(field), channel.block.length(field));
             channel.socket->lflsh();
-            if (slot == CorePtlc::BlockSlot::samples && stops.exchange(false))
+            if (field == CorePtlc::BlockField::samples && stops.exchange(false))
                 std::this_thread::sleep_for(1500ms);    // live sound waits for a second at most
         }
     });
@@ -367,7 +367,7 @@ TEST(EngineLinkThreads, aStateHasTheMovesThatALateServerStillTakesUp)
             return channel.acknowledges();
         }
         ASSERT_TRUE(channel.chunk.recve(*channel.socket));
-        channel.chunk.setvl(CorePtlc::ChunkSlot::bytes, CoreAnsx(moves.load()));
+        channel.chunk.setvl(CorePtlc::ChunkField::bytes, CoreAnsx(moves.load()));
         channel.answers(channel.chunk);
     });
     EngineLink link(pool);
@@ -390,7 +390,7 @@ TEST(EngineLinkThreads, aStateIsNoneWhileAServerIsTooLateForIt)
             return channel.acknowledges();
         }
         ASSERT_TRUE(channel.chunk.recve(*channel.socket));
-        channel.chunk.setvl(CorePtlc::ChunkSlot::bytes, CoreAnsx(stopped ? "old" : "new"));
+        channel.chunk.setvl(CorePtlc::ChunkField::bytes, CoreAnsx(stopped ? "old" : "new"));
         channel.answers(channel.chunk);
     });
     EngineLink link(pool);

@@ -17,7 +17,7 @@ struct Head {
     int number;
     int type;
 };
-enum Type { connect, piece, acknowledgement, lastPiece };
+enum Type { connect, data, acknowledgement, lastData };
 
 std::string datagramOf(int number, int type, const std::string& payload = "")
 {
@@ -159,7 +159,7 @@ TEST_P(DatagramLinkThreads, CarryABlockThereAndBack)
     EXPECT_TRUE(client.lflsh());
     EXPECT_TRUE(client.lrecv(returned.data(), size));
     EXPECT_FALSE(
-        client.awaits());    // repeats the acknowledgement of the last piece until the server has got it
+        client.awaits());    // repeats the acknowledgement of the last datagram until the server has got it
     server.join();
     relay.stop();
 
@@ -177,7 +177,7 @@ TEST_P(DatagramLinkThreads, CarryABlockThereAndBack)
         const Head& head = sent[i];
         EXPECT_EQ(std::string_view(head.tag, 4), "VRSV");
         EXPECT_EQ(head.number, i);
-        EXPECT_EQ(head.type, i == 0 ? connect : i == 13 ? lastPiece : piece);
+        EXPECT_EQ(head.type, i == 0 ? connect : i == 13 ? lastData : data);
         EXPECT_EQ(head.length, i == 0 ? 16 : i == 13 ? 1888 + 16 : 8192);
     }
 }
@@ -202,9 +202,9 @@ TEST(DatagramPeersThreads, HearsOnlyItsPeerAndGivesUpOnADeadOne)
     EXPECT_TRUE(client.cnnct(server.port, "127.0.0.1"));
     answering.join();
 
-    stranger.send(datagramOf(1, lastPiece, "no"), client.port());
-    server.send(datagramOf(7, lastPiece, "early"), client.port());
-    server.send(datagramOf(1, lastPiece, "yes"), client.port());
+    stranger.send(datagramOf(1, lastData, "no"), client.port());
+    server.send(datagramOf(7, lastData, "early"), client.port());
+    server.send(datagramOf(1, lastData, "yes"), client.port());
     char heard[4] = {};
     EXPECT_TRUE(client.lrecv(heard, 3));
     EXPECT_STREQ(heard, "yes");
@@ -215,7 +215,7 @@ TEST(DatagramPeersThreads, HearsOnlyItsPeerAndGivesUpOnADeadOne)
     client.send_("?", 1, true);
     EXPECT_FALSE(client.lflsh());
     for (int attempt = 0; attempt < 5; ++attempt)
-        EXPECT_EQ(server.receive(0), datagramOf(1, lastPiece, "?"));
+        EXPECT_EQ(server.receive(0), datagramOf(1, lastData, "?"));
     EXPECT_EQ(server.receive(0), "");
     EXPECT_FALSE(client.ready());
 

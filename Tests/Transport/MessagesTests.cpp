@@ -7,9 +7,9 @@ namespace {
 
 using testing::Each;
 
-CoreTrsp messageOf(std::initializer_list<short> types, int slotLimit = CoreTrsp::usualLimit)
+CoreTrsp messageOf(std::initializer_list<short> types, int fieldLimit = CoreTrsp::usualLimit)
 {
-    CoreTrsp message(std::make_shared<CorePool>(), slotLimit);
+    CoreTrsp message(std::make_shared<CorePool>(), fieldLimit);
     for (const short type : types)
         message.addty(type);
     return message;
@@ -123,12 +123,12 @@ TEST(Messages, TakeRoomAsTheirBytesCome)
     EXPECT_LT(pool->getxa(), 100'000);
 }
 
-TEST(Messages, ReadersTakeSlotsOfAnyLength)
+TEST(Messages, ReadersTakeFieldsOfAnyLength)
 {
     Conversation ends(CoreSckt::tcp);
     auto message = messageOf({CoreTrsp::ints});
     const struct {
-        const char* slot;
+        const char* field;
         long asLong;
         short asShort;
         bool asBool;
@@ -138,11 +138,11 @@ TEST(Messages, ReadersTakeSlotsOfAnyLength)
         {"0100000080", -128, -128, true},
         {"080000000000000001000000", 4294967296, 0, true},
         {"0A00000005000000000000000707", 5, 5, true},
-        {"00000000", 77, 77, true},    // a slot of length 0 leaves the variable unchanged
+        {"00000000", 77, 77, true},    // a field of length 0 leaves the variable unchanged
         {"0400000000000000", 0, 0, false},
     };
     for (const auto& expected : cases) {
-        ends.peer.says(fromHex(expected.slot));
+        ends.peer.says(fromHex(expected.field));
         ASSERT_TRUE(message.recve(*ends.socket));
         long asLong = 77;
         short asShort = 77;
@@ -150,9 +150,9 @@ TEST(Messages, ReadersTakeSlotsOfAnyLength)
         message.getvl(0, asLong);
         message.getvl(0, asShort);
         message.getvl(0, asBool);
-        EXPECT_EQ(asLong, expected.asLong) << expected.slot;
-        EXPECT_EQ(asShort, expected.asShort) << expected.slot;
-        EXPECT_EQ(asBool, expected.asBool) << expected.slot;
+        EXPECT_EQ(asLong, expected.asLong) << expected.field;
+        EXPECT_EQ(asShort, expected.asShort) << expected.field;
+        EXPECT_EQ(asBool, expected.asBool) << expected.field;
     }
 
     // The size of the last message that arrived must not change what is sent.
@@ -161,7 +161,7 @@ TEST(Messages, ReadersTakeSlotsOfAnyLength)
     EXPECT_EQ(ends.peer.hears(8), fromHex("04000000FEFFFFFF"));
 }
 
-TEST(Messages, SlotsChangeTheirTypeAndCount)
+TEST(Messages, FieldsChangeTheirTypeAndCount)
 {
     Conversation ends(CoreSckt::tcp);
     auto message = messageOf({CoreTrsp::floats, CoreTrsp::text, CoreTrsp::bytes});

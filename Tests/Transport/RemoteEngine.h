@@ -46,9 +46,9 @@ inline void serveEngine(CoreSckt& socket)
         if (code == EngineMessages::propertyCode && messages.property.recve(socket)) {
             messages.acknowledgement.setak(socket);
         } else if (code == EngineMessages::blockCode && messages.block.recve(socket)) {
-            for (int slot : {EngineMessages::firstSamples, EngineMessages::firstSamples + 1}) {
-                auto* samples = reinterpret_cast<float*>(messages.block.getrf(slot));
-                const int count = messages.block.length(slot) / int{sizeof(float)};
+            for (int field : {EngineMessages::firstSamples, EngineMessages::firstSamples + 1}) {
+                auto* samples = reinterpret_cast<float*>(messages.block.getrf(field));
+                const int count = messages.block.length(field) / int{sizeof(float)};
                 std::transform(samples, samples + count, samples, [](float sample) { return sample / 2; });
             }
             socket.lsetb(messages.block.getsz());

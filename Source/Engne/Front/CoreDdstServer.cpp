@@ -84,30 +84,30 @@ constexpr Request readsMany(short code)
 {
     return {code, [](CorePtlc& channel) -> CoreTrsp& { return channel.propertyTables[type]; },
             [](CoreDdst& engine, CorePtlc& channel) {
-                using Slot = CorePtlc::TableSlot;
+                using Field = CorePtlc::TableField;
                 using Entry = typename CoreArrt<Value>::Entry;
                 CoreTrsp& body = channel.propertyTables[type];
                 int id = 0;
                 int count = 0;
                 short chain = 0;
-                body.getvl(Slot::id, id);
-                body.getvl(Slot::count, count);
-                body.getvl(Slot::chain, chain);
-                if (count < 0 || count != body.length(Slot::requested))
+                body.getvl(Field::id, id);
+                body.getvl(Field::count, count);
+                body.getvl(Field::chain, chain);
+                if (count < 0 || count != body.length(Field::requested))
                     throw CoreAnsx(unfitting);
 
                 CoreArrt<Value> table;
                 table.init_(count);
-                readColumn(table, &Entry::requested, body, Slot::requested);
-                readColumn(table, &Entry::first, body, Slot::indexes);
-                readColumn(table, &Entry::second, body, Slot::subindexes);
+                readColumn(table, &Entry::requested, body, Field::requested);
+                readColumn(table, &Entry::first, body, Field::indexes);
+                readColumn(table, &Entry::second, body, Field::subindexes);
                 (engine.*read)(id, table, chain);
-                writeColumn(table, &Entry::value, body, Slot::values);
+                writeColumn(table, &Entry::value, body, Field::values);
                 channel.answers(body);
             },
             [](CorePtlc& channel) {
                 CoreTrsp& body = channel.propertyTables[type];
-                body.resze(CorePtlc::TableSlot::values, 0);
+                body.resze(CorePtlc::TableField::values, 0);
                 channel.answers(body, false);
             }};
 }
@@ -122,34 +122,34 @@ void sendBlock(CorePtlc& channel)
 
 void processBlock(CoreDdst& engine, CorePtlc& channel)
 {
-    using Slot = CorePtlc::BlockSlot;
+    using Field = CorePtlc::BlockField;
     const CoreTrsp& block = channel.block;
     short channels = 0;
     short hostChannels = 0;
     // Clients don't send whether the host plays. With `plays` false, a program that waits for playback starts
     // with the first sound.
     HostBlock host = {.plays = false};
-    block.getvl(Slot::frames, host.frames);
-    block.getvl(Slot::replacing, host.outputs.replacing);
-    block.getvl(Slot::level, host.level);
+    block.getvl(Field::frames, host.frames);
+    block.getvl(Field::replacing, host.outputs.replacing);
+    block.getvl(Field::level, host.level);
     host.renders = host.level == HostBlock::offline;
-    block.getvl(Slot::tempo, host.tempo);
-    block.getvl(Slot::doubles, host.inputs.doubles);
-    block.getvl(Slot::channels, channels);
-    block.getvl(Slot::hostChannels, hostChannels);
+    block.getvl(Field::tempo, host.tempo);
+    block.getvl(Field::doubles, host.inputs.doubles);
+    block.getvl(Field::channels, channels);
+    block.getvl(Field::hostChannels, hostChannels);
     host.outputs.doubles = host.inputs.doubles;
     host.inputs.channels = std::clamp<int>(channels, 1, 4);
 
     const int width = host.inputs.doubles ? sizeof(double) : sizeof(float);
-    const auto samplesIn = [&](int row) { return block.length(Slot::samples + row) / width; };
+    const auto samplesIn = [&](int row) { return block.length(Field::samples + row) / width; };
     host.frames = std::min<long>(host.frames, std::min(samplesIn(0), samplesIn(1)));
     if (host.frames > 0) {
         // The engine may read more channels than the client has sent. Such channels are silent.
         for (int row = 0; row < 4; ++row)
-            host.inputs.rows[row] = samplesIn(row) >= host.frames ? block.getrf(Slot::samples + row)
+            host.inputs.rows[row] = samplesIn(row) >= host.frames ? block.getrf(Field::samples + row)
                                                                   : channel.silence(row, host.frames * width);
         for (int row = 0; row < 2; ++row)
-            host.outputs.rows[row] = block.getrf(Slot::samples + row);
+            host.outputs.rows[row] = block.getrf(Field::samples + row);
         engine.prcss(host, std::clamp<short>(hostChannels, 0, 4));
     }
     sendBlock(channel);
@@ -158,8 +158,8 @@ void processBlock(CoreDdst& engine, CorePtlc& channel)
 void answerSilence(CorePtlc& channel)
 {
     for (int row = 0; row < 4; ++row) {
-        const int slot = CorePtlc::BlockSlot::samples + row;
-        std::fill_n(channel.block.getrf(slot), channel.block.length(slot), '\0');
+        const int field = CorePtlc::BlockField::samples + row;
+        std::fill_n(channel.block.getrf(field), channel.block.length(field), '\0');
     }
     sendBlock(channel);
 }
@@ -168,12 +168,12 @@ void answerSilence(CorePtlc& channel)
 
 void writeChunk(CoreDdst& engine, CorePtlc& channel)
 {
-    using Slot = CorePtlc::ChunkSlot;
-    const std::string_view bytes = CorePtlc::bytesOf(channel.chunk, Slot::bytes);
+    using Field = CorePtlc::ChunkField;
+    const std::string_view bytes = CorePtlc::bytesOf(channel.chunk, Field::bytes);
     int size = 0;
     bool later = false;
-    channel.chunk.getvl(Slot::size, size);
-    channel.chunk.getvl(Slot::option, later);
+    channel.chunk.getvl(Field::size, size);
+    channel.chunk.getvl(Field::option, later);
     if (size < 0 || size > static_cast<int>(bytes.size()))
         throw CoreAnsx(unfitting);
     engine.setck(CoreButl::safes(bytes.data(), size), later);
@@ -182,17 +182,17 @@ void writeChunk(CoreDdst& engine, CorePtlc& channel)
 
 void answerChunk(CorePtlc& channel, const CoreAnsx& text, bool served)
 {
-    using Slot = CorePtlc::ChunkSlot;
+    using Field = CorePtlc::ChunkField;
     const int size = text == "" ? 0 : text.Length() + 1;
-    CorePtlc::fill(channel.chunk, Slot::bytes, text.c_str(), size);
-    channel.chunk.setvl(Slot::size, size);
+    CorePtlc::fill(channel.chunk, Field::bytes, text.c_str(), size);
+    channel.chunk.setvl(Field::size, size);
     channel.answers(channel.chunk, served);
 }
 
 void readChunk(CoreDdst& engine, CorePtlc& channel)
 {
     bool lazy = false;
-    channel.chunk.getvl(CorePtlc::ChunkSlot::option, lazy);
+    channel.chunk.getvl(CorePtlc::ChunkField::option, lazy);
     answerChunk(channel, engine.getck(lazy, false), true);
 }
 
@@ -200,14 +200,14 @@ void readChunk(CoreDdst& engine, CorePtlc& channel)
 
 void answerFile(CorePtlc& channel, const std::string& content, bool served)
 {
-    using Slot = CorePtlc::FileSlot;
+    using Field = CorePtlc::FileField;
     CoreAnsx path;
-    channel.fileRequest.getvl(Slot::path, path);
+    channel.fileRequest.getvl(Field::path, path);
     CoreTrsp answer = channel.fileAnswer();
     const int size = static_cast<int>(content.size());
-    answer.setvl(Slot::path, path);
-    answer.setvl(Slot::size, size);
-    CorePtlc::fill(answer, Slot::bytes, content.data(), size);
+    answer.setvl(Field::path, path);
+    answer.setvl(Field::size, size);
+    CorePtlc::fill(answer, Field::bytes, content.data(), size);
     channel.answers(answer, served);
 }
 
@@ -242,7 +242,7 @@ bool CoreDdst::mayRead(const std::string& file)
 void CoreDdst::sendFile(CorePtlc& channel)
 {
     CoreAnsx path;
-    channel.fileRequest.getvl(CorePtlc::FileSlot::path, path);
+    channel.fileRequest.getvl(CorePtlc::FileField::path, path);
     const std::string file = realPath(path);
     std::error_code missing;
     const bool readable = std::filesystem::is_regular_file(file, missing) && mayRead(file) &&

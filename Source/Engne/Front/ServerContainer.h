@@ -27,7 +27,7 @@ public:
     virtual bool opened() = 0;
 };
 
-// A server: listens for clients, and holds their instances in numbered slots.
+// A server: listens for clients, and holds their instances, which are numbered.
 class ServerContainer {
 public:
     // Creates an instance from a setup file. `setup` is the full path of that file.
@@ -35,7 +35,7 @@ public:
 
     virtual ~ServerContainer() = default;    // implementations end all connections
 
-    virtual void addrf(int slot) = 0;    // adds a reference to an instance
-    virtual void subrf(int slot) = 0;    // removes a reference; an instance without references ends
-    virtual CoreSptr<ServedInstance> getnb(int slot) = 0;    // returns the instance in a slot, or null
+    virtual void addrf(int number) = 0;    // adds a reference to an instance
+    virtual void subrf(int number) = 0;    // removes a reference; an instance without references ends
+    virtual CoreSptr<ServedInstance> getnb(int number) = 0;    // returns the instance, or null
 };

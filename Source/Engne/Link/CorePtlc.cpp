@@ -8,21 +8,21 @@ using enum CoreTrsp::Type;
 
 constexpr int largeLimit = 64 * 1024 * 1024;    // most bytes of a state, code image, model or prediction
 
-CoreTrsp message(const CoreSptr<CorePool>& pool, std::initializer_list<short> slots,
+CoreTrsp message(const CoreSptr<CorePool>& pool, std::initializer_list<short> fields,
                  int limit = CoreTrsp::usualLimit)
 {
     CoreTrsp made(pool, limit);
-    for (const short type : slots)
+    for (const short type : fields)
         made.addty(type);
     return made;
 }
 
-// Returns as many elements of a slot as the message says in `countSlot`, or nothing if the slot has fewer.
-std::optional<std::string_view> fitting(const CoreTrsp& message, int slot, int countSlot, int width = 1)
+// Returns as many elements of a field as the message says in `countField`, or nothing if the field has fewer.
+std::optional<std::string_view> fitting(const CoreTrsp& message, int field, int countField, int width = 1)
 {
     int count = -1;
-    message.getvl(countSlot, count);
-    const std::string_view bytes = CorePtlc::bytesOf(message, slot);
+    message.getvl(countField, count);
+    const std::string_view bytes = CorePtlc::bytesOf(message, field);
     if (count < 0 || static_cast<size_t>(count) > bytes.size() / width)
         return {};
     return bytes.substr(0, static_cast<size_t>(count) * width);
@@ -72,13 +72,13 @@ CorePtlc::Call CorePtlc::call(Value type) const
     const CoreTrsp& body = properties[type];
     Call call;
     bool paired = false;
-    body.getvl(PropertySlot::id, call.id);
-    body.getvl(PropertySlot::chain, call.chain);
-    body.getvl(PropertySlot::paired, paired);
+    body.getvl(PropertyField::id, call.id);
+    body.getvl(PropertyField::chain, call.chain);
+    body.getvl(PropertyField::paired, paired);
     if (paired) {
         CoreBnst& pair = call.pair.emplace(-1, -1);
-        body.getvl(PropertySlot::index, pair.index);
-        body.getvl(PropertySlot::subindex, pair.subindex);
+        body.getvl(PropertyField::index, pair.index);
+        body.getvl(PropertyField::subindex, pair.subindex);
     }
     return call;
 }
@@ -101,41 +101,41 @@ void CorePtlc::acknowledges(bool served)
 
 std::optional<std::string_view> CorePtlc::setsd() const
 {
-    return fitting(image, ImageSlot::bytes, ImageSlot::size);
+    return fitting(image, ImageField::bytes, ImageField::size);
 }
 
 std::optional<CorePtlc::ModelCall> CorePtlc::sdila() const
 {
-    const auto bytes = fitting(model, ModelSlot::bytes, ModelSlot::size);
+    const auto bytes = fitting(model, ModelField::bytes, ModelField::size);
     if (!bytes)
         return {};
     ModelCall call{.bytes = *bytes};
-    model.getvl(ModelSlot::module, call.module);
-    model.getvl(ModelSlot::instance, call.instance);
+    model.getvl(ModelField::module, call.module);
+    model.getvl(ModelField::instance, call.instance);
     for (int i = 0; i < 4; ++i)
-        model.getvl(ModelSlot::setup + i, call.setup[i]);
+        model.getvl(ModelField::setup + i, call.setup[i]);
     return call;
 }
 
 std::optional<CorePtlc::PredictionCall> CorePtlc::sdipa() const
 {
-    const auto input = fitting(prediction, PredictionSlot::input, PredictionSlot::inputs, sizeof(float));
+    const auto input = fitting(prediction, PredictionField::input, PredictionField::inputs, sizeof(float));
     int outputs = -1;
-    prediction.getvl(PredictionSlot::outputs, outputs);
+    prediction.getvl(PredictionField::outputs, outputs);
     if (!input || outputs < 0 || outputs > largeLimit / int{sizeof(float)})
         return {};
     PredictionCall call{
         .input = {reinterpret_cast<const float*>(input->data()), input->size() / sizeof(float)},
         .outputs = outputs};
-    prediction.getvl(PredictionSlot::module, call.module);
-    prediction.getvl(PredictionSlot::instance, call.instance);
+    prediction.getvl(PredictionField::module, call.module);
+    prediction.getvl(PredictionField::instance, call.instance);
     return call;
 }
 
 void CorePtlc::sdipb(std::span<const float> output, bool result, bool served)
 {
-    fill(prediction, PredictionSlot::output, output.data(), static_cast<int>(output.size()));
-    prediction.setvl(PredictionSlot::result, result);
+    fill(prediction, PredictionField::output, output.data(), static_cast<int>(output.size()));
+    prediction.setvl(PredictionField::result, result);
     answers(prediction, served);
 }
 

@@ -67,51 +67,51 @@ struct CorePtlc {
     // The bodies of property requests, one for each type of value. A `large` value is a long that is sent as
     // 32 bits; a `wide` value is a long that is sent as 64 bits.
     enum Value : short { text, integer, flag, small, large, number, trigger, wide, values };
-    struct PropertySlot {
+    struct PropertyField {
         enum { id, value, paired, index, subindex, chain };
     };
     std::array<CoreTrsp, values> properties;
 
-    struct BlockSlot {
+    struct BlockField {
         enum { frames, replacing, level, tempo, doubles, channels, hostChannels, samples };
     };
     CoreTrsp block;
 
-    struct ChunkSlot {
+    struct ChunkField {
         enum { size, bytes, option };
     };
     CoreTrsp chunk;
 
-    struct RegistrationSlot {
+    struct RegistrationField {
         enum { instance, folder, name };
     };
     CoreTrsp registration;
 
-    // Slots of a request that reads many elements of one property at once. The values are ints, bools,
+    // Fields of a request that reads one property for many contexts at once. The values are ints, bools,
     // doubles or shorts, as the table's type says.
-    struct TableSlot {
+    struct TableField {
         enum { id, count, chain, requested, values, indexes, subindexes };
     };
     enum Table : short { integers, flags, numbers, smalls, tables };
     std::array<CoreTrsp, tables> propertyTables;
 
-    struct ImageSlot {
+    struct ImageField {
         enum { size, bytes };
     };
     CoreTrsp image;
 
-    struct ModelSlot {
+    struct ModelField {
         enum { module, instance, setup, bytes = setup + 4, size };
     };
     CoreTrsp model;
 
-    struct PredictionSlot {
+    struct PredictionField {
         enum { module, instance, input, inputs, output, outputs, result };
     };
     CoreTrsp prediction;
 
     // A file can have any size, so the message that carries it is made for each transfer.
-    struct FileSlot {
+    struct FileField {
         enum { path, size, bytes };
     };
     CoreTrsp fileRequest;
@@ -131,13 +131,13 @@ struct CorePtlc {
     T received(Value type) const
     {
         T value{};
-        properties[type].getvl(PropertySlot::value, value);
+        properties[type].getvl(PropertyField::value, value);
         return value;
     }
     template <class T>
     void answers(Value type, const T& value, bool served = true)
     {
-        properties[type].setvl(PropertySlot::value, value);
+        properties[type].setvl(PropertyField::value, value);
         answers(properties[type], served);
     }
     void answers(const CoreTrsp& body, bool served = true);
@@ -165,16 +165,16 @@ struct CorePtlc {
     // the next call for this channel.
     void* silence(int row, long bytes);
 
-    // bytesOf and `fill` read and write a slot with any number of elements, even 0.
-    static std::string_view bytesOf(const CoreTrsp& message, int slot)
+    // bytesOf and `fill` read and write a field with any number of elements, even 0.
+    static std::string_view bytesOf(const CoreTrsp& message, int field)
     {
-        return {message.getrf(slot), static_cast<size_t>(message.length(slot))};
+        return {message.getrf(field), static_cast<size_t>(message.length(field))};
     }
-    static void fill(CoreTrsp& message, int slot, const void* elements, int count)
+    static void fill(CoreTrsp& message, int field, const void* elements, int count)
     {
-        message.resze(slot, count);
+        message.resze(field, count);
         if (count > 0)
-            message.setvl(slot, elements, count);
+            message.setvl(field, elements, count);
     }
 
 private:

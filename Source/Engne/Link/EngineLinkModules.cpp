@@ -4,17 +4,17 @@
 
 bool EngineLink::getfc(const CoreAnsx& path, std::string& content)
 {
-    using Slot = CorePtlc::FileSlot;
+    using Field = CorePtlc::FileField;
     return attempt(
         [&] {
             Exchange exchange(*this, general);
             CoreTrsp& request = exchange.channel.fileRequest;
             CoreTrsp answer = exchange.channel.fileAnswer();
-            request.setvl(Slot::path, path);
+            request.setvl(Field::path, path);
             if (!exchange.asks(CorePtlc::fetchFile, request) || !exchange.hears(answer))
                 return false;
             exchange.awaitsAcknowledgement("getfc");
-            content = CorePtlc::bytesOf(answer, Slot::bytes);
+            content = CorePtlc::bytesOf(answer, Field::bytes);
             return !content.empty();
         },
         false);
@@ -22,18 +22,18 @@ bool EngineLink::getfc(const CoreAnsx& path, std::string& content)
 
 int EngineLink::setsd(const char* bytes, int size)
 {
-    using Slot = CorePtlc::ImageSlot;
+    using Field = CorePtlc::ImageField;
     return attempt(
         [&] {
             Exchange exchange(*this, general);
             CoreTrsp& image = exchange.channel.image;
             CoreTrsp& answer = exchange.channel.properties[CorePtlc::integer];
             int module = -1;
-            image.setvl(Slot::size, size);
-            image.setvl(Slot::bytes, bytes, size);
+            image.setvl(Field::size, size);
+            image.setvl(Field::bytes, bytes, size);
             if (!exchange.asks(CorePtlc::sendImage, image) || !exchange.hears(answer))
                 return module;
-            answer.getvl(CorePtlc::PropertySlot::value, module);
+            answer.getvl(CorePtlc::PropertyField::value, module);
             exchange.awaitsAcknowledgement("setsd");
             return module;
         },
@@ -67,22 +67,22 @@ void EngineLink::deli4(int module, long instance)
 
 bool EngineLink::sdilo(int module, long instance, const int (&setup)[4], const char* bytes, int size)
 {
-    using Slot = CorePtlc::ModelSlot;
+    using Field = CorePtlc::ModelField;
     return attempt(
         [&] {
             Exchange exchange(*this, general);
             CoreTrsp& model = exchange.channel.model;
             CoreTrsp& answer = exchange.channel.properties[CorePtlc::flag];
             bool loaded = false;
-            model.setvl(Slot::module, module);
-            model.setvl(Slot::instance, instance);
+            model.setvl(Field::module, module);
+            model.setvl(Field::instance, instance);
             for (int i = 0; i < 4; ++i)
-                model.setvl(Slot::setup + i, setup[i]);
-            CorePtlc::fill(model, Slot::bytes, bytes, size);
-            model.setvl(Slot::size, size);
+                model.setvl(Field::setup + i, setup[i]);
+            CorePtlc::fill(model, Field::bytes, bytes, size);
+            model.setvl(Field::size, size);
             if (!exchange.asks(CorePtlc::loadModel, model) || !exchange.hears(answer))
                 return loaded;
-            answer.getvl(CorePtlc::PropertySlot::value, loaded);
+            answer.getvl(CorePtlc::PropertyField::value, loaded);
             exchange.awaitsAcknowledgement("sdilo");
             return loaded;
         },
@@ -91,21 +91,21 @@ bool EngineLink::sdilo(int module, long instance, const int (&setup)[4], const c
 
 bool EngineLink::sdipr(int module, long instance, const float* input, int inputs, float* output, int outputs)
 {
-    using Slot = CorePtlc::PredictionSlot;
+    using Field = CorePtlc::PredictionField;
     return attempt(
         [&] {
             Exchange exchange(*this, general);
             CoreTrsp& prediction = exchange.channel.prediction;
             bool predicted = false;
-            prediction.setvl(Slot::module, module);
-            prediction.setvl(Slot::instance, instance);
-            CorePtlc::fill(prediction, Slot::input, input, inputs);
-            prediction.setvl(Slot::inputs, inputs);
-            prediction.setvl(Slot::outputs, outputs);
+            prediction.setvl(Field::module, module);
+            prediction.setvl(Field::instance, instance);
+            CorePtlc::fill(prediction, Field::input, input, inputs);
+            prediction.setvl(Field::inputs, inputs);
+            prediction.setvl(Field::outputs, outputs);
             if (!exchange.asks(CorePtlc::predict, prediction) || !exchange.hears(prediction))
                 return predicted;
-            prediction.getvl(Slot::output, output, outputs * int{sizeof(float)});
-            prediction.getvl(Slot::result, predicted);
+            prediction.getvl(Field::output, output, outputs * int{sizeof(float)});
+            prediction.getvl(Field::result, predicted);
             exchange.awaitsAcknowledgement("sdipr");
             return predicted;
         },

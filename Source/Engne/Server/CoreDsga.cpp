@@ -30,9 +30,9 @@ CoreDsga::~CoreDsga() = default;
 
 // Records
 
-CoreDsga::CoreIslc* CoreDsga::slotAt(int slot)
+CoreDsga::CoreIslc* CoreDsga::recordOf(int number)
 {
-    return slot >= 0 && slot < std::ssize(slots) ? &slots[slot] : nullptr;
+    return number >= 0 && number < std::ssize(instances) ? &instances[number] : nullptr;
 }
 
 CoreDsga::CoreChlc* CoreDsga::channelAt(int position)
@@ -43,23 +43,23 @@ CoreDsga::CoreChlc* CoreDsga::channelAt(int position)
     return channel.inUse ? &channel : nullptr;
 }
 
-CoreSptr<CoreDdst> CoreDsga::engineOf(int slot)
+CoreSptr<CoreDdst> CoreDsga::engineOf(int number)
 {
-    const CoreIslc* record = slotAt(slot);
+    const CoreIslc* record = recordOf(number);
     return record && record->instance ? record->instance->engine() : nullptr;
 }
 
-CoreSptr<CoreDdst> CoreDsga::engineAt(int slot)
+CoreSptr<CoreDdst> CoreDsga::engineAt(int number)
 {
     std::lock_guard hold(records);
-    return engineOf(slot);
+    return engineOf(number);
 }
 
 CoreSptr<CoreDdst> CoreDsga::engineOfChannel(int position)
 {
     std::lock_guard hold(records);
     const CoreChlc* channel = channelAt(position);
-    return channel ? engineOf(channel->slot) : nullptr;
+    return channel ? engineOf(channel->instance) : nullptr;
 }
 
 template <class Change>
@@ -81,45 +81,45 @@ void CoreDsga::tell(const Orders& orders)
         order.engine->setbb(order.id, order.value);
 }
 
-// Slots
+// Instances and their references
 
 int CoreDsga::crtit(CoreSptr<ServedInstance> instance, int references, int type, int position,
                     const CoreAnsx& name)
 {
     std::lock_guard hold(records);
-    const int slot = static_cast<int>(slots.size());
+    const int number = static_cast<int>(instances.size());
     if (type == withChannel)
         position = 0;
     if (position >= 0)
         while (position < std::ssize(positions) && channelAt(position))
             ++position;
     position = std::min(position, lastPosition);
-    slots.push_back(
+    instances.push_back(
         {.instance = std::move(instance), .references = references, .position = std::max(position, -1)});
     if (position >= 0) {
         channels.push_back(
-            {.inUse = true, .slot = slot, .active = references > 0, .type = type, .name = name});
+            {.inUse = true, .instance = number, .active = references > 0, .type = type, .name = name});
         if (position >= std::ssize(positions))
             positions.resize(position + 1, -1);
         positions[position] = static_cast<int>(channels.size()) - 1;
     }
     ++changes;
-    return slot;
+    return number;
 }
 
 CoreDsga::Binding CoreDsga::setpr(int number)
 {
     std::lock_guard hold(records);
     ++changes;
-    CoreIslc* slot = slotAt(number);
-    if (!slot || !slot->instance)
+    CoreIslc* record = recordOf(number);
+    if (!record || !record->instance)
         return {};
-    Binding binding{slot->instance->engine()};
+    Binding binding{record->instance->engine()};
     if (!binding.engine)
         return {};
-    slot->bound = true;
-    if (slot->references++ == 0)
-        if (CoreChlc* channel = channelAt(slot->position))
+    record->bound = true;
+    if (record->references++ == 0)
+        if (CoreChlc* channel = channelAt(record->position))
             binding.first = channel->active = true;
     return binding;
 }
@@ -127,40 +127,40 @@ CoreDsga::Binding CoreDsga::setpr(int number)
 void CoreDsga::addrf(int number)
 {
     std::lock_guard hold(records);
-    if (CoreIslc* slot = slotAt(number); slot && slot->instance)
-        ++slot->references;
+    if (CoreIslc* record = recordOf(number); record && record->instance)
+        ++record->references;
 }
 
 void CoreDsga::ustpr(int number, bool deactivate, bool release)
 {
     change([&](Orders& orders) {
-        CoreIslc* slot = slotAt(number);
-        if (!slot || !slot->instance)
+        CoreIslc* record = recordOf(number);
+        if (!record || !record->instance)
             return;
-        const bool last = --slot->references <= 0;
+        const bool last = --record->references <= 0;
         if (last || release)
-            leaveChannel(*slot, orders);
-        else if (CoreChlc* channel = channelAt(slot->position); channel && deactivate)
+            leaveChannel(*record, orders);
+        else if (CoreChlc* channel = channelAt(record->position); channel && deactivate)
             channel->active = false;
         if (last)
-            leaving.add__(slot->instance);
+            leaving.add__(record->instance);
     });
 }
 
 void CoreDsga::dropUnbound(int number)
 {
     change([&](Orders& orders) {
-        CoreIslc* slot = slotAt(number);
-        if (!slot || !slot->instance || slot->references > 0)
+        CoreIslc* record = recordOf(number);
+        if (!record || !record->instance || record->references > 0)
             return;
-        leaveChannel(*slot, orders);
-        leaving.add__(slot->instance);
+        leaveChannel(*record, orders);
+        leaving.add__(record->instance);
     });
 }
 
-void CoreDsga::leaveChannel(CoreIslc& slot, Orders& orders)
+void CoreDsga::leaveChannel(CoreIslc& record, Orders& orders)
 {
-    CoreChlc* channel = channelAt(std::exchange(slot.position, -1));    // the position becomes free
+    CoreChlc* channel = channelAt(std::exchange(record.position, -1));    // the position becomes free
     if (!channel)
         return;
     channel->inUse = channel->active = false;
@@ -170,8 +170,8 @@ void CoreDsga::leaveChannel(CoreIslc& slot, Orders& orders)
 CoreSptr<ServedInstance> CoreDsga::getnb(int number)
 {
     std::lock_guard hold(records);
-    const CoreIslc* slot = slotAt(number);
-    return slot ? slot->instance : nullptr;
+    const CoreIslc* record = recordOf(number);
+    return record ? record->instance : nullptr;
 }
 
 // Totals
@@ -179,7 +179,7 @@ CoreSptr<ServedInstance> CoreDsga::getnb(int number)
 int CoreDsga::getic()
 {
     std::lock_guard hold(records);
-    return static_cast<int>(slots.size());
+    return static_cast<int>(instances.size());
 }
 
 int CoreDsga::getcs()
@@ -192,9 +192,9 @@ std::vector<CoreSptr<CoreDdst>> CoreDsga::boundEngines()
 {
     std::lock_guard hold(records);
     std::vector<CoreSptr<CoreDdst>> engines;
-    for (const CoreIslc& slot : slots)
-        if (slot.instance && slot.bound)
-            engines.push_back(slot.instance->engine());
+    for (const CoreIslc& record : instances)
+        if (record.instance && record.bound)
+            engines.push_back(record.instance->engine());
     return engines;
 }
 
@@ -233,7 +233,7 @@ void CoreDsga::setsm(const CoreAnsx& group, Orders& orders)
         if (!inGroup(channel) || channel.muted == muted)
             continue;
         channel.muted = muted;
-        if (auto engine = engineOf(channel.slot))
+        if (auto engine = engineOf(channel.instance))
             orders.push_back({std::move(engine), Property::mutedByServer, muted});
     }
 }
@@ -267,7 +267,7 @@ bool CoreDsga::setby(int position, bool on)
     change([&](Orders& orders) {
         if (CoreChlc* channel = channelAt(position)) {
             channel->bypass = on;
-            if (auto engine = engineOf(channel->slot))
+            if (auto engine = engineOf(channel->instance))
                 orders.push_back({std::move(engine), Property::bypassedByServer, on});
         }
     });
@@ -301,22 +301,22 @@ void CoreDsga::setel(int number, int position, bool notify)
     {
         std::lock_guard hold(records);
         ++changes;
-        CoreIslc* slot = slotAt(number);
-        if (!slot || !slot->instance || !slot->bound || position > lastPosition)
+        CoreIslc* record = recordOf(number);
+        if (!record || !record->instance || !record->bound || position > lastPosition)
             return;
         if (position < 0) {
-            places.push_back({engineOf(number), slot->position});
-        } else if (slot->position >= 0) {
+            places.push_back({engineOf(number), record->position});
+        } else if (record->position >= 0) {
             if (position >= std::ssize(positions))
                 positions.resize(position + 1, -1);
-            const int from = slot->position;
+            const int from = record->position;
             if (const CoreChlc* other = channelAt(position); other && position != from) {
-                slots[other->slot].position = from;
-                if (notify && slots[other->slot].bound)
-                    places.push_back({engineOf(other->slot), from});
+                instances[other->instance].position = from;
+                if (notify && instances[other->instance].bound)
+                    places.push_back({engineOf(other->instance), from});
             }
             std::swap(positions[from], positions[position]);
-            slot->position = position;
+            record->position = position;
             if (notify)
                 places.push_back({engineOf(number), position});
         }
@@ -327,28 +327,28 @@ void CoreDsga::setel(int number, int position, bool notify)
 
 // Instances
 
-int CoreDsga::getme(int slot)
+int CoreDsga::getme(int number)
 {
-    const auto engine = engineAt(slot);
+    const auto engine = engineAt(number);
     return engine ? engine->getbi(Property::element) : -2;
 }
 
-CoreAnsx CoreDsga::getmn(int slot)
+CoreAnsx CoreDsga::getmn(int number)
 {
-    const auto engine = engineAt(slot);
+    const auto engine = engineAt(number);
     return engine ? engine->getbs(Property::elementName) : CoreAnsx();
 }
 
-void CoreDsga::setmn(int slot, const CoreAnsx& name)
+void CoreDsga::setmn(int number, const CoreAnsx& name)
 {
     std::lock_guard inOrder(telling);
-    if (const auto engine = engineAt(slot))
+    if (const auto engine = engineAt(number))
         engine->setbs(Property::elementName, name);
 }
 
-CoreAnsx CoreDsga::getmg(int slot)
+CoreAnsx CoreDsga::getmg(int number)
 {
-    const auto engine = engineAt(slot);
+    const auto engine = engineAt(number);
     return engine ? engine->getbs(Property::elementGroup) : CoreAnsx("A");
 }
 
@@ -359,8 +359,8 @@ void CoreDsga::setmg(int number, const CoreAnsx& group)
     Orders orders;
     {
         std::lock_guard hold(records);
-        const CoreIslc* slot = slotAt(number);
-        CoreChlc* channel = slot && slot->instance ? channelAt(slot->position) : nullptr;
+        const CoreIslc* record = recordOf(number);
+        CoreChlc* channel = record && record->instance ? channelAt(record->position) : nullptr;
         if (!channel)
             return;
         const CoreAnsx before = std::exchange(channel->group, group);

@@ -6,20 +6,20 @@
 #include "EngineLink.h"
 #include "ServerContainer.h"
 
-// The registry that all connections of a server share. It holds instances in numbered slots, links to other
+// The registry that all connections of a server share. It holds numbered instances, links to other
 // servers, and code modules (CoreScmg). Some instances have a channel that can be soloed, muted and bypassed.
 // Any thread may call the registry.
 //
-// Slots and channels change under the lock `records`. Engines are called without that lock, as a call may
+// Instances and channels change under the lock `records`. Engines are called without that lock, as a call may
 // wait until a program is loaded. The lock `telling` keeps the calls that change engines in order. Requests
-// for a missing slot or channel get a default value.
+// for a missing instance or channel get a default value.
 class CoreDsga : public CoreScmg {
 public:
     enum iCsgatypes { plain = 0, withChannel = 2, noChannel = 3 };
 
     struct CoreChlc {    // a channel
         bool inUse = false;
-        int slot = -1;          // slot of the channel's instance
+        int instance = -1;      // number of the channel's instance
         bool active = false;    // whether the connection that activated the channel still uses the instance
         bool solo = false;
         bool mute = false;
@@ -33,28 +33,28 @@ public:
     CoreDsga(CoreSptr<CorePool> pool, const CoreAnsx& moduleKeys);
     ~CoreDsga();
 
-    // Slots. crtit puts an instance into a new slot, and returns the slot's number. When the last reference
-    // to an instance is released, the instance is destroyed on another thread.
+    // Instances and their references. crtit adds an instance, and returns its number. When the last reference
+    // to an instance is released, the instance is destroyed on another thread. Its number isn't used again.
     int crtit(CoreSptr<ServedInstance> instance, int references, int type, int position,
               const CoreAnsx& name);
     struct Binding {
-        CoreSptr<CoreDdst> engine;    // null if the slot has no engine; then no reference is added
-        bool first = false;           // true for the first reference to a slot, if the slot has a channel
+        CoreSptr<CoreDdst> engine;    // null if there is no engine; then no reference is added
+        bool first = false;           // true for an instance's first reference, if the instance has a channel
     };
-    Binding setpr(int slot);    // adds a reference for a client, and returns the engine
-    void addrf(int slot);       // adds a reference
-    // Releases a reference. `deactivate` makes the slot's channel inactive, `release` frees the channel.
-    void ustpr(int slot, bool deactivate, bool release);
-    void subrf(int slot) { ustpr(slot, false, false); }
-    void dropUnbound(int slot);                  // destroys an instance, unless it has references
-    CoreSptr<ServedInstance> getnb(int slot);    // returns the instance, or null
+    Binding setpr(int number);    // adds a reference for a client, and returns the engine
+    void addrf(int number);       // adds a reference
+    // Releases a reference. `deactivate` makes the instance's channel inactive, `release` frees the channel.
+    void ustpr(int number, bool deactivate, bool release);
+    void subrf(int number) { ustpr(number, false, false); }
+    void dropUnbound(int number);                  // destroys an instance, unless it has references
+    CoreSptr<ServedInstance> getnb(int number);    // returns the instance, or null
 
     // Totals
-    int getic();             // returns the number of slots, including empty ones
+    int getic();             // returns the number of instances, including destroyed ones
     int getpf(int which);    // returns the engines' load in per cent; `which`: 0 for the CPU, 1 for the GPU
     int getma();             // returns the engines' memory in bytes
     int getcs();             // returns the number of channel positions, including free ones
-    // Returns a number that grows with each change of slots or channels, so that clients notice changes.
+    // Returns a number that grows with each change of instances or channels, so that clients notice changes.
     int getts() const { return changes; }
 
     // Channels, by position
@@ -69,14 +69,14 @@ public:
     // Moves an instance to `position`. If another instance is there, the two swap positions. `notify`:
     // whether engines that have had a client receive their new positions. If `position` is negative, nothing
     // moves, and the engine receives its current position.
-    void setel(int slot, int position, bool notify);
+    void setel(int number, int position, bool notify);
 
-    // Instances, by slot
-    int getme(int slot);         // returns the position stored in the engine; -2: no engine, or not booted
-    CoreAnsx getmn(int slot);    // returns the engine's name
-    void setmn(int slot, const CoreAnsx& name);
-    CoreAnsx getmg(int slot);    // returns the engine's group
-    void setmg(int slot, const CoreAnsx& group);
+    // Instances, by number
+    int getme(int number);         // returns the position stored in the engine; -2: no engine, or not booted
+    CoreAnsx getmn(int number);    // returns the engine's name
+    void setmn(int number, const CoreAnsx& name);
+    CoreAnsx getmg(int number);    // returns the engine's group
+    void setmg(int number, const CoreAnsx& group);
 
     // The console, the transport and the directory of servers. Attached objects must be thread-safe, and
     // exist until they are replaced.
@@ -100,9 +100,9 @@ public:
     int getrc();                         // returns the number of links
 
 private:
-    struct CoreIslc {    // a slot
+    struct CoreIslc {    // an instance; stays when the instance has been destroyed
         CoreSptr<ServedInstance> instance;
-        bool bound = false;    // whether the slot has ever had a client
+        bool bound = false;    // whether the instance has ever had a client
         int references = 0;
         int position = -1;
     };
@@ -119,24 +119,24 @@ private:
     };
     using Orders = std::vector<Order>;
 
-    // The caller must lock `records` for the operations from slotAt to setsm.
-    CoreIslc* slotAt(int slot);
+    // The caller must lock `records` for the operations from recordOf to setsm.
+    CoreIslc* recordOf(int number);
     CoreChlc* channelAt(int position);
-    CoreSptr<CoreDdst> engineOf(int slot);
-    void leaveChannel(CoreIslc& slot, Orders& orders);
+    CoreSptr<CoreDdst> engineOf(int number);
+    void leaveChannel(CoreIslc& record, Orders& orders);
     void setsm(const CoreAnsx& group, Orders& orders);    // updates `muted` in the channels of a group
     void tell(const Orders& orders);                      // writes the properties to the engines
     template <class Change>
     void change(Change change);    // runs `change` with `records` locked, then carries out its orders
     // The operations below lock `records` themselves.
-    CoreSptr<CoreDdst> engineAt(int slot);
+    CoreSptr<CoreDdst> engineAt(int number);
     CoreSptr<CoreDdst> engineOfChannel(int position);
     std::vector<CoreSptr<CoreDdst>> boundEngines();
 
     const CoreSptr<CorePool> pool;
     CoreSmph telling;    // keeps changes to engines in order; locked before `records`
     CoreSmph records;
-    std::vector<CoreIslc> slots;
+    std::vector<CoreIslc> instances;
     std::vector<CoreChlc> channels;
     std::vector<int> positions;    // index in `channels` for each position; -1: no channel
     std::atomic<int> changes = 0;

@@ -67,17 +67,17 @@ void CoreDsrv::Execute()
     alive = false;
 }
 
-// Releases `engine` before the slot, so that the last reference is the registry's. The registry destroys
+// Releases `engine` before the instance, so that the last reference is the registry's. The registry destroys
 // engines on a separate thread.
 void CoreDsrv::release()
 {
     engine.reset();
-    if (slot >= 0)
-        registry->ustpr(slot, firstOfSlot, false);
+    if (number >= 0)
+        registry->ustpr(number, wasFirst, false);
     if (enlisted >= 0)
         registry->dropUnbound(enlisted);
-    slot = enlisted = -1;
-    firstOfSlot = false;
+    number = enlisted = -1;
+    wasFirst = false;
 }
 
 bool CoreDsrv::comesFromHere() const
@@ -97,15 +97,15 @@ void CoreDsrv::bind()
     if (!channel.registration.recve(*channel.socket))
         return;
     int wanted = -1;
-    channel.registration.getvl(CorePtlc::RegistrationSlot::instance, wanted);
+    channel.registration.getvl(CorePtlc::RegistrationField::instance, wanted);
 
     CoreDsga::Binding binding = registry->setpr(wanted);
-    const int before = slot;
+    const int before = number;
     engine.reset();
     if (before >= 0)
-        registry->ustpr(before, firstOfSlot, false);
-    slot = binding.engine ? wanted : -1;
-    firstOfSlot = binding.first;
+        registry->ustpr(before, wasFirst, false);
+    number = binding.engine ? wanted : -1;
+    wasFirst = binding.first;
     engine = std::move(binding.engine);
 }
 
@@ -118,8 +118,8 @@ bool CoreDsrv::enlist(bool withConsole)
     if (!form.recve(*channel.socket))
         return true;
     CoreAnsx folder, name;
-    form.getvl(CorePtlc::RegistrationSlot::folder, folder);
-    form.getvl(CorePtlc::RegistrationSlot::name, name);
+    form.getvl(CorePtlc::RegistrationField::folder, folder);
+    form.getvl(CorePtlc::RegistrationField::name, name);
 
     CoreAnsx file = setup.file;
     if (const auto known = setup.files.find(ServedSetup::getky(name)); known != setup.files.end())
@@ -137,6 +137,6 @@ bool CoreDsrv::enlist(bool withConsole)
         registry->dropUnbound(enlisted);
     enlisted = registry->crtit(std::move(instance), 0, withConsole ? CoreDsga::withChannel : CoreDsga::plain,
                                -1, CoreButl::getfn(file, false));
-    form.setvl(CorePtlc::RegistrationSlot::instance, enlisted);
+    form.setvl(CorePtlc::RegistrationField::instance, enlisted);
     return form.sendf(*channel.socket);
 }

@@ -46,9 +46,9 @@ private:
     CoreSptr<CoreDsga> registry;
     const ServedSetup& setup;
     CoreSptr<CoreDdst> engine;    // engine of the instance to which the connection is bound
-    int slot = -1;                // slot of that instance; -1: not bound
-    bool firstOfSlot = false;     // whether this connection was the slot's first, and activated its CoreChlc
-    int enlisted = -1;            // slot of the instance that this connection has made, or -1
-    bool urgent = false;          // whether audio blocks have arrived, so the thread has a higher priority
+    int number = -1;              // number of that instance; -1: not bound
+    bool wasFirst = false;    // whether this connection was the instance's first, and activated its CoreChlc
+    int enlisted = -1;        // number of the instance that this connection has made, or -1
+    bool urgent = false;      // whether audio blocks have arrived, so the thread has a higher priority
     std::atomic<bool> alive = true;
 };

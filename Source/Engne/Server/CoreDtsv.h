@@ -11,9 +11,9 @@ public:
     CoreDtsv(const CoreAnsx& folder, const CoreAnsx& setupName, MakeInstance makeInstance);
     ~CoreDtsv() override;
 
-    void addrf(int slot) override { registry->addrf(slot); }
-    void subrf(int slot) override { registry->subrf(slot); }
-    CoreSptr<ServedInstance> getnb(int slot) override { return registry->getnb(slot); }
+    void addrf(int number) override { registry->addrf(number); }
+    void subrf(int number) override { registry->subrf(number); }
+    CoreSptr<ServedInstance> getnb(int number) override { return registry->getnb(number); }
     const CoreSptr<CoreDsga>& getsg() const { return registry; }
     bool listens() const { return listening; }
 

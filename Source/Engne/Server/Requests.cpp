@@ -110,9 +110,9 @@ struct ServerRequests {
         return true;
     }
     // Returns the address of an instance's effect, as bytes; null for clients on other machines.
-    static CoreAnsx handle(S& self, int slot)
+    static CoreAnsx handle(S& self, int number)
     {
-        const auto instance = registry(self).getnb(slot);
+        const auto instance = registry(self).getnb(number);
         const void* effect = instance && self.comesFromHere() ? instance->effect() : nullptr;
         return {reinterpret_cast<const char*>(&effect), sizeof effect};
     }
@@ -188,11 +188,12 @@ const std::vector<CoreDsrv::Request>& ServerRequests::table()
         reads<Property::serverVersion, [](S& s, Pair) { return version(s); }>(),
         reads<Property::serverMemory, [](S& s, Pair) { return registry(s).getma(); }>(),
         reads<Property::channelCount, [](S& s, Pair) { return registry(s).getcs(); }>(),
-        reads<Property::instanceInChannel, [](S& s, Pair p) { return registry(s).getel(p.index).slot; }>(),
+        reads<Property::instanceInChannel,
+              [](S& s, Pair p) { return registry(s).getel(p.index).instance; }>(),
         reads<Property::channelName, [](S& s, Pair p) { return registry(s).getel(p.index).name; }>(),
         reads<Property::channelType, [](S& s, Pair p) { return registry(s).getel(p.index).type; }>(),
         reads<Property::channelChanges, [](S& s, Pair) { return registry(s).getts(); }>(),
-        reads<Property::channelNumber, [](S& s, Pair p) { return registry(s).getel(p.index).slot; }>(),
+        reads<Property::channelNumber, [](S& s, Pair p) { return registry(s).getel(p.index).instance; }>(),
         reads<Property::channelIsSoloed, [](S& s, Pair p) { return registry(s).getel(p.index).solo; }>(),
         reads<Property::channelIsMuted, [](S& s, Pair p) { return registry(s).getel(p.index).muted; }>(),
         reads<Property::soloChannel, [](S& s, Pair p) { return registry(s).setso(p.index, true); }>(),

@@ -229,11 +229,11 @@ void CoreSckt::send_(const char* bytes, int count, bool raw)
     while (count > 0) {
         if (pending == capacity && !lflsh())
             return;
-        const int piece = std::min(count, capacity - pending);
-        std::memcpy(outgoing.data() + pending, bytes, piece);
-        pending += piece;
-        bytes += piece;
-        count -= piece;
+        const int fitting = std::min(count, capacity - pending);
+        std::memcpy(outgoing.data() + pending, bytes, fitting);
+        pending += fitting;
+        bytes += fitting;
+        count -= fitting;
     }
 }
 

@@ -4,7 +4,7 @@
 #include "CorePool.h"
 #include "CoreSckt.h"
 
-// One slot of a message (CoreTrsp): an array of elements of one type, in memory that never shrinks.
+// One field of a message (CoreTrsp): an array of elements of one type, in memory that never shrinks.
 class CoreTrsl {
 public:
     CoreTrsl(CoreSptr<CorePool> pool, short type, int limit);
@@ -18,7 +18,7 @@ public:
     char* data() const { return block.data(); }
 
     void send_(CoreSckt& socket) const { socket.send_(data(), length); }
-    bool recve(CoreSckt& socket);    // returns false if the socket failed, or if the slot exceeds the limit
+    bool recve(CoreSckt& socket);    // returns false if the socket failed, or if the field exceeds the limit
     void clear();                    // sets all bytes to 0
 
 private:

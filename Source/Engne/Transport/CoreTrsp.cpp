@@ -10,86 +10,86 @@ constexpr int acknowledgement = 1313;
 
 }
 
-CoreTrsp::CoreTrsp(CoreSptr<CorePool> pool, int slotLimit) : pool(std::move(pool)), slotLimit(slotLimit) {}
+CoreTrsp::CoreTrsp(CoreSptr<CorePool> pool, int fieldLimit) : pool(std::move(pool)), fieldLimit(fieldLimit) {}
 
 bool CoreTrsp::addty(short type)
 {
-    slots.emplace_back(pool, type, slotLimit);
+    fields.emplace_back(pool, type, fieldLimit);
     return true;
 }
 
-void CoreTrsp::retyp(int slot, short type)
+void CoreTrsp::retyp(int field, short type)
 {
-    slots[slot].retyp(type);
+    fields[field].retyp(type);
 }
 
-void CoreTrsp::resze(int slot, int count)
+void CoreTrsp::resze(int field, int count)
 {
-    slots[slot].resze(count);
+    fields[field].resze(count);
 }
 
-void CoreTrsp::writeInteger(int slot, std::int64_t value)
+void CoreTrsp::writeInteger(int field, std::int64_t value)
 {
-    setvl(slot, &value, 1);
+    setvl(field, &value, 1);
 }
 
-void CoreTrsp::setvl(int slot, double value)
+void CoreTrsp::setvl(int field, double value)
 {
-    setvl(slot, &value, 1);
+    setvl(field, &value, 1);
 }
 
-void CoreTrsp::setvl(int slot, const CoreAnsx& value)
+void CoreTrsp::setvl(int field, const CoreAnsx& value)
 {
-    setvl(slot, value.c_str(), value.Length() + 1);
+    setvl(field, value.c_str(), value.Length() + 1);
 }
 
-void CoreTrsp::setvl(int slot, const void* source, int count)
+void CoreTrsp::setvl(int field, const void* source, int count)
 {
     if (count > 0)
-        slots[slot].resze(count);
-    slots[slot].write(source);
+        fields[field].resze(count);
+    fields[field].write(source);
 }
 
-std::int64_t CoreTrsp::readInteger(int slot) const
+std::int64_t CoreTrsp::readInteger(int field) const
 {
     std::int64_t value = 0;
-    const int count = getvl(slot, &value, sizeof value);
+    const int count = getvl(field, &value, sizeof value);
     const int missingBits = 8 * (int{sizeof value} - count);
     return value << missingBits >> missingBits;    // extends the sign
 }
 
-void CoreTrsp::getvl(int slot, double& value) const
+void CoreTrsp::getvl(int field, double& value) const
 {
-    if (length(slot) == 0)
+    if (length(field) == 0)
         return;
     value = 0;
-    getvl(slot, &value, sizeof value);
+    getvl(field, &value, sizeof value);
 }
 
-void CoreTrsp::getvl(int slot, CoreAnsx& value) const
+void CoreTrsp::getvl(int field, CoreAnsx& value) const
 {
-    const char* characters = getrf(slot);
-    value = CoreAnsx(characters, static_cast<long>(strnlen(characters, length(slot))));
+    const char* characters = getrf(field);
+    value = CoreAnsx(characters, static_cast<long>(strnlen(characters, length(field))));
 }
 
-int CoreTrsp::getvl(int slot, void* buffer, int capacity) const
+int CoreTrsp::getvl(int field, void* buffer, int capacity) const
 {
-    const int count = std::min(length(slot), capacity);
-    std::copy_n(getrf(slot), count, static_cast<char*>(buffer));
+    const int count = std::min(length(field), capacity);
+    std::copy_n(getrf(field), count, static_cast<char*>(buffer));
     return count;
 }
 
 int CoreTrsp::getsz() const
 {
-    return std::accumulate(slots.begin(), slots.end(), 0, [](int sum, const CoreTrsl& slot) {
-        return sum + int{sizeof(int)} + slot.size();
+    return std::accumulate(fields.begin(), fields.end(), 0, [](int sum, const CoreTrsl& field) {
+        return sum + int{sizeof(int)} + field.size();
     });
 }
 
 void CoreTrsp::send_(CoreSckt& socket) const
 {
-    for (const auto& slot : slots)
-        slot.send_(socket);
+    for (const auto& field : fields)
+        field.send_(socket);
 }
 
 bool CoreTrsp::sendf(CoreSckt& socket) const
@@ -100,9 +100,9 @@ bool CoreTrsp::sendf(CoreSckt& socket) const
 
 bool CoreTrsp::recve(CoreSckt& socket)
 {
-    if (socket.awaits() && std::ranges::all_of(slots, [&](auto& slot) { return slot.recve(socket); }))
+    if (socket.awaits() && std::ranges::all_of(fields, [&](auto& field) { return field.recve(socket); }))
         return true;
-    std::ranges::for_each(slots, &CoreTrsl::clear);
+    std::ranges::for_each(fields, &CoreTrsl::clear);
     return false;
 }
 

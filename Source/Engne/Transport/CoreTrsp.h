@@ -8,61 +8,64 @@
 #include <cstdint>
 #include <vector>
 
-// A typed message: a list of slots, each an array of elements of one type. Both peers must add the same
-// slots, as only lengths and bytes are sent, not types. Only one thread at a time may use a message.
+// A typed message: a list of fields, each an array of elements of one type. Both peers must add the same
+// fields, as only lengths and bytes are sent, not types. Only one thread at a time may use a message.
 class CoreTrsp {
 public:
-    // Types of a slot's elements. Each character of a text is one element; longs have 64 bits.
+    // Types of a field's elements. Each character of a text is one element; longs have 64 bits.
     enum Type : short { doubles, floats, ints, bools = 4, bytes, shorts, text, longs };
     static constexpr int usualLimit = 1024 * 1024;
 
-    // `slotLimit` is the largest size of a slot, in bytes. A peer that announces a larger slot is
-    // disconnected. An operation that needs a larger slot throws.
-    explicit CoreTrsp(CoreSptr<CorePool> pool, int slotLimit = usualLimit);
+    // `fieldLimit` is the largest size of a field, in bytes. A peer that announces a larger field is
+    // disconnected. An operation that needs a larger field throws.
+    explicit CoreTrsp(CoreSptr<CorePool> pool, int fieldLimit = usualLimit);
 
-    bool addty(short type);              // appends a slot of one element; always returns true
-    void retyp(int slot, short type);    // sets the type of a slot's elements; their number stays the same
-    void resze(int slot, int count);     // sets the number of elements; growing can lose the contents
+    bool addty(short type);               // appends a field of one element; always returns true
+    void retyp(int field, short type);    // sets the type of a field's elements; their number stays the same
+    void resze(int field, int count);     // sets the number of elements; growing can lose the contents
 
-    // These operations set a slot's value, which must be of the slot's type. Integers may have any width:
-    // bytes that don't fit into the slot's type are cut off.
-    void setvl(int slot, std::integral auto value) { writeInteger(slot, static_cast<std::int64_t>(value)); }
-    void setvl(int slot, double value);
-    void setvl(int slot, const CoreAnsx& value);
-    // Copies `count` elements, or if that is 0, as many as the slot has.
-    void setvl(int slot, const void* source, int count);
+    // These operations set a field's value, which must be of the field's type. Integers may have any width:
+    // bytes that don't fit into the field's type are cut off.
+    void setvl(int field, std::integral auto value) { writeInteger(field, static_cast<std::int64_t>(value)); }
+    void setvl(int field, double value);
+    void setvl(int field, const CoreAnsx& value);
+    // Copies `count` elements, or if that is 0, as many as the field has.
+    void setvl(int field, const void* source, int count);
 
-    // These operations read a slot's value. If the slot is empty, a number stays as it was, and a text
+    // These operations read a field's value. If the field is empty, a number stays as it was, and a text
     // becomes empty.
     template <std::integral Integer>
-    void getvl(int slot, Integer& value) const
+    void getvl(int field, Integer& value) const
     {
-        if (slots[slot].size() > 0)
-            value = static_cast<Integer>(readInteger(slot));
+        if (fields[field].size() > 0)
+            value = static_cast<Integer>(readInteger(field));
     }
-    void getvl(int slot, double& value) const;
-    void getvl(int slot, CoreAnsx& value) const;                  // reads a text up to the first zero
-    int getvl(int slot, void* buffer, int capacity) const;        // copies bytes, and returns how many
-    char* getrf(int slot) const { return slots[slot].data(); }    // the bytes, valid until the slot changes
-    int length(int slot) const { return slots[slot].size(); }     // size in bytes, which recve can change
+    void getvl(int field, double& value) const;
+    void getvl(int field, CoreAnsx& value) const;              // reads a text up to the first zero
+    int getvl(int field, void* buffer, int capacity) const;    // copies bytes, and returns how many
+    char* getrf(int field) const
+    {
+        return fields[field].data();
+    }    // the bytes, valid until the field changes
+    int length(int field) const { return fields[field].size(); }    // size in bytes, which recve can change
     int getsz() const;    // returns the size of the message on the wire, in bytes
 
     void send_(CoreSckt& socket) const;    // writes the message into the socket's buffer
     bool sendf(CoreSckt& socket) const;    // writes the message and sends the buffer; false if that failed
-    // Receives the message. On failure, returns false and fills all slots with zeros. If no message begins in
-    // time, the socket stays usable.
+    // Receives the message. On failure, returns false and fills all fields with zeros. If no message begins
+    // in time, the socket stays usable.
     bool recve(CoreSckt& socket);
 
     // setak sends the acknowledgement of a request. getak waits for it, and throws `error` if it isn't
-    // received. The message must have one slot, of type `ints`.
+    // received. The message must have one field, of type `ints`.
     bool setak(CoreSckt& socket);
     void getak(CoreSckt& socket, const CoreAnsx& error);
 
 private:
-    void writeInteger(int slot, std::int64_t value);
-    std::int64_t readInteger(int slot) const;
+    void writeInteger(int field, std::int64_t value);
+    std::int64_t readInteger(int field) const;
 
     CoreSptr<CorePool> pool;
-    int slotLimit;
-    std::vector<CoreTrsl> slots;
+    int fieldLimit;
+    std::vector<CoreTrsl> fields;
 };

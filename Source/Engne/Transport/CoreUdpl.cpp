@@ -78,11 +78,11 @@ bool CoreUdpl::send_(const Descriptor& descriptor, const char* bytes, int count)
 {
     constexpr int most = sizeof outgoing.payload;
     for (; count > most; bytes += most, count -= most) {
-        prepare(piece, bytes, most);
+        prepare(data, bytes, most);
         if (!deliver(descriptor))
             return false;
     }
-    prepare(lastPiece, bytes, count);
+    prepare(lastData, bytes, count);
     return deliver(descriptor);
 }
 

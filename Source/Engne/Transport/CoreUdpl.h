@@ -29,7 +29,7 @@ public:
     int recv_(const Descriptor& descriptor, char* bytes, int most, const Deadline& deadline);
 
 private:
-    enum Type : std::int32_t { connect, piece, acknowledgement, lastPiece };
+    enum Type : std::int32_t { connect, data, acknowledgement, lastData };
     struct Head {
         char tag[4];
         std::int32_t length;     // size of the whole datagram, in bytes
