@@ -28,10 +28,10 @@ struct Gains : DataFolder {
     }
 };
 
-// A data folder whose library has a plug-in in slot 4. This is a program that brings a setup for three more
+// A data folder whose library has a multi-chain program in slot 4, which brings a setup for three more
 // chains.
-struct GainsWithPlugin : Gains {
-    GainsWithPlugin()
+struct GainsWithMultiChain : Gains {
+    GainsWithMultiChain()
     {
         std::filesystem::create_directory(folder / "Plugins");
         replaceFile(folder / "Plugins/Trio.xml", setup("<SETUPS>3</SETUPS>").str());
@@ -39,7 +39,7 @@ struct GainsWithPlugin : Gains {
             std::filesystem::copy_file(folder / "rom.xml", folder / library);
         program("unused", "", "<FILENAME>Trio.vlp</FILENAME>");
     }
-    static constexpr int plugin = 4;
+    static constexpr int multiChain = 4;
     static constexpr const char* keys = "<VELTAPLUGINSUBPATH>Plugins/</VELTAPLUGINSUBPATH>";
 };
 

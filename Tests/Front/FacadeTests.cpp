@@ -46,11 +46,11 @@ TEST_F(Facade, followsTheChainsThatABatchOrATriggerLeaves)
     EXPECT_EQ(engine->getbh(Property::chainCount), 1);
 }
 
-TEST(FacadeOfAPlugin, staysWithTheChainThatIncludesTheOthers)
+TEST(FacadeOfAMultiChainProgram, staysWithTheChainThatIncludesTheOthers)
 {
-    const GainsWithPlugin data;
+    const GainsWithMultiChain data;
     const auto engine = proxyOn(data, 1, data.keys);
-    engine->setbi(Property::loadProgram, data.plugin);
+    engine->setbi(Property::loadProgram, data.multiChain);
     CoreVdsp view(engine, false);
     view.setbv(Property::rebuild);
     EXPECT_EQ(view.getbh(Property::selectedChain), 3);

@@ -4,13 +4,13 @@
 
 #include <thread>
 
-TEST(Rebuild, aPluginBringsItsChains)
+TEST(Rebuild, aMultiChainProgramBringsItsChains)
 {
-    const GainsWithPlugin data;
+    const GainsWithMultiChain data;
     Engine engine(data, 2, data.keys);
     engine.select(1, 1);
     EXPECT_NEAR(engine.play(), 0.2, 1e-4);
-    engine.select(1, data.plugin);
+    engine.select(1, data.multiChain);
     engine.setbv(Property::rebuild);
     ASSERT_EQ(engine.getbh(Property::chainCount), 4);
     const CoreAnsx libraries[] = {"rom.xml", "rom2.xml", "rom3.xml", "rom.xml"};
@@ -22,33 +22,33 @@ TEST(Rebuild, aPluginBringsItsChains)
         engine.select(chain, chain + 1);
     EXPECT_NEAR(engine.play(), 2.4, 1e-3);
 
-    // The plug-in has three chains of its own. A restored session must create these chains again.
+    // The program has three chains of its own. A restored session must create these chains again.
     const CoreAnsx state = engine.getck(false, false);
     Engine other(data, 1, data.keys);
     other.setck(state);
-    EXPECT_EQ(other.slots(), (std::vector{1, 2, 3, data.plugin}));
+    EXPECT_EQ(other.slots(), (std::vector{1, 2, 3, data.multiChain}));
     EXPECT_NEAR(other.play(), 2.4, 1e-3);
     // Slot 0 must still contain the program that plays if another one fails to load.
     EXPECT_EQ(other.getbs(Property::slotName, At(0), 0), "Gain 1");
 
-    // When another program replaces the plug-in, the plug-in's chains must be removed.
+    // When another program replaces the multi-chain program, its chains must be removed.
     engine.select(3, 2);
     engine.setbv(Property::rebuild);
     EXPECT_EQ(engine.slots(), std::vector{2});
     EXPECT_NEAR(engine.play(), 0.3, 1e-4);
 }
 
-TEST(Rebuild, theStateOfAllChainsGoesAlongWithThePlugin)
+TEST(Rebuild, theStateOfAllChainsGoesAlongWithTheMultiChainProgram)
 {
-    const GainsWithPlugin data;
+    const GainsWithMultiChain data;
     Engine engine(data, 1, data.keys);
-    engine.select(0, data.plugin);
+    engine.select(0, data.multiChain);
     engine.setbv(Property::rebuild);
     for (short chain = 0; chain < 3; ++chain)
         engine.select(chain, 3 - chain);
     engine.setbv(Property::keepStateForRebuild);
     engine.setbv(Property::rebuild);
-    EXPECT_EQ(engine.slots(), (std::vector{3, 2, 1, data.plugin}));
+    EXPECT_EQ(engine.slots(), (std::vector{3, 2, 1, data.multiChain}));
 }
 
 TEST(RebuildThreads, otherChainsTakeOverWithoutAClick)
@@ -74,9 +74,9 @@ TEST(RebuildThreads, otherChainsTakeOverWithoutAClick)
 
 TEST(RebuildThreads, theMusicPlaysOn)
 {
-    const GainsWithPlugin data;
+    const GainsWithMultiChain data;
     Engine engine(data, 1, data.keys);
-    engine.select(0, data.plugin);
+    engine.select(0, data.multiChain);
     std::atomic<bool> over = false;
     const auto keep = [&](auto work) {
         return std::jthread([&over, work] {

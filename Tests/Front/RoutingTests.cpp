@@ -64,7 +64,7 @@ CoreRtng::Route from(int entry, const char* function, CoreCfun::Parameters param
 
 }
 
-TEST(Routing, aBlockTakesEveryStage)
+TEST(Routing, aBlockTakesEveryLayer)
 {
     struct Case {
         const char* name;
@@ -73,32 +73,32 @@ TEST(Routing, aBlockTakesEveryStage)
     };
     const Case cases[] = {
         {"nothing is placed", {}, 0, 0},
-        {"in a row", {{2, {}}, {3, {.stage = 1}}, {4, {.stage = 2}}}, 2.4, 2.4},
+        {"in a row", {{2, {}}, {3, {.layer = 1}}, {4, {.layer = 2}}}, 2.4, 2.4},
         {"side by side", {{2, {}}, {3, {}}}, 0.5, 0.5},
         {"side by side in the middle",
-         {{2, {}}, {3, {.stage = 1}}, {5, {.stage = 1}}, {1, {.stage = 2}}},
+         {{2, {}}, {3, {.layer = 1}}, {5, {.layer = 1}}, {1, {.layer = 2}}},
          1.6,
          1.6},
         {"from buffers of their own",
-         {{2, {.output = 1}}, {3, {}}, {5, {.stage = 1, .input = 1}}, {1, {.stage = 1}}},
+         {{2, {.output = 1}}, {3, {}}, {5, {.layer = 1, .input = 1}}, {1, {.layer = 1}}},
          1.3,
          1.3},
         {"a ghost doesn't write", {{5, {.ghost = true}}, {2, {}}}, 0.2, 0.2},
-        {"a dummy hands on", {{2, {}}, {5, {.stage = 1, .trueDummy = true}}}, 0.2, 0.2},
+        {"a dummy hands on", {{2, {}}, {5, {.layer = 1, .trueDummy = true}}}, 0.2, 0.2},
         {"a dummy adds", {{2, {}}, {5, {.trueDummy = true}}}, 0.3, 0.3},
-        {"a copy of the host's input", {{2, {.channels = 4}}, {3, {.stage = 1}}}, 0.6, 0.6},
+        {"a copy of the host's input", {{2, {.channels = 4}}, {3, {.layer = 1}}}, 0.6, 0.6},
         {"routes add up anew in every block",
          {{2, {}},
           {3, {.output = 1}},
           {1,
-           {.stage = 1,
+           {.layer = 1,
             .input = -1,
             .routes = {from(0, "true dummy sum"), from(1, "true dummy sum"), from(7, "true dummy sum")}}}},
          0.5,
          0.5},
         {"a route into one channel",
          {{2, {}},
-          {1, {.stage = 1, .input = 5, .routes = {from(0, "from a copy b into c", {.b = 0, .c = 1})}}}},
+          {1, {.layer = 1, .input = 5, .routes = {from(0, "from a copy b into c", {.b = 0, .c = 1})}}}},
          0,
          0.2},
     };
@@ -126,12 +126,12 @@ TEST(Routing, theFirstWriterFollowsTheHost)
     EXPECT_EQ(graph.settle(0.1f)[0], 0);
 }
 
-TEST(Routing, theDelayIsThatOfTheFirstChainOfEachStage)
+TEST(Routing, theDelayIsThatOfTheFirstChainOfEachLayer)
 {
     Graph graph;
     Gain& first = graph.place(1, {});
     Gain& beside = graph.place(1, {});
-    Gain& last = graph.place(1, {.stage = 1});
+    Gain& last = graph.place(1, {.layer = 1});
     first.latency = 100;
     beside.latency = 300;
     last.latency = 50;
@@ -186,8 +186,8 @@ TEST(Routing, aSideChainIsAddedAnewInEveryBlock)
     Graph graph;
     graph.place(1, {});
     graph.place(2, {.output = 1});
-    graph.place(1, {.stage = 1, .input = 1, .output = 1, .routes = {from(1, "to side")}});
-    graph.place(1, {.stage = 1, .routes = {from(1, "true dummy sum"), from(0, "from side stereo")}});
+    graph.place(1, {.layer = 1, .input = 1, .output = 1, .routes = {from(1, "to side")}});
+    graph.place(1, {.layer = 1, .routes = {from(1, "true dummy sum"), from(0, "from side stereo")}});
     std::array<Samples, 4> rows;
     for (int block = 0; block < 20; ++block) {
         rows.fill(Samples(500, 0.1f));
@@ -201,7 +201,7 @@ TEST(Routing, aSideChainIsAddedAnewInEveryBlock)
     EXPECT_NEAR(rows[0].back(), 0.2, 1e-4);
 }
 
-TEST(Routing, withoutStagesEveryChainPlaysOnce)
+TEST(Routing, withoutLayersEveryChainPlaysOnce)
 {
     Graph graph;
     graph.place(2, {});
@@ -221,7 +221,7 @@ TEST(Routing, onlyTheFirstBlockNeedsMemory)
     Graph graph;
     graph.place(1, {.channels = 4});
     graph.place(1, {.output = 1});
-    graph.place(1, {.stage = 1, .input = 1, .routes = {from(0, "true dummy sum")}});
+    graph.place(1, {.layer = 1, .input = 1, .routes = {from(0, "true dummy sum")}});
     std::array<Samples, 2> rows{Samples(64), Samples(64)};
     graph.play(rows, rows);
     const long before = allocationCount;

@@ -1,6 +1,6 @@
 #include "CoreDdsp.h"
 
-// A plug-in is a program that names a setup of several chains. When the last chain loads a plug-in, the
+// A multi-chain program names a setup of several chains. When the last chain loads such a program, the
 // setup's chains replace the other chains:
 //
 //     before    old chains, last chain
@@ -8,16 +8,16 @@
 //
 // From then on, the last chain is silent, but its controls can still change.
 //
-// doinc can store a copy of the engine's state inside the plug-in's own document. When the new chains exist,
-// gtinc reads that copy, to restore these chains. The copy's path in the engine's state is:
+// doinc can store a copy of the engine's state inside the multi-chain program's own document. When the new
+// chains exist, gtinc reads that copy, to restore these chains. The copy's path in the engine's state is:
 //
 //     SETUP / SETUPn / SETUP / VELTAPLUGIN / VELTAINCEPTION / SETUP
 
 namespace {
 
-// Finds the chain with the plug-in in the state of all chains. Returns the chain's element `VELTAPLUGIN` and
-// its `number`, from 1, or null if there is no plug-in.
-CoreNode* pluginIn(CoreXml_& state, int& number)
+// Finds the chain with the multi-chain program in the state of all chains. Returns the chain's element
+// `VELTAPLUGIN` and its `number`, from 1, or null if there is none.
+CoreNode* multiChainIn(CoreXml_& state, int& number)
 {
     CoreNode* setup = state.getrt() ? state.getrt()->getcd("SETUP") : nullptr;
     number = CoreNode::gtnli(setup, "VELTAPLUGIN", 0);
@@ -29,28 +29,28 @@ CoreNode* pluginIn(CoreXml_& state, int& number)
 bool CoreDdsp::clinc(CoreXml_& state)
 {
     int number;
-    CoreNode* plugin = pluginIn(state, number);
-    return plugin && plugin->getdc("VELTAINCEPTION");
+    CoreNode* program = multiChainIn(state, number);
+    return program && program->getdc("VELTAINCEPTION");
 }
 
 bool CoreDdsp::doinc(CoreXml_& state, CoreXml_& part, int& number)
 {
     clinc(state);
-    CoreNode* plugin = pluginIn(state, number);
-    if (!plugin)
+    CoreNode* program = multiChainIn(state, number);
+    if (!program)
         return false;
     CoreNode& setup = *state.getrt()->getcd("SETUP");
     CoreNode inception("VELTAINCEPTION");
     inception.addcd(setup);
-    plugin->addcd(std::move(inception));
+    program->addcd(std::move(inception));
     part.setrt(*setup.getdc(CoreAnsx("SETUP") + number));
     return true;
 }
 
 bool CoreDdsp::gtinc(CoreXml_& part, CoreXml_& state)
 {
-    CoreNode* plugin = part.getrt() ? part.getrt()->find({"SETUP", "VELTAPLUGIN"}) : nullptr;
-    auto inception = plugin ? plugin->getdc("VELTAINCEPTION") : std::nullopt;
+    CoreNode* program = part.getrt() ? part.getrt()->find({"SETUP", "VELTAPLUGIN"}) : nullptr;
+    auto inception = program ? program->getdc("VELTAINCEPTION") : std::nullopt;
     if (!inception)
         return false;
     state.setrt(std::move(*inception));
@@ -72,16 +72,16 @@ void CoreDdsp::acppl()
 void CoreDdsp::restore(const CoreAnsx& text, bool later, bool rebuild)
 {
     const Chunk chunk = getmc(text);
-    const bool hasPlugin = chunk.parts >= 2 && chunk.plugin >= 0;
-    if (hasPlugin && rebuild) {
+    const bool isMultiChain = chunk.parts >= 2 && chunk.multiChain >= 0;
+    if (isMultiChain && rebuild) {
         {
             const LongCall call(*this);
-            setc2(chunk, 1, chunk.plugin, count() - 1, later);
+            setc2(chunk, 1, chunk.multiChain, count() - 1, later);
         }
         acpld();
     }
     const LongCall call(*this);
-    setc2(chunk, hasPlugin ? chunk.plugin : -1, 0, 0, later);
+    setc2(chunk, isMultiChain ? chunk.multiChain : -1, 0, 0, later);
 }
 
 void CoreDdsp::placeByDocument()

@@ -108,12 +108,12 @@ void CoreDsp_::take(Graph& next)
     std::swap(graph, next);
 }
 
-// Returns the chain's place in the graph. If the chain has no row, `index` becomes its stage.
+// Returns the chain's place in the graph. If the chain has no row, `index` becomes its layer.
 CoreRtng::Placement CoreDsp_::placementOf(const Location& chain, int index)
 {
     CorePrct& processor = *chain.processor;
     const short row = processor.getbh(Property::row);
-    CoreRtng::Placement placement{.stage = row >= 0 ? row : index,
+    CoreRtng::Placement placement{.layer = row >= 0 ? row : index,
                                   .input = processor.getbh(Property::routingInput),
                                   .output = processor.getbh(Property::routingOutput),
                                   .channels = processor.getbh(Property::routedChannels),
@@ -121,7 +121,7 @@ CoreRtng::Placement CoreDsp_::placementOf(const Location& chain, int index)
                                   .ghost = processor.getbb(Property::isGhost),
                                   .trueDummy = processor.getbb(Property::isDummy)};
     if (chain.includes) {
-        placement.stage = 0;
+        placement.layer = 0;
         placement.ghost = true;
     }
     for (int i = 0; i < std::ssize(RoutingSection().functions); ++i) {

@@ -97,8 +97,8 @@ protected:
     struct Chunk {
         CoreAnsx text;
         CoreXml_ document;
-        int parts = 0;      // number of chains in the state; 0: there is no state at all
-        int plugin = -1;    // index of the chain with a plug-in (CoreDdsp.h); -1: no plug-in
+        int parts = 0;          // number of chains in the state; 0: there is no state at all
+        int multiChain = -1;    // index of the chain with a multi-chain program (CoreDdsp.h); -1: none
 
         const CoreNode* setup() const;    // returns the element `SETUP`, or null
     };

@@ -6,9 +6,9 @@
 //
 //     MULTI                        number of chains
 //     SETUP2, SETUP3…              states of the other chains: as elements, or as text if they aren't XML
-//     VELTAPLUGIN                  number of the last chain, if a chain after the first has a plug-in
-//     META1…, POPUPMENU0…          texts of the engine itself
-//     CHUNKIGNORE                  the first chain has no state, but others have
+//     VELTAPLUGIN                  number of the last chain, if a chain after the first has a multi-chain
+//     program META1…, POPUPMENU0…          texts of the engine itself CHUNKIGNORE                  the first
+//     chain has no state, but others have
 
 namespace {
 
@@ -103,7 +103,7 @@ CoreDsp_::Chunk CoreDsp_::getmc(const CoreAnsx& text)
     if (!setup)
         return chunk;
     chunk.parts = CoreNode::gtnli(setup, "MULTI", 1);
-    chunk.plugin = CoreNode::gtnli(setup, "VELTAPLUGIN", 0) - 1;
+    chunk.multiChain = CoreNode::gtnli(setup, "VELTAPLUGIN", 0) - 1;
 
     std::lock_guard hold(texts.lock);
     for (int i = 0; i < std::ssize(texts.meta); ++i)

@@ -75,14 +75,14 @@ CoreRtng::CoreRtng(CoreSptr<CorePool> pool, const Chains& chains, long longestBl
 
 void CoreRtng::map__(CorePrct& processor, Placement placement)
 {
-    const int stage = std::max(placement.stage, 0);
-    if (stages.size() <= static_cast<size_t>(stage))
-        stages.resize(stage + 1);
-    CoreBflc* input = getbf(stage, placement.input);
-    CoreBflc* output = getbf(stage + 1, placement.output);
+    const int layer = std::max(placement.layer, 0);
+    if (layers.size() <= static_cast<size_t>(layer))
+        layers.resize(layer + 1);
+    CoreBflc* input = getbf(layer, placement.input);
+    CoreBflc* output = getbf(layer + 1, placement.output);
     for (CoreBflc* buffer : {input, output})
         buffer->channels = std::max(buffer->channels, placement.channels);
-    stages[stage].push_back({&processor, std::move(placement), input, output});
+    layers[layer].push_back({&processor, std::move(placement), input, output});
 }
 
 CoreRtng::CoreBflc* CoreRtng::findBuffer(int level, int index)
@@ -101,8 +101,8 @@ CoreRtng::CoreBflc* CoreRtng::getbf(int level, int index)
 
 bool CoreRtng::sameAs(const CoreRtng& other) const
 {
-    return std::ranges::equal(stages, other.stages, [](const Stage& stage, const Stage& otherStage) {
-        return std::ranges::equal(stage, otherStage, [](const CoreGdlc& a, const CoreGdlc& b) {
+    return std::ranges::equal(layers, other.layers, [](const Layer& layer, const Layer& otherLayer) {
+        return std::ranges::equal(layer, otherLayer, [](const CoreGdlc& a, const CoreGdlc& b) {
             return a.processor == b.processor && a.placement == b.placement;
         });
     });
@@ -135,13 +135,13 @@ void CoreRtng::optmz()
     inputCopy = nullptr;
     for (CoreBflc& buffer : buffers) {
         buffer.memory = CoreBflc::own;
-        buffer.readByFirstStage = buffer.written = false;
+        buffer.readByFirstLayer = buffer.written = false;
     }
     int playing = 0;
     bool routed = false;
-    for (size_t stage = 0; stage < stages.size(); ++stage) {
-        connect(stage);
-        for (const CoreGdlc& entry : stages[stage]) {
+    for (size_t layer = 0; layer < layers.size(); ++layer) {
+        connect(layer);
+        for (const CoreGdlc& entry : layers[layer]) {
             playing += !entry.placement.ghost;
             routed = routed || !entry.routes.empty();
         }
@@ -156,22 +156,22 @@ void CoreRtng::optmz()
 
 void CoreRtng::connect(size_t number)
 {
-    Stage& stage = stages[number];
+    Layer& layer = layers[number];
     if (number == 0)
-        for (CoreGdlc& entry : stage) {
-            entry.input->readByFirstStage = true;
+        for (CoreGdlc& entry : layer) {
+            entry.input->readByFirstLayer = true;
             if (entry.placement.channels <= 0) {
                 entry.input->memory = CoreBflc::hostInput;
                 entry.input->written = true;
-            } else if (&entry == &stage.front()) {
+            } else if (&entry == &layer.front()) {
                 inputCopy = entry.input;
                 inputCopy->written = true;
             }
         }
     connectRoutes(number);
 
-    const bool last = number + 1 == stages.size();
-    for (CoreGdlc& entry : stage) {
+    const bool last = number + 1 == layers.size();
+    for (CoreGdlc& entry : layer) {
         if (last)
             entry.output->memory = CoreBflc::hostOutput;
         if (entry.placement.ghost)    // a ghost is silent: it writes no output
@@ -181,18 +181,18 @@ void CoreRtng::connect(size_t number)
             outputEntry = &entry;
     }
 
-    // Buffer 0 of the next level can use the memory of the host's input, unless a chain of this stage, other
+    // Buffer 0 of the next level can use the memory of the host's input, unless a chain of this layer, other
     // than the first, reads that memory.
     CoreBflc* next = findBuffer(static_cast<int>(number) + 1, 0);
-    if (!last && next && !stage.empty() && !stage.front().placement.forceInternal &&
-        std::none_of(stage.begin() + 1, stage.end(), readsHostMemory))
+    if (!last && next && !layer.empty() && !layer.front().placement.forceInternal &&
+        std::none_of(layer.begin() + 1, layer.end(), readsHostMemory))
         next->memory = CoreBflc::hostInput;
 }
 
 void CoreRtng::connectRoutes(size_t number)
 {
-    const Stage& sources = stages[number == 0 ? 0 : number - 1];
-    for (CoreGdlc& entry : stages[number]) {
+    const Layer& sources = layers[number == 0 ? 0 : number - 1];
+    for (CoreGdlc& entry : layers[number]) {
         entry.routes.clear();
         for (const Route& route : entry.placement.routes)
             if (route.from >= 0 && static_cast<size_t>(route.from) < sources.size()) {
@@ -215,11 +215,11 @@ long CoreRtng::getdg()
 {
     std::lock_guard hold(measuring);
     long behind = 0;
-    for (auto stage = stages.rbegin(); stage != stages.rend(); ++stage) {
-        if (stage->empty())
+    for (auto layer = layers.rbegin(); layer != layers.rend(); ++layer) {
+        if (layer->empty())
             continue;
-        const long own = stage->front().processor->getbl(Property::latency);
-        for (CoreGdlc& entry : *stage) {    // only writes changed latencies, as blocks wait during a write
+        const long own = layer->front().processor->getbl(Property::latency);
+        for (CoreGdlc& entry : *layer) {    // only writes changed latencies, as blocks wait during a write
             if (std::exchange(entry.delays[0], behind + own) != behind + own)
                 entry.processor->setbl(Property::leftSideDelay, behind + own);
             if (std::exchange(entry.delays[1], behind) != behind)
@@ -240,11 +240,11 @@ long CoreRtng::getdc() const
     return sum;
 }
 
-long CoreRtng::getdd(bool staged)
+long CoreRtng::getdd(bool byLayers)
 {
     if (delay > 0)
         return delay;
-    return staged ? getdg() : delay = getdc();
+    return byLayers ? getdg() : delay = getdc();
 }
 
 void CoreRtng::delayBypass(long samples)
@@ -273,8 +273,8 @@ void CoreRtng::prcsg(const HostBlock& host, short hostChannels)
 
     (host.inputs.doubles ? hear<double> : hear<float>)(host, bypassDelay);
     const Pass pass = begin(host, hostChannels);
-    for (const Stage& stage : stages)
-        for (const CoreGdlc& entry : stage)
+    for (const Layer& layer : layers)
+        for (const CoreGdlc& entry : layer)
             run(entry, pass);
     // Without `replacing`, the outputs also contain other sound, which must not fade.
     if (!fade.isOver() && host.outputs.replacing)
@@ -343,7 +343,7 @@ CoreRtng::Rows CoreRtng::copyInput(const Pass& pass, CoreBflc& buffer)
 
 int CoreRtng::Pass::channelsOf(const CoreBflc& buffer) const
 {
-    return buffer.readByFirstStage && hostChannels > 0 ? hostChannels : channels;
+    return buffer.readByFirstLayer && hostChannels > 0 ? hostChannels : channels;
 }
 
 void CoreRtng::run(const CoreGdlc& entry, const Pass& pass)

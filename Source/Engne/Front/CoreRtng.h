@@ -8,13 +8,14 @@
 #include <deque>
 #include <memory>
 
-// The routing graph, which passes a block through the chains of an engine, stage by stage.
+// The routing graph, which passes a block through the chains of an engine, layer by layer. The chains
+// of a layer play side by side.
 //
 //     level 0               level 1               level 2         the last level
 //     the host's input  ->  buffers           ->  buffers     ->  the host's output
-//                 stage 0               stage 1           stage 2
+//                 layer 0               layer 1           layer 2
 //
-// A chain reads one buffer of its stage's level, and writes one of the next level. Chains that name the same
+// A chain reads one buffer of its layer's level, and writes one of the next level. Chains that name the same
 // buffer are connected. The first chain that writes the buffer replaces its content, and the others add to
 // it. Routes mix further buffers into a chain's input before the chain runs.
 //
@@ -35,22 +36,22 @@ public:
     // Mixes a buffer into the input of a chain. `function` can also scale or exchange the channels.
     struct Route {
         const CoreCfun* function = nullptr;
-        // Index of the source, a chain of the previous stage, whose output is mixed in. In stage 0, the
-        // source is a chain of the same stage, and its input is mixed in.
+        // Index of the source, a chain of the previous layer, whose output is mixed in. In layer 0, the
+        // source is a chain of the same layer, and its input is mixed in.
         int from = 0;
         CoreCfun::Parameters parameters;
 
         bool operator==(const Route&) const = default;
     };
     struct Placement {
-        int stage = 0;
+        int layer = 0;
         int input = 0, output = 0;    // indices of the chain's buffers; below 0: a buffer of its own
-        // Number of channels that the chain's buffers need. In the first stage, a chain with 0 reads the
-        // host's input directly. If the stage's first chain has a number above 0, its input buffer receives a
+        // Number of channels that the chain's buffers need. In the first layer, a chain with 0 reads the
+        // host's input directly. If the layer's first chain has a number above 0, its input buffer receives a
         // copy.
         int channels = 0;
-        // Whether the output of the chain's stage must not overwrite the host's input. Only the value of a
-        // stage's first chain is used.
+        // Whether the output of the chain's layer must not overwrite the host's input. Only the value of a
+        // layer's first chain is used.
         bool forceInternal = false;
         bool ghost = false;        // whether the chain is silent; its program's modulation still runs
         bool trueDummy = false;    // whether the chain passes two channels through unchanged
@@ -75,22 +76,22 @@ public:
     long blocks() const { return longestBlock; }    // returns the longest block's length so far, in samples
 
     // Processes a block, on the audio thread. Chains may overwrite the host's input. `host.inputs` has the
-    // number of channels to process. If `hostChannels` isn't 0, it replaces this number in stage 0.
+    // number of channels to process. If `hostChannels` isn't 0, it replaces this number in layer 0.
     void prcsg(const HostBlock& host, short hostChannels);
     // Processes a block by all chains, one after the other, without the graph. Engines don't use this.
     void prcss(const HostBlock& host);
 
-    bool plays() const { return !muted && !stages.empty(); }
+    bool plays() const { return !muted && !layers.empty(); }
     void setsm(bool on) { muted = on; }
     void setsb(bool on) { bypassed = on; }    // bypasses all chains; the latency stays the same
 
-    // getdg measures and returns the graph's latency in samples: the sum over the first chain of each stage.
-    // It also passes each chain the latency of the stages after it.
+    // getdg measures and returns the graph's latency in samples: the sum over the first chain of each layer.
+    // It also passes each chain the latency of the layers after it.
     long getdg();
     long getdc() const;    // returns the latency of prcss: the sum over all chains
-    // Returns the last measured latency, if it is above 0. Otherwise measures it again: by getdg if `staged`,
-    // or else by getdc.
-    long getdd(bool staged);
+    // Returns the last measured latency, if it is above 0. Otherwise measures it again: by getdg if
+    // `byLayers`, or else by getdc.
+    long getdd(bool byLayers);
 
 private:
     struct CoreBflc {    // a buffer
@@ -99,7 +100,7 @@ private:
         int level, index;
         int channels = 4;
         Memory memory = own;
-        bool readByFirstStage = false;
+        bool readByFirstLayer = false;
         bool written = false;    // true: chains or the host's input fill this buffer; false: only routes do
         std::optional<CoreWave> samples;
     };
@@ -107,18 +108,18 @@ private:
         Route route;
         CoreBflc* buffer;
     };
-    struct CoreGdlc {    // a chain in its stage
+    struct CoreGdlc {    // a chain in its layer
         CorePrct* processor;
         Placement placement;
         CoreBflc* input;
         CoreBflc* output;
         bool replacing = false;
         std::vector<RouteSource> routes;    // routes whose source chain exists
-        // Latencies last passed to the chain, in samples. [0]: of its own stage and all later stages; [1]: of
-        // the later stages only.
+        // Latencies last passed to the chain, in samples. [0]: of its own layer and all later layers; [1]: of
+        // the later layers only.
         long delays[2] = {-1, -1};
     };
-    using Stage = std::vector<CoreGdlc>;
+    using Layer = std::vector<CoreGdlc>;
 
     // The rows of samples in a buffer, one for each channel.
     struct Rows {
@@ -137,8 +138,8 @@ private:
 
     CoreBflc* getbf(int level, int index);
     CoreBflc* findBuffer(int level, int index);
-    void connect(size_t stage);
-    void connectRoutes(size_t stage);
+    void connect(size_t layer);
+    void connectRoutes(size_t layer);
     static bool readsHostMemory(const CoreGdlc& entry);
     void provide(CoreBflc& buffer);    // allocates memory for the longest block so far
     void delayBypass(long samples);    // sets the latency of the bypass
@@ -171,10 +172,10 @@ private:
     const CoreCfun& copies = *DataCfun().getgf("true dummy replacing");
     const CoreCfun& adds = *DataCfun().getgf("true dummy sum");
 
-    std::vector<Stage> stages;
+    std::vector<Layer> layers;
     std::deque<CoreBflc> buffers;
     CoreGdlc* outputEntry = nullptr;    // the first chain that writes the host's output
-    CoreBflc* inputCopy = nullptr;      // the host's input, copied for stage 0; null: no copy needed
+    CoreBflc* inputCopy = nullptr;      // the host's input, copied for layer 0; null: no copy needed
     // True if several chains play, or if a chain has routes. Then the input is copied if any of the host's
     // inputs and outputs share memory.
     bool needsOwnInput = false;

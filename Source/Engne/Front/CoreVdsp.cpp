@@ -46,8 +46,8 @@ void CoreVdsp::setbv(Property::Command id, const Context* context)
         followChains();
 }
 
-// Selects the last chain if clients can select chains, or if its program is a plug-in. Otherwise selects the
-// whole engine.
+// Selects the last chain if clients can select chains, or if it has a multi-chain program. Otherwise selects
+// the whole engine.
 void CoreVdsp::followChains()
 {
     const short last = lastChain();
@@ -63,8 +63,8 @@ bool CoreVdsp::getbb(Property::Flag id, const Context* context)
     return answer;
 }
 
-// Rebuilds the list of chains if the last chain has just loaded a plug-in, or another program in place of a
-// plug-in. Applies a new routing document, if there is one.
+// Rebuilds the list of chains if the last chain has just loaded a multi-chain program, or another program in
+// place of such a program. Applies a new routing document, if there is one.
 void CoreVdsp::placeChains()
 {
     const short last = lastChain();

@@ -253,7 +253,8 @@ inline constexpr Flag menuChoicesChanged = 496;
 
 // Chains, and how the sound is routed through them
 inline constexpr Small chainCount = 306, chainNumber = 278, selectedChain = 305, chainsOfSetup = 265;
-inline constexpr Flag canSelectChain = 443, isPlugin = 307, wasPlugin = 309;
+inline constexpr Flag canSelectChain = 443;
+inline constexpr Flag isPlugin = 307, wasPlugin = 309;    // of a multi-chain program (CoreDdsp.h)
 inline constexpr Command keepStateForRebuild = 351, rebuild = 352, refresh = 315;
 inline constexpr Small row = 270, routingInput = 271, routingOutput = 272, cell = 441;
 inline constexpr Flag hasRouting = 440, placeChains = 442;    // read `placeChains` to build the routing graph
