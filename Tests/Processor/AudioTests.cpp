@@ -25,7 +25,7 @@ public:
                                       decibels + "</GAINPADFACTOR></CONTROL></A1>" + more + "</PROGRAM>"),
                        {});
         programPath.road.settle(*program);
-        worker->fitUnits();
+        worker->fitQuantum();
         adjrt(detour, setup.programRate);
         boot.pending = false;
     }

@@ -77,7 +77,7 @@ constexpr auto trigger = [](CoreDdst& engine, CorePtlc&, const CorePtlc::Call& c
     engine.setbv(call.id, call.context(), call.chain);
 };
 
-// Requests for many elements of a property at once
+// Requests for a property in many contexts at once
 
 template <CorePtlc::Table type, class Value, auto read>
 constexpr Request readsMany(short code)

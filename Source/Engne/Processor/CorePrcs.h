@@ -157,7 +157,7 @@ public:
     // Returns whether writing a text property can access any file. Remote callers must not write such
     // properties.
     static bool takesAnyPath(int textId);
-    // Read many elements of a property at once. getab only supports the properties usesOtherBank and
+    // Read a property for many contexts at once. getab only supports the properties usesOtherBank and
     // movedSinceReport. getai does nothing.
     void getab(Property::Flag id, CoreArrt<bool>& table);
     void getad(Property::Number id, CoreArrt<double>& table);

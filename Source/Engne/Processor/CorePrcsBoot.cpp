@@ -217,7 +217,7 @@ CoreAnsx CorePrcs::Boot::switchToProgram()
     processor.irate(processor.requestedRate);
     {
         const Pause pause = processor.lockp();
-        processor.worker->fitUnits();
+        processor.worker->fitQuantum();
     }
     processor.smpby(false, true, false);
     return CoreLog_::sCwarngbeo;

@@ -174,9 +174,9 @@ void CorePrcs::Bypass::goOnThrough()
     // Shifts the sound, so that the program always begins at the start of the ring buffers. Processing splits
     // the sound where a ring ends. So it always splits at the same points, and a restored session sounds the
     // same to the last bit.
-    const long unit = programPath.unit;
+    const long quantum = programPath.quantum;
     const long all = rings.input.size(), beginning = path.next + rings.delay;
-    const long shift = all - (beginning - beginning % unit) % all;
+    const long shift = all - (beginning - beginning % quantum) % all;
     path.ring.shift(shift);
     path.sideChain.shift(shift);
     path.next += shift;
@@ -189,7 +189,7 @@ void CorePrcs::Bypass::goOnThrough()
     rings.output.copy(rings.next - 1, path.ring, path.next - 1, rings.delay + 1, {path.gain, path.gain});
 
     const long end = rings.next + rings.delay;
-    rings.handedOn = end - end % unit;
+    rings.handedOn = end - end % quantum;
     rings.beginning = path.sounds() ? rings.handedOn : rings.handedOn - rings.rise;
     rings.raise(rings.beginning, rings.newest() - rings.beginning);
 }

@@ -447,7 +447,7 @@ bool CorePrcs::adjoc(const Detour& detour, short algorithm)
     CoreLog_::debug("optimization adjustment starts", 1, 5);
     const bool convolves = convolution->choose(detour, algorithm);
     setup.directAlgorithm = algorithm;
-    worker->fitUnits();
+    worker->fitQuantum();
     adjrt(detour, programRate.requested());
     CoreLog_::debug("optimization adjustment ends", 1, 5);
     return convolves;

@@ -50,7 +50,7 @@ bool CorePrcs::plays(int slot)
 {
     const CoreAnsx name = sources.library->getnm(slot);
     std::lock_guard hold(settingsLock);
-    return !loaded.plugin && !loaded.fallback && program->header.name == name && loaded.modes == modes();
+    return !loaded.multiChain && !loaded.fallback && program->header.name == name && loaded.modes == modes();
 }
 
 // Returns the settings whose changes can require another load of the program.
@@ -70,11 +70,11 @@ bool CorePrcs::ldpdm(int slot, const ProgramChange& how)
     overload.happened = loaded.fallback = loaded.needsRate = false;
     const FirstError error;
     bool loads = ldpsm(detour, slot, how);
-    loaded.failure = loads || loaded.plugin ? CoreAnsx() : error.text();
+    loaded.failure = loads || loaded.multiChain ? CoreAnsx() : error.text();
     if (!loads && slot != 0) {
-        const bool plugin = loaded.plugin;
+        const bool isMultiChain = loaded.multiChain;
         loads = ldpsm(detour, 0);
-        loaded.plugin = plugin;
+        loaded.multiChain = isMultiChain;
         loaded.fallback = true;
         loaded.packedFallback = loaded.packedFallback || setup.dataArchive;
     }
@@ -128,14 +128,14 @@ bool CorePrcs::readSlot(int slot, const ProgramChange& how)
     CoreMmry& library = *sources.library;
     SlotFiles files(sources, setup, services.files, slot);
     loaded.rateAtLoad = rate;
-    loaded.pluginLately = loaded.plugin.exchange(false);
+    loaded.multiChainLately = loaded.multiChain.exchange(false);
     if (slot != 0) {
-        loaded.plugin = library.isvtp(slot);
-        loaded.pluginLately |= loaded.plugin;
+        loaded.multiChain = library.isvtp(slot);
+        loaded.multiChainLately |= loaded.multiChain;
         loaded.name = library.getnm(slot);
         notices.slotLoaded = true;
     }
-    if (loaded.plugin)
+    if (loaded.multiChain)
         return false;
 
     CoreLog_::debug("file-system manager starts", 0, 5);

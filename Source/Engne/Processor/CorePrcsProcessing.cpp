@@ -163,7 +163,7 @@ void CorePrcs::Processing::updateInputs()
 }
 
 // Returns how many samples to process at once: at most the samples until the next update, rounded up to a
-// multiple of the processing step.
+// multiple of the shortest length that can be processed.
 long CorePrcs::Processing::untilUpdate(long at, long end) const
 {
     const UpdatePeriods& left = course.left;
@@ -185,11 +185,11 @@ long CorePrcs::Processing::untilUpdate(long at, long end) const
     if (road.feedback)
         most = std::min(most, convolution.loop());
 
-    const long step = std::min(processor.programPath.unit, convolution.piece());    // 1 with zero latency
-    return std::min((count + step - 1) / step * step, most);
+    const long shortest = std::min(processor.programPath.quantum, convolution.piece());    // 1: zero latency
+    return std::min((count + shortest - 1) / shortest * shortest, most);
 }
 
-// The stages
+// The way of the sound
 
 void CorePrcs::Processing::addFeedback(long at, long count)
 {

@@ -3,7 +3,7 @@
 #include "CorePrcs.h"
 
 // Plays sound through the program: reads samples from the input ring, and writes the result into the output
-// ring. Between two updates of the program, the sound passes through these stages:
+// ring. Between two updates of the program, the sound goes this way:
 //
 //     earlier output (feedback) → blenders and clipper of the input → the responses
 //     → gains, the dry sound, blenders, clipper and delay of the output → followers and meters

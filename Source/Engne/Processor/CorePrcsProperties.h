@@ -336,7 +336,7 @@ public:
         return row && row->marks & mark;
     }
 
-    // Reads many elements at once. Elements that weren't requested are cleared.
+    // Reads a property for many contexts at once. Values that weren't requested are cleared.
     void read(P& p, PropertyOf<Value> id, CoreArrt<Value>& values) const
     {
         for (int i = 0; i < values.size(); ++i)

@@ -80,7 +80,7 @@ void CorePrcs::Properties::addProgramTexts(Table<CoreAnsx>& table)
         {Property::drySource, booted, source(&ProgramSettings::dry, &CoreProg::setys)},
         {Property::lookAheadSource, booted, source(&ProgramSettings::lookAhead, &CoreProg::setar)},
         {Property::programName, always,
-         [](P& p) { return p.loaded.plugin ? p.loaded.name : p.program->header.name; }},
+         [](P& p) { return p.loaded.multiChain ? p.loaded.name : p.program->header.name; }},
         {Property::programName, booted, nullptr,
          [](P& p, const CoreAnsx& name) { p.program->header.setnm(name); }},
         {Property::programDescription, always, [](P& p) { return p.program->header.description; }},

@@ -29,14 +29,14 @@ CorePrcs::Worker::~Worker()
     thread->WaitFor();
 }
 
-void CorePrcs::Worker::fitUnits()
+void CorePrcs::Worker::fitQuantum()
 {
     const ProcessorSetup& setup = processor.setup;
     const Convolution& convolution = *processor.convolution;
     const long piece = convolution.piece();
     engaged = thread && (convolution.needsWorker() ||
                          piece > (setup.autoThread ? processor.hostFrames : setup.threadsMinimum));
-    programPath.unit = setup.zeroLatency ? 1 : engaged ? setup.dspBuffer : piece;
+    programPath.quantum = setup.zeroLatency ? 1 : engaged ? setup.dspBuffer : piece;
 }
 
 // The audio thread
@@ -44,16 +44,17 @@ void CorePrcs::Worker::fitUnits()
 void CorePrcs::Worker::handOn(const HostBlock& part, bool fading)
 {
     ProgramRings& rings = programPath.rings;
-    const long unit = programPath.unit, waiting = rings.next + rings.delay + part.frames - rings.handedOn;
-    long frames = waiting - waiting % unit;
+    const long quantum = programPath.quantum;
+    const long waiting = rings.next + rings.delay + part.frames - rings.handedOn;
+    long frames = waiting - waiting % quantum;
     if (frames == 0)
         workAhead(part.frames, waiting);
     if (frames == 0 || programPath.road.disabled || !takeTurn())
         return;
-    if (std::exchange(programPath.late, false)) {    // the worker was late: process only the last unit
+    if (std::exchange(programPath.late, false)) {    // the worker was late: process only the last quantum
         rings.output.clear();
-        rings.handedOn += frames - unit;
-        frames = unit;
+        rings.handedOn += frames - quantum;
+        frames = quantum;
     }
 
     ProgramRate& rate = processor.programRate;
@@ -73,8 +74,8 @@ void CorePrcs::Worker::handOn(const HostBlock& part, bool fading)
 
     if (engaged) {
         thread->run();
-        // An offline render waits until the unit is processed. Otherwise, the host's next changes could
-        // already affect this unit, and repeated renders would differ.
+        // An offline render waits until the quantum is processed. Otherwise, the host's next changes could
+        // already affect this quantum, and repeated renders would differ.
         if (processor.renders && !neverWaits && takeTurn())
             endTurn();
         return;
@@ -83,7 +84,7 @@ void CorePrcs::Worker::handOn(const HostBlock& part, bool fading)
     endTurn();
 }
 
-// If a unit needs several blocks of the host, does some of its work before the last block arrives.
+// If a quantum needs several blocks of the host, does some of its work before the last block arrives.
 void CorePrcs::Worker::workAhead(long arrived, long waiting)
 {
     if (programPath.road.disabled || engaged || !takeTurn())
@@ -92,8 +93,8 @@ void CorePrcs::Worker::workAhead(long arrived, long waiting)
     endTurn();
 }
 
-// Waits until the worker thread has processed the previous unit, and takes the processing lock. Returns false
-// if this takes too long. The output is then silent, so that the host doesn't have to wait.
+// Waits until the worker thread has processed the previous quantum, and takes the processing lock. Returns
+// false if this takes too long. The output is then silent, so that the host doesn't have to wait.
 bool CorePrcs::Worker::takeTurn()
 {
     if (!thread)

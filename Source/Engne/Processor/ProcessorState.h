@@ -85,8 +85,8 @@ struct LoadedProgram {
     std::atomic<bool> fallback = true;           // whether slot 0 plays, as the requested program failed
     CoreAnsx failure;                            // why the requested program failed, in a few words
     std::atomic<bool> packedFallback = false;    // true once a program from packed data has failed to load
-    std::atomic<bool> plugin = false;            // whether the slot holds a plug-in (see CoreDdsp.h)
-    bool pluginLately = false;                   // whether this or the previously loaded slot holds a plug-in
+    std::atomic<bool> multiChain = false;        // whether the slot has a multi-chain program (CoreDdsp.h)
+    bool multiChainLately = false;               // whether this or the previously loaded slot has one
 
     struct Modes {
         bool hybrid = false, mono = false;

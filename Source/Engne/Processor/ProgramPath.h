@@ -14,16 +14,16 @@ struct BypassPath;
 //     follow, glide         read the program's gains, and let the gains of the input glide to these
 //     BypassPath::takeIn    records the part as it came from the host
 //     takeIn                copies that recording into the input ring, with the gains of the input
-//     Worker::handOn        processes the units that are now complete, or passes them to the worker thread
+//     Worker::handOn        processes the quanta that are now complete, or passes them to the worker thread
 //     putOut                gives the host what is due from the output ring, and moves `rings.next` on
 //
 // Callers must hold CorePrcs::blockLock, which is also part of a Pause. Otherwise, positions in the rings
 // could change while a part is being copied, and the host would get the wrong samples.
 //
-// A worker thread may still process one unit while the audio thread takes in the next. The two threads use
-// different positions in the rings, but the same `road` and `unit`. So these two values must only change
+// A worker thread may still process one quantum while the audio thread takes in the next. The two threads use
+// different positions in the rings, but the same `road` and `quantum`. So these two values must only change
 // under a Pause, which waits for the worker thread. Otherwise, the program could process the beginning of a
-// unit with the old values and its end with the new ones, or read gains that a load has just deleted.
+// quantum with the old values and its end with the new ones, or read gains that a load has just deleted.
 class ProgramPath {
 public:
     explicit ProgramPath(const ProcessorSetup& setup) : setup(setup) {}
@@ -48,7 +48,7 @@ public:
 
     // Set by CorePrcs::Worker
 
-    long unit = 1;        // length of a unit in samples: the input is processed in multiples of it
+    long quantum = 1;     // samples: the input is processed in multiples of this length
     bool late = false;    // whether the worker thread is late: the sound that is due isn't processed yet
 
 private:
