@@ -104,9 +104,9 @@ public:
 private:
     enum {
         quality = colour + 1,
-        timedEngine,
+        timedAlgorithm,
         timedLength,
-        frequencyEngine,
+        frequencyAlgorithm,
         frequencyLength,
         programRate,
         panelRate,
@@ -164,11 +164,11 @@ private:
 
         choice<short>(quality, inLine(1, right, 9, DataLclz::sCunittimes), DataLclz::sCmastaudioquality,
                       {Property::audioQuality}, fromOne);
-        choice<short>(timedEngine, inLine(2, left, 16), DataLclz::sCmastoptimization,
+        choice<short>(timedAlgorithm, inLine(2, left, 16), DataLclz::sCmastoptimization,
                       {Property::directEngine}, fromOne);
         number<long>(timedLength, inLine(2, right, 12, ms, 1), {6, 30}, {Property::stageLimit, At(0)},
                      milliseconds());
-        choice<short>(frequencyEngine, inLine(3, left, 16), DataLclz::sCmastoptimization,
+        choice<short>(frequencyAlgorithm, inLine(3, left, 16), DataLclz::sCmastoptimization,
                       {Property::blockEngine}, fromOne);
         number<long>(frequencyLength, inLine(3, right, 13, DataLclz::sCunitsc, 3),
                      {0.006, engine.getbd(Property::longestBlockStage) * 1e-6}, {Property::stageLimit, At(1)},
@@ -236,14 +236,14 @@ private:
     void send(int changed)
     {
         Field& field = fields[changed];
-        if (changed == timedEngine && field->getel() + 1 == engine.getbh(Property::directEngine))
+        if (changed == timedAlgorithm && field->getel() + 1 == engine.getbh(Property::directEngine))
             return;
         if (changed == skin) {
             desk.engine->setbs(Property::skin, field->getel(field->getel()));
             return;
         }
         field.send();
-        if (changed == frequencyEngine) {
+        if (changed == frequencyAlgorithm) {
             const bool worksInBlocks = engine.getbb(Property::engineWorksInBlocks, At(field->getel() + 1));
             screen.write(worksInBlocks ? " " : "!", markColumn, firstRow + 3, 0, !worksInBlocks);
         }
