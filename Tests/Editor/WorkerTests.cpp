@@ -177,9 +177,9 @@ TEST(WorkerThreads, DisplayHearsOfTheNearestProgramButtonFromTheSecondDetentOn)
 {
     Rig rig(panelWith(4, 7, false, 10));
     rig.instance.set(4, {.reported = 0.001});
-    CoreSkmd::CoreStlc& item = rig.panel.model->programButtons[9];
-    item.conditionalGuiRefresh = 3;
-    item.conditionalDisplacement = 100;
+    CoreSkmd::CoreStlc& button = rig.panel.model->programButtons[9];
+    button.conditionalGuiRefresh = 3;
+    button.conditionalDisplacement = 100;
     rig.worker.selectionKey = 3;
 
     rig.sent([&] { rig.worker.changed(4, 0.01f); });

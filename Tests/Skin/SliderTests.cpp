@@ -4,13 +4,13 @@
 
 using namespace CoreSkmd;
 
-TEST(SliderDetents, valueMovesToTheNearestAndSelectsItsItem)
+TEST(SliderDetents, valueMovesToTheNearestAndSelectsItsButton)
 {
     struct Case {
         int detents;
         bool reversed;
         double position, value;    // position of the control, and value for the host
-        int item;
+        int button;
     };
     for (const Case& c : {Case{3, false, 0.2, 0.0, 10},
                           {3, true, 0.2, 1.0, 12},
@@ -27,13 +27,13 @@ TEST(SliderDetents, valueMovesToTheNearestAndSelectsItsItem)
         slider.sequence = 10;
 
         EXPECT_DOUBLE_EQ(cnvsl(slider, c.position), c.value);
-        EXPECT_EQ(slider.stateAt(c.value), c.item);
+        EXPECT_EQ(slider.stateAt(c.value), c.button);
     }
 }
 
 // In single precision, the position of a detent can be slightly too low or too high. It must still select the
-// detent's item.
-TEST(SliderDetents, everyDetentKeepsItsItem)
+// detent's program button.
+TEST(SliderDetents, everyDetentKeepsItsButton)
 {
     for (int detents = 2; detents <= 64; ++detents)
         for (int detent = 0; detent < detents; ++detent) {

@@ -62,8 +62,8 @@ private:
     {
         worker.hold(static_cast<int>(control->getTag()), false);
     }
-    void vchsl(const CoreSkmd::CoreStlc& item);    // handles a click on a program button for the next program
-    void vchse(const CoreSkmd::CoreStlc& item);    // handles a click on any other program button
+    void vchsl(const CoreSkmd::CoreStlc& button);    // handles a click on a button for the next program
+    void vchse(const CoreSkmd::CoreStlc& button);    // handles a click on any other program button
 
     static CoreSmph cVstaticprotectionmutex;    // only one editor of the process opens or closes at a time
 

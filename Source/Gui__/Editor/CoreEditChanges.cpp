@@ -16,9 +16,9 @@ void CoreEdit::valueChanged(CControl* control)
 
     if (const int button = views.extraButtonOf(tag); button >= 0) {
         writeRecord(instance, PanelProperty::message, Message{.kind = Message::notice, .value = button});
-    } else if (const int number = views.itemOf(tag); number >= 0) {
-        const CoreStlc& item = model.programButtons[number];
-        item.inLedList ? vchsl(item) : vchse(item);
+    } else if (const int number = views.programButtonOf(tag); number >= 0) {
+        const CoreStlc& pressed = model.programButtons[number];
+        pressed.inLedList ? vchsl(pressed) : vchse(pressed);
     } else if (views.isBypassButton(tag)) {
         writeRecord(instance, PanelProperty::message, Message{.kind = Message::bypass, .value = 1});
     } else if (tag >= 0 && tag < std::ssize(heldUntil)) {
@@ -32,9 +32,9 @@ void CoreEdit::valueChanged(CControl* control)
     }
 }
 
-void CoreEdit::vchsl(const CoreStlc& item)
+void CoreEdit::vchsl(const CoreStlc& button)
 {
-    Message message{.kind = Message::state, .value = -1, .value3 = item.sequence};
+    Message message{.kind = Message::state, .value = -1, .value3 = button.sequence};
     message.loadmemory = model.sliderMemory;
     message.loadgain = model.gainMemoryDisabled;
     message.latched = true;
@@ -43,25 +43,24 @@ void CoreEdit::vchsl(const CoreStlc& item)
 
 // A program button may stand for one detent of a slider. If so, a press sends the slider's new value to the
 // host, unless `buttonsToDisplay` is true.
-void CoreEdit::vchse(const CoreStlc& item)
+void CoreEdit::vchse(const CoreStlc& button)
 {
     const int key = worker.selectionKey;
-    if (buttonsToDisplay || item.mixSlaveAlternative < 0) {
-        Message message = stateMessage(model, item, item.sequence, key);
-        message.stateFile = item.stateFile;
+    if (buttonsToDisplay || button.mixSlaveAlternative < 0) {
+        Message message = stateMessage(model, button, button.sequence, key);
+        message.stateFile = button.stateFile;
         message.latched = true;
         writeRecord(instance, PanelProperty::message, message);
         return;
     }
 
-    const CorePrlc& slider = model.sliders[item.mixSlaveAlternative];
+    const CorePrlc& slider = model.sliders[button.mixSlaveAlternative];
     const int lastDetent = slider.detents() - 1;
+    const int detent = button.sequence - slider.sequence;
     const float value =
-        lastDetent < 1
-            ? 0
-            : std::clamp(static_cast<float>(item.sequence - slider.sequence) / static_cast<float>(lastDetent),
-                         0.0f, 1.0f);
-    worker.select(item.mixSlaveAlternative, value);
-    if (item.conditionalMixSlaveAlternative >= 0 && item.conditionalGuiRefresh == key)
-        worker.select(item.conditionalMixSlaveAlternative, value);
+        lastDetent < 1 ? 0
+                       : std::clamp(static_cast<float>(detent) / static_cast<float>(lastDetent), 0.0f, 1.0f);
+    worker.select(button.mixSlaveAlternative, value);
+    if (button.conditionalMixSlaveAlternative >= 0 && button.conditionalGuiRefresh == key)
+        worker.select(button.conditionalMixSlaveAlternative, value);
 }

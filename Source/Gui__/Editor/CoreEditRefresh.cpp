@@ -97,6 +97,6 @@ void CoreEdit::setdb()
     const auto news = model.getdb();
     std::lock_guard changing(opened->frame->changingViews);
     for (const CoreSkmd::CoreDblc& picture : news)
-        if (picture.type == CoreSkmd::itemLedPicture && pictures.replace(picture))
+        if (picture.type == CoreSkmd::programLedPicture && pictures.replace(picture))
             opened->frame->setDirty();
 }

@@ -32,9 +32,9 @@ CBitmap* PanelPictures::named(const CoreAnsx& name, int builtIn)
     return pool.stabm(*files, name, builtIn);
 }
 
-CBitmap* PanelPictures::ofItemLight(const CoreAnsx& name)
+CBitmap* PanelPictures::ofProgramLight(const CoreAnsx& name)
 {
-    const auto [place, isNew] = itemLights.try_emplace(CoreButl::getky(name));
+    const auto [place, isNew] = programLights.try_emplace(CoreButl::getky(name));
     if (isNew)
         place->second.setPlatformBitmap(named(name)->getPlatformBitmap());
     return &place->second;
@@ -42,8 +42,8 @@ CBitmap* PanelPictures::ofItemLight(const CoreAnsx& name)
 
 bool PanelPictures::replace(const CoreSkmd::CoreDblc& news)
 {
-    const auto place = itemLights.find(news.key);
-    if (place == itemLights.end() || !news.data)
+    const auto place = programLights.find(news.key);
+    if (place == programLights.end() || !news.data)
         return false;
     auto picture = Picture::decode(news.data->data(), news.data->size());
     if (!picture)

@@ -33,7 +33,7 @@ PanelViews::PanelViews(CoreSptr<CoreFrme> givenFrame, const CoreSkel& panel, Pan
         addSlider(i);
     nextTag = static_cast<long>(sliders.size());
 
-    addItems();
+    addProgramButtons();
     addExtraButtons();
     addPads();
     addOverflowAndBypass();
@@ -112,38 +112,38 @@ std::unique_ptr<CControl> PanelViews::makeKnob(int number, CRect area, CBitmap* 
 
 // Program buttons and extra buttons
 
-void PanelViews::addItems()
+void PanelViews::addProgramButtons()
 {
     if (model.hasProgramButtons)
-        items.resize(model.programButtonCount);
-    for (int i = 0; i < std::ssize(items); ++i)
-        addItemLights(i);
+        programButtons.resize(model.programButtonCount);
+    for (int i = 0; i < std::ssize(programButtons); ++i)
+        addProgramLights(i);
 
-    firstItemTag = nextTag;
-    for (int i = 0; i < std::ssize(items); ++i, ++nextTag)
+    firstProgramTag = nextTag;
+    for (int i = 0; i < std::ssize(programButtons); ++i, ++nextTag)
         if (const CoreStlc& skin = model.programButtons[i]; skin.active || skin.inLedList)
-            items[i].button = makeButton(skin, !skin.inLedList);
+            programButtons[i].button = makeButton(skin, !skin.inLedList);
 }
 
-void PanelViews::addItemLights(int number)
+void PanelViews::addProgramLights(int number)
 {
     const CoreStlc& skin = model.programButtons[number];
-    Item& item = items[number];
+    ProgramButton& shown = programButtons[number];
     // If both flags are set, the lights are made twice, and the second ones replace the first. This only
     // affects the tags of later views.
     for (const bool listed : {skin.active, skin.inLedList})
-        for (size_t i = 0; listed && i < item.lights.size(); ++i)
+        for (size_t i = 0; listed && i < shown.lights.size(); ++i)
             if (const auto& led = skin.leds[i]; led.hasImage())
-                item.lights[i] = makeStrip(pictures.ofItemLight(led.image), led.place, lightImages);
+                shown.lights[i] = makeStrip(pictures.ofProgramLight(led.image), led.place, lightImages);
 
     if (!skin.active)
         return;
-    for (size_t i = 0; i < item.lights.size(); ++i)
-        if (CoreMbit* light = item.lights[i].get())
+    for (size_t i = 0; i < shown.lights.size(); ++i)
+        if (CoreMbit* light = shown.lights[i].get())
             inLayer(skin.leds[i].priority, [light] { light->readd(); });
-    inLayer(skin.priority, [&item] {
-        if (item.button)
-            item.button->readd();
+    inLayer(skin.priority, [&shown] {
+        if (shown.button)
+            shown.button->readd();
     });
 }
 

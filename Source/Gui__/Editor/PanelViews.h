@@ -23,7 +23,10 @@ public:
 
     // Return the index of the program button, or of the extra button, with this tag. Return −1 if the tag
     // belongs to another view.
-    int itemOf(long tag) const { return within(tag, firstItemTag, static_cast<int>(items.size())); }
+    int programButtonOf(long tag) const
+    {
+        return within(tag, firstProgramTag, static_cast<int>(programButtons.size()));
+    }
     int extraButtonOf(long tag) const
     {
         return within(tag, firstExtraTag, static_cast<int>(extraButtons.size()));
@@ -44,7 +47,7 @@ public:
 
 private:
     using Group = std::unique_ptr<CoreMbit>;
-    struct Item {
+    struct ProgramButton {
         std::array<Group, 4> lights;
         std::unique_ptr<CoreMbut> button;
     };
@@ -62,8 +65,8 @@ private:
 
     void addSlider(int number);
     std::unique_ptr<CControl> makeKnob(int number, CRect area, CBitmap* strip);
-    void addItems();
-    void addItemLights(int number);
+    void addProgramButtons();
+    void addProgramLights(int number);
     std::unique_ptr<CoreMbut> makeButton(const CoreSkmd::CoreStlc& skin, bool withOff);
     void addExtraButtons();
     void addPads();
@@ -84,7 +87,7 @@ private:
     }
 
     void showLevels(const PanelSnapshot& now, bool live);
-    void showItems(const PanelSnapshot& now);
+    void showProgramButtons(const PanelSnapshot& now);
 
     const CoreSptr<CoreFrme> frame;
     const CoreSkel& panel;
@@ -94,10 +97,10 @@ private:
     CControlListener* const listener;
 
     long nextTag = 0;
-    long firstItemTag = 0, firstExtraTag = 0;
+    long firstProgramTag = 0, firstExtraTag = 0;
     std::vector<Layer> layers;
 
-    std::vector<Item> items;
+    std::vector<ProgramButton> programButtons;
     std::array<std::unique_ptr<CoreMbut>, 2> extraButtons;
     std::array<std::unique_ptr<CorePdxy>, 2> pads;
     Group overflow, bypass, indicator;

@@ -50,7 +50,7 @@ void PanelViews::show(const PanelSnapshot& now)
         }
 
     showLevels(now, live);
-    showItems(now);
+    showProgramButtons(now);
 }
 
 // The first four meters are for input and output, left and right. All other meters show envelope followers.
@@ -73,13 +73,13 @@ void PanelViews::showLevels(const PanelSnapshot& now, bool live)
     }
 }
 
-void PanelViews::showItems(const PanelSnapshot& now)
+void PanelViews::showProgramButtons(const PanelSnapshot& now)
 {
-    for (size_t i = 0; i < items.size(); ++i) {
-        for (const Group& light : items[i].lights)
+    for (size_t i = 0; i < programButtons.size(); ++i) {
+        for (const Group& light : programButtons[i].lights)
             if (light)
                 setld(*light, now.selected[i]);
-        if (items[i].button && !model.programButtons[i].inLedList)
-            items[i].button->setvl(now.selected[i] ? 1 : 0);
+        if (programButtons[i].button && !model.programButtons[i].inLedList)
+            programButtons[i].button->setvl(now.selected[i] ? 1 : 0);
     }
 }

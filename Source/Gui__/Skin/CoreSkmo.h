@@ -133,7 +133,7 @@ struct CoreFelc {    // a font: names of the pictures that contain its glyphs
     short width = -1, height = -1;    // size of a glyph in pixels; −1 if the skin gives no size
 };
 
-enum iCdynbittypes { addOnPicture = -1, backgroundPicture = 0, itemLedPicture = 1 };
+enum iCdynbittypes { addOnPicture = -1, backgroundPicture = 0, programLedPicture = 1 };
 
 struct CoreDblc {    // a picture that add-ons can replace
     using Bytes = std::vector<char>;

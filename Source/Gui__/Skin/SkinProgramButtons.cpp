@@ -15,7 +15,7 @@ void readLeds(SkinElement element, CoreStlc& item, CoreSkmd::CoreSkmo& model)
     const bool onTop = CoreButl::getky(first.image).AnsiPos(CoreSkin::sCalternativepriority) > 0;
     first.priority = onTop ? 1 : element.whole("LEDPRIORITY");
     if (first.hasImage())
-        model.adddb(first.image, CoreSkmd::itemLedPicture);
+        model.adddb(first.image, CoreSkmd::programLedPicture);
 
     for (size_t i = 0; i < item.leds.size(); ++i)
         if (const SkinElement led = element[CoreAnsx("LED") + static_cast<int>(i + 1)]) {

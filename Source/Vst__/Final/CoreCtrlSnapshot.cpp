@@ -56,30 +56,31 @@ void CoreCtrl::restUnused()
 
 void CoreCtrl::readProgramButtons()
 {
-    const int items = programs.size();
+    const int buttons = programs.size();
     engine->getai(Property::programForPanel, programs);
     engine->getai(Property::program, selections);
-    snapshot.selectionKey = items > 0 ? programs[items - 1].value : engine->getbi(Property::programForPanel);
+    snapshot.selectionKey =
+        buttons > 0 ? programs[buttons - 1].value : engine->getbi(Property::programForPanel);
 
     // Program buttons can form groups. Then one button of each group is selected, and together they select
     // the program. The engine reports which buttons are selected.
-    for (int i = 0; i < items; ++i)
-        itemDecides[i].requested = model->programButtons[i].sequenceNot < 0;
-    engine->getab(Property::itemsDecide, itemDecides);
-    for (int i = 0; i < items; ++i)
-        itemSelected[i].requested =
-            itemDecides[i].requested && itemDecides[i].value && buttonPrograms->hasGroups;
-    engine->getab(Property::itemIsSelected, itemSelected);
+    for (int i = 0; i < buttons; ++i)
+        buttonDecides[i].requested = model->programButtons[i].sequenceNot < 0;
+    engine->getab(Property::itemsDecide, buttonDecides);
+    for (int i = 0; i < buttons; ++i)
+        buttonSelected[i].requested =
+            buttonDecides[i].requested && buttonDecides[i].value && buttonPrograms->hasGroups;
+    engine->getab(Property::itemIsSelected, buttonSelected);
 
-    for (int i = 0; i < items; ++i)
+    for (int i = 0; i < buttons; ++i)
         snapshot.selected[i] =
-            itemSelected[i].requested ? itemSelected[i].value : showsSelected(i, selections[i].value);
+            buttonSelected[i].requested ? buttonSelected[i].value : showsSelected(i, selections[i].value);
 }
 
-bool CoreCtrl::showsSelected(int item, int program) const
+bool CoreCtrl::showsSelected(int button, int program) const
 {
-    const CoreStma::Entry& entry = buttonPrograms->entries[item];
-    if (model->programButtons[item].sequenceNot >= 0)
+    const CoreStma::Entry& entry = buttonPrograms->entries[button];
+    if (model->programButtons[button].sequenceNot >= 0)
         return program != entry.sequenceNot;
     if (entry.shift < 0)
         return program == entry.sequence;
@@ -91,9 +92,9 @@ bool CoreCtrl::showsSelected(int item, int program) const
 // uses the control itself.
 void CoreCtrl::placeSelectors()
 {
-    const auto isSelected = [this](int item) {
-        const bool listed = buttonPrograms->entries[item - 1].sequence > 0;
-        return listed ? snapshot.selected[item - 1] != 0 : snapshot.program == item;
+    const auto isSelected = [this](int button) {
+        const bool listed = buttonPrograms->entries[button - 1].sequence > 0;
+        return listed ? snapshot.selected[button - 1] != 0 : snapshot.program == button;
     };
     for (int i = 0; i < parameters.size(); ++i) {
         const CoreSkmd::CorePrlc& slider = model->sliders[i];

@@ -180,11 +180,11 @@ void CoreMstr::handSkinToEngine()
     const auto sequences = parts.skin->getsm();
     if (!sequences->hasGroups)
         return;
-    for (int item = 0; item < sequences->buttonCount; ++item) {
-        const CoreStma::Entry& entry = sequences->entries[item];
+    for (int button = 0; button < sequences->buttonCount; ++button) {
+        const CoreStma::Entry& entry = sequences->entries[button];
         const At place(entry.sequenceMapOffset, entry.sequenceMapGroup);
         if (entry.sequenceMapGroup >= 0)
-            parts.engine->setbi(Property::mapItem, item, place);
+            parts.engine->setbi(Property::mapItem, button, place);
     }
     parts.engine->setbv(Property::mapItems);
 }
