@@ -6,11 +6,11 @@
 TEST(RenderClock, RecognisesRendersByThePaceOfTheirBlocks)
 {
     using namespace std::chrono_literals;
-    enum Cause { breaks, loads, isLate, isLost };
+    enum Cause { breaks, loads, isLate, isLost, sets };
     constexpr struct {
         const char* what;
         std::chrono::milliseconds pause;    // time before the first of the blocks
-        Cause cause;                        // the host breaks, a program loads, or a server is late or lost
+        Cause cause;    // the host breaks or sets a value, a program loads, or a server is late or lost
         int blocks;
         std::chrono::milliseconds pace;    // time from block to block
         bool renders;                      // expected result for the last of the blocks
@@ -22,9 +22,13 @@ TEST(RenderClock, RecognisesRendersByThePaceOfTheirBlocks)
         {"the render after a program has loaded", 10s, loads, 1, 1ms, true},
         {"the render after a late answer", 2s, isLate, 1, 1ms, true},
         {"the render after its server is lost", 390ms, isLost, 1, 30ms, true},
+        {"the render after a late server has got a value", 2s, sets, 1, 30ms, true},
         {"live right after a render", 0ms, breaks, 300, 10ms, false},
         {"the next render", 0ms, breaks, 100, 1ms, true},
         {"live after a break", 500ms, breaks, 1, 10ms, false},
+        {"one more render", 0ms, breaks, 100, 1ms, true},
+        {"a break", 500ms, breaks, 0, 0ms, false},
+        {"live, but a late server gets a value first", 2s, sets, 1, 10ms, false},
     };
     RenderClock clock;
     RenderClock::Clock::time_point now(1h);
@@ -32,6 +36,8 @@ TEST(RenderClock, RecognisesRendersByThePaceOfTheirBlocks)
         now += part.pause;
         if (part.cause == loads)
             clock.skip(now);
+        else if (part.cause == sets)
+            clock.ignore(now - part.pause, now);
         else if (part.cause != breaks)
             clock.end(part.cause == isLost, now);
         bool renders = false;

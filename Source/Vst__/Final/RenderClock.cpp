@@ -28,10 +28,11 @@ void RenderClock::end(bool lost, Clock::time_point now)
         lastBlock = now;
 }
 
-RenderClock::Call::~Call()
+void RenderClock::ignore(Clock::time_point begin, Clock::time_point now)
 {
-    if (const auto now = Clock::now(); now - begin > leadLasts)
-        clock.skip(now);
+    Clock::time_point last = lastBlock;
+    if (now - begin > leadLasts && last <= begin)    // otherwise, blocks came during the wait
+        lastBlock.compare_exchange_strong(last, last + (now - begin));
 }
 
 // Gaps of up to a second don't count, because some hosts skip silence.
