@@ -23,8 +23,9 @@ struct KeptStates : testing::Test {
 
 }
 
-// The user undoes a change while the state with this change is being read. That state must not be kept, and
-// its values must still be sent to the engine that replaces a lost one.
+// The user undoes a change while the state with this change is being read, or is made without the lost
+// engine. That state must not be kept. Its values must still be sent to the engine that replaces a lost one,
+// until a kept state has them.
 TEST_F(KeptStates, ARestoredStateWinsOverOneThatIsBeingRead)
 {
     values.set(0, 0.25f);
@@ -35,6 +36,14 @@ TEST_F(KeptStates, ARestoredStateWinsOverOneThatIsBeingRead)
     EXPECT_FALSE(newer.keep("changed", first));
     EXPECT_EQ(kept.state(), "undone");
     EXPECT_TRUE(values.isAnyNewFor(first));
+
+    ASSERT_TRUE(newer.contentWithout(news()));
+    restores("undone again");
+    newer.add("changed", news());
+    EXPECT_EQ(kept.state(), "undone again");
+
+    ASSERT_TRUE(newer.beginReading() && newer.keep("with the values", first));
+    EXPECT_FALSE(values.isAnyNewFor(first));
 }
 
 TEST_F(KeptStates, ASaveDuringARestoreReturnsThatState)
