@@ -37,7 +37,7 @@ TEST_F(KeptStates, ARestoredStateWinsOverOneThatIsBeingRead)
     EXPECT_EQ(kept.state(), "undone");
     EXPECT_TRUE(values.isAnyNewFor(first));
 
-    ASSERT_TRUE(newer.contentWithout(news()));
+    ASSERT_TRUE(newer.baseFor(news()));
     restores("undone again");
     newer.add("changed", news());
     EXPECT_EQ(kept.state(), "undone again");
@@ -52,7 +52,7 @@ TEST_F(KeptStates, ASaveDuringARestoreReturnsThatState)
     {
         const auto restoring = restores("session");
         EXPECT_FALSE(reads("half of the session"));
-        EXPECT_FALSE(KeptState::Renewal(kept, values).contentWithout(news()));
+        EXPECT_FALSE(KeptState::Renewal(kept, values).baseFor(news()));
         EXPECT_EQ(kept.state(), "session");
     }
     EXPECT_TRUE(reads("after"));
@@ -79,10 +79,10 @@ TEST_F(KeptStates, TheSameNewsAreAddedOnce)
         values.set(0, value);
         {
             KeptState::Renewal newer(kept, values);
-            ASSERT_TRUE(newer.contentWithout(news())) << value;
+            ASSERT_TRUE(newer.baseFor(news())) << value;
             newer.add("with news", news());
         }
-        EXPECT_FALSE(KeptState::Renewal(kept, values).contentWithout(news())) << value;
+        EXPECT_FALSE(KeptState::Renewal(kept, values).baseFor(news())) << value;
         EXPECT_EQ(kept.state(), "with news");
     }
 }

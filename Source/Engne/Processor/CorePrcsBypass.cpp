@@ -236,21 +236,21 @@ long CorePrcs::Bypass::crossfade(const HostBlock& block)
 {
     // First, `path` records this part of the block in its ring buffer, which must have room for it. Then the
     // program reads the part from there.
-    HostBlock piece =
+    HostBlock part =
         block.part(0, std::min({block.frames, fade.framesLeft(), BypassFade::mostFrames, path.ring.size()}));
-    const HostBlock::Outputs outputs = std::exchange(piece.outputs, fade.bypassed());
+    const HostBlock::Outputs outputs = std::exchange(part.outputs, fade.bypassed());
     {
         std::lock_guard hold(path.lock);
-        path.prcss(piece);
+        path.prcss(part);
     }
-    piece.outputs = fade.processed();
-    processor.prcpr(piece, true);
+    part.outputs = fade.processed();
+    processor.prcpr(part, true);
 
-    piece.outputs = outputs;
-    fade.mix(piece);
+    part.outputs = outputs;
+    fade.mix(part);
     if (fade.framesLeft() == 0)
         fadeEnded.SetEvent();
-    return piece.frames;
+    return part.frames;
 }
 
 // Operations of CorePrcs

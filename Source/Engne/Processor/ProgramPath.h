@@ -9,10 +9,10 @@ struct BypassPath;
 
 // The program path: leads the host's sound into the program, and the program's sound back to the host. Its
 // twin, BypassPath, leads the sound past the program. For each part of a block, CorePrcs::prcpr calls in this
-// order, as each step needs what the one before it has written:
+// order. In another order, the program or the host would get old sound from the rings:
 //
 //     follow, glide         read the program's gains, and let the gains of the input glide to these
-//     BypassPath::takeIn    records the part as it came from the host
+//     BypassPath::takeIn    records the part as it came from the host; in a crossfade, this is already done
 //     takeIn                copies that recording into the input ring, with the gains of the input
 //     Worker::handOn        processes the quanta that are now complete, or passes them to the worker thread
 //     putOut                gives the host what is due from the output ring, and moves `rings.next` on
@@ -22,8 +22,9 @@ struct BypassPath;
 //
 // A worker thread may still process one quantum while the audio thread takes in the next. The two threads use
 // different positions in the rings, but the same `road` and `quantum`. So these two values must only change
-// under a Pause, which waits for the worker thread. Otherwise, the program could process the beginning of a
-// quantum with the old values and its end with the new ones, or read gains that a load has just deleted.
+// under a Pause or a Detour, which wait for the worker thread. Otherwise, the program could process the
+// beginning of a quantum with the old values and its end with the new ones, or follow a pointer in `road`
+// that a load has just made invalid.
 class ProgramPath {
 public:
     explicit ProgramPath(const ProcessorSetup& setup) : setup(setup) {}
@@ -34,8 +35,8 @@ public:
     void glide(long period);
     void settle();    // sets the gains of the input to those in `gains` at once, without a glide
 
-    // Takes in a part of a block, which must not be longer than the DSP buffer: the rings may have no room
-    // for more. `bypass` has the recording.
+    // Takes in a part of a block, which must not be longer than the setup's DSPBUFFER: the rings may have no
+    // room for more. `bypass` must already have recorded the part.
     void takeIn(const HostBlock& part, const BypassPath& bypass);
     void putOut(const HostBlock& part);
 

@@ -99,7 +99,7 @@ public:
             bool operator==(const Kept&) const = default;
         };
         std::optional<Kept> asRead;
-        std::optional<CoreNode> elementAsRead;    // XML element of the section, as the file has it
+        std::optional<CoreNode> elementAsRead;    // the section as the file has it
         // If setfh has changed whether the section is hybrid: stage 1's settings for the next load, when this
         // change takes effect.
         std::optional<Saved> afterReload;
@@ -136,8 +136,8 @@ public:
         double bytes = 0;            // size of the responses' samples
         int offset = -1;             // largest offset of all sections, in samples
         long commonSyncPoint = 0;    // sync point of the first response, in samples
-        // The program's sample rate during the load, in Hz. The sections' lengths stay in samples of this
-        // rate, even if the program's rate changes later.
+        // The processor's sample rate during the load, in Hz. The sections' lengths stay in samples of this
+        // rate, even if the processor's rate changes later.
         int rate = CoreButl::iCdefaultrate;
     };
 

@@ -70,7 +70,7 @@ bool KeptState::Renewal::keep(std::string state, RequestNumber lastRequest)
     return true;
 }
 
-std::optional<KeptState::Content> KeptState::Renewal::contentWithout(const News& news)
+std::optional<KeptState::Content> KeptState::Renewal::baseFor(const News& news)
 {
     std::lock_guard hold(kept.lock);
     const RequestNumber lastRequest = kept.content.lastRequest;

@@ -9,8 +9,8 @@
 #include <thread>
 
 // The kept state of an effect: the last state that was read from the engine, or that the host has restored.
-// Hosts get this state when they save. If the engine is on a server and is lost, the next engine starts from
-// this state. ProgramRequests.h says what requests are, and how their numbers grow.
+// Hosts get this state when they save. If the engine is on a server and is lost, the next engine, which
+// replaces it, starts from this state. ProgramRequests.h says what requests are, and how their numbers grow.
 //
 // Five rules protect the user's work. Each one says what would happen without it:
 //
@@ -24,8 +24,8 @@
 // 4. A restored state can leave out settings, which the engine then leaves as they are. So the next engine
 //    must first restore the states before it, or it would lack these settings. A state that was read from the
 //    engine has all settings, so earlier ones are deleted.
-// 5. HostValues marks a value as saved only when the kept state has it. Otherwise, the next engine could get
-//    the value from neither, and the user's last move would be lost.
+// 5. HostValues marks a value as saved only when the kept state has it. Otherwise, the next engine would get
+//    the value neither from HostValues nor from the kept state, and the user's last move would be lost.
 //
 // Any thread may call these operations, but the audio thread only in an offline render, as they allocate
 // memory and take locks. Only the constructor of Renewal can wait for long.
@@ -53,8 +53,8 @@ public:
     std::string& state();
     Content copy() const;
     void continueFrom(Content other);    // copies the content of another effect
-    // Must be called for a new controller, which counts its requests from `start` again. Otherwise, the kept
-    // state would seem to contain the controller's first requests, and the next engine would lack them.
+    // Must be called for a new CoreCtrl, which counts its requests from `start` again. Otherwise, the kept
+    // state would seem to contain its first requests, and the next engine would lack them.
     void countAnew();
 
     // Scope guard: exists while a state is being restored in the engine. The constructor keeps this state.
@@ -87,17 +87,18 @@ public:
         // To keep the engine's state, call beginReading, read the state, and call `keep`. beginReading
         // returns false if a state is being restored. `keep` returns false, and changes nothing, if `state`
         // is empty, or if the host has restored another one since beginReading. `lastRequest` must be read
-        // before the state.
+        // before the state: a program that is chosen in between may not be in the state, and must not count
+        // as saved.
         bool beginReading();
         bool keep(std::string state, RequestNumber lastRequest);
 
-        // If the engine is lost, call contentWithout, restore the result in a temporary engine, apply the
-        // news there, and call `add` with the state of that engine. contentWithout returns nothing if the
+        // If the engine is lost, call baseFor, restore the result in a temporary engine, apply the
+        // news there, and call `add` with the state of that engine. baseFor returns nothing if the
         // kept state has the news already, or if a state is being restored. `add` changes nothing if the host
-        // has restored another state since contentWithout. The news must be copied during the Renewal, or
+        // has restored another state since baseFor. The news must be copied during the Renewal, or
         // older news could replace newer ones. `add` marks no value as saved, so that the next engine also
         // gets the values from HostValues: the temporary engine may lack a program that needs the server.
-        std::optional<Content> contentWithout(const News& news);
+        std::optional<Content> baseFor(const News& news);
         void add(std::string state, const News& news);
 
     private:
@@ -105,12 +106,12 @@ public:
         HostValues& values;
         const std::lock_guard<CoreSmph> turn;
         HostValues::Entries before;    // values at the time of beginReading
-        long restores = 0;             // `kept.restores` at the time of beginReading or contentWithout
+        long restores = 0;             // `kept.restores` at the time of beginReading or baseFor
     };
 
     // For the controller's thread. It calls isDue regularly, which returns whether the engine's state has to
     // be read again: the settings have changed since `note`, and no control is being moved. It calls `note`
-    // after it has kept a state with these settings.
+    // only after it has kept a state with these settings, or their change would never be kept.
     bool isDue(const Settings& now);
     void note(Settings now);
 
