@@ -4,11 +4,11 @@
 
 // The state of an engine is the state of its first chain, with these additions in the element `SETUP`:
 //
-//     MULTI                        number of chains
-//     SETUP2, SETUP3…              states of the other chains: as elements, or as text if they aren't XML
-//     VELTAPLUGIN                  number of the last chain, if a chain after the first has a multi-chain
-//     program META1…, POPUPMENU0…          texts of the engine itself CHUNKIGNORE                  the first
-//     chain has no state, but others have
+//     MULTI                  number of chains
+//     SETUP2, SETUP3…        states of the other chains: as elements, or as text if they aren't XML
+//     VELTAPLUGIN            number of the last chain, if a chain after the first has a multi-chain program
+//     META1…, POPUPMENU0…    texts of the engine itself
+//     CHUNKIGNORE            the first chain has no state, but others have
 
 namespace {
 

@@ -13,8 +13,7 @@
 //
 //     selectedChain     index of the selected chain, from 0; below 0: the whole engine
 //     canSelectChain    write true to let clients select a chain, or false to select the whole engine
-//     runStep           a read runs a step of a command, and creates a multi-chain program's chains
-//     (CoreDdsp.h)
+//     runStep           a read runs a step of a command, and creates the chains of a new multi-chain program
 class CoreVdsp {
 public:
     using Context = CoreDdst::Context;

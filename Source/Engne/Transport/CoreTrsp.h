@@ -41,13 +41,10 @@ public:
             value = static_cast<Integer>(readInteger(field));
     }
     void getvl(int field, double& value) const;
-    void getvl(int field, CoreAnsx& value) const;              // reads a text up to the first zero
-    int getvl(int field, void* buffer, int capacity) const;    // copies bytes, and returns how many
-    char* getrf(int field) const
-    {
-        return fields[field].data();
-    }    // the bytes, valid until the field changes
-    int length(int field) const { return fields[field].size(); }    // size in bytes, which recve can change
+    void getvl(int field, CoreAnsx& value) const;                    // reads a text up to the first zero
+    int getvl(int field, void* buffer, int capacity) const;          // copies bytes, and returns how many
+    char* getrf(int field) const { return fields[field].data(); }    // bytes, valid until the field changes
+    int length(int field) const { return fields[field].size(); }     // size in bytes, which recve can change
     int getsz() const;    // returns the size of the message on the wire, in bytes
 
     void send_(CoreSckt& socket) const;    // writes the message into the socket's buffer
