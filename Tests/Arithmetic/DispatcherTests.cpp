@@ -30,8 +30,8 @@ TEST(Dispatcher, ServesTheBuildForThisCpu)
     EXPECT_EQ(counter, 5);
 }
 
-// A dispatcher without builds in its folder calculates with its own code. It finds builds that are
-// added later.
+// A dispatcher without builds in its folder calculates with its own code. It finds builds that are added
+// later.
 TEST(Dispatcher, WorksWithoutABuildAndFindsItLater)
 {
     const auto installed = Library::folderOf(reinterpret_cast<void*>(archbridge_test));

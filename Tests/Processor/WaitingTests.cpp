@@ -118,8 +118,8 @@ TEST(WaitingThreads, nobodyWaitsForAProgramThatLoads)
     EXPECT_EQ(read() == before, false);    // the load has ended without a program
 }
 
-// Algorithms without latency are adapted to the size of the host's blocks. During a load, a new size
-// is ignored, so that the caller doesn't wait. The controller repeats the call later.
+// Algorithms without latency are adapted to the size of the host's blocks. During a load, a new size is
+// ignored, so that the caller doesn't wait. The controller repeats the call later.
 TEST(WaitingThreads, aBlockSizeCountsWhenItIsToldAfterALoad)
 {
     DataFolder data;

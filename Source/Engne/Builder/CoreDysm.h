@@ -52,9 +52,9 @@ public:
     // if writing a file fails.
 
     bool ldraw(const CoreAnsx& path, iCrawtypes rt);    // loads a list from a document
-    // Saves a list: changes the document's elements, and writes the values to their files. With
-    // `print`, prints the document instead of saving it. Don't call it for gains: it removes elements with a
-    // weight below 0, which gains usually have.
+    // Saves a list: changes the document's elements, and writes the values to their files. With `print`,
+    // prints the document instead of saving it. Don't call it for gains: it removes elements with a weight
+    // below 0, which gains usually have.
     bool upraw(const CoreAnsx& path, iCrawtypes rt, bool print);
 
     // Returns the time constant at a level; `index` receives the index of the entry.

@@ -137,6 +137,8 @@ int CoreCnvl::set__(const Choice& choice)
     section.zeroLatencyAllowed = zeroLatency;
     partitionedLatency = choice.partitionedLatency;
 
+    // The longest call is also the shortest piece that suits the algorithm: block algorithms should get whole
+    // blocks, and direct ones take calls of any length.
     section.longestCall = algorithm->shortestPiece ? algorithm->shortestPiece : choice.block;
     section.firstLength = choice.firstLength;
     const auto setIfGiven = [](long& length, long given) {

@@ -199,8 +199,8 @@ public:
         void* memory = shared.get();
         if (!invoke(Kind::join, object.get(), &memory, static_cast<short>(role), size))
             return false;
-        // The first section's object owns the group sum, and keeps it until the last section has released
-        // the sum.
+        // The first section's object owns the group sum, and keeps it until the last section has released the
+        // sum.
         ownsSum = role == GroupRole::first;
         if (ownsSum)
             shared.reset(memory, [bridge = bridge, object = object](void*) { forget(bridge, object.get()); });

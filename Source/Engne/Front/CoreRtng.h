@@ -8,8 +8,8 @@
 #include <deque>
 #include <memory>
 
-// The routing graph, which passes a block through the chains of an engine, layer by layer. The chains
-// of a layer play side by side.
+// The routing graph, which passes a block through the chains of an engine, layer by layer. The chains of a
+// layer play side by side.
 //
 //     level 0               level 1               level 2         the last level
 //     the host's input  ->  buffers           ->  buffers     ->  the host's output

@@ -13,7 +13,7 @@
 //
 // A control has two values, a normal and an alternate one. Only the normal value sets the source. A client
 // can switch to the alternate value. An argument `normal` selects the normal value or, if false, the value in
-// use. Until a valid value is loaded, setvl, mswhl and rcall don't change it.
+// use. Until a valid number is loaded into one of the two, setvl, mswhl and rcall don't change that one.
 //
 // A held control has a fixed position. Calls with `respectHold` return that position, and change nothing.
 class CoreIfce {

@@ -5,8 +5,8 @@
 
 #include <map>
 
-// Variables: named texts that clients set for commands of several steps. Names are compared without
-// letter case and surrounding spaces. Any thread may use it.
+// Variables: named texts that clients set for commands of several steps. Names are compared without letter
+// case and surrounding spaces. Any thread may use this class.
 class CoreVars {
 public:
     void addit(const CoreAnsx& name, const CoreAnsx& value);    // sets a variable

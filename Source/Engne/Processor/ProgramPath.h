@@ -8,8 +8,8 @@
 struct BypassPath;
 
 // The program path: leads the host's sound into the program, and the program's sound back to the host. Its
-// twin, BypassPath, leads the sound past the program. For each part of a block, CorePrcs::prcpr calls in this
-// order. In another order, the program or the host would get old sound from the rings:
+// twin, BypassPath, leads the sound past the program. For each part of a block, CorePrcs::prcpr makes the
+// calls below. In another order, the program or the host would get old sound from the rings.
 //
 //     follow, glide         read the program's gains, and let the gains of the input glide to these
 //     BypassPath::takeIn    records the part as it came from the host; in a crossfade, this is already done

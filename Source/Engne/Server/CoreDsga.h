@@ -6,9 +6,9 @@
 #include "EngineLink.h"
 #include "ServerContainer.h"
 
-// The registry that all connections of a server share. It holds numbered instances, links to other
-// servers, and code modules (CoreScmg). Some instances have a channel that can be soloed, muted and bypassed.
-// Any thread may call the registry.
+// The registry that all connections of a server share. It holds numbered instances, links to other servers,
+// and code modules (CoreScmg). Some instances have a channel that can be soloed, muted and bypassed. Any
+// thread may call the registry.
 //
 // Instances and channels change under the lock `records`. Engines are called without that lock, as a call may
 // wait until a program is loaded. The lock `telling` keeps the calls that change engines in order. Requests
