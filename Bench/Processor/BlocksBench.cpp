@@ -27,8 +27,8 @@ struct Room : DataFolder {
 
 class OneSection : public LoadedProcessor {
 public:
-    OneSection(const Room& data, int64_t engine, int64_t threads)
-        : LoadedProcessor(data, "<OTIMED>" + std::to_string(engine) + "</OTIMED><THREADS>" +
+    OneSection(const Room& data, int64_t algorithm, int64_t threads)
+        : LoadedProcessor(data, "<OTIMED>" + std::to_string(algorithm) + "</OTIMED><THREADS>" +
                                     std::to_string(threads) + "</THREADS>")
     {
         load(0);

@@ -148,7 +148,7 @@ TEST(Rates, theProgramRateSurvivesChangesOfTheSampleRate)
     data.program("Room", DataFolder::section(1, "room"));
     Loaded processor(data, "<OTIMED>20</OTIMED><EXPORTAUDIOQUALITY>4</EXPORTAUDIOQUALITY>");
     ASSERT_TRUE(processor.load(0));
-    ASSERT_EQ(processor.convolutions().piece(), 128);
+    ASSERT_EQ(processor.convolution->piece(), 128);
     processor.updrt(3000);
     for (const int rate : {48000, 44100, 0, 96000, 48000, 44100})
         processor.irate(rate);

@@ -67,6 +67,8 @@ private:
 
 class LoadedProcessor : public CorePrcs {
 public:
+    using CorePrcs::convolution;
+
     explicit LoadedProcessor(const DataFolder& data, const std::string& keys = "",
                              CoreMmry::LoadOptions options = {})
         : CorePrcs({.pool = std::make_shared<CorePool>(),
@@ -91,6 +93,5 @@ public:
     CoreAnsx playing() const { return program->loaded ? program->header.name : CoreAnsx(); }
     long delay() const { return programPath.rings.delay + programPath.rings.ahead + convolution->offset(); }
     bool hearsSide() const { return !programPath.rings.sideChain.empty(); }
-    const Convolution& convolutions() const { return *convolution; }
     CoreVcsy& syncSlots() { return *services.syncSlots; }
 };

@@ -114,7 +114,7 @@ TEST(Programs, sectionsAddUpWhateverAlgorithmsRunThem)
         LoadedProcessor processor(data, std::string("<HDIM>3</HDIM>") + c.setup);
         ASSERT_TRUE(processor.load(static_cast<int>(&c - cases)));
         for (size_t i = 0; i < c.algorithms.size(); ++i)
-            EXPECT_EQ(processor.convolutions().sections()[i].choice, c.algorithms[i]);
+            EXPECT_EQ(processor.convolution->sections()[i].choice, c.algorithms[i]);
         processor.smpby(false, false, false);
         const auto output = HostStream{processor, 700}.play(input)[0];
         double worst = 0;

@@ -58,7 +58,7 @@ TEST(Sections, addUpAsTheProgramSays)
                 ASSERT_TRUE(processor.load(slot));
                 processor.smpby(false, false, false);
                 const auto output = HostStream{processor, blockFrames}.play(input)[0];
-                const long delay = std::max(processor.delay(), processor.convolutions().offset());
+                const long delay = std::max(processor.delay(), processor.convolution->offset());
                 for (long i = settled; i < std::ssize(input) - delay; ++i)
                     ASSERT_NEAR(output[i + delay], cases[slot].expected(input[i]), 1e-9) << i;
             }
@@ -116,7 +116,7 @@ TEST(Sections, areTheTextbookSumForAnyLengths)
             ASSERT_TRUE(processor.load(0));
             processor.smpby(false, false, false);
             const auto output = HostStream{processor, blockFrames}.play(input)[0];
-            const long delay = std::max(processor.delay(), processor.convolutions().offset());
+            const long delay = std::max(processor.delay(), processor.convolution->offset());
             double distance = 0;
             for (long i = settled; i < frames - delay; ++i)
                 distance = std::max(distance, std::abs(output[i + delay] - expected[i]));
