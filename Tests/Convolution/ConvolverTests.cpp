@@ -116,7 +116,7 @@ TEST_F(Pieces, SumUpAPowerSeries)
 
 TEST_F(Pieces, ReadTheWindowBackwards)
 {
-    rig.cnvl.set__({.algorithm = 10, .block = 64, .secondLength = 1});
+    rig.cnvl.set__({.algorithm = 10, .block = 64, .secondLength = 1, .paddedLength = 64});
     ASSERT_TRUE(rig.cnvl.plan_());
     rig.changed = true;
 
