@@ -52,11 +52,11 @@ public:
     void setOffline(bool offline);    // tells the kernels whether this is an offline render
     void clear();                     // clears all sound, with its echoes
 
-    // Smoothing: the first section has two sets of convolution kernels, each with its own response. When the
-    // response changes, the input crossfades from one set to the other (KernelSwap).
+    // Smoothing: the first section has two kernels, each with its own response. When the response changes,
+    // the input crossfades from one kernel to the other (KernelSwap).
 
     short curve() const { return swap.curve; }    // shape of the crossfades; below 0: no crossfades
-    short heard() const { return swap.set; }      // number of the set that plays or fades in
+    short heard() const { return swap.heard; }    // number of the kernel that plays or fades in
     bool fades() const { return swap.left > 0; }
     // Mixes the responses for the present controls and modulation sources. Callers must hold a Pause, or be
     // processing a program's first block. With `inBlock`, the end of a long response may be mixed later,
@@ -67,8 +67,8 @@ public:
     // Returns whether the next program update may mix a new response for the first section. `period` is the
     // number of samples between updates.
     bool mixesNext(long period) const;
-    // At the beginning of a convolution block, starts a crossfade if the other set has a new response and no
-    // crossfade is running.
+    // At the beginning of a convolution block, starts a crossfade if the other kernel has a new response and
+    // no crossfade is running.
     void changeKernels();
     // Returns how many samples can be convolved in one call, at most `most`. With smoothing, a call must not
     // extend beyond the end of a crossfade or of a convolution block.
@@ -89,7 +89,7 @@ public:
     // section, the number of an additional section.
     short owner(short section, short stage) const;
     bool isHybrid() const { return hybrid; }    // returns whether two convolvers split the first response
-    bool canFade() const { return swap.possible; }    // returns whether there is a second set of kernels
+    bool canFade() const { return swap.possible; }    // returns whether there is a second kernel
     bool isImmediate() const { return immediate; }
     bool needsWorker() const;    // returns whether an algorithm runs on the GPU
     bool fellBack() const;       // returns whether another algorithm replaces one that can't run
@@ -98,12 +98,12 @@ public:
 private:
     void countSections();
     short algorithmFor(short section, short asked) const;
-    bool engage(Section& section, short number, short from, int kernelSet, SyncRange sync);
+    bool engage(Section& section, short number, short from, int set, SyncRange sync);
     // Sets up an algorithm for a section. Adds to `choice` what the setup says. Returns the shortest input
     // that suits the algorithm, in samples, or less than 1 on failure.
     int plan(Section& section, CoreCnvl::Choice choice);
     enum MixedSet : bool { heardSet, otherSet };
-    void hear(short set, MixedSet mixed);
+    void hear(short kernel, MixedSet mixed);
     void restKernels();
     long openingFrames() const;
     void release(Section& section);
