@@ -5,9 +5,9 @@
 #include <map>
 #include <vector>
 
-// Finds the program for a client's selection of items. Items are grouped into levels, and a selection has one
-// item of each level. The sum of their values is the selection's offset: the library slot of the program. Any
-// thread may call it.
+// Finds the program for the panel's selected program buttons, here called items. Items are grouped into
+// levels, and a selection has one item of each level. The sum of their values is the selection's offset: the
+// library slot of the program. Any thread may call this class.
 class CoreSqmp {
 public:
     void add__(int index, int value, int level);    // adds or replaces an item; call map__ afterwards
