@@ -6,11 +6,11 @@
 TEST(RenderClock, RecognisesRendersByThePaceOfTheirBlocks)
 {
     using namespace std::chrono_literals;
-    enum Cause { breaks, loads, isLate, isLost, sets };
+    enum Cause { breaks, loads, isLate, isLost, sets, setsTwo };
     constexpr struct {
         const char* what;
         std::chrono::milliseconds pause;    // time before the first of the blocks
-        Cause cause;    // the host breaks or sets a value, a program loads, or a server is late or lost
+        Cause cause;    // the host breaks or sets values, a program loads, or a server is late or lost
         int blocks;
         std::chrono::milliseconds pace;    // time from block to block
         bool renders;                      // expected result for the last of the blocks
@@ -23,11 +23,14 @@ TEST(RenderClock, RecognisesRendersByThePaceOfTheirBlocks)
         {"the render after a late answer", 2s, isLate, 1, 1ms, true},
         {"the render after its server is lost", 390ms, isLost, 1, 30ms, true},
         {"the render after a late server has got a value", 2s, sets, 1, 30ms, true},
+        {"the render after it has got one from each of two threads", 2s, setsTwo, 1, 30ms, true},
         {"live right after a render", 0ms, breaks, 300, 10ms, false},
         {"the next render", 0ms, breaks, 100, 1ms, true},
         {"live after a break", 500ms, breaks, 1, 10ms, false},
         {"one more render", 0ms, breaks, 100, 1ms, true},
-        {"a break", 500ms, breaks, 0, 0ms, false},
+        {"a break", 300ms, breaks, 0, 0ms, false},
+        {"a break in which a late server gets a value", 2s, sets, 0, 0ms, false},
+        {"the rest of that break", 200ms, breaks, 0, 0ms, false},
         {"live, but a late server gets a value first", 2s, sets, 1, 10ms, false},
     };
     RenderClock clock;
@@ -36,9 +39,11 @@ TEST(RenderClock, RecognisesRendersByThePaceOfTheirBlocks)
         now += part.pause;
         if (part.cause == loads)
             clock.skip(now);
-        else if (part.cause == sets)
+        if (part.cause == setsTwo)
+            clock.ignore(now - part.pause, now - part.pause / 2);
+        if (part.cause == sets || part.cause == setsTwo)
             clock.ignore(now - part.pause, now);
-        else if (part.cause != breaks)
+        if (part.cause == isLate || part.cause == isLost)
             clock.end(part.cause == isLost, now);
         bool renders = false;
         for (int block = 0; block < part.blocks; ++block)

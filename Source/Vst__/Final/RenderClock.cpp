@@ -17,7 +17,7 @@ constexpr Seconds leadLasts((longestLead - clearLead) / faster);    // time with
 
 bool RenderClock::outruns(double seconds, Clock::time_point now)
 {
-    const Seconds passed = now - lastBlock.exchange(now);
+    const Seconds passed = now - std::max(lastBlock.exchange(now), ignored.load());
     ahead = std::min(std::max(0.0, ahead - faster * passed.count()) + seconds, longestLead);
     return ahead > clearLead;
 }
@@ -30,9 +30,10 @@ void RenderClock::end(bool lost, Clock::time_point now)
 
 void RenderClock::ignore(Clock::time_point begin, Clock::time_point now)
 {
-    Clock::time_point last = lastBlock;
-    if (now - begin > leadLasts && last <= begin)    // otherwise, blocks came during the wait
-        lastBlock.compare_exchange_strong(last, last + (now - begin));
+    const Clock::time_point block = lastBlock;
+    const auto idle = std::max(begin - std::max(block, ignored.load()), Clock::duration::zero());
+    if (now - begin > leadLasts && idle <= leadLasts && block <= begin)    // no blocks came during the wait
+        ignored = now - idle;
 }
 
 // Gaps of up to a second don't count, because some hosts skip silence.

@@ -17,8 +17,8 @@ public:
     // server has been lost.
     void skip(Clock::time_point now = Clock::now()) { lastBlock = now; }
     void end(bool lost, Clock::time_point now = Clock::now());
-    // Ignores the time since `begin`, if it was a long wait. The time before `begin` still counts, as live
-    // playing can begin with a wait, too.
+    // Ignores the time since `begin`, if it was a long wait in a render. Waits of several threads can
+    // overlap. The time before `begin` still counts, as live playing can begin with a wait, too.
     void ignore(Clock::time_point begin, Clock::time_point now = Clock::now());
     // Scope guard: exists while the host sets or reads a value, on any thread. That can also mean a wait for
     // a server, which is then ignored.
@@ -37,7 +37,8 @@ public:
     bool isNewRender(double position, int frames, double rate);
 
 private:
-    std::atomic<Clock::time_point> lastBlock{};    // begin of the last block, plus the waits since then
+    std::atomic<Clock::time_point> lastBlock{};    // begin of the last block, or end of a wait for that block
+    std::atomic<Clock::time_point> ignored{};      // like lastBlock, plus the waits that `ignore` has ignored
     double ahead = 0;    // seconds by which the blocks were ahead of the clock at `lastBlock`
     struct {
         double begin = 0, end = 0;
