@@ -70,7 +70,7 @@ TEST(Desk, ParametersAreNamedAndDrawn)
     EXPECT_EQ(rig.desk.getpp(-1, true), -1);
     EXPECT_EQ(rig.desk.getpn(6), "<Satu..>");
     engine.takeWritten();
-    EXPECT_EQ(rig.desk.prmsw(4, true), 6);    // wraps around from the lowest shown slot to the highest
+    EXPECT_EQ(rig.desk.prmsw(4, true), 6);    // wraps around from the lowest shown parameter to the highest
     EXPECT_THAT(engine.takeWritten(), ElementsAre(ran(Property::swapParameters, At(6, 4))));
 }
 

@@ -21,11 +21,11 @@ TEST(KernelPage, AnArrowMovesEachKernelOfItsRow)
     EXPECT_THAT(page.engine->takeWritten(), ElementsAre(wrote(Property::economyOfSection, true, At(1, 0)),
                                                         wrote(Property::economyOfSection, true, At(3, 0)),
                                                         wrote(Property::economyOfSection, true, At(5, 0)),
-                                                        wrote(Property::directEngine, -1)));
+                                                        wrote(Property::directAlgorithm, -1)));
 }
 
-// Arrow buttons move kernels between the time and the frequency domain. Where an engine doesn't allow this,
-// they must not change the program's settings.
+// Arrow buttons move sections between the time and the frequency domain. Where no algorithm allows this, they
+// must not change the program's settings.
 TEST(KernelPage, AnArrowThatMovesNothingChangesNothing)
 {
     PageRig page(kernelPage);

@@ -74,7 +74,7 @@ TEST(RealEngine, LookingAtPagesChangesNothing)
                                Property::forcedOffset})
             all += " " + std::to_string(engine.getbl(id));
         for (const auto& id : {Property::font, Property::loaderPriority, Property::audioQuality,
-                               Property::meterType, Property::directEngine, Property::blockEngine,
+                               Property::meterType, Property::directAlgorithm, Property::blockAlgorithm,
                                Property::sectionLimit, Property::programSectionLimit})
             all += " " + std::to_string(engine.getbh(id));
         for (const auto& id : {Property::ownProgramRate, Property::scanAtBoot, Property::fastBoot,

@@ -23,16 +23,16 @@ TEST(PropertyNumbers, areTheSameInAllVersions)
         {programLocked, 2}, {ownProgramRate, 11}, {applySmoothing, 14}, {scanAtBoot, 20}, {fastBoot, 21},
         {bootsAtOnce, 22}, {economy, 23}, {invisibleThread, 24}, {workerRuns, 25}, {threaded, 26},
         {splitFirst, 27}, {otherRate, 31}, {mono, 33}, {noDrop, 35}, {autoThread, 37}, {fullDisplay, 41},
-        {engineFellBack, 42}, {booting, 46}, {bypassedNow, 53}, {isUp, 57}, {nameChanged, 58},
+        {algorithmFellBack, 42}, {booting, 46}, {bypassedNow, 53}, {isUp, 57}, {nameChanged, 58},
         {midiArrived, 59}, {refreshed, 60}, {programChanged, 63}, {readMeters, 81},
         {functionAIsConstant, 108}, {functionBIsConstant, 109}, {boot, 144}, {bootStepContinues, 146},
-        {bootStepIsLast, 147}, {bootStepSucceeded, 148}, {usesOtherBank, 154}, {engineWorksInBlocks, 157},
+        {bootStepIsLast, 147}, {bootStepSucceeded, 148}, {usesOtherBank, 154}, {algorithmWorksInBlocks, 157},
         {stageIsUsed, 162}, {economyOfSection, 165}, {midiLearns, 181}, {switchBank, 187},
         {controlIsUsed, 192}, {parameterIsShown, 196}, {parameterAIsConstant, 206},
         {parameterBIsConstant, 207}, {overload, 218}, {runStep, 226}, {menuEntryIsLeaf, 248},
         {hasSideChain, 254}, {fourInputs, 255}, {legacyStereo, 256}, {bypassed, 258}, {hasAuxiliaries, 263},
         {packedFallback, 264}, {menusFromDocument, 266}, {neverBypassed, 273}, {staysInternal, 279},
-        {isGhost, 280}, {syncOffset, 282}, {mixes, 284}, {itemIsSelected, 289}, {itemsDecide, 290},
+        {isGhost, 280}, {syncOffset, 282}, {mixes, 284}, {buttonIsSelected, 289}, {buttonsDecide, 290},
         {zeroLatency, 296}, {sizesBlocksByHost, 297}, {archiveData, 298}, {hasSkinBody, 304}, {isPlugin, 307},
         {wasPlugin, 309}, {isSlave, 312}, {presetMenuEntryIsLeaf, 325}, {hostRateIsOther, 326},
         {lazyLoading, 330}, {isDummy, 334}, {stereoOnly, 335}, {needsRate, 337}, {parametersTellDisplay, 338},
@@ -50,7 +50,7 @@ TEST(PropertyNumbers, areTheSameInAllVersions)
         {closeEditorSide, 512}, {waitsForDisplay, 515}, {firstLazyRate, 516}, {settingsAreSaved, 522}});
     expectNumbers<short>({
         {fastBootNumber, 21}, {font, 32}, {loaderPriority, 38}, {mostSections, 43}, {audioQuality, 45},
-        {meterType, 48}, {directEngine, 50}, {blockEngine, 51}, {sectionLimit, 54}, {programSectionLimit, 55},
+        {meterType, 48}, {directAlgorithm, 50}, {blockAlgorithm, 51}, {sectionLimit, 54}, {programSectionLimit, 55},
         {debugLevel, 73}, {swapCurve, 74}, {runningSections, 75}, {followerType, 112}, {expander, 129},
         {ratioCurve, 130}, {envelopeCurve, 138}, {mapMidi, 179}, {lookUpMidi, 180}, {parameterOfControl, 194},
         {controlLights, 220}, {messageCount, 221}, {displayColumns, 251}, {chainsOfSetup, 265},
@@ -64,7 +64,7 @@ TEST(PropertyNumbers, areTheSameInAllVersions)
         {nextSlot, 168}, {nextBank, 169}, {bankNames, 172}, {categoryNames, 173}, {enterBank, 174},
         {wheelSteps, 178}, {midiType, 182}, {midiNumber, 183}, {midiChannel, 184}, {midiValue, 185},
         {midiMessage, 186}, {fileCount, 239}, {menuIndex, 245}, {menuCount, 246}, {sharedMemory, 257},
-        {highpassOrder, 260}, {mapItem, 287}, {hostBlockSize, 294}, {collectedBlock, 295},
+        {highpassOrder, 260}, {mapButton, 287}, {hostBlockSize, 294}, {collectedBlock, 295},
         {largestShortBlock, 297}, {programForPanel, 299}, {chooseProgram, 311}, {mergedSkins, 313},
         {presetCount, 316}, {presetMenuIndex, 321}, {presetMenuCount, 322}, {defaultModifier, 331},
         {zoomModifier, 332}, {moreDataPaths, 343}, {bindInstance, 358}, {instanceCount, 362},
@@ -81,7 +81,7 @@ TEST(PropertyNumbers, areTheSameInAllVersions)
         {rateConversion, 30}, {latency, 49}, {setupProgramRate, 52}, {tail, 61}, {panelPeriod, 65},
         {forcedOffset, 70}, {dspBuffer, 71}, {wheelControl, 83}, {minAttack, 114}, {maxAttack, 115},
         {minRelease, 117}, {maxRelease, 118}, {envelopeTime, 137}, {sectionLength, 149}, {stageLimit, 158},
-        {configuredDspBuffer, 236}, {skipFrames, 281}, {holdOff, 328}, {steppedHoldOff, 329},
+        {configuredDspBuffer, 236}, {skipFrames, 281}, {holdOff, 328}, {detentHoldOff, 329},
         {leftSideDelay, 431}, {rightSideDelay, 432}, {measuredLatency, 445}, {moduleInstance, 505},
         {programArrival, 519}});
     expectNumbers<double>({
@@ -101,7 +101,7 @@ TEST(PropertyNumbers, areTheSameInAllVersions)
         {sourceValue, 357}, {age, 412}, {channelAge, 413}});
     expectNumbers<CoreAnsx>({
         {readBytesText, 5}, {feedbackSource, 9}, {drySource, 13}, {setupFolder, 15}, {programFolder, 16},
-        {vectorFolder, 17}, {libraryName, 18}, {lookAheadSource, 39}, {convolutionEngine, 40}, {version, 47},
+        {vectorFolder, 17}, {libraryName, 18}, {lookAheadSource, 39}, {gpuVersion, 40}, {version, 47},
         {programName, 56}, {skin, 62}, {programDescription, 64}, {programState, 68}, {dataPath, 72},
         {newProgramFile, 76}, {identifier, 77}, {memoryText, 85}, {slotFile, 87}, {lfoRateSource, 89},
         {lfoShape, 90}, {lfoPhaseSource, 91}, {setLfoRateSource, 100}, {programFolderToo, 101},
@@ -137,7 +137,7 @@ TEST(PropertyNumbers, areTheSameInAllVersions)
         {saveSettings, 79}, {forgetSound, 80}, {takeUpFollower, 121}, {takeUpDynamics, 133},
         {takeUpEnvelope, 143}, {updateParameter, 195}, {swapParameters, 205}, {clearMessages, 222},
         {clearVariables, 225}, {listFiles, 239}, {updateForDisplay, 241}, {keepBrowsing, 242},
-        {restoreBrowsing, 243}, {buildMenu, 244}, {updateProgram, 283}, {mix, 285}, {mapItems, 288},
+        {restoreBrowsing, 243}, {buildMenu, 244}, {updateProgram, 283}, {mix, 285}, {mapButtons, 288},
         {refresh, 315}, {buildPresetMenu, 320}, {suspend, 327}, {keepStateForRebuild, 351}, {rebuild, 352},
         {updateParameters, 403}, {endLink, 421}, {startController, 422}, {restorePending, 479}});
     expectNumbers<void*>({

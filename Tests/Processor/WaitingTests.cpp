@@ -108,7 +108,7 @@ TEST(WaitingThreads, nobodyWaitsForAProgramThatLoads)
             processor.getbs(Property::shownValue, &first), processor.getbd(Property::gainIn),
             processor.getbl(Property::programRate), processor.getbl(Property::setupProgramRate),
             processor.getbl(Property::tail), processor.getbi(Property::element),
-            processor.getbb(Property::needsRate), processor.getbh(Property::directEngine),
+            processor.getbb(Property::needsRate), processor.getbh(Property::directAlgorithm),
             processor.getbl(Property::envelopeTime, &decay));
     };
     const auto before = read();

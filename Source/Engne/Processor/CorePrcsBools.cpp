@@ -48,8 +48,8 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
 
         // The convolution
         {Property::applySmoothing, free, [](P& p, const Context& at) { return p.setst(at.index); }},
-        {Property::engineFellBack, always, [](P& p) { return p.convolution->fellBack(); }},
-        {Property::engineWorksInBlocks, always, [](P& p, const Context& at) { return p.isbev(at.index); }},
+        {Property::algorithmFellBack, always, [](P& p) { return p.convolution->fellBack(); }},
+        {Property::algorithmWorksInBlocks, always, [](P& p, const Context& at) { return p.isbev(at.index); }},
         {Property::stageIsUsed, always,
          ofStage([](P& p, short section, short stage) { return p.getoe(section, stage); })},
         {Property::economyOfSection, always,
@@ -110,9 +110,9 @@ const CorePrcs::Properties::Table<bool>& CorePrcs::Properties::bools()
         // Commands and libraries
         {Property::runStep, free, [](P& p) { return p.batch(); }},
         {Property::applyAddon, free, [](P& p) { return p.addos(p.read(p.addons.name)); }},
-        {Property::itemIsSelected, free,
+        {Property::buttonIsSelected, free,
          [](P& p, const Context& at) { return p.commands.programs.issel(p.loaded.slot, at.index + 1U); }},
-        {Property::itemsDecide, free, [](P& p) { return p.commands.programs.isact(); }},
+        {Property::buttonsDecide, free, [](P& p) { return p.commands.programs.isact(); }},
         {Property::settingsAreSaved, free, [](P& p) { return p.settingsSaved.load(); }},
         {Property::isSlave, free, [](P& p) -> std::atomic<bool>& { return p.commands.slave; }},
         {Property::menuEntryIsLeaf, free, [](P& p) { return p.sources.library->islte(); }},

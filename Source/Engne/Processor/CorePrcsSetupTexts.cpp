@@ -52,7 +52,7 @@ void CorePrcs::Properties::addSetupTexts(Table<CoreAnsx>& table)
         {Property::mergedSkin, always, entry(&P::mergeSkins)},
 
         // The engine and its memory
-        {Property::convolutionEngine, booted, [](P& p) { return p.convolution->first().getbv(); }},
+        {Property::gpuVersion, booted, [](P& p) { return p.convolution->first().getbv(); }},
         {Property::version, free, [](P&) { return CoreLog_::sCversion_; }},
         {Property::identifier, always, [](P& p) { return p.setup.magic; }},
         {Property::bootStepText, free, [](P& p) { return p.boot.shown.load().text; }},

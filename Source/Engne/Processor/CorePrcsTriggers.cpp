@@ -67,7 +67,7 @@ const CorePrcs::Properties::Table<Trigger>& CorePrcs::Properties::triggers()
         // Messages, variables, items and files
         {Property::clearMessages, free, nullptr, [](P& p, Trigger) { p.messages->clear(); }},
         {Property::clearVariables, free, nullptr, [](P& p, Trigger) { p.commands.variables.free_(); }},
-        {Property::mapItems, free, nullptr, [](P& p, Trigger) { p.commands.programs.map__(); }},
+        {Property::mapButtons, free, nullptr, [](P& p, Trigger) { p.commands.programs.map__(); }},
         {Property::listFiles, free, nullptr, listFiles},
 
         // The libraries

@@ -90,10 +90,10 @@ const CorePrcs::Properties::Table<int>& CorePrcs::Properties::ints()
         {Property::menuIndex, free, nullptr,
          [](P& p, const Context& at, int index) { p.sources.library->settr(at.index, index); }},
         {Property::menuCount, free, [](P& p) { return p.sources.library->gettn(); }},
-        {Property::mapItem, free, nullptr,
-         [](P& p, const Context& at, int item) {
-             if (item < INT_MAX)
-                 p.commands.programs.add__(item + 1, at.index, at.subindex);
+        {Property::mapButton, free, nullptr,
+         [](P& p, const Context& at, int button) {
+             if (button < INT_MAX)
+                 p.commands.programs.add__(button + 1, at.index, at.subindex);
          }},
 
         // The presets for the host
@@ -157,8 +157,8 @@ const CorePrcs::Properties::Table<short>& CorePrcs::Properties::shorts()
         {Property::chainCount, free, [](P&) { return 1; }},
 
         // The convolution
-        {Property::directEngine, free, nullptr, [](P& p, short algorithm) { p.setop(algorithm); }},
-        {Property::blockEngine, free, nullptr, [](P& p, short algorithm) { p.setof(algorithm); }},
+        {Property::directAlgorithm, free, nullptr, [](P& p, short algorithm) { p.setop(algorithm); }},
+        {Property::blockAlgorithm, free, nullptr, [](P& p, short algorithm) { p.setof(algorithm); }},
         {Property::sectionLimit, free, nullptr,
          [](P& p, short count) { p.limitSections(p.setup.sections, count); }},
         {Property::programSectionLimit, always, [](P& p) { return p.program->settings.sectionLimit; }},

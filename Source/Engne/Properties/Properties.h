@@ -126,16 +126,16 @@ inline constexpr Command updateProgram = 283, updateForDisplay = 241, mix = 285;
 inline constexpr Flag mixes = 284;
 
 // The program's convolution; index: section, subindex: stage. Exceptions: the index of `stageLimit` is a
-// stage, and the index of `engineWorksInBlocks` an algorithm: names here say engine for that. Times are in
-// microseconds, but `sectionLength` is in samples.
-inline constexpr Small directEngine = 50, blockEngine = 51, sectionLimit = 54, programSectionLimit = 55;
+// stage, and the index of `algorithmWorksInBlocks` an algorithm. Times are in microseconds, but
+// `sectionLength` is in samples.
+inline constexpr Small directAlgorithm = 50, blockAlgorithm = 51, sectionLimit = 54, programSectionLimit = 55;
 inline constexpr Small mostSections = 43, runningSections = 75, swapCurve = 74;
-inline constexpr Flag workerRuns = 25, threaded = 26, noDrop = 35, autoThread = 37, engineFellBack = 42;
-inline constexpr Flag engineWorksInBlocks = 157, stageIsUsed = 162, economyOfSection = 165;
+inline constexpr Flag workerRuns = 25, threaded = 26, noDrop = 35, autoThread = 37, algorithmFellBack = 42;
+inline constexpr Flag algorithmWorksInBlocks = 157, stageIsUsed = 162, economyOfSection = 165;
 inline constexpr Number longestBlockStage = 36, shortestStage = 159, longestStage = 160, stageLength = 161;
 inline constexpr Number sectionOffset = 150, largestSectionOffset = 151;    // in fact lengths of fade-outs
 inline constexpr Large stageLimit = 158, sectionLength = 149;
-inline constexpr Text convolutionEngine = 40;
+inline constexpr Text gpuVersion = 40;    // version of the library for the GPU
 
 // The program's oscillators; index: oscillator
 inline constexpr Text lfoRateSource = 89, setLfoRateSource = 100, lfoShape = 90, lfoPhaseSource = 91;
@@ -223,9 +223,9 @@ inline constexpr Flag isSlave = 312;
 
 // The panel's program buttons. One button of each level is selected. The sum of their values is the program's
 // slot.
-inline constexpr Whole mapItem = 287;    // write a button's number; index: its value, subindex: its level
-inline constexpr Command mapItems = 288;
-inline constexpr Flag itemIsSelected = 289, itemsDecide = 290;    // index: button
+inline constexpr Whole mapButton = 287;    // write a button's number; index: its value, subindex: its level
+inline constexpr Command mapButtons = 288;
+inline constexpr Flag buttonIsSelected = 289, buttonsDecide = 290;    // index: button
 
 // Files
 inline constexpr Text fileFolder = 237, filePattern = 238, file = 239;
@@ -278,7 +278,7 @@ inline constexpr Flag parametersTellDisplay = 338, browser = 347, fillsMenus = 3
 inline constexpr Flag menusFromDocument = 266, waitsForDisplay = 515, ledSpeedOff = 370;
 inline constexpr Number ledSpeed = 275;
 inline constexpr Whole defaultModifier = 331, zoomModifier = 332, presetMenuType = 506;
-inline constexpr Large panelPeriod = 65, holdOff = 328, steppedHoldOff = 329;    // microseconds
+inline constexpr Large panelPeriod = 65, holdOff = 328, detentHoldOff = 329;    // microseconds
 inline constexpr Text addonFolder = 493, addon = 494, addonName = 495;
 inline constexpr Flag applyAddon = 495;
 

@@ -9,8 +9,8 @@ class CorePpwr;
 // display, not to the host.
 class CoreDsge {
 public:
-    CoreDsge(CoreSptr<CoreDsbf> buffer, CoreSptr<CoreDspc> queue,
-             CorePpwr* instance);    // the instance may be null
+    // The instance may be null.
+    CoreDsge(CoreSptr<CoreDsbf> buffer, CoreSptr<CoreDspc> queue, CorePpwr* instance);
 
     void reset(int count);                        // makes new fields; the page then calls defne for each
     CoreSptr<CoreDsed> gettx(int index) const;    // returns a field, or null

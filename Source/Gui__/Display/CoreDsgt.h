@@ -7,8 +7,8 @@
 // control 1 changes the text, and control 2 the number.
 class CoreDsgt {
 public:
-    CoreDsgt(CoreSptr<CoreDsbf> buffer, CoreSptr<CoreVdsp> engine,
-             CorePpwr* instance);    // the instance may be null
+    // The instance may be null.
+    CoreDsgt(CoreSptr<CoreDsbf> buffer, CoreSptr<CoreVdsp> engine, CorePpwr* instance);
 
     // Makes new selectors; the page must then call defne for each. With `alternate`, the program's controls
     // use a second set of values, so that the panel's knobs change the selectors, not the sound. The picked

@@ -345,8 +345,8 @@ CoreDsif::Choice CoreDsif::choiceOf(const CoreDspc::CoreMslc& message)
 // depend on the loaded program, use a state file, or be for a single chain.
 bool CoreDsif::namesProgram(const Choice& choice)
 {
-    const auto dependsOnOthers = [](const CoreStma::Entry& item) {
-        return item.shift >= 0 || item.sequenceMapGroup >= 0;
+    const auto dependsOnOthers = [](const CoreStma::Entry& button) {
+        return button.shift >= 0 || button.sequenceMapGroup >= 0;
     };
     return choice.value > 0 && choice.loadmemory && !choice.loadgain && choice.stateFile == 0 &&
            std::ranges::none_of(skin->getsm()->entries, dependsOnOthers) &&
@@ -383,10 +383,10 @@ void CoreDsif::takeProgramChoice(DisplayPass& pass)
                                       : "READPROGRAM";
         if (choice.stateFile != 0)    // stateFileNumber has the opposite sign: above 0 loads the file
             parameterView->setbh(Property::stateFileNumber, static_cast<short>(-choice.stateFile));
-        if (const auto& item = skin->getsm()->entries[choice.value - 1]; item.shift >= 0)
+        if (const auto& button = skin->getsm()->entries[choice.value - 1]; button.shift >= 0)
             program = binst(static_cast<short>(parameterView->getbi(Property::program, place)),
-                            static_cast<short>(item.sequence + item.preOffset), item.shift, item.postOffset,
-                            item.logic);
+                            static_cast<short>(button.sequence + button.preOffset), button.shift,
+                            button.postOffset, button.logic);
     }
     loadProgram(pass, program, "LIST", nextStep, place);
 }

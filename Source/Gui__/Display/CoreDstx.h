@@ -15,8 +15,8 @@ class CorePpwr;
 // depending on which control has changed last. It doesn't follow the pointer.
 class CoreDstx {
 public:
-    void init_(CoreSptr<CoreDsbf> buffer, CoreSptr<CoreVdsp> engine,
-               CorePpwr* instance);    // the instance may be null
+    // The instance may be null.
+    void init_(CoreSptr<CoreDsbf> buffer, CoreSptr<CoreVdsp> engine, CorePpwr* instance);
     // Sets the selector's place and its unit (`label`). Numbers have at most `decimals` decimals. If
     // `decimals` is negative, numbers have at most 5 decimals, or with `wholeNumbers` are rounded up to whole
     // numbers.

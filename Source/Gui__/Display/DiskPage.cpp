@@ -23,7 +23,7 @@ public:
         drawLine(9, DataLclz::sCdiskbufferslabel, "");
         drawLine(10, DataLclz::sCdiskversionlabel,
                  CoreAnsx(CoreLog_::sCproductn) + " " + CoreLog_::sCversion_);
-        drawLine(11, DataLclz::sCdiskbridge_label, engine.getbs(Property::convolutionEngine));
+        drawLine(11, DataLclz::sCdiskbridge_label, engine.getbs(Property::gpuVersion));
         drawLine(12, DataLclz::sCdiskserver_label, server == "0" ? notAvailable : server);
 
         selectors.reset(2, true, true, 1);
@@ -144,7 +144,7 @@ private:
 
     void drawBuffers()
     {
-        if (engine.getbs(Property::convolutionEngine) != notAvailable)
+        if (engine.getbs(Property::gpuVersion) != notAvailable)
             screen.write(CoreButl::lpad_(engine.getbi(Property::load, At(1)), 3, ' ') + DataLclz::sCunitpc,
                          52, 11, 0);
         const CoreAnsx sizes =

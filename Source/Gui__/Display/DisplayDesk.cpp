@@ -77,11 +77,11 @@ void DisplayDesk::write(const std::vector<Variable>& variables)
 }
 
 void DisplayDesk::loadProgram(DisplayPass& pass, int program, const CoreAnsx& action,
-                              const CoreAnsx& nextStep, std::optional<CoreBnst> item)
+                              const CoreAnsx& nextStep, std::optional<CoreBnst> button)
 {
     command(pass, {{"LOADED", DataLclz::sCgenloadedprint},
                    {"LOADING", DataLclz::sCgenloadingprint},
-                   {"NEWPROGRAM", program, item},
+                   {"NEWPROGRAM", program, button},
                    {"ACTION", action},
                    {"NEXTSTEP", nextStep}});
 }
@@ -161,8 +161,9 @@ double DisplayDesk::getnh(double value, int& lastX, int& lastY)
 void DisplayDesk::tellOfHand()
 {
     const int before = std::exchange(inHandForHost, inHand);
-    if (!instance || chainBound ||
-        before == inHand)    // a chain's controls may have other numbers in the host
+    if (!instance || before == inHand)
+        return;
+    if (chainBound)    // a chain's controls may have other numbers in the host
         return;
     const CoreIfmp& order = *skin->getsk()->interfaces;
     if (before >= 0)

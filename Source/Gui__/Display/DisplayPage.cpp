@@ -74,7 +74,7 @@ void DisplayPage::drawEconomy(const DisplayPass& pass, int column, int row)
     const bool saves = engine.getbb(Property::economy);
     if (desk.drtbt(column, row, "ECONO ", "NORMAL", saves, pass.x, pass.y)) {
         engine.setbb(Property::economy, !saves);
-        engine.setbh(Property::directEngine, -1);
+        engine.setbh(Property::directAlgorithm, -1);
     }
 }
 

@@ -122,7 +122,7 @@ private:
             before.push_back(engine.getbb(Property::economyOfSection, At(section, 0)));
             engine.setbb(Property::economyOfSection, toBlocks, At(section, 0));
         });
-        engine.setbh(Property::directEngine, -1);
+        engine.setbh(Property::directAlgorithm, -1);
         if (engine.getbb(Property::stageIsUsed, At(row, 0)) != toBlocks)
             return;
         forSections(row, [&, i = size_t{0}](int section) mutable {

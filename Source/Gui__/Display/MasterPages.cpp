@@ -165,11 +165,11 @@ private:
         choice<short>(quality, inLine(1, right, 9, DataLclz::sCunittimes), DataLclz::sCmastaudioquality,
                       {Property::audioQuality}, fromOne);
         choice<short>(timedAlgorithm, inLine(2, left, 16), DataLclz::sCmastoptimization,
-                      {Property::directEngine}, fromOne);
+                      {Property::directAlgorithm}, fromOne);
         number<long>(timedLength, inLine(2, right, 12, ms, 1), {6, 30}, {Property::stageLimit, At(0)},
                      milliseconds());
         choice<short>(frequencyAlgorithm, inLine(3, left, 16), DataLclz::sCmastoptimization,
-                      {Property::blockEngine}, fromOne);
+                      {Property::blockAlgorithm}, fromOne);
         number<long>(frequencyLength, inLine(3, right, 13, DataLclz::sCunitsc, 3),
                      {0.006, engine.getbd(Property::longestBlockStage) * 1e-6}, {Property::stageLimit, At(1)},
                      seconds);
@@ -229,14 +229,14 @@ private:
         for (int i = quality; i < std::ssize(fields); ++i)
             if (fields[i]->ischg())
                 send(i);
-        const bool fellBack = engine.getbb(Property::engineFellBack);    // a chosen engine can't run
+        const bool fellBack = engine.getbb(Property::algorithmFellBack);    // a chosen algorithm can't run
         screen.write(fellBack ? "!" : " ", markColumn, firstRow + 2, 0, fellBack);
     }
 
     void send(int changed)
     {
         Field& field = fields[changed];
-        if (changed == timedAlgorithm && field->getel() + 1 == engine.getbh(Property::directEngine))
+        if (changed == timedAlgorithm && field->getel() + 1 == engine.getbh(Property::directAlgorithm))
             return;
         if (changed == skin) {
             desk.engine->setbs(Property::skin, field->getel(field->getel()));
@@ -244,7 +244,7 @@ private:
         }
         field.send();
         if (changed == frequencyAlgorithm) {
-            const bool worksInBlocks = engine.getbb(Property::engineWorksInBlocks, At(field->getel() + 1));
+            const bool worksInBlocks = engine.getbb(Property::algorithmWorksInBlocks, At(field->getel() + 1));
             screen.write(worksInBlocks ? " " : "!", markColumn, firstRow + 3, 0, !worksInBlocks);
         }
         if (changed == loaderPriority)

@@ -61,8 +61,7 @@ private:
         if (field->ischg())
             engine.setbh(Property::mapMidi, static_cast<short>(control), At(field->getvi()));
 
-        engine.setbh(Property::lookUpMidi,
-                     static_cast<short>(control));    // the next reads are about this control
+        engine.setbh(Property::lookUpMidi, static_cast<short>(control));    // for the next reads
         const bool learns = engine.getbb(Property::midiLearns);
         field->setvi(engine.getbi(Property::midiNumber));
         screen.write(CoreButl::rpad_(engine.getbi(Property::midiChannel), 3, ' '), channelColumn, row, 0);

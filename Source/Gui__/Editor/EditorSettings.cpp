@@ -6,7 +6,7 @@ EditorSettings::EditorSettings(CoreDdst& engine)
       screws(engine.getbb(Property::hasSkinBody)), archiveData(engine.getbb(Property::archiveData)),
       tellsDisplay(!engine.getbb(Property::parametersTellDisplay)),
       alternativeSkin(engine.getbs(Property::alternateSkin)), holdOff(engine.getbl(Property::holdOff)),
-      detentHoldOff(engine.getbl(Property::steppedHoldOff))
+      detentHoldOff(engine.getbl(Property::detentHoldOff))
 {
     constexpr double fadeShare = 0.4;
     if (const double thousandths = engine.getbd(Property::ledSpeed); thousandths > 0)

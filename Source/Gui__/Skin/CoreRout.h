@@ -40,8 +40,8 @@ struct CoreRout {
     // Tables with an entry for each program button
     Routes buttonRoutes;
     int buttonRouteCount;
-    Numbers buttonDisplacement;    // added to the skin's numbers of buttons and programs to get the engine's
-                                   // numbers
+    // Added to the skin's numbers of buttons and programs to get the engine's numbers.
+    Numbers buttonDisplacement;
     Flags buttonBroadcast;
 
     // Tables with an entry for each meter

@@ -66,11 +66,11 @@ void CoreCtrl::readProgramButtons()
     // the program. The engine reports which buttons are selected.
     for (int i = 0; i < buttons; ++i)
         buttonDecides[i].requested = model->programButtons[i].sequenceNot < 0;
-    engine->getab(Property::itemsDecide, buttonDecides);
+    engine->getab(Property::buttonsDecide, buttonDecides);
     for (int i = 0; i < buttons; ++i)
         buttonSelected[i].requested =
             buttonDecides[i].requested && buttonDecides[i].value && buttonPrograms->hasGroups;
-    engine->getab(Property::itemIsSelected, buttonSelected);
+    engine->getab(Property::buttonIsSelected, buttonSelected);
 
     for (int i = 0; i < buttons; ++i)
         snapshot.selected[i] =

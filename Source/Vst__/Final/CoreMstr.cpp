@@ -184,7 +184,7 @@ void CoreMstr::handSkinToEngine()
         const CoreStma::Entry& entry = sequences->entries[button];
         const At place(entry.sequenceMapOffset, entry.sequenceMapGroup);
         if (entry.sequenceMapGroup >= 0)
-            parts.engine->setbi(Property::mapItem, button, place);
+            parts.engine->setbi(Property::mapButton, button, place);
     }
-    parts.engine->setbv(Property::mapItems);
+    parts.engine->setbv(Property::mapButtons);
 }
