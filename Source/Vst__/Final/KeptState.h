@@ -92,12 +92,12 @@ public:
         bool beginReading();
         bool keep(std::string state, RequestNumber lastRequest);
 
-        // If the engine is lost, call baseFor, restore the result in a temporary engine, apply the
-        // news there, and call `add` with the state of that engine. baseFor returns nothing if the
-        // kept state has the news already, or if a state is being restored. `add` changes nothing if the host
-        // has restored another state since baseFor. The news must be copied during the Renewal, or
-        // older news could replace newer ones. `add` marks no value as saved, so that the next engine also
-        // gets the values from HostValues: the temporary engine may lack a program that needs the server.
+        // If the engine is lost, call baseFor, restore the result in a temporary engine, apply the news
+        // there, and call `add` with the state of that engine. baseFor returns nothing if the kept state has
+        // the news already, or if a state is being restored. `add` changes nothing if the host has restored
+        // another state since baseFor. The news must be copied during the Renewal, or older news could
+        // replace newer ones. `add` marks no value as saved, so that the next engine also gets the values
+        // from HostValues: the temporary engine may lack a program that needs the server.
         std::optional<Content> baseFor(const News& news);
         void add(std::string state, const News& news);
 

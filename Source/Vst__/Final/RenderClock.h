@@ -4,7 +4,8 @@
 #include <chrono>
 
 // Recognises offline renders. Not every host reports them, but their blocks stay far ahead of real time. Live
-// blocks can also be ahead for a moment, but they lose that lead again. For the audio thread, except `Call`.
+// blocks can also be ahead for a moment, but they lose that lead again. Any thread may use `ignore` and
+// `Call`; the rest is for the audio thread.
 class RenderClock {
 public:
     using Clock = std::chrono::steady_clock;
