@@ -1,6 +1,7 @@
 #include "Daemon.h"
 #include "EngineLink.h"
 #include "HostedEffect.h"
+#include "RenderClock.h"
 #include "Soon.h"
 #include "VirtualScreen.h"
 
@@ -73,15 +74,27 @@ bool saves(HostedEffect& host, const std::string& program)
     return host.state().find("<NAME> " + program + " </NAME>") != std::string::npos;
 }
 
-// Plays a clip. Returns false if the machine was too busy for the effect to recognise a render.
-bool playsAsARender(HostedEffect& host, double seconds)
-{
-    Sound clip(2, std::vector<double>(static_cast<size_t>(seconds * rate), 0.1));
-    const auto started = std::chrono::steady_clock::now();
-    host.play(clip);
-    const std::chrono::duration<double> took = std::chrono::steady_clock::now() - started;
-    return seconds - 1.25 * took.count() >= 0.55;
-}
+// Renders a clip in blocks. `isRecognised` returns whether the effect takes the next block for a part of the
+// render: on a busy machine, the blocks may come too slowly for that.
+class Render {
+public:
+    Render(HostedEffect& host, double seconds)
+    {
+        constexpr int frames = 256;
+        for (int played = 0; played < seconds * rate; played += frames) {
+            Sound block(2, std::vector<double>(frames, 0.1));
+            clock.outruns(static_cast<double>(frames) / rate);
+            host.play(block);
+        }
+    }
+    bool isRecognised()
+    {
+        return clock.outruns(0, RenderClock::Clock::now() + std::chrono::milliseconds(100));
+    }
+
+private:
+    RenderClock clock;
+};
 
 struct Server {
     Server() { start(); }
@@ -542,19 +555,21 @@ TEST_F(ServedHostThreads, ARenderWaitsForItsServerAndGoesOnWithoutIt)
 {
     host.processLevel = 0;
     for (const bool automates : {false, true}) {
-        if (!playsAsARender(host, 5))
-            continue;
         Sound rest(2, std::vector<double>(5 * rate, 0.1));
+        Render begin(host, 5);
         daemon->hears(SIGSTOP);
         std::thread pause([&] {
             std::this_thread::sleep_for(std::chrono::milliseconds(1500));    // live sound waits for a second
             daemon->hears(SIGCONT);
         });
+        const bool isRecognised = begin.isRecognised();
         if (automates)
             moveTo(0.25f);    // also waits for the server
         host.play(rest);
         pause.join();
-        EXPECT_EQ(std::ranges::count(rest[0], 0.0), 0) << automates;
+        if (isRecognised) {
+            EXPECT_EQ(std::ranges::count(rest[0], 0.0), 0) << automates;
+        }
     }
 
     ASSERT_TRUE(choose(host, "Tube") && plays(host, "Drive", 0.5f));
@@ -574,17 +589,19 @@ TEST(DaemonThreads, ARenderGoesOnAtOnceWithoutAServerThatFroze)
         HostedEffect host(client, rate, 256);
         host.switchOn(true);
         host.processLevel = 0;
-        if (!playsAsARender(host, seconds))
-            continue;
         Sound rest(2, std::vector<double>(5 * rate, 0.1));
+        Render begin(host, seconds);
         server.daemon->hears(SIGSTOP);
         std::thread end([&, pause = std::chrono::milliseconds(milliseconds)] {
             std::this_thread::sleep_for(pause);    // the server freezes before it ends
             server.daemon->hears(SIGKILL);
         });
+        const bool isRecognised = begin.isRecognised();
         host.play(rest);
         end.join();
-        EXPECT_LT(std::ranges::count(rest[0], 0.0), rate / 10) << milliseconds;
+        if (isRecognised) {
+            EXPECT_LT(std::ranges::count(rest[0], 0.0), rate / 10) << milliseconds;
+        }
     }
 }
 
