@@ -73,7 +73,7 @@ public:
     // What the kept state may lack while the engine is lost, as no newer state can be read: a copy of
     // HostValues, and the last request at the time of the copy.
     struct News {
-        HostValues::Entries values;
+        HostValues::Copies values;
         RequestNumber lastRequest;
         bool operator==(const News&) const = default;
     };
@@ -105,8 +105,8 @@ public:
         KeptState& kept;
         HostValues& values;
         const std::lock_guard<CoreSmph> turn;
-        HostValues::Entries before;    // values at the time of beginReading
-        long restores = 0;             // `kept.restores` at the time of beginReading or baseFor
+        HostValues::Copies before;    // values at the time of beginReading
+        long restores = 0;            // `kept.restores` at the time of beginReading or baseFor
     };
 
     // For the controller's thread. It calls isDue regularly, which returns whether the engine's state has to
