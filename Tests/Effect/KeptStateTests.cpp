@@ -16,7 +16,7 @@ struct KeptStates : testing::Test {
     }
     KeptState::News news() const { return {values.all(), requests.last()}; }
 
-    const ProgramRequests requests;
+    ProgramRequests requests;
     HostValues values{requests};
     KeptState kept;
 };
@@ -66,8 +66,12 @@ TEST_F(KeptStates, TheNextEngineGetsEarlierStatesFirstUntilANewOneIsRead)
     restores("two");
     restores("three");
     EXPECT_EQ(kept.copy().states, (States{"one", "two", "three"}));
+    EXPECT_TRUE(KeptState::Renewal(kept, values).baseFor(news()))
+        << "a save without the engine needs them all";
     ASSERT_TRUE(reads("all"));
     EXPECT_EQ(kept.copy().states, States{"all"});
+    KeptState::Restoring(kept, "in an engine that can't be lost", first, false);
+    EXPECT_EQ(kept.copy().states.size(), 1);
 }
 
 // While an engine is lost, adding news takes a temporary engine each time. A host that saves often must not
@@ -85,4 +89,55 @@ TEST_F(KeptStates, TheSameNewsAreAddedOnce)
         EXPECT_FALSE(KeptState::Renewal(kept, values).baseFor(news())) << value;
         EXPECT_EQ(kept.state(), "with news");
     }
+    ASSERT_TRUE(reads("of the next engine, which lacks the news"));
+    EXPECT_TRUE(KeptState::Renewal(kept, values).baseFor(news()));
+}
+
+// The temporary engine may lack files that only the server has. So a state without news must stay as it is.
+TEST_F(KeptStates, NothingIsAddedWithoutNews)
+{
+    values.set(0, 0.25f);
+    requests.ask(ProgramRequests::client, 1);
+    KeptState::Renewal newer(kept, values);
+    EXPECT_TRUE(newer.baseFor(news()));
+    ASSERT_TRUE(newer.beginReading() && newer.keep("with the next program", requests.last()));
+    EXPECT_FALSE(newer.baseFor(news()));
+    KeptState::Restoring(kept, "undone", requests.beginState(), false);
+    EXPECT_FALSE(newer.baseFor(news()));
+    kept.countAnew();    // the effect opens again, and this is its first request
+    EXPECT_TRUE(newer.baseFor(news()));
+}
+
+TEST_F(KeptStates, EachThreadOfAHostHasItsOwnText)
+{
+    ASSERT_TRUE(reads("one"));
+    const std::string& text = kept.state();
+    std::jthread([&] {
+        reads("two");
+        EXPECT_EQ(kept.state(), "two");
+    }).join();
+    EXPECT_EQ(text, "one");
+}
+
+// Reading a state from a server takes long, so it must be worth it.
+TEST_F(KeptStates, OneIsReadWhenAChangeHasEnded)
+{
+    KeptState::Settings now;
+    const auto isDue = [&] { return kept.isDue(now); };
+    EXPECT_FALSE(isDue());
+    now.values[0] = 0.25f;
+    EXPECT_FALSE(isDue());
+    now.values[0] = 0.75f;
+    EXPECT_FALSE(isDue());
+    EXPECT_TRUE(isDue());
+    EXPECT_TRUE(isDue()) << "it hasn't been kept yet";
+    kept.note(now);
+    EXPECT_FALSE(isDue());
+    now.programs = {1};
+    EXPECT_TRUE(isDue()) << "another program is read at once";
+    kept.note(now);
+    now.panelOpen = true;
+    isDue();
+    kept.note(now);
+    EXPECT_TRUE(isDue()) << "the panel changes more than these settings";
 }

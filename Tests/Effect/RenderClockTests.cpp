@@ -17,6 +17,10 @@ TEST(RenderClock, RecognisesRendersByThePaceOfTheirBlocks)
     } parts[] = {
         {"live", 0ms, breaks, 1000, 10ms, false},
         {"live, but several blocks at once", 400ms, breaks, 40, 0ms, false},
+        {"live, but a late server gets values from two threads", 2s, setsTwo, 1, 10ms, false},
+        {"live, but values take a while, and the host catches up", 300ms, sets, 30, 0ms, false},
+        {"the same again", 300ms, sets, 30, 0ms, false},
+        {"live", 0ms, breaks, 1000, 10ms, false},
         {"a render", 0ms, breaks, 100, 1ms, true},
         {"a slow render", 0ms, breaks, 1000, 7ms, true},
         {"the render after a program has loaded", 10s, loads, 1, 1ms, true},
