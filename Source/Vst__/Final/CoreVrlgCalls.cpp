@@ -296,7 +296,7 @@ int CoreVrlg::getChunk(void** data, bool)
 {
     const auto lacksMuch = [this] {    // true if a state saved now would lack pending programs or values
         return lacksValues() || controller->asked().isPending(ProgramRequests::hostMenu) ||
-               (controller->playingRequest() == RequestNumber::none && !controller->programsToCome().empty());
+               (!controller->asked().hasStarted() && !controller->programsToCome().empty());
     };
     if (!failed && lacksMuch())
         finishRequests();
