@@ -157,6 +157,29 @@ TEST(Audio, aBypassSwitchFadesFromSampleToSample)
 }
 
 // A render only gets a short fade, even if none of its blocks has gone through the program yet.
+// Controllers are bound in the setup. Without a DSPBUFFER, the whole block of the host is one part.
+TEST(Audio, aMidiControllerMovesItsControlAtItsOwnFrame)
+{
+    const DataFolder data;
+    data.program("Swell", "<MIX1>-1</MIX1><A1><CONTROL><GAINPADFACTOR>20</GAINPADFACTOR>"
+                          "<GAINPADSOURCE>MIX1</GAINPADSOURCE></CONTROL></A1>");
+    constexpr long block = 4096, frame = 1024, updates = 140;    // samples between two updates, at most
+    const HostStream::Samples steady(8 * block, 0.1);
+    for (const char* setup : {"<DSPBUFFER>64</DSPBUFFER>", ""}) {
+        LoadedProcessor processor(
+            data, std::string("<MIDISTSMIX1>176</MIDISTSMIX1><MIDICTRMIX1>7</MIDICTRMIX1>") + setup);
+        ASSERT_TRUE(processor.load(0));
+        processor.smpby(false, false, false);
+        HostStream host{processor, block};
+        const double before = host.play(steady)[0].back();
+        processor.mdctr(frame, {.number = 7, .value = 127});
+        const auto after = host.play(steady)[0];
+        const auto moved =
+            std::ranges::find_if(after, [=](double x) { return std::abs(x - before) > 1e-9; }) - after.begin();
+        EXPECT_NEAR(moved - processor.delay(), frame, updates) << setup;
+    }
+}
+
 TEST(Audio, aRenderSwitchesQuickly)
 {
     GainProcessor processor("<DSPBUFFER>256</DSPBUFFER><FADEOUTBYPASS>48000</FADEOUTBYPASS>");

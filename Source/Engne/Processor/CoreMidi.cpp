@@ -12,6 +12,7 @@ CoreMidi::MIDISLIDERCALLBACKINFO CoreMidi::mdctr(int delayFrames, const Message&
         waiting.push_back({delayFrames, message});
     else
         apply(message, moved);
+    waits = !waiting.empty();
     return moved;
 }
 
@@ -31,6 +32,7 @@ CoreMidi::MIDISLIDERCALLBACKINFO CoreMidi::updte(int frames)
         apply(next.message, moved);
         return true;
     });
+    waits = !waiting.empty();
     return moved;
 }
 
