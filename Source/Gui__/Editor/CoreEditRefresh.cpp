@@ -69,11 +69,13 @@ void CoreEdit::cchif(int number, const PanelSnapshot& now)
         shown.knob->setgr(graphic);
         shown.knob->setwh(slider.detents());
         if (std::exchange(slider.shownGraphic, graphic) != graphic && slider.syncSequence &&
-            slider.sequence >= 0)
-            writeRecord(instance, PanelProperty::message,
-                        CoreDspc::CoreMslc{.kind = CoreDspc::CoreMslc::state,
-                                           .value = slider.stateAt(value),
-                                           .coalesce = true});
+            slider.sequence >= 0) {
+            CoreDspc::CoreMslc message{
+                .kind = CoreDspc::CoreMslc::state, .value = slider.stateAt(value), .coalesce = true};
+            message.loadmemory = model.sliderMemory;
+            message.loadgain = model.gainMemoryDisabled;
+            writeRecord(instance, PanelProperty::message, message);
+        }
     }
 
     const bool isHeld = Clock::now() < heldUntil[number].load();
