@@ -23,5 +23,6 @@ private:
     int find(const CoreAnsx& name);
     void process(const Block& input, short channels, const Block& output) override;
 
+    const CoreSptr<CoreVcsy> syncSlots;
     CorePrcs processor;
 };
