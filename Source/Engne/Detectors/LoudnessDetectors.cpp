@@ -205,7 +205,7 @@ void CoreEf10::init_(float rate, int)
 {
     // Uses histograms, as the library otherwise takes more memory with every 100 ms of sound.
     library = std::make_unique<Library>(rate, int{mode} | int{EBUR128_MODE_HISTOGRAM});
-    samplesBetweenSums = static_cast<int>(rate) / 10;
+    samplesBetweenSums = static_cast<int>(rate) / 100;
 }
 
 void CoreEf10::prcss(const float* samples, int count)

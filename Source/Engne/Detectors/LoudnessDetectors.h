@@ -112,7 +112,7 @@ private:
     std::unique_ptr<Library> library;
 
     // For each short-term loudness, the library adds up three seconds of samples. So `getls` calls it at most
-    // ten times per second of sound.
+    // a hundred times per second of sound.
     int samplesBetweenSums = 0;
     long samplesSinceSum = 0;
     double shortTermSum = -HUGE_VAL;
