@@ -143,7 +143,7 @@ CoreVctr::Control VectorTree::control(SectionKeys keys)
     CoreVctr::Control control;
     keys.text("SOURCE", control.source);
     if (control.source != "" && keys.has("MINVALUE")) {
-        control.range.emplace();
+        control.range = CoreVctr::Range();
         keys.number("MINVALUE", control.range->minimum);
         keys.number("MAXVALUE", control.range->maximum);
     }
