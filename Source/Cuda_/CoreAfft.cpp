@@ -113,7 +113,7 @@ __device__ void passes(Threads<float2[Points], Count>& threads, float2* shared)
     constexpr int radix = size / Span < Points ? size / Span : Points;
     constexpr int groups = Points / radix;
 
-    threads.each([](int t, float2(&point)[Points]) {
+    threads.each([=](int t, float2(&point)[Points]) {
         for (int group = 0; group < groups; ++group) {
             float2 few[radix];
             for (int i = 0; i < radix; ++i)
