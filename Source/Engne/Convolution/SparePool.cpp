@@ -11,8 +11,8 @@
 namespace {
 
 // Writes to each page, so that the system provides memory for it. The write doesn't change the contents, as
-// another thread may already use the page.
-[[gnu::no_sanitize("thread")]] void makeReady(char* bytes, long size)
+// another thread may already use the page. As it is volatile, no compiler leaves it out.
+[[gnu::no_sanitize_thread]] void makeReady(volatile char* bytes, long size)
 {
     constexpr long page = 4096;
     for (long at = 0; at < size; at += page)
