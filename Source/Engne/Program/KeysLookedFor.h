@@ -23,6 +23,9 @@ public:
     // Returns the first misspelt key of an element or of its children.
     std::optional<Slip> firstSlip(const CoreNode& element) const;
 
+    // Returns the recorded keys, without their digits.
+    const std::set<std::string, std::less<>>& all() const { return names; }
+
 private:
     // The recorded keys, without their digits. So if LFO1 is recorded, LFO9 isn't treated as misspelt.
     std::set<std::string, std::less<>> names;
