@@ -85,9 +85,14 @@ void CoreSkin::readElements()
 {
     const SkinElement skin = SkinElement(document.getrt())["SKIN"];
     buttonList = skin.has("BUTTONS");
+    readPanel(skin, elements);
+}
+
+void readPanel(SkinElement skin, CoreSkel& panel)
+{
     for (const auto read : {readFonts, readGlobal, readAddOns, readSliders, readPads, readProgramButtons,
                             readExtraButtons, readInterfaces, readMeters, readScrews})
-        read(skin, elements);
+        read(skin, panel);
 }
 
 CoreAnsx CoreSkin::getfn(const CoreAnsx& name)

@@ -3,19 +3,36 @@
 #include <algorithm>
 #include <cmath>
 
+const CoreNode* SkinElement::toLookUp(const CoreAnsx& name) const
+{
+    if (lookUps)
+        (*lookUps)[node].insert(name.str());
+    return node;
+}
+
+SkinElement SkinElement::operator[](const CoreAnsx& name) const
+{
+    return {has(name) ? node->getcd(name) : nullptr, lookUps};
+}
+
+bool SkinElement::has(const CoreAnsx& name) const
+{
+    return toLookUp(name) && node->exslc(name);
+}
+
 CoreAnsx SkinElement::text(const CoreAnsx& name, const CoreAnsx& absent) const
 {
-    return CoreNode::gtnls(node, name, absent);
+    return CoreNode::gtnls(toLookUp(name), name, absent);
 }
 
 bool SkinElement::flag(const CoreAnsx& name, bool absent) const
 {
-    return CoreNode::gtnlb(node, name, absent);
+    return CoreNode::gtnlb(toLookUp(name), name, absent);
 }
 
 int SkinElement::whole(const CoreAnsx& name, int absent) const
 {
-    return CoreNode::gtnli(node, name, absent);
+    return CoreNode::gtnli(toLookUp(name), name, absent);
 }
 
 short SkinElement::number16(const CoreAnsx& name, short absent) const
@@ -25,7 +42,7 @@ short SkinElement::number16(const CoreAnsx& name, short absent) const
 
 double SkinElement::number(const CoreAnsx& name, double absent) const
 {
-    const double value = CoreNode::gtnld(node, name, absent);
+    const double value = CoreNode::gtnld(toLookUp(name), name, absent);
     return std::isfinite(value) ? value : absent;
 }
 
@@ -47,10 +64,10 @@ SkinArea SkinElement::area(const CoreAnsx& name) const
 std::vector<SkinElement> SkinElement::all(const CoreAnsx& name) const
 {
     std::vector<SkinElement> found;
-    if (node)
+    if (toLookUp(name))
         for (const CoreNode& child : node->getcn())
             if (sameName(child.gettx(), name))
-                found.push_back(&child);
+                found.push_back({&child, lookUps});
     return found;
 }
 

@@ -3,6 +3,8 @@
 #include "CoreNode.h"
 #include "CoreSkmo.h"
 
+#include <map>
+#include <set>
 #include <vector>
 
 // An element of a skin file. The element may be missing (null): then all its children are missing, too. A
@@ -10,11 +12,16 @@
 // return `absent` if the child is missing.
 class SkinElement {
 public:
-    SkinElement(const CoreNode* node) : node(node) {}
+    // Names that were looked up, for each element. Null stands for all missing elements.
+    using LookUps = std::map<const CoreNode*, std::set<std::string>>;
+
+    // `lookUps` may be null. If it isn't, each name that is looked up in this element, or in an element found
+    // through it, is added to `lookUps`.
+    SkinElement(const CoreNode* node, LookUps* lookUps = nullptr) : node(node), lookUps(lookUps) {}
 
     explicit operator bool() const { return node; }
-    SkinElement operator[](const CoreAnsx& name) const { return has(name) ? node->getcd(name) : nullptr; }
-    bool has(const CoreAnsx& name) const { return node && node->exslc(name); }
+    SkinElement operator[](const CoreAnsx& name) const;
+    bool has(const CoreAnsx& name) const;
 
     CoreAnsx text(const CoreAnsx& name, const CoreAnsx& absent = {}) const;
     bool flag(const CoreAnsx& name, bool absent = false) const;
@@ -34,5 +41,8 @@ public:
     std::vector<short> numbersExactly(const CoreAnsx& name) const;    // skips empty elements
 
 private:
+    const CoreNode* toLookUp(const CoreAnsx& name) const;    // records the name, and returns the node
+
     const CoreNode* node;
+    LookUps* lookUps;
 };

@@ -6,6 +6,7 @@
 // Readers for the sections of a skin file. Each reader takes the element "SKIN" and fills a part of the
 // panel. Values that the skin doesn't give keep their defaults.
 
+void readPanel(SkinElement skin, CoreSkel& panel);             // calls all readers below
 void readFonts(SkinElement skin, CoreSkel& panel);             // "FONTS"
 void readGlobal(SkinElement skin, CoreSkel& panel);            // "EDIT", "GLOBAL" with its LEDs
 void readAddOns(SkinElement skin, CoreSkel& panel);            // "ADDONS"
