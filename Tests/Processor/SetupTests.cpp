@@ -124,6 +124,23 @@ TEST(Setup, documentsAreFoundMergedAndRedirected)
     EXPECT_THROW(without.read_({.folder = folder / "", .text = "<MASTER>"}, {}), CoreAnsx);
 }
 
+TEST(Setup, foldersMayLackTheirLastSlash)
+{
+    TemporaryFolder folder;
+    std::filesystem::create_directories(folder / "Data/Programs");
+    std::filesystem::create_directories(folder / "More/Vectors");
+    const ProcessorSetup setup = read(
+        CoreAnsx("<DATAPATH>") + (folder / "Data") + "</DATAPATH><ALTERNATIVEDATAPATH>" + (folder / "More") +
+        "</ALTERNATIVEDATAPATH><PROGRAMSUBPATH>Programs</PROGRAMSUBPATH>"
+        "<VECTORSUBPATH>Vectors</VECTORSUBPATH><SKINSUBPATH>Prog</SKINSUBPATH>");
+    EXPECT_EQ(setup.dataPath, folder / "Data/");
+    EXPECT_EQ(setup.alternativeDataPaths.front().path, folder / "More/");
+    EXPECT_EQ(setup.alternativeDataPaths.front().written, folder / "More");
+    EXPECT_EQ(setup.programSubPath, "Programs/");
+    EXPECT_EQ(setup.vectorSubPath, "Vectors/");
+    EXPECT_EQ(setup.skinSubPath, "Prog");    // no folder, but the beginning of a name
+}
+
 TEST(Setup, aDataArchiveIsLoadedAndChangesDefaults)
 {
     TemporaryFolder folder;

@@ -17,6 +17,15 @@ void log(const CoreAnsx& line)
     CoreLog_::debug(line, 0, 3);
 }
 
+// Adds the "/" that ends a folder's path, if somebody forgot it and one of the places has that folder. Other
+// paths stay: they can name an archive, or begin the names of files.
+CoreAnsx endFolder(const CoreAnsx& path, const std::vector<CoreAnsx>& places = {""})
+{
+    const bool ends = path == "" || path.str().ends_with('/');
+    const auto hasFolder = [&](const CoreAnsx& place) { return isFolder(place + path); };
+    return !ends && std::ranges::any_of(places, hasFolder) ? path + "/" : path;
+}
+
 }
 
 void RoutingSection::initr()
@@ -61,6 +70,16 @@ struct ProcessorSetup::Key {
         readValue(setup, node, key);
         CoreAnsx& path = setup.*std::get<CoreAnsx S::*>(key.member);
         path = CoreButl::ffpen(path);
+    }
+
+    static void readFolder(S& setup, const CoreNode& node, const Key& key)
+    {
+        readPath(setup, node, key);
+        std::vector<CoreAnsx> places = {setup.dataPath, setup.folder};
+        for (const DataPath& more : setup.alternativeDataPaths)
+            places.push_back(more.path);
+        CoreAnsx& path = setup.*std::get<CoreAnsx S::*>(key.member);
+        path = endFolder(path, places);
     }
 
     static void readPresence(S& setup, const CoreNode& node, const Key& key)
@@ -164,20 +183,20 @@ const std::vector<ProcessorSetup::Key> ProcessorSetup::Key::rows = {
     {"FORCEINITRATE", &S::initialRate},
     {"CHUNKTYPE", &S::chunkType, Property::stateType},
     {"PRESETSMENUTYPE", &S::presetsMenuType, Property::presetMenuType},
-    {"PROGRAMSUBPATH", &S::programSubPath, {}, readPath},
-    {"VECTORSUBPATH", &S::vectorSubPath, {}, readPath},
-    {"PROPERTYSUBPATH", &S::propertySubPath, {}, readPath},
-    {"VELTASUBPATH", &S::veltaSubPath, {}, readPath},
-    {"DLAQSUBPATH", &S::captureSubPath, {}, readPath},
-    {"VELTAPLUGINSUBPATH", &S::veltaPluginSubPath, {}, readPath},
+    {"PROGRAMSUBPATH", &S::programSubPath, {}, readFolder},
+    {"VECTORSUBPATH", &S::vectorSubPath, {}, readFolder},
+    {"PROPERTYSUBPATH", &S::propertySubPath, {}, readFolder},
+    {"VELTASUBPATH", &S::veltaSubPath, {}, readFolder},
+    {"DLAQSUBPATH", &S::captureSubPath, {}, readFolder},
+    {"VELTAPLUGINSUBPATH", &S::veltaPluginSubPath, {}, readFolder},
     {"VELTAPLUGINPATH", &S::veltaPluginPath, {}, readPath},
-    {"SETUPSUBPATH", &S::setupSubPath, {}, readPath},
-    {"SKINSUBPATH", &S::skinSubPath, {}, readPath},
-    {"DICTIONARYSUBPATH", &S::dictionarySubPath, {}, readPath},
-    {"PRESETSUBPATH", &S::presetSubPath, {}, readPath},
+    {"SETUPSUBPATH", &S::setupSubPath, {}, readFolder},
+    {"SKINSUBPATH", &S::skinSubPath, {}, readFolder},
+    {"DICTIONARYSUBPATH", &S::dictionarySubPath, {}, readFolder},
+    {"PRESETSUBPATH", &S::presetSubPath, {}, readFolder},
     {"PRESETSUBPATHROOTNAME", &S::presetRootName, {}, readPath},
     {"DLPRESETSUBPATH", &S::capturePresetSubPath, {}, readPath},
-    {"ENGINESUBPATH", &S::engineSubPath, {}, readPath},
+    {"ENGINESUBPATH", &S::engineSubPath, {}, readFolder},
     {"ENGINEVERSION", &S::engineVersion, Property::engineVersion, readPath},
     {"SKINNAME", &S::skinName, Property::skinName},
     {"SKINBODYNAME", &S::skinBodyName},
@@ -185,12 +204,12 @@ const std::vector<ProcessorSetup::Key> ProcessorSetup::Key::rows = {
     {"ALTERNATESKINNAME", &S::alternateSkinName, {}, readAlternateSkin},
     {"MERGESKINROOTNAME", &S::mergeSkinRootName},
     {"MERGESKINSUBPATH", &S::mergeSkinSubPath},
-    {"ADDONSUBPATH", &S::addonSubPath, {}, readPath},
+    {"ADDONSUBPATH", &S::addonSubPath, {}, readFolder},
     {"USERPRESETPATH", &S::userPresetPath, {}, readPath},
     {"USERPRESETSUBPATH", &S::userPresetSubPath, {}, readPath},
     {"USERPRESETNAME", &S::userPresetName, {}, readPath},
-    {"CACHESUBPATH", &S::cacheSubPath, {}, readPath},
-    {"ROUTINGSUBPATH", &S::routingSubPath, {}, readPath},
+    {"CACHESUBPATH", &S::cacheSubPath, {}, readFolder},
+    {"ROUTINGSUBPATH", &S::routingSubPath, {}, readFolder},
     {"SETUPROMNAME", &S::setupRomName, Property::libraryName},
     {"DICTIONARYROMNAME", &S::dictionaryRomName},
     {"ROUTINGROMNAME", &S::routingRomName},
@@ -426,7 +445,7 @@ void ProcessorSetup::readDataPath(const CoreNode& master, const Source& source,
 {
     for (int i = 0; i < master.getcc("ALTERNATIVEDATAPATH"); ++i) {
         const CoreAnsx written = master.getls("ALTERNATIVEDATAPATH", i);
-        alternativeDataPaths.push_back({written, ofUser(CoreButl::ffpen(written))});
+        alternativeDataPaths.push_back({written, endFolder(ofUser(CoreButl::ffpen(written)))});
     }
     // An empty path is valid: the data are next to the setup.
     const CoreNode* given = master.getcd("DATAPATH");
@@ -434,7 +453,7 @@ void ProcessorSetup::readDataPath(const CoreNode& master, const Source& source,
         return;
 
     dataPathGiven = true;
-    dataPath = CoreButl::ffpen(master.getls("DATAPATH"));
+    dataPath = endFolder(CoreButl::ffpen(master.getls("DATAPATH")));
     if (dataPath == "")
         dataPath = folder + "/";
     if (!files || !isArchive(dataPath))
