@@ -275,7 +275,8 @@ TEST(Renderer, saysWhatIsWrong)
               "There is no program Nothing among Through, Room, ");
     EXPECT_NE(failure([&] { Renderer(path(""), 44100); }), "");
     replaceFile(folder / "VORLAN2.XML", "<MASTER><A></MASTER>");
-    EXPECT_EQ(failure([&] { Renderer(path(""), 44100); }), "There is no processor for " + path(""));
+    EXPECT_EQ(failure([&] { Renderer(path(""), 44100); }),
+              path("VORLAN2.XML") + ": Malformed XML in line 1: an end without its element, while A is open");
 }
 
 TEST(Renderer, leavesItsInputAndOtherFilesAlone)
