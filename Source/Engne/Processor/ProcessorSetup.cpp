@@ -485,6 +485,14 @@ bool ProcessorSetup::gave_(const char* name) const
     return row != Key::rows.end() && given[row - Key::rows.begin()];
 }
 
+std::vector<CoreAnsx> ProcessorSetup::keys()
+{
+    std::vector<CoreAnsx> names;
+    for (const Key& key : Key::rows)
+        names.push_back(key.name);
+    return names;
+}
+
 std::optional<ProcessorSetup::Value> ProcessorSetup::property(const AnyProperty& id) const
 {
     const auto row = std::ranges::find(Key::rows, id, &Key::property);

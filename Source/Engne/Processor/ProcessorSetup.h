@@ -56,6 +56,9 @@ struct ProcessorSetup : StartSetup,
     static CoreAnsx faultOf(Source source);    // returns why a setup can't be read, with its path, or nothing
 
     bool gave_(const char* key) const;    // returns whether the document has this key
+    // Returns the keys that `MASTER` and the chains' sections can have, but not those for `MASTER` alone. Of
+    // numbered keys, returns one name without its number.
+    static std::vector<CoreAnsx> keys();
 
     using AnyProperty = std::variant<std::monostate, Property::Flag, Property::Small, Property::Whole,
                                      Property::Large, Property::Number, Property::Text>;
