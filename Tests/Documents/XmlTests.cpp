@@ -1,5 +1,6 @@
 #include "CoreXml2.h"
 #include "TemporaryFolder.h"
+#include "XmlWriter.h"
 
 #include <gtest/gtest.h>
 
@@ -184,4 +185,35 @@ TEST(Xml, elementsAreReplacedRemovedAndMovedByPath)
     document.pmove({"K", "V"}, other, {"A"});
     EXPECT_EQ(document.settc(), "<A><B> 3 </B><V> 1 </V></A>");
     EXPECT_EQ(other.settc(), "<K><V> 2 </V></K>");
+}
+
+// A person wrote the text, with comments that explain it. Only elements that differ may change.
+TEST(Xml, rewritesOnlyWhatDiffers)
+{
+    struct Case {
+        const char *text, *wanted, *rewritten;
+    };
+    for (const auto& [text, wanted, rewritten] : {
+             Case{"<?xml version='1.0' encoding='UTF-8'?>\n<M>\n  <!-- <A> Gr\xc3\xb6\xc3\x9f"
+                  "e -->\n  <A>1</A> <!-- a -->\n  <B>\t2</B>\n</M>\n",
+                  "<M><B>\t2</B><A>5</A></M>",
+                  "<M>\n  <!-- <A> Gr\xf6\xdf"
+                  "e -->\n  <A> 5 </A> <!-- a -->\n  <B>\t2</B>\n</M>"},
+             {"<M>\n  <A>1</A>\n  <B>2</B>\n  <a>3</a>\n  <C/><C/>\n  <!-- end -->\n</M>",
+              "<M><D>&lt;</D><C/><E><F>1</F></E><A>4</A></M>",
+              "<M>\n  <A> 4 </A>\n  <C/>\n  <D> &lt; </D>\n  <E>\n    <F> 1 </F>\n  </E>\n  <!-- end "
+              "-->\n</M>"},
+             {"<M>\n  <A>1</A>\n  <B/>\n</M>", "<M><A>1</A><A>2</A><B>3</B></M>",
+              "<M>\n  <A>1</A>\n  <A> 2 </A>\n  <B> 3 </B>\n</M>"},
+             {"<M>\n  <S>\n    <!-- s -->\n    <A>1</A>\n  </S>\n</M>", "<M><S><A>1</A><B>2</B></S></M>",
+              "<M>\n  <S>\n    <!-- s -->\n    <A>1</A>\n    <B> 2 </B>\n  </S>\n</M>"},
+             {"<M>\n  <S>1</S>\n  <T><A>1</A></T>\n</M>", "<M><S><A>1</A></S><T>1</T></M>",
+              "<M>\n  <S><A> 1 </A></S>\n  <T> 1 </T>\n</M>"},
+             {"", "<M><A>1</A></M>", "<M>\n  <A> 1 </A>\n</M>"},
+         }) {
+        CoreXml_ document;
+        document.getfc(wanted);
+        EXPECT_EQ(rewriteXml(text, *document.getrt()), rewritten);
+        EXPECT_EQ(rewriteXml(rewritten, *document.getrt()), rewritten);
+    }
 }

@@ -2,69 +2,11 @@
 
 #include "CoreButl.h"
 #include "Files.h"
-#include "Latin1.h"
 #include "XmlReader.h"
+#include "XmlWriter.h"
 
 #include <unordered_map>
 #include <unordered_set>
-
-namespace {
-
-std::string escaped(const CoreAnsx& text)
-{
-    std::string result;
-    for (const char c : text.str()) {
-        std::string_view written(&c, 1);
-        for (const XmlEscape& known : xmlEscapes)
-            if (c == known.character && known.written)
-                written = known.escape;
-        result += written;
-    }
-    return result;
-}
-
-// Converts UTF-16, as some editors save it, to Latin-1. Characters that Latin-1 lacks become "?".
-std::string fromUtf16(std::string_view text)
-{
-    std::string reduced;
-    for (size_t i = 0; i + 1 < text.size(); i += 2)
-        reduced += text[i + 1] ? '?' : text[i];
-    return reduced;
-}
-
-bool saysItIsUtf8(std::string_view document)
-{
-    const std::string declaration = CoreAnsx(document.substr(0, document.find('>'))).LowerCase().str();
-    return declaration.starts_with("<?xml") && declaration.find("utf-8") != declaration.npos;
-}
-
-struct Layout {
-    bool indent;
-    bool spaced;
-};
-
-void write(std::string& text, const CoreNode& element, int level, Layout layout)
-{
-    const std::string margin(layout.indent ? 2 * level : 0, ' ');
-    const std::string lineEnd = layout.indent ? "\n" : "";
-    const std::string name = element.gettx().str();
-
-    text += margin + "<" + name + ">";
-    if (element.leaf_()) {
-        const std::string value = escaped(element.getvl().Trim());
-        text += value.empty() ? "" : " " + value + " ";
-    } else {
-        text += lineEnd;
-        for (const CoreNode& child : element.getcn())
-            write(text, child, level + 1, layout);
-        text += margin;
-    }
-    text += "</" + name + ">" + lineEnd;
-    if (layout.indent && layout.spaced && level == 0)
-        text += "\n";
-}
-
-}
 
 CoreNode* CoreXml_::getfc(const CoreAnsx& text)
 {
@@ -72,18 +14,8 @@ CoreNode* CoreXml_::getfc(const CoreAnsx& text)
         root.reset();
         return nullptr;
     }
-    constexpr std::string_view utf16Mark = "\xff\xfe";
-    constexpr std::string_view utf8Mark = "\xef\xbb\xbf";
-    std::string_view source = text;
     std::string converted;
-    if (source.starts_with(utf16Mark))
-        source = converted = fromUtf16(source.substr(utf16Mark.size()));
-    else if (source.starts_with(utf8Mark))
-        source = converted = fromUtf8(source.substr(utf8Mark.size()));
-    else if (saysItIsUtf8(source))
-        source = converted = fromUtf8(source);
-    source = source.substr(0, source.find('\0'));    // stored texts may end with a zero byte
-    return &root.emplace(readXml(source));
+    return &root.emplace(readXml(latin1Xml(text, converted)));
 }
 
 CoreNode* CoreXml_::getff(const CoreAnsx& path)
@@ -98,7 +30,7 @@ CoreAnsx CoreXml_::settc(bool indent, bool spaced) const
         return "0";
     std::string text;
     for (const CoreNode& top : root->getcn())
-        write(text, top, 0, {indent, spaced});
+        writeXml(text, top, 0, {indent, spaced});
     return text;
 }
 

@@ -2,6 +2,8 @@
 
 #include "CoreNode.h"
 
+#include <unordered_map>
+
 struct XmlEscape {
     char character;
     std::string_view escape;
@@ -13,6 +15,13 @@ inline constexpr XmlEscape xmlEscapes[] = {{'&', "&amp;", true},
                                            {'"', "&quot;", false},
                                            {'\'', "&apos;", false}};
 
-// Returns a root with the elements of a document. Ignores comments, declarations and attributes. Throws a
-// CoreAnsx for malformed text.
-CoreNode readXml(std::string_view text);
+// Returns a document in Latin-1. Its text may have a byte order mark, and may be UTF-8 if it says so.
+// `converted` holds the result if the text had to be converted.
+std::string_view latin1Xml(std::string_view text, std::string& converted);
+
+// Where the elements of a document stand in its text, with their tags
+using XmlPlaces = std::unordered_map<const CoreNode*, std::string_view>;
+
+// Returns a root with the elements of a document in Latin-1. Ignores comments, declarations and attributes.
+// Throws a CoreAnsx for malformed text.
+CoreNode readXml(std::string_view text, XmlPlaces* places = nullptr);
