@@ -395,6 +395,27 @@ TEST(RealEngine, TheSimplePanelIsRemembered)
     EXPECT_TRUE(panel.reaches([&] { return panel.display->getState() == CoreDsif::simpleProgram; }));
 }
 
+// Every size that a setup can have must be in the list, so that a user finds the way back to it.
+TEST(RealEngine, ThePageShowsTheBlockSizeThatCounts)
+{
+    constexpr int blockSize = 17;
+    for (const int size : {5, 16, 64, 128, 1000, 8192}) {
+        GainsPanel panel("<MODE>1</MODE><DSPBUFFER>" + std::to_string(size) + "</DSPBUFFER>");
+        ASSERT_TRUE(panel.starts());
+        const RealPage page(panel, masterPage);
+        const auto selector = page.desk.selectors.gettx(blockSize);
+        EXPECT_EQ(selector->getel(selector->getel()), CoreAnsx(panel.engine->getbl(Property::dspBuffer)));
+    }
+    GainsPanel panel;
+    ASSERT_TRUE(panel.starts());
+    for (const auto& [entry, size] : {std::pair(0, 16), {3, 128}, {2, 64}}) {
+        RealPage page(panel, masterPage);
+        page.desk.selectors.gettx(blockSize)->setel(entry);
+        page.idle(1);
+        EXPECT_EQ(panel.engine->getbl(Property::configuredDspBuffer), size);
+    }
+}
+
 // With several chains, pages change the settings of the selected chain. Saving must keep the settings of all
 // chains.
 TEST(RealEngine, SaveKeepsTheSettingsOfEachChain)

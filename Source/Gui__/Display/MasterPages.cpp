@@ -3,7 +3,7 @@
 #include "CorePrcs.h"
 #include "EditPage.h"
 
-#include <bit>
+#include <algorithm>
 
 namespace {
 
@@ -186,18 +186,22 @@ private:
 
     void addStart()
     {
-        constexpr int smallest = 7;    // log2 of the smallest buffer size, 128
+        // The shortest blocks, then those of the usual list. The engine rounds up to one of these sizes, too.
+        static const std::vector<CoreAnsx> sizes = [] {
+            std::vector<CoreAnsx> all{"16", "32", "64"};
+            all.insert(all.end(), DataLclz::sCmastdspbuffers.begin(), DataLclz::sCmastdspbuffers.end());
+            return all;
+        }();
+        constexpr int smallest = 4;    // log2 of the first size
         const Scale<long> powers{[](long size) {
-                                     const int index =
-                                         std::bit_width(static_cast<unsigned long>(size)) - 1 - smallest;
-                                     return index < 0 || index >= DataLclz::iCmastdspbuffers ? 0 : index;
+                                     return std::clamp<double>(CoreButl::geto2(size) - smallest, 0,
+                                                               std::ssize(sizes) - 1);
                                  },
                                  [](double index) { return 1L << (static_cast<int>(index) + smallest); }};
         choice<bool>(scansAtBoot, inLine(7, left, 16), DataLclz::sCmastscanboot, {Property::scanAtBoot});
         choice<bool>(bootsAtOnce, inLine(7, right, 15), DataLclz::sCmastboot, {Property::fastBoot});
         choice<bool>(ghostMode, inLine(8, left, 16), DataLclz::sCmastnodrop, {Property::noDrop});
-        choice<long>(dspBuffer, inLine(8, right, 15), DataLclz::sCmastdspbuffers,
-                     {Property::configuredDspBuffer}, powers);
+        choice<long>(dspBuffer, inLine(8, right, 15), sizes, {Property::configuredDspBuffer}, powers);
         choice<short>(loaderPriority, inLine(9, left, 16), DataLclz::sCmastthreadpriority,
                       {Property::loaderPriority});
     }
