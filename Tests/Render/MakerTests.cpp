@@ -421,6 +421,20 @@ TEST(Maker, exportsProgramsThatOthersPlay)
     EXPECT_THAT(said, HasSubstr("Plate.v2p plays in place of"));
 }
 
+// People name the installed plug-in, as they do for Render, or the folder in it that has the data.
+TEST(Maker, findsThePrograms)
+{
+    const Workshop shop;
+    const BuiltCommand installed(
+        shop.folder, "mkdir -p My.vst/Contents && cp -rs \"$built/Resources\" My.vst/Contents && "
+                     "mv My.vst/Contents/Resources/VORLAN2.XML My.vst/Contents/Resources/Vorlan3.xml");
+    ASSERT_EQ(installed.status, 0) << installed.text;
+    for (const char* place : {"\"$built/Resources\"", "My.vst", "My.vst/", "My.vst/Contents/Resources"})
+        EXPECT_THAT(shop.maker("decay " + std::string(place) + " Plate").text, HasSubstr("falls by 60 dB"))
+            << place;
+    EXPECT_THAT(shop.maker("decay None.vst Plate").text, HasSubstr("None.vst"));
+}
+
 TEST(Maker, saysWhatAModelLacks)
 {
     const Workshop shop;

@@ -15,12 +15,10 @@ constexpr const char* usage =
 // the processor doesn't play: it lists the programs, and reports why a program can't be loaded.
 class Players {
 public:
-    Players(const CoreAnsx& place, int rate)
-        : isBundle(place.str().ends_with(".vst")),
-          processor(place + (isBundle ? "/Contents/Resources/" : "/"), rate, isBundle ? "Vorlan3" : "0")
+    Players(const CoreAnsx& path, int rate) : processor(path, rate)
     {
-        if (isBundle)
-            plugin = std::make_unique<HostedPlayer>(place, rate);
+        if (SetupPlace(path).isBundle)
+            plugin = std::make_unique<HostedPlayer>(path, rate);
     }
     std::vector<CoreAnsx> programs() { return processor.programs(); }
     Player& choose(const CoreAnsx& program)
@@ -33,7 +31,6 @@ public:
     }
 
 private:
-    const bool isBundle;
     Renderer processor;
     std::unique_ptr<HostedPlayer> plugin;
 };

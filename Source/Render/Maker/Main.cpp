@@ -94,7 +94,7 @@ void compareModel(const Arguments& names, decltype(CoreEnvu::umtch) compare)
 
 void exportProgram(const Arguments& names, ProgramExport how, int rate = CoreButl::iCdefaultrate)
 {
-    Renderer renderer(names[0] + "/", rate);
+    Renderer renderer(names[0], rate);
     renderer.choose(names[1]);
     how.mode = ProgramExport::withWaves;
     how.folder = names[2];
@@ -124,7 +124,7 @@ void cutProgram(const Arguments& names)
 
 void tellDecay(const Arguments& names)
 {
-    Renderer renderer(names[0] + "/", CoreButl::iCdefaultrate);
+    Renderer renderer(names[0], CoreButl::iCdefaultrate);
     renderer.choose(names[1]);
     std::printf("%s falls by 60 dB in %.0f ms\n", names[1].c_str(),
                 CorePrcs::Export(renderer.engine()).wavrt(60));
@@ -189,13 +189,13 @@ const struct Task {
     {"fit", 5, 5, "DEVICE.xml RECORDING.wav GAINS.xml ATTACKS.xml RELEASES.xml",
      "the same, and better times for the attacks or the releases",
      [](const Arguments& names) { compareModel(names, CoreEnvu::umtch); }},
-    {"export", 3, 3, "SETUPFOLDER PROGRAM FOLDER", "the program with all its files, packed",
+    {"export", 3, 3, "BUNDLE.vst|SETUPFOLDER PROGRAM FOLDER", "the program with all its files, packed",
      [](const Arguments& names) { exportProgram(names, {}); }},
-    {"flatten", 5, 6, "SETUPFOLDER PROGRAM FOLDER HERTZ RATE [gains]",
+    {"flatten", 5, 6, "BUNDLE.vst|SETUPFOLDER PROGRAM FOLDER HERTZ RATE [gains]",
      "the same, as loud everywhere as at that frequency; lists the gains that this took", flattenProgram},
-    {"cut", 4, 5, "SETUPFOLDER PROGRAM FOLDER SECONDS [RATE]",
+    {"cut", 4, 5, "BUNDLE.vst|SETUPFOLDER PROGRAM FOLDER SECONDS [RATE]",
      "the same with shorter responses, and at another rate", cutProgram},
-    {"decay", 2, 2, "SETUPFOLDER PROGRAM", "how long its slowest response sounds", tellDecay},
+    {"decay", 2, 2, "BUNDLE.vst|SETUPFOLDER PROGRAM", "how long its slowest response sounds", tellDecay},
     {"features", 3, 4, "ROM.XML CAPTURE.v2k FEATURES.raw [PICTURE.bmp]",
      "what a neural model sees of a captured sound", writeFeatures},
     {"pack", 2, 1000, "ARCHIVE.v2k FILE...", "the files of neural models, for an engine", packFiles},
