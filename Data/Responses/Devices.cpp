@@ -93,11 +93,21 @@ void makeTube(const std::string& folder)
 void makeEcho(const std::string& folder)
 {
     // A tape head and its amplifier: each repeat loses some of its lows and highs.
-    write(folder + "Echo.wav",
-          answerOf([rumble = LowPass(120), first = LowPass(5000), second = LowPass(9000)](double x) mutable {
-              const double tone = second(first(x));
-              return tone - rumble(tone);
-          }));
+    const auto tape = [rumble = LowPass(120), first = LowPass(5000),
+                       second = LowPass(9000)](double x) mutable {
+        const double tone = second(first(x));
+        return tone - rumble(tone);
+    };
+    write(folder + "Echo.wav", answerOf(tape));
+
+    // Repeats of a tape echo, without the original sound. Each repeat is half as loud as the one before.
+    auto repeat = tape;
+    constexpr size_t apart = responseRate * 3 / 8;
+    Response repeats(2);
+    repeats.left[apart] = 1;
+    for (size_t i = apart; i < repeats.left.size(); ++i)
+        repeats.left[i] = repeats.right[i] = repeat(repeats.left[i] + 0.5 * repeats.left[i - apart]);
+    write(folder + "Repeats.wav", repeats);
 }
 
 void makeLeveler(const std::string& folder)
