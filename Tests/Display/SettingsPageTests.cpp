@@ -51,7 +51,7 @@ TEST(SettingsPage, explainsWhatTheDisplayShows)
         ASSERT_LT(++tube, 100);
     panel.engine->setbi(Property::loadProgram, tube);
 
-    const std::string manual = readFile(PAGES "Settings.md").value();
+    const std::string manual = chapterOf(readFile(PAGES "Settings.md").value(), "## On the panel");
     const std::vector<std::string> switches{"ECONO ", "MONO-L", "SPLITH", "<"};
     for (const std::string page : {"MAST", "KERN", "DISK", "MIDI"}) {
         SCOPED_TRACE(page);
