@@ -14,10 +14,12 @@ void forMixControls(CoreProg& program, Do act)
 
 void readMixControls(CoreProg& program, const CoreNode& element, bool keep)
 {
+    auto keys = SectionKeys::from(&element, program.rate);
+    for (int number = 1; number <= 10; ++number)
+        keys.mayHave({(CoreAnsx("MIX") + number).c_str()});
     const bool lastForced = program.settings.forceMemory;
     if (keep && !lastForced && !(element.getld("FORCEMEMORY") > 0))
         return;
-    auto keys = SectionKeys::from(&element, program.rate);
     forMixControls(program, [&](CoreIfce& control, const CoreAnsx& key) {
         program.readingTag = key;
         double value = -1;
@@ -85,11 +87,12 @@ void CoreProg::readProgram(const CoreNode* document, const Loading& how)
     readDisplay(*this, element);
     readResponses(*this, element);
     readABlock(*this, element);
+    readRaws(*this, element);
+    KeysLookedFor::end();
     if (sectionCount == 0 && !aBlock.present) {
         CoreLog_::loger("It has neither H1 nor A1", 1);
-        throw readingTag;
+        throw readingTag = "A1";
     }
-    readRaws(*this, element);
 }
 
 void CoreProg::chgmx(CoreNode& document)

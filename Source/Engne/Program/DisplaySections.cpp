@@ -21,7 +21,8 @@ void displayKeys(SectionKeys& keys, Displayed& parameter)
     keys.number("MAXVALUE", display.maximum);
     keys.number("BARMINVALUE", display.barMinimum, display.minimum);
     keys.number("BARMAXVALUE", display.barMaximum, display.maximum);
-    parameter.inputs.list(keys);
+    parameter.inputs.list(keys, functionsOfTwo);
+    parameter.inputs.checkBounds(keys);
 }
 
 // Returns whether a parameter is visible. In other keys, "0" means "no value", but here it means "no".
@@ -35,6 +36,7 @@ void read(CorePrm_& unit, SectionKeys& keys, bool visible, bool kernii)
 {
     Displayed parameter{.display = {.visible = visible, .kernii = kernii}};
     displayKeys(keys, parameter);
+    keys.mayHave({"VISIBLE"});
     unit.setvl(parameter.inputs.a, parameter.inputs.b, parameter.inputs.functionKey, parameter.display);
 }
 

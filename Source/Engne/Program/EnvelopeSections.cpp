@@ -5,13 +5,13 @@ namespace {
 void dynamicsKeys(SectionKeys& keys, CoreDynm::Settings& dynamics)
 {
     if (keys.reads())
-        dynamics.expander = !keys.has("RATIOCOMSOURCE") && keys.has("RATIOEXPSOURCE");
+        dynamics.expander = keys.has("RATIOEXPSOURCE") && !keys.has("RATIOCOMSOURCE");
     if (dynamics.expander)
         keys.source("RATIOEXPSOURCE", dynamics.rationame);
     else
         keys.source("RATIOCOMSOURCE", dynamics.rationame);
     keys.source("THRESHOLDSOURCE", dynamics.thresholdname);
-    keys.source("INPUTSOURCE", dynamics.inputname);
+    keys.onlySource("INPUTSOURCE", dynamics.inputname);
 
     short curve = dynamics.curve.value_or(-1);
     keys.truncated("RATIOCURVE", curve, -1);
@@ -26,7 +26,7 @@ void envelopeKeys(SectionKeys& keys, CoreEnv_::Settings& envelope)
     constexpr const char* segments[] = {"ATTACK", "DECAY", "SLOPE", "RELEASE"};
 
     SectionKeys control = keys.inner("CONTROL");
-    control.source("ACTIVSOURCE", envelope.activationname);
+    control.onlySource("ACTIVSOURCE", envelope.activationname);
     control.source("DEACTIVSOURCE", envelope.deactivationname);
 
     SectionKeys level = keys.inner("LEVEL");

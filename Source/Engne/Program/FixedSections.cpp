@@ -16,7 +16,7 @@ void readClipper(CoreProg& program, const CoreNode& element, const char* tag, Co
     keys.source("THRESHOLD", settings.threshold);
     keys.source("RANGE", settings.range);
     keys.source("A", settings.a);
-    keys.text("FUN", settings.functionKey);
+    keys.function("FUN", settings.functionKey, DataPgfn());
     keys.source("B", settings.b);
     keys.number("INPUTADJUST", settings.inputDecibels);
     keys.number("CEILING", settings.ceilingDecibels, 1000);
@@ -39,7 +39,7 @@ void readBlender(CoreBfun& blender, SectionKeys& keys)
         return;
     }
     JoinedInputs inputs;
-    inputs.list(keys);
+    inputs.list(keys, DataBgfn());
     blender.setvl(inputs.a, inputs.b, inputs.functionKey);
 }
 
@@ -71,8 +71,9 @@ void readBlenders(CoreProg& program, const CoreNode& element)
         readBlender(blenders[0], unnumbered);
         lastActive = std::max(lastActive, 0);
     }
+    const ProgramSettings::BlenderPlacement placed = placement(SectionKeys::from(&element, program.rate));
     if (std::ranges::any_of(blenders, &CoreBfun::isact))
-        program.settings.blenders = placement(SectionKeys::from(&element, program.rate));
+        program.settings.blenders = placed;
 
     readFamily(program, element, "INPUTBLENDER", program.units.inputBlenders,
                program.lastActive.inputBlenders, readBlender);
@@ -101,7 +102,7 @@ void readDelayer(CoreProg& program, const CoreNode& element)
         if (!function.exists())
             continue;
         JoinedInputs inputs;
-        inputs.list(function);
+        inputs.list(function, DataDlgf());
         delayer.setfn(inputs.a, inputs.b, inputs.functionKey);
     }
 }
@@ -127,8 +128,8 @@ void readConnections(CoreProg& program, const CoreNode& element)
                    }
                    CoreAnsx written, target;
                    short slot = 0;
-                   keys.text("A", written, "0");
-                   keys.text("B", target, "0");
+                   keys.input("A", written, "0");
+                   keys.onlySource("B", target);
                    keys.truncated("SYNC", slot);
                    connection.setvl(slot, written, target);
                });

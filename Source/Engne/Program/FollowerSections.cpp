@@ -12,11 +12,14 @@ void followerKeys(SectionKeys& keys, CoreEnvf::Settings& follower, bool usuallyS
     short type = static_cast<short>(follower.exponent);
     keys.truncated("EXP", type);
     follower.exponent = type;
+    if (&FollowerType::of(type) == &FollowerType::of(FollowerType::off) && type != FollowerType::off)
+        keys.countsAs("EXP", FollowerType::off);
     keys.number("OUTPUTBALANCE", follower.balance);
     keys.number("STEREOBALANCE", follower.stereobalance, 0.5, ifNotAbsent);
     keys.source("BUSBALANCESOURCE", follower.busbalancename, unused, ifNotAbsent);
 
     keys.source("FILTERSOURCE", follower.filtername, unused, ifNotAbsent);
+    keys.mayHave({"FILTERFREQUENCY", "FILTERORDER", "FILTERTYPE"});
     if (follower.filtername != unused) {
         keys.number("FILTERFREQUENCY", follower.filterfrequency);
         keys.digits("FILTERORDER", follower.filterorder, 1);
@@ -51,6 +54,7 @@ void followerKeys(SectionKeys& keys, CoreEnvf::Settings& follower, bool usuallyS
     keys.time("MINCHARGEATTACK", follower.tminchargeattack, ifNotAbsent);
     keys.time("MINCHARGERELEASE", follower.tminchargerelease, ifNotAbsent);
 
+    keys.mayHave({"ROUTINGDIRECTREVERSED"});
     int direct = follower.routingdirect, reversed = follower.routingdirectreversed;
     keys.digits("ROUTINGDIRECT", direct, 0, ifNotAbsent);
     if (direct)
@@ -88,8 +92,11 @@ void readFollowers(CoreProg& program, const CoreNode& element)
 {
     int& lastActive = program.lastActive.followers;
     auto firstKeys = SectionKeys::from(sectionOf(element, "EVF1"), program.rate);
+    const long lastRunning = program.settings.moreFollowers + 5L;
     readFamily(program, element, "EVF", program.units.followers, lastActive,
                [&, index = 0](CoreEnvf& follower, SectionKeys& keys) mutable {
+                   if (index > lastRunning)
+                       keys.doesNothing(CoreAnsx(" while EVFSEXTENSION is below ") + (index - 5));
                    const bool sideChain = usuallySideChain(program, index++);
                    if (keys.exists()) {
                        follower.setvl(readFollower(program, keys, sideChain));
@@ -105,7 +112,7 @@ void readFollowers(CoreProg& program, const CoreNode& element)
                        follower.settings().rate = program.rate;    // needed once the follower is switched on
                    }
                });
-    lastActive = static_cast<int>(std::min<long>(lastActive, program.settings.moreFollowers + 5L));
+    lastActive = static_cast<int>(std::min<long>(lastActive, lastRunning));
 }
 
 void CoreProg::chgef(CoreNode& document)

@@ -7,7 +7,7 @@ void lfoKeys(SectionKeys& keys, CoreLfo_::Settings& lfo)
     keys.number("MINRATE", lfo.minrate);
     keys.number("MAXRATE", lfo.maxrate);
     keys.source("SOURCE", lfo.ratename);
-    keys.text("SHAPE", lfo.shape);
+    keys.function("SHAPE", lfo.shape, waveforms);
     keys.number("PHASEFACTOR", lfo.phasefactor);
     keys.source("PHASESOURCE", lfo.phasename, "", SectionKeys::ifNotAbsent);
     keys.number("RATEQUANTIZE", lfo.ratequantize);
@@ -15,8 +15,10 @@ void lfoKeys(SectionKeys& keys, CoreLfo_::Settings& lfo)
 
 void functionKeys(SectionKeys& keys, JoinedInputs& inputs, bool& unbounded)
 {
-    inputs.list(keys);
+    inputs.list(keys, functionsOfTwo);
     keys.not0("DISABLEBOUNDS", unbounded);
+    if (!unbounded)
+        inputs.checkBounds(keys);
 }
 
 }
@@ -38,7 +40,8 @@ void readRawFunctions(CoreProg& program, const CoreNode& element)
                    JoinedInputs inputs;
                    CoreAnsx c, d;
                    bool unbounded = false;
-                   functionKeys(keys, inputs, unbounded);
+                   inputs.list(keys, DataRgfn());
+                   keys.not0("DISABLEBOUNDS", unbounded);
                    keys.text("C", c);
                    keys.text("D", d);
                    unit.setvl(inputs.a, inputs.b, c, d, inputs.functionKey, program.rate, unbounded);
@@ -48,14 +51,18 @@ void readRawFunctions(CoreProg& program, const CoreNode& element)
 void readFunctions(CoreProg& program, const CoreNode& element)
 {
     int& lastActive = program.lastActive.functions;
+    const long lastRunning = program.settings.moreFunctions + 11L;
     readFamily(program, element, "FUN", program.units.functions, lastActive,
-               [](CoreFun_& unit, SectionKeys& keys) {
+               [&, index = 0](CoreFun_& unit, SectionKeys& keys) mutable {
                    JoinedInputs inputs;
                    bool unbounded = false;
                    functionKeys(keys, inputs, unbounded);
                    unit.setvl(inputs.a, inputs.b, inputs.functionKey, unbounded);
+                   if (index > lastRunning)
+                       keys.doesNothing(CoreAnsx(" while FUNSEXTENSION is below ") + (index - 11));
+                   ++index;
                });
-    lastActive = static_cast<int>(std::min<long>(lastActive, program.settings.moreFunctions + 11L));
+    lastActive = static_cast<int>(std::min<long>(lastActive, lastRunning));
 }
 
 void CoreProg::chglf(CoreNode& document)

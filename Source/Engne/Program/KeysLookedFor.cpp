@@ -1,63 +1,166 @@
 #include "KeysLookedFor.h"
 
+#include "Files.h"
+#include "Latin1.h"
+#include "Misspelling.h"
+#include "XmlReader.h"
+
 #include <algorithm>
+#include <iterator>
+#include <utility>
 
 namespace {
 
 thread_local KeysLookedFor* learning = nullptr;
 
-std::string withoutNumber(std::string name)
+int numberIn(const CoreAnsx& name)
 {
-    std::erase_if(name, [](char c) { return c >= '0' && c <= '9'; });
-    return name;
+    const size_t place = name.str().find_first_of("0123456789");
+    return place == std::string::npos ? 0 : CoreAnsx(name.str().substr(place)).ToInt();
 }
 
-// Returns whether the words differ by a single wrong, missing or extra letter, or by two neighbouring letters
-// that are swapped.
-bool isSlip(std::string_view written, std::string_view meant)
+// Returns whether an element has a value with a blank on both sides. That is how a save writes values.
+bool hasSavedValue(const CoreNode& element)
 {
-    const auto [different, other] = std::ranges::mismatch(written, meant);
-    written.remove_prefix(different - written.begin());
-    meant.remove_prefix(other - meant.begin());
-    const auto sameBehind = [&](size_t a, size_t b) {
-        return a <= written.size() && b <= meant.size() && written.substr(a) == meant.substr(b);
-    };
-    return sameBehind(1, 1) || sameBehind(0, 1) || sameBehind(1, 0) ||
-           (sameBehind(2, 2) && written[0] == meant[1] && written[1] == meant[0]);
+    const std::string& value = element.getvl().str();
+    return (value.size() > 2 && value.starts_with(' ') && value.ends_with(' ')) ||
+           std::ranges::any_of(element.getcn(), hasSavedValue);
+}
+
+bool isSaved(const CoreNode& key, const CoreNode& parent)
+{
+    const bool isEmpty = key.leaf_() && key.getvl().Trim() == "";
+    return hasSavedValue(isEmpty ? parent : key);
 }
 
 }
 
-KeysLookedFor::KeysLookedFor()
-{
-    learning = this;
-}
+struct KeysLookedFor::File {
+    CoreAnsx path;
+    std::string_view text;
+    XmlPlaces places;
+
+    int lineOf(const CoreNode& element) const
+    {
+        return 1 + static_cast<int>(std::count(text.data(), places.at(&element).data(), '\n'));
+    }
+};
+
+KeysLookedFor::KeysLookedFor() : outer(std::exchange(learning, this)) {}
 
 KeysLookedFor::~KeysLookedFor()
 {
-    learning = nullptr;
+    learning = outer;
+    if (outer) {
+        outer->names.merge(names);
+        outer->found.merge(found);
+    }
 }
 
-void KeysLookedFor::add(const CoreAnsx& name)
+void KeysLookedFor::add(const CoreNode* element, const CoreAnsx& name)
 {
     if (learning && !learning->names.contains(name.str()))
         learning->names.insert(withoutNumber(name.str()));
+    allow(element, name);
 }
 
-std::optional<KeysLookedFor::Slip> KeysLookedFor::firstSlip(const CoreNode& element) const
+void KeysLookedFor::allow(const CoreNode* element, const CoreAnsx& name)
 {
-    constexpr size_t shortest = 3;    // shorter keys resemble too many words
-    for (const CoreNode& child : element.getcn()) {
-        const std::string name = withoutNumber(child.key());
-        if (names.contains(name)) {
-            if (const auto slip = firstSlip(child))
-                return slip;
-            continue;
-        }
-        const auto meant = std::ranges::find_if(
-            names, [&](const std::string& known) { return known.size() >= shortest && isSlip(name, known); });
-        if (meant != names.end())
-            return Slip{child.gettx(), *meant};
+    if (learning && element)
+        learning->lookedFor[element].push_back(name);
+}
+
+void KeysLookedFor::addMisread(const CoreNode& key, const CoreAnsx& countsAs)
+{
+    if (learning)
+        learning->doubts.insert_or_assign(
+            &key, Doubt{"is \"" + key.getvl().Trim() + "\", which counts as " + countsAs, false});
+}
+
+void KeysLookedFor::addIdle(const CoreNode& key, const CoreAnsx& why)
+{
+    if (learning)
+        learning->doubts.insert_or_assign(&key, Doubt{"does nothing" + why, true});
+}
+
+void KeysLookedFor::end()
+{
+    if (learning)
+        learning->ended = true;
+}
+
+void KeysLookedFor::check(const CoreNode& document, const CoreAnsx& path)
+{
+    doubtUnread(document);
+    if (doubts.empty())
+        return;
+    try {
+        const std::string text = fromUtf8(readFile(path).value_or(""));
+        std::string converted;
+        File file{existingPath(path), latin1Xml(text, converted), {}};
+        const CoreNode written = readXml(file.text, &file.places);
+        locateDoubts(document, written, file);
+    } catch (const CoreAnsx&) {    // the document isn't from a text file
     }
-    return {};
+}
+
+// Returns what is wrong with a key that isn't among the known ones of its element.
+KeysLookedFor::Doubt KeysLookedFor::unknown(const CoreAnsx& key, const std::vector<CoreAnsx>& known)
+{
+    std::vector<CoreAnsx> family;    // known keys that differ only in their numbers, such as LFO1 for LFO5
+    std::ranges::copy_if(known, std::back_inserter(family), [&](const CoreAnsx& name) {
+        return withoutNumber(name.str()) == withoutNumber(key.str());
+    });
+    if (family.empty()) {
+        const CoreAnsx meant = probablyMeant(key, known);
+        return {meant == "" ? "does nothing" : "does nothing: is it " + meant + "?", meant == ""};
+    }
+    const auto [first, last] = std::ranges::minmax(family, {}, numberIn);
+    if (numberIn(last) > 0 && numberIn(key) > numberIn(last))
+        return {"does nothing: the last one is " + last, true};
+    return {"does nothing: is it " + first + "?", true};
+}
+
+// Adds doubts for all keys in an element that nothing reads.
+void KeysLookedFor::doubtUnread(const CoreNode& element)
+{
+    const auto known = lookedFor.find(&element);
+    if (known == lookedFor.end())    // no reader needs the whole element
+        return;
+
+    std::set<CoreAnsx> below;
+    for (auto child = element.getcn().rbegin(); child != element.getcn().rend(); ++child) {
+        const CoreAnsx key = child->key();
+        std::optional<Doubt> doubt;
+        if (std::ranges::find(known->second, key) == known->second.end())
+            doubt = unknown(key, known->second);
+        else if (!below.insert(key).second && !lookedFor.contains(&*child))
+            doubt = {"does nothing, as there is another one below", true};
+        if (doubt && (ended || !doubt->onlyByHand))
+            doubts.emplace(&*child, *doubt);
+        doubtUnread(*child);
+    }
+}
+
+// Finds the lines of all doubts in an element, by going through the same element in the file.
+void KeysLookedFor::locateDoubts(const CoreNode& read, const CoreNode& written, const File& file)
+{
+    auto next = written.getcn().begin();
+    for (const CoreNode& key : read.getcn()) {
+        const auto same = std::find_if(next, written.getcn().end(), [&](const CoreNode& other) {
+            return sameName(other.gettx(), key.gettx());
+        });
+        if (same == written.getcn().end())
+            continue;
+        next = std::next(same);
+
+        const auto doubt = doubts.find(&key);
+        if (doubt != doubts.end() && !(doubt->second.onlyByHand && isSaved(*same, written))) {
+            const int line = file.lineOf(*same);
+            found.insert(
+                {file.path, line,
+                 key.gettx().Trim() + " in line " + line + " of " + file.path + " " + doubt->second.what});
+        }
+        locateDoubts(key, *same, file);
+    }
 }

@@ -2,6 +2,15 @@
 
 #include "CoreLog_.h"
 
+void JoinedInputs::checkBounds(const SectionKeys& keys) const
+{
+    if (!keys.reads())
+        return;
+    for (const auto& [name, text] : {std::pair("A", &a), {"B", &b}})
+        if (const double number = text->ToDouble(); CoreGfun::wrapped(number) != number)
+            keys.countsAs(name, CoreGfun::wrapped(number));
+}
+
 void logKeys(const CoreNode& element, int indent, bool deeply)
 {
     for (const CoreNode& key : element.getcn()) {

@@ -27,16 +27,31 @@ void readResponses(CoreProg& program, const CoreNode& element);    // for the H 
 void readABlock(CoreProg& program, const CoreNode& element);
 void readRaws(CoreProg& program, const CoreNode& element);
 
-// Keys that many units have: two inputs, and the function that combines them.
+// Keys that many units have: two inputs, and the function that combines them. `functions` is the table of all
+// functions that the unit can have.
 struct JoinedInputs {
     CoreAnsx a, b, functionKey;
-    void list(SectionKeys& keys)
+    template <class Table>
+    void list(SectionKeys& keys, const Table& functions)
     {
         keys.source("A", a);
         keys.source("B", b);
-        keys.text("FUN", functionKey);
+        keys.function("FUN", functionKey, functions);
+    }
+    // Tells the maker of the program which of the inputs are numbers that CoreGfun::xtfun wraps.
+    void checkBounds(const SectionKeys& keys) const;
+};
+
+// One group of the table DataGfun: its waveforms (0), or its functions of two inputs (1).
+struct GeneratorTable {
+    int group;
+    const CoreGfun* getgf(const CoreAnsx& key) const { return DataGfun().getgf(group, key); }
+    void getgs(std::vector<CoreAnsx>& labels, std::vector<CoreAnsx>& keys) const
+    {
+        DataGfun().getgi(group, labels, keys);
     }
 };
+inline constexpr GeneratorTable waveforms{0}, functionsOfTwo{1};
 
 // Logs the keys of an element. With `deeply`, also logs the keys of its children.
 void logKeys(const CoreNode& element, int indent, bool deeply);

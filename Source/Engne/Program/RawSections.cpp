@@ -91,10 +91,11 @@ void readRaws(CoreProg& program, const CoreNode& element)
         std::optional<CoreRvct::Publication> publication;
         if (keys.has("SINGLE")) {
             publication.emplace();
-            keys.text("SINGLE", publication->target);
-            keys.text("FUN", publication->functionKey);
+            keys.onlySource("SINGLE", publication->target);
+            keys.function("FUN", publication->functionKey, DataRgfn());
             keys.not0("DISABLEBOUNDS", publication->unbounded);
         }
+        keys.mayHave({"FUN", "DISABLEBOUNDS"});
         plant(program.raws[i], RawTree(program, std::move(publication)).read(*element.getcd(name)));
     }
 }

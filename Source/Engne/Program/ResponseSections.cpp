@@ -31,6 +31,7 @@ void ResponseTree::readMore(SectionKeys& common, CoreVctr::Settings& vector)
     common.truncated("FADEIN", vector.fadeIn);
     vector.fadeIn = std::min(vector.fadeIn, vector.offset);
 
+    common.mayHave({"FADEOUT", "LENGTH"});
     const auto readStage = [&](int stage, SectionKeys keys, int otherwise) {
         keys.truncated("FADEOUT", vector.stages[stage].fadeOut);
         keys.truncated("LENGTH", vector.stages[stage].length, otherwise);
@@ -42,6 +43,7 @@ void ResponseTree::readMore(SectionKeys& common, CoreVctr::Settings& vector)
         readStage(0, common, -1);
     }
 
+    common.mayHave({"SYNCCHAN", "SYNCFORCEPOSITIVE"});
     if (common.has("SYNC")) {
         common.digits("SYNC", vector.syncSlot);
         common.digits("SYNCCHAN", vector.syncChannel, -1);
@@ -51,15 +53,16 @@ void ResponseTree::readMore(SectionKeys& common, CoreVctr::Settings& vector)
 
 void ResponseTree::readMore(SectionKeys& keys, CoreVctr::Control& control)
 {
+    keys.mayHave({"PANSOURCE"});
     if (keys.has("PANFACTOR")) {
         double degrees = 0;
         keys.number("PANFACTOR", degrees);
         control.panFactor = degrees / 90;
-        keys.text("PANSOURCE", control.panSource, DataSrce::sCoff);
+        keys.input("PANSOURCE", control.panSource, DataSrce::sCoff);
     }
     keys.gain("GAINPADFACTOR", control.gainPad);
-    keys.text("GAINPADSOURCE", control.gainPadSource, "ON");
-    keys.text("GAINSOURCE", control.gainSource);
+    keys.input("GAINPADSOURCE", control.gainPadSource, "ON");
+    keys.input("GAINSOURCE", control.gainSource);
     if (keys.has("GAINHANDLE"))
         keys.number("GAINHANDLE", control.gainHandle.emplace());
     if (keys.has("GAINLIMITER"))
@@ -74,8 +77,12 @@ void readResponses(CoreProg& program, const CoreNode& element)
     for (int i = 0; i < program.setup.sections; ++i) {
         const CoreAnsx name = CoreAnsx("H") + (i + 1);
         auto keys = openSection(program, element, name);
-        if (!keys.exists())
+        if (!keys.exists()) {
+            for (int later = i + 1; later < program.setup.sections; ++later)
+                SectionKeys::from(sectionOf(element, CoreAnsx("H") + (later + 1)), program.rate)
+                    .doesNothing(" without " + name);
             return;
+        }
         const CoreNode& node = *element.getcd(name);
         program.readingTag = "ELEMENT";
 
@@ -106,13 +113,14 @@ void readABlock(CoreProg& program, const CoreNode& element)
     keys.not0("MUTERIGHT", muteRight);
     program.aBlock.table->setgb(mute, muteLeft, muteRight);
 
+    keys.mayHave({"CONTROL"});
     for (const CoreNode& child : element.getcd("A1")->getcn())
         if (sameName(child.gettx(), "CONTROL")) {
             auto control = SectionKeys::from(&child, program.rate);
             double factor = 1;
             CoreAnsx source;
             control.gain("GAINPADFACTOR", factor);
-            control.text("GAINPADSOURCE", source, "ON");
+            control.input("GAINPADSOURCE", source, "ON");
             program.aBlock.table->setct(factor, source);
         }
 }
