@@ -156,7 +156,6 @@ TEST(Audio, aBypassSwitchFadesFromSampleToSample)
     EXPECT_EQ(processor.fading(), 0);
 }
 
-// A render only gets a short fade, even if none of its blocks has gone through the program yet.
 // Controllers are bound in the setup. Without a DSPBUFFER, the whole block of the host is one part.
 TEST(Audio, aMidiControllerMovesItsControlAtItsOwnFrame)
 {
@@ -175,11 +174,13 @@ TEST(Audio, aMidiControllerMovesItsControlAtItsOwnFrame)
         processor.mdctr(frame, {.number = 7, .value = 127});
         const auto after = host.play(steady)[0];
         const auto moved =
-            std::ranges::find_if(after, [=](double x) { return std::abs(x - before) > 1e-9; }) - after.begin();
+            std::ranges::find_if(after, [=](double x) { return std::abs(x - before) > 1e-9; }) -
+            after.begin();
         EXPECT_NEAR(moved - processor.delay(), frame, updates) << setup;
     }
 }
 
+// A render only gets a short fade, even if none of its blocks has gone through the program yet.
 TEST(Audio, aRenderSwitchesQuickly)
 {
     GainProcessor processor("<DSPBUFFER>256</DSPBUFFER><FADEOUTBYPASS>48000</FADEOUTBYPASS>");
