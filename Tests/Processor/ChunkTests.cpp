@@ -439,6 +439,39 @@ TEST(Chunk, aSessionSoundsWithoutItsProgramsFile)
     EXPECT_EQ(after.control(0).getvl(true, false), 0.75);
 }
 
+// With SKIPDUPLICATES, a program that already plays isn't loaded again. That must not change other programs
+// of the same name, nor the edits of a copy in another slot.
+TEST(Chunk, aNamesakeKeepsItsSoundAndItsSlot)
+{
+    constexpr int room = 1, soft = 3, loud = 4, copy = 5, otherCopy = 6;
+    const Studio data;
+    for (const auto& [file, decibels] : {std::pair("Soft", "-12.0412"), {"Loud", "-6.0206"}})
+        data.program(file, std::string("<NAME>Twin</NAME><A1><CONTROL><GAINPADFACTOR>") + decibels +
+                               "</GAINPADFACTOR></CONTROL></A1>");
+    Session session(data, "<SKIPDUPLICATES>1</SKIPDUPLICATES>");
+    for (const auto& [slot, file, heard] : {std::tuple(soft, "soft.xml", 0.25), {loud, "loud.xml", 0.5}}) {
+        session.select(slot);
+        EXPECT_NEAR(session.play(Samples(60000, 1.0))[0].back(), heard, 1e-6);
+        session.getck(false);
+        EXPECT_EQ(session.sources.library->getpf(slot).LowerCase(), file);
+    }
+
+    for (const int slot : {copy, otherCopy})
+        session.sources.library->mvepr(room, slot, false);
+    const auto position = [&](int slot) {
+        session.getck(false);    // puts the edits into their slot, as a program change on the panel does
+        session.select(slot);
+        return session.control(0).getvl(true, false);
+    };
+    const double before = position(room);
+    session.getbb(Property::slotLoaded);
+    EXPECT_EQ(position(otherCopy), before);
+    EXPECT_FALSE(session.getbb(Property::slotLoaded)) << "an equal program isn't loaded";
+    session.control(0).setvl(0.75, true);
+    EXPECT_EQ(position(copy), before);
+    EXPECT_EQ(position(otherCopy), 0.75);
+}
+
 // The library still contains the program's text, and a save writes the file again, in the folder where it
 // was.
 TEST(Chunk, aProgramCanBeChosenAfterSomebodyHasRemovedItsFile)

@@ -30,11 +30,15 @@ void CorePrcs::loadSlot(int slot, const ProgramChange& how)
     session->choose();
 }
 
+// Returns whether the program in a slot is already loaded. Different programs can have the same name, and
+// copies of a program in several slots can have different edits.
 bool CorePrcs::plays(int slot)
 {
-    const CoreAnsx name = sources.library->getnm(slot);
+    CoreMmry& library = *sources.library;
     std::lock_guard hold(settingsLock);
-    return !loaded.multiChain && !loaded.fallback && program->header.name == name && loaded.modes == modes();
+    return !loaded.multiChain && !loaded.fallback && program->header.name == library.getnm(slot) &&
+           edits->original().record.programFile == library.getpf(slot) && loaded.modes == modes() &&
+           (slot == loaded.slot || !(library.isEdited(slot) || edits->any()));
 }
 
 // Returns the settings whose changes can require another load of the program.
