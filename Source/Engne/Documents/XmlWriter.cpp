@@ -2,9 +2,6 @@
 
 #include "XmlReader.h"
 
-#include <deque>
-#include <map>
-
 namespace {
 
 std::string escaped(const CoreAnsx& text)
@@ -27,46 +24,37 @@ public:
 
     std::string write(const CoreNode& wanted)
     {
-        change(root, wanted, 0);
+        change(root, wanted, text.size(), 0);
         copyTo(text.size());
         return std::move(result);
     }
 
 private:
-    // Gives the element `old` the children of `wanted`. Among children with the same name, the first one
-    // takes the place of the first one, and so on.
-    void change(const CoreNode& old, const CoreNode& wanted, int level)
+    // Gives the element `old` the children of `wanted`. Of several children with the same name, the first one
+    // takes the place of the first one, and so on. Those that `old` lacks come at `end`, the end of its text.
+    void change(const CoreNode& old, CoreNode wanted, size_t end, int level)
     {
-        std::map<std::string, int> following;    // how many old children of a name are still to come
         for (const CoreNode& child : old.getcn())
-            ++following[child.key()];
-        std::map<std::string, std::deque<const CoreNode*>> left;
-        for (const CoreNode& child : wanted.getcn())
-            left[child.key()].push_back(&child);
-
-        for (const CoreNode& child : old.getcn()) {
-            const std::string name = child.key();
-            std::deque<const CoreNode*>& next = left[name];
-            if (next.empty()) {
+            if (const std::optional<CoreNode> next = wanted.getdc(child.gettx()))
+                replace(child, *next, level);
+            else
                 remove(child);
-            } else {
-                replace(child, *next.front(), level);
-                next.pop_front();
-            }
-            if (--following[name] == 0)
-                for (; !next.empty(); next.pop_front())
-                    add(*next.front(), level);
+        if (wanted.leaf_())
+            return;
+
+        copyTo(text.substr(0, end).find_last_not_of(" \t\n") + 1);
+        for (const CoreNode& child : wanted.getcn()) {
+            result += result.empty() ? "" : "\n";
+            writeXml(result, child, level, {.indent = true});
+            result.pop_back();    // the text goes on with a line end of its own
         }
-        for (const CoreNode& child : wanted.getcn())
-            if (!following.contains(child.key()))
-                add(child, level);
     }
 
     void replace(const CoreNode& old, const CoreNode& wanted, int level)
     {
         copyTo(beginOf(old));
         if (!old.leaf_() && !wanted.leaf_()) {
-            change(old, wanted, level + 1);
+            change(old, wanted, text.rfind('<', endOf(old) - 1), level + 1);
         } else if (!old.leaf_() || !wanted.leaf_() || old.getvl() != wanted.getvl()) {
             writeXml(result, wanted, 0, {});
             done = endOf(old);
@@ -74,19 +62,15 @@ private:
         copyTo(endOf(old));
     }
 
+    // Also removes the element's line, unless something else is on it.
     void remove(const CoreNode& old)
     {
         const size_t before = text.substr(0, beginOf(old)).find_last_not_of(" \t");
-        copyTo(before != text.npos && text[before] == '\n' ? before : beginOf(old));
+        const size_t behind = text.find_first_not_of(" \t", endOf(old));
+        const bool alone =
+            before != text.npos && text[before] == '\n' && (behind == text.npos || text[behind] == '\n');
+        copyTo(alone ? before : beginOf(old));
         done = endOf(old);
-    }
-
-    void add(const CoreNode& wanted, int level)
-    {
-        std::string lines;
-        writeXml(lines, wanted, level, {.indent = true});
-        lines.pop_back();    // the text goes on with a line end of its own
-        result += (result.empty() ? "" : "\n") + lines;
     }
 
     void copyTo(size_t end)
@@ -131,7 +115,9 @@ std::string rewriteXml(std::string_view text, const CoreNode& root)
 {
     std::string converted;
     text = trimmed(latin1Xml(text, converted));
-    while (text.starts_with("<?"))
-        text = trimmed(text.substr(std::min(text.size(), text.find('>') + 1)));
-    return Rewriter(text).write(root);
+    for (size_t end; text.starts_with("<?") && (end = text.find('>')) != text.npos;)
+        text = trimmed(text.substr(end + 1));
+    std::string unixLines(text);
+    std::erase(unixLines, '\r');
+    return Rewriter(unixLines).write(root);
 }

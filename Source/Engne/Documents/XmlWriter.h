@@ -11,6 +11,6 @@ struct XmlLayout {
 void writeXml(std::string& text, const CoreNode& element, int level, XmlLayout layout);
 
 // Returns a document's text with the elements of `root` in place of its own, without the header lines.
-// Comments, line breaks and the order of different names stay as they are in `text`. New names come last.
+// Comments and the order of its elements stay as they are in `text`. New elements come last in their parent.
 // Throws a CoreAnsx for malformed text.
 std::string rewriteXml(std::string_view text, const CoreNode& root);
