@@ -25,7 +25,7 @@ SetupPlace::SetupPlace(const CoreAnsx& path) : folder(path.str().ends_with('/') 
     if (isBundle)
         folder = inBundle;
     const CoreAnsx ofPlugin = "Vorlan3.xml";
-    if (isFile(folder + ofPlugin))
+    if (isBundle || isFile(folder + ofPlugin))
         name = ofPlugin;
 }
 

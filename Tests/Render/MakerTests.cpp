@@ -433,6 +433,8 @@ TEST(Maker, findsThePrograms)
         EXPECT_THAT(shop.maker("decay " + std::string(place) + " Plate").text, HasSubstr("falls by 60 dB"))
             << place;
     EXPECT_THAT(shop.maker("decay None.vst Plate").text, HasSubstr("None.vst"));
+    std::filesystem::remove(shop.folder / "My.vst/Contents/Resources/Vorlan3.xml");
+    EXPECT_THAT(shop.maker("decay My.vst Plate").text, HasSubstr("Vorlan3.xml: there is no such file"));
 }
 
 TEST(Maker, saysWhatAModelLacks)
