@@ -101,13 +101,15 @@ void makeEcho(const std::string& folder)
     write(folder + "Echo.wav", answerOf(tape));
 
     // Repeats of a tape echo, without the original sound. Each repeat is half as loud as the one before.
+    // Saved sessions look for sound files here first, so this one has a name that users hardly give to their
+    // own.
     auto repeat = tape;
     constexpr size_t apart = responseRate * 3 / 8;
     Response repeats(2);
     repeats.left[apart] = 1;
     for (size_t i = apart; i < repeats.left.size(); ++i)
         repeats.left[i] = repeats.right[i] = repeat(repeats.left[i] + 0.5 * repeats.left[i - apart]);
-    write(folder + "Repeats.wav", repeats);
+    write(folder + "Echo tape repeats.wav", repeats);
 }
 
 void makeLeveler(const std::string& folder)
