@@ -42,7 +42,11 @@ void takeOwn(CoreNode& stored, const CoreAnsx& section, CoreNode& known, CoreNod
         const CoreAnsx& key = setting.gettx();
         if (sameName(key, dataPathKey) || valuesOf(known, key) == valuesOf(present, key))
             continue;
+        const bool isNew = !stored.getcd(section);
         CoreNode& own = stored.make({section});
+        if (isNew)    // if a section lacks one of these two, the other one's value counts for both
+            for (const char* rate : {"PROGRAMRATE", "AHEADLENGTH"})
+                own.addcd(*(stored.exslc(rate) ? stored : present).getcd(rate));
         own.delcn(key);
         own.addcd(setting);
     }
