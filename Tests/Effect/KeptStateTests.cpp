@@ -93,6 +93,22 @@ TEST_F(KeptStates, TheSameNewsAreAddedOnce)
     EXPECT_TRUE(KeptState::Renewal(kept, values).baseFor(news()));
 }
 
+// A preset is chosen without a server. While a save adds it to the kept state, the next engine already starts
+// from the state before it. If that engine is lost, too, the one after it must still load the preset.
+TEST_F(KeptStates, WhatTheNextEngineLacksHasToCome)
+{
+    ASSERT_TRUE(reads("before"));
+    requests.ask(ProgramRequests::hostMenu, 1);
+    {
+        KeptState::Renewal newer(kept, values);
+        ASSERT_TRUE(newer.baseFor(news()));
+        newer.add("with the preset", news());
+    }
+    EXPECT_EQ(kept.copy().lastRequest, requests.last());
+    ASSERT_TRUE(reads("of the next engine"));
+    EXPECT_EQ(kept.copy().lastRequest, first);
+}
+
 // The temporary engine may lack files that only the server has. So a state without news must stay as it is.
 TEST_F(KeptStates, NothingIsAddedWithoutNews)
 {

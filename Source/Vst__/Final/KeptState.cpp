@@ -64,7 +64,7 @@ bool KeptState::Renewal::keep(std::string state, RequestNumber lastRequest)
     if (state.empty() || kept.restores != restores)
         return false;
     kept.content.states = {std::move(state)};
-    kept.content.lastRequest = std::max(kept.content.lastRequest, lastRequest);
+    kept.content.lastRequest = lastRequest;
     kept.added.reset();
     values.markSaved(before);    // under the same lock as the new state (rule 5)
     return true;
