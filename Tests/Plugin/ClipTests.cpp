@@ -45,3 +45,37 @@ TEST(PluginThreads, AClipThatAHostRendersEqualsTheCommands)
         }
     }
 }
+
+// A section can convolve its response with another one, which a second section has put into a sync slot.
+// Where the result begins depends on the engine that has the slots.
+TEST(Plugin, AProgramWithSyncSlotsSoundsAsInTheCommand)
+{
+    const TemporaryFolder folder;
+    for (const char* name : {"Vorlan3/Programs", "Vorlan3/Vectors"})
+        std::filesystem::create_directories(folder / name);
+    Sound{.channels = 1, .left = reverb(1, 3000)}.write(folder / "Vorlan3/Vectors/Plate.wav");
+    const auto section = [](const std::string& name, const std::string& keys, const std::string& common) {
+        return "<" + name + ">" + keys + "<ELEMENT><VECTOR><COMMON>" + common +
+               "</COMMON><ELEMENT><FILENAME>Plate.wav</FILENAME></ELEMENT></VECTOR></ELEMENT></" + name + ">";
+    };
+    replaceFile(folder / "Vorlan3/Programs/Both.xml",
+                "<PROGRAM>" +
+                    section("H1", "<SYNCBEGIN>1</SYNCBEGIN><SYNCEND>1</SYNCEND>",
+                            "<OT2><LENGTH>1000000</LENGTH></OT2>") +
+                    section("H2", "", "<OT2><LENGTH>1000000</LENGTH></OT2><SYNC>1</SYNC>") + "</PROGRAM>");
+    Sound click{.channels = 1, .left = Samples(44100)};
+    click.left[22050] = 0.1;
+    click.write(folder / "Click.wav");
+
+    Samples heard[2];
+    for (const bool isPlugin : {false, true}) {
+        const BuiltCommand command(folder, std::string("HOME=\"$folder\" Render \"$built/") +
+                                               (isPlugin ? "Vorlan3.vst" : "Resources") +
+                                               "\" Click.wav Both Both.wav");
+        ASSERT_EQ(command.status, 0) << command.text;
+        heard[isPlugin] = Sound::read(folder / "Both.wav").left;
+        heard[isPlugin].resize(44100);
+    }
+    EXPECT_GT(furthest(heard[0], Samples(44100)), 0.001);
+    EXPECT_LT(furthest(heard[0], heard[1]), 1e-7);
+}
