@@ -87,12 +87,13 @@ void CoreProg::readProgram(const CoreNode* document, const Loading& how)
     readDisplay(*this, element);
     readResponses(*this, element);
     readABlock(*this, element);
+    const bool isSilent = sectionCount == 0 && !aBlock.present;
+    if (isSilent)    // log this before other errors, as users see the first one
+        CoreLog_::loger("It has neither H1 nor A1", 1);
     readRaws(*this, element);
     KeysLookedFor::end();
-    if (sectionCount == 0 && !aBlock.present) {
-        CoreLog_::loger("It has neither H1 nor A1", 1);
+    if (isSilent)
         throw readingTag = "A1";
-    }
 }
 
 void CoreProg::chgmx(CoreNode& document)
