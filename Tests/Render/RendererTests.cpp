@@ -368,6 +368,19 @@ TEST_F(UsersPrograms, shippedOnesHaveNoMistakesHoweverTheyAreSaved)
     }
 }
 
+TEST(Renderer, reportsNoSectionsThatOnlyTheSetupLeavesOut)
+{
+    const TemporaryFolder data;
+    for (const auto& entry : std::filesystem::directory_iterator(RESOURCES))
+        std::filesystem::create_symlink(entry.path(), data / entry.path().filename());
+    std::string setup = readFile(RESOURCES "VORLAN2.XML").value();
+    std::filesystem::remove(data / "VORLAN2.XML");
+    replaceFile(data / "VORLAN2.XML", setup.insert(setup.find("</MASTER>"), "<HDIMMAX>2</HDIMMAX>"));
+    Renderer renderer(data / "", 44100);
+    renderer.choose("Tube");
+    EXPECT_EQ(recentErrors(), std::vector<CoreAnsx>());
+}
+
 TEST_F(UsersPrograms, areHeardToTheirEnd)
 {
     program("Late", "<PROGRAM><DELAYER><DELAY>5000000</DELAY></DELAYER><A1><MUTE>0.0</MUTE></A1></PROGRAM>");

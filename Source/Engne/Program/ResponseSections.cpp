@@ -73,6 +73,10 @@ void ResponseTree::readMore(SectionKeys& keys, CoreVctr::Control& control)
 
 void readResponses(CoreProg& program, const CoreNode& element)
 {
+    // The user's setup can allow fewer sections than program files have.
+    for (int number = 1; number <= CoreProg::Setup().sections; ++number)
+        KeysLookedFor::add(&element, CoreAnsx("H") + number);
+
     ResponseTree tree(program);
     for (int i = 0; i < program.setup.sections; ++i) {
         const CoreAnsx name = CoreAnsx("H") + (i + 1);
