@@ -39,10 +39,17 @@ struct KeysLookedFor::File {
     CoreAnsx path;
     std::string_view text;
     XmlPlaces places;
+    size_t counted = 0;    // size of the text before the last element that `lineOf` was asked for
+    int line = 1;
 
-    int lineOf(const CoreNode& element) const
+    // Returns the line in which an element begins. Callers ask in the order of the file, so that large files
+    // are counted only once.
+    int lineOf(const CoreNode& element)
     {
-        return 1 + static_cast<int>(std::count(text.data(), places.at(&element).data(), '\n'));
+        const size_t begin = places.at(&element).data() - text.data();
+        line += static_cast<int>(std::ranges::count(text.substr(counted, begin - counted), '\n'));
+        counted = begin;
+        return line;
     }
 };
 
@@ -143,7 +150,7 @@ void KeysLookedFor::doubtUnread(const CoreNode& element)
 }
 
 // Finds the lines of all doubts in an element, by going through the same element in the file.
-void KeysLookedFor::locateDoubts(const CoreNode& read, const CoreNode& written, const File& file)
+void KeysLookedFor::locateDoubts(const CoreNode& read, const CoreNode& written, File& file)
 {
     auto next = written.getcn().begin();
     for (const CoreNode& key : read.getcn()) {

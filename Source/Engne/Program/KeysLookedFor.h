@@ -56,7 +56,7 @@ private:
 
     static Doubt unknown(const CoreAnsx& key, const std::vector<CoreAnsx>& known);
     void doubtUnread(const CoreNode& element);
-    void locateDoubts(const CoreNode& read, const CoreNode& written, const File& file);
+    void locateDoubts(const CoreNode& read, const CoreNode& written, File& file);
 
     KeysLookedFor* const outer;
     bool ended = false;
