@@ -339,6 +339,40 @@ TEST_F(UsersPrograms, nameMistakesInVectorFiles)
     EXPECT_EQ(recentErrors(), told);
 }
 
+TEST_F(UsersPrograms, nameMistakesInVectorFilesThatKeepThemFromPlaying)
+{
+    const std::string path = home / "Vorlan3/Vectors/Vector.xml";
+    program("Other file",
+            "<PROGRAM><H1><ELEMENT><FILENAME>Vector.xml</FILENAME><CONTROL><SOURCE>MIX1</SOURCE>"
+            "</CONTROL></ELEMENT></H1></PROGRAM>");
+    const std::pair<const char*, std::string> files[] = {
+        {"\n<VEKTOR><COMMON/></VEKTOR>", "VEKTOR in line 2 of " + path + " does nothing: is it VECTOR?"},
+        {"<VECTOR>\n<COMON/></VECTOR>", "COMON in line 2 of " + path + " does nothing: is it COMMON?"},
+        {"<VECTOR>\n<COMMON></VECTOR>", "Vector.xml, which can't be read: Malformed XML in line 2: an end"},
+    };
+    for (const auto& [text, told] : files) {
+        replaceFile(path, text);
+        const std::string reason = failure([] { Renderer(RESOURCES, 44100).choose("Other file"); }).str();
+        const size_t place = reason.find(told);
+        EXPECT_NE(place, reason.npos) << reason;
+        EXPECT_EQ(reason.find(told, place + 1), reason.npos) << reason;
+    }
+}
+
+// A change of the sample rate loads the program again as it was chosen.
+TEST_F(UsersPrograms, areNotBlamedForMistakesThatTheirFilesNoLongerHave)
+{
+    const std::string begin = "<PROGRAM><LFO1><SHAPE>",
+                      end = "</SHAPE></LFO1><A1><MUTE>0.0</MUTE></A1></PROGRAM>";
+    program("Mended", begin + "Circle" + end);
+    Renderer renderer(RESOURCES, 44100);
+    renderer.choose("Mended");
+    EXPECT_EQ(recentErrors().size(), 1);
+    program("Mended", begin + "Sine" + end);
+    renderer.engine().dynrc(48000);
+    EXPECT_EQ(recentErrors(), std::vector<CoreAnsx>());
+}
+
 TEST_F(UsersPrograms, shippedOnesHaveNoMistakesHoweverTheyAreSaved)
 {
     const TemporaryFolder data;

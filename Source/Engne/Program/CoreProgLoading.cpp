@@ -91,7 +91,7 @@ void CoreProg::readProgram(const CoreNode* document, const Loading& how)
     if (isSilent)    // log this before other errors, as users see the first one
         CoreLog_::loger("It has neither H1 nor A1", 1);
     readRaws(*this, element);
-    KeysLookedFor::end();
+    KeysLookedFor::allLookedFor();
     if (isSilent)
         throw readingTag = "A1";
 }

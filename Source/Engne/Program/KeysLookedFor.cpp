@@ -3,6 +3,7 @@
 #include "Files.h"
 #include "Latin1.h"
 #include "Misspelling.h"
+#include "RecentErrors.h"
 #include "XmlReader.h"
 
 #include <algorithm>
@@ -53,14 +54,22 @@ struct KeysLookedFor::File {
     }
 };
 
-KeysLookedFor::KeysLookedFor() : outer(std::exchange(learning, this)) {}
+KeysLookedFor::KeysLookedFor(const CoreNode* document, CoreAnsx path)
+    : document(document), path(std::move(path)), outer(std::exchange(learning, this))
+{
+}
 
 KeysLookedFor::~KeysLookedFor()
 {
     learning = outer;
+    if (document)
+        findMistakes();
     if (outer) {
         outer->names.merge(names);
-        outer->found.merge(found);
+        outer->mistakes.merge(mistakes);
+    } else {
+        for (const Mistake& mistake : mistakes)
+            logRemark(mistake.text);
     }
 }
 
@@ -90,24 +99,24 @@ void KeysLookedFor::addIdle(const CoreNode& key, const CoreAnsx& why)
         learning->doubts.insert_or_assign(&key, Doubt{"does nothing" + why, true});
 }
 
-void KeysLookedFor::end()
+void KeysLookedFor::allLookedFor()
 {
     if (learning)
-        learning->ended = true;
+        learning->complete = true;
 }
 
-void KeysLookedFor::check(const CoreNode& document, const CoreAnsx& path)
+void KeysLookedFor::findMistakes()
 {
-    doubtUnread(document);
-    if (doubts.empty())
-        return;
     try {
+        doubtUnread(*document);
+        if (doubts.empty())
+            return;
         const std::string text = fromUtf8(readFile(path).value_or(""));
         std::string converted;
         File file{existingPath(path), latin1Xml(text, converted), {}};
         const CoreNode written = readXml(file.text, &file.places);
-        locateDoubts(document, written, file);
-    } catch (const CoreAnsx&) {    // the document isn't from a text file
+        locateDoubts(*document, written, file);
+    } catch (...) {    // the document isn't from a text file, or there is no memory
     }
 }
 
@@ -143,7 +152,7 @@ void KeysLookedFor::doubtUnread(const CoreNode& element)
             doubt = unknown(key, known->second);
         else if (!below.insert(key).second && !lookedFor.contains(&*child))
             doubt = {"does nothing, as there is another one below", true};
-        if (doubt && (ended || !doubt->onlyByHand))
+        if (doubt && (complete || !doubt->onlyByHand))
             doubts.emplace(&*child, *doubt);
         doubtUnread(*child);
     }
@@ -162,9 +171,11 @@ void KeysLookedFor::locateDoubts(const CoreNode& read, const CoreNode& written, 
         next = std::next(same);
 
         const auto doubt = doubts.find(&key);
-        if (doubt != doubts.end() && !(doubt->second.onlyByHand && isSaved(*same, written))) {
+        // The value differs if a session has changed it, or if the file was changed after it had been read.
+        const bool isInFile = fromUtf8(key.getvl().Trim().str()) == same->getvl().Trim().str();
+        if (doubt != doubts.end() && isInFile && !(doubt->second.onlyByHand && isSaved(*same, written))) {
             const int line = file.lineOf(*same);
-            found.insert(
+            mistakes.insert(
                 {file.path, line,
                  key.gettx().Trim() + " in line " + line + " of " + file.path + " " + doubt->second.what});
         }

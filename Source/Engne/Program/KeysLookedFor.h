@@ -8,20 +8,17 @@
 // Finds the mistakes in the files of a program, which would otherwise play without notice: keys that nothing
 // reads, and values that count as others.
 //
-// While a KeysLookedFor exists, the readers of its thread tell it which keys they look for in which element,
-// and which values they can't take as they are. Once a document is read, `check` finds the other keys, and
-// the lines of them all. If another KeysLookedFor exists already, it takes over what this one has found.
+// A KeysLookedFor exists while a document is read. The readers in its thread tell it which keys they look for
+// in which element, and which values they can't take as they are. At its end, also after an exception, it
+// logs the mistakes with their lines. Those in vector files are logged at the end of the program's
+// KeysLookedFor, once each, as a program can read the same file several times.
 class KeysLookedFor {
 public:
     using Names = std::set<std::string, std::less<>>;
-    struct Mistake {
-        CoreAnsx file;
-        int line;
-        CoreAnsx text;    // names the key, its line and the file
-        auto operator<=>(const Mistake&) const = default;
-    };
 
-    KeysLookedFor();
+    // `document` was read from the file with this path. What the file doesn't have, such as a session's
+    // changes, is no mistake. Without a document, only `all` is of use.
+    explicit KeysLookedFor(const CoreNode* document = nullptr, CoreAnsx path = {});
     ~KeysLookedFor();
     KeysLookedFor(const KeysLookedFor&) = delete;
     KeysLookedFor& operator=(const KeysLookedFor&) = delete;
@@ -36,33 +33,37 @@ public:
     // Records that a key does nothing, and why. In what a save has written, this is no mistake.
     static void addIdle(const CoreNode& key, const CoreAnsx& why);
 
-    // Records that all readers have looked for their keys. Until then, only misspelt keys count as unread.
-    static void end();
+    // Records that all readers have looked for their keys. Without this, only misspelt keys count as unread.
+    static void allLookedFor();
 
-    // Finds the mistakes in a document that was read from a file. Leaves out what the file doesn't have, such
-    // as a session's changes.
-    void check(const CoreNode& document, const CoreAnsx& path);
-
-    const std::set<Mistake>& mistakes() const { return found; }
     // Returns all keys that `add` has recorded, without their digits.
     const Names& all() const { return names; }
 
 private:
+    struct Mistake {
+        CoreAnsx file;
+        int line;
+        CoreAnsx text;    // names the key, its line and the file
+        auto operator<=>(const Mistake&) const = default;
+    };
     struct Doubt {
         CoreAnsx what;
         bool onlyByHand;    // whether this is no mistake in what a save has written
     };
     struct File;
 
+    void findMistakes();
     static Doubt unknown(const CoreAnsx& key, const std::vector<CoreAnsx>& known);
     void doubtUnread(const CoreNode& element);
     void locateDoubts(const CoreNode& read, const CoreNode& written, File& file);
 
+    const CoreNode* const document;
+    const CoreAnsx path;
     KeysLookedFor* const outer;
-    bool ended = false;
+    bool complete = false;    // whether all readers have looked for their keys
     Names names;
     // Keys by the element that may have them; some are there several times.
     std::unordered_map<const CoreNode*, std::vector<CoreAnsx>> lookedFor;
     std::unordered_map<const CoreNode*, Doubt> doubts;
-    std::set<Mistake> found;
+    std::set<Mistake> mistakes;
 };

@@ -27,7 +27,7 @@ auto underTag(CoreAnsx tag, Work work)
     }
 }
 
-CoreAnsx fail(const CoreAnsx& file, const char* why)
+CoreAnsx fail(const CoreAnsx& file, const CoreAnsx& why)
 {
     CoreLog_::logfl(file + ", which " + why, 1);
     return file;
@@ -116,17 +116,21 @@ std::unique_ptr<CoreVctr> VectorTree::vectorFile(const CoreAnsx& name, CoreAnsx&
     if (!found)
         throw fail(name, "is not there");
     CoreXml_ document;
-    KeysLookedFor looked;
-    const CoreNode* root = document.getfc(text);
+    try {
+        document.getfc(text);
+    } catch (const CoreAnsx& why) {
+        throw fail(name, "can't be read: " + why);
+    }
+    const CoreNode* root = document.getrt();
+    const KeysLookedFor looked(root, files.plainPath(name));
     tag = "VECTOR";
     const CoreNode* node = root ? sectionOf(*root, tag) : nullptr;
     if (!node)
         throw fail(name, "has no VECTOR");
     logKeys(*node, depth + 3, true);
-    auto read = vector(*node);
-    KeysLookedFor::end();
-    looked.check(*root, files.plainPath(name));
-    return read;
+    auto tree = vector(*node);
+    KeysLookedFor::allLookedFor();
+    return tree;
 }
 
 CoreVctr::Settings VectorTree::settings(SectionKeys common)
