@@ -1,4 +1,5 @@
 #include "BuiltCommand.h"
+#include "CorePrcsExport.h"
 #include "Files.h"
 #include "RecentErrors.h"
 #include "Renderer.h"
@@ -357,6 +358,28 @@ TEST_F(UsersPrograms, nameMistakesInVectorFilesThatKeepThemFromPlaying)
         EXPECT_NE(place, reason.npos) << reason;
         EXPECT_EQ(reason.find(told, place + 1), reason.npos) << reason;
     }
+}
+
+TEST_F(UsersPrograms, areNotBlamedForFilesBesideTheirArchives)
+{
+    const std::string vector = "<VECTOR><COMMON><LENGTH>9000</LENGTH><BANANA>1</BANANA></COMMON><ELEMENT>"
+                               "<FILENAME>cab.wav</FILENAME></ELEMENT></VECTOR>";
+    replaceFile(home / "Vorlan3/Vectors/Vector.xml", vector);
+    Sound{.channels = 1, .left = std::vector<double>(100, 0.5)}.write(home / "Vorlan3/Vectors/cab.wav");
+    program("Packed", "<PROGRAM><H1><ELEMENT><FILENAME>Vector.xml</FILENAME><CONTROL><SOURCE>MIX1</SOURCE>"
+                      "</CONTROL></ELEMENT></H1></PROGRAM>");
+    Renderer before(RESOURCES, 44100);
+    before.choose("Packed");
+    EXPECT_EQ(recentErrors().size(), 1);
+    CorePrcs::Export(before.engine())
+        .svprf({.mode = ProgramExport::withWaves,
+                .folder = home / "Vorlan3",
+                .packWaves = true,
+                .packProgram = true});
+    std::filesystem::remove(home / "Vorlan3/Programs/Packed.xml");
+
+    Renderer(RESOURCES, 44100).choose("Packed");
+    EXPECT_EQ(recentErrors(), std::vector<CoreAnsx>());
 }
 
 // A change of the sample rate loads the program again as it was chosen.

@@ -122,7 +122,8 @@ std::unique_ptr<CoreVctr> VectorTree::vectorFile(const CoreAnsx& name, CoreAnsx&
         throw fail(name, "can't be read: " + why);
     }
     const CoreNode* root = document.getrt();
-    const KeysLookedFor looked(root, files.plainPath(name));
+    const bool isPacked = files.getit(name) >= 0;    // a plain file of that name can be another one
+    const KeysLookedFor looked(isPacked ? nullptr : root, files.plainPath(name));
     tag = "VECTOR";
     const CoreNode* node = root ? sectionOf(*root, tag) : nullptr;
     if (!node)
