@@ -152,6 +152,7 @@ void KeysLookedFor::doubtUnread(const CoreNode& element)
             doubt = unknown(key, known->second);
         else if (!below.insert(key).second && !lookedFor.contains(&*child))
             doubt = {"does nothing, as there is another one below", true};
+        // If the load has failed, a later reader could have looked for this key. Only misspelt ones are sure.
         if (doubt && (complete || !doubt->onlyByHand))
             doubts.emplace(&*child, *doubt);
         doubtUnread(*child);

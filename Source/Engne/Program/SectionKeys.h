@@ -89,7 +89,7 @@ public:
     // Tells the maker of the program that a key's value counts as another one. `meant` is the value that was
     // probably meant, or empty.
     void countsAs(const char* name, const CoreAnsx& counted, const CoreAnsx& meant = {}) const;
-    // Tells the maker of the program that the file has this section, but that it does nothing. `why` is the
+    // Tells the maker of the program that the file has this element, but that it does nothing. `why` is the
     // end of the sentence.
     void doesNothing(const CoreAnsx& why) const;
 
