@@ -78,7 +78,8 @@ struct RecipesPage : testing::TestWithParam<int> {
                                      .channels = side.empty() ? 1 : 4,
                                      .doubles = true},
                           .outputs = {.rows = {&out[0][at], &out[1][at]}, .doubles = true},
-                          .frames = block});
+                          .frames = block,
+                          .tempo = tempo});
         }
         EXPECT_EQ(recentErrors(), std::vector<CoreAnsx>()) << name;
         for (Samples& channel : out)
@@ -120,6 +121,7 @@ struct RecipesPage : testing::TestWithParam<int> {
     }
 
     const int rate = GetParam();
+    double tempo = 0;                                        // beats a minute that the host tells; 0: none
     std::function<void(CorePrcs&, long block)> meanwhile;    // called before each block, if set
     TemporaryFolder home;
     std::map<std::string, std::string> recipes;
@@ -138,6 +140,17 @@ TEST_P(RecipesPage, theTremoloHasItsSpeedAndDepth)
         EXPECT_NEAR(std::ranges::max(gains), 1, 0.01);
         EXPECT_NEAR(std::ranges::min(gains), 1 - shown("My tremolo", 2, depth) / 100, 0.01);
     }
+}
+
+TEST_P(RecipesPage, theTremoloInTimeFollowsTheTempo)
+{
+    constexpr double seconds = 3;
+    for (const double beats : {90, 150})
+        for (const auto& [position, inABar] : {std::pair(0.5, 4), {1.0, 32}}) {
+            tempo = beats;
+            const Samples gains = play("My tremolo in time", {position, 1}, constant(0, seconds))[0];
+            EXPECT_NEAR(static_cast<double>(swells(gains)), seconds * beats / 60 * inABar / 4, 1);
+        }
 }
 
 TEST_P(RecipesPage, theAutoPanTurnsDownOneSideAtATime)
