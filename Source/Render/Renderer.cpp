@@ -1,6 +1,7 @@
 #include "Renderer.h"
 
 #include "CoreLog_.h"
+#include "CoreXml_.h"
 #include "Files.h"
 #include "Latin1.h"
 #include "ProgramEntry.h"
@@ -77,9 +78,28 @@ int Renderer::find(const CoreAnsx& name)
         all += (slot == 0 ? "" : ", ") + nameOf(slot);
         slot = next(slot);
     } while (slot > 0);
+    if (const CoreAnsx fault = found < 0 ? faultOfFile(name) : CoreAnsx(); fault != "")
+        throw name + " can't be loaded: " + fault;
     if (found < 0)
         throw "There is no program " + name + " among " + all;
     return found;
+}
+
+// Returns why a program's file can't be read; empty if it can, or if there is none.
+CoreAnsx Renderer::faultOfFile(const CoreAnsx& name)
+{
+    const CoreAnsx data = processor.getbs(Property::dataPath);
+    const std::string programs = processor.getbs(Property::programFolder).str().substr(data.str().size());
+    std::vector<CoreAnsx> folders{data};
+    for (int i = 0; i < processor.getbi(Property::moreDataPaths); ++i)
+        folders.push_back(processor.getbs(Property::moreDataPath, At(i)));
+    try {
+        for (const CoreAnsx& folder : folders)
+            CoreXml_().getff(folder + programs + name + ".xml");
+        return {};
+    } catch (const CoreAnsx& why) {
+        return why;
+    }
 }
 
 void Renderer::choose(const CoreAnsx& name)

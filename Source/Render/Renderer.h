@@ -31,6 +31,7 @@ private:
     int next(int slot);    // returns the next slot with a program; 0 after the last
     CoreAnsx nameOf(int slot);
     int find(const CoreAnsx& name);
+    CoreAnsx faultOfFile(const CoreAnsx& name);
     void process(const Block& input, short channels, const Block& output) override;
 
     const CoreSptr<CoreVcsy> syncSlots;
