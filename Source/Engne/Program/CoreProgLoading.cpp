@@ -24,6 +24,10 @@ void readMixControls(CoreProg& program, const CoreNode& element, bool keep)
         program.readingTag = key;
         double value = -1;
         keys.number(key.c_str(), value, -1);
+        if (const double wrapped = CoreGfun::wrapped(value); wrapped != value)
+            keys.inner(key.c_str())
+                .hasMistake(CoreAnsx("is \"") + value + "\", which functions take as " + wrapped +
+                            ": it goes from -1 to 1");
         if (keys.has(key) && lastForced)
             control.setiv(true);
         else
@@ -88,8 +92,12 @@ void CoreProg::readProgram(const CoreNode* document, const Loading& how)
     readResponses(*this, element);
     readABlock(*this, element);
     const bool isSilent = sectionCount == 0 && !aBlock.present;
-    if (isSilent)    // log this before other errors, as users see the first one
+    if (isSilent) {    // log this before other errors, as users see the first one
         CoreLog_::loger("It has neither H1 nor A1", 1);
+        for (const char* name : {"H1", "A1"})
+            if (const CoreNode* section = element.getcd(name); section && !element.exslc(name))
+                KeysLookedFor::addMistake(*section, "is empty");
+    }
     readRaws(*this, element);
     KeysLookedFor::allLookedFor();
     if (isSilent)

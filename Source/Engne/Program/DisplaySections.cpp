@@ -39,7 +39,7 @@ void read(CorePrm_& unit, SectionKeys& keys, bool visible, bool kernii)
     keys.mayHave({"VISIBLE"});
     const std::string& control = parameter.display.prefixLabel.str();
     if (control != "" && (control.size() > 1 || control < "1" || control > "8"))
-        keys.inner("PRELABEL").doesNothing(": it takes a number from 1 to 8");
+        keys.inner("PRELABEL").hasMistake("does nothing: it takes a number from 1 to 8");
     unit.setvl(parameter.inputs.a, parameter.inputs.b, parameter.inputs.functionKey, parameter.display);
 }
 

@@ -83,11 +83,6 @@ void readDelayer(CoreProg& program, const CoreNode& element)
 {
     CoreDlyx& delayer = program.units.delayer;
     SectionKeys keys = openSection(program, element, "DELAYER");
-    if (!keys.exists()) {
-        delayer.setvl();
-        return;
-    }
-
     CoreDlyx::Settings settings;
     keys.truncated("DELAY", settings.delay);
     keys.source("DELAYSOURCE", settings.delayname, "ON");
@@ -95,6 +90,10 @@ void readDelayer(CoreProg& program, const CoreNode& element)
     keys.truncated("FADEIN", settings.fadein, 2000);
     keys.not0("MUTELEFT", settings.muteleft);
     keys.not0("MUTERIGHT", settings.muteright);
+    if (!keys.exists()) {
+        delayer.setvl();
+        return;
+    }
     delayer.setvl(settings, program.rate);
 
     for (int number = 1; number <= 8; ++number) {

@@ -96,7 +96,7 @@ void readFollowers(CoreProg& program, const CoreNode& element)
     readFamily(program, element, "EVF", program.units.followers, lastActive,
                [&, index = 0](CoreEnvf& follower, SectionKeys& keys) mutable {
                    if (index > lastRunning)
-                       keys.doesNothing(CoreAnsx(" while EVFSEXTENSION is below ") + (index - 5));
+                       keys.hasMistake(CoreAnsx("does nothing while EVFSEXTENSION is below ") + (index - 5));
                    const bool sideChain = usuallySideChain(program, index++);
                    if (keys.exists()) {
                        follower.setvl(readFollower(program, keys, sideChain));

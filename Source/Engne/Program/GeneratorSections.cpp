@@ -59,7 +59,7 @@ void readFunctions(CoreProg& program, const CoreNode& element)
                    functionKeys(keys, inputs, unbounded);
                    unit.setvl(inputs.a, inputs.b, inputs.functionKey, unbounded);
                    if (index > lastRunning)
-                       keys.doesNothing(CoreAnsx(" while FUNSEXTENSION is below ") + (index - 11));
+                       keys.hasMistake(CoreAnsx("does nothing while FUNSEXTENSION is below ") + (index - 11));
                    ++index;
                });
     lastActive = static_cast<int>(std::min<long>(lastActive, lastRunning));

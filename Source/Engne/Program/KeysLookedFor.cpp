@@ -86,17 +86,17 @@ void KeysLookedFor::allow(const CoreNode* element, const CoreAnsx& name)
         learning->lookedFor[element].push_back(name);
 }
 
-void KeysLookedFor::addMisread(const CoreNode& key, const CoreAnsx& countsAs)
+void KeysLookedFor::addMistake(const CoreNode& element, const CoreAnsx& what, bool onlyByHand)
 {
     if (learning)
-        learning->doubts.insert_or_assign(
-            &key, Doubt{"is \"" + key.getvl().Trim() + "\", which counts as " + countsAs, false});
+        learning->doubts.insert_or_assign(&element, Doubt{what, onlyByHand});
 }
 
-void KeysLookedFor::addIdle(const CoreNode& key, const CoreAnsx& why)
+void KeysLookedFor::addMistakeOf(const CoreAnsx& section, const CoreAnsx& what)
 {
-    if (learning)
-        learning->doubts.insert_or_assign(&key, Doubt{"does nothing" + why, true});
+    const CoreNode* program = learning && learning->document ? learning->document->getcd("PROGRAM") : nullptr;
+    if (const CoreNode* element = program ? program->getcd(section) : nullptr)
+        addMistake(*element, what);
 }
 
 void KeysLookedFor::allLookedFor()
@@ -120,8 +120,14 @@ void KeysLookedFor::findMistakes()
     }
 }
 
+// Returns whether a reader has looked for the key in some element, also in the files that refer to this one.
+bool KeysLookedFor::isKnownElsewhere(const CoreAnsx& key) const
+{
+    return names.contains(withoutNumber(key.str())) || (outer && outer->isKnownElsewhere(key));
+}
+
 // Returns what is wrong with a key that isn't among the known ones of its element.
-KeysLookedFor::Doubt KeysLookedFor::unknown(const CoreAnsx& key, const std::vector<CoreAnsx>& known)
+KeysLookedFor::Doubt KeysLookedFor::unknown(const CoreAnsx& key, const std::vector<CoreAnsx>& known) const
 {
     std::vector<CoreAnsx> family;    // known keys that differ only in their numbers, such as LFO1 for LFO5
     std::ranges::copy_if(known, std::back_inserter(family), [&](const CoreAnsx& name) {
@@ -129,7 +135,9 @@ KeysLookedFor::Doubt KeysLookedFor::unknown(const CoreAnsx& key, const std::vect
     });
     if (family.empty()) {
         const CoreAnsx meant = probablyMeant(key, known);
-        return {meant == "" ? "does nothing" : "does nothing: is it " + meant + "?", meant == ""};
+        if (meant != "")
+            return {"does nothing: is it " + meant + "?", false};
+        return {isKnownElsewhere(key) ? "does nothing here" : "does nothing", true};
     }
     const auto [first, last] = std::ranges::minmax(family, {}, numberIn);
     if (numberIn(last) > 0 && numberIn(key) > numberIn(last))

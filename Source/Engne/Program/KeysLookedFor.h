@@ -28,10 +28,11 @@ public:
     static void add(const CoreNode* element, const CoreAnsx& name);
     // Records a key that stored files have, although no reader looks for it.
     static void allow(const CoreNode* element, const CoreAnsx& name);
-    // Records that a key's value counts as another one.
-    static void addMisread(const CoreNode& key, const CoreAnsx& countsAs);
-    // Records that a key does nothing, and why. In what a save has written, this is no mistake.
-    static void addIdle(const CoreNode& key, const CoreAnsx& why);
+    // Records what is wrong with an element, as the end of a sentence that begins with its name. With
+    // `onlyByHand`, this is no mistake in what a save has written.
+    static void addMistake(const CoreNode& element, const CoreAnsx& what, bool onlyByHand = false);
+    // Does the same for a section of the program that is being loaded.
+    static void addMistakeOf(const CoreAnsx& section, const CoreAnsx& what);
 
     // Records that all readers have looked for their keys. Without this, only misspelt keys count as unread.
     static void allLookedFor();
@@ -53,7 +54,8 @@ private:
     struct File;
 
     void findMistakes();
-    static Doubt unknown(const CoreAnsx& key, const std::vector<CoreAnsx>& known);
+    bool isKnownElsewhere(const CoreAnsx& key) const;
+    Doubt unknown(const CoreAnsx& key, const std::vector<CoreAnsx>& known) const;
     void doubtUnread(const CoreNode& element);
     void locateDoubts(const CoreNode& read, const CoreNode& written, File& file);
 

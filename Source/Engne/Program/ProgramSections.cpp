@@ -8,7 +8,7 @@ void JoinedInputs::checkBounds(const SectionKeys& keys) const
         return;
     for (const auto& [name, text] : {std::pair("A", &a), {"B", &b}})
         if (const double number = text->ToDouble(); CoreGfun::wrapped(number) != number)
-            keys.countsAs(name, CoreGfun::wrapped(number));
+            keys.countsAs(name, CoreGfun::wrapped(number), "it goes from -1 to 1");
 }
 
 void logKeys(const CoreNode& element, int indent, bool deeply)

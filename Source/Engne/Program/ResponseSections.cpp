@@ -78,13 +78,14 @@ void readResponses(CoreProg& program, const CoreNode& element)
         KeysLookedFor::add(&element, CoreAnsx("H") + number);
 
     ResponseTree tree(program);
+    tree.learnKeys();
     for (int i = 0; i < program.setup.sections; ++i) {
         const CoreAnsx name = CoreAnsx("H") + (i + 1);
         auto keys = openSection(program, element, name);
         if (!keys.exists()) {
             for (int later = i + 1; later < program.setup.sections; ++later)
                 SectionKeys::from(sectionOf(element, CoreAnsx("H") + (later + 1)), program.rate)
-                    .doesNothing(" without " + name);
+                    .hasMistake("does nothing without " + name);
             return;
         }
         const CoreNode& node = *element.getcd(name);

@@ -86,12 +86,12 @@ public:
         value = static_cast<T>(whole);
     }
 
-    // Tells the maker of the program that a key's value counts as another one. `meant` is the value that was
-    // probably meant, or empty.
-    void countsAs(const char* name, const CoreAnsx& counted, const CoreAnsx& meant = {}) const;
-    // Tells the maker of the program that the file has this element, but that it does nothing. `why` is the
-    // end of the sentence.
-    void doesNothing(const CoreAnsx& why) const;
+    // Tells the maker of the program that a key's value counts as another one. `hint` says why, or what was
+    // probably meant; it can be empty.
+    void countsAs(const char* name, const CoreAnsx& counted, const CoreAnsx& hint = {}) const;
+    // If the file has this element, tells the maker of the program what is wrong with it, unless a save has
+    // written it. `what` is the end of the sentence.
+    void hasMistake(const CoreAnsx& what) const;
 
 private:
     SectionKeys(const CoreNode* element, CoreNode* target, int rate)

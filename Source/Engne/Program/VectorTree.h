@@ -18,6 +18,8 @@ public:
 
     // Returns the vector in the section's `ELEMENT`. If this fails, logs details and throws.
     std::unique_ptr<CoreVctr> read(const CoreNode& section);
+    // Looks for the keys of a tree without one, so that KeysLookedFor knows those that are misplaced.
+    void learnKeys();
 
 protected:
     // These operations differ between H and RAW sections.
