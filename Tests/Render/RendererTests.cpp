@@ -252,7 +252,7 @@ TEST_F(UsersPrograms, nameEachMistakeWithItsLine)
         {"<MIX1>0.5</MIX1><banana />", "banana does nothing"},
         {"< PineApple >", "PineApple does nothing"},
         {"<MIX1>2</MIX1></ PineApple >", ""},
-        {"<MIX2>5</MIX2>", "MIX2 is \"5\", which functions take as -1: it goes from -1 to 1"},
+        {"<MIX2>5,0</MIX2>", "MIX2 is \"5,0\", which functions take as -1: it goes from -1 to 1"},
         {"<GAINSOURCE>MIX1</GAINSOURCE>", "GAINSOURCE does nothing here"},
         {"<MIX11>1</MIX11>", "MIX11 does nothing: the last one is MIX10"},
         {"<GAINPADINTRIM1SOURCE>MIX1</GAINPADINTRIM1SOURCE>",

@@ -26,7 +26,7 @@ void readMixControls(CoreProg& program, const CoreNode& element, bool keep)
         keys.number(key.c_str(), value, -1);
         if (const double wrapped = CoreGfun::wrapped(value); wrapped != value)
             keys.inner(key.c_str())
-                .hasMistake(CoreAnsx("is \"") + value + "\", which functions take as " + wrapped +
+                .hasMistake("is \"" + element.getls(key) + "\", which functions take as " + wrapped +
                             ": it goes from -1 to 1");
         if (keys.has(key) && lastForced)
             control.setiv(true);
