@@ -59,7 +59,7 @@ void blenders(benchmark::State& state)
     for (int i = 0; i < 16; ++i)
         units[i].setvl("0.1", "0.2", blenderKeys[i % 4]);
     run(state, [&](Samples& left, Samples& right) {
-        for (const CoreBfun& unit : units)
+        for (CoreBfun& unit : units)
             unit.prcss(left.data(), right.data(), frames);
     });
 }
@@ -72,7 +72,7 @@ void blendersPairByPair(benchmark::State& state)
         units[i].setvl("0.1", "0.2", blenderKeys[i % 4]);
     run(state, [&](Samples& left, Samples& right) {
         for (int i = 0; i < frames; ++i)
-            for (const CoreBfun& unit : units)
+            for (CoreBfun& unit : units)
                 unit.prcss(left[i], right[i]);
     });
 }

@@ -138,6 +138,24 @@ TEST(Audio, theDrySoundFollowsItsSourceAtOnce)
     }
 }
 
+// An oscillator turns a steady signal up and down, ten times per second.
+TEST(Audio, aMovingBlenderMakesNoSteps)
+{
+    GainProcessor processor("<DSPBUFFER>64</DSPBUFFER>", "0",
+                            "<LFO1><MINRATE>10</MINRATE><MAXRATE>10</MAXRATE></LFO1>"
+                            "<BLENDER1><A>LFO1</A><B>LFO1</B><FUN>stereo gain</FUN></BLENDER1>");
+    processor.smpby(false, false, false);
+    const auto heard = HostStream{processor}.play(HostStream::Samples(44100, 0.5))[0];
+    double lowest = 1, highest = 0, step = 0;
+    for (size_t i = heard.size() / 2; i < heard.size(); ++i) {
+        lowest = std::min(lowest, heard[i]);
+        highest = std::max(highest, heard[i]);
+        step = std::max(step, std::abs(heard[i] - heard[i - 1]));
+    }
+    EXPECT_GT(highest - lowest, 0.45);
+    EXPECT_LT(step, 0.0005);
+}
+
 // The program halves a steady signal. After the switch, the output is dry at first, and then the program's
 // share grows from sample to sample.
 TEST(Audio, aBypassSwitchFadesFromSampleToSample)

@@ -2,6 +2,8 @@
 
 #include "Levels.h"
 
+#include <utility>
+
 CoreBfun::CoreBfun(const CoreSptr<DataSrce>& sources) : a(-1, 1, sources), b(-1, 1, sources) {}
 
 void CoreBfun::setvl(const CoreAnsx& sourceA, const CoreAnsx& sourceB, const CoreAnsx& functionKey)
@@ -15,6 +17,7 @@ void CoreBfun::setvl(const CoreAnsx& sourceA, const CoreAnsx& sourceB, const Cor
     a.moved(lastA);
     b.moved(lastB);
     derive();
+    settle();
 }
 
 void CoreBfun::updte()
@@ -26,9 +29,34 @@ void CoreBfun::updte()
         derive();
 }
 
+void CoreBfun::prcss(double* left, double* right, int count, long glide)
+{
+    if (!active)
+        return;
+    if (std::exchange(isNew, false))
+        toGlide = glide;
+    for (; count > 0 && toGlide > 0; --count, --toGlide) {
+        using Values = CoreBgfn::CoreFext;
+        for (double Values::*coefficient : {&Values::c1, &Values::c2, &Values::c3, &Values::c4})
+            now.*coefficient += (values.*coefficient - now.*coefficient) / static_cast<double>(toGlide);
+        function->prcss(now, left++, right++, 1);
+    }
+    if (toGlide == 0)
+        now = values;
+    function->prcss(now, left, right, count);
+}
+
+void CoreBfun::settle()
+{
+    isNew = false;
+    toGlide = 0;
+    now = values;
+}
+
 void CoreBfun::derive()
 {
     values.a = toUnipolar(lastA);
     values.b = toUnipolar(lastB);
     function->xtfun(values);
+    isNew = true;
 }

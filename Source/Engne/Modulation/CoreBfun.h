@@ -15,12 +15,11 @@ public:
     bool isact() const { return active; }
 
     void updte();    // reads the sources again; called every update period
-    void prcss(double& left, double& right) const { prcss(&left, &right, 1); }
-    void prcss(double* left, double* right, int count) const    // processes `count` samples in place
-    {
-        if (active)
-            function->prcss(values, left, right, count);
-    }
+    void prcss(double& left, double& right) { prcss(&left, &right, 1); }
+    // Processes `count` samples in place. After a change of the sources, the function's coefficients glide to
+    // their new values within `glide` samples, as steps would buzz.
+    void prcss(double* left, double* right, int count, long glide = 0);
+    void settle();    // ends the glide
 
 private:
     void derive();    // computes the function's coefficients
@@ -29,5 +28,7 @@ private:
     CoreParm a, b;
     double lastA = -1, lastB = -1;
     const CoreBgfn* function = nullptr;
-    CoreBgfn::CoreFext values;
+    CoreBgfn::CoreFext values, now;    // the latest coefficients, and those in use
+    bool isNew = false;                // whether `values` has changed since the last sample
+    long toGlide = 0;                  // samples until `now` reaches `values`
 };

@@ -10,10 +10,10 @@
 namespace {
 
 template <class Blenders>
-void blend(const Blenders& blenders, Stereo samples, long count)
+void blend(Blenders& blenders, Stereo samples, long count, long glide)
 {
-    for (const CoreBfun& blender : blenders)
-        blender.prcss(samples.left, samples.right, static_cast<int>(count));
+    for (CoreBfun& blender : blenders)
+        blender.prcss(samples.left, samples.right, static_cast<int>(count), glide);
 }
 
 void clip(const CorePfun& clipper, Stereo samples, long count)
@@ -58,6 +58,8 @@ void CorePrcs::Processing::settle(const ProgramGains& gains)
     course.wetGain.settle(wet());
     if (road.gains[0])
         course.blockGains.settle({*road.gains[0], *road.gains[1]});
+    for (auto* blenders : {&program.units.blenders, &program.units.inputBlenders})
+        std::ranges::for_each(*blenders, &CoreBfun::settle);
 }
 
 long CorePrcs::Processing::lookAhead()
@@ -214,7 +216,7 @@ void CorePrcs::Processing::shapeInput(long at, long count)
     course.lateTrim.aim(handOver.gains.lateTrim, handOver.periods.program);
     course.lateTrim.amplify(in, count);
     if (road.inputBlenders)
-        blend(program.units.inputBlenders, in, count);
+        blend(program.units.inputBlenders, in, count, handOver.periods.program);
     if (road.inputClipper)
         clip(program.units.inputClipper, in, count);
 }
@@ -235,7 +237,7 @@ void CorePrcs::Processing::convolve(long at, long count)
 void CorePrcs::Processing::shapeOutput(long at, long count)
 {
     const ProgramGains& levels = course.levels;
-    const ProgramUnits& units = program.units;
+    ProgramUnits& units = program.units;
     const Stereo wet = response, out = rings.output.at(at);
 
     const long period = handOver.periods.program;
@@ -244,7 +246,7 @@ void CorePrcs::Processing::shapeOutput(long at, long count)
     course.outputPad.aim(levels.outputPad);
     course.outputPad.amplify(wet, count);
     if (road.blenders == ProgramRoad::beforeGain)
-        blend(units.blenders, wet, count);
+        blend(units.blenders, wet, count, period);
 
     course.outputControl.aim(levels.outputControl);
     const ControlGain control = course.outputControl;
@@ -255,14 +257,14 @@ void CorePrcs::Processing::shapeOutput(long at, long count)
     course.wetGain.amplify(out, count);
     course.outputControl.amplify(out, count);
     if (road.blenders == ProgramRoad::afterGain)
-        blend(units.blenders, out, count);
+        blend(units.blenders, out, count, period);
     if (road.dry)
         addDry(at, count, control);
 
     if (road.outputClipper)
         clip(units.clipper, out, count);
     if (road.blenders == ProgramRoad::last)
-        blend(units.blenders, out, count);
+        blend(units.blenders, out, count, period);
     if (road.delayer)
         for (long i = 0; i < count; ++i)
             program.units.delayer.prcss(out.left[i], out.right[i]);
