@@ -381,6 +381,19 @@ TEST(Loading, mixControlsKeepTheirValuesWhereAProgramOrTheProcessorWantsIt)
     }
 }
 
+TEST(Loading, gainsThatNoProgramHasSetLeaveTheSoundAsItIs)
+{
+    ProgramFolder files;
+    for (const int number : {8, 9}) {
+        CoreIfce& gain = files.program.units.controls[number];
+        ASSERT_TRUE(files.load("<A1><MUTE>1</MUTE></A1>"));
+        EXPECT_EQ(gain.getvl(false, false), 0.5);
+        gain.setvl(0.25, false);
+        ASSERT_TRUE(files.load("<A1><MUTE>1</MUTE></A1>"));
+        EXPECT_EQ(gain.getvl(false, false), 0.25) << "where the user has put it";
+    }
+}
+
 TEST(Loading, whatTheProcessorAddsComesBackWithTheNextLoad)
 {
     ProgramFolder files;
