@@ -1,5 +1,6 @@
 #include "XmlWriter.h"
 
+#include "NoValue.h"
 #include "XmlReader.h"
 
 namespace {
@@ -15,6 +16,12 @@ std::string escaped(const CoreAnsx& text)
         result += written;
     }
     return result;
+}
+
+// Returns whether two values are the same. Blanks around a value only matter if it is 0.
+bool isSame(const CoreAnsx& a, const CoreAnsx& b)
+{
+    return hasValue(a) == hasValue(b) && a.Trim() == b.Trim();
 }
 
 // Copies a text from its beginning to its end, and changes elements on the way.
@@ -55,7 +62,7 @@ private:
         copyTo(beginOf(old));
         if (!old.leaf_() && !wanted.leaf_()) {
             change(old, wanted, text.rfind('<', endOf(old) - 1), level + 1);
-        } else if (!old.leaf_() || !wanted.leaf_() || old.getvl() != wanted.getvl()) {
+        } else if (!old.leaf_() || !wanted.leaf_() || !isSame(old.getvl(), wanted.getvl())) {
             writeXml(result, wanted, 0, {});
             done = endOf(old);
         }
