@@ -213,6 +213,9 @@ TEST(Xml, rewritesOnlyWhatDiffers)
               "<M>\n  <S>\n    <!-- s -->\n    <A>1</A>\n    <B> 2 </B>\n  </S>\n</M>"},
              {"<M>\n  <S>1</S>\n  <T><A>1</A></T>\n</M>", "<M><S><A>1</A></S><T>1</T></M>",
               "<M>\n  <S><A> 1 </A></S>\n  <T> 1 </T>\n</M>"},
+             {"<M>\n  <A>1 <!-- a --></A>\n  <S>\n    <!-- s -->\n  </S>\n</M>",
+              "<M><A>2</A><S><B>1</B></S></M>",
+              "<M>\n  <A> 2 </A> <!-- a -->\n  <S><B> 1 </B></S> <!-- s -->\n</M>"},
              {"", "<M><A>1</A></M>", "<M>\n  <A> 1 </A>\n</M>"},
          }) {
         CoreXml_ document;

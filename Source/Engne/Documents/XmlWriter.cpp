@@ -64,9 +64,20 @@ private:
             change(old, wanted, text.rfind('<', endOf(old) - 1), level + 1);
         } else if (!old.leaf_() || !wanted.leaf_() || !isSame(old.getvl(), wanted.getvl())) {
             writeXml(result, wanted, 0, {});
+            keepComments(places.at(&old));
             done = endOf(old);
         }
         copyTo(endOf(old));
+    }
+
+    // Puts the comments of an element that has been written anew behind it.
+    void keepComments(std::string_view element)
+    {
+        constexpr std::string_view begin = "<!--", end = "-->";
+        for (size_t from, to;
+             (from = element.find(begin)) != element.npos && (to = element.find(end, from)) != element.npos;
+             element.remove_prefix(to + end.size()))
+            result.append(" ").append(element.substr(from, to + end.size() - from));
     }
 
     // Also removes the element's line, unless something else is on it.
