@@ -1,3 +1,4 @@
+#include "CoreButl.h"
 #include "CoreXml2.h"
 #include "TemporaryFolder.h"
 #include "XmlWriter.h"
@@ -190,15 +191,16 @@ TEST(Xml, elementsAreReplacedRemovedAndMovedByPath)
 // A person wrote the text, with comments that explain it. Only elements that differ may change.
 TEST(Xml, rewritesOnlyWhatDiffers)
 {
+    const std::string header = CoreButl::sCxmlheader;
     struct Case {
-        const char *text, *wanted, *rewritten;
+        std::string text, wanted, rewritten;
     };
     for (const auto& [text, wanted, rewritten] : {
              Case{"<?xml version='1.0' encoding='UTF-8'?>\n<M>\n  <!-- <A> Gr\xc3\xb6\xc3\x9f"
                   "e -->\n  <A>1</A> <!-- a -->\n  <B>\t2</B>\n</M>\n",
-                  "<M><B>\t2</B><A>5</A></M>",
-                  "<M>\n  <!-- <A> Gr\xf6\xdf"
-                  "e -->\n  <A> 5 </A> <!-- a -->\n  <B>\t2</B>\n</M>"},
+                  "<M><B> 2 </B><A>\xf6</A></M>",
+                  "<?xml version='1.0' encoding='UTF-8'?>\n<M>\n  <!-- <A> Gr\xc3\xb6\xc3\x9f"
+                  "e -->\n  <A> \xc3\xb6 </A> <!-- a -->\n  <B>\t2</B>\n</M>\n"},
              {"<M>\n  <A>1</A>\n  <B>2</B>\n  <a>3</a>\n  <C/><C/>\n  <!-- end -->\n</M>",
               "<M><D>&lt;</D><C/><E><F>1</F></E><A>4</A></M>",
               "<M>\n  <A> 4 </A>\n  <C/>\n  <!-- end -->\n  <D> &lt; </D>\n  <E>\n    <F> 1 </F>\n  </E>\n"
@@ -206,7 +208,8 @@ TEST(Xml, rewritesOnlyWhatDiffers)
              {"<M>\r\n  <A>1</A> <!-- a -->\r\n  <A>2</A> <!-- b -->\r\n  <B/>\r\n  <C/> <!-- c "
               "-->\r\n</M>\r\n",
               "<M><A>1</A><C/><D>4</D></M>",
-              "<M>\n  <A>1</A> <!-- a -->\n   <!-- b -->\n  <C/> <!-- c -->\n  <D> 4 </D>\n</M>"},
+              "<M>\r\n  <A>1</A> <!-- a -->\r\n   <!-- b -->\r\n  <C/> <!-- c -->\r\n  <D> 4 "
+              "</D>\r\n</M>\r\n"},
              {"<M><A><B>1</B></A><C/></M>", "<M><A><B>1</B><B>2</B></A><C/></M>",
               "<M><A><B>1</B>\n    <B> 2 </B></A><C/></M>"},
              {"<M>\n  <S>\n    <!-- s -->\n    <A>1</A>\n  </S>\n</M>", "<M><S><A>1</A><B>2</B></S></M>",
@@ -216,7 +219,15 @@ TEST(Xml, rewritesOnlyWhatDiffers)
              {"<M>\n  <A>1 <!-- a --></A>\n  <S>\n    <!-- s -->\n  </S>\n</M>",
               "<M><A>2</A><S><B>1</B></S></M>",
               "<M>\n  <A> 2 </A> <!-- a -->\n  <S><B> 1 </B></S> <!-- s -->\n</M>"},
-             {"", "<M><A>1</A></M>", "<M>\n  <A> 1 </A>\n</M>"},
+             {"\xef\xbb\xbf<M><A>1</A></M>", "<M><A>\xf6</A></M>", "\xef\xbb\xbf<M><A> \xc3\xb6 </A></M>"},
+             {"<M><A>\xc3\xb6</A><B/></M>", "<M><A>\xf6</A><B>\xe4</B></M>",
+              "<M><A>\xc3\xb6</A><B> \xc3\xa4 </B></M>"},
+             {"<M><A>\xf6</A><B/></M>", "<M><A>\xf6</A><B>\xe4</B></M>", "<M><A>\xf6</A><B> \xe4 </B></M>"},
+             {"<?xml encoding='iso-8859-1'?><M><!-- \xc3\xb6 --><A/></M>", "<M><A>\xe4</A></M>",
+              "<?xml encoding='iso-8859-1'?><M><!-- \xc3\xb6 --><A> \xc3\xa4 </A></M>"},
+             {"<M><A>1</A></M>", "<M><A>\xf6</A></M>", header + "<M><A> \xf6 </A></M>"},
+             {"<?xml version='1.0'?><M><A>1</A></M>", "<M><A>\xf6</A></M>", header + "<M><A> \xf6 </A></M>"},
+             {"", "<M><A>1</A></M>", header + "<M>\n  <A> 1 </A>\n</M>\n"},
          }) {
         CoreXml_ document;
         document.getfc(wanted);

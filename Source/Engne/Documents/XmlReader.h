@@ -15,6 +15,12 @@ inline constexpr XmlEscape xmlEscapes[] = {{'&', "&amp;", true},
                                            {'"', "&quot;", false},
                                            {'\'', "&apos;", false}};
 
+// Byte order marks
+inline constexpr std::string_view utf8Mark = "\xef\xbb\xbf", utf16Mark = "\xff\xfe";
+
+// Returns the declaration with which a document begins, in lower case, or an empty text if it has none.
+std::string xmlDeclaration(std::string_view document);
+
 // Returns a document in Latin-1. Its text may have a byte order mark, and may be UTF-8 if it says so.
 // `converted` holds the result if the text had to be converted.
 std::string_view latin1Xml(std::string_view text, std::string& converted);

@@ -1,7 +1,11 @@
 #include "XmlWriter.h"
 
+#include "CoreButl.h"
+#include "Latin1.h"
 #include "NoValue.h"
 #include "XmlReader.h"
+
+#include <algorithm>
 
 namespace {
 
@@ -18,16 +22,19 @@ std::string escaped(const CoreAnsx& text)
     return result;
 }
 
-// Returns whether two values are the same. Blanks around a value only matter if it is 0.
+// Returns whether two values are the same, in Latin-1 or UTF-8. Blanks around a value only matter if it is 0.
 bool isSame(const CoreAnsx& a, const CoreAnsx& b)
 {
-    return hasValue(a) == hasValue(b) && a.Trim() == b.Trim();
+    return hasValue(a) == hasValue(b) && fromUtf8(a.Trim().str()) == fromUtf8(b.Trim().str());
 }
 
 // Copies a text from its beginning to its end, and changes elements on the way.
 class Rewriter {
 public:
-    explicit Rewriter(std::string_view text) : text(text), root(readXml(text, &places)) {}
+    Rewriter(std::string_view text, bool isUtf8, const char* lineEnd)
+        : text(text), isUtf8(isUtf8), lineEnd(lineEnd), root(readXml(text, &places))
+    {
+    }
 
     std::string write(const CoreNode& wanted)
     {
@@ -41,20 +48,33 @@ private:
     // takes the place of the first one, and so on. Those that `old` lacks come at `end`, the end of its text.
     void change(const CoreNode& old, CoreNode wanted, size_t end, int level)
     {
-        for (const CoreNode& child : old.getcn())
-            if (const std::optional<CoreNode> next = wanted.getdc(child.gettx()))
+        for (const CoreNode& child : old.getcn()) {
+            std::optional<CoreNode> next = wanted.getdc(child.gettx());
+            if (!next)
+                next = wanted.getdc(fromUtf8(child.gettx().str()));
+            if (next)
                 replace(child, *next, level);
             else
                 remove(child);
+        }
         if (wanted.leaf_())
             return;
 
-        copyTo(text.substr(0, end).find_last_not_of(" \t\n") + 1);
+        copyTo(text.substr(0, end).find_last_not_of(" \t\r\n") + 1);
         for (const CoreNode& child : wanted.getcn()) {
-            result += result.empty() ? "" : "\n";
-            writeXml(result, child, level, {.indent = true});
-            result.pop_back();    // the text goes on with a line end of its own
+            result += result.empty() ? "" : lineEnd;
+            write(child, level, {.indent = true});
         }
+    }
+
+    // Appends an element, with the encoding and the line ends of the text.
+    void write(const CoreNode& element, int level, XmlLayout layout)
+    {
+        std::string added;
+        writeXml(added, element, level, layout);
+        if (layout.indent)
+            added.pop_back();    // the text goes on with a line end of its own
+        result += CoreButl::rplce(CoreButl::rplce(isUtf8 ? toUtf8(added) : added, "\r", ""), "\n", lineEnd);
     }
 
     void replace(const CoreNode& old, const CoreNode& wanted, int level)
@@ -63,7 +83,7 @@ private:
         if (!old.leaf_() && !wanted.leaf_()) {
             change(old, wanted, text.rfind('<', endOf(old) - 1), level + 1);
         } else if (!old.leaf_() || !wanted.leaf_() || !isSame(old.getvl(), wanted.getvl())) {
-            writeXml(result, wanted, 0, {});
+            write(wanted, 0, {});
             keepComments(places.at(&old));
             done = endOf(old);
         }
@@ -84,10 +104,10 @@ private:
     void remove(const CoreNode& old)
     {
         const size_t before = text.substr(0, beginOf(old)).find_last_not_of(" \t");
-        const size_t behind = text.find_first_not_of(" \t", endOf(old));
+        const size_t behind = text.find_first_not_of(" \t\r", endOf(old));
         const bool alone =
             before != text.npos && text[before] == '\n' && (behind == text.npos || text[behind] == '\n');
-        copyTo(alone ? before : beginOf(old));
+        copyTo(alone ? before - text.substr(0, before).ends_with('\r') : beginOf(old));
         done = endOf(old);
     }
 
@@ -100,6 +120,8 @@ private:
     size_t endOf(const CoreNode& element) const { return beginOf(element) + places.at(&element).size(); }
 
     const std::string_view text;
+    const bool isUtf8;
+    const char* const lineEnd;
     XmlPlaces places;
     const CoreNode root;
     std::string result;
@@ -131,11 +153,27 @@ void writeXml(std::string& text, const CoreNode& element, int level, XmlLayout l
 
 std::string rewriteXml(std::string_view text, const CoreNode& root)
 {
-    std::string converted;
-    text = trimmed(latin1Xml(text, converted));
-    for (size_t end; text.starts_with("<?") && (end = text.find('>')) != text.npos;)
-        text = trimmed(text.substr(end + 1));
-    std::string unixLines(text);
-    std::erase(unixLines, '\r');
-    return Rewriter(unixLines).write(root);
+    std::string latin1;
+    if (text.starts_with(utf16Mark)) {
+        text = latin1Xml(text, latin1);
+        text.remove_prefix(xmlDeclaration(text).size());    // no longer true
+    }
+    const std::string_view mark = text.substr(0, text.starts_with(utf8Mark) ? utf8Mark.size() : 0);
+    text = text.substr(mark.size(), text.find('\0') - mark.size());
+    if (trimmed(text).empty())
+        return CoreButl::sCxmlheader + Rewriter("", false, "\n").write(root) + "\n";
+
+    const auto fitsUtf8 = [](std::string_view text) { return toUtf8(text) == text; };
+    const std::string declaration = xmlDeclaration(text);
+    // Many editors write UTF-8 whatever the declaration says.
+    const bool isUtf8 = !mark.empty() || declaration.find("utf-8") != declaration.npos ||
+                        (fitsUtf8(text) && std::ranges::any_of(text, [](char byte) { return byte & 0x80; }));
+    const char* const lineEnd = text.find("\r\n") == text.npos ? "\n" : "\r\n";
+    const std::string result = Rewriter(text, isUtf8, lineEnd).write(root);
+
+    // Editors would take the first Latin-1 characters in a file for UTF-8 if it didn't name its encoding.
+    if (declaration.find("encoding") == declaration.npos && fitsUtf8(text) && !fitsUtf8(result))
+        return CoreButl::rplce(CoreButl::sCxmlheader, "\n", lineEnd).str() +
+               result.substr(declaration.size());
+    return std::string(mark) + result;
 }
