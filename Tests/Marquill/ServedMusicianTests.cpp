@@ -375,15 +375,11 @@ void ServedMusician::choosesEchoOnPanel()
     if (plays == &echo || lost)    // the panel shows a message in place of the name while there is no server
         return;
     opensPanel();
-    const auto opensMenu = [&] {
-        screen().click(nameX, nameY);
-        return !screen().keyboardIsFree();
-    };
     const auto opensDelays = [&] {
         screen().point(delayX, echoY);
         return screen().pixel(echoX + 30, echoY) == menuColour;
     };
-    if (!soon(opensMenu) || !soon(opensDelays)) {
+    if (!screen().opensMenu(nameX, nameY) || !soon(opensDelays)) {
         surprised = "The panel's menu doesn't open";
         return;
     }

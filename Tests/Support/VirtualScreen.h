@@ -146,6 +146,15 @@ public:
         press(button);
         release(button);
     }
+    // Clicks until a menu opens, which takes the keyboard. Waits between the clicks: a panel that is late
+    // would otherwise open the menu with one click, and close it with the next.
+    bool opensMenu(int x, int y)
+    {
+        return soon([&] {
+            click(x, y);
+            return soon([&] { return !keyboardIsFree(); }, std::chrono::seconds(1));
+        });
+    }
     void pressKey(int code) { act(XCB_KEY_PRESS, code); }
     void releaseKey(int code) { act(XCB_KEY_RELEASE, code); }
     void key(int code)
