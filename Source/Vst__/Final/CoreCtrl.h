@@ -118,7 +118,7 @@ private:
     void replaceLostServer();
     void serveRequests();
     void runDisplay();
-    void beginNext();
+    void begin(const ProgramRequests::Request& next);    // begins to load a program
     void beginPreset(int preset);
     void turnWheels();
     void tellEngineOfHost();
