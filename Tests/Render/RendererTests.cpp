@@ -273,7 +273,8 @@ TEST_F(UsersPrograms, nameEachMistakeWithItsLine)
         {"<B>-20</B><FUN>a*b</FUN></FUN1>", "B is \"-20\", which counts as 0: it goes from -1 to 1"},
         {"<FUN2><A>LFO9</A>", "A is \"LFO9\", which counts as 0"},
         {"<FUN>A*B</FUN></FUN2>", "FUN is \"A*B\", which counts as \"a\": is it a*b?"},
-        {"<FUN3><A>-20</A><DISABLEBOUNDS>1</DISABLEBOUNDS></FUN3>", ""},
+        {"<FUN3><A>-20</A><DISABLEBOUNDS>1</DISABLEBOUNDS>", ""},
+        {"<B>FUN7</B></FUN3>", "B is \"FUN7\", which never moves: there is no FUN7"},
         {"<FUN4><A>0,5</A>", "A is \"0,5\", which counts as 0: is it 0.5?"},
         {"<B>EFV1</B>", "B is \"EFV1\", which counts as 0: is it EVF1?"},
         {"<FUN>a/2 + b</FUN></FUN4>", "FUN is \"a/2 + b\", which counts as \"a\": is it a/2+b?"},
@@ -325,7 +326,7 @@ TEST_F(UsersPrograms, mayHoldKeysThatNobodyReads)
         <SEQUENCE>7</SEQUENCE><FILENAME>A.xml</FILENAME><ORIGINALFILENAME>A.xml</ORIGINALFILENAME>
         <WASCRYPTED>1</WASCRYPTED><UNIVERSALINIT>1</UNIVERSALINIT><FORCERATE>44100</FORCERATE>
         <GAINIR>-3</GAINIR><BLENDERASFIRST>1</BLENDERASFIRST><SYNCINITEND>3</SYNCINITEND><MIX10>1</MIX10>
-        <MIX2> 5 </MIX2><DNM1><RATIOCOMSOURCE>1</RATIOCOMSOURCE><RATIOEXPSOURCE>1</RATIOEXPSOURCE></DNM1>
+        <MIX1>1</MIX1><MIX2> 5 </MIX2><CON1><B>ENV1</B></CON1><FUN1><A>ENV1</A><B> ENV2 </B></FUN1><DNM1><RATIOCOMSOURCE>1</RATIOCOMSOURCE><RATIOEXPSOURCE>1</RATIOEXPSOURCE></DNM1>
         <EVF1><DATTACKSOURCE>MIX1</DATTACKSOURCE><FILTERORDER>1</FILTERORDER><FILTERTYPE>1</FILTERTYPE>
             <FILTERFREQUENCY>90</FILTERFREQUENCY><ROUTINGDIRECTREVERSED>1</ROUTINGDIRECTREVERSED></EVF1>
         <EVF9><OATTACKSOURCE> MIX1 </OATTACKSOURCE><ORELEASESOURCE></ORELEASESOURCE></EVF9>
@@ -346,7 +347,8 @@ TEST_F(UsersPrograms, nameMistakesInVectorFiles)
 {
     const std::string section =
         "<ELEMENT><FILENAME>Cab/Vector.xml</FILENAME><CONTROL><SOURCE>MIX1</SOURCE></CONTROL></ELEMENT>";
-    program("Two vectors", "<PROGRAM><H1>" + section + "</H1><H2>" + section + "</H2></PROGRAM>");
+    program("Two vectors",
+            "<PROGRAM><MIX1>1</MIX1><H1>" + section + "</H1><H2>" + section + "</H2></PROGRAM>");
     std::filesystem::create_directory(home / "Vorlan3/Vectors/Cab");
     const std::string path = home / "Vorlan3/Vectors/Cab/Vector.xml";
     replaceFile(path, "<VECTOR><COMMON><LENGTH>9000</LENGTH>\n<WEIGHT>1</WEIGHT></COMMON>\n<ELEMENT>"
@@ -385,8 +387,8 @@ TEST_F(UsersPrograms, areNotBlamedForFilesBesideTheirArchives)
                                "<FILENAME>cab.wav</FILENAME></ELEMENT></VECTOR>";
     replaceFile(home / "Vorlan3/Vectors/Vector.xml", vector);
     Sound{.channels = 1, .left = std::vector<double>(100, 0.5)}.write(home / "Vorlan3/Vectors/cab.wav");
-    program("Packed", "<PROGRAM><H1><ELEMENT><FILENAME>Vector.xml</FILENAME><CONTROL><SOURCE>MIX1</SOURCE>"
-                      "</CONTROL></ELEMENT></H1></PROGRAM>");
+    program("Packed", "<PROGRAM><MIX1>1</MIX1><H1><ELEMENT><FILENAME>Vector.xml</FILENAME>"
+                      "<CONTROL><SOURCE>MIX1</SOURCE></CONTROL></ELEMENT></H1></PROGRAM>");
     Renderer before(RESOURCES, 44100);
     before.choose("Packed");
     EXPECT_EQ(recentErrors().size(), 1);

@@ -7,6 +7,7 @@
 #include "XmlReader.h"
 
 #include <algorithm>
+#include <array>
 #include <iterator>
 #include <utility>
 
@@ -97,6 +98,21 @@ void KeysLookedFor::addMistakeOf(const CoreAnsx& section, const CoreAnsx& what)
     const CoreNode* program = learning && learning->document ? learning->document->getcd("PROGRAM") : nullptr;
     if (const CoreNode* element = program ? program->getcd(section) : nullptr)
         addMistake(*element, what);
+}
+
+bool KeysLookedFor::lacks(const CoreAnsx& source)
+{
+    const KeysLookedFor* ofProgram = learning;
+    while (ofProgram && ofProgram->outer)
+        ofProgram = ofProgram->outer;
+    const CoreNode* program =
+        ofProgram && ofProgram->document ? ofProgram->document->getcd("PROGRAM") : nullptr;
+    constexpr std::array needSections{"MIX", "LFO", "FUN", "EVF", "DNM", "ENV"};
+    return program && !program->getcd(source) &&
+           std::ranges::find(needSections, withoutNumber(source.str())) != needSections.end() &&
+           std::ranges::none_of(program->getcn(), [&](const CoreNode& section) {    // another program's value
+               return withoutNumber(section.key()) == "CON" && section.getls("B") == source;
+           });
 }
 
 void KeysLookedFor::allLookedFor()

@@ -34,6 +34,9 @@ public:
     // Does the same for a section of the program that is being loaded.
     static void addMistakeOf(const CoreAnsx& section, const CoreAnsx& what);
 
+    // Returns whether a source never moves, as the program lacks the section or control of that name.
+    static bool lacks(const CoreAnsx& source);
+
     // Records that all readers have looked for their keys. Without this, only misspelt keys count as unread.
     static void allLookedFor();
 

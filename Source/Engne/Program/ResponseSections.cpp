@@ -111,6 +111,7 @@ void readABlock(CoreProg& program, const CoreNode& element)
     auto keys = openSection(program, element, "A1");
     if (!keys.exists())
         return;
+    SectionKeys::from(sectionOf(element, "H1"), program.rate).hasMistake("is silent beside an A1");
     program.aBlock = {true, std::make_shared<CoreAria>(program.units.sources)};
     bool mute = false, muteLeft = false, muteRight = false;
     keys.not0("MUTE", mute);
