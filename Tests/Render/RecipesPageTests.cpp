@@ -249,6 +249,23 @@ TEST_P(RecipesPage, theCompressorFollowsTheSideChainOrItself)
     }
 }
 
+TEST_P(RecipesPage, theLimiterKeepsPeaksBelowItsKnob)
+{
+    for (const double position : {0.0, 0.5, 1.0}) {
+        const double ceiling = shown("My limiter", 1, position);
+        for (const double above : {0.1, 6.0, 20.0}) {
+            const Samples heard = play("My limiter", {position}, tone(1000, level(ceiling + above), 0.3))[0];
+            const auto [low, high] = std::ranges::minmax(heard);
+            EXPECT_LE(std::max(-low, high), level(ceiling));
+            EXPECT_NEAR(decibels(high), ceiling, 0.01);
+        }
+        const Samples quiet = tone(1000, level(ceiling - 0.1), 0.3),
+                      heard = play("My limiter", {position}, quiet)[0];
+        for (size_t i = 0; i < quiet.size(); ++i)
+            ASSERT_NEAR(heard[i], quiet[i], 1e-6);
+    }
+}
+
 TEST_P(RecipesPage, theDriveAddsEachHarmonicByItself)
 {
     const Samples input = tone(1000, 1, 0.3);
