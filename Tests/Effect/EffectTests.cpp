@@ -15,6 +15,20 @@ TEST(EffectThreads, ThereIsOneAutomationForOneMove)
     EXPECT_THAT(host.takeAutomation(), testing::ElementsAre(std::pair(1, 0.25f)));
 }
 
+// The panel ignores a move to the position that the host has already. So it must know each move of the host,
+// or a user could not take one back at once.
+TEST(EffectThreads, ThePanelKnowsWhatTheHostHasMoved)
+{
+    const Gains data;
+    HostedInstance host(data);
+    ASSERT_TRUE(host.plays("Gain 1"));
+    ASSERT_TRUE(worksOn(host));
+    host.effect->setParameter(1, 0.25f);
+    ParameterRecord record;
+    ASSERT_TRUE(readRecord(host.effect.get(), PanelProperty::anyParameter + 1, record));
+    EXPECT_EQ(record.reported, 0.25);
+}
+
 TEST(EffectThreads, AClosedInstanceLetsGoOfItsEngine)
 {
     const Gains data;
