@@ -278,6 +278,7 @@ TEST_F(UsersPrograms, nameEachMistakeWithItsLine)
         {"<FUN4><A>0,5</A>", "A is \"0,5\", which counts as 0: is it 0.5?"},
         {"<B>EFV1</B>", "B is \"EFV1\", which counts as 0: is it EVF1?"},
         {"<FUN>a/2 + b</FUN></FUN4>", "FUN is \"a/2 + b\", which counts as \"a\": is it a/2+b?"},
+        {"<EVF2/><FUN6><A>EVF2</A></FUN6>", "A is \"EVF2\", which never moves: EVF2 is empty"},
         {"<FUN5><A>1</A></FUN5>", "FUN5 does nothing, as there is another one below"},
         {"<FUN5><A>0.5</A></FUN5>", ""},
         {"<FUN13><A>1</A></FUN13>", "FUN13 does nothing while FUNSEXTENSION is below 1"},
@@ -326,16 +327,21 @@ TEST_F(UsersPrograms, mayHoldKeysThatNobodyReads)
         <SEQUENCE>7</SEQUENCE><FILENAME>A.xml</FILENAME><ORIGINALFILENAME>A.xml</ORIGINALFILENAME>
         <WASCRYPTED>1</WASCRYPTED><UNIVERSALINIT>1</UNIVERSALINIT><FORCERATE>44100</FORCERATE>
         <GAINIR>-3</GAINIR><BLENDERASFIRST>1</BLENDERASFIRST><SYNCINITEND>3</SYNCINITEND><MIX10>1</MIX10>
-        <MIX1>1</MIX1><MIX2> 5 </MIX2><CON1><B>ENV1</B></CON1><FUN1><A>ENV1</A><B> ENV2 </B></FUN1><DNM1><RATIOCOMSOURCE>1</RATIOCOMSOURCE><RATIOEXPSOURCE>1</RATIOEXPSOURCE></DNM1>
+        <MIX1>1</MIX1><MIX2> 5 </MIX2><CON1><B>ENV1</B></CON1><FUN1><A>ENV1</A><B> ENV2 </B></FUN1>
+        <FUN2><A>FUN7</A><B>FUN8</B></FUN2><FUN3><A>MIX3</A></FUN3>
+        <DNM1><RATIOCOMSOURCE>1</RATIOCOMSOURCE><RATIOEXPSOURCE>1</RATIOEXPSOURCE></DNM1>
         <EVF1><DATTACKSOURCE>MIX1</DATTACKSOURCE><FILTERORDER>1</FILTERORDER><FILTERTYPE>1</FILTERTYPE>
-            <FILTERFREQUENCY>90</FILTERFREQUENCY><ROUTINGDIRECTREVERSED>1</ROUTINGDIRECTREVERSED></EVF1>
+            <FILTERFREQUENCY>90</FILTERFREQUENCY><ROUTINGDIRECTREVERSED>1</ROUTINGDIRECTREVERSED>
+            <BUSBALANCESOURCE>FUN8</BUSBALANCESOURCE></EVF1>
         <EVF9><OATTACKSOURCE> MIX1 </OATTACKSOURCE><ORELEASESOURCE></ORELEASESOURCE></EVF9>
         <NEWFEATURE> 1 </NEWFEATURE><FUN13><A> MIX1 </A><NEWINPUT></NEWINPUT></FUN13>
         <DISPLAY><PRM1><VISIBLE>1</VISIBLE></PRM1></DISPLAY>
         <H1><ELEMENT><FILEPATH>A/</FILEPATH><VECTOR><COMMON><UNITVALUE>m</UNITVALUE><LENGTH>9000</LENGTH>
             <SYNCCHAN>1</SYNCCHAN><FADEINCURVE>1</FADEINCURVE><FADEOUTCURVE>1</FADEOUTCURVE></COMMON>
             <ELEMENT><FILENAME>cab.wav</FILENAME></ELEMENT></VECTOR>
-            <CONTROL><PANSOURCE>MIX1</PANSOURCE></CONTROL></ELEMENT></H1>
+            <CONTROL><PANSOURCE>MIX1</PANSOURCE><BUSSOURCE>FUN7</BUSSOURCE></CONTROL></ELEMENT></H1>
+        <RAW1><SINGLE>MIX3</SINGLE><ELEMENT><VECTOR><COMMON/>
+            <ELEMENT><FILENAME>cab.wav</FILENAME></ELEMENT></VECTOR></ELEMENT></RAW1>
         <H3><FORCEOT2> 1 </FORCEOT2><ELEMENT/></H3></PROGRAM>)");
     Sound{.channels = 1, .left = std::vector<double>(100, 0.5)}.write(home / "Vorlan3/Vectors/cab.wav");
     Renderer renderer(RESOURCES, 44100);
@@ -347,12 +353,12 @@ TEST_F(UsersPrograms, nameMistakesInVectorFiles)
 {
     const std::string section =
         "<ELEMENT><FILENAME>Cab/Vector.xml</FILENAME><CONTROL><SOURCE>MIX1</SOURCE></CONTROL></ELEMENT>";
-    program("Two vectors",
-            "<PROGRAM><MIX1>1</MIX1><H1>" + section + "</H1><H2>" + section + "</H2></PROGRAM>");
+    program("Two vectors", "<PROGRAM><H1>" + section + "</H1><H2>" + section + "</H2></PROGRAM>");
     std::filesystem::create_directory(home / "Vorlan3/Vectors/Cab");
     const std::string path = home / "Vorlan3/Vectors/Cab/Vector.xml";
-    replaceFile(path, "<VECTOR><COMMON><LENGTH>9000</LENGTH>\n<WEIGHT>1</WEIGHT></COMMON>\n<ELEMENT>"
-                      "<FILENAME>cab.wav</FILENAME>\n<WEIGHT>-</WEIGHT></ELEMENT></VECTOR>");
+    replaceFile(path, "<VECTOR><COMMON><LENGTH>9000</LENGTH>\n<WEIGHT>1</WEIGHT></COMMON>\n<ELEMENT><VECTOR>"
+                      "<COMMON/><ELEMENT><FILENAME>cab.wav</FILENAME></ELEMENT></VECTOR>\n<WEIGHT>-</WEIGHT>"
+                      "<CONTROL><BUSSOURCE>MIX1</BUSSOURCE></CONTROL></ELEMENT></VECTOR>");
     Sound{.channels = 1, .left = std::vector<double>(100, 0.5)}.write(home / "Vorlan3/Vectors/cab.wav");
     Renderer renderer(RESOURCES, 44100);
     renderer.choose("Two vectors");

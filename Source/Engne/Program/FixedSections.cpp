@@ -129,6 +129,7 @@ void readConnections(CoreProg& program, const CoreNode& element)
                    short slot = 0;
                    keys.input("A", written, "0");
                    keys.onlySource("B", target);
+                   KeysLookedFor::addMoved(target);
                    keys.truncated("SYNC", slot);
                    connection.setvl(slot, written, target);
                });

@@ -17,6 +17,7 @@ void followerKeys(SectionKeys& keys, CoreEnvf::Settings& follower, bool usuallyS
     keys.number("OUTPUTBALANCE", follower.balance);
     keys.number("STEREOBALANCE", follower.stereobalance, 0.5, ifNotAbsent);
     keys.source("BUSBALANCESOURCE", follower.busbalancename, unused, ifNotAbsent);
+    KeysLookedFor::addMoved(follower.busbalancename);
 
     keys.source("FILTERSOURCE", follower.filtername, unused, ifNotAbsent);
     keys.mayHave({"FILTERFREQUENCY", "FILTERORDER", "FILTERTYPE"});

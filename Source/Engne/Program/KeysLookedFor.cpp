@@ -68,9 +68,12 @@ KeysLookedFor::~KeysLookedFor()
     if (outer) {
         outer->names.merge(names);
         outer->mistakes.merge(mistakes);
+        outer->moved.merge(moved);
     } else {
+        // If the load has failed, a later reader could have found what moves the source.
         for (const Mistake& mistake : mistakes)
-            logRemark(mistake.text);
+            if (mistake.source == "" || (complete && !moved.contains(mistake.source)))
+                logRemark(mistake.text);
     }
 }
 
@@ -100,19 +103,26 @@ void KeysLookedFor::addMistakeOf(const CoreAnsx& section, const CoreAnsx& what)
         addMistake(*element, what);
 }
 
-bool KeysLookedFor::lacks(const CoreAnsx& source)
+void KeysLookedFor::addSource(const CoreNode& key, const CoreAnsx& source)
 {
     const KeysLookedFor* ofProgram = learning;
     while (ofProgram && ofProgram->outer)
         ofProgram = ofProgram->outer;
     const CoreNode* program =
         ofProgram && ofProgram->document ? ofProgram->document->getcd("PROGRAM") : nullptr;
-    constexpr std::array needSections{"MIX", "LFO", "FUN", "EVF", "DNM", "ENV"};
-    return program && !program->getcd(source) &&
-           std::ranges::find(needSections, withoutNumber(source.str())) != needSections.end() &&
-           std::ranges::none_of(program->getcn(), [&](const CoreNode& section) {    // another program's value
-               return withoutNumber(section.key()) == "CON" && section.getls("B") == source;
-           });
+    constexpr std::array needSections{"MIX", "LFO", "FUN", "EVF", "DNM", "ENV", "RAWFUN"};
+    if (program && !program->exslc(source) &&
+        std::ranges::find(needSections, withoutNumber(source.str())) != needSections.end()) {
+        const CoreAnsx why = program->getcd(source) ? source + " is empty" : "there is no " + source;
+        learning->doubts.insert_or_assign(
+            &key, Doubt{"is \"" + source + "\", which never moves: " + why, true, source});
+    }
+}
+
+void KeysLookedFor::addMoved(const CoreAnsx& source)
+{
+    if (learning)
+        learning->moved.insert(source);
 }
 
 void KeysLookedFor::allLookedFor()
@@ -202,7 +212,8 @@ void KeysLookedFor::locateDoubts(const CoreNode& read, const CoreNode& written, 
             const int line = file.lineOf(*same);
             mistakes.insert(
                 {file.path, line,
-                 key.gettx().Trim() + " in line " + line + " of " + file.path + " " + doubt->second.what});
+                 key.gettx().Trim() + " in line " + line + " of " + file.path + " " + doubt->second.what,
+                 doubt->second.source});
         }
         locateDoubts(key, *same, file);
     }

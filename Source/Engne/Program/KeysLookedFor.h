@@ -34,8 +34,11 @@ public:
     // Does the same for a section of the program that is being loaded.
     static void addMistakeOf(const CoreAnsx& section, const CoreAnsx& what);
 
-    // Returns whether a source never moves, as the program lacks the section or control of that name.
-    static bool lacks(const CoreAnsx& source);
+    // Records that a key names a source. That is a mistake if the source never moves: the program lacks the
+    // section or control of that name, and `addMoved` hasn't recorded the source.
+    static void addSource(const CoreNode& key, const CoreAnsx& source);
+    // Records that a unit writes to a source that a key names. Such a source moves without its section, too.
+    static void addMoved(const CoreAnsx& source);
 
     // Records that all readers have looked for their keys. Without this, only misspelt keys count as unread.
     static void allLookedFor();
@@ -47,12 +50,14 @@ private:
     struct Mistake {
         CoreAnsx file;
         int line;
-        CoreAnsx text;    // names the key, its line and the file
+        CoreAnsx text;      // names the key, its line and the file
+        CoreAnsx source;    // the mistake is that this source never moves; "" for other mistakes
         auto operator<=>(const Mistake&) const = default;
     };
     struct Doubt {
         CoreAnsx what;
-        bool onlyByHand;    // whether this is no mistake in what a save has written
+        bool onlyByHand;         // whether this is no mistake in what a save has written
+        CoreAnsx source = {};    // as in Mistake
     };
     struct File;
 
@@ -71,4 +76,5 @@ private:
     std::unordered_map<const CoreNode*, std::vector<CoreAnsx>> lookedFor;
     std::unordered_map<const CoreNode*, Doubt> doubts;
     std::set<Mistake> mistakes;
+    std::set<CoreAnsx> moved;    // what `addMoved` has recorded
 };

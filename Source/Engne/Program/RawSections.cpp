@@ -92,6 +92,7 @@ void readRaws(CoreProg& program, const CoreNode& element)
         if (keys.has("SINGLE")) {
             publication.emplace();
             keys.onlySource("SINGLE", publication->target);
+            KeysLookedFor::addMoved(publication->target);
             keys.function("FUN", publication->functionKey, DataRgfn());
             keys.not0("DISABLEBOUNDS", publication->unbounded);
         }

@@ -181,6 +181,7 @@ CoreVctr::Control VectorTree::control(SectionKeys keys)
         keys.number("MAXVALUE", control.range->maximum);
     }
     keys.input("BUSSOURCE", control.busSource);
+    KeysLookedFor::addMoved(control.busSource);
     readMore(keys, control);
     return control;
 }
