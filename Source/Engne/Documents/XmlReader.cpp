@@ -120,8 +120,11 @@ private:
         constexpr std::string_view comment = "!--";
         constexpr std::string_view verbatim = "![CDATA[";
         if (rest.starts_with(comment)) {
+            const char* const begin = rest.data() - 1;
             rest.remove_prefix(comment.size());
             take("-->");
+            if (places)
+                places->comments.emplace_back(begin, rest.data() - begin);
         } else if (rest.starts_with(verbatim)) {
             rest.remove_prefix(verbatim.size());
             earlierText += take("]]>");
@@ -184,7 +187,7 @@ private:
     void place(const CoreNode& element, const char* begin)    // notes that the element ends here
     {
         if (places)
-            (*places)[&element] = {begin, static_cast<size_t>(rest.data() - begin)};
+            places->elements[&element] = {begin, static_cast<size_t>(rest.data() - begin)};
     }
 
     CoreAnsx valueWith(std::string_view text)

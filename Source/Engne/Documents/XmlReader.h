@@ -25,8 +25,11 @@ std::string xmlDeclaration(std::string_view document);
 // `converted` holds the result if the text had to be converted.
 std::string_view latin1Xml(std::string_view text, std::string& converted);
 
-// Where the elements of a document stand in its text, with their tags
-using XmlPlaces = std::unordered_map<const CoreNode*, std::string_view>;
+// Where the parts of a document stand in its text
+struct XmlPlaces {
+    std::unordered_map<const CoreNode*, std::string_view> elements;    // with their tags
+    std::vector<std::string_view> comments;                            // in the order of the text
+};
 
 // Returns a root with the elements of a document in Latin-1. Ignores comments, declarations and attributes.
 // Throws a CoreAnsx for malformed text.

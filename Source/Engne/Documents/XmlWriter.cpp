@@ -6,6 +6,7 @@
 #include "XmlReader.h"
 
 #include <algorithm>
+#include <span>
 
 namespace {
 
@@ -26,6 +27,20 @@ std::string escaped(const CoreAnsx& text)
 bool isSame(const CoreAnsx& a, const CoreAnsx& b)
 {
     return hasValue(a) == hasValue(b) && fromUtf8(a.Trim().str()) == fromUtf8(b.Trim().str());
+}
+
+// Appends what stands between the two tags of an element.
+void writeContent(std::string& text, const CoreNode& element, int level, XmlLayout layout)
+{
+    if (element.leaf_()) {
+        const std::string value = escaped(element.getvl().Trim());
+        text += value.empty() ? "" : " " + value + " ";
+        return;
+    }
+    text += layout.indent ? "\n" : "";
+    for (const CoreNode& child : element.getcn())
+        writeXml(text, child, level + 1, layout);
+    text.append(layout.indent ? 2 * level : 0, ' ');
 }
 
 // Copies a text from its beginning to its end, and changes elements on the way.
@@ -63,52 +78,69 @@ private:
         copyTo(text.substr(0, end).find_last_not_of(" \t\r\n") + 1);
         for (const CoreNode& child : wanted.getcn()) {
             result += result.empty() ? "" : lineEnd;
-            write(child, level, {.indent = true});
+            std::string added;
+            writeXml(added, child, level, {.indent = true});
+            added.pop_back();    // the text goes on with a line end of its own
+            append(added);
         }
     }
 
-    // Appends an element, with the encoding and the line ends of the text.
-    void write(const CoreNode& element, int level, XmlLayout layout)
+    // Appends what is new, with the encoding and the line ends of the text.
+    void append(const std::string& added)
     {
-        std::string added;
-        writeXml(added, element, level, layout);
-        if (layout.indent)
-            added.pop_back();    // the text goes on with a line end of its own
         result += CoreButl::rplce(CoreButl::rplce(isUtf8 ? toUtf8(added) : added, "\r", ""), "\n", lineEnd);
     }
 
     void replace(const CoreNode& old, const CoreNode& wanted, int level)
     {
         copyTo(beginOf(old));
-        if (!old.leaf_() && !wanted.leaf_()) {
+        if (!old.leaf_() && !wanted.leaf_())
             change(old, wanted, text.rfind('<', endOf(old) - 1), level + 1);
-        } else if (!old.leaf_() || !wanted.leaf_() || !isSame(old.getvl(), wanted.getvl())) {
-            write(wanted, 0, {});
-            keepComments(places.at(&old));
-            done = endOf(old);
-        }
+        else if (!old.leaf_() || !wanted.leaf_() || !isSame(old.getvl(), wanted.getvl()))
+            replaceContent(old, wanted);
         copyTo(endOf(old));
     }
 
-    // Puts the comments of an element that has been written anew behind it.
-    void keepComments(std::string_view element)
+    // Keeps the tags, as they can have attributes.
+    void replaceContent(const CoreNode& old, const CoreNode& wanted)
     {
-        constexpr std::string_view begin = "<!--", end = "-->";
-        for (size_t from, to;
-             (from = element.find(begin)) != element.npos && (to = element.find(end, from)) != element.npos;
-             element.remove_prefix(to + end.size()))
-            result.append(" ").append(element.substr(from, to + end.size() - from));
+        const std::string_view element = places.elements.at(&old), tag = element.substr(0, element.find('>'));
+        const bool hasEnd = !tag.ends_with('/');
+        std::string content;
+        writeContent(content, wanted, 0, {});
+
+        result.append(hasEnd ? tag : trimmed(tag.substr(0, tag.size() - 1))).append(">");
+        append(content);
+        result += hasEnd ? element.substr(element.rfind('<')) : "</" + old.gettx().str() + ">";
+        leaveOut(old);
     }
 
-    // Also removes the element's line, unless something else is on it.
+    // Leaves out what hasn't been copied of an element, but keeps its comments.
+    void leaveOut(const CoreNode& old)
+    {
+        for (const std::string_view comment : commentsIn(old))
+            result.append(" ").append(comment);
+        done = endOf(old);
+    }
+
+    std::span<const std::string_view> commentsIn(const CoreNode& element) const
+    {
+        const auto from = [&](size_t place) {
+            return std::ranges::lower_bound(places.comments, text.data() + place, {},
+                                            &std::string_view::data);
+        };
+        return {from(beginOf(element)), from(endOf(element))};
+    }
+
+    // Also removes the element's line, unless something else is on it, or a comment is in the element.
     void remove(const CoreNode& old)
     {
         const size_t before = text.substr(0, beginOf(old)).find_last_not_of(" \t");
         const size_t behind = text.find_first_not_of(" \t\r", endOf(old));
-        const bool alone =
-            before != text.npos && text[before] == '\n' && (behind == text.npos || text[behind] == '\n');
+        const bool alone = commentsIn(old).empty() && before != text.npos && text[before] == '\n' &&
+                           (behind == text.npos || text[behind] == '\n');
         copyTo(alone ? before - text.substr(0, before).ends_with('\r') : beginOf(old));
-        done = endOf(old);
+        leaveOut(old);
     }
 
     void copyTo(size_t end)
@@ -116,8 +148,14 @@ private:
         result += text.substr(done, end - done);
         done = end;
     }
-    size_t beginOf(const CoreNode& element) const { return places.at(&element).data() - text.data(); }
-    size_t endOf(const CoreNode& element) const { return beginOf(element) + places.at(&element).size(); }
+    size_t beginOf(const CoreNode& element) const
+    {
+        return places.elements.at(&element).data() - text.data();
+    }
+    size_t endOf(const CoreNode& element) const
+    {
+        return beginOf(element) + places.elements.at(&element).size();
+    }
 
     const std::string_view text;
     const bool isUtf8;
@@ -132,21 +170,11 @@ private:
 
 void writeXml(std::string& text, const CoreNode& element, int level, XmlLayout layout)
 {
-    const std::string margin(layout.indent ? 2 * level : 0, ' ');
-    const std::string lineEnd = layout.indent ? "\n" : "";
     const std::string name = element.gettx().str();
-
-    text += margin + "<" + name + ">";
-    if (element.leaf_()) {
-        const std::string value = escaped(element.getvl().Trim());
-        text += value.empty() ? "" : " " + value + " ";
-    } else {
-        text += lineEnd;
-        for (const CoreNode& child : element.getcn())
-            writeXml(text, child, level + 1, layout);
-        text += margin;
-    }
-    text += "</" + name + ">" + lineEnd;
+    text.append(layout.indent ? 2 * level : 0, ' ');
+    text += "<" + name + ">";
+    writeContent(text, element, level, layout);
+    text += "</" + name + ">" + (layout.indent ? "\n" : "");
     if (layout.indent && layout.spaced && level == 0)
         text += "\n";
 }

@@ -48,7 +48,7 @@ struct KeysLookedFor::File {
     // are counted only once.
     int lineOf(const CoreNode& element)
     {
-        const size_t begin = places.at(&element).data() - text.data();
+        const size_t begin = places.elements.at(&element).data() - text.data();
         line += static_cast<int>(std::ranges::count(text.substr(counted, begin - counted), '\n'));
         counted = begin;
         return line;
