@@ -192,6 +192,9 @@ TEST(Xml, elementsAreReplacedRemovedAndMovedByPath)
 TEST(Xml, rewritesOnlyWhatDiffers)
 {
     const std::string header = CoreButl::sCxmlheader;
+    const auto utf16 = [](std::u16string_view text) {
+        return std::string(reinterpret_cast<const char*>(text.data()), 2 * text.size());
+    };
     struct Case {
         std::string text, wanted, rewritten;
     };
@@ -231,8 +234,14 @@ TEST(Xml, rewritesOnlyWhatDiffers)
              {"<M><A>\xf6</A><B/></M>", "<M><A>\xf6</A><B>\xe4</B></M>", "<M><A>\xf6</A><B> \xe4 </B></M>"},
              {"<?xml encoding='iso-8859-1'?><M><!-- \xc3\xb6 --><A/></M>", "<M><A>\xe4</A></M>",
               "<?xml encoding='iso-8859-1'?><M><!-- \xc3\xb6 --><A> \xc3\xa4 </A></M>"},
-             {"<M><A>1</A></M>", "<M><A>\xf6</A></M>", header + "<M><A> \xf6 </A></M>"},
-             {"<?xml version='1.0'?><M><A>1</A></M>", "<M><A>\xf6</A></M>", header + "<M><A> \xf6 </A></M>"},
+             {"<?xml version='1.0'?><M><A>1</A></M>", "<M><A>\xf6</A></M>",
+              "<?xml version='1.0'?><M><A> \xc3\xb6 </A></M>"},
+             {"<?xml encoding='iso-8859-1'?><M><A/></M>", "<M><A>\xf6</A></M>",
+              "<?xml encoding='iso-8859-1'?><M><A> \xf6 </A></M>"},
+             {utf16(u"\ufeff<?xml encoding='UTF-16'?><M><!-- \u20ac \U0001f3b8 --><A>\u20ac</A><B/></M>"),
+              "<M><A>\xe2\x82\xac</A><B>\xf6</B></M>",
+              utf16(u"\ufeff<?xml encoding='UTF-16'?><M><!-- \u20ac \U0001f3b8 --><A>\u20ac</A>"
+                    u"<B> \u00f6 </B></M>")},
              {"", "<M><A>1</A></M>", header + "<M>\n  <A> 1 </A>\n</M>\n"},
          }) {
         CoreXml_ document;

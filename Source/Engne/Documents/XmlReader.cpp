@@ -8,15 +8,6 @@
 
 namespace {
 
-// Converts UTF-16, as some editors save it, to Latin-1. Characters that Latin-1 lacks become "?".
-std::string fromUtf16(std::string_view text)
-{
-    std::string reduced;
-    for (size_t i = 0; i + 1 < text.size(); i += 2)
-        reduced += text[i + 1] ? '?' : text[i];
-    return reduced;
-}
-
 // Returns the name in a tag. With a "=", the tag has attributes, and the name is its first word. Otherwise
 // the whole tag is the name, because some names contain blanks.
 std::string_view nameOf(std::string_view tag)
@@ -217,7 +208,7 @@ std::string xmlDeclaration(std::string_view document)
 std::string_view latin1Xml(std::string_view text, std::string& converted)
 {
     if (text.starts_with(utf16Mark))
-        text = converted = fromUtf16(text.substr(utf16Mark.size()));
+        text = converted = fromUtf8(utf16ToUtf8(text.substr(utf16Mark.size())));
     else if (text.starts_with(utf8Mark))
         text = converted = fromUtf8(text.substr(utf8Mark.size()));
     else if (xmlDeclaration(text).find("utf-8") != std::string::npos)

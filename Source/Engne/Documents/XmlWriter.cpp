@@ -181,27 +181,18 @@ void writeXml(std::string& text, const CoreNode& element, int level, XmlLayout l
 
 std::string rewriteXml(std::string_view text, const CoreNode& root)
 {
-    std::string latin1;
-    if (text.starts_with(utf16Mark)) {
-        text = latin1Xml(text, latin1);
-        text.remove_prefix(xmlDeclaration(text).size());    // no longer true
-    }
-    const std::string_view mark = text.substr(0, text.starts_with(utf8Mark) ? utf8Mark.size() : 0);
+    if (text.starts_with(utf16Mark))
+        return utf8ToUtf16(rewriteXml(utf16ToUtf8(text), root));
+
+    const std::string mark(text.substr(0, text.starts_with(utf8Mark) ? utf8Mark.size() : 0));
     text = text.substr(mark.size(), text.find('\0') - mark.size());
     if (trimmed(text).empty())
-        return CoreButl::sCxmlheader + Rewriter("", false, "\n").write(root) + "\n";
+        return mark + CoreButl::sCxmlheader + Rewriter("", !mark.empty(), "\n").write(root) + "\n";
 
-    const auto fitsUtf8 = [](std::string_view text) { return toUtf8(text) == text; };
     const std::string declaration = xmlDeclaration(text);
+    const bool isAscii = std::ranges::none_of(text, [](char byte) { return byte & 0x80; });
     // Many editors write UTF-8 whatever the declaration says.
     const bool isUtf8 = !mark.empty() || declaration.find("utf-8") != declaration.npos ||
-                        (fitsUtf8(text) && std::ranges::any_of(text, [](char byte) { return byte & 0x80; }));
-    const char* const lineEnd = text.find("\r\n") == text.npos ? "\n" : "\r\n";
-    const std::string result = Rewriter(text, isUtf8, lineEnd).write(root);
-
-    // Editors would take the first Latin-1 characters in a file for UTF-8 if it didn't name its encoding.
-    if (declaration.find("encoding") == declaration.npos && fitsUtf8(text) && !fitsUtf8(result))
-        return CoreButl::rplce(CoreButl::sCxmlheader, "\n", lineEnd).str() +
-               result.substr(declaration.size());
-    return std::string(mark) + result;
+                        (isAscii ? declaration.find("encoding") == declaration.npos : toUtf8(text) == text);
+    return mark + Rewriter(text, isUtf8, text.find("\r\n") == text.npos ? "\n" : "\r\n").write(root);
 }

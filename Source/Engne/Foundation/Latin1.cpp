@@ -81,3 +81,47 @@ std::string toUtf8(std::string_view text)
     }
     return result;
 }
+
+std::string utf16ToUtf8(std::string_view text)
+{
+    const auto unitAt = [&](size_t i) -> char32_t {
+        return i + 1 < text.size()
+                   ? static_cast<unsigned char>(text[i]) | static_cast<unsigned char>(text[i + 1]) << 8
+                   : 0;
+    };
+    std::string result;
+    for (size_t i = 0; i + 1 < text.size(); i += 2) {
+        char32_t character = unitAt(i);
+        if (const char32_t next = unitAt(i + 2); character >> 10 == 0x36 && next >> 10 == 0x37) {
+            character = 0x10000 + ((character & 0x3FF) << 10 | (next & 0x3FF));    // a surrogate pair
+            i += 2;
+        }
+        appendUtf8(result, character);
+    }
+    return result;
+}
+
+std::string utf8ToUtf16(std::string_view text)
+{
+    std::string result;
+    const auto append = [&](char32_t unit) {
+        result += static_cast<char>(unit);
+        result += static_cast<char>(unit >> 8);
+    };
+    while (!text.empty()) {
+        const size_t size = std::max<size_t>(sizeInUtf8(text), 1);
+        char32_t character = static_cast<unsigned char>(text[0]);
+        if (size > 1)
+            character &= 0x7F >> size;
+        for (const char byte : text.substr(1, size - 1))
+            character = character << 6 | (byte & 0x3F);
+        if (character < 0x10000) {
+            append(character);
+        } else {
+            append(0xD800 | (character - 0x10000) >> 10);
+            append(0xDC00 | (character & 0x3FF));
+        }
+        text.remove_prefix(size);
+    }
+    return result;
+}
