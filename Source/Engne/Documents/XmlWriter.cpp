@@ -23,10 +23,13 @@ std::string escaped(const CoreAnsx& text)
     return result;
 }
 
-// Returns whether two values are the same, in Latin-1 or UTF-8. Blanks around a value only matter if it is 0.
-bool isSame(const CoreAnsx& a, const CoreAnsx& b)
+// Returns whether an element has another value, be it in Latin-1 or UTF-8. Blanks around a value only matter
+// if it is 0. Of two elements that contain others, neither has a value.
+bool isChanged(const CoreNode& old, const CoreNode& wanted)
 {
-    return hasValue(a) == hasValue(b) && fromUtf8(a.Trim().str()) == fromUtf8(b.Trim().str());
+    const CoreAnsx &before = old.getvl(), &now = wanted.getvl();
+    return old.leaf_() != wanted.leaf_() || hasValue(before) != hasValue(now) ||
+           fromUtf8(before.Trim().str()) != fromUtf8(now.Trim().str());
 }
 
 // Appends what stands between the two tags of an element.
@@ -59,18 +62,26 @@ public:
     }
 
 private:
-    // Gives the element `old` the children of `wanted`. Of several children with the same name, the first one
-    // takes the place of the first one, and so on. Those that `old` lacks come at `end`, the end of its text.
+    // Gives the element `old` the children of `wanted`. Those that `old` lacks come at `end`, the end of its
+    // text. Of several children with the same name, the last one is read, so it takes a single new value.
     void change(const CoreNode& old, CoreNode wanted, size_t end, int level)
     {
-        for (const CoreNode& child : old.getcn()) {
-            std::optional<CoreNode> next = wanted.getdc(child.gettx());
+        for (auto child = old.getcn().begin(); child != old.getcn().end(); ++child) {
+            const CoreAnsx& name = child->gettx();
+            std::optional<CoreNode> next = wanted.getdc(name);
             if (!next)
-                next = wanted.getdc(fromUtf8(child.gettx().str()));
+                next = wanted.getdc(fromUtf8(name.str()));
+
+            const auto hasName = [&](const CoreNode& other) { return sameName(other.gettx(), name); };
+            if (next && isChanged(*child, *next) &&
+                std::count_if(child, old.getcn().end(), hasName) > 1 + wanted.getcc(next->gettx())) {
+                wanted.getcn().push_front(std::move(*next));    // for a child further down
+                next.reset();
+            }
             if (next)
-                replace(child, *next, level);
+                replace(*child, *next, level);
             else
-                remove(child);
+                remove(*child);
         }
         if (wanted.leaf_())
             return;
@@ -96,7 +107,7 @@ private:
         copyTo(beginOf(old));
         if (!old.leaf_() && !wanted.leaf_())
             change(old, wanted, text.rfind('<', endOf(old) - 1), level + 1);
-        else if (!old.leaf_() || !wanted.leaf_() || !isSame(old.getvl(), wanted.getvl()))
+        else if (isChanged(old, wanted))
             replaceContent(old, wanted);
         copyTo(endOf(old));
     }
