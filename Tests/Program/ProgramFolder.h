@@ -39,19 +39,9 @@ struct ProgramFolder {
     // Writes all that can change into the document, and returns the document's `PROGRAM` element.
     CoreNode& save()
     {
-        CoreNode& root = *document.getrt();
-        const ProgramHeader& header = program.header;
-        program.chgmx(root);
-        program.chggl(root);
-        program.chglf(root);
-        program.chgpr(root, program.settings.programRate > 0, program.settings.programRate);
-        program.chgfn(root);
-        program.chgef(root);
-        program.chgen(root);
-        program.chgdy(root);
-        program.chgpt(root);
-        program.chgmd(root, header.elementNumber, header.elementName, header.elementGroup);
-        return *root.getcd("PROGRAM");
+        const long period = program.settings.programRate;
+        program.write(*document.getrt(), period > 0, period);
+        return *document.getrt()->getcd("PROGRAM");
     }
 
     const CoreVctr::Response& response(int section, int index = 0)

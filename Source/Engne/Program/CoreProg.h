@@ -276,8 +276,10 @@ public:
     // lengths were already requested.
     bool setnp(CoreHloc& section, int firstStage, int secondStage);
 
-    // These operations write the program back into the document that it was loaded from. Call them in this
-    // order.
+    // Writes all that can change into the document that the program was loaded from. With `ownRate`, that
+    // includes the update period, in microseconds.
+    void write(CoreNode& document, bool ownRate, long microseconds);
+    // The parts of `write`, in their order
 
     void chgmx(CoreNode& document);    // writes mix controls and gains
     void chggl(CoreNode& document);    // writes header, settings and H sections

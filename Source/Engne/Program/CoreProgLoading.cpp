@@ -104,6 +104,20 @@ void CoreProg::readProgram(const CoreNode* document, const Loading& how)
         throw readingTag = "A1";
 }
 
+void CoreProg::write(CoreNode& document, bool ownRate, long microseconds)
+{
+    chgmx(document);
+    chggl(document);
+    chglf(document);
+    chgpr(document, ownRate, microseconds);
+    chgfn(document);
+    chgef(document);
+    chgen(document);
+    chgdy(document);
+    chgpt(document);
+    chgmd(document, header.elementNumber, header.elementName, header.elementGroup);
+}
+
 void CoreProg::chgmx(CoreNode& document)
 {
     CoreNode& element = document.make({"PROGRAM"});
