@@ -65,6 +65,24 @@ void blenders(benchmark::State& state)
 }
 BENCHMARK(blenders);
 
+// The sources change with each block, so the coefficients glide all the time.
+void blendersThatMove(benchmark::State& state)
+{
+    std::vector<CoreBfun> units(16, CoreBfun(sources));
+    for (int i = 0; i < 16; ++i)
+        units[i].setvl("MIX1", "MIX2", blenderKeys[i % 4]);
+    const auto a = sources->getsc("MIX1"), b = sources->getsc("MIX2");
+    run(state, [&](Samples& left, Samples& right) {
+        a->setvl(0.3 - a->getvl());
+        b->setvl(0.5 - b->getvl());
+        for (CoreBfun& unit : units) {
+            unit.updte();
+            unit.prcss(left.data(), right.data(), frames, frames);
+        }
+    });
+}
+BENCHMARK(blendersThatMove);
+
 void blendersPairByPair(benchmark::State& state)
 {
     std::vector<CoreBfun> units(16, CoreBfun(sources));

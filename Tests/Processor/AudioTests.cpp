@@ -141,19 +141,47 @@ TEST(Audio, theDrySoundFollowsItsSourceAtOnce)
 // An oscillator turns a steady signal up and down, ten times per second.
 TEST(Audio, aMovingBlenderMakesNoSteps)
 {
-    GainProcessor processor("<DSPBUFFER>64</DSPBUFFER>", "0",
-                            "<LFO1><MINRATE>10</MINRATE><MAXRATE>10</MAXRATE></LFO1>"
-                            "<BLENDER1><A>LFO1</A><B>LFO1</B><FUN>stereo gain</FUN></BLENDER1>");
-    processor.smpby(false, false, false);
-    const auto heard = HostStream{processor}.play(HostStream::Samples(44100, 0.5))[0];
-    double lowest = 1, highest = 0, step = 0;
-    for (size_t i = heard.size() / 2; i < heard.size(); ++i) {
-        lowest = std::min(lowest, heard[i]);
-        highest = std::max(highest, heard[i]);
-        step = std::max(step, std::abs(heard[i] - heard[i - 1]));
+    for (const char* keys : {"", "<LOOKAHEAD>3000</LOOKAHEAD><PROGRAMRATE>1000</PROGRAMRATE>"}) {
+        const DataFolder data;
+        data.program("Tremolo", std::string(keys) +
+                                    "<A1><MUTE>0.0</MUTE></A1>"
+                                    "<LFO1><MINRATE>10</MINRATE><MAXRATE>10</MAXRATE></LFO1>"
+                                    "<BLENDER1><A>LFO1</A><B>LFO1</B><FUN>stereo gain</FUN></BLENDER1>");
+        LoadedProcessor processor(data, "<DSPBUFFER>64</DSPBUFFER><AHEADLENGTH>3000</AHEADLENGTH>");
+        ASSERT_TRUE(processor.load(0));
+        processor.smpby(false, false, false);
+        const auto heard = HostStream{processor}.play(HostStream::Samples(44100, 0.5))[0];
+        double lowest = 1, highest = 0, step = 0;
+        for (size_t i = heard.size() / 2; i < heard.size(); ++i) {
+            lowest = std::min(lowest, heard[i]);
+            highest = std::max(highest, heard[i]);
+            step = std::max(step, std::abs(heard[i] - heard[i - 1]));
+        }
+        EXPECT_GT(highest - lowest, 0.45) << keys;
+        EXPECT_LT(step, 0.0005) << keys;
     }
-    EXPECT_GT(highest - lowest, 0.45);
-    EXPECT_LT(step, 0.0005);
+}
+
+// The blender divides the sound by its level. So loud beginnings get no louder than the soft sound before
+// them, whenever they come between two updates.
+TEST(Audio, aBlenderIsInTimeForWhatItsFollowerHearsAhead)
+{
+    const DataFolder data;
+    data.program("Leveler", "<LOOKAHEAD>3000</LOOKAHEAD><A1><MUTE>0.0</MUTE></A1>"
+                            "<EVF1><EXP>2</EXP><MINRELEASE>200000</MINRELEASE></EVF1>"
+                            "<BLENDER1><A>EVF1</A><FUN>gain+</FUN></BLENDER1>"
+                            "<BLENDER2><A>-0.8</A><B>-0.8</B><FUN>stereo gain</FUN></BLENDER2>");
+    for (const char* rate : {"3000", "1000"})
+        for (long begin = 20000; begin < 20132; begin += 33) {
+            LoadedProcessor processor(data, std::string("<AHEADLENGTH>3000</AHEADLENGTH><PROGRAMRATE>") +
+                                                rate + "</PROGRAMRATE>");
+            ASSERT_TRUE(processor.load(0));
+            processor.smpby(false, false, false);
+            HostStream::Samples signal(40000, 0.01);
+            std::fill(signal.begin() + begin, signal.end(), 0.5);
+            const auto heard = HostStream{processor}.play(signal)[0];
+            EXPECT_NEAR(std::ranges::max(heard), 0.1, 0.001) << rate << ' ' << begin;
+        }
 }
 
 // The program halves a steady signal. After the switch, the output is dry at first, and then the program's

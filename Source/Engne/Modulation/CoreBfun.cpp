@@ -36,9 +36,11 @@ void CoreBfun::prcss(double* left, double* right, int count, long glide)
     if (std::exchange(isNew, false))
         toGlide = glide;
     for (; count > 0 && toGlide > 0; --count, --toGlide) {
-        using Values = CoreBgfn::CoreFext;
-        for (double Values::*coefficient : {&Values::c1, &Values::c2, &Values::c3, &Values::c4})
-            now.*coefficient += (values.*coefficient - now.*coefficient) / static_cast<double>(toGlide);
+        const double share = 1.0 / static_cast<double>(toGlide);
+        now.c1 += (values.c1 - now.c1) * share;
+        now.c2 += (values.c2 - now.c2) * share;
+        now.c3 += (values.c3 - now.c3) * share;
+        now.c4 += (values.c4 - now.c4) * share;
         function->prcss(now, left++, right++, 1);
     }
     if (toGlide == 0)

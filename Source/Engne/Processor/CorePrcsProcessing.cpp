@@ -191,6 +191,15 @@ long CorePrcs::Processing::untilUpdate(long at, long end) const
     return std::min((count + shortest - 1) / shortest * shortest, most);
 }
 
+// Returns in how many samples a blender reaches its new coefficients. What followers hear ahead of the sound
+// can wait for an update for one period, and the glide takes another. If the look-ahead isn't longer than
+// that, blenders jump: with a glide, a limiter would let peaks through.
+long CorePrcs::Processing::blenderGlide() const
+{
+    const long period = handOver.periods.program;
+    return course.lookAhead > 0 && course.lookAhead <= 2 * period ? 0 : period;
+}
+
 // The way of the sound
 
 void CorePrcs::Processing::addFeedback(long at, long count)
@@ -216,7 +225,7 @@ void CorePrcs::Processing::shapeInput(long at, long count)
     course.lateTrim.aim(handOver.gains.lateTrim, handOver.periods.program);
     course.lateTrim.amplify(in, count);
     if (road.inputBlenders)
-        blend(program.units.inputBlenders, in, count, handOver.periods.program);
+        blend(program.units.inputBlenders, in, count, blenderGlide());
     if (road.inputClipper)
         clip(program.units.inputClipper, in, count);
 }
@@ -246,7 +255,7 @@ void CorePrcs::Processing::shapeOutput(long at, long count)
     course.outputPad.aim(levels.outputPad);
     course.outputPad.amplify(wet, count);
     if (road.blenders == ProgramRoad::beforeGain)
-        blend(units.blenders, wet, count, period);
+        blend(units.blenders, wet, count, blenderGlide());
 
     course.outputControl.aim(levels.outputControl);
     const ControlGain control = course.outputControl;
@@ -257,14 +266,14 @@ void CorePrcs::Processing::shapeOutput(long at, long count)
     course.wetGain.amplify(out, count);
     course.outputControl.amplify(out, count);
     if (road.blenders == ProgramRoad::afterGain)
-        blend(units.blenders, out, count, period);
+        blend(units.blenders, out, count, blenderGlide());
     if (road.dry)
         addDry(at, count, control);
 
     if (road.outputClipper)
         clip(units.clipper, out, count);
     if (road.blenders == ProgramRoad::last)
-        blend(units.blenders, out, count, period);
+        blend(units.blenders, out, count, blenderGlide());
     if (road.delayer)
         for (long i = 0; i < count; ++i)
             program.units.delayer.prcss(out.left[i], out.right[i]);

@@ -48,6 +48,7 @@ private:
     void update();
     void updateInputs();
     long untilUpdate(long at, long end) const;
+    long blenderGlide() const;
     // Returns the gain of the processed sound, which can depend on the gain of the dry sound.
     double wet() const { return road.dry ? program.getrc() : 1; }
     bool mixes() const { return setup.mixRate > 0 && mixCyclesLeft > 0; }
