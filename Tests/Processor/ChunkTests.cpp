@@ -10,11 +10,17 @@ namespace {
 
 using Samples = HostStream::Samples;
 
+// The time for a blink clock that stands still: no light blinks, however long a test takes.
+double noTime()
+{
+    return 0;
+}
+
 // A processor that has booted on a data folder.
 class Session : public CorePrcs {
 public:
     explicit Session(const DataFolder& data, const std::string& keys = "")
-        : CorePrcs({.pool = std::make_shared<CorePool>(), .blink = std::make_shared<CoreBlnk>()},
+        : CorePrcs({.pool = std::make_shared<CorePool>(), .blink = std::make_shared<CoreBlnk>(noTime)},
                    {.folder = data.folder / "",
                     .text = "<MASTER><DATAPATH>" + (data.folder / "") +
                             "</DATAPATH><PROGRAMSUBPATH>Programs/</PROGRAMSUBPATH><VECTORSUBPATH>Vectors/"
