@@ -332,9 +332,13 @@ protected:
 
     // CorePrcsSettings.cpp
     void chgms();    // writes the settings into the setup document
-    // Writes the settings into the setup document, and the changes into its file. `all` replaces the whole
-    // file. Callers must hold boot.lock.
-    bool storeSettings(bool all = false);
+    enum class Storing {
+        changes,        // writes only the settings that have changed into the file
+        withMissing,    // also writes those that the file lacks
+        everything      // replaces the whole file
+    };
+    // Writes the settings into the setup document, and into its file. Callers must hold boot.lock.
+    bool storeSettings(Storing what);
 
     void finishAddon();    // CorePrcsAddons.cpp: loads the program again if an add-on has replaced it
 

@@ -203,7 +203,8 @@ CoreAnsx CorePrcs::Boot::completeSettings()
         setup.configuredDspBuffer = std::clamp(CoreButl::getp2(processor.hostFrames), 512L, 8192L);
 
     const bool complete = hasBlock && hasBoot && setup.gave_("OTIMED") && !setup.installerPresent;
-    if (!complete && processor.storeSettings(setup.installerPresent) && setup.installerPresent)
+    const Storing what = setup.installerPresent ? Storing::everything : Storing::withMissing;
+    if (!complete && processor.storeSettings(what) && setup.installerPresent)
         CoreXutl::delfl(CoreButl::rnfle(setup.path, sCinstallerxml, false));
     return CoreLog_::sCwarngsto;
 }
