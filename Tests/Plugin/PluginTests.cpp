@@ -1,4 +1,5 @@
 #include "CopyBundle.h"
+#include "Files.h"
 #include "HostedEffect.h"
 #include "Properties.h"
 #include "Soon.h"
@@ -11,6 +12,7 @@
 #include <cstring>
 #include <filesystem>
 #include <fstream>
+#include <random>
 
 namespace {
 
@@ -150,6 +152,53 @@ TEST(PluginThreads, ABrokenSetupKeepsTheSessionAndThePanelSaysWhatIsWrong)
     };
     EXPECT_TRUE(soon([&] { return stands(54) && stands(66); }));
     host.call(EffectCall::editorClose);
+}
+
+// Hosts announce one block size, and send other blocks. Some announce another size during an export.
+TEST(Plugin, WithoutLatencyAnExportIsTheSameToTheLastBitWhateverTheBlocks)
+{
+    const TemporaryFolder folder;
+    const fs::path copy = folder.path / "Other.vst", setup = copy / "Contents/Resources/Vorlan3.xml";
+    copyBundle(BUNDLE, copy);
+    std::string keys = readFile(setup.string()).value();
+    std::ofstream(setup) << keys.insert(keys.find("</MASTER>"), "<ZEROLATENCY>1</ZEROLATENCY>");
+    const PluginBundle other(copy);
+
+    std::mt19937 random;
+    const auto anyLength = [&] {    // up to 2047 samples; short and long blocks are equally frequent
+        const int least = 1 << random() % 11;
+        return least + static_cast<int>(random() % least);
+    };
+    const auto exportFrom = [&](HostedEffect& host) {
+        host.switchOn(true);
+        std::mt19937 noise;
+        std::uniform_real_distribution loudness(-0.3f, 0.3f);
+        std::vector<float> heard;
+        for (int part = 0; part < 3; ++part) {
+            host.setBlockSize(anyLength());
+            host.call(EffectCall::setBlockSize, 0, anyLength());
+            Sound sound(2, std::vector<float>(4000));
+            for (auto& channel : sound)
+                std::ranges::generate(channel, [&] { return loudness(noise); });
+            host.play(sound);
+            for (const auto& channel : sound)
+                heard.insert(heard.end(), channel.begin(), channel.end());
+        }
+        host.switchOn(false);
+        return heard;
+    };
+    std::vector<float> first;
+    for (int instance = 0; instance < 10; ++instance) {
+        HostedEffect host(other, 48000, anyLength());
+        host.processLevel = 4;
+        host.call(EffectCall::setProgram, 0, host.programCalled("Plate"));
+        for (int number = 0; number < 6; ++number) {
+            const std::vector<float> heard = exportFrom(host);
+            if (first.empty())
+                first = heard;
+            EXPECT_TRUE(heard == first) << "export " << number << " of instance " << instance;
+        }
+    }
 }
 
 // Qtractor scans plug-ins like this.

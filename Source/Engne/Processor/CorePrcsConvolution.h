@@ -94,6 +94,9 @@ public:
     bool needsWorker() const;    // returns whether an algorithm runs on the GPU
     bool fellBack() const;       // returns whether another algorithm replaces one that can't run
     bool canRun(short algorithm) const { return first().ldble(algorithm, setup.zeroLatency); }
+    // Returns the block length that algorithms without latency are set up for if the host's blocks have
+    // `hostFrames` samples.
+    long blockFor(long hostFrames) const;
 
 private:
     void countSections();
