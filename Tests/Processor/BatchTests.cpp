@@ -268,7 +268,7 @@ TEST_F(Batch, aProgramIsSavedIntoItsFileAndAsANewVersion)
 TEST_F(Batch, aSavedProgramDiffersOnlyInWhatWasChanged)
 {
     const std::string before = "<!-- The left desk, gr\xc3\xbcn -->\r\n<PROGRAM>\r\n\t<DESCRIPTION>",
-                      behind = "</DESCRIPTION>\r\n\t<MIX1>.90</MIX1><MIX1>0,25</MIX1>\r\n"
+                      behind = "</DESCRIPTION>\r\n\t<MIX1>.90</MIX1><MIX1>0,25</MIX1><MIX3>0</MIX3>\r\n"
                                "\t<EVF1><MINATTACK>200</MINATTACK> <!-- fast --></EVF1>\r\n\t<MIX2>",
                       end = "</MIX2><EVF2/>\r\n\t<A1><MUTE>0.0</MUTE></A1>\r\n</PROGRAM>\r\n";
     const std::string file = data.folder / "Programs/One.xml";
@@ -279,6 +279,56 @@ TEST_F(Batch, aSavedProgramDiffersOnlyInWhatWasChanged)
     processor.program->units.controls[1].setvl(1, true);
     EXPECT_EQ(processor.run("SAVEPROGRAM", {}), (Texts{"", ""}));
     EXPECT_EQ(readFile(file), before + " new " + behind + " 1 " + end);
+}
+
+// Also if a changed key is the default of others, or only counts beside another one, and after a session.
+TEST_F(Batch, aSaveAddsOnlyTheKeysThatAChangeNeeds)
+{
+    constexpr short inputGain = 8;
+    constexpr double middle = 0.5;
+    using Change = std::function<void(Commanded&)>;
+    const Change attack = [](Commanded& processor) {
+        const At first(0);
+        processor.setbl(Property::minAttack, 441, &first);
+        processor.setbv(Property::takeUpFollower, &first);
+    };
+    const Change source = [](Commanded& processor) { processor.setbs(Property::feedbackSource, "MIX1"); };
+    const Change name = [](Commanded& processor) { processor.setbs(Property::programName, "New"); };
+    const Change unit = [](Commanded& processor) {
+        const At second(1);
+        processor.setbs(Property::parameterUnit, "dB", &second);
+    };
+    const Change gain = [](Commanded& processor) { processor.setiv(inputGain, middle, true); };
+    const Change session = [](Commanded& processor) { processor.setck(processor.getck(false), false); };
+
+    const std::string file = data.folder / "Programs/One.xml", begin = "<PROGRAM><EVF1><MINATTACK>",
+                      behind = "</MINATTACK></EVF1><A1><MUTE>0.0</MUTE></A1>", end = "</PROGRAM>";
+    struct Case {
+        std::vector<Change> changes;
+        const char *attack, *added;
+        double gainBefore = middle;
+    };
+    for (const Case& c : {
+             Case{{attack}, " 10000 ", ""},    // EVF5 to EVF8 also take this key
+             Case{{attack, session}, " 10000 ", ""},
+             Case{{source},
+                  "200",
+                  "\n  <FEEDBACKFACTOR> 0.0 </FEEDBACKFACTOR>\n  <FEEDBACKSOURCE> MIX1 </FEEDBACKSOURCE>"},
+             Case{{name, session}, "200", "\n  <NAME> New </NAME>"},
+             Case{{unit},
+                  "200",
+                  "\n  <DISPLAY>\n    <PRM2>\n      <UNIT> dB </UNIT>\n    </PRM2>\n  </DISPLAY>"},
+             Case{{gain}, "200", "\n  <GAININ> 0.0 </GAININ>", 0.25},
+         }) {
+        replaceFile(file, begin + "200" + behind + end);
+        Commanded processor(data);
+        processor.setiv(inputGain, c.gainBefore, true);
+        processor.setpg(1);
+        for (const Change& change : c.changes)
+            change(processor);
+        EXPECT_EQ(processor.run("SAVEPROGRAM", {}), (Texts{"", ""}));
+        EXPECT_EQ(readFile(file), begin + c.attack + behind + c.added + end);
+    }
 }
 
 TEST_F(Batch, aProgramIsNotSavedOverAFileThatIsBeingEdited)

@@ -1,52 +1,92 @@
 #include "ProgramFileChanges.h"
 
+#include "FollowerTypes.h"
 #include "XmlWriter.h"
 
+#include <array>
+#include <map>
 #include <set>
 
 namespace {
 
-// Loads a program from a document, without its responses, and returns the document as a save would then write
-// it. So two documents can be compared by what they mean. Throws a CoreAnsx if the program doesn't load.
-CoreNode asLoaded(const CoreNode& document, const CoreProg& playing, const CoreAnsx& name)
+// Loads a program from a document, without its sound, and returns its `PROGRAM` element as a save would then
+// write it. So two documents can be compared by what they mean. Throws a CoreAnsx if the program doesn't
+// load.
+CoreNode asLoaded(const CoreNode& document, const CoreProg& playing)
 {
-    CoreNode units = document;
-    CoreNode& element = units.make({"PROGRAM"});
+    CoreXml_ units;
+    units.setrt(document);
+    CoreNode& element = units.getrt()->make({"PROGRAM"});
     std::erase_if(element.getcn(), [](const CoreNode& section) {
-        const std::string key = section.key();
-        return key.size() > 1 && (key.starts_with("RAW") || key[0] == 'H') && isdigit(key.back());
+        constexpr std::array saved{"LFO", "FUN", "EVF", "DNM", "ENV", "DISPLAY"};
+        return !section.leaf_() &&
+               std::ranges::none_of(saved, [&](const char* name) { return section.key().starts_with(name); });
     });
     element.addcd(CoreNode("A1"))
         .addcd(CoreNode("MUTE", "1"));    // a program needs responses or this section
 
-    CoreProg program(
-        {.pool = playing.services.pool, .files = playing.services.files, .blink = playing.services.blink},
-        playing.setup);
+    CoreProg program({.pool = playing.services.pool, .files = playing.services.files}, playing.setup);
     program.rate = playing.rate;
-    if (!program.load_(&units, {}))
+    units.getfc(units.settc());    // processors load programs from this text, in which "0" becomes a value
+    if (!program.load_(units.getrt(), {}))
         throw program.readingTag;
-    if (program.header.name == "")
-        program.header.name = name;
 
     CoreNode written = document;
     program.write(written, program.settings.programRate > 0, program.settings.programRate);
-    return written;
+    return *written.getcd("PROGRAM");
 }
 
-std::vector<CoreNode> childrenOf(const CoreNode& element, const std::string& key)
+CoreNode::Children childrenOf(const CoreNode& element, const std::string& key)
 {
-    std::vector<CoreNode> children;
+    CoreNode::Children children;
     std::ranges::copy_if(element.getcn(), std::back_inserter(children),
                          [&](const CoreNode& child) { return child.key() == key; });
     return children;
 }
 
-std::string textOf(const std::vector<CoreNode>& elements)
+std::string textOf(const CoreNode::Children& elements)
 {
     std::string text;
     for (const CoreNode& element : elements)
         writeXml(text, element, 0, {});
     return text;
+}
+
+// Returns keys that `present` has although nobody has changed them: they don't belong into the program's
+// file.
+std::vector<CoreAnsx> keysToLeaveOut(const CoreNode& file, const CoreNode& present, const CoreAnsx& fileName)
+{
+    std::vector<CoreAnsx> keys{"SEQUENCE", "ORIGINALFILENAME", "ORIGINALALTERNATIVEFILENAME",
+                               "VECTORFILENAME", "WASCRYPTED"};    // sessions add these
+    if (!file.exslc("NAME") && present.getls("NAME") == fileName)
+        keys.push_back("NAME");
+
+    // If the file lacks EVF5 to EVF8, a load switches them off and copies EVF1's keys to them. The copies
+    // stay the same when the user changes EVF1. Followers that are still alike are such copies.
+    std::map<std::string, std::vector<CoreAnsx>> copies;
+    for (const char* key : {"EVF5", "EVF6", "EVF7", "EVF8"})
+        if (const CoreNode* follower = present.getcd(key);
+            follower && !file.exslc(key) && follower->getli("EXP") == FollowerType::off)
+            copies[textOf(follower->getcn())].push_back(key);
+    for (const auto& [values, alike] : copies)
+        if (alike.size() > 1)
+            keys.insert(keys.end(), alike.begin(), alike.end());
+    return keys;
+}
+
+// Returns keys that the file must have even if their values are the defaults.
+std::vector<CoreAnsx> keysToWrite(const CoreNode& before, const CoreNode& present, const CoreNode* arrived)
+{
+    std::vector<CoreAnsx> keys;
+    // A load ignores a source without its factor.
+    for (const CoreAnsx unit : {"FEEDBACK", "GAINDRY"})
+        if (before.getls(unit + "SOURCE") != present.getls(unit + "SOURCE"))
+            keys.push_back(unit + "FACTOR");
+    // A load without these keys leaves the gains as the program before had them.
+    for (const char* gain : {"GAININ", "GAINOUT"})
+        if (arrived && arrived->exslc(gain) && arrived->getls(gain) != present.getls(gain))
+            keys.push_back(gain);
+    return keys;
 }
 
 // Makes the changes in `file` that lead from `before` to `after`. Returns whether there were any.
@@ -62,10 +102,10 @@ bool bringChanges(CoreNode& file, const CoreNode& before, const CoreNode& after)
         const auto old = childrenOf(before, key), now = childrenOf(after, key);
         if (textOf(old) == textOf(now))
             continue;
-        const bool isSection = old.size() == 1 && now.size() == 1 && file.getcc(key) == 1 &&
-                               !old[0].leaf_() && !now[0].leaf_() && !file.getcd(key)->leaf_();
+        const bool isSection =
+            old.size() == 1 && now.size() == 1 && !old.front().leaf_() && !now.front().leaf_();
         if (isSection) {
-            any |= bringChanges(*file.getcd(key), old[0], now[0]);
+            any |= bringChanges(file.make({key}), old.front(), now.front());
             continue;
         }
         file.delcn(key);
@@ -78,15 +118,29 @@ bool bringChanges(CoreNode& file, const CoreNode& before, const CoreNode& after)
 
 }
 
-CoreNode withChanges(CoreNode file, const CoreNode& present, const CoreProg& playing, const CoreAnsx& name)
+CoreNode withChanges(CoreNode file, const CoreNode& present, const ProgramToSave& playing)
 try {
-    if (!file.getcd("PROGRAM"))    // a new file
+    CoreNode* const program = file.getcd("PROGRAM");
+    if (!program)    // a new file
         return present;
-    const CoreNode now = asLoaded(present, playing, name);
-    bringChanges(file, asLoaded(file, playing, name), now);
-    // Some keys only count beside others. If one of these was left out, write them all.
-    CoreNode rest = file;
-    return bringChanges(rest, asLoaded(file, playing, name), now) ? present : file;
+    CoreNode now = asLoaded(present, playing.program);
+    const std::vector<CoreAnsx> leftOut = keysToLeaveOut(*program, now, playing.fileName);
+    for (const CoreAnsx& key : leftOut)
+        now.delcn(key);
+
+    // Some keys are the defaults of others, and a new section switches its unit on. So load the changed file,
+    // too, until it is right.
+    for (int attempt = 0; attempt < 4; ++attempt) {
+        CoreNode before = asLoaded(file, playing.program);
+        for (const CoreAnsx& key : leftOut)
+            before.delcn(key);
+        for (const CoreAnsx& key : keysToWrite(before, now, playing.arrived))
+            if (!program->exslc(key))
+                before.delcn(key);
+        if (!bringChanges(*program, before, now))
+            return file;
+    }
+    return present;
 } catch (const CoreAnsx&) {
     return present;
 }

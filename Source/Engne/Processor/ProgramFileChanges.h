@@ -2,9 +2,13 @@
 
 #include "CoreProg.h"
 
+// What `withChanges` needs to know about the program that plays.
+struct ProgramToSave {
+    const CoreProg& program;    // has the setup and the sample rate of the processor
+    const CoreNode* arrived;    // `PROGRAM` element from before the user's changes; may be null
+    CoreAnsx fileName;          // name of a program whose file has no NAME
+};
+
 // Returns the document of a program's file with only those changes that are necessary to load the same
 // program from it as from `present`. All other keys stay as their author has typed them, or left out.
-//
-// `playing` has the setup and the sample rate of the processor. `name` is the program's name if its file has
-// none.
-CoreNode withChanges(CoreNode file, const CoreNode& present, const CoreProg& playing, const CoreAnsx& name);
+CoreNode withChanges(CoreNode file, const CoreNode& present, const ProgramToSave& playing);
