@@ -216,6 +216,11 @@ std::string_view latin1Xml(std::string_view text, std::string& converted)
     return text.substr(0, text.find('\0'));    // stored texts may end with a zero byte
 }
 
+std::string fromEditor(std::string_view text)
+{
+    return fromUtf8(text.starts_with(utf16Mark) ? utf16ToUtf8(text) : text);
+}
+
 CoreNode readXml(std::string_view text, XmlPlaces* places)
 {
     return Reader(text, places).read();

@@ -25,6 +25,10 @@ std::string xmlDeclaration(std::string_view document);
 // `converted` holds the result if the text had to be converted.
 std::string_view latin1Xml(std::string_view text, std::string& converted);
 
+// Converts UTF-8 that isn't declared, as text editors can write it. Users' files need this before latin1Xml
+// or CoreXml_::getfc.
+std::string fromEditor(std::string_view text);
+
 // Where the parts of a document stand in its text
 struct XmlPlaces {
     std::unordered_map<const CoreNode*, std::string_view> elements;    // with their tags

@@ -5,6 +5,7 @@
 #include "Files.h"
 #include "Latin1.h"
 #include "ProgramPlace.h"
+#include "XmlReader.h"
 
 namespace {
 
@@ -170,9 +171,8 @@ bool ProgramReader::readPlain(Request& request) const
     program.cachedFile = request.find(request.setup.programSubPath, program.programFile);
     if (program.cachedFile != "") {
         program.source = request.reading.finder.stampOf(program.cachedFile);
-        // Text editors can write UTF-8 without declaring it, so convert the text here.
         if (const auto text = readFile(request.reading.finder.existingPath(program.cachedFile)))
-            document->getfc(fromUtf8(*text));
+            document->getfc(fromEditor(*text));
     } else if (overArchive && files->exstf(relative)) {
         program.cachedFile = relative;
         files->getff(*document, relative);

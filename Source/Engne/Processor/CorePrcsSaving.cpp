@@ -4,6 +4,7 @@
 #include "Latin1.h"
 #include "ProgramFileChanges.h"
 #include "ProgramPlace.h"
+#include "XmlReader.h"
 #include "XmlWriter.h"
 
 #include <algorithm>
@@ -16,11 +17,10 @@ namespace {
 bool savePlain(const CoreXml_& document, const CoreAnsx& path, const CoreProg& playing,
                const CoreXml_* arrived)
 try {
-    if (!document.getrt())
-        return false;
     const std::string before = readFile(path).value_or("");
     CoreXml_ file;
-    file.getfc(fromUtf8(before));
+    if (!document.getrt() || !file.getfc(fromEditor(before)))
+        return false;
     const CoreNode changed =
         withChanges(*file.getrt(), *document.getrt(),
                     {.program = playing,

@@ -137,7 +137,7 @@ void KeysLookedFor::findMistakes()
         doubtUnread(*document);
         if (doubts.empty())
             return;
-        const std::string text = fromUtf8(readFile(path).value_or(""));
+        const std::string text = fromEditor(readFile(path).value_or(""));
         std::string converted;
         File file{existingPath(path), latin1Xml(text, converted), {}};
         const CoreNode written = readXml(file.text, &file.places);
