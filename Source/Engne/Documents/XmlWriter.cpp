@@ -32,6 +32,27 @@ bool isChanged(const CoreNode& old, const CoreNode& wanted)
            fromUtf8(before.Trim().str()) != fromUtf8(now.Trim().str());
 }
 
+// Takes the element that replaces `child` out of `wanted`. Returns nothing if `child` has to be removed.
+// `end` is the end of the list that contains `child`.
+std::optional<CoreNode> takeNext(CoreNode& wanted, CoreNode::Children::const_iterator child,
+                                 CoreNode::Children::const_iterator end)
+{
+    const auto hasName = [name = fromUtf8(child->gettx().str())](const CoreNode& other) {
+        return sameName(fromUtf8(other.gettx().str()), name);
+    };
+    const auto next = std::ranges::find_if(wanted.getcn(), hasName);
+    if (next == wanted.getcn().end())
+        return {};
+    // Of several elements with the same name, the last one is read. So if some of them have to be removed,
+    // the last ones get the new values.
+    if (isChanged(*child, *next) &&
+        std::count_if(child, end, hasName) > std::ranges::count_if(wanted.getcn(), hasName))
+        return {};
+    CoreNode taken = std::move(*next);
+    wanted.getcn().erase(next);
+    return taken;
+}
+
 // Appends what stands between the two tags of an element.
 void writeContent(std::string& text, const CoreNode& element, int level, XmlLayout layout)
 {
@@ -63,26 +84,14 @@ public:
 
 private:
     // Gives the element `old` the children of `wanted`. Those that `old` lacks come at `end`, the end of its
-    // text. Of several children with the same name, the last one is read, so it takes a single new value.
+    // text.
     void change(const CoreNode& old, CoreNode wanted, size_t end, int level)
     {
-        for (auto child = old.getcn().begin(); child != old.getcn().end(); ++child) {
-            const CoreAnsx& name = child->gettx();
-            std::optional<CoreNode> next = wanted.getdc(name);
-            if (!next)
-                next = wanted.getdc(fromUtf8(name.str()));
-
-            const auto hasName = [&](const CoreNode& other) { return sameName(other.gettx(), name); };
-            if (next && isChanged(*child, *next) &&
-                std::count_if(child, old.getcn().end(), hasName) > 1 + wanted.getcc(next->gettx())) {
-                wanted.getcn().push_front(std::move(*next));    // for a child further down
-                next.reset();
-            }
-            if (next)
+        for (auto child = old.getcn().begin(); child != old.getcn().end(); ++child)
+            if (const auto next = takeNext(wanted, child, old.getcn().end()))
                 replace(*child, *next, level);
             else
                 remove(*child);
-        }
         if (wanted.leaf_())
             return;
 
@@ -138,7 +147,7 @@ private:
     {
         const auto from = [&](size_t place) {
             return std::ranges::lower_bound(places.comments, text.data() + place, {},
-                                            &std::string_view::data);
+                                            [](std::string_view comment) { return comment.data(); });
         };
         return {from(beginOf(element)), from(endOf(element))};
     }

@@ -335,7 +335,7 @@ protected:
     enum class Storing {
         changes,        // writes only the settings that have changed into the file
         withMissing,    // also writes those that the file lacks
-        everything      // replaces the whole file
+        everything      // replaces all settings in the file
     };
     // Writes the settings into the setup document, and into its file. Callers must hold boot.lock.
     bool storeSettings(Storing what);

@@ -18,7 +18,7 @@ CoreNode asLoaded(const CoreNode& document, const CoreProg& playing)
     units.setrt(document);
     CoreNode& element = units.getrt()->make({"PROGRAM"});
     std::erase_if(element.getcn(), [](const CoreNode& section) {
-        constexpr std::array saved{"LFO", "FUN", "EVF", "DNM", "ENV", "DISPLAY"};
+        constexpr std::array saved{"LFO", "FUN", "EVF", "DNM", "ENV", "DISPLAY"};    // by CoreProg::write
         return !section.leaf_() &&
                std::ranges::none_of(saved, [&](const char* name) { return section.key().starts_with(name); });
     });
@@ -79,9 +79,9 @@ std::vector<CoreAnsx> keysToWrite(const CoreNode& before, const CoreNode& presen
 {
     std::vector<CoreAnsx> keys;
     // A load ignores a source without its factor.
-    for (const CoreAnsx unit : {"FEEDBACK", "GAINDRY"})
-        if (before.getls(unit + "SOURCE") != present.getls(unit + "SOURCE"))
-            keys.push_back(unit + "FACTOR");
+    for (const CoreAnsx gain : {"FEEDBACK", "GAINDRY"})
+        if (before.getls(gain + "SOURCE") != present.getls(gain + "SOURCE"))
+            keys.push_back(gain + "FACTOR");
     // A load without these keys leaves the gains as the program before had them.
     for (const char* gain : {"GAININ", "GAINOUT"})
         if (arrived && arrived->exslc(gain) && arrived->getls(gain) != present.getls(gain))
@@ -102,16 +102,15 @@ bool bringChanges(CoreNode& file, const CoreNode& before, const CoreNode& after)
         const auto old = childrenOf(before, key), now = childrenOf(after, key);
         if (textOf(old) == textOf(now))
             continue;
-        const bool isSection =
+        const bool areSections =
             old.size() == 1 && now.size() == 1 && !old.front().leaf_() && !now.front().leaf_();
-        if (isSection) {
+        if (areSections) {
             any |= bringChanges(file.make({key}), old.front(), now.front());
-            continue;
+        } else {
+            file.delcn(key);
+            file.getcn().insert(file.getcn().end(), now.begin(), now.end());
+            any = true;
         }
-        file.delcn(key);
-        for (const CoreNode& child : now)
-            file.addcd(child);
-        any = true;
     }
     return any;
 }

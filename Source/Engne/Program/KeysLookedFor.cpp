@@ -98,25 +98,21 @@ void KeysLookedFor::addMistake(const CoreNode& element, const CoreAnsx& what, bo
 
 void KeysLookedFor::addMistakeOf(const CoreAnsx& section, const CoreAnsx& what)
 {
-    const CoreNode* program = learning && learning->document ? learning->document->getcd("PROGRAM") : nullptr;
+    const CoreNode* program = programBeingLoaded();
     if (const CoreNode* element = program ? program->getcd(section) : nullptr)
         addMistake(*element, what);
 }
 
 void KeysLookedFor::addSource(const CoreNode& key, const CoreAnsx& source)
 {
-    const KeysLookedFor* ofProgram = learning;
-    while (ofProgram && ofProgram->outer)
-        ofProgram = ofProgram->outer;
-    const CoreNode* program =
-        ofProgram && ofProgram->document ? ofProgram->document->getcd("PROGRAM") : nullptr;
     constexpr std::array needSections{"MIX", "LFO", "FUN", "EVF", "DNM", "ENV", "RAWFUN"};
-    if (program && !program->exslc(source) &&
-        std::ranges::find(needSections, withoutNumber(source.str())) != needSections.end()) {
-        const CoreAnsx why = program->getcd(source) ? source + " is empty" : "there is no " + source;
-        learning->doubts.insert_or_assign(
-            &key, Doubt{"is \"" + source + "\", which never moves: " + why, true, source});
-    }
+    const CoreNode* program = programBeingLoaded();
+    if (!program || program->exslc(source) ||
+        std::ranges::find(needSections, withoutNumber(source.str())) == needSections.end())
+        return;
+    const CoreAnsx why = program->getcd(source) ? source + " is empty" : "there is no " + source;
+    learning->doubts.insert_or_assign(
+        &key, Doubt{"is \"" + source + "\", which never moves: " + why, true, source});
 }
 
 void KeysLookedFor::addMoved(const CoreAnsx& source)
@@ -129,6 +125,16 @@ void KeysLookedFor::allLookedFor()
 {
     if (learning)
         learning->complete = true;
+}
+
+// Returns the `PROGRAM` element of the program that is being loaded, also while one of its vector files is
+// read. Returns null if the program isn't from a file that its author has written.
+const CoreNode* KeysLookedFor::programBeingLoaded()
+{
+    const KeysLookedFor* ofProgram = learning;
+    while (ofProgram && ofProgram->outer)
+        ofProgram = ofProgram->outer;
+    return ofProgram && ofProgram->document ? ofProgram->document->getcd("PROGRAM") : nullptr;
 }
 
 void KeysLookedFor::findMistakes()

@@ -61,6 +61,7 @@ private:
     };
     struct File;
 
+    static const CoreNode* programBeingLoaded();
     void findMistakes();
     bool isKnownElsewhere(const CoreAnsx& key) const;
     Doubt unknown(const CoreAnsx& key, const std::vector<CoreAnsx>& known) const;
