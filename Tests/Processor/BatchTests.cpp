@@ -306,6 +306,10 @@ TEST_F(Batch, aSaveAddsOnlyTheKeysThatAChangeNeeds)
         const At second(1);
         processor.setbs(Property::parameterUnit, "dB", &second);
     };
+    const Change speed = [](Commanded& processor) {
+        const At first(0);
+        processor.setbd(Property::setLfoFastest, 5, &first);
+    };
     const Change gain = [](Commanded& processor) { processor.setiv(inputGain, middle, true); };
     const Change session = [](Commanded& processor) { processor.setck(processor.getck(false), false); };
 
@@ -326,6 +330,7 @@ TEST_F(Batch, aSaveAddsOnlyTheKeysThatAChangeNeeds)
              Case{{unit},
                   "200",
                   "\n  <DISPLAY>\n    <PRM2>\n      <UNIT> dB </UNIT>\n    </PRM2>\n  </DISPLAY>"},
+             Case{{speed}, "200", "\n  <LFO1>\n    <MAXRATE> 5 </MAXRATE>\n  </LFO1>"},
              Case{{gain}, "200", "\n  <GAININ> 0.0 </GAININ>", 0.25},
          }) {
         replaceFile(file, begin + "200" + behind + end);

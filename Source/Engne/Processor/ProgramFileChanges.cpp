@@ -30,6 +30,9 @@ CoreNode asLoaded(const CoreNode& document, const CoreProg& playing)
     units.getfc(units.settc());    // processors load programs from this text, in which "0" becomes a value
     if (!program.load_(units.getrt(), {}))
         throw program.readingTag;
+    for (CoreLfo_& lfo : program.units.lfos)
+        if (lfo.settings().shape == "")    // without a shape, the LFO wouldn't be written
+            lfo.settings().shape = DataGfun().getgf(0, "")->getky();
 
     CoreNode written = document;
     program.write(written, program.settings.programRate > 0, program.settings.programRate);
