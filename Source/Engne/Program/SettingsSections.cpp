@@ -142,6 +142,8 @@ void writeStages(CoreNode& section, const CoreProg::CoreHloc::Kept& before,
     CoreNode& common = vector->make({"COMMON"});
     for (const int i : {0, 1}) {
         const char* name = i == 0 ? "OT1" : "OT2";
+        if (i == 0 && now.stages[i] == before.stages[i] && !common.exslc(name) && common.exslc("OT2"))
+            continue;    // an OT1 would count in place of the file's OT2
         const CoreNode read = common.getcd(name) ? *common.getcd(name) : CoreNode(name);
         CoreNode stage(name);
         const auto write = [&](const char* key, int samples, int samplesBefore) {
