@@ -1,6 +1,7 @@
 #include "ProgramFileChanges.h"
 
 #include "FollowerTypes.h"
+#include "Misspelling.h"
 #include "XmlWriter.h"
 
 #include <array>
@@ -9,18 +10,18 @@
 
 namespace {
 
-// Loads a program from a document, without its sound, and returns its `PROGRAM` element as a save would then
-// write it. So two documents can be compared by what they mean. Throws a CoreAnsx if the program doesn't
-// load.
+// Loads a program from a document, without its responses and without units that only a file can change.
+// Returns its `PROGRAM` element as a save would then write it. So two documents can be compared by what they
+// mean. Throws a CoreAnsx if the program doesn't load.
 CoreNode asLoaded(const CoreNode& document, const CoreProg& playing)
 {
     CoreXml_ units;
     units.setrt(document);
     CoreNode& element = units.getrt()->make({"PROGRAM"});
     std::erase_if(element.getcn(), [](const CoreNode& section) {
-        constexpr std::array saved{"LFO", "FUN", "EVF", "DNM", "ENV", "DISPLAY"};    // by CoreProg::write
-        return !section.leaf_() &&
-               std::ranges::none_of(saved, [&](const char* name) { return section.key().starts_with(name); });
+        constexpr std::array leftOut{"H",   "A",   "RAW",     "RAWFUN",       "CLIPPER", "INPUTCLIPPER",
+                                     "CON", "AUX", "BLENDER", "INPUTBLENDER", "DELAYER"};
+        return !section.leaf_() && std::ranges::find(leftOut, withoutNumber(section.key())) != leftOut.end();
     });
     element.addcd(CoreNode("A1"))
         .addcd(CoreNode("MUTE", "1"));    // a program needs responses or this section
