@@ -109,7 +109,12 @@ bool bringChanges(CoreNode& file, const CoreNode& before, const CoreNode& after)
         const bool areSections =
             old.size() == 1 && now.size() == 1 && !old.front().leaf_() && !now.front().leaf_();
         if (areSections) {
-            any |= bringChanges(file.make({key}), old.front(), now.front());
+            const bool isNew = !file.exslc(key);
+            CoreNode& section = file.make({key});
+            any |= bringChanges(section, old.front(), now.front());
+            // EVF5 to EVF8 get EVF1's keys while their own section is missing or empty.
+            if (isNew && section.leaf_())
+                section = now.front();
         } else {
             file.delcn(key);
             file.getcn().insert(file.getcn().end(), now.begin(), now.end());
