@@ -79,16 +79,18 @@ std::vector<CoreAnsx> keysToLeaveOut(const CoreNode& file, const CoreNode& prese
 }
 
 // Returns keys that the file must have even if their values are the defaults.
-std::vector<CoreAnsx> keysToWrite(const CoreNode& before, const CoreNode& present, const CoreNode* arrived)
+std::vector<CoreAnsx> keysToWrite(const CoreNode& before, const CoreNode& present, const CoreMelc& arrived)
 {
     std::vector<CoreAnsx> keys;
     // A load ignores a source without its factor.
     for (const CoreAnsx gain : {"FEEDBACK", "GAINDRY"})
         if (before.getls(gain + "SOURCE") != present.getls(gain + "SOURCE"))
             keys.push_back(gain + "FACTOR");
-    // A load without these keys leaves the gains as the program before had them.
+    // A load without these keys leaves the gains as the program before had them. A session doesn't tell
+    // whether the user has moved them.
+    const CoreNode* const then = arrived.document ? arrived.document->getrt()->getcd("PROGRAM") : nullptr;
     for (const char* gain : {"GAININ", "GAINOUT"})
-        if (arrived && arrived->exslc(gain) && arrived->getls(gain) != present.getls(gain))
+        if (arrived.edited || (then && then->exslc(gain) && then->getls(gain) != present.getls(gain)))
             keys.push_back(gain);
     return keys;
 }

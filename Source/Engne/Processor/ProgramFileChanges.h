@@ -1,11 +1,12 @@
 #pragma once
 
+#include "CoreMelc.h"
 #include "CoreProg.h"
 
 // What `withChanges` needs to know about the program that plays.
 struct ProgramToSave {
     const CoreProg& program;    // has the setup and the sample rate of the processor
-    const CoreNode* arrived;    // `PROGRAM` element from before the user's changes; may be null
+    const CoreMelc& arrived;    // its record from before the last changes
     CoreAnsx fileName;          // name of a program whose file has no NAME
 };
 
