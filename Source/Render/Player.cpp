@@ -1,17 +1,9 @@
 #include "Player.h"
 
+#include "Levels.h"
+
 #include <algorithm>
 #include <chrono>
-#include <cmath>
-
-namespace {
-
-bool isAudible(double sample)
-{
-    return std::abs(sample) > 1e-5;    // −100 dB
-}
-
-}
 
 Sound Player::play(const Sound& input, long secondsAfter)
 {

@@ -13,7 +13,7 @@ double coefficientOf(const CoreSrce& source)
 }
 
 // Replaces times of 0 or less by 1 sample. Sources with values outside -1 to 1 can cause negative times.
-double timeConstant(double samples)
+double validTime(double samples)
 {
     return samples > 0 ? samples : 1;
 }
@@ -278,14 +278,14 @@ void CoreEnvf::setCoefficients()
 
 void CoreEnvf::followTimes()
 {
-    const double attack = timeConstant(sources ? attackTime->getvl() : attackRange.shortest);
+    const double attack = validTime(sources ? attackTime->getvl() : attackRange.shortest);
     if (attack != lastAttack) {
         lastAttack = attack;
         tracker.heldPeak.holdFor(std::max(CoreButl::toint(attack), 1));
         tracker.attack = type->attackCoefficient(attack);
     }
 
-    const double release = timeConstant(sources ? releaseTime->getvl() : releaseRange.shortest);
+    const double release = validTime(sources ? releaseTime->getvl() : releaseRange.shortest);
     if (release != lastRelease) {
         lastRelease = release;
         if (type->usesWindow)

@@ -33,3 +33,8 @@ inline double signOf(double x)    // returns 1, -1 or 0, without a branch
 {
     return (x > 0) - (x < 0);
 }
+
+inline bool isAudible(double sample)
+{
+    return std::abs(sample) > 1e-5;    // −100 dB
+}

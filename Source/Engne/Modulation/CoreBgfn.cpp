@@ -143,23 +143,23 @@ constexpr auto second = &Values::c2;
 
 // Samples
 
-struct Pair {
+struct StereoSample {
     double left, right;
 };
-using Formula = Pair (*)(const Values&, double left, double right);
+using Formula = StereoSample (*)(const Values&, double left, double right);
 
 template <Formula formula>
 void each(const Values& values, double* left, double* right, int count)
 {
     const Values local = values;    // a copy that the samples can't alias
     for (int i = 0; i < count; ++i) {
-        const Pair result = formula(local, left[i], right[i]);
+        const StereoSample result = formula(local, left[i], right[i]);
         left[i] = result.left;
         right[i] = result.right;
     }
 }
 
-Pair decoded(double mid, double side)
+StereoSample fromMidSide(double mid, double side)
 {
     return {(side + mid) * 0.5, (mid - side) * 0.5};
 }
@@ -169,85 +169,85 @@ double faded(const Values& v, double left, double right)
     return v.c2 * right + v.c1 * left;
 }
 
-Pair scaled(const Values& v, double left, double right)
+StereoSample scaled(const Values& v, double left, double right)
 {
     return {left * v.c1, right * v.c2};
 }
 
-Pair midSideScaled(const Values& v, double left, double right)
+StereoSample midSideScaled(const Values& v, double left, double right)
 {
-    return decoded((right + left) * v.c1, (left - right) * v.c2);
+    return fromMidSide((right + left) * v.c1, (left - right) * v.c2);
 }
 
-constexpr CoreBgfn functions[] = {
+constexpr CoreBgfn stereoFunctions[] = {
     {"dynamiceq", crossfade, each<[](const Values& v, double l, double r) {
-         return Pair{faded(v, l, r), faded(v, l, r)};
+         return StereoSample{faded(v, l, r), faded(v, l, r)};
      }>},
     {"stereo link", link, each<[](const Values& v, double l, double r) {
-         return Pair{faded(v, l, r), faded(v, r, l)};
+         return StereoSample{faded(v, l, r), faded(v, r, l)};
      }>},
     {"simple compressor", crossfade, each<[](const Values& v, double l, double r) {
-         return Pair{l * v.c1, r * v.c1};
+         return StereoSample{l * v.c1, r * v.c1};
      }>},
     {"mute left", none, each<[](const Values&, double, double r) {
-         return Pair{0, r};
+         return StereoSample{0, r};
      }>},
     {"mute right", none, each<[](const Values&, double l, double) {
-         return Pair{l, 0};
+         return StereoSample{l, 0};
      }>},
     {"cross mute left", none, each<[](const Values&, double l, double) {
-         return Pair{0, l};
+         return StereoSample{0, l};
      }>},
     {"cross mute right", none, each<[](const Values&, double, double r) {
-         return Pair{r, 0};
+         return StereoSample{r, 0};
      }>},
     {"mono left", none, each<[](const Values&, double l, double) {
-         return Pair{l, l};
+         return StereoSample{l, l};
      }>},
     {"mono right", none, each<[](const Values&, double, double r) {
-         return Pair{r, r};
+         return StereoSample{r, r};
      }>},
     {"dynamiceq mute left", crossfade, each<[](const Values& v, double l, double r) {
-         return Pair{0, faded(v, l, r)};
+         return StereoSample{0, faded(v, l, r)};
      }>},
     {"dynamiceq mute right", crossfade, each<[](const Values& v, double l, double r) {
-         return Pair{faded(v, l, r), 0};
+         return StereoSample{faded(v, l, r), 0};
      }>},
     {"stereo phase flip", polarity, each<scaled>},
     {"stereo gain", gains, each<scaled>},
     {"stereo gain pad", doubledGains, each<scaled>},
     {"stereo pan", panBothSides, each<[](const Values& v, double l, double r) {
-         return Pair{v.c3 * r + v.c1 * l, v.c4 * r + v.c2 * l};
+         return StereoSample{v.c3 * r + v.c1 * l, v.c4 * r + v.c2 * l};
      }>},
     {"pan", pan, each<[](const Values& v, double l, double r) {
-         return Pair{l * v.c1, r * v.c3};
+         return StereoSample{l * v.c1, r * v.c3};
      }>},
     {"spread", spread, each<midSideScaled>},
     {"gain+", inverseGain, each<scaled>},
     {"mono", none, each<[](const Values&, double l, double r) {
-         return Pair{r + l, r + l};
+         return StereoSample{r + l, r + l};
      }>},
     {"tessil stereo pad", pads, each<scaled>},
     {"ms stereo pan", panBothSides, each<[](const Values& v, double l, double r) {
          const double mid = r + l, side = l - r;
-         return decoded(v.c3 * side + v.c1 * mid, v.c4 * side + v.c2 * mid);
+         return fromMidSide(v.c3 * side + v.c1 * mid, v.c4 * side + v.c2 * mid);
      }>},
     {"ms pan", pan,
-     each<[](const Values& v, double l, double r) { return decoded((r + l) * v.c1, (l - r) * v.c3); }>},
+     each<[](const Values& v, double l, double r) { return fromMidSide((r + l) * v.c1, (l - r) * v.c3); }>},
     {"hold gain pad", holdThenFade, each<scaled>},
     {"ms hold gain pad", holdThenFade, each<midSideScaled>},
     {"ms encoding", none, each<[](const Values&, double l, double r) {
-         return Pair{r + l, l - r};
+         return StereoSample{r + l, l - r};
      }>},
-    {"ms decoding", none, each<[](const Values&, double l, double r) { return decoded(l, r); }>},
+    {"ms decoding", none, each<[](const Values&, double l, double r) { return fromMidSide(l, r); }>},
     {"ms swap encoding", none, each<[](const Values&, double l, double r) {
-         return Pair{l - r, r + l};
+         return StereoSample{l - r, r + l};
      }>},
-    {"ms swap decoding", none, each<[](const Values&, double l, double r) { return decoded(r, l); }>},
+    {"ms swap decoding", none, each<[](const Values&, double l, double r) { return fromMidSide(r, l); }>},
     {"ms hold gain pad trim", holdThenTrim, each<midSideScaled>},
     {"ms bx", monoToWide, each<midSideScaled>},
     {"swap", none, each<[](const Values&, double l, double r) {
-         return Pair{r, l};
+         return StereoSample{r, l};
      }>},
     {"s bx", stereoToWide, each<midSideScaled>},
     {"m gain", levels<first, second, falling>, each<midSideScaled>},
@@ -262,4 +262,4 @@ constexpr CoreBgfn functions[] = {
 
 }
 
-DataBgfn::DataBgfn() : KeyedTable(functions) {}
+DataBgfn::DataBgfn() : KeyedTable(stereoFunctions) {}

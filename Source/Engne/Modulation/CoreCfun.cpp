@@ -123,7 +123,7 @@ constexpr auto debug = [](auto route) {
     std::fputs(line.c_str(), stdout);
 };
 
-constexpr CoreCfun functions[] = {
+constexpr CoreCfun channelFunctions[] = {
     {"swap", inItsPrecision<[](auto route) {
          route.pairs(route.input(0), route.input(route.right()), 0, route.right(), exchanged);
      }>},
@@ -159,4 +159,4 @@ constexpr CoreCfun functions[] = {
 
 }
 
-DataCfun::DataCfun() : KeyedTable(functions) {}
+DataCfun::DataCfun() : KeyedTable(channelFunctions) {}

@@ -103,7 +103,7 @@ constexpr CorePgfn waveshaper(std::string_view key)
             }};
 }
 
-constexpr CorePgfn functions[] = {
+constexpr CorePgfn clippingCurves[] = {
     {"basiczoverod", exponent, arctangent},
     {"fastzoverod", exponent, rational},
     {"ceilingzoverod", exponent, limitedRational},
@@ -126,7 +126,7 @@ constexpr CorePgfn functions[] = {
 
 }
 
-DataPgfn::DataPgfn() : KeyedTable(functions) {}
+DataPgfn::DataPgfn() : KeyedTable(clippingCurves) {}
 
 bool CoreSacl::setvl(const MeasuredLevels* measured)
 {

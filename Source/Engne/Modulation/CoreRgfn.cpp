@@ -27,7 +27,7 @@ double curveAt(Inputs in)    // reads a point of the curve in c, which begins at
     return CoreButl::envsv(position, static_cast<int>(in.c.size()), in.c.data(), 1, next, true);
 }
 
-constexpr CoreRgfn functions[] = {
+constexpr CoreRgfn rawFunctions[] = {
     {"RSINGLE", "Raw 1 value envelope", [](Inputs in) { return smoothing(in.rate, first(in.c)) - 0.5; },
      true},
     {"RMULTI", "Raw multi value envelope", curveAt, false},
@@ -52,4 +52,4 @@ double CoreRgfn::xtfun(const FUNEXTENSION& inputs) const
     return CoreButl::flush(inputs.unbounded ? value : CoreButl::min__(CoreButl::max__(value, -1.0), 1.0));
 }
 
-DataRgfn::DataRgfn() : KeyedTable(functions) {}
+DataRgfn::DataRgfn() : KeyedTable(rawFunctions) {}

@@ -1,14 +1,9 @@
 #pragma once
 
+#include "Levels.h"
 #include "StereoBuffer.h"
 
 #include <algorithm>
-#include <cmath>
-
-inline bool isAudible(double sample)
-{
-    return std::abs(sample) > 1e-5;    // −100 dB
-}
 
 // A ring buffer with two channels. Positions can be larger than its length: they wrap around. The length must
 // be a power of two. So equal blocks from position 0 on never cross the buffer's end, if their length is a

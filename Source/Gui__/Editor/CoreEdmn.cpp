@@ -4,7 +4,7 @@
 #include <cstring>
 #include <mutex>
 
-using Hold = std::lock_guard<CoreSmph>;
+using Hold = std::unique_lock<CoreSmph>;
 
 namespace {
 
