@@ -1,7 +1,7 @@
 #include "CorePrcsProperties.h"
 
-// Panels and hosts read properties all the time, but a Detour can hold settingsLock for long, such as while a
-// program loads. So during a Detour, readers get a snapshot that was taken at its start.
+// Panels and hosts read properties all the time, but a Detour or a Saving can hold settingsLock for long,
+// such as while a program loads. Meanwhile, readers get a snapshot that was taken at its start.
 
 void CorePrcs::publishSnapshot()
 {

@@ -202,6 +202,7 @@ struct BatchState {
     CoreSqmp programs;    // finds the slot of the program that a client selects
     std::atomic<bool> slave = false;
     bool running = false;         // whether a command has begun and not yet ended
+    bool bypasses = false;        // whether that command bypasses the sound
     bool controlsKept = false;    // whether the controls' positions were backed up for the next program
     struct Whole {
         CoreNode section;
