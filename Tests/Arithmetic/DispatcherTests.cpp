@@ -17,7 +17,7 @@ Function* entry(const Library& library, Function*, const char* name)
 }
 }
 
-TEST(Dispatcher, ServesTheBuildForThisCpu)
+TEST(Dispatcher, servesTheBuildForThisCpu)
 {
     int threads = 0, counter = 5;
     astnt(8);
@@ -32,7 +32,7 @@ TEST(Dispatcher, ServesTheBuildForThisCpu)
 
 // A dispatcher without builds in its folder calculates with its own code. It finds builds that are added
 // later.
-TEST(Dispatcher, WorksWithoutABuildAndFindsItLater)
+TEST(Dispatcher, worksWithoutABuildAndFindsItLater)
 {
     const auto installed = Library::folderOf(reinterpret_cast<void*>(archbridge_test));
     TemporaryFolder folder;

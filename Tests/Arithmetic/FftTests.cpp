@@ -80,7 +80,7 @@ protected:
 INSTANTIATE_TEST_SUITE_P(All, FftLibraries, ValuesIn(libraries()),
                          [](const auto& info) { return info.param.substr(3, info.param.find('.') - 3); });
 
-TEST_P(FftLibraries, PackASpectrumAndScaleAsAsked)
+TEST_P(FftLibraries, packASpectrumAndScaleAsAsked)
 {
     const struct {
         int scaling;
@@ -106,7 +106,7 @@ TEST_P(FftLibraries, PackASpectrumAndScaleAsAsked)
     }
 }
 
-TEST_P(FftLibraries, TransformEverySizeLikeTheTextbook)
+TEST_P(FftLibraries, transformEverySizeLikeTheTextbook)
 {
     for (int order = 0; order <= 16; ++order) {
         const int size = 1 << order;
@@ -129,7 +129,7 @@ TEST_P(FftLibraries, TransformEverySizeLikeTheTextbook)
     }
 }
 
-TEST_P(FftLibraries, HardlyErrMoreThanTheirNumbersRound)
+TEST_P(FftLibraries, transformWithTheFullPrecisionOfDoubles)
 {
     constexpr int order = 12, size = 1 << order;
     RealFft* spec;
@@ -151,7 +151,7 @@ TEST_P(FftLibraries, HardlyErrMoreThanTheirNumbersRound)
     EXPECT_LT(std::sqrt(errors / all), 1.3 * std::numeric_limits<double>::epsilon());
 }
 
-TEST_P(FftLibraries, TransformComplexValuesToo)
+TEST_P(FftLibraries, transformComplexValuesToo)
 {
     for (int order : {0, 1, 2, 3, 6, 9}) {
         const int size = 1 << order;
@@ -177,7 +177,7 @@ TEST_P(FftLibraries, TransformComplexValuesToo)
 
 // The product of two spectra has to be the spectrum of the convolved samples. This holds for packed spectra,
 // also if the product replaces a factor, and for full ones.
-TEST_P(FftLibraries, MultiplySpectra)
+TEST_P(FftLibraries, multiplySpectra)
 {
     const int size = 64;
     const auto a = noise(1, size), b = noise(2, size);
@@ -216,7 +216,7 @@ TEST_P(FftLibraries, MultiplySpectra)
     fft.affr_(spec);
 }
 
-TEST_P(FftLibraries, TreatTheEdgeBinsAsReal)
+TEST_P(FftLibraries, treatTheEdgeBinsAsReal)
 {
     const double a[]{2, 3};
     double b[]{5, 7};
@@ -231,7 +231,7 @@ TEST_P(FftLibraries, TreatTheEdgeBinsAsReal)
     EXPECT_THAT((std::vector{full[0].re, full[0].im, full[1].re, full[1].im}), ElementsAre(12, 0, 24, 0));
 }
 
-TEST_P(FftLibraries, TurnACosineIntoItsSine)
+TEST_P(FftLibraries, hilbertTransformTurnsACosineIntoASine)
 {
     for (int size : {2, 15, 64, 100}) {
         std::vector<float> samples(size);
@@ -250,7 +250,7 @@ TEST_P(FftLibraries, TurnACosineIntoItsSine)
     }
 }
 
-TEST_P(FftLibraries, GiveAlignedMemoryThatAnyOtherTakesBack)
+TEST_P(FftLibraries, allocateAlignedMemoryThatOtherLibrariesCanFree)
 {
     for (int bytes : {0, 1, 1000}) {
         void* memory = fft.aml8u(bytes);
@@ -262,7 +262,7 @@ TEST_P(FftLibraries, GiveAlignedMemoryThatAnyOtherTakesBack)
         EXPECT_EQ(fft.aml8u(bytes), nullptr) << bytes;
 }
 
-TEST(Fft, RunsSpecsOfOneSizeInSeveralThreads)
+TEST(Fft, runsSpecsOfOneSizeInSeveralThreads)
 {
     std::vector<std::thread> threads;
     for (unsigned seed = 1; seed <= 4; ++seed)

@@ -79,7 +79,7 @@ protected:
 INSTANTIATE_TEST_SUITE_P(All, SimdLibraries, ValuesIn(libraries()),
                          [](const auto& info) { return info.param.substr(3, info.param.find('.') - 3); });
 
-TEST_P(SimdLibraries, ConvolveSampleBySample)
+TEST_P(SimdLibraries, convolveSampleBySample)
 {
     EXPECT_TRUE(simd.issm2());
     for (int taps : {1, 2, 7, 32}) {
@@ -110,7 +110,7 @@ TEST_P(SimdLibraries, ConvolveSampleBySample)
     }
 }
 
-TEST_P(SimdLibraries, ConvolveTwoSamplesAtATime)
+TEST_P(SimdLibraries, convolveTwoSamplesAtATime)
 {
     for (auto convolve : {simd.cnvm2, simd.cnvm6}) {
         const double response[]{1, 2, 3, 4}, input[]{1, 10};
@@ -133,7 +133,7 @@ TEST_P(SimdLibraries, ConvolveTwoSamplesAtATime)
 }
 
 #ifndef __i386__
-TEST_P(SimdLibraries, ConvolvePieceByPiece)
+TEST_P(SimdLibraries, convolvePieceByPiece)
 {
     const decltype(&::asmbridge_cnvmp) convolve = simd.library["asmbridge_cnvmp"];
     for (const auto& [taps, frames] : {std::pair(1, 1), {1, 50}, {480, 48}, {449, 64}, {70, 7}, {90, 150}}) {
@@ -154,7 +154,7 @@ TEST_P(SimdLibraries, ConvolvePieceByPiece)
 }
 #endif
 
-TEST_P(SimdLibraries, AddProductsOfSpectra)
+TEST_P(SimdLibraries, addProductsOfSpectra)
 {
     const int count = 37;
     const auto a = noise(1, 2 * count), b = noise(2, 2 * count), before = noise(3, 2 * count);
@@ -176,7 +176,7 @@ TEST_P(SimdLibraries, AddProductsOfSpectra)
     }
 }
 
-TEST_P(SimdLibraries, MixAndFadeResponses)
+TEST_P(SimdLibraries, mixAndFadeResponses)
 {
     double arrays[4][5]{{1, 2, 3, 4, 5}, {10, 20, 30, 40, 50}, {1, 1, 1, 1, 1}, {2, 2, 2, 2, 2}};
     double *a = arrays[0], *b = arrays[1], *c = arrays[2], *d = arrays[3];
@@ -202,7 +202,7 @@ TEST_P(SimdLibraries, MixAndFadeResponses)
     EXPECT_THAT(arrays[3], ElementsAre(2, 2, 2, 1, 0));
 }
 
-TEST_P(SimdLibraries, ClearSubnormalValuesOnly)
+TEST_P(SimdLibraries, clearSubnormalValuesOnly)
 {
     // These are: -0, the smallest and the largest subnormal, the smallest normal, infinity, a signalling NaN.
     // The last value lies beyond the count, and has to stay.
@@ -217,7 +217,7 @@ TEST_P(SimdLibraries, ClearSubnormalValuesOnly)
 extern "C" double cpucd();
 
 // The dispatcher of the 64-bit builds doesn't implement these functions.
-TEST(Simd, CountsAndReadsTheClock)
+TEST(Simd, countsAndReadsTheClock)
 {
     int counter = 5;
     EXPECT_EQ(asmbridge_ininc(&counter), 6);

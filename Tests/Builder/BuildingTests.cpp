@@ -119,7 +119,7 @@ const CoreEnlc shortTones{.tonetype = CoreEnvu::sine,
 
 }
 
-TEST(Building, TimesTheAttackOfEachLevel)
+TEST(Building, timesTheAttackOfEachLevel)
 {
     Workshop workshop;
     workshop.record(attacks, falling);
@@ -144,7 +144,7 @@ TEST(Building, TimesTheAttackOfEachLevel)
     EXPECT_EQ(std::vector(curve, curve + 2), (std::vector{0.001f, 1.0f}));
 }
 
-TEST(Building, TimesTheReleaseIntoTheSecondBurst)
+TEST(Building, timesTheReleaseIntoTheSecondBurst)
 {
     CoreEnlc releases = attacks;
     releases.release = true;
@@ -170,7 +170,7 @@ TEST(Building, TimesTheReleaseIntoTheSecondBurst)
 }
 
 // The exception's text names the reason, and an older model stays unchanged.
-TEST(Building, SaysWhyThereIsNoModel)
+TEST(Building, saysWhyThereIsNoModel)
 {
     CoreEnlc tooShort = attacks, single = attacks, silent = attacks, silentSeries = shortTones;
     tooShort.tonelength = 0.009;    // fewer than ten periods of the tone
@@ -208,7 +208,7 @@ TEST(Building, SaysWhyThereIsNoModel)
     }
 }
 
-TEST(HoldSeries, MeasuresTheAttackOfEachLevel)
+TEST(HoldSeries, measuresTheAttackOfEachLevel)
 {
     CoreEnlc tones = shortTones;
     // A pause of 0.05022 s isn't a whole number of the tone's periods.
@@ -228,7 +228,7 @@ TEST(HoldSeries, MeasuresTheAttackOfEachLevel)
 
 // With `perhold`, each level gets a model for each selected hold time. The summary names one document per
 // level, which lists the models of its level and of all earlier levels.
-TEST(HoldSeries, GivesEachHoldTimeAModel)
+TEST(HoldSeries, givesEachHoldTimeAModel)
 {
     Workshop workshop;
     CoreEnlc releases = shortTones;
@@ -271,7 +271,7 @@ TEST(HoldSeries, GivesEachHoldTimeAModel)
     EXPECT_EQ(workshop.text.AnsiPos("Time"), 0);
 }
 
-TEST(HoldSeries, LooksValuesUpInATable)
+TEST(HoldSeries, looksValuesUpInATable)
 {
     CoreList<CoreEnvu::SORTEDLOC> table;
     const auto add = [&](double x, double y) {
@@ -299,7 +299,7 @@ TEST(HoldSeries, LooksValuesUpInATable)
     }
 }
 
-TEST(HoldSeries, FindsNoTimeWithoutATransition)
+TEST(HoldSeries, findsNoTimeWithoutATransition)
 {
     CoreEnlc tooShort = shortTones;
     tooShort.tonelength = 0.02;
@@ -328,7 +328,7 @@ TEST(HoldSeries, FindsNoTimeWithoutATransition)
         }
 }
 
-TEST(HoldSeries, SplitsAnAttack)
+TEST(HoldSeries, splitsAnAttack)
 {
     Workshop workshop;
     workshop.record(shortTones, falling);

@@ -48,7 +48,7 @@ std::string timesOf(double elapsed, double steady, double full)
 
 }
 
-TEST(Checking, AReleaseSettlesAsItsTimesSay)
+TEST(Checking, aReleaseSettlesAsItsTimesSay)
 {
     const CoreEnlc enlc{.rate = rate, .release = true, .secondlength = 2, .kscale = true};
     Model model({"0.25", "0.75", "0.5"}, 0.0001);    // 0.1 s, in thousands of seconds
@@ -71,7 +71,7 @@ TEST(Checking, AReleaseSettlesAsItsTimesSay)
     EXPECT_THAT(report, HasSubstr(timesOf(end / double(rate), steady / double(rate), 1 / double(rate))));
 }
 
-TEST(Checking, TakesItsPointsAsTheyStand)
+TEST(Checking, reportsEachPointOfTheModelWithItsTime)
 {
     CoreEnlc enlc{.rate = rate, .secondlength = 1};
     Model full({"0.5", "1"}, 0.01);
@@ -88,7 +88,7 @@ TEST(Checking, TakesItsPointsAsTheyStand)
     EXPECT_EQ(empty.check(enlc, {}), "") << "a damaged model";
 }
 
-TEST(Checking, ReportsAFileThatCannotBeWritten)
+TEST(Checking, reportsAFileThatCannotBeWritten)
 {
     Model model({"0.5"}, 0.01);
     const CoreAnsx wave = model.folder / "missing/settling.wav";
@@ -97,7 +97,7 @@ TEST(Checking, ReportsAFileThatCannotBeWritten)
 }
 
 // Replaying the stretches of a split response has to reproduce the response.
-TEST(Replay, GivesTheResponseThatWasSplit)
+TEST(Replay, givesTheResponseThatWasSplit)
 {
     TemporaryFolder folder;
     for (const bool falling : {true, false}) {
@@ -131,7 +131,7 @@ TEST(Replay, GivesTheResponseThatWasSplit)
     }
 }
 
-TEST(Replay, WritesNoFileWithoutSegments)
+TEST(Replay, writesNoFileWithoutSegments)
 {
     TemporaryFolder folder;
     CoreArry<CoreEnvu::SPLITLOC> segments(3);
@@ -140,7 +140,7 @@ TEST(Replay, WritesNoFileWithoutSegments)
     EXPECT_FALSE(isFile(folder / "none.wav"));
 }
 
-TEST(Reports, ShowTheSignOfANumber)
+TEST(Reports, showTheSignOfANumber)
 {
     EXPECT_EQ(CoreDysm::prtvl(0.5), "+0.500000000");
     EXPECT_EQ(CoreDysm::prtvl(-0.25), "-0.250000000");

@@ -16,7 +16,7 @@ CoreAnsx contentOf(const CoreAnsx& archive, const CoreAnsx& item)
 
 }
 
-TEST(Collector, CreatesItsFileWithTheFirstItemAndAddsTheOthers)
+TEST(Collector, createsItsFileWithTheFirstItemAndAddsTheOthers)
 {
     TemporaryFolder folder;
     const CoreAnsx path = folder / "times.v2k";
@@ -32,7 +32,7 @@ TEST(Collector, CreatesItsFileWithTheFirstItemAndAddsTheOthers)
     EXPECT_EQ(readFile(path)->find("cd"), std::string::npos) << "stored as it is";
 }
 
-TEST(Collector, CreatesTheFileLaterWhenItCouldNotBefore)
+TEST(Collector, createsTheFileLaterWhenItCouldNotBefore)
 {
     TemporaryFolder folder;
     const CoreAnsx path = folder / "models/times.v2k";

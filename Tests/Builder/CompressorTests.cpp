@@ -189,7 +189,7 @@ struct Bench {
 
 }
 
-TEST(Compressors, HaveTheSameTimesHoweverTheyAreRecorded)
+TEST(Compressors, haveTheSameTimesHoweverTheyAreRecorded)
 {
     std::vector<double> expected;
     for (const int rate : {48000, 44100, 96000})
@@ -209,7 +209,7 @@ TEST(Compressors, HaveTheSameTimesHoweverTheyAreRecorded)
         }
 }
 
-TEST(Compressors, AreMeasuredByATableAndAFit)
+TEST(Compressors, aTableAndAFitFindTheirAttackTimes)
 {
     for (const double attack : {0.005, 0.02, 0.08})
         for (const Follows follows : {decibels, levels, powers}) {
@@ -236,7 +236,7 @@ TEST(Compressors, AreMeasuredByATableAndAFit)
 }
 
 // A first guess may be four times too short or too long. A correct guess must stay as it is.
-TEST(Compressors, AreFittedFromAFirstGuess)
+TEST(Compressors, areFittedFromAFirstGuess)
 {
     constexpr struct {
         Compressor compressor;
@@ -279,7 +279,7 @@ TEST(Compressors, AreFittedFromAFirstGuess)
 
 // The gains are measured for the levels of the tone. A model's follower measures a lower level for the same
 // tone, but the fitted times must still be right.
-TEST(Compressors, AreFittedWithTheGainsThatWereMeasured)
+TEST(Compressors, areFittedWithTheGainsThatWereMeasured)
 {
     constexpr struct {
         Compressor compressor;
@@ -308,7 +308,7 @@ TEST(Compressors, AreFittedWithTheGainsThatWereMeasured)
 
 // A table of measured gains also holds levels below the threshold, at which the device does nothing. These
 // levels must not spoil the times.
-TEST(Compressors, HaveTheirTimesWithAMeasuredTable)
+TEST(Compressors, levelsBelowTheThresholdDontSpoilTheirTimes)
 {
     const Compressor compressor{decibels, 0.02};
     for (const int rate : {44100, 48000, 96000}) {

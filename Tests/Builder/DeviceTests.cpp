@@ -5,7 +5,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(MeasuredDevice, isWhatItsDocumentSays)
+TEST(MeasuredDevice, readsItsDocumentAndRejectsMistakes)
 {
     const TemporaryFolder folder;
     const auto read = [&](const std::string& text) {

@@ -60,7 +60,7 @@ TEST(Equalisation, undoesAFilterWithoutDelay)
         EXPECT_NEAR(signal[i], 0, 0.02) << i;
 }
 
-TEST(Equalisation, takesEachStepThatItIsGiven)
+TEST(Equalisation, appliesEachOfItsSettings)
 {
     CoreList<CoreEleq::CSVFREQPRESSURE> levels;
     for (const auto& [frequency, level] : {std::pair(100, -6.0), {1000, -6.0}, {10000, 3.0}, {20000, 3.0}}) {
@@ -98,7 +98,7 @@ TEST(Equalisation, takesEachStepThatItIsGiven)
 
 // The filter has to bring both ends of the response to the level of its middle, and leave the middle
 // unchanged.
-TEST(Equalisation, fadesTheEdges)
+TEST(Equalisation, fadesTheLowestAndHighestBandsToOneLevel)
 {
     const auto [made, filter] = fitted(
         lowPass(), lowPass(), {.rate = rate, .bandFraction = 0.005, .edgeFraction = 0.1, .density = 2});
@@ -108,7 +108,7 @@ TEST(Equalisation, fadesTheEdges)
     EXPECT_NEAR(gainAt(filter, 23900) + top, gainAt(filter, 0), 4);
 }
 
-TEST(Equalisation, answersNothingForNothing)
+TEST(Equalisation, silenceGivesNoFilterOrASilentOne)
 {
     EXPECT_FALSE(fitted(Samples(1000), impulse(), {.rate = rate, .bandFraction = 0.005}).made);
     EXPECT_FALSE(fitted(impulse(), impulse(), {.rate = rate, .bandFraction = 2}).made);

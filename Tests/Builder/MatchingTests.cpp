@@ -101,7 +101,7 @@ struct Matching : testing::Test, Workshop {
 
 }
 
-TEST(ModelLists, AreReadFromDocuments)
+TEST(ModelLists, areReadFromDocuments)
 {
     Workshop shop;
     const CoreAnsx path = shop.model("times", {{0.3, 3}, {0.1, 1}, {0.2, 2}});
@@ -120,7 +120,7 @@ TEST(ModelLists, AreReadFromDocuments)
     }
 }
 
-TEST(ModelLists, AreWrittenBackIntoTheirDocuments)
+TEST(ModelLists, areWrittenBackIntoTheirDocuments)
 {
     Workshop shop;
     const CoreAnsx path = shop.model("times", {{0.1, 1}, {0.2, 2}, {0.3, 3}});
@@ -146,7 +146,7 @@ TEST(ModelLists, AreWrittenBackIntoTheirDocuments)
     EXPECT_EQ(list[1]->csv, 7);
 }
 
-TEST(ModelLists, KeepToTheFolderOfTheirDocument)
+TEST(ModelLists, keepToTheFolderOfTheirDocument)
 {
     Workshop shop;
     std::filesystem::create_directories(shop.folder / "models/more");
@@ -169,7 +169,7 @@ TEST(ModelLists, KeepToTheFolderOfTheirDocument)
 
 // The recording is the model's own output, 37 samples late and inverted. Once aligned, it has to match the
 // simulation.
-TEST_F(Matching, ARecordingComesInLineWithTheModel)
+TEST_F(Matching, aLateInvertedRecordingIsAlignedWithTheModel)
 {
     record(37, -1);
     const std::string before = text("attack.xml");
@@ -198,7 +198,7 @@ TEST_F(Matching, ARecordingComesInLineWithTheModel)
 
 // All times in the document are twice as long as the device's. A fit has to shorten some of them, and none
 // too much.
-TEST_F(Matching, AFitBringsTheDocumentNearerToTheDevice)
+TEST_F(Matching, aFitBringsTheDocumentNearerToTheDevice)
 {
     setup.levels = 1;
     setup.period = 250;
@@ -227,7 +227,7 @@ TEST_F(Matching, AFitBringsTheDocumentNearerToTheDevice)
     }
 }
 
-TEST_F(Matching, TellsWhatItCannotReadOrWrite)
+TEST_F(Matching, tellsWhatItCannotReadOrWrite)
 {
     setup.release = setup.holdseries = true;
     with.plainattack = true;
@@ -254,7 +254,7 @@ TEST_F(Matching, TellsWhatItCannotReadOrWrite)
     EXPECT_EQ(log, "NOT SAVED " + with.alignedwav + "\n");
 }
 
-TEST_F(Matching, FitsNothingToARecordingWithoutTheDevice)
+TEST_F(Matching, fitsNothingToARecordingWithoutTheDevice)
 {
     CoreArry<double> signal;
     CoreEnvu::ctnmn(signal, setup);
@@ -266,7 +266,7 @@ TEST_F(Matching, FitsNothingToARecordingWithoutTheDevice)
 }
 
 // The filter must remove frequencies far below the tone, such as a constant offset, and keep the tone.
-TEST(MatchingFilter, FiltersBelowTheTone)
+TEST(MatchingFilter, filtersBelowTheTone)
 {
     CoreArry<double> samples(48000);
     for (int i = 0; i < 48000; ++i)

@@ -76,7 +76,7 @@ CoreArry<double> moved(const std::vector<double>& values, int later)
 
 // The model
 
-TEST(Simulator, InterpolatesGainsByTheDistanceFromTheLowerEntry)
+TEST(Simulator, interpolatesGainsByTheDistanceFromTheLowerEntry)
 {
     Simulator even, wide;
     even.fill(gains, {{-20, 1}, {-19, 0.9}, {-18, 0.8}});
@@ -95,7 +95,7 @@ TEST(Simulator, InterpolatesGainsByTheDistanceFromTheLowerEntry)
     EXPECT_EQ(half.dgvca(1, 2, 0), "");
 }
 
-TEST(Simulator, ATimeCoversLevelsUpToItsWeight)
+TEST(Simulator, aTimeCoversLevelsUpToItsWeight)
 {
     Simulator simulator;
     simulator.fill(attacks, {{0.1, 1}, {0.2, 2}, {0.3, 3}});
@@ -106,7 +106,7 @@ TEST(Simulator, ATimeCoversLevelsUpToItsWeight)
     }
 }
 
-TEST(Simulator, MovesEntriesOutOfTheWayOfAnother)
+TEST(Simulator, movesEntriesOutOfTheWayOfAnother)
 {
     Simulator gainCurve;
     gainCurve.fill(gains, {{-20, 1}, {-19, 0.9}, {-18, 0.8}, {-17, 0.7}});
@@ -124,7 +124,7 @@ TEST(Simulator, MovesEntriesOutOfTheWayOfAnother)
 
 // Levels and alignment
 
-TEST(Levels, OfBlocksThatEndBeforeTheSignalDoes)
+TEST(Levels, areThePeaksOfAllBlocksButTheLast)
 {
     CoreArry<double> peaks;
     CoreDysm::shrnk(arrayOf({1, -2, 0, 3, 0, 0, 0, 0, 4, 5}), peaks, 3000, 1000);
@@ -141,7 +141,7 @@ TEST(Levels, OfBlocksThatEndBeforeTheSignalDoes)
     EXPECT_EQ(CoreDysm::soffs(rising, 1, 6, 0, 1000), 0);
 }
 
-TEST(Levels, OfDifferencesCountWhereBothSignalsAre)
+TEST(Levels, areOnlyComparedWhereBothSignalsExist)
 {
     CoreArry<double> a = arrayOf({4, 3, 2, 1});
     EXPECT_EQ(CoreDysm::bserr(a, arrayOf({1, 1}), 0, 4, 0), 3);
@@ -153,7 +153,7 @@ TEST(Levels, OfDifferencesCountWhereBothSignalsAre)
     EXPECT_EQ(CoreDysm::getgn(a, 2, 2), 0);
 }
 
-TEST(Alignment, MovesASignalAndKeepsItsLength)
+TEST(Alignment, movesASignalAndKeepsItsLength)
 {
     const std::vector<double> signal{1, 2, 3, 4, 5};
     const std::pair<int, std::vector<double>> cases[] = {{0, signal},
@@ -165,7 +165,7 @@ TEST(Alignment, MovesASignalAndKeepsItsLength)
         EXPECT_EQ(contents(moved(signal, later)), expected) << later;
 }
 
-TEST(Alignment, EstimatesALagFromTheSpectra)
+TEST(Alignment, estimatesALagFromTheSpectra)
 {
     const Simulator simulator;
     const auto impulse = [](int place) {
@@ -178,7 +178,7 @@ TEST(Alignment, EstimatesALagFromTheSpectra)
     EXPECT_EQ(simulator.offst(impulse(0), impulse(5), 12), 8) << "nothing to compare";
 }
 
-TEST(Alignment, FindsTheSignalInARecording)
+TEST(Alignment, findsTheSignalInARecording)
 {
     const Simulator simulator;
     const Samples signal = noise(1, 1000);
@@ -197,7 +197,7 @@ TEST(Alignment, FindsTheSignalInARecording)
 // A recorded tone can match the signal better when it is shifted by some periods, above all if a compressor
 // has made the end of the burst quiet. An inverted tone always matches better when it is shifted by half a
 // period. The alignment must still find the real delay.
-TEST(Alignment, FindsAToneByItsBursts)
+TEST(Alignment, findsAToneByItsBursts)
 {
     struct Device {
         double latency = 0, gain = 1, decay = 0, hiss = 0, phase = 0;
@@ -233,7 +233,7 @@ TEST(Alignment, FindsAToneByItsBursts)
     }
 }
 
-TEST(Alignment, MatchesPeaks)
+TEST(Alignment, matchesPeaks)
 {
     const std::vector<double> target{0, 0, 4, 2, 1, 0, 0, 0, 0, 0};
     CoreAnsx log;
@@ -251,7 +251,7 @@ TEST(Alignment, MatchesPeaks)
 
 // Playing
 
-TEST(Simulator, PlaysASignalThroughItsModel)
+TEST(Simulator, playsASignalThroughItsModel)
 {
     // Time constant in seconds: at 1 kHz, each sample halves the distance to the input.
     constexpr double half = 0.0014426950408889634;
@@ -279,7 +279,7 @@ TEST(Simulator, PlaysASignalThroughItsModel)
 
 // The signal rises, falls and rises again. An entry applies to a band of levels. For attacks, it applies from
 // when the level first enters the band, for releases from when the level last enters it.
-TEST(Simulator, MarksWhereEntriesApply)
+TEST(Simulator, marksWhereEntriesApply)
 {
     Simulator simulator;
     simulator.fill(attacks, {{0.5, 0.01}, {1, 0.02}});
@@ -303,7 +303,7 @@ TEST(Simulator, MarksWhereEntriesApply)
 
 // Hints
 
-TEST(Hints, TakeTheirSpansFromTimes)
+TEST(Hints, takeTheirSpansFromTimes)
 {
     Simulator simulator;
     simulator.hints[attacks][2];
@@ -329,7 +329,7 @@ TEST(Hints, TakeTheirSpansFromTimes)
     EXPECT_FALSE(simulator.hintm(attacks, response, 100, 210000, simulator.log, false));
 }
 
-TEST(Hints, GiveUpWhenNoTimeIsLeftToHalve)
+TEST(Hints, giveUpWhenNoTimeIsLeftToHalve)
 {
     for (const std::vector<double>& given : {std::vector<double>{}, {-1}, {-2, -1}}) {
         Simulator simulator;
@@ -343,7 +343,7 @@ TEST(Hints, GiveUpWhenNoTimeIsLeftToHalve)
     EXPECT_EQ(simulator.log, "");
 }
 
-TEST(Hints, StretchInTheOrderInWhichTheyPlay)
+TEST(Hints, stretchInTheOrderInWhichTheyPlay)
 {
     Simulator simulator;
     simulator.mark(attacks, 0, 0, 10);
@@ -359,7 +359,7 @@ TEST(Hints, StretchInTheOrderInWhichTheyPlay)
                 ElementsAre(std::pair(39, 52), std::pair(16, 29), std::pair(0, 15)));
 }
 
-TEST(Hints, StayWithTheirEntriesWhenOthersSink)
+TEST(Hints, stayWithTheirEntriesWhenOthersSink)
 {
     for (const bool search : {false, true}) {
         Simulator simulator;
@@ -388,7 +388,7 @@ TEST(Hints, StayWithTheirEntriesWhenOthersSink)
     }
 }
 
-TEST(Hints, AnAttackGetsEvenTargetsAlongItsResponse)
+TEST(Hints, anAttackGetsEvenTargetsAlongItsResponse)
 {
     Simulator simulator;
     for (int i = 0; i < 4; ++i) {
@@ -414,7 +414,7 @@ TEST(Hints, AnAttackGetsEvenTargetsAlongItsResponse)
 
 // The device has one time constant for all levels. A fit has to find it, though the model starts with triple
 // that value.
-TEST(Fitting, FindsTheTimesOfADevice)
+TEST(Fitting, findsTheTimesOfADevice)
 {
     constexpr int rate = 1000;
     constexpr double time = 0.5;
@@ -449,7 +449,7 @@ TEST(Fitting, FindsTheTimesOfADevice)
     }
 }
 
-TEST(Fitting, LeavesAModelAloneThatItCannotFit)
+TEST(Fitting, leavesAModelAloneThatItCannotFit)
 {
     for (const int type : {0, 40})
         // The hint ends before the signal begins, within the signal, or after it.

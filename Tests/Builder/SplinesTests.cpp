@@ -17,7 +17,7 @@ std::vector<double> valuesOf(const std::vector<POINT>& points)
 
 }
 
-TEST(Splines, PassNearTheirPoints)
+TEST(Splines, passNearTheirPoints)
 {
     const struct {
         int order;
@@ -41,7 +41,7 @@ TEST(Splines, PassNearTheirPoints)
     }
 }
 
-TEST(Splines, AreMappedOntoAGrid)
+TEST(Splines, areMappedOntoAGrid)
 {
     const struct {
         std::vector<POINT> points;
@@ -61,7 +61,7 @@ TEST(Splines, AreMappedOntoAGrid)
     EXPECT_EQ(CoreSpln::round(-0.5), -1);
 }
 
-TEST(Splines, DrawLinesThatStopBeforeTheirEnd)
+TEST(Splines, drawLinesThatStopBeforeTheirEnd)
 {
     std::vector<double> line(5, -1);
     CoreSpln::drwln({1.4, 0}, {3.6, 8}, line);

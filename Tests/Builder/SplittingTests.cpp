@@ -47,7 +47,7 @@ struct Split {
 
 }
 
-TEST(Splitting, FindsTheTimesThatMadeTheResponse)
+TEST(Splitting, findsTheTimesThatMadeTheResponse)
 {
     for (const int type : {0, 1, 5})
         for (const bool falling : {false, true}) {
@@ -64,7 +64,7 @@ TEST(Splitting, FindsTheTimesThatMadeTheResponse)
         }
 }
 
-TEST(Splitting, LaysItsSegmentsOutBetweenTheMargins)
+TEST(Splitting, laysItsSegmentsOutBetweenTheMargins)
 {
     const Samples silence;
     const struct {
@@ -86,7 +86,7 @@ TEST(Splitting, LaysItsSegmentsOutBetweenTheMargins)
     }
 }
 
-TEST(Splitting, JoinsASegmentThatIsTooShortToTheNext)
+TEST(Splitting, joinsASegmentThatIsTooShortToTheNext)
 {
     Samples response(1000);
     for (int i = 0; i < 1000; ++i)
@@ -107,13 +107,13 @@ TEST(Splitting, JoinsASegmentThatIsTooShortToTheNext)
 
 // When the target is out of reach, the search ends early. The report still has to count all trials that the
 // limit allows.
-TEST(Splitting, ReportsATargetOutOfReachWithTheWholeLimit)
+TEST(Splitting, reportsAllAllowedTrialsForATargetOutOfReach)
 {
     const Split split(Samples(100, 0.5), {.segments = 1, .topMargin = 0.4, .maximumError = 1});
     EXPECT_GT(split.text.AnsiPos(" - it: 5001\n"), 0) << split.text.c_str();
 }
 
-TEST(Splitting, FindsTheTimesOfGivenStretches)
+TEST(Splitting, findsTheTimesOfGivenStretches)
 {
     const struct {
         int type;
@@ -139,7 +139,7 @@ TEST(Splitting, FindsTheTimesOfGivenStretches)
     }
 }
 
-TEST(Splitting, EndsAtTheNearestTimeForALevelOutOfReach)
+TEST(Splitting, endsAtTheNearestTimeForALevelOutOfReach)
 {
     CoreArry<CoreEnvu::SPLITLOC> element(1);
     element[0].duration = 0.01;
@@ -152,7 +152,7 @@ TEST(Splitting, EndsAtTheNearestTimeForALevelOutOfReach)
     }
 }
 
-TEST(Splitting, ReadsTheFirstChannelOfAFile)
+TEST(Splitting, readsTheFirstChannelOfAFile)
 {
     TemporaryFolder folder;
     const Samples response = responseOf(0, true, 2400, 48000);
@@ -169,7 +169,7 @@ TEST(Splitting, ReadsTheFirstChannelOfAFile)
     EXPECT_THROW(builder.split("missing.wav", 20, how, segments, text), CoreAnsx);
 }
 
-TEST(Splitting, TellsWhenAFollowerReachesALevel)
+TEST(Splitting, tellsWhenAFollowerReachesALevel)
 {
     CoreEnvf follower(pool);
     const double seconds = CoreEnvu::bisn2(rate, 50000, 0.5, false, follower);

@@ -25,7 +25,7 @@ void expectStretch(const CoreArry<double>& signal, int from, int to, double valu
 
 }
 
-TEST(Tones, EachLevelIsAStepWithItsBursts)
+TEST(Tones, eachLevelIsAStepWithItsBursts)
 {
     CoreEnlc tone{.tonetype = CoreEnvu::sine,
                   .rate = 48000,
@@ -49,7 +49,7 @@ TEST(Tones, EachLevelIsAStepWithItsBursts)
     EXPECT_NEAR(releases[720 + 12], 0.1, 1e-12);
 }
 
-TEST(Tones, AHoldSeriesKeepsItsFirstLevel)
+TEST(Tones, aHoldSeriesKeepsItsFirstLevel)
 {
     CoreEnlc tone{.tonetype = CoreEnvu::constant,
                   .rate = 48000,
@@ -76,14 +76,14 @@ TEST(Tones, AHoldSeriesKeepsItsFirstLevel)
     expectStretch(held, 1920 + 240 + 1440, 2 * 1920 + 240, 0);
 }
 
-TEST(Tones, ASquareFollowsTheSine)
+TEST(Tones, aSquareFollowsTheSine)
 {
     double burst[4];
     CoreEnvu::ctone(burst, {.tonetype = CoreEnvu::square, .rate = 4000, .period = 1000}, 0.5);
     EXPECT_EQ(std::vector(burst, burst + 4), (std::vector{0.0, 0.5, 0.5, -0.5}));
 }
 
-TEST(Tones, AreWrittenToBothChannels)
+TEST(Tones, areWrittenToBothChannels)
 {
     TemporaryFolder folder;
     const auto files = std::make_shared<CoreFsys>(std::make_shared<CorePool>(), folder / "");
@@ -101,7 +101,7 @@ TEST(Tones, AreWrittenToBothChannels)
     EXPECT_EQ(std::vector(right, right + 4), std::vector(left, left + 4));
 }
 
-TEST(Tones, AreFoundInARecording)
+TEST(Tones, areFoundInARecording)
 {
     const double recording[] = {0, 0.0316, 0.0317, 1};
     EXPECT_EQ(CoreEnvu::tstrt(recording, 0), 2);

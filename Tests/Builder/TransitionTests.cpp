@@ -37,7 +37,7 @@ Gain recovery(double time)
 
 }
 
-TEST(Transitions, EndWhereTheLevelRests)
+TEST(Transitions, endWhereTheLevelRests)
 {
     const Transition quick = releaseOf(recovery(0.02));
     EXPECT_EQ(quick.length(), 80);

@@ -8,7 +8,7 @@ namespace {
 
 constexpr double exact = 1e-14;    // tolerance, as a share of the loudest sample
 
-TEST(Algorithms, ConvolveLikeTheTextbook)
+TEST(Algorithms, convolveLikeTheTextbook)
 {
     struct Case {
         int algorithm, length, piece;
@@ -28,7 +28,7 @@ TEST(Algorithms, ConvolveLikeTheTextbook)
     }
 }
 
-TEST(Algorithms, KeepToTheDataThatAllBuildsShare)
+TEST(Algorithms, giveTheSameSamplesInAllBuilds)
 {
     ConvolverRig rig(10, 6000);
     ASSERT_TRUE(rig.cnvl.plan_());
@@ -41,7 +41,7 @@ TEST(Algorithms, KeepToTheDataThatAllBuildsShare)
 }
 
 // A new response must only apply to sound that arrives after the change.
-TEST(Algorithms, TakeANewResponseForNewSoundOnly)
+TEST(Algorithms, takeANewResponseForNewSoundOnly)
 {
     struct Case {
         int algorithm, piece;
@@ -74,7 +74,7 @@ TEST(Algorithms, TakeANewResponseForNewSoundOnly)
 
 // Algorithms save time when a response is partly silent, or equal on both channels. The sound must not
 // differ.
-TEST(Algorithms, ConvolveWithResponsesThatAreAlikeOrPartlySilent)
+TEST(Algorithms, convolveWithResponsesThatAreAlikeOrPartlySilent)
 {
     constexpr int length = 480, part = 5000;
     const Samples full = reverb(9, length), silent(length);
@@ -103,7 +103,7 @@ TEST(Algorithms, ConvolveWithResponsesThatAreAlikeOrPartlySilent)
     }
 }
 
-TEST(Algorithms, ClearForgetsTheSoundAndOnRequestTheResponse)
+TEST(Algorithms, clearForgetsTheSoundAndOnRequestTheResponse)
 {
     for (int algorithm : {0, 2, 9, 10, 11, 17}) {
         ConvolverRig rig(algorithm, 1500);
@@ -122,7 +122,7 @@ TEST(Algorithms, ClearForgetsTheSoundAndOnRequestTheResponse)
     }
 }
 
-TEST(Algorithms, GainOnlyPlaysOneTapWithItsDelay)
+TEST(Algorithms, theGainOnlyAlgorithmPlaysOneTapWithItsDelay)
 {
     for (int tap : {0, 5, 199, 200, -1}) {
         ConvolverRig rig(17, 200);
@@ -137,7 +137,7 @@ TEST(Algorithms, GainOnlyPlaysOneTapWithItsDelay)
     }
 }
 
-TEST(Algorithms, GainOnlyCleansItsInput)
+TEST(Algorithms, theGainOnlyAlgorithmClearsSubnormalInput)
 {
     ConvolverRig rig(17, 200);
     ASSERT_TRUE(rig.cnvl.plan_());
@@ -153,7 +153,7 @@ TEST(Algorithms, GainOnlyCleansItsInput)
 }
 
 // Algorithms convolve a section's response with the responses that other sections have written to sync slots.
-TEST(Algorithms, ConvolveTheResponseWithSyncSlots)
+TEST(Algorithms, convolveTheResponseWithSyncSlots)
 {
     for (bool offsetsCount : {true, false}) {
         auto pool = std::make_shared<CorePool>();
@@ -180,7 +180,7 @@ TEST(Algorithms, ConvolveTheResponseWithSyncSlots)
 
 // A damaged or hostile file can name any sync range, and the offsets of the slots can add up to more than the
 // algorithm has room for.
-TEST(Algorithms, SurviveSyncRangesOfAnySize)
+TEST(Algorithms, surviveSyncRangesOfAnySize)
 {
     auto pool = std::make_shared<CorePool>();
     CoreVcsy slots(pool, SyncRange::iCslots);
@@ -227,13 +227,13 @@ void expectOneVoice(int algorithm, CoreCubr* bridge, double precision)
     EXPECT_LT(deviation(rigs[2].output[0], expected), precision) << algorithm;
 }
 
-TEST(Algorithms, SumUpInAGroup)
+TEST(Algorithms, sumUpInAGroup)
 {
     expectOneVoice(11, nullptr, exact);
 }
 
 // The GPU bridge calculates in single precision.
-TEST(GpuAlgorithms, ConvolveLikeTheTextbook)
+TEST(GpuAlgorithms, convolveLikeTheTextbook)
 {
     constexpr double single = 1e-6;
     CoreCubr bridge;

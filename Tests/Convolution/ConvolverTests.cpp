@@ -11,7 +11,7 @@
 
 namespace {
 
-TEST(AlgorithmChoice, FallsBackToWhatCanRun)
+TEST(AlgorithmChoice, fallsBackToWhatCanRun)
 {
     enum { direct = 2, block = 128, noLatency = true };    // values of `granularity`, and of `zeroLatency`
     struct Case {
@@ -49,7 +49,7 @@ TEST(AlgorithmChoice, FallsBackToWhatCanRun)
     }
 }
 
-TEST(AlgorithmChoice, UsesTheDefaultBlockAlgorithmThatIsSet)
+TEST(AlgorithmChoice, usesTheDefaultBlockAlgorithmThatIsSet)
 {
     CoreCnvl cnvl(std::make_shared<CorePool>(), "H1", nullptr, nullptr, nullptr);
     EXPECT_EQ(cnvl.getdb(), 20);
@@ -66,7 +66,7 @@ TEST(AlgorithmChoice, UsesTheDefaultBlockAlgorithmThatIsSet)
     EXPECT_FALSE(cnvl.getci(key, longestCall));    // algorithm 10 replaces 6, and can't share spectra
 }
 
-TEST(AlgorithmChoice, IsSilentWithoutAKernel)
+TEST(AlgorithmChoice, isSilentWithoutAKernel)
 {
     ConvolverRig rig(10, 100);
     rig.play(0, 2048, 1024);
@@ -96,7 +96,7 @@ struct Pieces : testing::Test {
     Samples window = Samples(512);
 };
 
-TEST_F(Pieces, SumUpAPowerSeries)
+TEST_F(Pieces, sumUpAPowerSeries)
 {
     rig.input[0] = noise(3, 20000);
     const auto term = [&](bool restart, bool first) {
@@ -114,7 +114,7 @@ TEST_F(Pieces, SumUpAPowerSeries)
     EXPECT_EQ(rig.output[0][2048], 0.0);
 }
 
-TEST_F(Pieces, ReadTheWindowBackwards)
+TEST_F(Pieces, readTheFadeWindowOfACrossfadeBackwards)
 {
     rig.cnvl.set__({.algorithm = 10, .block = 64, .secondLength = 1, .paddedLength = 64});
     ASSERT_TRUE(rig.cnvl.plan_());
@@ -155,7 +155,7 @@ TEST_F(Pieces, ReadTheWindowBackwards)
     EXPECT_NEAR(rig.output[0][0], 7, 1e-9);
 }
 
-TEST(Elements, AreCopiedScaledAndFaded)
+TEST(Elements, areCopiedScaledAndFaded)
 {
     constexpr double tiny = 1e-310;
     const StereoBuffer element(std::make_shared<CorePool>(), 8);
@@ -178,7 +178,7 @@ TEST(Elements, AreCopiedScaledAndFaded)
     EXPECT_TRUE(holds({0, 2, 4, 0, 0, 0, 0, 2}));
 }
 
-TEST(Elements, AreMixedAsTheirControlsSay)
+TEST(Elements, areMixedAsTheirControlsSay)
 {
     struct Case {
         const char* name;
@@ -221,7 +221,7 @@ TEST(Elements, AreMixedAsTheirControlsSay)
     }
 }
 
-TEST(DenormalGuard, SetsTheThreadsModeAndGivesItBack)
+TEST(DenormalGuard, setsTheThreadsModeAndGivesItBack)
 {
     volatile double smallest = std::numeric_limits<double>::min(), subnormal = 1e-310, number = 1.9;
     const unsigned before = _mm_getcsr();
@@ -242,7 +242,7 @@ TEST(DenormalGuard, SetsTheThreadsModeAndGivesItBack)
     EXPECT_GT(smallest * 0.5, 0.0);
 }
 
-TEST(GpuBridge, IsOptionalAndHasToBeWhole)
+TEST(GpuBridge, isNotUsedIfItsLibraryIsMissingOrIncomplete)
 {
     const TemporaryFolder folder;
     const auto expectNone = [&] {

@@ -10,7 +10,7 @@
 #include <sys/mman.h>
 #include <vector>
 
-TEST(SparePoolThreads, HoldsMemoryOnlyWhileItIsUsed)
+TEST(SparePoolThreads, holdsMemoryOnlyWhileItIsUsed)
 {
     constexpr long size = 64 << 20, few = size / 4;    // `few` leaves room for a sanitizer's own memory
     const auto pool = std::make_shared<CorePool>();
@@ -50,7 +50,7 @@ static long residentPages(char* block, long size)
 }
 
 // The thread that releases the memory may not notice a very short use. It must still release the memory.
-TEST(SparePoolThreads, GivesBackWhatWasUsedForAMoment)
+TEST(SparePoolThreads, releasesItsMemoryAfterAVeryShortUse)
 {
     constexpr long size = 64 << 20;
     const auto pool = std::make_shared<CorePool>();
@@ -68,7 +68,7 @@ TEST(SparePoolThreads, GivesBackWhatWasUsedForAMoment)
     }
 }
 
-TEST(SparePoolThreads, LosesNothingThatIsWrittenOnceItIsUsed)
+TEST(SparePoolThreads, losesNoDataWhenUsedAgainDuringTheReleaseOfItsMemory)
 {
     constexpr long size = 64 << 20, page = 4096;
     const auto spare = std::make_shared<SparePool>(std::make_shared<CorePool>());

@@ -85,7 +85,7 @@ struct Player {
     short callOfPiece = 0;
 };
 
-TEST(Streams, GrowFromTheHostsBlockAlongTheResponse)
+TEST(Streams, partitionsGrowFromTheHostsBlockAlongTheResponse)
 {
     struct Case {
         long hostBlock, longestCall, length;
@@ -110,7 +110,7 @@ TEST(Streams, GrowFromTheHostsBlockAlongTheResponse)
     }
 }
 
-TEST(Streams, AreTheTextbookSumForAnyBlocks)
+TEST(Streams, convolveLikeTheTextbookForAnyBlocks)
 {
     struct Case {
         Maker make;
@@ -139,7 +139,7 @@ TEST(Streams, AreTheTextbookSumForAnyBlocks)
     }
 }
 
-TEST(StreamThreads, MakeNoDifference)
+TEST(StreamThreads, giveTheSameSamplesAsOneThreadAlone)
 {
     Player alone(CoreKrn7::ls_zb, 17000);
     alone.start();
@@ -153,7 +153,7 @@ TEST(StreamThreads, MakeNoDifference)
     }
 }
 
-TEST(Streams, LetEachBlockFinishWithTheResponseItBeganWith)
+TEST(Streams, letEachBlockFinishWithTheResponseItBeganWith)
 {
     for (const bool synchronised : {false, true}) {    // with a sync slot, offline calls wait for a thread
         Player player(CoreKrn7::ls_zb, 3000);
@@ -179,7 +179,7 @@ TEST(Streams, LetEachBlockFinishWithTheResponseItBeganWith)
 }
 
 // If responses only change between the kernel's longest blocks, the kernel needs less memory for them.
-TEST(Streams, ReplaceTheirOnlyResponseBetweenBlocks)
+TEST(Streams, needLessMemoryIfResponsesOnlyChangeBetweenBlocks)
 {
     constexpr int length = 5000;
     long memory[2];
@@ -212,7 +212,7 @@ TEST(Streams, ReplaceTheirOnlyResponseBetweenBlocks)
 
 // Another chain may lock a sync slot while it writes a response. Calls must not wait for the lock, and must
 // continue with the old response.
-TEST(StreamThreads, KeepNoCallWaitingForASlot)
+TEST(StreamThreads, keepNoCallWaitingForASlot)
 {
     Player player(CoreKrn7::ls_zb, 2000);
     const Samples same = {1};
@@ -230,7 +230,7 @@ TEST(StreamThreads, KeepNoCallWaitingForASlot)
     EXPECT_LT(deviation(player.output[0], convolution(player.input[0], before)), exact);
 }
 
-TEST(StreamThreads, EndUpWithTheLatestOfManyResponses)
+TEST(StreamThreads, endUpWithTheLatestOfManyResponses)
 {
     for (Maker make : {CoreKrn7::ls_zb, CoreKrn7::ls_z6, CoreKrn7::ls_zp, CoreKrn7::ls_zl}) {
         Player player(make, 2000);
@@ -262,7 +262,7 @@ TEST(StreamThreads, EndUpWithTheLatestOfManyResponses)
     }
 }
 
-TEST(StreamThreads, EndWithTheirKernelWhateverTheyDo)
+TEST(StreamThreads, endWithTheirKernelWhateverTheyDo)
 {
     const auto threads = [] {
         return std::distance(std::filesystem::directory_iterator("/proc/self/task"), {});
@@ -283,7 +283,7 @@ TEST(StreamThreads, EndWithTheirKernelWhateverTheyDo)
     EXPECT_TRUE(soon([&] { return threads() == before; }));
 }
 
-TEST(Streams, ConvolveTheResponseWithTheSyncSlots)
+TEST(Streams, convolveTheResponseWithTheSyncSlots)
 {
     for (bool offsetsCount : {true, false}) {
         Player player(CoreKrn7::ls_zb, 1024);
@@ -308,7 +308,7 @@ TEST(Streams, ConvolveTheResponseWithTheSyncSlots)
     }
 }
 
-TEST(Streams, PlayTheLeftResponseOnBothSidesWhenMono)
+TEST(Streams, playTheLeftResponseOnBothSidesWhenMono)
 {
     Player player(CoreKrn7::ls_zb, 3000);
     player.mono = true;
@@ -317,7 +317,7 @@ TEST(Streams, PlayTheLeftResponseOnBothSidesWhenMono)
     EXPECT_LT(player.distanceToTextbook(), exact);
 }
 
-TEST(Streams, ForgetTheSoundAndOnRequestTheResponse)
+TEST(Streams, forgetTheSoundAndOnRequestTheResponse)
 {
     Player player(CoreKrn7::ls_zb, 3000);
     player.start();
@@ -336,7 +336,7 @@ TEST(Streams, ForgetTheSoundAndOnRequestTheResponse)
     EXPECT_EQ(player.output[0], Samples(20000));
 }
 
-TEST(Streams, SumTheirOutputInAGroup)
+TEST(Streams, sumTheirOutputInAGroup)
 {
     const std::pair<GroupRole, Maker> group[] = {{GroupRole::first, CoreKrn7::ls_zb},
                                                  {GroupRole::middle, CoreKrn7::ls_z6},

@@ -15,7 +15,7 @@ Samples faded(CoreKrx7& window, int count)
     return samples;
 }
 
-TEST(TailFade, LetsTheEndFallToZero)
+TEST(TailFade, letsTheEndFallToZero)
 {
     CoreKrx7 window(std::make_shared<CorePool>());
     window.init_(10000, 2);
@@ -34,7 +34,7 @@ TEST(TailFade, LetsTheEndFallToZero)
     EXPECT_EQ(faded(window, 1024), Samples(1024, 1.0));
 }
 
-TEST(TailFade, WritesTheChosenChannelToAFile)
+TEST(TailFade, writesTheChosenChannelToAFile)
 {
     TemporaryFolder folder;
     const auto pool = std::make_shared<CorePool>();

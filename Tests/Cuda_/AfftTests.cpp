@@ -11,7 +11,7 @@ static float2* values(std::vector<std::complex<float>>& vector)
 }
 
 // A product of two spectra has to give the circular convolution, in whatever order the bins are.
-TEST(StagedFft, MultipliedSpectraConvolveEveryVectorOfABatch)
+TEST(StagedFft, multipliedSpectraConvolveEveryVectorOfABatch)
 {
     constexpr int batch = 3;
     constexpr std::complex<float> first{0.5f, 2}, second{-1, 0.25f};
@@ -48,7 +48,7 @@ TEST(StagedFft, MultipliedSpectraConvolveEveryVectorOfABatch)
     }
 }
 
-TEST(StagedFft, PutsTheBinsOfShortVectorsInOrder)
+TEST(StagedFft, putsTheBinsOfShortVectorsInOrder)
 {
     const AfftPlan plans[] = {{64, 1, acfnv, acinv},
                               {256, 1, acfnv, acinv},
@@ -69,7 +69,7 @@ TEST(StagedFft, PutsTheBinsOfShortVectorsInOrder)
     }
 }
 
-TEST(StagedFft, ChoosesItsFunctionsByTheSize)
+TEST(StagedFft, choosesItsFunctionsByTheSize)
 {
     struct {
         int size;
@@ -92,7 +92,7 @@ TEST(StagedFft, ChoosesItsFunctionsByTheSize)
     }
 }
 
-TEST(StagedFft, TransformsEveryVectorOfABatchThatNeedsSeveralRowsOfBlocks)
+TEST(StagedFft, transformsEveryVectorOfABatchThatNeedsSeveralRowsOfBlocks)
 {
     constexpr int vectors = 65537;
     AfftPlan* plan;
@@ -104,7 +104,7 @@ TEST(StagedFft, TransformsEveryVectorOfABatchThatNeedsSeveralRowsOfBlocks)
     acudp(plan);
 }
 
-TEST(StagedFft, GridsHoldEveryBlock)
+TEST(StagedFft, gridsHoldEveryBlock)
 {
     struct {
         int blocks;

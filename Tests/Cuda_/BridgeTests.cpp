@@ -23,7 +23,7 @@ static void expectCleanFailures(Create create, Destroy destroy)
     EXPECT_GT(failures, 2);
 }
 
-TEST(Bridge, AnyFailedAllocationMakesAnObjectInvalid)
+TEST(Bridge, anyFailedAllocationMakesAnObjectInvalid)
 {
     BRIDGEEXTENSION real{3, 64, 128, 65, 150, 64, 128}, complex{3, 64, 128, 128, 150, 64, 128};
     expectCleanFailures<CoreOp32>([&](CoreOp32** object) { return cudabridge_op32p(&real, object); },
@@ -35,7 +35,7 @@ TEST(Bridge, AnyFailedAllocationMakesAnObjectInvalid)
         cudabridge_despl);
 }
 
-TEST(Bridge, RefusesSizesThatMakeNoSense)
+TEST(Bridge, refusesSizesThatMakeNoSense)
 {
     const BRIDGEEXTENSION good{3, 64, 128, 65, 150, 64, 128};
     std::vector<BRIDGEEXTENSION> bad(8, good);
@@ -63,7 +63,7 @@ TEST(Bridge, RefusesSizesThatMakeNoSense)
     cudabridge_despl(plan);
 }
 
-TEST(Bridge, TellsItsVersionAndDevice)
+TEST(Bridge, tellsItsVersionAndDevice)
 {
     char buffer[256];
     char* text = buffer;
@@ -78,7 +78,7 @@ TEST(Bridge, TellsItsVersionAndDevice)
     EXPECT_THAT(text, StartsWith(" - 0 MHz - 0 Mb"));
 }
 
-TEST(Bridge, PlansTransformABatchOfRowsThereAndBack)
+TEST(Bridge, plansTransformABatchOfRowsThereAndBack)
 {
     constexpr int n = 1024, batch = 4, row = n + 2, bytes = 16416;
     void* memory;
@@ -118,7 +118,7 @@ TEST(Bridge, PlansTransformABatchOfRowsThereAndBack)
 
 #ifdef GPU_BRIDGE
 // The library that is built for a GPU must also open on a machine without one.
-TEST(Bridge, BuiltForAGpuOpensWithoutOne)
+TEST(Bridge, builtForAGpuOpensWithoutOne)
 {
     void* const library = dlopen(GPU_BRIDGE, RTLD_LAZY | RTLD_LOCAL);
     ASSERT_TRUE(library) << dlerror();

@@ -53,7 +53,7 @@ float read(CoreEvfb& detector, double seconds, double amplitude, double frequenc
 
 }
 
-TEST(DelayLine, MovesWholeSamples)
+TEST(DelayLine, delaysByWholeSamples)
 {
     CoreDlbf line(pool, 3);
     EXPECT_THAT(outputsOf(line, {1, 2}), ElementsAre(1, 2));
@@ -73,7 +73,7 @@ TEST(DelayLine, MovesWholeSamples)
     EXPECT_EQ(lines.prcss(1, 0.0f), 2);
 }
 
-TEST(DelayLine, BlendsFromTheOldDelay)
+TEST(DelayLine, blendsFromTheOldDelay)
 {
     CoreDlbf line(pool, 8, 3);    // the fade gives the old delay the weights 1 and 1/2
     line.setrp(4);
@@ -95,7 +95,7 @@ TEST(DelayLine, BlendsFromTheOldDelay)
 
 // The delay sweeps through its range and back. The tone may bend, but not click. The last delay that was set
 // has to be reached, also if it isn't set again.
-TEST(DelayLine, MayMoveAllTheTime)
+TEST(DelayLine, doesNotClickWhileTheDelayKeepsChanging)
 {
     constexpr double pitch = 0.01;
     for (const int fade : {0, 1, 2, 16, 31, 95, 400})
@@ -124,7 +124,7 @@ TEST(DelayLine, MayMoveAllTheTime)
         }
 }
 
-TEST(SideFilter, HasItsResponses)
+TEST(SideFilter, hasTheExpectedFrequencyResponses)
 {
     constexpr int rate = 44100;
     const struct {
@@ -149,7 +149,7 @@ TEST(SideFilter, HasItsResponses)
     }
 }
 
-TEST(PeakMeter, HoldsAndFalls)
+TEST(PeakMeter, holdsAndFalls)
 {
     CoreEvf7 meter;
     meter.init_(48000, 16);
@@ -158,7 +158,7 @@ TEST(PeakMeter, HoldsAndFalls)
     EXPECT_NEAR(20 * std::log10(read(meter, 1.01, 0)), -15, 0.2);
 }
 
-TEST(TruePeak, FindsWhatLiesBetweenSamples)
+TEST(TruePeak, findsWhatLiesBetweenSamples)
 {
     constexpr double quarterOfRate = 12000;    // the samples are 45° away from the sine's peaks
     CoreEvf3 oversampled;

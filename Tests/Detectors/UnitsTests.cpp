@@ -22,7 +22,7 @@ struct Units : testing::Test {
 
 }
 
-TEST_F(Units, LfoQuantizesItsRateToTheTempo)
+TEST_F(Units, lfoQuantizesItsRateToTheTempo)
 {
     const auto rateOutput = std::make_shared<CoreSrce>("RATE");
     CoreLfo_ lfo(sources, output, rateOutput);
@@ -38,7 +38,7 @@ TEST_F(Units, LfoQuantizesItsRateToTheTempo)
     EXPECT_NEAR(rateOutput->getvl(), 2 * 3.4 / 24 - 1, 1e-9);
 }
 
-TEST_F(Units, LfoStartsAtItsPhaseAndWraps)
+TEST_F(Units, lfoStartsAtItsPhaseAndWraps)
 {
     CoreLfo_ lfo(sources, output, std::make_shared<CoreSrce>("RATE"));
     lfo.setvl({.minrate = 2, .maxrate = 2, .shape = "Rise S"});
@@ -66,7 +66,7 @@ TEST_F(Units, LfoStartsAtItsPhaseAndWraps)
     EXPECT_EQ(lfo.settings().minrate, 1);
 }
 
-TEST_F(Units, LfoRunsOnAfterSourcesWithoutBounds)
+TEST_F(Units, lfoRunsOnAfterInfiniteOrInvalidSourceValues)
 {
     const auto rateOutput = std::make_shared<CoreSrce>("RATE");
     const auto moves = sources->getsc("MIX1");
@@ -93,7 +93,7 @@ TEST_F(Units, LfoRunsOnAfterSourcesWithoutBounds)
         }
 }
 
-TEST_F(Units, EnvelopeRunsThroughItsSegments)
+TEST_F(Units, envelopeRunsThroughItsSegments)
 {
     const auto key = sources->getsc("MIX1");
     key->setvl(-1);
@@ -138,7 +138,7 @@ TEST_F(Units, EnvelopeRunsThroughItsSegments)
     EXPECT_THAT(levelsOfNext(1), ElementsAre(0));
 }
 
-TEST_F(Units, EnvelopeNeverOvershootsAShortSegment)
+TEST_F(Units, envelopeNeverOvershootsAShortSegment)
 {
     CoreEnv_ envelope(sources, output);
     envelope.setvl({.activationname = "ON",
@@ -155,7 +155,7 @@ TEST_F(Units, EnvelopeNeverOvershootsAShortSegment)
     EXPECT_EQ(output->getvl(), 0);
 }
 
-TEST_F(Units, DynamicsPublishTheGain)
+TEST_F(Units, dynamicsPublishTheGain)
 {
     const double tenDecibelsDown = toBipolar(gainOf(-10));
     const CoreAnsx threshold = CoreAnsx().sprintf("%.17g", tenDecibelsDown);
@@ -193,7 +193,7 @@ TEST_F(Units, DynamicsPublishTheGain)
     EXPECT_FALSE(dynamics.settings().curve);
 }
 
-TEST(DelayCurve, MakesTimes)
+TEST(DelayCurve, turnsControlValuesIntoDelayTimes)
 {
     const struct {
         const char* key;
@@ -223,7 +223,7 @@ TEST(DelayCurve, MakesTimes)
             << key << " " << a << " " << b;
 }
 
-TEST_F(Units, DelayerMovesAnImpulse)
+TEST_F(Units, delayerMovesAnImpulse)
 {
     constexpr int rate = 48000;
     CoreDlyx delayer(pool, sources, output);

@@ -15,7 +15,7 @@ struct Desk : DisplayRig {
 
 }
 
-TEST(Desk, TheSkinSizesTheDisplay)
+TEST(Desk, theSkinSizesTheDisplay)
 {
     struct Case {
         const char* elements;
@@ -32,7 +32,7 @@ TEST(Desk, TheSkinSizesTheDisplay)
     }
 }
 
-TEST(Desk, ButtonsAreHitOnTheirText)
+TEST(Desk, buttonsAreHitOnTheirText)
 {
     Desk rig;
     EXPECT_EQ(rig.desk.drbtn(10, 3, "EDIT", 13, 3), 14);
@@ -44,7 +44,7 @@ TEST(Desk, ButtonsAreHitOnTheirText)
     EXPECT_EQ(rig.text(1, 50, 0, 7), ".CATEG ");
 }
 
-TEST(Desk, ParametersAreNamedAndDrawn)
+TEST(Desk, parametersAreNamedAndDrawn)
 {
     Desk rig;
     auto& engine = *rig.engine;
@@ -75,7 +75,7 @@ TEST(Desk, ParametersAreNamedAndDrawn)
 }
 
 // When a value doesn't fit, only its decimals may be cut off.
-TEST(Desk, ParametersKeepTheirDigits)
+TEST(Desk, aValueThatDoesntFitOnlyLosesDecimals)
 {
     struct Case {
         double value;
@@ -101,7 +101,7 @@ TEST(Desk, ParametersKeepTheirDigits)
     }
 }
 
-TEST(Desk, TextsAndBitsFit)
+TEST(Desk, shortensNamesAndSetsBits)
 {
     for (const auto& [name, shortened] : std::map<std::string, std::string>{
              {"Mix", "Mix"}, {"Dry Level", "DryLv"}, {"Threshold", "Thrsh"}, {"Gain In", "Gainn"}})
@@ -122,7 +122,7 @@ TEST(Desk, TextsAndBitsFit)
 
 // The display selects a menu entry by an index for each level, and reads its name. Only after that does
 // `menuEntryIsLeaf` describe this entry.
-TEST(Desk, TheProgramMenuHasTheLibrarysTree)
+TEST(Desk, theProgramMenuHasTheLibrarysTree)
 {
     Desk rig;
     auto& engine = *rig.engine;

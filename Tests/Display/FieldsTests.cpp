@@ -40,7 +40,7 @@ std::string typed(std::string text)
 
 }
 
-TEST(Fields, KeysEdit)
+TEST(Fields, keysEdit)
 {
     struct Case {
         const char* what;
@@ -79,7 +79,7 @@ TEST(Fields, KeysEdit)
     }
 }
 
-TEST(Fields, AnArmedFieldShowsItsCursorAndHoldsTheKeyboard)
+TEST(Fields, anArmedFieldShowsItsCursorAndHoldsTheKeyboard)
 {
     FieldRig rig(CoreDsed::integer, 4, true);
     rig.field->setvi(12);

@@ -28,7 +28,7 @@ std::vector<std::string> entries(CoreCnst::CorePmcd& table)
 
 }
 
-TEST(Menus, ALongBarScrollsByItsMarkers)
+TEST(Menus, aLongBarScrollsByItsMarkers)
 {
     CoreMenu menu;
     for (int i = 0; i < 8; ++i)
@@ -44,7 +44,7 @@ TEST(Menus, ALongBarScrollsByItsMarkers)
     EXPECT_THAT(slots(menu), ElementsAre("  <More ", "D", "E", "F", "G", "H"));
 }
 
-TEST(Menus, AnArmedMenuOpensInTheEditor)
+TEST(Menus, anArmedMenuOpensInTheEditor)
 {
     ScriptedInstance instance;
     CoreDsgm menus(&instance);
@@ -77,7 +77,7 @@ TEST(Menus, AnArmedMenuOpensInTheEditor)
     EXPECT_EQ(state().active, 0);
 }
 
-TEST(Menus, AddonsBringPictures)
+TEST(Menus, addonsBringPictures)
 {
     const TemporaryFolder folder;
     const auto write = [&](const std::string& name, const std::string& text) {

@@ -14,7 +14,7 @@ CoreDsbf makeScreen(int height = 14, int secondHeight = 3)
 
 }
 
-TEST(Screen, GlyphsStandInTheirStripsOrder)
+TEST(Screen, glyphsStandInTheirStripsOrder)
 {
     CoreDsbf screen = makeScreen();
     struct Case {
@@ -40,7 +40,7 @@ TEST(Screen, GlyphsStandInTheirStripsOrder)
     EXPECT_EQ(screen.readr(0, 58, 0), -1);
 }
 
-TEST(Screen, LettersLoseTheirAccents)
+TEST(Screen, lettersLoseTheirAccents)
 {
     CoreDsbf screen = makeScreen();
     screen.write("Gr\xf6\xdf"
@@ -51,7 +51,7 @@ TEST(Screen, LettersLoseTheirAccents)
         EXPECT_EQ(screen.readr(0, column, 0), screen.readr(0, column, 1)) << column;
 }
 
-TEST(Screen, TextIsCutOrWrapsAndScrollsTheMainAreaAlone)
+TEST(Screen, textIsCutOrWrapsAndScrollsTheMainAreaAlone)
 {
     CoreDsbf screen = makeScreen();
     screen.write("AB", 57, 0, 0);
@@ -74,7 +74,7 @@ TEST(Screen, TextIsCutOrWrapsAndScrollsTheMainAreaAlone)
 }
 
 // Other threads read the last published screen. Its text must still blink.
-TEST(Screen, AFrameHasAllFontsOfThePublishedScreen)
+TEST(Screen, aFrameHasAllFontsOfThePublishedScreen)
 {
     CoreDsbf screen = makeScreen();
     CoreCnst::DISPLAYDATA data;
@@ -99,7 +99,7 @@ TEST(Screen, AFrameHasAllFontsOfThePublishedScreen)
     EXPECT_DOUBLE_EQ(data.values[data.cell(2, 2, 2)], 2.5 / 108);
 }
 
-TEST(Screen, BarsFillInSteps)
+TEST(Screen, barsFillInSteps)
 {
     const CoreDsbr bar(4, 6, 20);
     for (const auto& [value, text] : std::map<double, std::string>{{-2, ""},

@@ -18,7 +18,7 @@ const std::array<CoreAnsx, 4> letters{"a", "b", "c", "d"};
 
 }
 
-TEST(Selectors, TheFirstControlPicksOneAndTheSecondMovesIt)
+TEST(Selectors, theFirstControlPicksOneAndTheSecondMovesIt)
 {
     SelectorRig rig(4);
     for (int i = 0; i < 4; ++i) {
@@ -43,7 +43,7 @@ TEST(Selectors, TheFirstControlPicksOneAndTheSecondMovesIt)
     EXPECT_EQ(rig[0].getel(), 1);
 }
 
-TEST(Selectors, DraggingAddsUp)
+TEST(Selectors, dragsToTheRightAndUpwardsAddUp)
 {
     SelectorRig rig(1);
     rig[0].defne(0, 0, 0, 8, "", false, -1);
@@ -64,7 +64,7 @@ TEST(Selectors, DraggingAddsUp)
 }
 
 // A control returns its value rounded, or limited to its range. The selector must not treat that as a change.
-TEST(Selectors, AValueStaysExactUntilItsControlMoves)
+TEST(Selectors, aValueStaysExactUntilItsControlMoves)
 {
     struct Case {
         double low, high, value;
@@ -89,7 +89,7 @@ TEST(Selectors, AValueStaysExactUntilItsControlMoves)
     }
 }
 
-TEST(Selectors, OfAListAndARangeTheOneThatMovedLastShows)
+TEST(Selectors, ofAListAndARangeTheOneThatMovedLastShows)
 {
     SelectorRig rig(1);
     rig[0].defne(0, 0, 0, 8, "", false, 2);
@@ -112,7 +112,7 @@ TEST(Selectors, OfAListAndARangeTheOneThatMovedLastShows)
     EXPECT_DOUBLE_EQ(rig[0].getvl(), -0.5);
 }
 
-TEST(Selectors, NumbersAreWrittenAsTheyAreDefined)
+TEST(Selectors, numbersAreWrittenAsTheyAreDefined)
 {
     struct Case {
         double value;
@@ -135,7 +135,7 @@ TEST(Selectors, NumbersAreWrittenAsTheyAreDefined)
     }
 }
 
-TEST(Selectors, AGroupPutsTheControlsAside)
+TEST(Selectors, anEmptyGroupGivesTheControlsBackToTheProgram)
 {
     SelectorRig rig(0);
     rig.engine->takeWritten();

@@ -84,7 +84,7 @@ std::string change(const CoreAnsx& before, const CoreAnsx& after)
 }
 
 // Switching back must undo everything that a switch has changed.
-TEST(Switches, OnAndOffAgainLeaveEachProgramAsItWas)
+TEST(Switches, onAndOffAgainLeaveEachProgramAsItWas)
 {
     const TemporaryFolder home;
     setenv("HOME", home.path.c_str(), 1);

@@ -90,7 +90,7 @@ TEST(Archive, damagedBytesGiveErrorsOnly)
     EXPECT_FALSE(CoreFsys(pool).loada(std::make_shared<CoreVfle>(changed)));
 }
 
-TEST(Archive, severalLoadIntoOneAndEachItemKnowsItsOwn)
+TEST(Archive, itemsKnowTheirArchiveWhenSeveralAreLoadedTogether)
 {
     TemporaryFolder folder;
     const auto write = [&](const char* name, const char* common, const char* own) {
@@ -131,7 +131,7 @@ TEST(Archive, severalLoadIntoOneAndEachItemKnowsItsOwn)
         again.savea(folder / "x.v2s", ArchiveChecksum::none, CoreXmlm::plain));    // "new.xml" can't be read
 }
 
-TEST(Archive, anItemOfOneIsAnArchiveItself)
+TEST(Archive, anItemCanItselfBeAnArchive)
 {
     TemporaryFolder folder;
     CoreVfle inner;
@@ -158,7 +158,7 @@ TEST(Archive, anItemOfOneIsAnArchiveItself)
     EXPECT_EQ(read(*loaded, "5"), "more");
 }
 
-TEST(Archive, growsAtItsEndAndStaysWholeWhenKilled)
+TEST(Archive, staysReadableIfTheWriterIsKilledWhileAppending)
 {
     TemporaryFolder folder;
     const CoreAnsx path = folder / "a.v2s";

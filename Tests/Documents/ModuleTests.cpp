@@ -15,7 +15,7 @@ bool runs(const std::string& image, const CoreSptr<CoreDlmg>& manager)
 
 }
 
-TEST(CodeModule, eachAnswersWithItsOwnVersionHoweverOftenTheyAreLinked)
+TEST(CodeModule, eachModuleReportsItsOwnVersionHoweverOftenItIsLoaded)
 {
     const std::string images[] = {signer.sign(moduleImage(1)), signer.sign(moduleImage(2))};
     const auto openFiles = [] {
@@ -33,7 +33,7 @@ TEST(CodeModule, eachAnswersWithItsOwnVersionHoweverOftenTheyAreLinked)
     EXPECT_LE(openFiles(), before + 2);
 }
 
-TEST(CodeModule, missingEntriesAndNoCodeAnswerNothing)
+TEST(CodeModule, missingFunctionsAndInvalidCodeReturnZero)
 {
     const std::string image = signer.sign(moduleImage(2));
     CoreDlls module(image.data(), static_cast<int>(image.size()), here);

@@ -32,7 +32,7 @@ TEST(Rows, onlyNewOnesAreAppended)
     EXPECT_FALSE(again.getff(folder / "missing", false));
 }
 
-TEST(Rows, whatAFullDiskCutIsNeverGluedToTheNext)
+TEST(Rows, aRowThatAFullDiskCutIsNotJoinedToTheNextRow)
 {
     TemporaryFolder folder;
     const CoreAnsx path = folder / "rows.csv";

@@ -25,7 +25,7 @@ struct FakeLink : ServerLink {
 
 }
 
-TEST(ServerLink, filesComeFromTheServerOnceAndFromHereWithoutOne)
+TEST(ServerLink, archivesAreFetchedOnceFromTheServerOrElseReadLocally)
 {
     const TemporaryFolder folder;
     const CoreAnsx archive = folder / "Data.V2S";
@@ -54,7 +54,7 @@ TEST(ServerLink, filesComeFromTheServerOnceAndFromHereWithoutOne)
     EXPECT_TRUE(readsBoth("there"));
 }
 
-TEST(ServerLink, modulesRunWhereTheServerTakesThem)
+TEST(ServerLink, modulesRunOnTheServerIfItAcceptsThem)
 {
     const auto link = std::make_shared<testing::NiceMock<FakeLink>>();
     const auto manager = std::make_shared<CoreDlmg>("", link);

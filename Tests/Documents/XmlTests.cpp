@@ -64,7 +64,7 @@ TEST(Xml, indentsTwoBlanksALevel)
     EXPECT_FALSE(document.settf(folder / "missing/a.xml"));
 }
 
-TEST(Xml, zeroMeansNoValueUnlessItWasWrittenAsAValue)
+TEST(Xml, zeroMeansNoValueUnlessBlanksSurroundIt)
 {
     CoreXml_ document;
     const CoreNode& root =

@@ -53,7 +53,7 @@ struct Tone {
 
 }
 
-TEST(DuvraInstance, RunsTheModelAsTheTextbookSumsItUp)
+TEST(DuvraInstance, runsTheModelAsTheTextbookSumsItUp)
 {
     const std::vector<double> sound = noise(7, 3000);
     for (const char* activation : {"tanh", "sigmoid", "relu", "softsign", "linear", "gated", "softgated"}) {
@@ -70,7 +70,7 @@ TEST(DuvraInstance, RunsTheModelAsTheTextbookSumsItUp)
     }
 }
 
-TEST(DuvraInstance, TellsItsLatency)
+TEST(DuvraInstance, tellsItsLatency)
 {
     struct Case {
         Instance::Settings settings;
@@ -96,7 +96,7 @@ TEST(DuvraInstance, TellsItsLatency)
             << settings.hostRate;
 }
 
-TEST(DuvraInstance, ReturnsASineLateByItsLatency)
+TEST(DuvraInstance, returnsASineLateByItsLatency)
 {
     Instance instance(identity, {.kind = 0, .hostRate = 44100});
     const Tone tone(instance.run(sine(1000, 44100, 44100), 256), 1000, 44100);
@@ -104,7 +104,7 @@ TEST(DuvraInstance, ReturnsASineLateByItsLatency)
     EXPECT_NEAR(std::remainder(tone.delay - 151.1, tone.period), 0, 0.1);
 }
 
-TEST(DuvraInstance, SoxrResamplerIsFlatAndFreeOfAliases)
+TEST(DuvraInstance, soxrResamplerIsFlatAndFreeOfAliases)
 {
     struct Case {
         double hostRate, modelRate;
@@ -128,7 +128,7 @@ TEST(DuvraInstance, SoxrResamplerIsFlatAndFreeOfAliases)
     EXPECT_LT(std::ranges::max(std::span(rest).subspan(20000)), 0.5e-5);
 }
 
-TEST(DuvraInstance, SharesOneProcessor)
+TEST(DuvraInstance, aSharedProcessorPlaysTheFirstChannelOnAll)
 {
     const std::vector<double> left = noise(7, 1000), right = sine(100, 48000, 1000);
     Instance alone(identity, {.channels = 2});
@@ -138,7 +138,7 @@ TEST(DuvraInstance, SharesOneProcessor)
     EXPECT_THAT(shared.run({left, right}, 100), ElementsAre(each[0], each[0]));
 }
 
-TEST(DuvraInstance, ThreadsEachRunTheirOwn)
+TEST(DuvraInstance, ThreadsRunTheirInstancesIndependently)
 {
     const std::string model = TestModel(2, 2, "gated", {1, 2}).json();
     const std::vector<double> sound = noise(7, 2000);
@@ -151,14 +151,14 @@ TEST(DuvraInstance, ThreadsEachRunTheirOwn)
         EXPECT_EQ(result.get(), alone);
 }
 
-TEST(DuvraInstance, ForgetsValuesThatAreNoNumbers)
+TEST(DuvraInstance, forgetsValuesThatAreNoNumbers)
 {
     Instance instance(identity, {.kind = 0, .hostRate = 44100});
     instance.run({std::nan(""), INFINITY, 1e300}, 3);
     EXPECT_NEAR(Tone(instance.run(sine(1000, 44100, 44100), 256), 1000, 44100).amplitude, 0.5, 0.001);
 }
 
-TEST(DuvraInstance, RefusesModelsThatDoNotFitTogether)
+TEST(DuvraInstance, refusesInvalidOrInconsistentModels)
 {
     const auto changed = [](const std::string& from, const std::string& to) {
         std::string text = identity;
@@ -203,7 +203,7 @@ TEST(DuvraInstance, RefusesModelsThatDoNotFitTogether)
     }
 }
 
-TEST(DuvraInstance, DoesNotExistForAnUnknownActivation)
+TEST(DuvraInstance, doesNotExistForAnUnknownActivation)
 {
     Instance instance(TestModel(1, 1, "Tanh", {1}).json(), {});
     EXPECT_EQ(instance.handle, nullptr);

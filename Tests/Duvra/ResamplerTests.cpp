@@ -7,7 +7,7 @@
 
 using namespace testing;
 
-TEST(Resamplers, TakeTheRatioAsAFraction)
+TEST(Resamplers, takeTheRatioAsAFraction)
 {
     struct Case {
         double x;
@@ -27,7 +27,7 @@ TEST(Resamplers, TakeTheRatioAsAFraction)
     }
 }
 
-TEST(Resamplers, LagrangeReturnsWhatTheSamplesItTookAreWorth)
+TEST(Resamplers, lagrangeReturnsAsManySamplesAsTheRatioGives)
 {
     const auto counts = [](double inRate, double outRate, int block) {
         LagrangeResampler resampler(inRate, outRate, block);
@@ -42,7 +42,7 @@ TEST(Resamplers, LagrangeReturnsWhatTheSamplesItTookAreWorth)
     EXPECT_THAT(counts(96000, 48000, 2), ElementsAre(0, 1, 1, 1));
 }
 
-TEST(Resamplers, KitReturnsAnImpulseLateByItsLatency)
+TEST(Resamplers, soxrReturnsAnImpulseLateByItsLatency)
 {
     FastR8bResampler resampler(44100, 48000, 147);
     std::vector<float> block(160);
@@ -71,7 +71,7 @@ TEST(Resamplers, KitReturnsAnImpulseLateByItsLatency)
 
 // As many samples must come back from the two resamplers as went in, or the ring between the caller and the
 // processor repeats or drops some.
-TEST(Resamplers, KeepThePaceAtAllRates)
+TEST(Resamplers, returnAsManySamplesAsWentInAtAllRates)
 {
     const WaveNet network = *readModel("{}");
     const auto check = [&](int kind, double hostRate, double modelRate) {

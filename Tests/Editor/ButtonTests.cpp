@@ -14,7 +14,7 @@ struct Buttons : Panel, CControlListener {
 
 }
 
-TEST_F(Buttons, showOnlyOneAsOn)
+TEST_F(Buttons, showTheirOnPictureOnlyForTheValue1)
 {
     const struct {
         CBitmap* second;

@@ -60,7 +60,7 @@ TEST_F(EditorFrame, tellsTheDisplayOfAHeldPressUntilItsRelease)
     EXPECT_THAT(told(), IsEmpty());
 }
 
-TEST_F(EditorFrame, aPressSwitchesBypassUnlessItsButtonDoes)
+TEST_F(EditorFrame, aPressInTheBypassAreaSwitchesBypassUnlessItHitsTheButton)
 {
     frame->setm2({530, 210, 600, 240}, {580, 210, 620, 240});
     const struct {

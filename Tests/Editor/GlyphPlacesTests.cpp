@@ -24,7 +24,7 @@ CRect placeOf(const GlyphPlaces& places, int kind, int column, int row)
 
 }
 
-TEST(GlyphPlaces, ofThePanelWithoutALayout)
+TEST(GlyphPlaces, haveDefaultsForAPanelWithoutALayout)
 {
     FakeDisplay display;
     const GlyphPlaces places(panelWithFont(-1, -1), display);
@@ -41,7 +41,7 @@ TEST(GlyphPlaces, ofThePanelWithoutALayout)
     EXPECT_EQ(views, 2350u);
 }
 
-TEST(GlyphPlaces, marginsCloseTheGrid)
+TEST(GlyphPlaces, marginsSurroundTheGridWithoutGaps)
 {
     FakeDisplay display;
     CoreSkel panel = panelWithFont(-1, -1);
@@ -58,7 +58,7 @@ TEST(GlyphPlaces, marginsCloseTheGrid)
     EXPECT_EQ(area, bounds.getWidth() * bounds.getHeight() - 348 * 168);
 }
 
-TEST(GlyphPlaces, aSliderHasItsColumnsOfTheStrip)
+TEST(GlyphPlaces, aSlidersTextStandsWhereTheSkinPutsIt)
 {
     FakeDisplay display;
     CoreSkel panel = panelWithFont(8, 16);

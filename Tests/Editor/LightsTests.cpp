@@ -39,7 +39,7 @@ TEST_F(Lights, aValueLightsOneElement)
     EXPECT_EQ(frame->getNbViews(), 0u);
 }
 
-TEST_F(Lights, oneAtAnotherPlaceSetsAllApart)
+TEST_F(Lights, haveViewsOfTheirOwnIfTheirPlacesDiffer)
 {
     auto red = plain(1), green = plain(2), blue = plain(3);
     CoreMbit lights(3, frame);
@@ -71,7 +71,7 @@ TEST_F(Lights, aStripShowsAnImageOfItsValue)
     EXPECT_FLOAT_EQ(inverted.getvl(), 0.55f);
 }
 
-TEST_F(Lights, comeToTheFront)
+TEST_F(Lights, comeToTheFrontWhenTheyAreAddedAgain)
 {
     auto red = plain(1), cover = plain(9);
     CoreMbit light(1, frame);

@@ -132,7 +132,7 @@ TEST_F(DisplayMenu, opensOnlyWhileItIsArmed)
     EXPECT_TRUE(choose(1)) << "it was armed while the window was closed";
 }
 
-TEST_F(DisplayMenu, newsWaitUntilItIsDown)
+TEST_F(DisplayMenu, newEntriesWaitUntilTheMenuIsClosed)
 {
     arm(seven);
     whileUp = [&] { arm({{-1, "T"}, {-1, "new"}, {-1, "new"}}); };
@@ -143,7 +143,7 @@ TEST_F(DisplayMenu, newsWaitUntilItIsDown)
     EXPECT_EQ(tree(*root), "T(new*) new*");
 }
 
-TEST_F(DisplayMenu, ThreadsArmItAnewWhileTheHandIsInIt)
+TEST_F(DisplayMenu, ThreadsReplaceTheEntriesWhileTheMenuIsInUse)
 {
     std::atomic<bool> done = false;
     std::thread display([&] {

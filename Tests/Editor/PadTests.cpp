@@ -39,7 +39,7 @@ struct Pad : Panel, CControlListener {
 
 }
 
-TEST_F(Pad, aDragTellsBothSlidersAndThoseThatFollow)
+TEST_F(Pad, aDragMovesBothControlsAndTheMappedOnes)
 {
     open({{60, 45, 0.8, 0.25}});
     press(45, 60);

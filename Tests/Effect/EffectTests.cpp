@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-TEST(EffectThreads, ThereIsOneAutomationForOneMove)
+TEST(EffectThreads, aControlChangeIsReportedToTheHostOnce)
 {
     const Gains data;
     HostedInstance host(data);
@@ -17,7 +17,7 @@ TEST(EffectThreads, ThereIsOneAutomationForOneMove)
 
 // The panel ignores a move to the position that the host has already. So it must know each move of the host,
 // or a user could not take one back at once.
-TEST(EffectThreads, ThePanelKnowsWhatTheHostHasMoved)
+TEST(EffectThreads, thePanelKnowsWhatTheHostHasMoved)
 {
     const Gains data;
     HostedInstance host(data);
@@ -29,7 +29,7 @@ TEST(EffectThreads, ThePanelKnowsWhatTheHostHasMoved)
     EXPECT_EQ(record.reported, 0.25);
 }
 
-TEST(EffectThreads, AClosedInstanceLetsGoOfItsEngine)
+TEST(EffectThreads, aClosedInstanceLetsGoOfItsEngine)
 {
     const Gains data;
     HostedInstance host(data, "<DLAQSUBPATH>Captures/</DLAQSUBPATH><DLAQPERIOD>60</DLAQPERIOD>"
@@ -40,7 +40,7 @@ TEST(EffectThreads, AClosedInstanceLetsGoOfItsEngine)
     EXPECT_TRUE(engine.expired());
 }
 
-TEST(EffectThreads, MidiChoosesProgramsAndMovesControls)
+TEST(EffectThreads, midiChoosesProgramsAndMovesControls)
 {
     const Gains data;
     HostedInstance host(data);
@@ -72,7 +72,7 @@ struct Hall : Gains {
 
 }
 
-TEST(EffectThreads, AResponseKeepsItsDurationAtAnyRate)
+TEST(EffectThreads, aResponseKeepsItsDurationAtAnyRate)
 {
     const Hall data(480);
     HostedInstance host(data, "<DYNAMICRATECONVERSION>1</DYNAMICRATECONVERSION>", 0);
@@ -87,7 +87,7 @@ TEST(EffectThreads, AResponseKeepsItsDurationAtAnyRate)
     }
 }
 
-TEST(EffectThreads, ALongResponseSoundsToItsEnd)
+TEST(EffectThreads, aLongResponseSoundsToItsEnd)
 {
     constexpr int length = 4 * 48000, block = 256;
     const Hall data(length);
@@ -109,7 +109,7 @@ TEST(EffectThreads, ALongResponseSoundsToItsEnd)
     EXPECT_NEAR(heard, length, 1000);
 }
 
-TEST(EffectThreads, ABrokenSkinGivesWayToTheBuiltInPanel)
+TEST(EffectThreads, aBrokenSkinGivesWayToTheBuiltInPanel)
 {
     const Gains data;
     std::filesystem::create_directories(data.folder / "Skins/Broken");
@@ -120,7 +120,7 @@ TEST(EffectThreads, ABrokenSkinGivesWayToTheBuiltInPanel)
 }
 
 // Hosts read names as UTF-8, into a buffer of limited size. A name must not end within a character.
-TEST(EffectThreads, HostsReadWholeCharacters)
+TEST(EffectThreads, hostsReadWholeCharacters)
 {
     Gains data(1);
     const std::string umlauts(15, '\xc4');
@@ -145,7 +145,7 @@ TEST(EffectThreads, HostsReadWholeCharacters)
 // On a page that edits the program, the first knob selects a value, and the second one changes it. All other
 // knobs are shown in the middle, like knobs that the program doesn't use. These positions must change neither
 // the program nor the host's parameters.
-TEST(EffectThreads, KnobsWithoutAUseRestInTheirMiddle)
+TEST(EffectThreads, knobsWithoutAUseRestInTheirMiddle)
 {
     const Gains data;
     data.program("Plain", "<A1><CONTROL><GAINPADFACTOR>0.0</GAINPADFACTOR></CONTROL></A1>");
@@ -174,7 +174,7 @@ TEST(EffectThreads, KnobsWithoutAUseRestInTheirMiddle)
 
 // A user may hold one control in two places, such as on the display and with a knob of the panel. The host
 // must be notified of a single edit.
-TEST(EffectThreads, TwoHandsOnOneControlAreOneToTheHost)
+TEST(EffectThreads, aControlHeldInTwoPlacesIsOneEditForTheHost)
 {
     const Gains data;
     HostedInstance host(data);

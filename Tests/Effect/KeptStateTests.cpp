@@ -26,7 +26,7 @@ struct KeptStates : testing::Test {
 // The user undoes a change while the state with this change is being read, or is made without the lost
 // engine. That state must not be kept. Its values must still be sent to the engine that replaces a lost one,
 // until a kept state has them.
-TEST_F(KeptStates, ARestoredStateWinsOverOneThatIsBeingRead)
+TEST_F(KeptStates, aRestoredStateWinsOverOneThatIsBeingRead)
 {
     values.set(0, 0.25f);
     values.handOver(0, first, [](float) {});
@@ -46,7 +46,7 @@ TEST_F(KeptStates, ARestoredStateWinsOverOneThatIsBeingRead)
     EXPECT_FALSE(values.isAnyNewFor(first));
 }
 
-TEST_F(KeptStates, ASaveDuringARestoreReturnsThatState)
+TEST_F(KeptStates, aSaveDuringARestoreReturnsThatState)
 {
     ASSERT_TRUE(reads("before"));
     {
@@ -59,7 +59,7 @@ TEST_F(KeptStates, ASaveDuringARestoreReturnsThatState)
 }
 
 // A restored state can leave out settings of the states before it.
-TEST_F(KeptStates, TheNextEngineGetsEarlierStatesFirstUntilANewOneIsRead)
+TEST_F(KeptStates, theNextEngineGetsEarlierStatesFirstUntilANewOneIsRead)
 {
     using States = std::vector<std::string>;
     restores("one");
@@ -76,7 +76,7 @@ TEST_F(KeptStates, TheNextEngineGetsEarlierStatesFirstUntilANewOneIsRead)
 
 // While an engine is lost, adding news takes a temporary engine each time. A host that saves often must not
 // wait for that again and again.
-TEST_F(KeptStates, TheSameNewsAreAddedOnce)
+TEST_F(KeptStates, theSameChangesAreAddedToAStateOnce)
 {
     ASSERT_TRUE(reads("without news"));
     for (const float value : {0.25f, 0.75f}) {
@@ -95,7 +95,7 @@ TEST_F(KeptStates, TheSameNewsAreAddedOnce)
 
 // A preset is chosen without a server. While a save adds it to the kept state, the next engine already starts
 // from the state before it. If that engine is lost, too, the one after it must still load the preset.
-TEST_F(KeptStates, WhatTheNextEngineLacksHasToCome)
+TEST_F(KeptStates, aPresetThatTheNextEngineLacksIsStillLoaded)
 {
     ASSERT_TRUE(reads("before"));
     requests.ask(ProgramRequests::hostMenu, 1);
@@ -110,7 +110,7 @@ TEST_F(KeptStates, WhatTheNextEngineLacksHasToCome)
 }
 
 // The temporary engine may lack files that only the server has. So a state without news must stay as it is.
-TEST_F(KeptStates, NothingIsAddedWithoutNews)
+TEST_F(KeptStates, aStateWithoutNewChangesStaysAsItIs)
 {
     values.set(0, 0.25f);
     requests.ask(ProgramRequests::client, 1);
@@ -124,7 +124,7 @@ TEST_F(KeptStates, NothingIsAddedWithoutNews)
     EXPECT_TRUE(newer.baseFor(news()));
 }
 
-TEST_F(KeptStates, EachThreadOfAHostHasItsOwnText)
+TEST_F(KeptStates, eachThreadOfAHostHasItsOwnText)
 {
     ASSERT_TRUE(reads("one"));
     const std::string& text = kept.state();
@@ -136,7 +136,7 @@ TEST_F(KeptStates, EachThreadOfAHostHasItsOwnText)
 }
 
 // Reading a state from a server takes long, so it must be worth it.
-TEST_F(KeptStates, OneIsReadWhenAChangeHasEnded)
+TEST_F(KeptStates, aStateIsReadOnceAChangeHasEnded)
 {
     KeptState::Settings now;
     const auto isDue = [&] { return kept.isDue(now); };

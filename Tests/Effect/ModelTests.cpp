@@ -62,7 +62,7 @@ std::vector<double> soundOf(const std::string& capture)
 
 }
 
-TEST(Models, areSignedBesideTheKeyWhichStaysAsItIs)
+TEST(Models, signRefusesToChangeItsOwnKey)
 {
     const TemporaryFolder folder;
     ASSERT_EQ(BuiltCommand(folder, "Sign new Key").status, 0);
@@ -73,7 +73,7 @@ TEST(Models, areSignedBesideTheKeyWhichStaysAsItIs)
 
 // Tests all steps to a new neural model: from the sound that an instance captures to the packed model that
 // sets the panel's controls.
-TEST(Models, moveThePanelsControlsToWhatTheySee)
+TEST(Models, aNewModelSetsThePanelsControlsFromTheSound)
 {
     const Models data;
     std::filesystem::create_directory(data.folder / "Captures");

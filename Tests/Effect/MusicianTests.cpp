@@ -497,7 +497,7 @@ const std::vector<Walk<HostedMusician>::Deed> HostedMusician::deeds = {
 
 }
 
-TEST(MusicianThreads, heHasTheLastWord)
+TEST(MusicianThreads, theLastActionWinsOnEachTrack)
 {
     Walk<HostedMusician>(HostedMusician::deeds).go(5, 40);
 }

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 // A host plays blocks of 10 ms, and never reports whether it renders.
-TEST(RenderClock, RecognisesRendersByThePaceOfTheirBlocks)
+TEST(RenderClock, recognisesRendersByThePaceOfTheirBlocks)
 {
     using namespace std::chrono_literals;
     enum Cause { breaks, loads, isLate, isLost, sets, setsTwo };

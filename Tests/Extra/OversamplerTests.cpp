@@ -59,7 +59,7 @@ private:
     void* handle = nullptr;
 };
 
-TEST(Oversampler, bringsAConstantThroughAndShowsTheEffectEverySample)
+TEST(Oversampler, keepsAConstantLevelAndPassesEverySampleToTheEffect)
 {
     Caller caller(2, 4);
     const Signal out = caller.process(Signal(2, std::vector<double>(2048, 1.0)), 512);

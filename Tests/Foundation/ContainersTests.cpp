@@ -69,7 +69,7 @@ TEST(SortedList, keepsEqualKeysInTheOrderTheyCame)
     EXPECT_EQ(upper[5], nullptr);
 }
 
-TEST(Pool, countsWhatIsOutUnderManyThreads)
+TEST(Pool, countsAllocatedMemoryUnderManyThreads)
 {
     CorePool pool;
     std::vector<std::thread> threads;
@@ -90,7 +90,7 @@ TEST(Pool, countsWhatIsOutUnderManyThreads)
     EXPECT_LE(pool.getxa(), 8 * 199 * 8);
 }
 
-TEST(Pool, aRequestBeyondTheKernelsLengthThrowsItsSize)
+TEST(Pool, aRequestThatIsTooLargeThrowsAnErrorWithItsSize)
 {
     CorePool pool;
     try {
@@ -116,7 +116,7 @@ TEST(Pool, sharedArraysGoBackWithTheLastCopy)
     EXPECT_EQ(pool->getma(), 16);
 }
 
-TEST(Waves, copyStaysInsideBoth)
+TEST(Waves, aCopyStaysInsideSourceAndTarget)
 {
     auto pool = std::make_shared<CorePool>();
     CoreWave source(pool, 4, 2);
@@ -128,7 +128,7 @@ TEST(Waves, copyStaysInsideBoth)
     EXPECT_EQ(target.getwv(1), nullptr);
 }
 
-TEST(SharedElements, allInstancesHoldTheSameUntilTheLastHasGone)
+TEST(SharedElements, allInstancesShareOnePoolUntilTheLastIsGone)
 {
     auto first = AglbSiog::get__();
     auto second = AglbSiog::get__();
@@ -140,7 +140,7 @@ TEST(SharedElements, allInstancesHoldTheSameUntilTheLastHasGone)
     EXPECT_TRUE(pool.expired());
 }
 
-TEST(SharedElements, equalOnesOfOtherOwnersAreOneUntilTheLastLetsGo)
+TEST(SharedElements, ownersShareEqualElementsUntilTheLastReleasesThem)
 {
     CorePlel registry;
     const int owners[2] = {};

@@ -54,7 +54,7 @@ TEST(Files, areFoundByNamesInLatin1AndWrittenInUtf8)
         EXPECT_EQ(readFile(folder / CoreAnsx(name).UpperCase().str()), "1");
 }
 
-TEST(Files, oneFinderKnowsItsFoldersNamesAndWhatItWrote)
+TEST(Files, aFinderRemembersFolderListingsAndItsOwnWrites)
 {
     TemporaryFolder folder;
     ASSERT_TRUE(replaceFile(folder / "Hall.xml", "1"));
@@ -126,7 +126,7 @@ TEST(Files, oneProcessAtATimeWorksOnAFolder)
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path), {}), 1);
 }
 
-TEST(Files, whatAKilledWriterLeftGoesWithTheNextWrite)
+TEST(Files, theNextWriteRemovesTheTemporaryFileOfAKilledWriter)
 {
     TemporaryFolder folder;
     const std::string longest = std::string(251, 'x') + ".xml";
@@ -180,7 +180,7 @@ TEST(FilesThreads, manyWritersOfOneFileAllSucceedAndLeaveNothingElse)
     EXPECT_EQ(content, std::string(1000 + content[0] - 'a', content[0]));
 }
 
-TEST(Files, picturesStandFromTheBottomUpInWholeWords)
+TEST(Files, bitmapsHaveRowsFromTheBottomUpPaddedToWholeWords)
 {
     TemporaryFolder folder;
     CoreButl::Picture picture(2);

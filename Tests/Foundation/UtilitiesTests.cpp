@@ -99,7 +99,7 @@ TEST(Words, padCutAndSplit)
     EXPECT_EQ(parts, (std::vector<CoreAnsx>{"a", "", "b"}));
 }
 
-TEST(Words, pathsComeApart)
+TEST(Words, pathsAreSplitIntoFolderNameAndExtension)
 {
     EXPECT_EQ(CoreButl::getpt("C:\\a/b.c.xml"), "C:\\a/");
     EXPECT_EQ(CoreButl::getfn("/a/b.c.xml", true), "b.c");

@@ -15,7 +15,7 @@ Context at(int index, int subindex = -1)
 
 }
 
-TEST(Engine, aPropertyFindsItsChains)
+TEST(Engine, aPropertyIsWrittenToOneChainOrToAll)
 {
     const Gains data;
     Engine engine(data, 3);
@@ -44,7 +44,7 @@ TEST(Engine, theFirstChainSavesTheSettings)
     EXPECT_EQ(saved.getrt()->getcd("MASTER")->getls("GUIRATE").ToInt(), 9000);
 }
 
-TEST(Engine, itHasTextsOfItsOwn)
+TEST(Engine, storesMetaTextsAndMenuChoicesItself)
 {
     const Gains data;
     Engine engine(data);
@@ -147,7 +147,7 @@ TEST(Engine, placingTheChainsAgainLeavesTheSoundAsItIs)
     }
 }
 
-TEST(Engine, aProgramChangeEndsOnAllChains)
+TEST(Engine, aProgramChangeLeavesChainsOfOtherMidiChannelsAlone)
 {
     const Gains data;
     Engine engine(data, 2, "<SETUP1><MIDICHANNEL>3</MIDICHANNEL></SETUP1>");
@@ -179,7 +179,7 @@ TEST(EngineChunk, itBringsEveryChainBack)
     }
 }
 
-TEST(EngineChunk, anUntouchedFirstChainStaysAsItIs)
+TEST(EngineChunk, anUntouchedFirstChainIsOnlyRestoredWhereItWasSaved)
 {
     const Gains data;
     Engine first(data, 2);
@@ -196,7 +196,7 @@ TEST(EngineChunk, anUntouchedFirstChainStaysAsItIs)
     EXPECT_EQ(other.slots(), (std::vector{3, 2}));
 }
 
-TEST(EngineChunk, chainsAreFewerOrMoreThanItsParts)
+TEST(EngineChunk, aStateFitsEnginesWithFewerOrMoreChains)
 {
     const Gains data;
     Engine two(data, 2);

@@ -34,7 +34,7 @@ TEST_F(Facade, addressesTheSelectedChain)
     EXPECT_EQ(view.getbh(Property::selectedChain), 0);
 }
 
-TEST_F(Facade, followsTheChainsThatABatchOrATriggerLeaves)
+TEST_F(Facade, selectsTheLastChainAfterARefreshOrARebuild)
 {
     CoreVdsp whole(engine, false), view(engine, true);
     for (const auto& trigger : {Property::refresh, Property::rebuild}) {    // `rebuild` keeps one chain
@@ -46,7 +46,7 @@ TEST_F(Facade, followsTheChainsThatABatchOrATriggerLeaves)
     EXPECT_EQ(engine->getbh(Property::chainCount), 1);
 }
 
-TEST(FacadeOfAMultiChainProgram, staysWithTheChainThatIncludesTheOthers)
+TEST(FacadeOfAMultiChainProgram, selectsTheChainWithTheMultiChainProgram)
 {
     const GainsWithMultiChain data;
     const auto engine = proxyOn(data, 1, data.keys);

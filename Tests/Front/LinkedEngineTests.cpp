@@ -51,7 +51,7 @@ struct Peer : CorePtlc {
 
 }
 
-TEST(LinkedEngineThreads, playsAndAnswersLikeOneThatIsHere)
+TEST(LinkedEngineThreads, playsAndAnswersLikeALocalEngine)
 {
     Served there;
     Served here;
@@ -135,7 +135,7 @@ TEST(LinkedEngineThreads, givesAwayOnlyFilesThatItsSetupNames)
 
 // A client can name any file as a setup. If this file isn't a setup, the server must not send other files
 // from the same folder.
-TEST(LinkedEngineThreads, givesAwayNothingBesideWhatIsNoSetup)
+TEST(LinkedEngineThreads, sendsNoFilesFromTheFolderOfAnInvalidSetup)
 {
     const TemporaryFolder home;
     replaceFile(home / "secret", "secret");

@@ -15,7 +15,7 @@ CoreDspc::CoreMslc state(int32_t index, int32_t value)
 
 }
 
-TEST(Messages, AreTakenByKindAndIndex)
+TEST(Messages, areTakenByKindAndIndex)
 {
     constexpr auto kind = CoreDspc::CoreMslc::state;
     CoreDspc queue;

@@ -72,7 +72,7 @@ TEST(RebuildThreads, otherChainsTakeOverWithoutAClick)
     EXPECT_LT(engine.steepest, 0.001);
 }
 
-TEST(RebuildThreads, theMusicPlaysOn)
+TEST(RebuildThreads, soundControlsAndSavesGoOnDuringARebuild)
 {
     const GainsWithMultiChain data;
     Engine engine(data, 1, data.keys);

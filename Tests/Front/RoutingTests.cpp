@@ -114,7 +114,7 @@ TEST(Routing, aBlockTakesEveryLayer)
         }
 }
 
-TEST(Routing, theFirstWriterFollowsTheHost)
+TEST(Routing, chainsAddToOrReplaceTheOutputAsTheHostAsks)
 {
     Graph graph;
     EXPECT_EQ(graph.settle(0.1f, false, false)[0], 7);

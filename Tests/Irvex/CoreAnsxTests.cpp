@@ -33,7 +33,7 @@ TEST(Text, partsAndPlacesCountFromOne)
     EXPECT_EQ(text.AnsiPos("x"), 0);
 }
 
-TEST(Text, ordersByBytesAndKeepsZeroBytesWhenCounted)
+TEST(Text, ordersByBytesAndKeepsZeroBytesWithinAGivenLength)
 {
     EXPECT_LT(CoreAnsx("AB"), CoreAnsx("ABC"));
     EXPECT_LT(CoreAnsx("Z"), CoreAnsx("a"));

@@ -36,7 +36,7 @@ struct Witness : CView {
 
 }
 
-TEST(Frame, paintsWhatIsMarkedFromTheBottomUp)
+TEST(Frame, repaintsOnlyChangedPartsFromTheLowestViewUp)
 {
     std::string log;
     auto dark = strip(20, 20, 1), bright = strip(20, 20, 2);
@@ -71,7 +71,7 @@ TEST(Frame, paintsWhatIsMarkedFromTheBottomUp)
 
 // An XY pad doesn't capture the press, so that views below it also receive the press. A quick drag leaves the
 // pad at once, but the pad must still receive the moves and the release.
-TEST(Frame, whoWasOfferedThePressHearsOfMovesAndReleaseEverywhere)
+TEST(Frame, viewsUnderAPressGetTheMovesAndTheReleaseEverywhere)
 {
     std::string log;
     CFrame frame({0, 0, 100, 100}, nullptr, nullptr);

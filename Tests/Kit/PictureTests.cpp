@@ -18,7 +18,7 @@ std::string png(int number)
 
 }
 
-TEST(Pictures, areDecodedFromMemoryOrNotAtAll)
+TEST(Pictures, areDecodedFromMemoryUnlessTheyAreDamaged)
 {
     const std::string whole = png(203);
     auto picture = Picture::decode(whole.data(), whole.size());

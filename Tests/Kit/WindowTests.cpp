@@ -104,7 +104,7 @@ uint32_t colourOfPanel(int x, int y)
 
 }
 
-TEST(WindowThreads, ShowsTheFrameInHostsOfEveryDepthAndFollowsTheHand)
+TEST(WindowThreads, showsTheFrameAtEachColourDepthAndFollowsTheMouse)
 {
     for (int depth : {24, 32}) {
         VirtualScreen screen(depth);
@@ -128,7 +128,7 @@ TEST(WindowThreads, ShowsTheFrameInHostsOfEveryDepthAndFollowsTheHand)
 
 // When the host hides the window during a drag, the drag must end at once. Until the window shows again, the
 // mouse must not turn the knob.
-TEST(WindowThreads, ADragEndsWithTheWindowThatTheHostHides)
+TEST(WindowThreads, aDragEndsWithTheWindowThatTheHostHides)
 {
     VirtualScreen screen;
     ASSERT_TRUE(screen.works());
@@ -163,7 +163,7 @@ TEST(WindowThreads, ADragEndsWithTheWindowThatTheHostHides)
     }
 }
 
-TEST(WindowThreads, MenusReachBeyondTheFrameAndGiveWayWhenTheHostCloses)
+TEST(WindowThreads, menusReachBeyondTheFrameAndGiveWayWhenTheHostCloses)
 {
     VirtualScreen screen;
     ASSERT_TRUE(screen.works());
@@ -185,7 +185,7 @@ TEST(WindowThreads, MenusReachBeyondTheFrameAndGiveWayWhenTheHostCloses)
 }
 
 // The frame begins at 150, 150 on the screen. There may be a gap between the monitors.
-TEST(WindowThreads, MenusStayOnTheMonitorWhereTheClickWas)
+TEST(WindowThreads, menusStayOnTheMonitorWhereTheClickWas)
 {
     struct Place {
         int x, y;
@@ -220,7 +220,7 @@ TEST(WindowThreads, MenusStayOnTheMonitorWhereTheClickWas)
 
 // Pictures, drags and menus must be in the right places at each pixel density. Positions are in pixels of the
 // frame, before the frame is enlarged.
-TEST(WindowThreads, DenseScreensShowItLargerAsItsPicturesAllow)
+TEST(WindowThreads, denseScreensShowItLargerAsItsPicturesAllow)
 {
     const struct {
         int dpi;
@@ -266,7 +266,7 @@ TEST(WindowThreads, DenseScreensShowItLargerAsItsPicturesAllow)
 
 // At a density of one and a half, a view may begin and end within a pixel. Painting only the changed part
 // must give the same picture as painting all.
-TEST(Window, WhatIsPaintedAnewFitsIntoTheRest)
+TEST(Window, repaintingAPartGivesTheSamePictureAsRepaintingAll)
 {
     const VirtualScreen screen(24, 144);
     ASSERT_TRUE(screen.works());
@@ -297,7 +297,7 @@ TEST(Window, WhatIsPaintedAnewFitsIntoTheRest)
     frame.removeView(&view, false);
 }
 
-TEST(Window, IsNeverLargerThanHostsCanHear)
+TEST(Window, isNeverWiderThan32767Pixels)
 {
     const VirtualScreen screen(24, 192);
     ASSERT_TRUE(screen.works());
@@ -310,7 +310,7 @@ TEST(Window, IsNeverLargerThanHostsCanHear)
     EXPECT_EQ(size->bottom, 400);
 }
 
-TEST(WindowThreads, KeysAreTheHostsUntilSomebodyCapturesThem)
+TEST(WindowThreads, keysAreTheHostsUntilSomebodyCapturesThem)
 {
     VirtualScreen screen;
     ASSERT_TRUE(screen.works());
@@ -375,7 +375,7 @@ using MenuKeysThreads = MenuKeys;
 
 }
 
-TEST_F(MenuKeysThreads, areTheMenusUntilItIsGone)
+TEST_F(MenuKeysThreads, keysGoToAnOpenMenuUntilItCloses)
 {
     const struct {
         const char* end;
@@ -400,7 +400,7 @@ TEST_F(MenuKeysThreads, areTheMenusUntilItIsGone)
     EXPECT_EQ(editor.choices, 1);
 }
 
-TEST_F(MenuKeysThreads, goBackToWhoeverWasTyping)
+TEST_F(MenuKeysThreads, keysReturnToTheEarlierReceiverWhenAMenuCloses)
 {
     std::atomic<int> typed = 0;
     editor.content->captureKeys([&](int) { ++typed; });
@@ -422,7 +422,7 @@ TEST_F(MenuKeysThreads, goBackToWhoeverWasTyping)
     EXPECT_TRUE(soon([&] { return typed == before + 1; }));
 }
 
-TEST_F(MenuKeysThreads, comeAsSoonAsNobodyElseHoldsThem)
+TEST_F(MenuKeysThreads, aMenuGetsTheKeysOnceAnotherProgramReleasesTheKeyboard)
 {
     ASSERT_TRUE(screen.holdKeyboard());
     ASSERT_TRUE(opensMenu());
@@ -449,7 +449,7 @@ TEST_F(MenuKeysThreads, theClickThatOpensAMenuChoosesNothing)
     EXPECT_EQ(editor.choices, 0);
 }
 
-TEST_F(MenuKeysThreads, aMenuGoesWithItsWindow)
+TEST_F(MenuKeysThreads, aMenuClosesWhenItsWindowIsHidden)
 {
     ASSERT_TRUE(opensMenu());
     screen.hideHost();
@@ -457,7 +457,7 @@ TEST_F(MenuKeysThreads, aMenuGoesWithItsWindow)
     EXPECT_TRUE(soon([&] { return screen.keyboardIsFree(); }));
 }
 
-TEST(WindowThreads, SurvivesAHostThatDestroysItsWindowFirst)
+TEST(WindowThreads, survivesAHostThatDestroysItsWindowFirst)
 {
     VirtualScreen screen;
     ASSERT_TRUE(screen.works());
@@ -470,7 +470,7 @@ TEST(WindowThreads, SurvivesAHostThatDestroysItsWindowFirst)
     editor.close();
 }
 
-TEST(WindowThreads, OpensAndClosesWhileOthersMoveTheViews)
+TEST(WindowThreads, opensAndClosesWhileOthersMoveTheViews)
 {
     VirtualScreen screen;
     ASSERT_TRUE(screen.works());

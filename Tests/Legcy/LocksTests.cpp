@@ -21,7 +21,7 @@ TEST(LockThreads, anyThreadReleasesWhatAnotherTook)
     worker.join();
 }
 
-TEST(LockThreads, aClosedLockIsAGateThatCountsReleases)
+TEST(LockThreads, aLockWithoutPermitsAdmitsOneThreadPerRelease)
 {
     CoreSmph gate(0);
     std::atomic<int> passed = 0;
@@ -113,7 +113,7 @@ TEST(LockThreads, aWriterIsAloneAndReadersShare)
     EXPECT_FALSE(torn);
 }
 
-TEST(EventThreads, oneSetEndsOneWaitAndNoneIsLost)
+TEST(EventThreads, aSignalEndsOneWaitAndIsNeverMissed)
 {
     CoreTevn event;
     EXPECT_EQ(event.WaitFor(1), 0);

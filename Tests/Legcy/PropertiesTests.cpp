@@ -54,7 +54,7 @@ struct Heard {
 
 }
 
-TEST(Properties, AreReadWithinTheRoomThatTheCallerHas)
+TEST(Properties, areReadWithinTheRoomThatTheCallerHas)
 {
     Instance instance;
     char bytes[5] = {9, 9, 9, 9, 9};
@@ -68,7 +68,7 @@ TEST(Properties, AreReadWithinTheRoomThatTheCallerHas)
     EXPECT_EQ(size, 0u);
 }
 
-TEST(PropertiesThreads, ListenersHearInOrderUntilTheyGo)
+TEST(PropertiesThreads, listenersHearInOrderUntilTheyGo)
 {
     Instance instance;
     int object = 0, sender = 0;

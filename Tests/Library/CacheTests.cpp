@@ -48,7 +48,7 @@ struct CachedRig : LibraryRig {
 
 }
 
-TEST(Cache, aLibraryTellsTheSameHoweverItStarts)
+TEST(Cache, aLibraryListsTheSameProgramsWithAndWithoutTheCache)
 {
     for (const bool rows : {false, true})
         for (const bool secondLevel : {false, true}) {
@@ -80,7 +80,7 @@ TEST(Cache, aLibraryTellsTheSameHoweverItStarts)
         }
 }
 
-TEST(Cache, keepsWhatProgramsAreInTwoForms)
+TEST(Cache, storesProgramDataAsRowsOrAsXml)
 {
     const CoreAnsx about = "<CATEGORY>REV</CATEGORY><DESCRIPTION>long</DESCRIPTION>";
     CachedRig rows(true, true);
@@ -105,7 +105,7 @@ TEST(Cache, keepsWhatProgramsAreInTwoForms)
     EXPECT_EQ(xml.cacheFile("~2ndlevel.xml"), "<CACHE2NDLEVEL>" + entry + "</CACHE2NDLEVEL>\n");
 }
 
-TEST(Cache, tellsWhatFilesHoldNow)
+TEST(Cache, noticesWhenProgramFilesHaveChanged)
 {
     for (const bool rows : {false, true}) {
         CachedRig rig(rows, true);

@@ -203,7 +203,7 @@ TEST(Loading, aDocumentIsReadOnceAndEditsStay)
 }
 
 // A name is in UTF-8 on disk, and in Latin-1 in sessions and archives. Both must lead to the same program.
-TEST(Scan, aProgramIsOneHoweverItsNameIsWritten)
+TEST(Scan, aNameInUtf8OrLatin1LeadsToTheSameProgram)
 {
     LibraryRig rig;
     const std::string onDisk = "Gr\xc3\xb6\xc3\x9f"
@@ -227,7 +227,7 @@ TEST(Scan, aProgramIsOneHoweverItsNameIsWritten)
     }
 }
 
-TEST(Scan, listsWhatNoSlotHolds)
+TEST(Scan, listsProgramsThatAreInNoSlot)
 {
     LibraryRig rig;
     rig.setup.veltaPluginPath = rig / "More/";

@@ -5,7 +5,7 @@
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-TEST(Slots, areThereWhenTheyAreLookedAt)
+TEST(Slots, areCreatedWhenTheyAreFirstRead)
 {
     LibraryRig rig;
     const auto library = rig.library();
@@ -29,7 +29,7 @@ TEST(Slots, areThereWhenTheyAreLookedAt)
     EXPECT_EQ(library->getdm(), 300);
 }
 
-TEST(Slots, tellAndTakeWhatAProgramIs)
+TEST(Slots, storeTheNameCategoriesAndFilesOfAProgram)
 {
     LibraryRig rig;
     const auto library = rig.library();

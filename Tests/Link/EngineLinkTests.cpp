@@ -309,7 +309,7 @@ TEST(EngineLinkThreads, aLateBlockKeepsNobodyWaitingAndIsSilent)
 
 // A network can stop in the middle of an answer. Live sound must continue, and a render must wait for the
 // rest of the answer.
-TEST(EngineLinkThreads, aBlockWhoseAnswerStopsHalfwayEndsNothing)
+TEST(EngineLinkThreads, theLinkSurvivesAnAnswerThatStopsHalfway)
 {
     std::atomic<bool> stops = true;
     TestServer server([&](short, CorePtlc& channel) {
@@ -354,7 +354,7 @@ TEST(EngineLinkThreads, aServerThatLeavesCostsTheOthersNoBlock)
 
 // A link sends control changes on one channel, and reads the state on another. The state must still have all
 // changes that were sent before.
-TEST(EngineLinkThreads, aStateHasTheMovesThatALateServerStillTakesUp)
+TEST(EngineLinkThreads, aStateHasTheControlChangesThatALateServerHasYetToApply)
 {
     std::atomic<bool> stopped = true;
     std::atomic<int> moves = 0;
@@ -380,7 +380,7 @@ TEST(EngineLinkThreads, aStateHasTheMovesThatALateServerStillTakesUp)
 
 // A state without the latest changes must not be saved. So the link returns an empty state if the server
 // hasn't answered these changes in time.
-TEST(EngineLinkThreads, aStateIsNoneWhileAServerIsTooLateForIt)
+TEST(EngineLinkThreads, aStateIsEmptyIfALateServerHasNotAppliedAllChanges)
 {
     std::atomic<bool> stopped = true;
     TestServer server([&](short code, CorePtlc& channel) {
@@ -404,7 +404,7 @@ TEST(EngineLinkThreads, aStateIsNoneWhileAServerIsTooLateForIt)
 
 // An undo restores a state while the host's automation changes controls. The server must receive the state
 // after all changes that were sent before it.
-TEST(EngineLinkThreads, aStateComesBehindTheMovesThatWereSentBeforeIt)
+TEST(EngineLinkThreads, aRestoredStateArrivesAfterEarlierControlChanges)
 {
     constexpr int sent = 1000;    // the most changes that can await an answer
     std::atomic<bool> stopped = true;
@@ -503,7 +503,7 @@ TEST(EngineLinkThreads, aServerThatComesBackIsFound)
 
 // A client registers an instance, and binds its three channels to that instance. A server can redirect its
 // clients to another server.
-TEST(EngineLink, startsWhereTheServerWantsIt)
+TEST(EngineLink, followsARedirectionToAnotherServer)
 {
     struct Registry {
         std::vector<int> bound;

@@ -458,7 +458,7 @@ std::string ServedMusician::surprise()
 
 }
 
-TEST(DaemonThreads, AMusicianIsServedAsHeHasSaidLast)
+TEST(DaemonThreads, settingsSurviveRandomActionsWhileTheServerFails)
 {
     Walk<ServedMusician>(ServedMusician::deeds).go(3, 12);
 }

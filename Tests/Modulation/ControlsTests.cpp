@@ -47,7 +47,7 @@ TEST_F(Controls, driveTheirSource)
 
 // Hosts round their values, so some send positions slightly outside a control's range. The control must limit
 // these positions. But a gain has no upper limit, as a program can set it higher.
-TEST_F(Controls, endWhereTheyEnd)
+TEST_F(Controls, limitPositionsToTheirRange)
 {
     CoreIfce mix({.source = source});
     CoreIfce gain({.minimum = 0, .maximum = 1, .hasTop = false, .source = source});

@@ -70,7 +70,7 @@ TEST(Functions, randomWaveformsHoldTheirStep)
     EXPECT_NEAR(sum / 10000, 1.0 / 3, 0.02);
 }
 
-TEST(Functions, ofRawValues)
+TEST(Functions, ofRawValuesMatchTheirFormulas)
 {
     const double c[] = {0.01, 0.2, 0.4, 0.8};
     const double kiloseconds[] = {0.00001};

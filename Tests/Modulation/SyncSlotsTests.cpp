@@ -71,7 +71,7 @@ TEST_F(Slots, waitForBothChannels)
     EXPECT_FALSE(slots.begin(1));
 }
 
-TEST_F(Slots, leadTheSyncPointToABlock)
+TEST_F(Slots, moveTheSyncPointToTheStartOfABlock)
 {
     slots.put__(2, -1, left.data(), right.data(), 4, 2, 1, false);
     ASSERT_TRUE(slots.begin(2));

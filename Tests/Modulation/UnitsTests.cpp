@@ -80,7 +80,7 @@ TEST_F(Units, rawFunctionUnitNeedsBothLists)
     EXPECT_EQ(get("RAWFUN5"), 1) << "a curve follows its position";
 }
 
-TEST_F(Units, aBlockMultipliesItsGains)
+TEST_F(Units, aPlainGainMultipliesItsFactors)
 {
     const double down = std::pow(10, -0.3), up = std::pow(10, 0.3);
     CoreAria block(sources);

@@ -68,7 +68,7 @@ void play(CoreDlex& executor, double level, long frames)
 
 }
 
-TEST(Neural, PredictsControlsFromTheMostActiveStretch)
+TEST(Neural, predictsControlsFromTheMostActiveStretch)
 {
     const Models models;
     CoreDlex executor(models.path, -20, -1, std::make_shared<CoreDlmg>(models.signer.publicKey()));
@@ -92,7 +92,7 @@ TEST(Neural, PredictsControlsFromTheMostActiveStretch)
     EXPECT_EQ(executor.prdct(), "");
 }
 
-TEST(Neural, RefusesWhatItCannotTrustOrRead)
+TEST(Neural, refusesWhatItCannotTrustOrRead)
 {
     const Models models;
     CoreDlex unsigned_(models.path, -20, -1, std::make_shared<CoreDlmg>(ModuleSigner::make_().publicKey()));
@@ -107,7 +107,7 @@ TEST(Neural, RefusesWhatItCannotTrustOrRead)
 
 // A tone gives high values in the row of its band, in every column. Silence gives 1 everywhere, as values are
 // relative to the loudest band.
-TEST(Neural, FeaturesAreBandsOverTime)
+TEST(Neural, featuresAreBandsOverTime)
 {
     const FeatureImage image{.rows = 24, .columns = 3, .planes = 1, .frameSeconds = 0.02, .floor = -60};
     std::vector<double> tone(14400);
@@ -124,7 +124,7 @@ TEST(Neural, FeaturesAreBandsOverTime)
 }
 
 // A model must be trained with the same features that an engine passes to it, for any number of planes.
-TEST(Neural, FeaturesOfACaptureAreThoseThatAnEngineSees)
+TEST(Neural, featuresOfACaptureAreThoseThatAnEngineSees)
 {
     const TemporaryFolder folder;
     std::vector<double> channels[2] = {noise(1, 14400), noise(2, 14400)};
@@ -153,7 +153,7 @@ TEST(Neural, FeaturesOfACaptureAreThoseThatAnEngineSees)
     }
 }
 
-TEST(Neural, ControlsMoveToAnotherDevicesScales)
+TEST(Neural, controlsAreConvertedToAnotherDevicesScales)
 {
     const TemporaryFolder folder;
     std::ofstream(folder / "maps")

@@ -8,7 +8,7 @@
 // Some hosts apply an effect to a clip like this: they switch the effect on at 44.1 kHz, set the clip's rate
 // while it is on, read the delay, and render at once. Before that, they have read all parameters and written
 // them back.
-TEST(PluginThreads, AClipThatAHostRendersEqualsTheCommands)
+TEST(PluginThreads, aHostRendersAClipLikeTheRenderCommand)
 {
     const PluginBundle bundle{BUNDLE};
     const TemporaryFolder folder;
@@ -48,7 +48,7 @@ TEST(PluginThreads, AClipThatAHostRendersEqualsTheCommands)
 
 // A section can convolve its response with another one, which a second section has put into a sync slot.
 // Where the result begins depends on the engine that has the slots.
-TEST(Plugin, AProgramWithSyncSlotsSoundsAsInTheCommand)
+TEST(Plugin, aProgramWithSyncSlotsSoundsTheSameAsWithoutThePlugin)
 {
     const TemporaryFolder folder;
     for (const char* name : {"Vorlan3/Programs", "Vorlan3/Vectors"})

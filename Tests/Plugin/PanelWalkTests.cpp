@@ -181,7 +181,7 @@ const std::array<Walk<HandOnPanel>::Deed, 12> HandOnPanel::deeds = {{
 
 }
 
-TEST(PluginThreads, AControlMovesWithTheHandThatHoldsItAlone)
+TEST(PluginThreads, randomMouseActionsReportOnlyWhatTheMouseChanges)
 {
     Walk<HandOnPanel>(HandOnPanel::deeds).go(2, 30);
 }

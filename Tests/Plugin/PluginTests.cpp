@@ -49,7 +49,7 @@ bool playsProgram(HostedEffect& host)
 
 }
 
-TEST(Plugin, TellsHostsWhatItIs)
+TEST(Plugin, tellsHostsWhatItIs)
 {
     EXPECT_EQ(
         bundle().create([](AEffect*, int32_t, int32_t, intptr_t, void*, float) -> intptr_t { return 0; }),
@@ -75,7 +75,7 @@ TEST(Plugin, TellsHostsWhatItIs)
     EXPECT_EQ(host.call(EffectCall::canDo, 0, 0, other), -1);
 }
 
-TEST(PluginThreads, PlaysWithoutAnEditorAndKeepsItsStateInASession)
+TEST(PluginThreads, playsWithoutAnEditorAndKeepsItsStateInASession)
 {
     std::string session;
     {
@@ -104,7 +104,7 @@ TEST(PluginThreads, PlaysWithoutAnEditorAndKeepsItsStateInASession)
 }
 
 // The order of a folder's files depends on their names, so try several.
-TEST(Plugin, IsFoundBesideTheGpuBridge)
+TEST(Plugin, isFoundBesideTheGpuBridge)
 {
     const TemporaryFolder folder;
     const std::string bridge = "VoCuBr03.so";
@@ -120,7 +120,7 @@ TEST(Plugin, IsFoundBesideTheGpuBridge)
     }
 }
 
-TEST(PluginThreads, ABrokenSetupKeepsTheSessionAndThePanelSaysWhatIsWrong)
+TEST(PluginThreads, aBrokenSetupKeepsTheSessionAndThePanelSaysWhatIsWrong)
 {
     const TemporaryFolder folder;
     const fs::path copy = folder.path / "Other.vst";
@@ -155,7 +155,7 @@ TEST(PluginThreads, ABrokenSetupKeepsTheSessionAndThePanelSaysWhatIsWrong)
 }
 
 // Hosts announce one block size, and send other blocks. Some announce another size during an export.
-TEST(Plugin, WithoutLatencyAnExportIsTheSameToTheLastBitWhateverTheBlocks)
+TEST(Plugin, withoutLatencyAnExportIsTheSameToTheLastBitWhateverTheBlocks)
 {
     const TemporaryFolder folder;
     const fs::path copy = folder.path / "Other.vst", setup = copy / "Contents/Resources/Vorlan3.xml";
@@ -202,7 +202,7 @@ TEST(Plugin, WithoutLatencyAnExportIsTheSameToTheLastBitWhateverTheBlocks)
 }
 
 // Qtractor scans plug-ins like this.
-TEST(Plugin, AHostMayEndWithAnInstanceThatItNeverOpened)
+TEST(Plugin, aHostMayEndWithAnInstanceThatItNeverOpened)
 {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     const auto scan = [] {
@@ -215,7 +215,7 @@ TEST(Plugin, AHostMayEndWithAnInstanceThatItNeverOpened)
         EXPECT_EXIT(scan(), testing::ExitedWithCode(0), "");
 }
 
-TEST(PluginThreads, AProgramWithoutAWindowDrivesAnEngine)
+TEST(PluginThreads, theCFunctionsDriveAnEngineWithoutAWindow)
 {
     const EngineCalls& engine = bundle().calls;
     void* handle = nullptr;
@@ -274,7 +274,7 @@ std::string gestures(HostedEffect& host, const std::string& expected)
 
 }
 
-TEST(PluginThreads, HostsHearOfTheHandAloneAndWhenItLetsGo)
+TEST(PluginThreads, hostsHearOnlyOfTheUsersChangesWithTheirBeginAndEnd)
 {
     const struct {
         const char* host;
@@ -312,7 +312,7 @@ TEST(PluginThreads, HostsHearOfTheHandAloneAndWhenItLetsGo)
     }
 }
 
-TEST(PluginThreads, EscapeLeavesAMenuThatTicksWhatTheHostHasChosen)
+TEST(PluginThreads, escapeLeavesAMenuThatTicksWhatTheHostHasChosen)
 {
     VirtualScreen screen;
     ASSERT_TRUE(screen.works());

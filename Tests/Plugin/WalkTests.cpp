@@ -114,7 +114,7 @@ std::string textOf(const std::vector<Call>& calls)
 }
 
 // To try other calls, run this test with --gtest_shuffle --gtest_random_seed=7.
-TEST(PluginThreads, WhateverAHostHasCalledItSoundsAsItsState)
+TEST(PluginThreads, afterRandomHostCallsTheSoundMatchesTheSavedState)
 {
     std::mt19937 random(testing::UnitTest::GetInstance()->random_seed());
     WanderingHost host;

@@ -46,7 +46,7 @@ HostStream::Samples click(long length, long place = 0)
 
 }
 
-TEST(Audio, aClickLeavesAfterTheLatencyOnBothWays)
+TEST(Audio, aClickHasTheSameLatencyWithAndWithoutBypass)
 {
     struct Case {
         const char* keys;
@@ -75,7 +75,7 @@ TEST(Audio, aClickLeavesAfterTheLatencyOnBothWays)
             }
 }
 
-TEST(Audio, theProcessorShapesTheSoundAroundItsProgram)
+TEST(Audio, gainsDrySoundFeedbackAndCeilingAreApplied)
 {
     struct Case {
         const char* program;
@@ -164,7 +164,7 @@ TEST(Audio, aMovingBlenderMakesNoSteps)
 
 // The blender divides the sound by its level. So loud beginnings get no louder than the soft sound before
 // them, whenever they come between two updates.
-TEST(Audio, aBlenderIsInTimeForWhatItsFollowerHearsAhead)
+TEST(Audio, aBlenderTurnsDownALoudBeginningInTime)
 {
     const DataFolder data;
     data.program("Leveler", "<LOOKAHEAD>3000</LOOKAHEAD><A1><MUTE>0.0</MUTE></A1>"
@@ -227,7 +227,7 @@ TEST(Audio, aMidiControllerMovesItsControlAtItsOwnFrame)
 }
 
 // A render only gets a short fade, even if none of its blocks has gone through the program yet.
-TEST(Audio, aRenderSwitchesQuickly)
+TEST(Audio, aBypassFadeIsShortInARender)
 {
     GainProcessor processor("<DSPBUFFER>256</DSPBUFFER><FADEOUTBYPASS>48000</FADEOUTBYPASS>");
     HostStream{processor, 100, true, HostBlock::offline}.play(HostStream::Samples(1000, 1.0));
@@ -235,7 +235,7 @@ TEST(Audio, aRenderSwitchesQuickly)
     EXPECT_LT(processor.fading(), 1500);
 }
 
-TEST(Audio, hostsBringFloatsOrDoublesOneChannelOrMoreAndMayWantTheSumOfAll)
+TEST(Audio, floatsDoublesAndMonoPlayAndCanBeAddedToTheOutput)
 {
     for (const bool bypassed : {true, false}) {
         SCOPED_TRACE(bypassed);
@@ -337,7 +337,7 @@ TEST(AudioThreads, aLateWorkerSilencesTheProcessorUntilItIsBack)
 
 // The program doesn't change the sound. So the output must be the same with the program, with the bypass, and
 // during a fade between them.
-TEST(AudioThreads, theSoundGoesOnWhileTheWayChanges)
+TEST(AudioThreads, theSoundGoesOnWhileTheBypassIsSwitched)
 {
     for (const char* keys :
          {"", "<THREADS>2</THREADS><AUTOTHREAD>0.0</AUTOTHREAD><THREADSMINDIM>0.0</THREADSMINDIM>"}) {

@@ -159,7 +159,7 @@ TEST(Boot, aSecondChainSavesIntoALibraryOfItsOwn)
 
 // Hosts save a new effect before its boot. When their undo restores that state, the effect must be as it was
 // after the boot.
-TEST(Boot, isWhereAStateFromBeforeItLeadsBack)
+TEST(Boot, aStateSavedBeforeTheBootRestoresAFreshEffect)
 {
     constexpr short gainOut = 9;
     const DataFolder data;
@@ -193,7 +193,7 @@ TEST(Boot, waitsForNoBlocks)
     EXPECT_FALSE(processor.getbp());
 }
 
-TEST(Boot, whatTheHostToldBeforeCounts)
+TEST(Boot, rateAndBlockSizeSetBeforeTheBootCount)
 {
     for (const auto& [blockFrames, stored] : {std::pair(100, 512), {3000, 4096}, {20000, 8192}}) {
         const DataFolder data;

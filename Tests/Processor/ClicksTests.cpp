@@ -36,7 +36,7 @@ struct Tone {
 
 // These programs invert the sound, so that a hard switch would make a large step. Their echo follows 7000
 // samples later, and must begin without a step, too.
-TEST(Clicks, nothingThatIsChangedMakesOne)
+TEST(Clicks, noChangeWhileTheSoundPlaysMakesAClick)
 {
     DataFolder data;
     Samples upsideDown(8000);
@@ -105,7 +105,7 @@ TEST(Clicks, nothingThatIsChangedMakesOne)
 
 // A program can bind its gain, its dry sound and its feedback to controls. When these controls jump, there
 // must be no click.
-TEST(Clicks, controlsMayJump)
+TEST(Clicks, aJumpingControlMakesNoClick)
 {
     DataFolder data;
     Samples half(100);
@@ -216,7 +216,7 @@ TEST(Clicks, aResponseIsOnlyTakenUpWhenItsMixIsDone)
 
 // A fade to the same response would take as much time as a fade to another one. So no fade must begin while
 // the controls stay the same.
-TEST(Clicks, aProgramThatRestsKeepsItsResponse)
+TEST(Clicks, restingControlsStartNoFade)
 {
     const DataFolder data;
     SmoothProgram processor(data, 20000);
@@ -228,7 +228,7 @@ TEST(Clicks, aProgramThatRestsKeepsItsResponse)
 
 // During a fade, the bypass stores input before the program reads it. The bypass's ring buffer must have room
 // for this input.
-TEST(Clicks, fadesFitIntoSmallRings)
+TEST(Clicks, smallRingBuffersHaveRoomForFades)
 {
     DataFolder data;
     Samples same(100);

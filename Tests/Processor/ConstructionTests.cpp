@@ -45,7 +45,7 @@ TEST(Construction, aBrokenSetupLeavesAProcessorThatDoesNothing)
     EXPECT_EQ(processor.getck(false), "");
 }
 
-TEST(Construction, isUndoneWithoutARest)
+TEST(Construction, aDestroyedProcessorLeavesNoMemoryOrThreadBehind)
 {
     TemporaryFolder folder;
     const auto pool = std::make_shared<CorePool>();
@@ -60,7 +60,7 @@ TEST(Construction, isUndoneWithoutARest)
     EXPECT_GT(log.AnsiPos("CorePrcs main died"), threadDied);
 }
 
-TEST(Construction, findsWhatLiesBesideItsData)
+TEST(Construction, findsSkinsAndAddonsInTheirFolders)
 {
     TemporaryFolder folder;
     write(folder, "Skins/Merge/Amp_MERGESKIN2.V2S", "");

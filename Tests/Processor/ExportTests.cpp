@@ -257,7 +257,7 @@ TEST(Waves, haveALevelAtAFrequency)
 
 // When waves are shortened, a wave that the program uses is kept from its first used sample on. Of other
 // waves, the part around the peak is kept.
-TEST(Waves, areCutWhereTheyCount)
+TEST(Waves, areShortenedToTheirUsedPartOrTheirPeak)
 {
     DataFolder data;
     std::filesystem::create_directory(data.folder / "Vectors/sub");

@@ -465,7 +465,7 @@ void Musician::saveSettings()
 }
 }
 
-TEST(Musician, findsEverythingAsHeHasLeftIt)
+TEST(Musician, tracksAndFilesStayAsTheMusicianLeftThem)
 {
     Walk<Musician>(Musician::deeds).go(30, 30);
 }

@@ -53,7 +53,7 @@ TEST(Properties, setupValuesAnswerByTheirIds)
     EXPECT_EQ(processor.getbh(Property::knobMode), 2);
 }
 
-TEST(Properties, someAreClosedWhileBooting)
+TEST(Properties, someCantBeReadOrSetDuringTheBoot)
 {
     Playing processor("<GAINPADIN>6</GAINPADIN>");
     processor.boot.pending = true;
@@ -66,7 +66,7 @@ TEST(Properties, someAreClosedWhileBooting)
     EXPECT_NEAR(processor.getbd(Property::gainPadIn), 1.995, 0.001);
 }
 
-TEST(Properties, aBrokenProcessorServesNone)
+TEST(Properties, aBrokenProcessorHasNoProperties)
 {
     CorePrcs processor({.pool = std::make_shared<CorePool>()}, {.text = "<MASTER><A></MASTER>"});
     processor.setbb(Property::fullDisplay, true);
@@ -75,7 +75,7 @@ TEST(Properties, aBrokenProcessorServesNone)
 }
 
 // Ids, values and contexts come over the network, and may have any value.
-TEST(Properties, nothingFromOutsideLeadsAstray)
+TEST(Properties, invalidIdsAndValuesDoNoHarm)
 {
     Playing processor;
     const auto write = [&](int id, long value, const Context* at) {
@@ -117,7 +117,7 @@ TEST(Properties, editsOfTheProgramAreReadBack)
 
 // The panel writes back the values that it has read. An equal value must not restart an oscillator or a
 // follower.
-TEST(Properties, whatRepeatsTheValueDisturbsNoUnit)
+TEST(Properties, writingAnEqualValueRestartsNoUnit)
 {
     Playing processor("<LFO1><MINRATE>2</MINRATE><MAXRATE>2</MAXRATE><SHAPE>SAW</SHAPE></LFO1>"
                       "<EVF1><EXP>2</EXP><MINRELEASE>1000000</MINRELEASE></EVF1>");
@@ -192,7 +192,7 @@ TEST(Properties, midiMovesTheControlsOfItsChannel)
     }
 }
 
-TEST(Properties, manyAtATime)
+TEST(Properties, manyCanBeReadAtOnce)
 {
     Playing processor;
     CoreArrt<double> positions;
@@ -253,7 +253,7 @@ TEST(Properties, aShorterStageCutsTheResponse)
 }
 
 // Hosts and panels often write the value that a property has already. That must not interrupt the sound.
-TEST(Properties, whatRepeatsTheValueLeavesTheSoundAlone)
+TEST(Properties, writingAnEqualValueDoesntInterruptTheSound)
 {
     DataFolder data;
     data.wave("room.wav", DataFolder::Samples(30000, 0.01));

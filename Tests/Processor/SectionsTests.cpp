@@ -66,7 +66,7 @@ TEST(Sections, addUpAsTheProgramSays)
 
 // Random programs. Sections of different lengths need blocks of different lengths. The input is a row of
 // clicks, so that the expected output is a short sum: the responses, scaled by the powers of the clicks.
-TEST(Sections, areTheTextbookSumForAnyLengths)
+TEST(Sections, addUpToTheDirectConvolutionForAnyLengths)
 {
     constexpr int frames = 40000, settled = 12000;
     std::mt19937 chance(12);
@@ -126,7 +126,7 @@ TEST(Sections, areTheTextbookSumForAnyLengths)
 }
 
 // The peak of the response has to sound together with the dry sound.
-TEST(Sections, meetTheDrySound)
+TEST(Sections, soundAtTheSameTimeAsTheDrySound)
 {
     DataFolder data;
     data.wave("late.wav", click(3000, 500));

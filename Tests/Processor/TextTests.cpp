@@ -90,7 +90,7 @@ TEST_F(Texts, aClosedOrBrokenProcessorAnswersNothing)
 }
 
 // Ids and contexts come over the network, and may have any value.
-TEST_F(Texts, noContextLeadsAstray)
+TEST_F(Texts, invalidIdsAndContextsDoNoHarm)
 {
     Processor processor = make();
     constexpr Context contexts[] = {{-1, -1}, {0, INT_MAX}, {128, 0}, {INT_MAX, INT_MIN}, {INT_MIN, 2}};
@@ -126,7 +126,7 @@ TEST_F(Texts, aControlShowsTheParameterThatItBelongsTo)
 }
 
 // The panel writes back the texts that it has read. An equal text must not restart a follower.
-TEST_F(Texts, aConstantTimeThatIsShownAgainDisturbsNoFollower)
+TEST_F(Texts, writingBackAnEqualTextRestartsNoFollower)
 {
     Processor processor = make();
     constexpr Context first{0};

@@ -6,7 +6,7 @@
 
 // Tests of a program's units, such as oscillators and followers, while a processor plays the program.
 
-TEST(Units, theDelayerMovesTheSound)
+TEST(Units, theDelayerDelaysTheSound)
 {
     const DataFolder data;
     data.program("Delay", "<A1><MUTE>0.0</MUTE></A1><DELAYER><DELAY>1000000</DELAY>"

@@ -257,7 +257,7 @@ TEST(Loading, aFailedLoadLeavesNothingBehind)
     EXPECT_FALSE(files.program.load_(nullptr, {}));
 }
 
-TEST(Loading, takesSectionsThatAskForNothingOrTooMuch)
+TEST(Loading, acceptsEmptySectionsAndLimitsTheirSyncRanges)
 {
     ProgramFolder files;
     const CoreAnsx empty = "<ELEMENT><VECTOR><COMMON><OFFSET>1000</OFFSET></COMMON></VECTOR>"
@@ -394,7 +394,7 @@ TEST(Loading, gainsThatNoProgramHasSetLeaveTheSoundAsItIs)
     }
 }
 
-TEST(Loading, whatTheProcessorAddsComesBackWithTheNextLoad)
+TEST(Loading, controlValuesAndTheElementNameAreLoadedAsTheyWereSaved)
 {
     ProgramFolder files;
     ASSERT_TRUE(files.load(

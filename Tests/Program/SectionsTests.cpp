@@ -198,7 +198,7 @@ TEST(Sections, aMovedParameterKeepsItsNumber)
 
 // After edits in any order, parameters must show the same texts and values as after a save and a reload.
 // Hiding a parameter must not change its settings.
-TEST(Sections, anEditedParameterIsWhatASaveKeeps)
+TEST(Sections, anEditedParameterIsTheSameAfterASaveAndAReload)
 {
     LoadedUnits units("<DISPLAY><PRM2><LABEL>Two</LABEL></PRM2></DISPLAY>");
     const auto& displayed = units.program.units.displayed;

@@ -51,7 +51,7 @@ TEST(Trees, aVectorHasTheValuesOfItsKeys)
     }
 }
 
-TEST(Trees, filePathsGoOnWithinTheirSection)
+TEST(Trees, aFilePathAppliesToTheRestOfItsSection)
 {
     ProgramFolder files({.vectorFolder = "all/"});
     std::filesystem::create_directories(files.folder / "all/IR");
@@ -73,7 +73,7 @@ TEST(Trees, filePathsGoOnWithinTheirSection)
 }
 
 // If a file is missing, the log must name it. For a vector's file, it must also name each ELEMENT around it.
-TEST(Trees, aFailureNamesTheKeysOnItsWay)
+TEST(Trees, theLogNamesAMissingFileAndTheElementsAroundIt)
 {
     ProgramFolder files;
     CoreLog_::setpt(files.folder / "");

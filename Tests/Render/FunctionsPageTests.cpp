@@ -43,7 +43,7 @@ Words followerTypes()
 
 }
 
-TEST(FunctionsPage, ExplainsAllFunctions)
+TEST(FunctionsPage, explainsAllFunctions)
 {
     const std::string page = readFile(PAGES "Reference.md").value();
     const struct {

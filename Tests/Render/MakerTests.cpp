@@ -355,7 +355,7 @@ TEST(Maker, comparesAModelWithoutChangingIt)
     EXPECT_FALSE(shop.has("Device fitted.wav"));
 }
 
-TEST(Maker, exportsProgramsAsTheyAreWanted)
+TEST(Maker, exportsFlatAndShortenedPrograms)
 {
     const Workshop shop;
     for (const auto& [name, height] : {std::pair("Loud", 0.5), std::pair("Silent", 0.0)}) {
@@ -406,7 +406,7 @@ TEST(Maker, exportsProgramsAsTheyAreWanted)
 }
 
 // A maker's program plays in place of the engine's own one of the same name, and a message says so.
-TEST(Maker, exportsProgramsThatOthersPlay)
+TEST(Maker, anExportPlaysInPlaceOfAShippedProgram)
 {
     const Workshop shop;
     ASSERT_EQ(shop.maker("cut \"$built/Resources\" Plate Vorlan3 0.1").status, 0);

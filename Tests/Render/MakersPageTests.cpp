@@ -33,7 +33,7 @@ Samples captureInto(const std::string& path)
 
 }
 
-TEST(MakersPage, isRunAsItStands)
+TEST(MakersPage, theCommandsOnThePageWorkAsPrinted)
 {
     const std::filesystem::path built = std::filesystem::path(RESOURCES).parent_path().parent_path();
     const TemporaryFolder home;

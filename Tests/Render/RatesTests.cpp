@@ -32,7 +32,7 @@ std::array<Samples, 2> play(CorePrcs& engine, int rate)
 
 }
 
-TEST(Rates, soundTheSameWheneverTheHostTellsThem)
+TEST(Rates, programsSoundTheSameWheneverTheHostSetsTheRate)
 {
     for (const int rate : {44100, 96000, 192000}) {
         std::vector<CoreAnsx> programs = Renderer(RESOURCES, rate).programs();

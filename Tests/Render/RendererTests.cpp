@@ -38,7 +38,7 @@ struct UsersPrograms : testing::Test {
 
 }
 
-TEST(Renderer, playsFilesOfAnyRateAndWidthWithoutDelay)
+TEST(Renderer, playsMonoAndStereoFilesOfAnyRateWithoutDelay)
 {
     const TemporaryFolder folder;
     for (const int rate : {44100, 96000})
@@ -229,7 +229,7 @@ TEST_F(UsersPrograms, sayWhyTheyDontPlay)
     }
 }
 
-TEST_F(UsersPrograms, areToldOfInTheTerminalsLetters)
+TEST_F(UsersPrograms, umlautsInErrorMessagesReachTheTerminal)
 {
     program("Größe", "<PROGRAM>");
     Sound{.channels = 1, .left = {0.5}}.write(home / "in.wav");

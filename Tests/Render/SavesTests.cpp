@@ -66,7 +66,7 @@ TEST_F(SavedPrograms, areAsBeforeWhenASwitchIsBack)
     });
 }
 
-TEST_F(SavedPrograms, soundNoLongerThanTheyTell)
+TEST_F(SavedPrograms, soundNoLongerThanTheirReportedTail)
 {
     forAll([&](CorePrcs& engine) {
         const Sound output = renderer.play({.rate = rate, .channels = 1, .left = noise(5, rate / 4)});

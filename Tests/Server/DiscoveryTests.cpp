@@ -46,7 +46,7 @@ std::vector<int> ports(GainServer& server)
 
 }
 
-TEST(DiscoveryThreads, ServersOfOneNameEndUnderThree)
+TEST(DiscoveryThreads, threeServersOfOneNameGetDifferentNames)
 {
     const Neighbourhood street;
     const std::unique_ptr<GainServer> servers[] = {street.server("Studio"), street.server("Studio"),
@@ -62,7 +62,7 @@ TEST(DiscoveryThreads, ServersOfOneNameEndUnderThree)
     }
 }
 
-TEST(DiscoveryThreads, AServerThatComesAgainIsLinkedAgain)
+TEST(DiscoveryThreads, aServerThatComesAgainIsLinkedAgain)
 {
     const Neighbourhood street;
     const auto one = street.server("One"), two = street.server("Two");
@@ -89,7 +89,7 @@ TEST(DiscoveryThreads, AServerThatComesAgainIsLinkedAgain)
 }
 
 // An exception in the thread that asks the server would end the whole daemon or host.
-TEST(Discovery, AServerThatEndsInTheMiddleOfAnAnswerIsLinkedAgain)
+TEST(Discovery, aServerThatEndsInTheMiddleOfAnAnswerIsLinkedAgain)
 {
     TestServer ending([](short, CorePtlc& channel) {
         ASSERT_TRUE(channel.receives(CorePtlc::text));
@@ -103,7 +103,7 @@ TEST(Discovery, AServerThatEndsInTheMiddleOfAnAnswerIsLinkedAgain)
 }
 
 // The neighbour greets, but never answers. A call to it would take five seconds.
-TEST(DiscoveryThreads, ASilentNeighbourDoesNotKeepAServerFromEnding)
+TEST(DiscoveryThreads, aSilentNeighbourDoesNotKeepAServerFromEnding)
 {
     std::atomic<bool> asked = false;
     TestServer silent([&](short, CorePtlc&) { asked = true; });
@@ -119,7 +119,7 @@ TEST(DiscoveryThreads, ASilentNeighbourDoesNotKeepAServerFromEnding)
 }
 
 // Neighbours may still send a record with the server's old address, which must be ignored.
-TEST(DiscoveryThreads, AServerThatMovesIsKnownByItsNewAddressAlone)
+TEST(DiscoveryThreads, aServerThatMovesIsKnownByItsNewAddressAlone)
 {
     Doorkeeper door;
     const int port = freePort();
@@ -154,7 +154,7 @@ TEST(DiscoveryThreads, AServerThatMovesIsKnownByItsNewAddressAlone)
 
 // On each machine, 127.0.0.1 is that machine itself. So a server with another address must ignore a record
 // with 127.0.0.1.
-TEST(Discovery, LoopbackCountsOnlyWhereThereIsNoOtherAddress)
+TEST(Discovery, loopbackCountsOnlyWhereThereIsNoOtherAddress)
 {
     Doorkeeper door;
     for (const auto& [own, counts] : {std::pair("127.0.0.1", true), {"192.0.2.1", false}}) {
@@ -167,7 +167,7 @@ TEST(Discovery, LoopbackCountsOnlyWhereThereIsNoOtherAddress)
 
 // The next server is the one that follows in the order of the names. If the setup has a port for the next
 // server, or a replication of 1, the setup's address is used instead.
-TEST(Discovery, TheNextServerFollowsInTheRing)
+TEST(Discovery, theNextServerFollowsInTheRing)
 {
     Doorkeeper door;
     const struct {

@@ -43,7 +43,7 @@ struct GreetedPeer : RawPeer {
 
 }
 
-TEST(PeerList, HoldsAddressesAndNetworks)
+TEST(PeerList, holdsAddressesAndNetworks)
 {
     const PeerList peers("192.0.2.7 10.1.0.0/16 rubbish 1.2.3.4/99");
     for (const auto& [address, held] : {std::pair("192.0.2.7", true),
@@ -59,7 +59,7 @@ TEST(PeerList, HoldsAddressesAndNetworks)
     EXPECT_FALSE(peers.trusts("192.0.2.8"));
 }
 
-TEST(Doorkeeper, NamesEachStrangerOnce)
+TEST(Doorkeeper, logsEachRefusedAddressOnce)
 {
     Doorkeeper door;
     door.peers = PeerList("192.0.2.7");
@@ -77,7 +77,7 @@ TEST(Doorkeeper, NamesEachStrangerOnce)
     EXPECT_LE(all, 100);
 }
 
-TEST(ServerThreads, AnswersOnTheWireAsItAlwaysDid)
+TEST(ServerThreads, answersOnTheWireAsItAlwaysDid)
 {
     GainServer gains;
     GreetedPeer peer(gains);
@@ -89,7 +89,7 @@ TEST(ServerThreads, AnswersOnTheWireAsItAlwaysDid)
     EXPECT_EQ(peer.hears(answer.size()), answer);
 }
 
-TEST(ServerThreads, InstancesStandInChannels)
+TEST(ServerThreads, instancesHaveChannelsThatCanBeMutedSoloedAndMoved)
 {
     GainServer gains;
     auto first = std::make_unique<Client>(gains.place);
@@ -125,7 +125,7 @@ TEST(ServerThreads, InstancesStandInChannels)
 }
 
 // Each request has to reach its own field in the console's records.
-TEST(ServerThreads, ReachesTheFieldsOfAConsole)
+TEST(ServerThreads, reachesTheFieldsOfAConsole)
 {
     struct Console : CoreOriv {
         bool o3gv_(CoreVclc& place) override { return place = value, true; }
@@ -181,7 +181,7 @@ std::vector<Sample> play(CoreDdst& engine)
     return heard;
 }
 
-TEST(ServerThreads, PlaysAsALocalEngineDoes)
+TEST(ServerThreads, playsAsALocalEngineDoes)
 {
     for (const char* address : {"127.0.0.1", "."}) {
         GainServer gains("", {.address = address});
@@ -197,7 +197,7 @@ TEST(ServerThreads, PlaysAsALocalEngineDoes)
     }
 }
 
-TEST(ServerThreads, RefusesWhatItShould)
+TEST(ServerThreads, refusesFailedInstancesTakenPortsAndForeignFiles)
 {
     GainServer gains;
     gains.opens = false;
@@ -212,7 +212,7 @@ TEST(ServerThreads, RefusesWhatItShould)
 }
 
 // A setup can name any folder as its data, so the server must only open setups that no other user can write.
-TEST(ServerThreads, OpensNoSetupOfAnotherUser)
+TEST(ServerThreads, opensNoSetupOfAnotherUser)
 {
     GainServer gains;
     const TemporaryFolder client;
@@ -237,7 +237,7 @@ TEST(ServerThreads, OpensNoSetupOfAnotherUser)
     EXPECT_EQ(opens("Link.xml"), "Server.xml");
 }
 
-TEST(ServerThreads, HostileBytesHarmNobody)
+TEST(ServerThreads, hostileBytesHarmNobody)
 {
     GainServer gains;
     Client other(gains.place);
@@ -269,7 +269,7 @@ TEST(ServerThreads, HostileBytesHarmNobody)
 }
 
 // This test doesn't run under the thread sanitizer, which would take minutes for so many threads.
-TEST(Server, KeepsNothingOfThoseWhoLeft)
+TEST(Server, keepsNothingOfThoseWhoLeft)
 {
     GainServer gains;
     const auto files = [] {
@@ -302,7 +302,7 @@ TEST(Server, KeepsNothingOfThoseWhoLeft)
     EXPECT_LT(mappings(), mappingsBefore + 500);
 }
 
-TEST(ServerThreads, RunsSignedModulesForThoseWhoMay)
+TEST(ServerThreads, runsSignedModulesForThoseWhoMay)
 {
     const ModuleSigner signer = ModuleSigner::make_();
     const std::string keys = "<MODULEKEYS>" + signer.publicKey().str() + "</MODULEKEYS>";

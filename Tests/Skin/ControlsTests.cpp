@@ -37,7 +37,7 @@ TEST(SkinSliders, theGainsAreNumbers8And9)
     EXPECT_TRUE(read.model().sliderMemory);
 }
 
-TEST(SkinSliders, graphicsCloseRanksAndFramesGiveTheSize)
+TEST(SkinSliders, missingPicturesLeaveNoGapsAndFramesGiveTheSize)
 {
     const SkinOf read(
         sliders("<MIX1><SLIDER>a</SLIDER><QUANTIZED>4</QUANTIZED><SLIDER2>b</SLIDER2><SLIDER5>c</SLIDER5>"
@@ -105,7 +105,7 @@ TEST(SkinRouting, everyControlLeadsToChain0UnlessTheSkinSaysOtherwise)
     EXPECT_EQ(routing.routeGroup[-1], -1);
 }
 
-TEST(SkinProgramButtons, theMapHasTheDisplacedPrograms)
+TEST(SkinProgramButtons, theMapAddsTheDisplacementToTheProgramNumber)
 {
     const SkinOf read("<SETUP><ITEM1><SEQUENCE>4</SEQUENCE><ROUTINGDISPLACEMENT>16</ROUTINGDISPLACEMENT>"
                       "<ROUTING>2</ROUTING><SEQMAPGROUP>2</SEQMAPGROUP></ITEM1></SETUP>");
@@ -120,7 +120,7 @@ TEST(SkinProgramButtons, theMapHasTheDisplacedPrograms)
     EXPECT_EQ(read.skin.getrt()->buttonDisplacement[0], 16);
 }
 
-TEST(SkinProgramButtons, bothListsCount)
+TEST(SkinProgramButtons, buttonsAreReadFromTheButtonListAndTheLedList)
 {
     const auto item = [](const std::string& name, const std::string& more) {
         return "<" + name + "><SEQUENCE>1</SEQUENCE>" + more + "</" + name + ">";
@@ -147,7 +147,7 @@ TEST(SkinProgramButtons, bothListsCount)
     }
 }
 
-TEST(SkinProgramButtons, ledsAndPresets)
+TEST(SkinProgramButtons, ledsAndPresetNumbersAreRead)
 {
     const auto item = [](int number, const std::string& elements) {
         const std::string name = "ITEM" + std::to_string(number);
@@ -171,7 +171,7 @@ TEST(SkinProgramButtons, ledsAndPresets)
     EXPECT_EQ(second.stateFile, -4);
 }
 
-TEST(SkinExtraButtons, countFromTheirOwnNumbers)
+TEST(SkinExtraButtons, areStoredByTheNumbersInTheirNames)
 {
     const SkinOf read("<TESSIL4><BUTTON4><BUTTON>b</BUTTON><SEQUENCE>5</SEQUENCE></BUTTON4></TESSIL4>"
                       "<VORLAN4><BUTTON2><BUTTONOFFX>3</BUTTONOFFX></BUTTON2></VORLAN4>"
@@ -186,7 +186,7 @@ TEST(SkinExtraButtons, countFromTheirOwnNumbers)
     EXPECT_FALSE(read.model().screws[0].present);
 }
 
-TEST(SkinPictures, comeToNamesThatWereDeclared)
+TEST(SkinPictures, replaceOnlyPicturesThatTheSkinNames)
 {
     const SkinOf read("<GLOBAL><BACKGROUND>panel.png</BACKGROUND></GLOBAL>");
     CoreSkmd::CoreSkmo& model = read.model();

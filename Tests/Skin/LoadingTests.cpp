@@ -27,7 +27,7 @@ void pack(const std::string& archive, const std::map<std::string, std::string>& 
 
 }
 
-TEST(SkinLoading, laterPlacesWin)
+TEST(SkinLoading, patchesAndLaterFoldersOverrideTheSkinsFile)
 {
     const struct {
         std::string file, patch, second, third;

@@ -48,7 +48,7 @@ TEST(SkinPanel, ledsAndTheBypassButtonNeedAPicture)
     }
 }
 
-TEST(SkinPanel, thePresetsMenuOfThePanelAndOfAnAddOn)
+TEST(SkinPanel, presetsMenusAreReadForThePanelAndItsAddOns)
 {
     const std::string menu = "<PRESETSMENUMINX>1</PRESETSMENUMINX><PRESETSMENUMINY>2</PRESETSMENUMINY>"
                              "<PRESETSMENUMAXX>300</PRESETSMENUMAXX><PRESETSMENUMAXY>400</PRESETSMENUMAXY>";

@@ -129,7 +129,7 @@ class DatagramLinkThreads : public testing::TestWithParam<Mischief> {};
 INSTANTIATE_TEST_SUITE_P(Networks, DatagramLinkThreads,
                          testing::Values(none, losesEverySecondAcknowledgement, repeatsAndGarbles));
 
-TEST_P(DatagramLinkThreads, CarryABlockThereAndBack)
+TEST_P(DatagramLinkThreads, carryABlockThereAndBack)
 {
     constexpr int size = 100'000;
     std::string block(size, '\0');
@@ -182,7 +182,7 @@ TEST_P(DatagramLinkThreads, CarryABlockThereAndBack)
     }
 }
 
-TEST(DatagramPeersThreads, HearsOnlyItsPeerAndGivesUpOnADeadOne)
+TEST(DatagramPeersThreads, hearsOnlyItsPeerAndGivesUpOnADeadOne)
 {
     Post server;
     Post stranger;

@@ -24,7 +24,7 @@ protected:
 
 INSTANTIATE_TEST_SUITE_P(Kinds, MessagesOverStreams, testing::Values(CoreSckt::tcp, CoreSckt::local));
 
-TEST_P(MessagesOverStreams, GoOutAsLengthsAndBytesAndComeBack)
+TEST_P(MessagesOverStreams, goOutAsLengthsAndBytesAndComeBack)
 {
     auto code = messageOf({CoreTrsp::shorts});
     auto body = messageOf({CoreTrsp::ints, CoreTrsp::text, CoreTrsp::doubles});
@@ -58,7 +58,7 @@ TEST_P(MessagesOverStreams, GoOutAsLengthsAndBytesAndComeBack)
     EXPECT_EQ(value, 0.5);
 }
 
-TEST_P(MessagesOverStreams, AreAcknowledgedByOneNumber)
+TEST_P(MessagesOverStreams, areAcknowledgedByOneNumber)
 {
     auto acknowledgement = messageOf({CoreTrsp::ints});
     EXPECT_TRUE(acknowledgement.setak(socket));
@@ -84,7 +84,7 @@ TEST_P(MessagesOverStreams, AreAcknowledgedByOneNumber)
     EXPECT_FALSE(acknowledgement.recve(socket));
 }
 
-TEST_P(MessagesOverStreams, HoldZerosWhenThePeerLeavesInsideOne)
+TEST_P(MessagesOverStreams, holdZerosWhenThePeerLeavesInsideOne)
 {
     auto message = messageOf({CoreTrsp::ints, CoreTrsp::bytes});
     peer.says(fromHex("0400000007000000080000000102"));
@@ -94,7 +94,7 @@ TEST_P(MessagesOverStreams, HoldZerosWhenThePeerLeavesInsideOne)
     EXPECT_FALSE(socket.ready());
 }
 
-TEST_P(MessagesOverStreams, CutOffAPeerThatAnnouncesImpossibleLengths)
+TEST_P(MessagesOverStreams, cutOffAPeerThatAnnouncesImpossibleLengths)
 {
     for (const char* announced : {"FFFFFFFF", "FFFFFF7F", "65000000"}) {
         Conversation fresh(GetParam());
@@ -111,7 +111,7 @@ TEST_P(MessagesOverStreams, CutOffAPeerThatAnnouncesImpossibleLengths)
 
 // A peer may announce a long message that never arrives. As there can be many such peers, memory must only
 // grow with the bytes that arrive.
-TEST(Messages, TakeRoomAsTheirBytesCome)
+TEST(Messages, takeRoomAsTheirBytesCome)
 {
     Conversation ends(CoreSckt::tcp);
     const auto pool = std::make_shared<CorePool>();
@@ -123,7 +123,7 @@ TEST(Messages, TakeRoomAsTheirBytesCome)
     EXPECT_LT(pool->getxa(), 100'000);
 }
 
-TEST(Messages, ReadersTakeFieldsOfAnyLength)
+TEST(Messages, readersTakeFieldsOfAnyLength)
 {
     Conversation ends(CoreSckt::tcp);
     auto message = messageOf({CoreTrsp::ints});
@@ -161,7 +161,7 @@ TEST(Messages, ReadersTakeFieldsOfAnyLength)
     EXPECT_EQ(ends.peer.hears(8), fromHex("04000000FEFFFFFF"));
 }
 
-TEST(Messages, FieldsChangeTheirTypeAndCount)
+TEST(Messages, fieldsChangeTheirTypeAndCount)
 {
     Conversation ends(CoreSckt::tcp);
     auto message = messageOf({CoreTrsp::floats, CoreTrsp::text, CoreTrsp::bytes});

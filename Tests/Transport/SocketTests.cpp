@@ -26,14 +26,14 @@ long millisecondsOf(auto work)
     return std::chrono::ceil<std::chrono::milliseconds>(std::chrono::steady_clock::now() - start).count();
 }
 
-TEST(Sockets, KindFollowsFromTheAddress)
+TEST(Sockets, kindFollowsFromTheAddress)
 {
     EXPECT_EQ(CoreSckt::trsla(" . "), CoreSckt::local);
     EXPECT_EQ(CoreSckt::trsla("192.0.2.7"), CoreSckt::tcp);
     EXPECT_EQ(CoreSckt::trsla(""), CoreSckt::tcp);
 }
 
-TEST(Sockets, APipeOpensButReachesNobody)
+TEST(Sockets, aPipeOpensButReachesNobody)
 {
     CoreSckt pipe(CoreSckt::pipe);
     EXPECT_TRUE(pipe.open_(1) && pipe.bind_());
@@ -41,7 +41,7 @@ TEST(Sockets, APipeOpensButReachesNobody)
     EXPECT_EQ(pipe.recve(), 0);
 }
 
-TEST(Sockets, BytesLeaveWhenTheBufferIsFullAndMoreCome)
+TEST(Sockets, bytesLeaveWhenTheBufferIsFullAndMoreCome)
 {
     Conversation ends(CoreSckt::tcp);
     const std::string block(1500, 'x');
@@ -60,7 +60,7 @@ TEST(Sockets, BytesLeaveWhenTheBufferIsFullAndMoreCome)
     EXPECT_EQ(ends.peer.hears(1504).size(), 1504u);
 }
 
-TEST(Sockets, AFramedReadStaysInsideItsBuffer)
+TEST(Sockets, aFramedReadStaysInsideItsBuffer)
 {
     Conversation ends(CoreSckt::tcp);
     char buffer[4] = {};
@@ -75,7 +75,7 @@ TEST(Sockets, AFramedReadStaysInsideItsBuffer)
     EXPECT_TRUE(ends.peer.isCutOff());
 }
 
-TEST(Sockets, OnlyTheRightGreetingIsAnswered)
+TEST(Sockets, onlyTheRightGreetingIsAnswered)
 {
     for (const int kind : {CoreSckt::tcp, CoreSckt::local}) {
         Conversation friendly(kind);
@@ -91,7 +91,7 @@ TEST(Sockets, OnlyTheRightGreetingIsAnswered)
     }
 }
 
-TEST(Sockets, APeerThatFallsSilentIsLeftInTime)
+TEST(Sockets, aPeerThatFallsSilentIsLeftInTime)
 {
     constexpr int limit = 50;
     constexpr int latest = 2000;
@@ -128,7 +128,7 @@ TEST(Sockets, APeerThatFallsSilentIsLeftInTime)
     EXPECT_TRUE(deaf.socket->lflsh());
 }
 
-TEST(Sockets, APeerWhoseMachineVanishesIsNoticed)
+TEST(Sockets, aPeerWhoseMachineVanishesIsNoticed)
 {
     CoreSckt server(CoreSckt::tcp);
     server.limits.unanswered = 100;
@@ -145,7 +145,7 @@ TEST(Sockets, APeerWhoseMachineVanishesIsNoticed)
     EXPECT_FALSE(socket->ready());    // the system gave up, not the limit of 5 seconds
 }
 
-TEST(SocketsThreads, APeerThatDripsBytesIsCutOff)
+TEST(SocketsThreads, aPeerThatDripsBytesIsCutOff)
 {
     Conversation ends(CoreSckt::tcp);
     ends.socket->limits = {100, 100, 100};
@@ -162,7 +162,7 @@ TEST(SocketsThreads, APeerThatDripsBytesIsCutOff)
     dripping.join();
 }
 
-TEST(SocketsThreads, ClosingWakesWhoeverWaits)
+TEST(SocketsThreads, closingWakesWhoeverWaits)
 {
     const long before = openDescriptors();
     const auto closedInTime = [](CoreSckt& socket, auto wait) {
@@ -196,7 +196,7 @@ TEST(SocketsThreads, ClosingWakesWhoeverWaits)
     EXPECT_EQ(openDescriptors(), before);
 }
 
-TEST(Sockets, TcpListensWhereItIsTold)
+TEST(Sockets, tcpListensWhereItIsTold)
 {
     const CoreAnsx own = CoreSckl::gethi("0");
     const auto reached = [](const CoreAnsx& bound, const CoreAnsx& address) {
@@ -224,7 +224,7 @@ TEST(Sockets, TcpListensWhereItIsTold)
     EXPECT_EQ(CoreSckl::gethi("no such host.invalid"), "");
 }
 
-TEST(Sockets, LocalSocketsAreForOneUser)
+TEST(Sockets, localSocketsAreForOneUser)
 {
     const int port = portFor(CoreSckt::local);
     const std::string path = localPath(port);
@@ -270,7 +270,7 @@ TEST(Sockets, LocalSocketsAreForOneUser)
     EXPECT_FALSE(fs::exists(path)) << "another user's server couldn't remove it";
 }
 
-TEST(Sockets, DatagramsArriveAsTheyWereSent)
+TEST(Sockets, datagramsArriveAsTheyWereSent)
 {
     CoreSckt receiver(CoreSckt::broadcast);
     CoreSckt sender(CoreSckt::broadcast);
