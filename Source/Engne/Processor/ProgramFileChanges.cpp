@@ -114,9 +114,10 @@ bool bringChanges(CoreNode& file, const CoreNode& before, const CoreNode& after)
             const bool isNew = !file.exslc(key);
             CoreNode& section = file.make({key});
             any |= bringChanges(section, old.front(), now.front());
-            // EVF5 to EVF8 get EVF1's keys while their own section is missing or empty.
+            // EVF5 to EVF8 get EVF1's keys while their own section is missing or empty. So write one key: the
+            // next attempt adds the others that are necessary.
             if (isNew && section.leaf_())
-                section = now.front();
+                section.addcd(now.front().getcn().front());
         } else {
             file.delcn(key);
             file.getcn().insert(file.getcn().end(), now.begin(), now.end());
