@@ -17,7 +17,7 @@ Function* entry(const Library& library, Function*, const char* name)
 }
 }
 
-TEST(Dispatcher, servesTheBuildForThisCpu)
+TEST(Dispatcher, usesTheBuildForThisCpu)
 {
     int threads = 0, counter = 5;
     astnt(8);

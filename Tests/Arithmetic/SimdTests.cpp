@@ -217,7 +217,7 @@ TEST_P(SimdLibraries, clearSubnormalValuesOnly)
 extern "C" double cpucd();
 
 // The dispatcher of the 64-bit builds doesn't implement these functions.
-TEST(Simd, countsAndReadsTheClock)
+TEST(Simd, incrementsCountersAndReadsTheClock)
 {
     int counter = 5;
     EXPECT_EQ(asmbridge_ininc(&counter), 6);

@@ -119,7 +119,7 @@ const CoreEnlc shortTones{.tonetype = CoreEnvu::sine,
 
 }
 
-TEST(Building, timesTheAttackOfEachLevel)
+TEST(Building, measuresTheAttackTimeOfEachLevel)
 {
     Workshop workshop;
     workshop.record(attacks, falling);
@@ -144,7 +144,7 @@ TEST(Building, timesTheAttackOfEachLevel)
     EXPECT_EQ(std::vector(curve, curve + 2), (std::vector{0.001f, 1.0f}));
 }
 
-TEST(Building, timesTheReleaseIntoTheSecondBurst)
+TEST(Building, measuresTheReleaseTimeInTheSecondBurst)
 {
     CoreEnlc releases = attacks;
     releases.release = true;
@@ -328,7 +328,7 @@ TEST(HoldSeries, findsNoTimeWithoutATransition)
         }
 }
 
-TEST(HoldSeries, splitsAnAttack)
+TEST(HoldSeries, splitsAnAttackIntoSegments)
 {
     Workshop workshop;
     workshop.record(shortTones, falling);

@@ -48,7 +48,7 @@ std::string timesOf(double elapsed, double steady, double full)
 
 }
 
-TEST(Checking, aReleaseSettlesAsItsTimesSay)
+TEST(Checking, aReleaseSettlesWithTheTimeConstantOfItsModel)
 {
     const CoreEnlc enlc{.rate = rate, .release = true, .secondlength = 2, .kscale = true};
     Model model({"0.25", "0.75", "0.5"}, 0.0001);    // 0.1 s, in thousands of seconds

@@ -189,7 +189,7 @@ struct Bench {
 
 }
 
-TEST(Compressors, haveTheSameTimesHoweverTheyAreRecorded)
+TEST(Compressors, haveTheSameTimesAtAnyRateAndLatency)
 {
     std::vector<double> expected;
     for (const int rate : {48000, 44100, 96000})

@@ -146,7 +146,7 @@ TEST(ModelLists, areWrittenBackIntoTheirDocuments)
     EXPECT_EQ(list[1]->csv, 7);
 }
 
-TEST(ModelLists, keepToTheFolderOfTheirDocument)
+TEST(ModelLists, onlyUseFilesInTheFolderOfTheirDocument)
 {
     Workshop shop;
     std::filesystem::create_directories(shop.folder / "models/more");
@@ -266,7 +266,7 @@ TEST_F(Matching, fitsNothingToARecordingWithoutTheDevice)
 }
 
 // The filter must remove frequencies far below the tone, such as a constant offset, and keep the tone.
-TEST(MatchingFilter, filtersBelowTheTone)
+TEST(MatchingFilter, removesFrequenciesBelowTheTone)
 {
     CoreArry<double> samples(48000);
     for (int i = 0; i < 48000; ++i)

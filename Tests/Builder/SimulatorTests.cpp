@@ -106,7 +106,7 @@ TEST(Simulator, aTimeCoversLevelsUpToItsWeight)
     }
 }
 
-TEST(Simulator, movesEntriesOutOfTheWayOfAnother)
+TEST(Simulator, keepsItsEntriesSortedWhenOneMoves)
 {
     Simulator gainCurve;
     gainCurve.fill(gains, {{-20, 1}, {-19, 0.9}, {-18, 0.8}, {-17, 0.7}});
@@ -233,7 +233,7 @@ TEST(Alignment, findsAToneByItsBursts)
     }
 }
 
-TEST(Alignment, matchesPeaks)
+TEST(Alignment, alignsPeaksInTimeAndLevel)
 {
     const std::vector<double> target{0, 0, 4, 2, 1, 0, 0, 0, 0, 0};
     CoreAnsx log;
@@ -329,7 +329,7 @@ TEST(Hints, takeTheirSpansFromTimes)
     EXPECT_FALSE(simulator.hintm(attacks, response, 100, 210000, simulator.log, false));
 }
 
-TEST(Hints, giveUpWhenNoTimeIsLeftToHalve)
+TEST(Hints, stopInsertingTimesWhenNoIntervalCanBeHalved)
 {
     for (const std::vector<double>& given : {std::vector<double>{}, {-1}, {-2, -1}}) {
         Simulator simulator;
@@ -359,7 +359,7 @@ TEST(Hints, stretchInTheOrderInWhichTheyPlay)
                 ElementsAre(std::pair(39, 52), std::pair(16, 29), std::pair(0, 15)));
 }
 
-TEST(Hints, stayWithTheirEntriesWhenOthersSink)
+TEST(Hints, stayWithTheirEntriesWhenUnreachedOnesMoveToTheBottom)
 {
     for (const bool search : {false, true}) {
         Simulator simulator;
@@ -388,7 +388,7 @@ TEST(Hints, stayWithTheirEntriesWhenOthersSink)
     }
 }
 
-TEST(Hints, anAttackGetsEvenTargetsAlongItsResponse)
+TEST(Hints, anAttackGetsTargetsThatFollowItsResponse)
 {
     Simulator simulator;
     for (int i = 0; i < 4; ++i) {

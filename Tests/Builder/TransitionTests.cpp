@@ -37,7 +37,7 @@ Gain recovery(double time)
 
 }
 
-TEST(Transitions, endWhereTheLevelRests)
+TEST(Transitions, endWhereTheLevelStopsChanging)
 {
     const Transition quick = releaseOf(recovery(0.02));
     EXPECT_EQ(quick.length(), 80);

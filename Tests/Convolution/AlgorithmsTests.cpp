@@ -41,7 +41,7 @@ TEST(Algorithms, giveTheSameSamplesInAllBuilds)
 }
 
 // A new response must only apply to sound that arrives after the change.
-TEST(Algorithms, takeANewResponseForNewSoundOnly)
+TEST(Algorithms, applyANewResponseToNewSoundOnly)
 {
     struct Case {
         int algorithm, piece;
@@ -227,7 +227,7 @@ void expectOneVoice(int algorithm, CoreCubr* bridge, double precision)
     EXPECT_LT(deviation(rigs[2].output[0], expected), precision) << algorithm;
 }
 
-TEST(Algorithms, sumUpInAGroup)
+TEST(Algorithms, onlyTheLastOfAGroupPlaysTheSum)
 {
     expectOneVoice(11, nullptr, exact);
 }

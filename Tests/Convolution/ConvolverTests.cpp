@@ -11,7 +11,7 @@
 
 namespace {
 
-TEST(AlgorithmChoice, fallsBackToWhatCanRun)
+TEST(AlgorithmChoice, fallsBackToAnAlgorithmThatCanRun)
 {
     enum { direct = 2, block = 128, noLatency = true };    // values of `granularity`, and of `zeroLatency`
     struct Case {
@@ -221,7 +221,7 @@ TEST(Elements, areMixedAsTheirControlsSay)
     }
 }
 
-TEST(DenormalGuard, setsTheThreadsModeAndGivesItBack)
+TEST(DenormalGuard, setsTheThreadsRoundingModeAndRestoresIt)
 {
     volatile double smallest = std::numeric_limits<double>::min(), subnormal = 1e-310, number = 1.9;
     const unsigned before = _mm_getcsr();

@@ -212,7 +212,7 @@ TEST(Streams, needLessMemoryIfResponsesOnlyChangeBetweenBlocks)
 
 // Another chain may lock a sync slot while it writes a response. Calls must not wait for the lock, and must
 // continue with the old response.
-TEST(StreamThreads, keepNoCallWaitingForASlot)
+TEST(StreamThreads, keepNoCallWaitingForALockedSyncSlot)
 {
     Player player(CoreKrn7::ls_zb, 2000);
     const Samples same = {1};
@@ -317,7 +317,7 @@ TEST(Streams, playTheLeftResponseOnBothSidesWhenMono)
     EXPECT_LT(player.distanceToTextbook(), exact);
 }
 
-TEST(Streams, forgetTheSoundAndOnRequestTheResponse)
+TEST(Streams, clearForgetsTheSoundAndOnRequestTheResponse)
 {
     Player player(CoreKrn7::ls_zb, 3000);
     player.start();

@@ -15,7 +15,7 @@ Samples faded(CoreKrx7& window, int count)
     return samples;
 }
 
-TEST(TailFade, letsTheEndFallToZero)
+TEST(TailFade, fadesTheEndOfAResponseToZero)
 {
     CoreKrx7 window(std::make_shared<CorePool>());
     window.init_(10000, 2);

@@ -35,7 +35,7 @@ TEST(Bridge, anyFailedAllocationMakesAnObjectInvalid)
         cudabridge_despl);
 }
 
-TEST(Bridge, refusesSizesThatMakeNoSense)
+TEST(Bridge, refusesInvalidSizes)
 {
     const BRIDGEEXTENSION good{3, 64, 128, 65, 150, 64, 128};
     std::vector<BRIDGEEXTENSION> bad(8, good);

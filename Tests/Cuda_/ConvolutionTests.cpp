@@ -34,7 +34,7 @@ static void expectConvolved(const Samples& out, const Samples& in, const Samples
     EXPECT_LT(worst, 1e-4 * peak);
 }
 
-TYPED_TEST(GpuConvolution, EqualsTheDirectSum)
+TYPED_TEST(GpuConvolution, equalsTheDirectSum)
 {
     constexpr long length = 50 * block;
     Stereo in{noise(3, length), noise(4, length)};
@@ -53,7 +53,7 @@ TYPED_TEST(GpuConvolution, EqualsTheDirectSum)
     }
 }
 
-TYPED_TEST(GpuConvolution, IsSilentOnceClearedUntilTheResponseIsLoadedAgain)
+TYPED_TEST(GpuConvolution, isSilentOnceClearedUntilTheResponseIsLoadedAgain)
 {
     Stereo in{noise(3, block), noise(4, block)}, out = in;
     Convolution<TypeParam> convolution({Samples{1}, Samples{1}});
@@ -69,7 +69,7 @@ TYPED_TEST(GpuConvolution, IsSilentOnceClearedUntilTheResponseIsLoadedAgain)
     EXPECT_NEAR(out[1][5], in[1][5], 1e-5);
 }
 
-TYPED_TEST(GpuConvolution, IsSilentWithAnEmptyResponse)
+TYPED_TEST(GpuConvolution, isSilentWithAnEmptyResponse)
 {
     Stereo in{noise(3, block), noise(4, block)}, out = in;
     Convolution<TypeParam> convolution(Stereo{});
@@ -78,7 +78,7 @@ TYPED_TEST(GpuConvolution, IsSilentWithAnEmptyResponse)
     EXPECT_EQ(out[0], Samples(block));
 }
 
-TYPED_TEST(GpuConvolution, IsSilentWhileTheDeviceFailsAndLoadsItsResponseAgainAfterwards)
+TYPED_TEST(GpuConvolution, isSilentWhileTheDeviceFailsAndLoadsItsResponseAgainAfterwards)
 {
     Stereo in{noise(3, 3 * block), noise(4, 3 * block)}, out = in;
     Convolution<TypeParam> convolution({Samples{1}, Samples{1}});
@@ -96,7 +96,7 @@ TYPED_TEST(GpuConvolution, IsSilentWhileTheDeviceFailsAndLoadsItsResponseAgainAf
     }
 }
 
-TYPED_TEST(GpuSum, TheLastObjectPutsOutAllThree)
+TYPED_TEST(GpuSum, theLastObjectReturnsTheSumOfAllThree)
 {
     constexpr long length = 6 * block;
     Stereo in{noise(3, length), noise(4, length)};
@@ -134,7 +134,7 @@ TYPED_TEST(GpuSum, TheLastObjectPutsOutAllThree)
     }
 }
 
-TYPED_TEST(GpuSum, AnObjectWithoutASumStaysAlone)
+TYPED_TEST(GpuSum, anObjectThatCannotJoinASumStillPlaysAlone)
 {
     Stereo in{noise(3, block), noise(4, block)}, out = in;
     for (short role : {0, 1, 2}) {
@@ -147,7 +147,7 @@ TYPED_TEST(GpuSum, AnObjectWithoutASumStaysAlone)
     }
 }
 
-TYPED_TEST(GpuSum, APairOutsideTheSumIsSilent)
+TYPED_TEST(GpuSum, aPairOutsideTheSumIsSilent)
 {
     Stereo in{noise(3, block), noise(4, block)}, out = in;
     Convolution<TypeParam> opens(responses), ends(responses);

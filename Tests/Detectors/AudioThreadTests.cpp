@@ -7,7 +7,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(AudioThread, takesNoMemory)
+TEST(AudioThread, allocatesNoMemoryInDetectorsAndOtherUnits)
 {
     constexpr int rate = 48000;
     const auto pool = std::make_shared<CorePool>();

@@ -55,7 +55,7 @@ double levelOfSine(Settings settings, int seconds, double frequency = 1000)
 
 }
 
-TEST(Follower, typesReadASine)
+TEST(Follower, typesMeasureTheExpectedLevelOfASine)
 {
     const struct {
         int type;
@@ -84,7 +84,7 @@ TEST(Follower, typesReadASine)
         EXPECT_NEAR(levelOfSine({.exponent = type}, 2), level, 0.001) << "type " << type;
 }
 
-TEST(Follower, loudnessTypesReadASine)
+TEST(Follower, loudnessTypesMeasureTheExpectedLevelOfASine)
 {
     const struct {
         int type;
@@ -374,7 +374,7 @@ TEST(Follower, directRoutingDelaysTheLevelAndSkipsItsSquareRoot)
         EXPECT_GT(levelOfSine({.exponent = type, .routingdirect = true}, 1), 0.2) << "type " << type;
 }
 
-TEST(Follower, aCopyGoesOnAlone)
+TEST(Follower, aCopyDoesntAffectItsOriginal)
 {
     CoreEnvf original(std::make_shared<CorePool>());
     original.setvl({.tminattack = 100, .tminrelease = 100});

@@ -149,7 +149,7 @@ TEST(SideFilter, hasTheExpectedFrequencyResponses)
     }
 }
 
-TEST(PeakMeter, holdsAndFalls)
+TEST(PeakMeter, holdsAPeakBeforeItFalls)
 {
     CoreEvf7 meter;
     meter.init_(48000, 16);
@@ -158,7 +158,7 @@ TEST(PeakMeter, holdsAndFalls)
     EXPECT_NEAR(20 * std::log10(read(meter, 1.01, 0)), -15, 0.2);
 }
 
-TEST(TruePeak, findsWhatLiesBetweenSamples)
+TEST(TruePeak, findsPeaksBetweenSamples)
 {
     constexpr double quarterOfRate = 12000;    // the samples are 45° away from the sine's peaks
     CoreEvf3 oversampled;

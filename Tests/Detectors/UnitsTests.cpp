@@ -223,7 +223,7 @@ TEST(DelayCurve, turnsControlValuesIntoDelayTimes)
             << key << " " << a << " " << b;
 }
 
-TEST_F(Units, delayerMovesAnImpulse)
+TEST_F(Units, delayerDelaysTheSoundByItsSettings)
 {
     constexpr int rate = 48000;
     CoreDlyx delayer(pool, sources, output);

@@ -32,7 +32,7 @@ TEST(Desk, theSkinSizesTheDisplay)
     }
 }
 
-TEST(Desk, buttonsAreHitOnTheirText)
+TEST(Desk, buttonsReactToClicksOnTheirText)
 {
     Desk rig;
     EXPECT_EQ(rig.desk.drbtn(10, 3, "EDIT", 13, 3), 14);

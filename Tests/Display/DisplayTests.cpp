@@ -65,7 +65,7 @@ struct Panel : DisplayRig {
 
 }
 
-TEST(Display, theStartPrintsWhatTheEngineSays)
+TEST(Display, theStartShowsTheEnginesMessages)
 {
     Panel panel;
     panel.engine->bools[Property::bootsAtOnce] = panel.engine->bools[Property::bootStepSucceeded] = true;
@@ -88,7 +88,7 @@ TEST(Display, theStartPrintsWhatTheEngineSays)
 
 // If the engine failed before an editor was opened, only its last message explains the failure. So this
 // message must stay on the screen.
-TEST(Display, aFailedStartStaysOnTheScreen)
+TEST(Display, theMessageOfAFailedStartStaysOnTheScreen)
 {
     Panel panel;
     panel.engine->bools[Property::bootStepIsLast] = true;
@@ -124,7 +124,7 @@ TEST(Display, aClickInTheMenuBarOpensThePageAPassLater)
     EXPECT_EQ(simple.stateAfter(2), 19);
 }
 
-TEST(Display, itSaysThatItsServerIsGoneUntilThereIsAnEngineAgain)
+TEST(Display, reportsALostServerUntilThereIsAnEngineAgain)
 {
     Panel panel;
     panel.start();
@@ -183,7 +183,7 @@ TEST(Display, aDoubleClickPressesNothingOnTheNextPage)
     secondsOfTest = 0.5;
 }
 
-TEST(Display, aListTakesQuickClicksOnNeighbours)
+TEST(Display, aListAcceptsQuickClicksOnNeighbouringPrograms)
 {
     Panel panel;
     panel.engine->ints.live[Property::nextBank] = [next = 0](auto) mutable { return ++next; };
@@ -219,7 +219,7 @@ TEST(Display, controlsShowLargeValuesInFiveCharacters)
     }
 }
 
-TEST(Display, aDragMovesWhatWasPressedAndTheHostHearsOfIt)
+TEST(Display, aDragMovesThePressedParameterAndIsReportedToTheHost)
 {
     Panel panel;
     panel.engine->bools(Property::parameterIsShown, 0) = true;
@@ -270,7 +270,7 @@ TEST(Display, bypassPressesAndWheelTurnsReachTheEngine)
 
 // A button sends two messages, of which the display must ignore the first. After a message from the host, it
 // must also ignore the next message from a button.
-TEST(Display, selectorsLoadPrograms)
+TEST(Display, onlyTheSecondMessageOfAButtonLoadsItsProgram)
 {
     Panel panel;
     using Message = CoreDspc::CoreMslc;
@@ -311,7 +311,7 @@ TEST(Display, programsFromAButtonAndFromMidiBothLoad)
 
 // The last digit of a typed number already loads the program. The Return key after it must not reach the
 // host.
-TEST(Display, returnBehindATypedNumberIsNotForTheHost)
+TEST(Display, theReturnKeyAfterATypedNumberDoesntReachTheHost)
 {
     Panel panel;
     panel.scriptBatch({}, "PROG");
@@ -424,7 +424,7 @@ TEST(Display, theProgramRequestedLastIsLoadedThreads)
     EXPECT_EQ(panel.display->getState(), 0);
 }
 
-TEST(Display, aRestoredSessionLeavesStartAndBatchAlone)
+TEST(Display, aRestoredSessionInterruptsNeitherTheStartNorABatch)
 {
     Panel simple(false);
     simple.engine->bools[Property::waitsForDisplay] = true;
@@ -466,7 +466,7 @@ TEST(Display, aProgramLoadsWhileAPageReadsItsValuesThreads)
     isThere = true;
 }
 
-TEST(Display, aChoiceInTheProgramMenuLoads)
+TEST(Display, aChoiceInTheProgramMenuLoadsItsProgram)
 {
     Panel panel;
     panel.start();
@@ -478,7 +478,7 @@ TEST(Display, aChoiceInTheProgramMenuLoads)
 
 // An instance may load the chosen programs itself, one after the other. After the load, the display returns
 // to the page on which the program was chosen.
-TEST(Display, anInstanceHearsOfProgramsThatAreChosen)
+TEST(Display, theInstanceIsToldWhichProgramsAreChosen)
 {
     Panel panel;
     panel.instance.loadsPrograms = true;
@@ -495,7 +495,7 @@ TEST(Display, anInstanceHearsOfProgramsThatAreChosen)
 }
 
 // Hosts list the same presets as the menu. When a host chooses a preset, the menu has to tick it.
-TEST(Display, thePresetsMenuTicksWhatTheHostHasChosen)
+TEST(Display, thePresetsMenuTicksThePresetThatTheHostHasChosen)
 {
     Panel panel(true, "<GLOBAL><PRESETSMENUMINX>3</PRESETSMENUMINX></GLOBAL>");
     panel.engine->texts.live[Property::menuChoice] = [&](CoreBnst at) {
@@ -511,7 +511,7 @@ TEST(Display, thePresetsMenuTicksWhatTheHostHasChosen)
 }
 
 // A neural model may predict the controls of a preset. If it doesn't, the preset's stored text is loaded.
-TEST(Display, aPresetComesFromItsNeuralModelOrItsStoredText)
+TEST(Display, aPresetIsLoadedFromItsNeuralModelOrItsStoredText)
 {
     struct Case {
         const char *predicted, *stored;

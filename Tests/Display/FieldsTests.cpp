@@ -40,7 +40,7 @@ std::string typed(std::string text)
 
 }
 
-TEST(Fields, keysEdit)
+TEST(Fields, keysInsertOverwriteAndDeleteCharacters)
 {
     struct Case {
         const char* what;
@@ -79,7 +79,7 @@ TEST(Fields, keysEdit)
     }
 }
 
-TEST(Fields, anArmedFieldShowsItsCursorAndHoldsTheKeyboard)
+TEST(Fields, anActiveFieldShowsItsCursorAndCapturesTheKeyboard)
 {
     FieldRig rig(CoreDsed::integer, 4, true);
     rig.field->setvi(12);

@@ -77,7 +77,7 @@ TEST(Menus, anArmedMenuOpensInTheEditor)
     EXPECT_EQ(state().active, 0);
 }
 
-TEST(Menus, addonsBringPictures)
+TEST(Menus, choosingAnAddOnReplacesThePicture)
 {
     const TemporaryFolder folder;
     const auto write = [&](const std::string& name, const std::string& text) {

@@ -91,7 +91,7 @@ TEST(ParametersPage, draggingHidesAParameter)
     EXPECT_FALSE(page.engine->bools(Property::parameterIsShown, 3));
 }
 
-TEST(ProgramPage, itTellsAtWhichRateResponsesAreRead)
+TEST(ProgramPage, showsAtWhichRateResponsesAreRead)
 {
     PageRig page(simpleProgramPage);
     page.engine->longs[Property::fileRate] = 44100;
@@ -105,7 +105,7 @@ TEST(ProgramPage, itTellsAtWhichRateResponsesAreRead)
     EXPECT_EQ(page.text(0, 0, 6, 28), "FRT: 44100 Hz -> 48000 Hz   ");
 }
 
-TEST(ProgramPage, itTellsWhyAProgramDidntLoad)
+TEST(ProgramPage, showsWhyAProgramDidntLoad)
 {
     PageRig page(simpleProgramPage);
     page.engine->texts[Property::whyNotLoaded] = "H1: there is no sound file Vectors/A very large hall.wav";
@@ -135,7 +135,7 @@ TEST(ProgramPage, aTypedNumberLoadsItsProgram)
                             "NEXTSTEP=READPROGRAM"));
 }
 
-TEST(ListPage, theListEndsWhereItsProgramsDo)
+TEST(ListPage, theListEndsAfterTheLastProgram)
 {
     PageRig page(listPage);
     const std::vector<int> programs{0, 3, 7};
@@ -193,7 +193,7 @@ struct DiskRig : PageRig {
 
 }
 
-TEST(DiskPage, theFirstBankGoesIntoTheCurrentLibrary)
+TEST(DiskPage, savesTheFirstBankIntoTheCurrentLibrary)
 {
     DiskRig page({"~cache.xml", "\xc3\x84.XML", "B.XML"});    // disks store an umlaut in UTF-8
     EXPECT_EQ(page.text(0, 17, 3, 5) + page.text(1, 17, 3, 5), "~~~~~\xc4.XML");
@@ -262,7 +262,7 @@ TEST(MemoryPage, typedTextsAreSentWithoutTrailingBlanks)
                                                         wrote(Property::category, "EQ", At(3, 0))));
 }
 
-TEST(MemoryPage, aNewNameOrCategoryRenewsTheMenu)
+TEST(MemoryPage, aNewNameOrCategoryUpdatesTheMenu)
 {
     for (const int row : {5, 6}) {
         PageRig page(memoryPage);
@@ -287,7 +287,7 @@ TEST(MasterPages, simpleAndFullPanelOpenTheirOwnMasterPage)
     EXPECT_EQ(simple.open().event, "MAST");
 }
 
-TEST(TestPage, itLoadsOneProgramAfterAnother)
+TEST(TestPage, loadsOneProgramAfterAnother)
 {
     PageRig page(testPage);
     page.engine->ints.live[Property::nextSlot] = [](CoreBnst at) { return at.index; };
@@ -302,7 +302,7 @@ TEST(TestPage, itLoadsOneProgramAfterAnother)
 
 // Pages only write values that the user has changed. If the user restores the old value, it must be exactly
 // the same, even if the display only shows it rounded.
-TEST(EditPages, untouchedValuesStayExactly)
+TEST(EditPages, untouchedValuesStayExactlyTheSame)
 {
     PageRig page(followerPage);
     page.engine->ints[Property::rate] = 44100;
@@ -379,7 +379,7 @@ TEST(EditPages, theFunctionPageShowsConstantsAndKeepsThem)
 }
 
 // A value can be above the usual range of its page. The page must then extend the range up to this value.
-TEST(EditPages, aRangeReachesTheValueThatItShows)
+TEST(EditPages, aRangeIsExtendedToTheValueThatItShows)
 {
     PageRig page(masterPage);
     page.engine->bools[Property::fullDisplay] = true;

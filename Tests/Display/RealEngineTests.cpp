@@ -54,7 +54,7 @@ TEST(RealEngine, selectorsKeepTheirValues)
 
 // Looking at a page must not change values that the display can't show exactly: constants in place of
 // sources, times of single samples, a gain of zero.
-TEST(RealEngine, lookingAtPagesChangesNothing)
+TEST(RealEngine, openingPagesChangesNoSetting)
 {
     GainsPanel panel;
     ASSERT_TRUE(panel.starts());
@@ -103,7 +103,7 @@ TEST(RealEngine, lookingAtPagesChangesNothing)
 
 // The pointer moves during the press, and the button is still down when the page opens. Neither may change a
 // control.
-TEST(RealEngine, thePressThatOpensAPageMovesNothing)
+TEST(RealEngine, thePressThatOpensAPageMovesNoControl)
 {
     GainsPanel panel;
     ASSERT_TRUE(panel.starts());
@@ -175,7 +175,7 @@ std::string unitsOf(const std::string& digit)
 
 // A panel that doesn't select chains shows the first chain, but writes to all of them. So looking at pages
 // must write nothing.
-TEST(RealEngine, lookingAtPagesLeavesOtherChainsAlone)
+TEST(RealEngine, openingPagesChangesNoOtherChain)
 {
     const Gains data;
     data.program("Other", "<A1><CONTROL><GAINPADFACTOR>0.0</GAINPADFACTOR></CONTROL></A1>" + unitsOf("3"));
@@ -238,7 +238,7 @@ TEST(RealEngine, pagesWriteNoOldValuesIntoANewProgramThreads)
 
 // Another panel may load a program with the same name, or the sample rate may change. An open page must then
 // show the new values.
-TEST(RealEngine, anOpenPageFollowsTheProgram)
+TEST(RealEngine, anOpenPageShowsTheValuesOfANewProgramOrRate)
 {
     constexpr int first = 4, second = 5;
     const Gains data;
@@ -267,7 +267,7 @@ TEST(RealEngine, anOpenPageFollowsTheProgram)
 
 // The menu ticks the program that plays, even if another panel or the host has loaded it, or two programs
 // share a name.
-TEST(RealEngine, theProgramMenuTicksWhatPlays)
+TEST(RealEngine, theProgramMenuTicksTheProgramThatPlays)
 {
     const Gains data;
     for (const char* file : {"Twin", "Other twin"})
@@ -297,7 +297,7 @@ TEST(RealEngine, theProgramMenuTicksWhatPlays)
 
 // A restored session gives programs the numbers that they had in that session. The menu has to show these
 // numbers.
-TEST(RealEngine, theProgramMenuFollowsARestoredSession)
+TEST(RealEngine, theProgramMenuShowsTheNumbersOfARestoredSession)
 {
     GainsPanel panel;
     ASSERT_TRUE(panel.starts());
@@ -348,7 +348,7 @@ TEST(RealEngine, aServersMenuNeedsNoRequestForEachProgramThreads)
     panel.engine->stopc();
 }
 
-TEST(RealEngine, aTypedControllerIsBound)
+TEST(RealEngine, aTypedMidiControllerIsAssigned)
 {
     GainsPanel panel;
     ASSERT_TRUE(panel.starts());
@@ -365,7 +365,7 @@ TEST(RealEngine, aTypedControllerIsBound)
 
 // When the window closes, the editor ends the edit with Return. The display then runs without drawing, but it
 // must still store the typed value.
-TEST(RealEngine, whatIsTypedWhenTheWindowClosesCounts)
+TEST(RealEngine, aValueTypedWhenTheWindowClosesIsStored)
 {
     GainsPanel panel;
     ASSERT_TRUE(panel.starts());
@@ -381,7 +381,7 @@ TEST(RealEngine, whatIsTypedWhenTheWindowClosesCounts)
     EXPECT_EQ(engine.getbi(Property::midiNumber), 74);
 }
 
-TEST(RealEngine, theSimplePanelIsRemembered)
+TEST(RealEngine, theChoiceOfTheSimplePanelSurvivesARestart)
 {
     GainsPanel panel;
     ASSERT_TRUE(panel.starts());
@@ -445,7 +445,7 @@ TEST(RealEngine, saveKeepsTheSettingsOfEachChain)
 }
 
 // Settings can't be saved when the disk is full, for example. The page has to say so.
-TEST(RealEngine, itSaysWhenSettingsArentSavedThreads)
+TEST(RealEngine, aPageReportsThatSettingsArentSavedThreads)
 {
     for (const auto& [page, served] : {std::pair("MAST", false), {"MIDI", true}}) {
         SCOPED_TRACE(page);

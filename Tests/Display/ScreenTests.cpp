@@ -14,7 +14,7 @@ CoreDsbf makeScreen(int height = 14, int secondHeight = 3)
 
 }
 
-TEST(Screen, glyphsStandInTheirStripsOrder)
+TEST(Screen, charactersAreMappedToTheirGlyphs)
 {
     CoreDsbf screen = makeScreen();
     struct Case {
@@ -51,7 +51,7 @@ TEST(Screen, lettersLoseTheirAccents)
         EXPECT_EQ(screen.readr(0, column, 0), screen.readr(0, column, 1)) << column;
 }
 
-TEST(Screen, textIsCutOrWrapsAndScrollsTheMainAreaAlone)
+TEST(Screen, longTextIsCutOrWrapsAndScrollsOnlyTheMainArea)
 {
     CoreDsbf screen = makeScreen();
     screen.write("AB", 57, 0, 0);

@@ -18,7 +18,7 @@ const std::array<CoreAnsx, 4> letters{"a", "b", "c", "d"};
 
 }
 
-TEST(Selectors, theFirstControlPicksOneAndTheSecondMovesIt)
+TEST(Selectors, theFirstControlPicksASelectorAndTheSecondChangesItsValue)
 {
     SelectorRig rig(4);
     for (int i = 0; i < 4; ++i) {
@@ -89,7 +89,7 @@ TEST(Selectors, aValueStaysExactUntilItsControlMoves)
     }
 }
 
-TEST(Selectors, ofAListAndARangeTheOneThatMovedLastShows)
+TEST(Selectors, showTheirListOrTheirRangeWhicheverMovedLast)
 {
     SelectorRig rig(1);
     rig[0].defne(0, 0, 0, 8, "", false, 2);
@@ -112,7 +112,7 @@ TEST(Selectors, ofAListAndARangeTheOneThatMovedLastShows)
     EXPECT_DOUBLE_EQ(rig[0].getvl(), -0.5);
 }
 
-TEST(Selectors, numbersAreWrittenAsTheyAreDefined)
+TEST(Selectors, numbersAreShownWithTheirDecimalsAndUnit)
 {
     struct Case {
         double value;

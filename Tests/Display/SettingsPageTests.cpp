@@ -39,7 +39,7 @@ private:
 
 }
 
-TEST(SettingsPage, explainsWhatTheDisplayShows)
+TEST(SettingsPage, explainsEveryLabelOfTheDisplay)
 {
     const TemporaryFolder home;
     setenv("HOME", home.path.c_str(), 1);

@@ -84,7 +84,7 @@ std::string change(const CoreAnsx& before, const CoreAnsx& after)
 }
 
 // Switching back must undo everything that a switch has changed.
-TEST(Switches, onAndOffAgainLeaveEachProgramAsItWas)
+TEST(Switches, switchingOnAndOffAgainLeavesEachProgramUnchanged)
 {
     const TemporaryFolder home;
     setenv("HOME", home.path.c_str(), 1);

@@ -27,7 +27,7 @@ CoreAnsx read(CoreFsys& files, const CoreAnsx& name)
 
 }
 
-TEST(Archive, goesRoundTripInEveryForm)
+TEST(Archive, loadsWhatItHasSavedInEveryFormat)
 {
     TemporaryFolder folder;
     const std::string longText(5000, 'x');
@@ -55,7 +55,7 @@ TEST(Archive, goesRoundTripInEveryForm)
         }
 }
 
-TEST(Archive, damagedBytesGiveErrorsOnly)
+TEST(Archive, damagedBytesCauseErrorsButNoCrash)
 {
     CoreFsys made(pool);
     put(made, "a.xml", std::string(300, 'a'), true, true);
@@ -194,7 +194,7 @@ TEST(Archive, staysReadableIfTheWriterIsKilledWhileAppending)
         }
 }
 
-TEST(Archive, namesThatAreNoItemsArePlainFilesBelowTheDataFolder)
+TEST(Archive, namesThatAreNoItemsAreReadAsFilesBelowTheDataFolder)
 {
     TemporaryFolder folder;
     std::filesystem::create_directory(folder / "data");
@@ -228,7 +228,7 @@ TEST(Archive, namesThatAreNoItemsArePlainFilesBelowTheDataFolder)
     EXPECT_EQ(memory.rest(), "<A>1</A>");
 }
 
-TEST(Archive, aFileWhoseEndCannotBeReadIsAsIfItWereMissing)
+TEST(Archive, aFileWhoseEndCannotBeReadCountsAsMissing)
 {
     struct FailingDisk : CoreFsys {
         using CoreFsys::CoreFsys;

@@ -52,7 +52,7 @@ std::vector<double> readAt(const CoreAnsx& path, int rate)
 
 }
 
-TEST(WaveFile, everyKindGoesRoundTrip)
+TEST(WaveFile, everyFormatIsReadAsItWasWritten)
 {
     TemporaryFolder folder;
     const std::vector<double> left = {0, 0.5, -0.25, 1}, right = {1, -1, 0.125, 0};
@@ -79,7 +79,7 @@ TEST(WaveFile, everyKindGoesRoundTrip)
             }
 }
 
-TEST(WaveFile, integersAreReadAndOtherKindsRefused)
+TEST(WaveFile, integersAreReadAndOtherFormatsRefused)
 {
     TemporaryFolder folder;
     struct Case {
@@ -118,7 +118,7 @@ TEST(WaveFile, integersAreReadAndOtherKindsRefused)
     EXPECT_EQ(reader.getdr(true), -1);
 }
 
-TEST(WaveFile, oneThatWasCutSinceItWasOpenedThrows)
+TEST(WaveFile, readingThrowsIfTheFileWasCutSinceItWasOpened)
 {
     TemporaryFolder folder;
     const std::vector<double> samples(100'000, 0.5);
@@ -130,7 +130,7 @@ TEST(WaveFile, oneThatWasCutSinceItWasOpenedThrows)
     EXPECT_THROW(reader.getdt(read.size(), read.data(), nullptr), CoreAnsx);
 }
 
-TEST(WaveFile, damagedBytesGiveErrorsOnly)
+TEST(WaveFile, damagedBytesCauseErrorsButNoCrash)
 {
     std::string forms[2];
     for (const bool wave64 : {false, true}) {

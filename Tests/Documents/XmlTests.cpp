@@ -22,7 +22,7 @@ TEST(Xml, readsWhatItWritesAndWhatWasWrittenWithoutEscapes)
     EXPECT_EQ(again.getfc(CoreAnsx("\xff\xfe<\0A\0>\0x\0<\0/\0A\0>\0", 18))->getls("A"), "x");
 }
 
-TEST(Xml, readsWhatPeoplesEditorsWrite)
+TEST(Xml, readsCommentsEntitiesAndEncodings)
 {
     const std::string utf8 = "Gr\xc3\xb6\xc3\x9f"
                              "e \xd0\x96";
@@ -52,7 +52,7 @@ TEST(Xml, readsWhatPeoplesEditorsWrite)
     EXPECT_NE(root->getcd("lead vox.XML"), nullptr);
 }
 
-TEST(Xml, indentsTwoBlanksALevel)
+TEST(Xml, indentsEachLevelByTwoSpaces)
 {
     TemporaryFolder folder;
     CoreXml_ document;
@@ -113,7 +113,7 @@ TEST(Xml, malformedTextThrowsAndKeepsTheDocument)
     EXPECT_EQ(document.settc(), "0");
 }
 
-TEST(Xml, damagedBytesGiveErrorsOnly)
+TEST(Xml, damagedBytesCauseErrorsButNoCrash)
 {
     TemporaryFolder folder;
     for (const auto type : {CoreXmlm::plain, CoreXmlm::keyed}) {
@@ -157,7 +157,7 @@ TEST(Xml, patchesAndMergesByName)
               "<SETUP><A><SEQUENCE> 1 </SEQUENCE></A><A><SEQUENCE> 2 </SEQUENCE><V> 9 </V></A></SETUP>");
 }
 
-TEST(Xml, mergesTensOfThousandsAtOnce)
+TEST(Xml, mergesTensOfThousandsOfElements)
 {
     std::string text;
     for (int i = 0; i < 50'000; ++i)

@@ -32,7 +32,7 @@ int allocationsLeft = unlimited;
     std::free(memory);
 }
 
-TEST(DuvraAllocations, anyThatFailsLeavesNoInstance)
+TEST(DuvraAllocations, aFailedAllocationLeavesNoInstance)
 {
     const std::string model = TestModel(2, 2, "gated", {1, 2}).json();
     for (int kind : {0, 1}) {

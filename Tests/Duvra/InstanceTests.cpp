@@ -53,7 +53,7 @@ struct Tone {
 
 }
 
-TEST(DuvraInstance, runsTheModelAsTheTextbookSumsItUp)
+TEST(DuvraInstance, matchesADirectCalculationOfItsModel)
 {
     const std::vector<double> sound = noise(7, 3000);
     for (const char* activation : {"tanh", "sigmoid", "relu", "softsign", "linear", "gated", "softgated"}) {
@@ -128,7 +128,7 @@ TEST(DuvraInstance, soxrResamplerIsFlatAndFreeOfAliases)
     EXPECT_LT(std::ranges::max(std::span(rest).subspan(20000)), 0.5e-5);
 }
 
-TEST(DuvraInstance, aSharedProcessorPlaysTheFirstChannelOnAll)
+TEST(DuvraInstance, aSharedProcessorPlaysTheFirstChannelOnAllChannels)
 {
     const std::vector<double> left = noise(7, 1000), right = sine(100, 48000, 1000);
     Instance alone(identity, {.channels = 2});
@@ -138,7 +138,7 @@ TEST(DuvraInstance, aSharedProcessorPlaysTheFirstChannelOnAll)
     EXPECT_THAT(shared.run({left, right}, 100), ElementsAre(each[0], each[0]));
 }
 
-TEST(DuvraInstance, ThreadsRunTheirInstancesIndependently)
+TEST(DuvraInstance, runsIndependentlyInSeveralThreads)
 {
     const std::string model = TestModel(2, 2, "gated", {1, 2}).json();
     const std::vector<double> sound = noise(7, 2000);
@@ -151,7 +151,7 @@ TEST(DuvraInstance, ThreadsRunTheirInstancesIndependently)
         EXPECT_EQ(result.get(), alone);
 }
 
-TEST(DuvraInstance, forgetsValuesThatAreNoNumbers)
+TEST(DuvraInstance, recoversFromInfiniteOrInvalidInput)
 {
     Instance instance(identity, {.kind = 0, .hostRate = 44100});
     instance.run({std::nan(""), INFINITY, 1e300}, 3);
@@ -203,7 +203,7 @@ TEST(DuvraInstance, refusesInvalidOrInconsistentModels)
     }
 }
 
-TEST(DuvraInstance, doesNotExistForAnUnknownActivation)
+TEST(DuvraInstance, isNotCreatedForAnUnknownActivation)
 {
     Instance instance(TestModel(1, 1, "Tanh", {1}).json(), {});
     EXPECT_EQ(instance.handle, nullptr);

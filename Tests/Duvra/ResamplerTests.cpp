@@ -7,7 +7,7 @@
 
 using namespace testing;
 
-TEST(Resamplers, takeTheRatioAsAFraction)
+TEST(Resamplers, approximateTheRatioByAFraction)
 {
     struct Case {
         double x;

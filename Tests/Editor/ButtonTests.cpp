@@ -38,7 +38,7 @@ TEST_F(Buttons, showTheirOnPictureOnlyForTheValue1)
     EXPECT_EQ(frame->getNbViews(), 0u);
 }
 
-TEST(Knob, changesItsLooksAndKeepsItsValue)
+TEST(Knob, changesItsPictureAndKeepsItsValue)
 {
     auto twenty = strip(10, 32, 20), five = strip(10, 32, 5);
     CoreFrme frame({0, 0, 100, 100}, nullptr, nullptr, nullptr, true);

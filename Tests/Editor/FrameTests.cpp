@@ -73,7 +73,7 @@ TEST_F(EditorFrame, aPressInTheBypassAreaSwitchesBypassUnlessItHitsTheButton)
     }
 }
 
-TEST_F(EditorFrame, aPressOnItsAreaPopsAMenuUp)
+TEST_F(EditorFrame, aPressOnAMenusAreaOpensTheMenu)
 {
     std::vector<CPoint> corners;
     bool chosen = false;
@@ -104,7 +104,7 @@ TEST_F(EditorFrame, aPressOnItsAreaPopsAMenuUp)
     EXPECT_EQ(corners.size(), 3u);
 }
 
-TEST_F(EditorFrame, aSecondButtonInADragIsNoClick)
+TEST_F(EditorFrame, aSecondButtonPressedDuringADragIsIgnored)
 {
     auto image = plain(1);
     CAnimKnob knob({0, 240, 20, 260}, nullptr, 7, image.get());
@@ -136,7 +136,7 @@ TEST_F(EditorFrame, aPressElsewhereEndsTyping)
     }
 }
 
-TEST_F(EditorFrame, aMenuArmedWhileItIsUpStaysArmed)
+TEST_F(EditorFrame, aMenuArmedWhileItIsOpenStaysArmed)
 {
     int opened = 0;
     CoreFrme::PopUp popUp = [&](const CPoint&) {

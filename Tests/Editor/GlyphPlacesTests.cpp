@@ -58,7 +58,7 @@ TEST(GlyphPlaces, marginsSurroundTheGridWithoutGaps)
     EXPECT_EQ(area, bounds.getWidth() * bounds.getHeight() - 348 * 168);
 }
 
-TEST(GlyphPlaces, aSlidersTextStandsWhereTheSkinPutsIt)
+TEST(GlyphPlaces, aSlidersTextIsPlacedByTheSkin)
 {
     FakeDisplay display;
     CoreSkel panel = panelWithFont(8, 16);

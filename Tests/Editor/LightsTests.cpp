@@ -56,7 +56,7 @@ TEST_F(Lights, haveViewsOfTheirOwnIfTheirPlacesDiffer)
     EXPECT_EQ(colour(5, 25), 3u);
 }
 
-TEST_F(Lights, aStripShowsAnImageOfItsValue)
+TEST_F(Lights, aStripShowsTheImageOfItsValue)
 {
     auto images = strip(10, 10, 10);
     CoreMbit upright(1, frame), inverted(1, frame);
@@ -71,7 +71,7 @@ TEST_F(Lights, aStripShowsAnImageOfItsValue)
     EXPECT_FLOAT_EQ(inverted.getvl(), 0.55f);
 }
 
-TEST_F(Lights, comeToTheFrontWhenTheyAreAddedAgain)
+TEST_F(Lights, moveToTheFrontWhenTheyAreAddedAgain)
 {
     auto red = plain(1), cover = plain(9);
     CoreMbit light(1, frame);

@@ -66,7 +66,7 @@ struct Looks : Editor {
 
 }
 
-TEST_F(Looks, ThreadsTheShippedSkinShowsMetersKnobsLightsAndMenu)
+TEST_F(Looks, theShippedSkinShowsMetersKnobsLightsAndMenuThreads)
 {
     open(std::make_shared<CoreSkin>(pool, RESOURCES "Skins/Graphite"));
     keep("opened");
@@ -102,7 +102,7 @@ TEST_F(Looks, ThreadsTheShippedSkinShowsMetersKnobsLightsAndMenu)
     }));
 }
 
-TEST_F(Looks, ThreadsTheBuiltInLayoutShowsTheDisplay)
+TEST_F(Looks, theBuiltInLayoutShowsTheDisplayThreads)
 {
     const SkinOf none("");
     open(CoreSptr<CoreSkin>(CoreSptr<void>(), const_cast<CoreSkin*>(&none.skin)));

@@ -75,7 +75,7 @@ const DisplayMenu::Entries seven = {{-1, "Input"}, {-1, "A"}, {-1, "B"}, {2, "B1
 
 }
 
-TEST_F(DisplayMenu, isTheTreeOfTheDisplaysEntries)
+TEST_F(DisplayMenu, showsTheDisplaysEntriesAsATree)
 {
     const struct {
         DisplayMenu::Entries entries;
@@ -93,7 +93,7 @@ TEST_F(DisplayMenu, isTheTreeOfTheDisplaysEntries)
     }
 }
 
-TEST_F(DisplayMenu, tellsTheDisplayWhatWasChosen)
+TEST_F(DisplayMenu, sendsTheChosenEntryToTheDisplay)
 {
     arm(seven);
     ASSERT_TRUE(choose(3));
@@ -143,7 +143,7 @@ TEST_F(DisplayMenu, newEntriesWaitUntilTheMenuIsClosed)
     EXPECT_EQ(tree(*root), "T(new*) new*");
 }
 
-TEST_F(DisplayMenu, ThreadsReplaceTheEntriesWhileTheMenuIsInUse)
+TEST_F(DisplayMenu, canGetNewEntriesWhileItIsInUseThreads)
 {
     std::atomic<bool> done = false;
     std::thread display([&] {
@@ -162,7 +162,7 @@ TEST_F(DisplayMenu, ThreadsReplaceTheEntriesWhileTheMenuIsInUse)
     display.join();
 }
 
-TEST_F(DisplayMenu, standsWhereTheSkinPutsIt)
+TEST_F(DisplayMenu, isPlacedByTheSkin)
 {
     SkinLayout layout;
     layout[SkinLayout::presetsMenuMinX] = 700;

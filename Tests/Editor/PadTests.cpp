@@ -56,7 +56,7 @@ TEST_F(Pad, aDragMovesBothControlsAndTheMappedOnes)
     EXPECT_EQ(held, 0);
 }
 
-TEST_F(Pad, twoAnchorsUnderTheHandleGiveTheValuesOfTheFirst)
+TEST_F(Pad, aCornerOverridesAnAnchorAtTheSamePlace)
 {
     open({{110, 120, 0.5, 0.5}});
     press(115, 122);    // outside the pad's area, but on its handle

@@ -2,7 +2,7 @@
 #include "PanelRig.h"
 #include "SkinRig.h"
 
-TEST(PicturePool, sharesWhatTheSkinHasAndElseWhatIsBuiltIn)
+TEST(PicturePool, sharesPicturesOfTheSkinOrElseBuiltInOnes)
 {
     TemporaryFolder folder, others;
     plain(1)->getPlatformBitmap()->writePng(folder / "Knob.png");

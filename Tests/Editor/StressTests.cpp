@@ -22,7 +22,7 @@ void armMenu(FakeInstance& instance, int items)
 }
 
 // The window opens and closes while the engine plays and the mouse is used all over the panel.
-TEST_F(Editor, ThreadsOpenAndCloseUnderFullLoad)
+TEST_F(Editor, opensAndClosesUnderFullLoadThreads)
 {
     make(std::make_shared<CoreSkin>(pool, RESOURCES "Skins/Graphite"), {});
     const std::jthread engine([&](std::stop_token end) {

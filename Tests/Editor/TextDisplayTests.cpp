@@ -84,7 +84,7 @@ TEST_F(TextDisplay, showsOneFontAtATime)
     EXPECT_TRUE(shows(200, 74, 194 + 3 * 6, 53));
 }
 
-TEST_F(TextDisplay, staysAsItIsWhenTheInstanceFails)
+TEST_F(TextDisplay, keepsItsTextWhenTheInstanceFails)
 {
     open();
     show(0, 3, 2, 74 / 107.0);

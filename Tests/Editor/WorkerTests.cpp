@@ -57,7 +57,7 @@ CoreSkel panelWith(int control, int detents, bool reversed, int sequence = -1)
 
 }
 
-TEST(WorkerThreads, hostGetsTheNewestOfEachControlInOrder)
+TEST(WorkerThreads, theHostGetsTheNewestValueOfEachControlInOrder)
 {
     Rig rig(panelWith(3, 3, true));
     const auto sent = rig.sent([&] {
@@ -70,7 +70,7 @@ TEST(WorkerThreads, hostGetsTheNewestOfEachControlInOrder)
     EXPECT_THAT(sent, ElementsAre(Pair(5, 0.3f), Pair(7, 0.9f), Pair(3, 1.0f)));
 }
 
-TEST(WorkerThreads, hostHearsWhenTheHandTakesAControlAndLetsGo)
+TEST(WorkerThreads, theHostIsToldWhenAControlIsHeldAndReleased)
 {
     constexpr float taken = FakeInstance::taken, letGo = FakeInstance::letGo;
     CoreSkel panel;
@@ -108,7 +108,7 @@ TEST(WorkerThreads, hostHearsWhenTheHandTakesAControlAndLetsGo)
                 ElementsAre(Pair(8, taken), Pair(8, 1), Pair(8, letGo)));
 }
 
-TEST(WorkerThreads, hostHearsOfTheTouchWhenAProgramComesThatUsesTheControl)
+TEST(WorkerThreads, theHostIsToldOfAHeldControlOnceAProgramUsesIt)
 {
     Rig rig;
     rig.withHolds = true;
@@ -130,7 +130,7 @@ TEST(WorkerThreads, aReversedControlIsSentOnlyIfTheHostsValueDiffers)
     EXPECT_THAT(rig.sent([&] { rig.worker.changed(4, 0.25f); }), ElementsAre(Pair(4, 0.75f)));
 }
 
-TEST(WorkerThreads, controlGoesByItsOwnDetentsAlsoWhenItLeadsToAnotherControl)
+TEST(WorkerThreads, aControlUsesItsOwnDetentsEvenIfItMovesAnotherParameter)
 {
     CoreSkel panel = panelWith(2, 5, true);
     panel.parameterIndex[2] = 10;
@@ -143,7 +143,7 @@ TEST(WorkerThreads, controlGoesByItsOwnDetentsAlsoWhenItLeadsToAnotherControl)
                 ElementsAre(Pair(10, 0.25f)));
 }
 
-TEST(WorkerThreads, engineAloneHearsOfDirectControlsAndOfUnusedOnes)
+TEST(WorkerThreads, directAndUnusedControlsAreSentToTheEngineOnly)
 {
     for (const ParameterRecord& record : {ParameterRecord{.direct = 1}, ParameterRecord{.unused = 1}}) {
         Rig rig;
@@ -158,7 +158,7 @@ TEST(WorkerThreads, engineAloneHearsOfDirectControlsAndOfUnusedOnes)
     }
 }
 
-TEST(WorkerThreads, resentControlKeepsTheEnginesValueAndTheUsersChange)
+TEST(WorkerThreads, resendingAControlKeepsTheEnginesValueAndTheUsersChange)
 {
     Rig rig(panelWith(4, 3, true));
     rig.withHolds = true;
@@ -173,7 +173,7 @@ TEST(WorkerThreads, resentControlKeepsTheEnginesValueAndTheUsersChange)
     EXPECT_THAT(sent, ElementsAre(Pair(4, 0.2f), Pair(5, 0.3f), Pair(5, 0.3f)));
 }
 
-TEST(WorkerThreads, displayHearsOfAProgramButtonOnceTheDetentHasChanged)
+TEST(WorkerThreads, theDisplayIsToldOfAProgramButtonOnceTheDetentHasChanged)
 {
     Rig rig(panelWith(4, 7, false, 10));
     rig.instance.set(4, {.reported = 0.001});
@@ -193,7 +193,7 @@ TEST(WorkerThreads, displayHearsOfAProgramButtonOnceTheDetentHasChanged)
 
 // A control that the program doesn't use is at 0. The user hasn't chosen this value, so only a change by the
 // user may select a program.
-TEST(WorkerThreads, unusedControlSelectsProgramsByTheHandAlone)
+TEST(WorkerThreads, anUnusedControlSelectsAProgramOnlyIfTheUserMovesIt)
 {
     Rig rig(panelWith(4, 3, false, 1));
     const auto messages = [&] { return rig.instance.records<CoreDspc::CoreMslc>(PanelProperty::message); };
@@ -205,7 +205,7 @@ TEST(WorkerThreads, unusedControlSelectsProgramsByTheHandAlone)
     EXPECT_THAT(messages(), ElementsAre(testing::Field(&CoreDspc::CoreMslc::value, 1)));
 }
 
-TEST(WorkerThreads, closedInstanceHearsNothing)
+TEST(WorkerThreads, nothingIsSentForAClosedInstance)
 {
     Rig rig;
     for (int i = 0; i < Rig::last; ++i)

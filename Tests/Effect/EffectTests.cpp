@@ -17,7 +17,7 @@ TEST(EffectThreads, aControlChangeIsReportedToTheHostOnce)
 
 // The panel ignores a move to the position that the host has already. So it must know each move of the host,
 // or a user could not take one back at once.
-TEST(EffectThreads, thePanelKnowsWhatTheHostHasMoved)
+TEST(EffectThreads, thePanelKnowsThePositionsThatTheHostHasSet)
 {
     const Gains data;
     HostedInstance host(data);
@@ -29,7 +29,7 @@ TEST(EffectThreads, thePanelKnowsWhatTheHostHasMoved)
     EXPECT_EQ(record.reported, 0.25);
 }
 
-TEST(EffectThreads, aClosedInstanceLetsGoOfItsEngine)
+TEST(EffectThreads, aClosedInstanceReleasesItsEngine)
 {
     const Gains data;
     HostedInstance host(data, "<DLAQSUBPATH>Captures/</DLAQSUBPATH><DLAQPERIOD>60</DLAQPERIOD>"
@@ -109,7 +109,7 @@ TEST(EffectThreads, aLongResponseSoundsToItsEnd)
     EXPECT_NEAR(heard, length, 1000);
 }
 
-TEST(EffectThreads, aBrokenSkinGivesWayToTheBuiltInPanel)
+TEST(EffectThreads, aBrokenSkinIsReplacedByTheBuiltInPanel)
 {
     const Gains data;
     std::filesystem::create_directories(data.folder / "Skins/Broken");
@@ -120,7 +120,7 @@ TEST(EffectThreads, aBrokenSkinGivesWayToTheBuiltInPanel)
 }
 
 // Hosts read names as UTF-8, into a buffer of limited size. A name must not end within a character.
-TEST(EffectThreads, hostsReadWholeCharacters)
+TEST(EffectThreads, parameterNamesAreNotCutWithinACharacter)
 {
     Gains data(1);
     const std::string umlauts(15, '\xc4');
@@ -145,7 +145,7 @@ TEST(EffectThreads, hostsReadWholeCharacters)
 // On a page that edits the program, the first knob selects a value, and the second one changes it. All other
 // knobs are shown in the middle, like knobs that the program doesn't use. These positions must change neither
 // the program nor the host's parameters.
-TEST(EffectThreads, knobsWithoutAUseRestInTheirMiddle)
+TEST(EffectThreads, unusedKnobsStayInTheirMiddlePosition)
 {
     const Gains data;
     data.program("Plain", "<A1><CONTROL><GAINPADFACTOR>0.0</GAINPADFACTOR></CONTROL></A1>");

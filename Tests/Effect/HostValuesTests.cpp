@@ -332,7 +332,7 @@ TEST(ProgramRequests, requestsLastUntilLaterRequestsReplaceThem)
 
 // Several threads ask for programs and restore states. A request that is over must not come back, and the
 // last one must be known before its number is, as the host's next value belongs to it.
-TEST(ProgramRequestsThreads, aRequestThatIsOverNeverComesBack)
+TEST(ProgramRequestsThreads, aRequestThatIsOverNeverBecomesPendingAgain)
 {
     ProgramRequests requests;
     std::mutex updating;

@@ -46,7 +46,7 @@ TEST_F(KeptStates, aRestoredStateWinsOverOneThatIsBeingRead)
     EXPECT_FALSE(values.isAnyNewFor(first));
 }
 
-TEST_F(KeptStates, aSaveDuringARestoreReturnsThatState)
+TEST_F(KeptStates, aSaveDuringARestoreReturnsTheRestoredState)
 {
     ASSERT_TRUE(reads("before"));
     {
@@ -124,7 +124,7 @@ TEST_F(KeptStates, aStateWithoutNewChangesStaysAsItIs)
     EXPECT_TRUE(newer.baseFor(news()));
 }
 
-TEST_F(KeptStates, eachThreadOfAHostHasItsOwnText)
+TEST_F(KeptStates, eachThreadOfAHostHasItsOwnCopyOfTheState)
 {
     ASSERT_TRUE(reads("one"));
     const std::string& text = kept.state();

@@ -62,7 +62,7 @@ std::vector<double> soundOf(const std::string& capture)
 
 }
 
-TEST(Models, signRefusesToChangeItsOwnKey)
+TEST(Models, signRefusesToOverwriteItsOwnKey)
 {
     const TemporaryFolder folder;
     ASSERT_EQ(BuiltCommand(folder, "Sign new Key").status, 0);

@@ -17,7 +17,7 @@ std::vector<double> limited(Limiter& limiter, std::vector<double> sound)
     return sound;
 }
 
-TEST(Limiter, holdsTheCeilingFromTheFirstSampleAndTellsHowFarItWentDown)
+TEST(Limiter, holdsTheCeilingFromTheFirstSampleAndReportsItsGainReduction)
 {
     void* handle = nullptr;
     extrbridge_hlmti(&handle, 3, 512, 44100, 1, false);
@@ -38,7 +38,7 @@ TEST(Limiter, holdsTheCeilingFromTheFirstSampleAndTellsHowFarItWentDown)
     extrbridge_hlmtf(handle);
 }
 
-TEST(Limiter, leavesAloneWhatStaysBelowTheCeiling)
+TEST(Limiter, doesntReduceSoundBelowTheCeiling)
 {
     Limiter limiter;
     limiter.setGain(twoInDecibels);
@@ -88,7 +88,7 @@ TEST(Limiter, recoversInTheReleaseTimeOrWithTheTempo)
     }
 }
 
-TEST(Limiter, survivesABrokenSample)
+TEST(Limiter, recoversFromInfiniteOrInvalidSamples)
 {
     Limiter limiter;
     limiter.setReleaseTime(1.0);

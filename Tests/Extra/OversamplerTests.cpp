@@ -72,7 +72,7 @@ TEST(Oversampler, keepsAConstantLevelAndPassesEverySampleToTheEffect)
 
 // At factor 4, a block of 8192 frames needs twice the room that the buffers have. It must sound like shorter
 // blocks.
-TEST(Oversampler, doesNotCareHowTheSoundIsCutIntoBlocks)
+TEST(Oversampler, givesTheSameSoundInBlocksOfAnyLength)
 {
     const Signal sound = noisy(2, 8192);
     const Signal expected = Caller(2, 4).process(sound, 256);
@@ -80,7 +80,7 @@ TEST(Oversampler, doesNotCareHowTheSoundIsCutIntoBlocks)
     EXPECT_EQ(Caller(2, 4).process(sound, 8192), expected);
 }
 
-TEST(Oversampler, withoutAFactorPassesTheSoundExactly)
+TEST(Oversampler, passesTheSoundUnchangedWithoutAFactor)
 {
     const Signal sound = noisy(2, 600);
     for (const int factor : {1, 0, -3})
@@ -105,7 +105,7 @@ TEST(Oversampler, touchesNoMoreThanSixChannels)
     }
 }
 
-TEST(Oversampler, recoversFromABrokenSample)
+TEST(Oversampler, recoversFromInfiniteOrInvalidSamples)
 {
     Signal sound(1, std::vector<double>(4096, 1.0));
     sound[0][100] = std::numeric_limits<double>::quiet_NaN();
@@ -145,7 +145,7 @@ TEST(AudioProcessor, mixesTheDrySoundBetweenItsGains)
         }
 }
 
-TEST(AudioProcessor, takesTheFactorThatFitsTheBandwidth)
+TEST(AudioProcessor, choosesTheFactorThatFitsTheBandwidth)
 {
     Muting effect;
     for (const auto& [hertz, factor] : {std::pair{176400.0, 4}, {50000.0, 1}, {1000.0, 1}, {1e12, 16384}}) {

@@ -13,7 +13,7 @@
 #include <thread>
 #include <vector>
 
-TEST(Arrays, anIndexOutsideReadsADefaultAndLosesAWrite)
+TEST(Arrays, anIndexOutOfRangeReadsADefaultAndIgnoresAWrite)
 {
     CoreArry<int> numbers(2);
     numbers[1] = 7;
@@ -44,7 +44,7 @@ struct Record {
 
 }
 
-TEST(SortedList, keepsEqualKeysInTheOrderTheyCame)
+TEST(SortedList, keepsEqualKeysInTheOrderOfTheirInsertion)
 {
     CoreList<Record> list;
     EXPECT_EQ(list.bnsrc("A"), -1);
@@ -102,7 +102,7 @@ TEST(Pool, aRequestThatIsTooLargeThrowsAnErrorWithItsSize)
     EXPECT_EQ(pool.getma(), 0);
 }
 
-TEST(Pool, sharedArraysGoBackWithTheLastCopy)
+TEST(Pool, sharedArraysAreFreedWithTheirLastCopy)
 {
     auto pool = std::make_shared<CorePool>();
     CoreArsp<double> first;

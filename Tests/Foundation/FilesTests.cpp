@@ -17,7 +17,7 @@
 #include <thread>
 #include <unistd.h>
 
-TEST(Files, areFoundInAnyLetterCaseButFirstExactly)
+TEST(Files, areFoundInAnyLetterCase)
 {
     TemporaryFolder folder;
     ASSERT_TRUE(CoreLutl::crtpt(folder / "Amps/Old"));
@@ -75,7 +75,7 @@ TEST(Files, aFinderRemembersFolderListingsAndItsOwnWrites)
         EXPECT_EQ(FileFinder().listed(folder / name), folder / name);
 }
 
-TEST(Files, replacingSaysWhenItFailsAndKeepsWhatWasThere)
+TEST(Files, replacingAFileReportsFailuresAndKeepsItsPermissions)
 {
     TemporaryFolder folder;
     EXPECT_FALSE(CoreButl::setas(folder / "missing/a.xml", "text"));
@@ -197,14 +197,14 @@ TEST(Files, bitmapsHaveRowsFromTheBottomUpPaddedToWholeWords)
     EXPECT_EQ(bytes.substr(54), std::string("\0\x80\0\0\0\0\xff\0", 8));
 }
 
-TEST(Files, namesFromOutsideStayBelowTheirFolder)
+TEST(Files, namesThatLeaveTheirFolderAreRefused)
 {
     EXPECT_EQ(pathBelow("/data/", "amps/a..b.xml"), "/data/amps/a..b.xml");
     for (const char* name : {"/etc/passwd", "\\x", "../x", "a\\..\\..\\x", "a/.."})
         EXPECT_FALSE(pathBelow("/data/", name)) << name;
 }
 
-TEST(Files, theLogWritesWhatItsLevelLetsThrough)
+TEST(Files, theLogHasOnlyMessagesUpToItsLevel)
 {
     TemporaryFolder folder;
     CoreLog_::setpt(folder / "");

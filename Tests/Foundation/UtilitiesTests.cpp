@@ -4,7 +4,7 @@
 #include <cmath>
 #include <gtest/gtest.h>
 
-TEST(Numbers, timesBecomeSamplesExactly)
+TEST(Numbers, timesAreConvertedToSamplesExactly)
 {
     struct Case {
         int rate;
@@ -36,7 +36,7 @@ TEST(Numbers, roundUpToPowersAndMultiples)
     EXPECT_EQ(CoreButl::toint(NAN), 0);
 }
 
-TEST(Numbers, areTheSameTextWhateverTheHostsLocale)
+TEST(Numbers, areWrittenAndReadTheSameInAnyLocale)
 {
     char asTheHost[8];
     std::snprintf(asTheHost, sizeof asTheHost, "%.1f", 0.5);
@@ -46,7 +46,7 @@ TEST(Numbers, areTheSameTextWhateverTheHostsLocale)
     EXPECT_EQ(CoreAnsx("0.5").ToDouble(), 0.5);
 }
 
-TEST(Curves, fadesMeetTheirEndsInEveryShape)
+TEST(Curves, fadesFallFromOneToZeroInEveryShape)
 {
     for (const short shape : {0, 1, 3, 19, 20, 25, 31, 32, 35, 40}) {
         double fade[101];
@@ -84,7 +84,7 @@ TEST(Curves, rootsExpandToTheirPolynomial)
         EXPECT_EQ(polynomial[i], expected[i]);
 }
 
-TEST(Words, padCutAndSplit)
+TEST(Words, arePaddedCutAndSplit)
 {
     EXPECT_EQ(CoreButl::lpad_("7", 3, '0'), "007");
     EXPECT_EQ(CoreButl::lpad_("1234", 3, '0'), "123");

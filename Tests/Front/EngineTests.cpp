@@ -73,7 +73,7 @@ TEST(Engine, storesMetaTextsAndMenuChoicesItself)
     EXPECT_EQ(engine.getbh(Property::knobPicture), 0);
 }
 
-TEST(Engine, thePanelsControlsFindTheirChains)
+TEST(Engine, thePanelsControlsAreRoutedToTheirChains)
 {
     const Gains data;
     Engine engine(data, 3);
@@ -156,7 +156,7 @@ TEST(Engine, aProgramChangeLeavesChainsOfOtherMidiChannelsAlone)
     EXPECT_NEAR(engine.play(), 0.3, 1e-4);
 }
 
-TEST(EngineChunk, itBringsEveryChainBack)
+TEST(EngineChunk, restoresEveryChain)
 {
     const Gains data;
     Engine first(data, 3);

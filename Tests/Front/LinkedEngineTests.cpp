@@ -111,7 +111,7 @@ TEST(LinkedEngineThreads, playsAndAnswersLikeALocalEngine)
     EXPECT_NE(client->getbs(Property::programName), "Gain 2");
 }
 
-TEST(LinkedEngineThreads, givesAwayOnlyFilesThatItsSetupNames)
+TEST(LinkedEngineThreads, sendsOnlyFilesThatItsSetupNames)
 {
     Served there;
     const TemporaryFolder outside;
@@ -150,7 +150,7 @@ TEST(LinkedEngineThreads, sendsNoFilesFromTheFolderOfAnInvalidSetup)
     EXPECT_FALSE(link.getfc(home / "secret", content));
 }
 
-TEST(LinkedEngineThreads, livesOnAfterHostileRequests)
+TEST(LinkedEngineThreads, keepsServingAfterMalformedRequests)
 {
     Served there;
     Peer peer(there.server);

@@ -4,7 +4,7 @@
 
 #include <thread>
 
-TEST(Rebuild, aMultiChainProgramBringsItsChains)
+TEST(Rebuild, aMultiChainProgramCreatesItsChains)
 {
     const GainsWithMultiChain data;
     Engine engine(data, 2, data.keys);
@@ -38,7 +38,7 @@ TEST(Rebuild, aMultiChainProgramBringsItsChains)
     EXPECT_NEAR(engine.play(), 0.3, 1e-4);
 }
 
-TEST(Rebuild, theStateOfAllChainsGoesAlongWithTheMultiChainProgram)
+TEST(Rebuild, keepsTheStateOfAllChainsOfAMultiChainProgram)
 {
     const GainsWithMultiChain data;
     Engine engine(data, 1, data.keys);

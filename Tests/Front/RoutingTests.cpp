@@ -64,7 +64,7 @@ CoreRtng::Route from(int entry, const char* function, CoreCfun::Parameters param
 
 }
 
-TEST(Routing, aBlockTakesEveryLayer)
+TEST(Routing, aBlockPassesThroughEveryLayer)
 {
     struct Case {
         const char* name;
@@ -126,7 +126,7 @@ TEST(Routing, chainsAddToOrReplaceTheOutputAsTheHostAsks)
     EXPECT_EQ(graph.settle(0.1f)[0], 0);
 }
 
-TEST(Routing, theDelayIsThatOfTheFirstChainOfEachLayer)
+TEST(Routing, theDelayIsTheSumOfTheFirstChainsOfAllLayers)
 {
     Graph graph;
     Gain& first = graph.place(1, {});
@@ -163,7 +163,7 @@ TEST(Routing, theDelayIsThatOfTheFirstChainOfEachLayer)
     EXPECT_EQ(play(0), late);
 }
 
-TEST(Routing, theSideChainComesInByARoute)
+TEST(Routing, aRouteLeadsTheSideChainIntoAChain)
 {
     Graph graph;
     graph.place(1, {.routes = {from(0, "from side stereo")}});
@@ -216,7 +216,7 @@ TEST(Routing, withoutLayersEveryChainPlaysOnce)
     EXPECT_NEAR(rows[1].back(), 0.6, 1e-4);
 }
 
-TEST(Routing, onlyTheFirstBlockNeedsMemory)
+TEST(Routing, onlyTheFirstBlockAllocatesMemory)
 {
     Graph graph;
     graph.place(1, {.channels = 4});

@@ -4,7 +4,7 @@
 #include <clocale>
 #include <gtest/gtest.h>
 
-TEST(Text, numbersReadAndWriteTheSameUnderACommaLocale)
+TEST(Text, numbersAreReadAndWrittenTheSameInALocaleWithCommas)
 {
     setenv("LOCPATH", "/nowhere", 0);
     std::setlocale(LC_ALL, "de_DE.UTF-8");    // if it isn't found, the tests' own comma locale stays
@@ -21,7 +21,7 @@ TEST(Text, numbersReadAndWriteTheSameUnderACommaLocale)
     EXPECT_EQ(CoreAnsx::_FloatToStrF(3.14159, 0, 0, 2), "3.14");
 }
 
-TEST(Text, partsAndPlacesCountFromOne)
+TEST(Text, positionsCountFromOne)
 {
     const CoreAnsx text(" Vorlan ");
     EXPECT_EQ(text.Trim(), "Vorlan");

@@ -79,7 +79,7 @@ TEST_F(Controls, aStripShowsTheImageOfItsValue)
     EXPECT_THAT(told.all, IsEmpty());
 }
 
-TEST_F(Controls, aDragOfAKnobCountsFromWhereItBegan)
+TEST_F(Controls, aDragTurnsAKnobRelativeToWhereItBegan)
 {
     CAnimKnob knob({100, 100, 156, 156}, &told, 0, nullptr);
     frame.addView(&knob);
@@ -120,7 +120,7 @@ TEST_F(Controls, aDragOfAKnobCountsFromWhereItBegan)
     EXPECT_THAT(told.take(), ElementsAre(about(0.5f + 1.0f / 3)));
 }
 
-TEST_F(Controls, aSlidersHandleFollowsTheHand)
+TEST_F(Controls, aSlidersHandleFollowsTheMouse)
 {
     auto handle = strip(10, 20, 1), panel = strip(400, 1, 400);
     CVerticalSlider gain({10, 10, 20, 130}, &told, 0, 10, 110, handle.get(), panel.get(), {10, 10});
@@ -145,7 +145,7 @@ TEST_F(Controls, aSlidersHandleFollowsTheHand)
     EXPECT_THAT(told.take(), ElementsAre(about(0.3f), about(0.31f)));
 }
 
-TEST_F(Controls, aClickOnAButtonIsToldTwiceAtTheRelease)
+TEST_F(Controls, aClickOnAButtonIsReportedTwiceAtItsRelease)
 {
     auto images = strip(20, 10, 2);
     CKickButton button({0, 0, 20, 10}, &told, 0, 10, images.get());
@@ -165,7 +165,7 @@ TEST_F(Controls, aClickOnAButtonIsToldTwiceAtTheRelease)
     EXPECT_EQ(colourAt(frame.picture(), 5, 5), 1u);
 }
 
-TEST_F(Controls, theListenerHearsWhenTheHandTakesAControlAndLetsGo)
+TEST_F(Controls, theListenerIsToldWhenAControlIsHeldAndReleased)
 {
     constexpr float begun = Values::begun, ended = Values::ended;
     const auto idleFor = [&](std::chrono::milliseconds time) {

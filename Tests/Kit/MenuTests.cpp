@@ -53,7 +53,7 @@ constexpr double row = 18, first = 113;    // height of an entry, and middle of 
 
 }
 
-TEST_F(Menus, aChoiceInASubMenuIsToldByTheMenuThatWasOpened)
+TEST_F(Menus, aChoiceInASubMenuIsReportedByTheMenuThatWasOpened)
 {
     const double subMenu = 100 + 4 + 18 + 8 * 6 + 16 + 20;
     popUp({release(100, 100), move(120, first + 2 * row), move(subMenu, first + 2 * row),
@@ -66,7 +66,7 @@ TEST_F(Menus, aChoiceInASubMenuIsToldByTheMenuThatWasOpened)
     EXPECT_EQ(told, 1);
 }
 
-TEST_F(Menus, nothingIsToldWithoutAChoice)
+TEST_F(Menus, nothingIsReportedWithoutAChoice)
 {
     const std::vector<CInput> hands[] = {
         {release(100, 100)},                                      // the end of the click that opened the menu
@@ -84,7 +84,7 @@ TEST_F(Menus, nothingIsToldWithoutAChoice)
     }
 }
 
-TEST_F(Menus, theSecondHalfOfADoubleClickPressesNothingBelow)
+TEST_F(Menus, theSecondClickOfADoubleClickPressesNothingBelowTheMenu)
 {
     struct : CView {
         using CView::CView;
@@ -218,7 +218,7 @@ struct ProgramMenu : testing::Test {
 
 }
 
-TEST_F(ProgramMenu, choosesTheOneUnderThePointerHoweverManyThereAre)
+TEST_F(ProgramMenu, choosesTheProgramUnderThePointerHoweverManyThereAre)
 {
     const struct {
         int categories, programsInEach;

@@ -34,7 +34,7 @@ TEST(Pictures, areDecodedFromMemoryUnlessTheyAreDamaged)
         EXPECT_FALSE(Picture::decode(broken.data(), broken.size())) << broken.size();
 }
 
-TEST(Pictures, comeWithThePlugIn)
+TEST(Pictures, areBuiltIntoThePlugIn)
 {
     const struct {
         int number, width, height;
@@ -47,7 +47,7 @@ TEST(Pictures, comeWithThePlugIn)
     }
 }
 
-TEST(Pictures, theSheetsHaveEveryGlyphInItsPlace)
+TEST(Pictures, theFontSheetHasEveryGlyphInItsPlace)
 {
     auto sheet = Picture::builtIn(200);
     const struct {

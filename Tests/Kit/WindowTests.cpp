@@ -128,7 +128,7 @@ TEST(WindowThreads, showsTheFrameAtEachColourDepthAndFollowsTheMouse)
 
 // When the host hides the window during a drag, the drag must end at once. Until the window shows again, the
 // mouse must not turn the knob.
-TEST(WindowThreads, aDragEndsWithTheWindowThatTheHostHides)
+TEST(WindowThreads, aDragEndsWhenTheHostHidesTheWindow)
 {
     VirtualScreen screen;
     ASSERT_TRUE(screen.works());
@@ -163,7 +163,7 @@ TEST(WindowThreads, aDragEndsWithTheWindowThatTheHostHides)
     }
 }
 
-TEST(WindowThreads, menusReachBeyondTheFrameAndGiveWayWhenTheHostCloses)
+TEST(WindowThreads, menusReachBeyondTheFrameAndCloseWithTheEditor)
 {
     VirtualScreen screen;
     ASSERT_TRUE(screen.works());
@@ -220,7 +220,7 @@ TEST(WindowThreads, menusStayOnTheMonitorWhereTheClickWas)
 
 // Pictures, drags and menus must be in the right places at each pixel density. Positions are in pixels of the
 // frame, before the frame is enlarged.
-TEST(WindowThreads, denseScreensShowItLargerAsItsPicturesAllow)
+TEST(WindowThreads, isEnlargedOnDenseScreensAsItsPicturesAllow)
 {
     const struct {
         int dpi;
@@ -310,7 +310,7 @@ TEST(Window, isNeverWiderThan32767Pixels)
     EXPECT_EQ(size->bottom, 400);
 }
 
-TEST(WindowThreads, keysAreTheHostsUntilSomebodyCapturesThem)
+TEST(WindowThreads, keysGoToTheHostUntilTheEditorCapturesThem)
 {
     VirtualScreen screen;
     ASSERT_TRUE(screen.works());
@@ -470,7 +470,7 @@ TEST(WindowThreads, survivesAHostThatDestroysItsWindowFirst)
     editor.close();
 }
 
-TEST(WindowThreads, opensAndClosesWhileOthersMoveTheViews)
+TEST(WindowThreads, opensAndClosesWhileAnotherThreadMovesTheViews)
 {
     VirtualScreen screen;
     ASSERT_TRUE(screen.works());

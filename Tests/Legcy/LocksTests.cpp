@@ -10,7 +10,7 @@
 #include <thread>
 #include <vector>
 
-TEST(LockThreads, anyThreadReleasesWhatAnotherTook)
+TEST(LockThreads, aLockCanBeReleasedByAnotherThread)
 {
     CoreSmph lock;
     lock.locks();
@@ -40,7 +40,7 @@ TEST(LockThreads, aLockWithoutPermitsAdmitsOneThreadPerRelease)
     EXPECT_FALSE(gate.locka());
 }
 
-TEST(LockThreads, guardsWhatEightThreadsChange)
+TEST(LockThreads, protectsAValueThatEightThreadsChange)
 {
     CoreSmph lock;
     long sum = 0;
@@ -57,7 +57,7 @@ TEST(LockThreads, guardsWhatEightThreadsChange)
     EXPECT_EQ(sum, 16000);
 }
 
-TEST(LockThreads, letsInAsManyAsItHasPermitsAndForgetsNoSleeper)
+TEST(LockThreads, admitsAsManyThreadsAsItHasPermitsAndWakesEachWaitingOne)
 {
     constexpr int permits = 3;
     CoreSmph lock(permits);
@@ -87,7 +87,7 @@ TEST(LockThreads, letsInAsManyAsItHasPermitsAndForgetsNoSleeper)
         EXPECT_EQ(lock.locka(), i < permits);
 }
 
-TEST(LockThreads, aWriterIsAloneAndReadersShare)
+TEST(LockThreads, aWriterExcludesAllOthersAndReadersShareTheLock)
 {
     CoreSmwr lock;
     int value = 0;
@@ -165,7 +165,7 @@ private:
 
 }
 
-TEST(WorkerThreads, runsOnceResumedAndEndsWhenTold)
+TEST(WorkerThreads, runsOnceResumedAndEndsOnceTerminated)
 {
     Counter neverResumed;
     neverResumed.WaitFor();

@@ -54,7 +54,7 @@ struct Heard {
 
 }
 
-TEST(Properties, areReadWithinTheRoomThatTheCallerHas)
+TEST(Properties, areReadUpToTheSizeOfTheCallersBuffer)
 {
     Instance instance;
     char bytes[5] = {9, 9, 9, 9, 9};
@@ -68,7 +68,7 @@ TEST(Properties, areReadWithinTheRoomThatTheCallerHas)
     EXPECT_EQ(size, 0u);
 }
 
-TEST(PropertiesThreads, listenersHearInOrderUntilTheyGo)
+TEST(PropertiesThreads, listenersGetEventsInOrderUntilTheyAreRemoved)
 {
     Instance instance;
     int object = 0, sender = 0;

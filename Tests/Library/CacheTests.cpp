@@ -147,7 +147,7 @@ TEST(Cache, noticesWhenProgramFilesHaveChanged)
     }
 }
 
-TEST(Cache, programsOfOneNameInOneArchiveAreToldApart)
+TEST(Cache, distinguishesProgramsOfOneNameInOneArchive)
 {
     CachedRig rig;
     CoreFsys archive(rig.pool);
@@ -169,7 +169,7 @@ TEST(Cache, programsOfOneNameInOneArchiveAreToldApart)
     }
 }
 
-TEST(Cache, aLostOrDamagedFileOfItIsMadeAgain)
+TEST(Cache, recreatesItsLostOrDamagedFiles)
 {
     for (const bool rows : {false, true}) {
         CachedRig rig(rows, true);
@@ -192,7 +192,7 @@ TEST(Cache, aLostOrDamagedFileOfItIsMadeAgain)
     }
 }
 
-TEST(Cache, itsLogIsWrittenAnewWhenItHoldsTooManyOutdatedRows)
+TEST(Cache, rewritesItsLogWhenTooManyRowsAreOutdated)
 {
     CachedRig rig(true, true);
     rig.add("Hall.xml", rig.program("Hall"));

@@ -88,7 +88,7 @@ TEST(Loading, findsEveryKindOfProgram)
     }
 }
 
-TEST(Loading, takesProgramsFromTheFileSystemsThatAreHandedIn)
+TEST(Loading, readsProgramsFromGivenFileSystems)
 {
     LibraryRig rig;
     const CoreAnsx packed = [&] {
@@ -156,7 +156,7 @@ TEST(Loading, placesAListsProgramsByTheirNumbers)
     EXPECT_EQ(row(*equals, 0, 4), "c:// d:// a:// b://");
 }
 
-TEST(Loading, aSavedBankComesBackWithArchivesAndPatches)
+TEST(Loading, aSavedBankIsLoadedWithItsArchivesAndPatches)
 {
     LibraryRig rig;
     rig.write("Programs/a.xml", rig.program("a"));

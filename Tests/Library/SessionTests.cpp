@@ -6,7 +6,7 @@
 using testing::HasSubstr;
 using testing::Not;
 
-TEST(Session, bringsAProgramBackWithoutItsFiles)
+TEST(Session, restoresAProgramWithoutItsFile)
 {
     LibraryRig rig;
     rig.pack("Programs/Hall.v2p", "Programs/Hall.xml",
@@ -281,7 +281,7 @@ TEST(Session, savesUnselectedProgramsOnlyIfTheyDifferFromTheirFiles)
     }
 }
 
-TEST(Session, saysWhatToSelectAndWhatToIgnore)
+TEST(Session, reportsWhichProgramToSelectAndWhatToIgnore)
 {
     LibraryRig rig;
     const auto library = rig.library();
@@ -334,7 +334,7 @@ TEST(Session, carriesPatchesStatesAndMultiChainPrograms)
     EXPECT_EQ(library->dumpo(5, false, {}), "<SETUP><SELECTEDPROGRAM> 5 </SELECTEDPROGRAM></SETUP>");
 }
 
-TEST(LibraryThreads, readWhileOthersFillIt)
+TEST(LibraryThreads, canReadTheLibraryWhileOthersFillIt)
 {
     LibraryRig rig;
     rig.write("Programs/a.xml", rig.program("a", "<CATEGORY>A</CATEGORY>"));

@@ -37,7 +37,7 @@ void doubleBlock(CorePtlc& channel)
 }
 
 // Clients and servers of other builds rely on this layout of the messages.
-TEST(EngineLink, messagesHaveTheirShapeOnTheWire)
+TEST(EngineLink, messagesKeepTheirBinaryLayout)
 {
     std::string heard;
     TestServer server([&](short code, CorePtlc& channel) {
@@ -73,7 +73,7 @@ TEST(EngineLink, messagesHaveTheirShapeOnTheWire)
 
 // A server answers some properties itself, and passes all others on to an engine. Clients and servers of
 // other builds use the same numbers for these requests.
-TEST(EngineLink, asksByTheNumbersThatServersKnow)
+TEST(EngineLink, requestsHaveTheNumbersThatServersKnow)
 {
     CorePtlc::Value type = CorePtlc::flag;
     bool reads = true;
@@ -269,7 +269,7 @@ TEST(EngineLink, carriesTablesStatesFilesAndModules)
     EXPECT_THAT(output, ElementsAre(7, 8, 0));
 }
 
-TEST(EngineLinkThreads, aLateBlockKeepsNobodyWaitingAndIsSilent)
+TEST(EngineLinkThreads, aLateServerIsAwaitedOnceAndThenItsBlocksAreSilent)
 {
     std::atomic<bool> stopped = true;
     std::atomic<int> notes = 0;
@@ -335,7 +335,7 @@ TEST(EngineLinkThreads, theLinkSurvivesAnAnswerThatStopsHalfway)
     EXPECT_EQ(play(3, true), 3);
 }
 
-TEST(EngineLinkThreads, aServerThatLeavesCostsTheOthersNoBlock)
+TEST(EngineLinkThreads, aServerThatEndsCostsOtherLinksNoBlock)
 {
     TestServer slow([](short, CorePtlc& channel) {
         std::this_thread::sleep_for(50ms);    // the other link loses its server meanwhile
@@ -430,7 +430,7 @@ TEST(EngineLinkThreads, aRestoredStateArrivesAfterEarlierControlChanges)
     EXPECT_EQ(movesBeforeState, sent);
 }
 
-TEST(EngineLinkThreads, aSlowPeerIsWaitedForAndADeadOneIsNot)
+TEST(EngineLinkThreads, aSlowServerIsAwaitedAndADeadOneIsNot)
 {
     // After 5 s without an answer, a link asks whether its peer still lives.
     const auto answerAfter = [](std::chrono::milliseconds time) {
@@ -480,7 +480,7 @@ TEST(EngineLinkThreads, aSessionWaitsOnceForEachServerThatIsOff)
     EXPECT_EQ(waits, 2);
 }
 
-TEST(EngineLinkThreads, aServerThatComesBackIsFound)
+TEST(EngineLinkThreads, aServerThatRunsAgainIsFound)
 {
     CoreSckt listener(CoreSckt::tcp);
     ASSERT_TRUE(listener.open_(0) && listener.bind_() && listener.listn(50));

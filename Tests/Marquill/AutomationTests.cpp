@@ -8,7 +8,7 @@
 
 // The host sends thousands of values, while the instance polls its engine for changed controls. The instance
 // must not report the host's own values back to the host.
-TEST(DaemonThreads, automationReachesTheServerAndIsNoNewsToTheHost)
+TEST(DaemonThreads, automationReachesTheServerAndIsNotReportedBackToTheHost)
 {
     const Installation place;
     Daemon daemon(place, place.forEver());

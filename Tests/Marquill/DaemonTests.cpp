@@ -3,7 +3,7 @@
 
 #include <gmock/gmock.h>
 
-TEST(Watchdog, countsDownWhileTheProcessorIsTaken)
+TEST(Watchdog, countsDownWhileTheProcessorIsOverloaded)
 {
     MyTask task(30, 2);
     double busy = 0, time = 0;

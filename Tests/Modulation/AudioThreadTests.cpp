@@ -10,7 +10,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(AudioThread, unitsTakeNoMemoryWhileTheyRun)
+TEST(AudioThread, unitsAllocateNoMemoryWhileTheyRun)
 {
     const auto sources = std::make_shared<DataSrce>();
     const auto slots = std::make_shared<CoreVcsy>(std::make_shared<CorePool>(), 4);

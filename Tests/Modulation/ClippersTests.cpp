@@ -26,7 +26,7 @@ double clipped(const CorePfun::Settings& settings, double sample)
 
 }
 
-TEST(ClipperCurves, shapeSamples)
+TEST(ClipperCurves, matchTheirFormulas)
 {
     struct Case {
         const char* key;
@@ -73,7 +73,7 @@ TEST(ClipperCurves, followMeasuredLevels)
     EXPECT_FALSE(table.setvl(&none));
 }
 
-TEST(Clipper, shapesWhatItsModeAndPolarityLetIt)
+TEST(Clipper, shapesSamplesByItsModeAndPolarity)
 {
     using Clip = CorePfun;
     const Clip::Settings plain{.threshold = "0", .range = "0", .a = "-1", .functionKey = "tanh"};

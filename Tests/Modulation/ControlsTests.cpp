@@ -66,7 +66,7 @@ TEST_F(Controls, limitPositionsToTheirRange)
     }
 }
 
-TEST_F(Controls, showWhereTheyWentAndThenBlink)
+TEST_F(Controls, showWhetherTheyAreAboveOrBelowTheProgramsValue)
 {
     CoreIfce control({.source = source, .blink = blink});
     EXPECT_EQ(shownAt(control, 0.5), CoreIfce::none);
@@ -101,7 +101,7 @@ TEST_F(Controls, haveAnAlternateValue)
     EXPECT_EQ(source->getvl(), 0.5);
 }
 
-TEST_F(Controls, canBeHeld)
+TEST_F(Controls, haveTheirOwnPositionWhileTheyAreHeld)
 {
     CoreIfce control({.source = source, .heldPosition = 0.5});
     control.setiv(1, true, true, true);
@@ -158,7 +158,7 @@ TEST(IndexMap, takesTheLastOfEqualOffsets)
     EXPECT_FALSE(map.issel(1, 3));
 }
 
-TEST(Variables, areNamedTexts)
+TEST(Variables, areFoundByNameInAnyLetterCase)
 {
     CoreVars variables;
     variables.addit("Bank", "2");

@@ -4,7 +4,7 @@
 #include <gtest/gtest.h>
 #include <limits>
 
-TEST(Sources, areFoundByKeyAndPlace)
+TEST(Sources, areFoundByKeyAndIndex)
 {
     const DataSrce sources;
     struct Case {
@@ -43,7 +43,7 @@ TEST(Sources, areFoundByKeyAndPlace)
     EXPECT_EQ(labels[2], "LFO2");
 }
 
-TEST(Sources, aLoadResetsSomeAndKeepsTheRest)
+TEST(Sources, resetOnlySomeOfTheirValuesWhenAProgramLoads)
 {
     DataSrce sources;
     for (int i = 0; i < sources.getgs(); ++i)
@@ -59,7 +59,7 @@ TEST(Sources, aLoadResetsSomeAndKeepsTheRest)
     EXPECT_EQ(sources.getsc("ON")->getvl(), 1);
 }
 
-TEST(Sources, keepWhatTheyAreGivenButSubnormalsAndOff)
+TEST(Sources, keepAnyValueExceptSubnormalOnes)
 {
     CoreSrce source("X", "0");
     EXPECT_EQ(source.getlb(), "X");

@@ -40,7 +40,7 @@ TEST_F(Slots, carryElementsBetweenChains)
     EXPECT_FALSE(slots.begin(0));
 }
 
-TEST_F(Slots, showAnElementThatComesInPartsWhenItIsWhole)
+TEST_F(Slots, showAnElementWrittenInPartsOnceItIsComplete)
 {
     const std::array<double, 4> old{9, 9, 9, 9};
     for (const bool disturbed : {false, true}) {    // another writer interferes, if `true`

@@ -92,7 +92,7 @@ TEST(Neural, predictsControlsFromTheMostActiveStretch)
     EXPECT_EQ(executor.prdct(), "");
 }
 
-TEST(Neural, refusesWhatItCannotTrustOrRead)
+TEST(Neural, refusesModelsThatItCannotTrustOrRead)
 {
     const Models models;
     CoreDlex unsigned_(models.path, -20, -1, std::make_shared<CoreDlmg>(ModuleSigner::make_().publicKey()));

@@ -49,7 +49,7 @@ bool playsProgram(HostedEffect& host)
 
 }
 
-TEST(Plugin, tellsHostsWhatItIs)
+TEST(Plugin, reportsItsNameAndAbilitiesToHosts)
 {
     EXPECT_EQ(
         bundle().create([](AEffect*, int32_t, int32_t, intptr_t, void*, float) -> intptr_t { return 0; }),
@@ -274,7 +274,7 @@ std::string gestures(HostedEffect& host, const std::string& expected)
 
 }
 
-TEST(PluginThreads, hostsHearOnlyOfTheUsersChangesWithTheirBeginAndEnd)
+TEST(PluginThreads, hostsAreToldOnlyOfTheUsersChangesWithTheirBeginAndEnd)
 {
     const struct {
         const char* host;
@@ -312,7 +312,7 @@ TEST(PluginThreads, hostsHearOnlyOfTheUsersChangesWithTheirBeginAndEnd)
     }
 }
 
-TEST(PluginThreads, escapeLeavesAMenuThatTicksWhatTheHostHasChosen)
+TEST(PluginThreads, theMenuTicksTheProgramThatTheHostHasChosenAndClosesWithEscape)
 {
     VirtualScreen screen;
     ASSERT_TRUE(screen.works());

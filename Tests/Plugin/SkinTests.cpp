@@ -104,7 +104,7 @@ TEST(SkinThreads, presetsAreSavedAndLoadedWhateverControlsAreKept)
 }
 
 // The shipped programs don't use the eighth control, so its knob can select programs.
-TEST(SkinThreads, aKnobSelectsProgramsThatHaveNoUseForIt)
+TEST(SkinThreads, aKnobCanSelectProgramsThatDontUseIt)
 {
     OtherSkin panel("<SLIDERS><MIX8><SLIDER>Knob.png</SLIDER><KNOBMODE>1</KNOBMODE>"
                     "<SLIDERFRMW>56</SLIDERFRMW><SLIDERFRMH>56</SLIDERFRMH><QUANTIZED>3</QUANTIZED>"
@@ -128,7 +128,7 @@ TEST(SkinThreads, aKnobSelectsProgramsThatHaveNoUseForIt)
 }
 
 // A host's automation or a button may also turn the knob, and thereby select a program.
-TEST(SkinThreads, aHostSelectsProgramsByAKnobThatTheyHaveNoUseFor)
+TEST(SkinThreads, aHostCanSelectProgramsByAKnobThatTheyDontUse)
 {
     OtherSkin panel("<SLIDERS><MIX8><SLIDER>Knob.png</SLIDER><KNOBMODE>1</KNOBMODE>"
                     "<SLIDERFRMW>56</SLIDERFRMW><SLIDERFRMH>56</SLIDERFRMH><QUANTIZED>3</QUANTIZED>"

@@ -269,7 +269,7 @@ TEST(Audio, rendersUpdateTheProgramMoreOftenWhileTheyLast)
     }
 }
 
-TEST(Audio, theAudioThreadTakesNoMemory)
+TEST(Audio, theAudioThreadAllocatesNoMemory)
 {
     for (const char* keys : {"", "<THREADS>1</THREADS>"}) {
         GainProcessor processor(keys, "0",
@@ -292,7 +292,7 @@ TEST(Audio, theAudioThreadTakesNoMemory)
     }
 }
 
-TEST(Audio, convolvingTakesNoMemoryEither)
+TEST(Audio, convolvingAllocatesNoMemory)
 {
     DataFolder data;
     data.wave("click", click(5000));

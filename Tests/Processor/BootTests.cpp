@@ -34,7 +34,7 @@ void writeSetup(const DataFolder& data, const std::string& keys = "", const std:
 
 }
 
-TEST(Boot, leadsFromPowerOnToTheFirstProgram)
+TEST(Boot, runsThroughItsStepsUntilTheFirstProgramPlays)
 {
     DataFolder data;
     data.program("Init", half);
@@ -70,7 +70,7 @@ TEST(Boot, leadsFromPowerOnToTheFirstProgram)
     EXPECT_NEAR(processor.gain(), 0.5, 1e-6);
 }
 
-TEST(Boot, endsWhereItFailsAndTheInputStillComesThrough)
+TEST(Boot, stopsAtTheStepThatFailsAndStillPassesTheInput)
 {
     const DataFolder data;
     data.program("Init", DataFolder::section(1, "missing.wav"));
@@ -122,7 +122,7 @@ TEST(Boot, aLibraryThatListsNoProgramsHasThoseInTheFolders)
 }
 
 // There is no file Rom2.XML, so the second chain has to use the library of the first chain.
-TEST(Boot, aChainWithoutALibraryOfItsOwnHasThatOfTheFirst)
+TEST(Boot, aChainWithoutALibraryOfItsOwnUsesThatOfTheFirstChain)
 {
     DataFolder data;
     data.program("Init", half);
@@ -181,7 +181,7 @@ TEST(Boot, aStateSavedBeforeTheBootRestoresAFreshEffect)
 
 // Before the boot there is no sound to fade out, and mostly no host that plays blocks. So the boot must not
 // wait for a fade.
-TEST(Boot, waitsForNoBlocks)
+TEST(Boot, doesntWaitForBlocksOfTheHost)
 {
     DataFolder data;
     data.program("Init", half);
@@ -193,7 +193,7 @@ TEST(Boot, waitsForNoBlocks)
     EXPECT_FALSE(processor.getbp());
 }
 
-TEST(Boot, rateAndBlockSizeSetBeforeTheBootCount)
+TEST(Boot, rateAndBlockSizeSetBeforeTheBootApply)
 {
     for (const auto& [blockFrames, stored] : {std::pair(100, 512), {3000, 4096}, {20000, 8192}}) {
         const DataFolder data;
@@ -223,7 +223,7 @@ TEST(Boot, rateAndBlockSizeSetBeforeTheBootCount)
     }
 }
 
-TEST(Programs, theFirstOneStandsInForAnyThatFails)
+TEST(Programs, theFirstProgramPlaysInPlaceOfAnyThatFails)
 {
     const DataFolder data;
     data.program("Init", half);

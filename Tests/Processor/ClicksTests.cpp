@@ -196,7 +196,7 @@ private:
 
 // Mixing this response takes longer than the longest block of input lasts. A block that had to wait for the
 // whole mix would be late.
-TEST(Clicks, aResponseIsOnlyTakenUpWhenItsMixIsDone)
+TEST(Clicks, aResponseIsUsedOnlyOnceItsMixIsComplete)
 {
     const DataFolder data;
     SmoothProgram processor(data, 600000);
@@ -216,7 +216,7 @@ TEST(Clicks, aResponseIsOnlyTakenUpWhenItsMixIsDone)
 
 // A fade to the same response would take as much time as a fade to another one. So no fade must begin while
 // the controls stay the same.
-TEST(Clicks, restingControlsStartNoFade)
+TEST(Clicks, unchangedControlsStartNoFade)
 {
     const DataFolder data;
     SmoothProgram processor(data, 20000);

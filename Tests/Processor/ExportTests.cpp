@@ -100,7 +100,7 @@ std::string failureOf(auto act)
 
 }
 
-TEST_P(ExportedProgram, soundsTheSameElsewhere)
+TEST_P(ExportedProgram, soundsTheSameInAnotherDataFolder)
 {
     const Elsewhere other;
     Maker maker(data);
@@ -114,7 +114,7 @@ TEST_P(ExportedProgram, soundsTheSameElsewhere)
     EXPECT_EQ(furthest(reader.play(), before), 0);
 }
 
-TEST_P(ExportedProgram, isRenderedAnewEachTimeAndLeavesTheProgramAlone)
+TEST_P(ExportedProgram, givesTheSameFilesEachTimeAndLeavesTheProgramUnchanged)
 {
     const Elsewhere others[2];
     Maker maker(data);
@@ -146,7 +146,7 @@ TEST_P(ExportedProgram, isRenderedAnewEachTimeAndLeavesTheProgramAlone)
     EXPECT_EQ(furthest(reader.play(), sound), 0);
 }
 
-TEST_P(ExportedProgram, goesIntoAnArchiveWithoutADisk)
+TEST_P(ExportedProgram, canBeWrittenIntoAnArchiveInMemory)
 {
     Maker maker(data);
     const auto files = [&] {
@@ -190,7 +190,7 @@ TEST(Export, saysWhatIsMissing)
     EXPECT_FALSE(isFolder(data.folder / "New"));
 }
 
-TEST(Export, flattensNoSilence)
+TEST(Export, refusesToFlattenASilentProgram)
 {
     const DataFolder data;
     data.program("Init", "<A1><MUTE>1</MUTE></A1>");
@@ -206,7 +206,7 @@ TEST(Export, flattensNoSilence)
 
 // The response is recorded at twice the processor's rate, and lacks treble. The part before its peak isn't
 // heard, so the equalization must ignore this part.
-TEST(Export, makesAProgramFlatAsItIsHeard)
+TEST(Export, flattensAProgramByItsAudiblePart)
 {
     constexpr const char* setup = "<RATECONVERSION>9000000</RATECONVERSION><FORCEOFFSET>2000.0</FORCEOFFSET>";
     const DataFolder data;

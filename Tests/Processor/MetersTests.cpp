@@ -6,7 +6,7 @@
 
 // Meters are calibrated for sines. So those that measure power show 3 dB more than the level of a constant
 // signal.
-TEST(Meters, everyTypeArrivesAtASteadyLevel)
+TEST(Meters, everyTypeShowsTheLevelOfASteadySignal)
 {
     constexpr int rate = 8000;
     std::vector<double> steady(20 * rate, 0.5), silence(20 * rate);
@@ -31,7 +31,7 @@ TEST(Meters, everyTypeArrivesAtASteadyLevel)
     EXPECT_FALSE(off.running());
 }
 
-TEST(Meters, anOverloadIsShownForItsTime)
+TEST(Meters, anOverloadIsShownForTenSeconds)
 {
     struct Metered : CorePrcs {
         Metered() : CorePrcs({.pool = std::make_shared<CorePool>()}, {.text = "<MASTER/>"})

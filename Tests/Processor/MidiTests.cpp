@@ -8,7 +8,7 @@ constexpr CoreMidi::Message volume{.channel = 0, .type = 176, .number = 7, .valu
 
 }
 
-TEST(Midi, aSliderFollowsWhatItIsBoundTo)
+TEST(Midi, aSliderFollowsItsMidiController)
 {
     CoreMidi midi;
     midi.setms(0, 176, 7);

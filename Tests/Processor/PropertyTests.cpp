@@ -34,7 +34,7 @@ public:
 
 }
 
-TEST(Properties, setupValuesAnswerByTheirIds)
+TEST(Properties, setupValuesAreReadByTheirIds)
 {
     Playing processor("", "<SCANBOOT>0.0</SCANBOOT><DSPBUFFER>512</DSPBUFFER><TESSILFIRSTCHANNEL>3"
                           "</TESSILFIRSTCHANNEL><KNOBCONTROL>2</KNOBCONTROL><LEDSPEED>0.5</LEDSPEED>");
@@ -147,7 +147,7 @@ TEST(Properties, writingAnEqualValueRestartsNoUnit)
     EXPECT_EQ(follower.getou(), 0);
 }
 
-TEST(Properties, aMovedControlEndsTheOverload)
+TEST(Properties, aMovedControlClearsTheOverload)
 {
     Playing processor;
     const Context first{0};
@@ -161,7 +161,7 @@ TEST(Properties, aMovedControlEndsTheOverload)
     EXPECT_DOUBLE_EQ(processor.getbd(Property::position, &first), position / 2 + 0.1);
 }
 
-TEST(Properties, noticesAreGoneOnceTheyAreRead)
+TEST(Properties, noticesAreClearedOnceTheyAreRead)
 {
     Playing processor;
     EXPECT_TRUE(processor.getbb(Property::programChanged));
@@ -215,7 +215,7 @@ TEST(Properties, manyCanBeReadAtOnce)
     EXPECT_TRUE(banks[1].value);
 }
 
-TEST(Properties, controlsBelongToTheParametersThatBearTheirNumbers)
+TEST(Properties, controlsBelongToTheParametersThatHaveTheirNumbers)
 {
     Playing processor("<DISPLAY><PRM2><PRELABEL>3</PRELABEL><LABEL>Mix</LABEL></PRM2>"
                       "<PRM5><PRELABEL>3</PRELABEL><LABEL>Tone</LABEL></PRM5></DISPLAY>");
@@ -361,7 +361,7 @@ TEST(Properties, aProgramIsLoadedAgainForAnotherRateAndPlaysOn)
     EXPECT_FALSE(processor.getbb(Property::bypassedNow));
 }
 
-TEST(Properties, ThreadsUseThemWhileAProgramPlaysAndAnotherLoads)
+TEST(Properties, canBeUsedWhileAProgramPlaysAndAnotherLoadsThreads)
 {
     DataFolder data;
     data.wave("room.wav", DataFolder::Samples(500, 0.01));

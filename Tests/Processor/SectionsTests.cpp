@@ -20,7 +20,7 @@ Samples click(int length, int place, double height = 1)
 
 // Each response is a single click, so the output is a formula of the input, with any algorithm and any size
 // of blocks.
-TEST(Sections, addUpAsTheProgramSays)
+TEST(Sections, addUpTheirResponsesToThePowersOfTheInput)
 {
     struct Case {
         const char* what;

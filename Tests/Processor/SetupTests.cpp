@@ -19,7 +19,7 @@ ProcessorSetup read(const CoreAnsx& keys, int chain = 1, const CoreSptr<CoreFsys
 
 }
 
-TEST(Setup, valuesKeepTheirDefaultsUnlessTheyAreSaid)
+TEST(Setup, valuesKeepTheirDefaultsUnlessTheyAreGiven)
 {
     const ProcessorSetup setup =
         read("<AUTOTHREAD>0</AUTOTHREAD><SCANBOOT>0.0</SCANBOOT><PROTECTIONDB>6,5</PROTECTIONDB>"
@@ -54,7 +54,7 @@ TEST(Setup, aChainOverridesOnlyWhatItNames)
     EXPECT_EQ(third.routing.functions[1].b, "NULL");
 }
 
-TEST(Setup, buffersAndLatencyFollowFromTheValues)
+TEST(Setup, buffersAndLatencyAreDerivedFromItsValues)
 {
     struct Case {
         const char* keys;
@@ -79,7 +79,7 @@ TEST(Setup, buffersAndLatencyFollowFromTheValues)
     EXPECT_EQ(read("<ZEROLATENCY>1</ZEROLATENCY><FORCEOFFSET>2000</FORCEOFFSET>").forcedOffset, 0);
 }
 
-TEST(Setup, theLogTellsTheValues)
+TEST(Setup, theLogListsItsValues)
 {
     TemporaryFolder folder;
     read(CoreAnsx("<DL>3</DL><DATAPATH>") + (folder / "") +

@@ -26,7 +26,7 @@ TEST(Units, theDelayerDelaysTheSound)
 }
 
 // A user edits a program's units, and applies the changes while the program plays.
-TEST(UnitThreads, areEditedWhileTheSoundPlays)
+TEST(UnitThreads, canBeEditedWhileTheSoundPlays)
 {
     const DataFolder data;
     data.program("Edited", "<A1><MUTE>0.0</MUTE></A1><EVF1><EXP>1</EXP></EVF1><EVF2><EXP>38</EXP></EVF2>"

@@ -22,7 +22,7 @@ constexpr const char* twoClicks = "<H1><ELEMENT><VECTOR>"
 }
 
 // The test does what the processor does: a convolver convolves the sound with the mix of the root.
-TEST(Loading, aProgramOfOneResponseConvolves)
+TEST(Loading, aProgramConvolvesTheSoundWithItsResponse)
 {
     const ProgramFolder::Samples left{0, 1, 0.5, -0.25}, right{0, -1, 0, 0.75};
     ProgramFolder files;
@@ -57,7 +57,7 @@ TEST(Loading, aProgramOfOneResponseConvolves)
     }
 }
 
-TEST(Loading, laysResponsesOverEachOtherAndSizesTheStages)
+TEST(Loading, alignsThePeaksOfResponsesAndSizesTheStages)
 {
     ProgramFolder files;
     files.wave("late.wav", click(3000, 100));
@@ -103,7 +103,7 @@ TEST(Loading, fadesEndAtTheLimitsOfTheirStages)
     }
 }
 
-TEST(Loading, convertsTheRateOfWhatIsNeitherLongNorAMarker)
+TEST(Loading, convertsTheRateOfResponsesThatAreNeitherLongNorMarkers)
 {
     ProgramFolder files;
     const struct {
@@ -136,7 +136,7 @@ TEST(Loading, convertsTheRateOfWhatIsNeitherLongNorAMarker)
     }
 }
 
-TEST(LoadingThreads, readTheFilesTogether)
+TEST(LoadingThreads, readTheResponsesInParallel)
 {
     constexpr int count = 40;
     ProgramFolder files;
@@ -276,7 +276,7 @@ TEST(Loading, acceptsEmptySectionsAndLimitsTheirSyncRanges)
     }
 }
 
-TEST(Loading, programsShareResponsesThatTheyLoadAlike)
+TEST(Loading, programsShareResponsesThatTheyLoadInTheSameWay)
 {
     const auto elements = std::make_shared<CorePlel>();
     ProgramFolder a({}, elements), b({}, elements);
@@ -308,7 +308,7 @@ TEST(Loading, programsShareResponsesThatTheyLoadAlike)
     EXPECT_EQ(Stereo(*b.response(0).samples).left[88], 1);
 }
 
-TEST(Loading, readsWhatAnotherProgramHasLoadedOnlyWhenItHasChanged)
+TEST(Loading, readsAFileThatAnotherProgramHasLoadedOnlyIfItHasChanged)
 {
     const auto elements = std::make_shared<CorePlel>();
     ProgramFolder a({}, elements), b({}, elements);
@@ -354,7 +354,7 @@ TEST(Loading, readsWhatAnotherProgramHasLoadedOnlyWhenItHasChanged)
     EXPECT_LT(bytesRead([&] { EXPECT_EQ(peak(b, "a.wav"), 1); }), first / 4);
 }
 
-TEST(Loading, mixControlsKeepTheirValuesWhereAProgramOrTheProcessorWantsIt)
+TEST(Loading, mixControlsKeepTheirValuesIfTheProgramOrTheProcessorSaysSo)
 {
     ProgramFolder files;
     const CoreAnsx muted = "<A1><MUTE>1</MUTE></A1>";
@@ -417,7 +417,7 @@ TEST(Loading, controlValuesAndTheElementNameAreLoadedAsTheyWereSaved)
     EXPECT_EQ(element.getls("TESSILELEMENTNAME"), "element");
 }
 
-TEST(Loading, aProgramNamesTheEnginesThatItIsFor)
+TEST(Loading, aProgramStatesWhichEngineVersionsItIsFor)
 {
     ProgramFolder files;
     for (const auto& [window, fits] : {std::pair("", true),

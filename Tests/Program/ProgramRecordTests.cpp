@@ -55,7 +55,7 @@ TEST(ProgramRecord, controlsNineAndTenAreGainsOrHeldMixControls)
     EXPECT_EQ(valueOf(program, "OFF"), -1);
 }
 
-TEST(ProgramRecord, unloadingTakesDownWhatALoadBuilt)
+TEST(ProgramRecord, unloadingRemovesSectionsAndRawValues)
 {
     CoreProg program(services(), {});
     program.header.name = "Name";

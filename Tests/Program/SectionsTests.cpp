@@ -256,7 +256,7 @@ TEST(Sections, decideWhichUnitsRun)
     EXPECT_EQ(none.source("FUN1"), 0);
 }
 
-TEST(Sections, aSaveReplacesWhatItKnowsAndLeavesTheRest)
+TEST(Sections, aSaveReplacesKnownKeysAndKeepsUnknownOnes)
 {
     LoadedUnits units(
         "<NAME>A</NAME><MINE>1</MINE><LFO1><SHAPE>Sine</SHAPE></LFO1><LFO2><MINRATE>2</MINRATE></LFO2>"

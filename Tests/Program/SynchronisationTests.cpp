@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-TEST(Synchronisation, findsThePointThatTheModeAsksFor)
+TEST(Synchronisation, findsTheSyncPointOfEachMode)
 {
     using Signal = std::vector<double>;
     const Signal wave = {0, 0.2, -0.9, 0.5, 0.5, -0.1, 0.8, 0};

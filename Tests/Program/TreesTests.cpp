@@ -149,7 +149,7 @@ TEST(Trees, rawFunctionsFollowTheSampleRate)
     }
 }
 
-TEST(Trees, updatePeriodsOfRawVectorsCountInThoseOfTheProgram)
+TEST(Trees, updatePeriodsOfRawVectorsAreMultiplesOfTheProgramsPeriod)
 {
     ProgramFolder files;
     files.text("a.csv", "1;");
@@ -172,7 +172,7 @@ TEST(Trees, updatePeriodsOfRawVectorsCountInThoseOfTheProgram)
     }
 }
 
-TEST(Trees, aReaderOfResponsesKeepsWhatItHandedOut)
+TEST(Trees, aLoadedResponseStaysValidAfterTheNextOneIsRead)
 {
     ProgramFolder files;
     files.text("a.CsV", "0.5;\n-0.25;\n");

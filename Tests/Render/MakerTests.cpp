@@ -222,7 +222,7 @@ TEST(Maker, saysWhatIsWrongWithADocument)
 }
 
 // Follows the makers' page, with the threshold and the ratio of the simulated compressor.
-TEST(Maker, makesAProgramOfADeviceInDecibels)
+TEST(Maker, makesAProgramOfADeviceThatWorksInDecibels)
 {
     std::string page = makersPage();
     const auto replace = [&](const std::string& old, const std::string& with) {
@@ -285,7 +285,7 @@ TEST(Maker, findsATableBesideTheDocument)
 
 // PERHOLD makes documents for single hold times. ATTACKSEARCH and RELEASESEARCH change which stretches of the
 // recording a fit uses.
-TEST(Maker, heedsEachKeyOfADevice)
+TEST(Maker, appliesEachKeyOfADevice)
 {
     const Workshop shop;
     const std::string tone =
@@ -422,7 +422,7 @@ TEST(Maker, anExportPlaysInPlaceOfAShippedProgram)
 }
 
 // People name the installed plug-in, as they do for Render, or the folder in it that has the data.
-TEST(Maker, findsThePrograms)
+TEST(Maker, findsProgramsInThePlugInOrItsDataFolder)
 {
     const Workshop shop;
     const BuiltCommand installed(

@@ -137,7 +137,7 @@ TEST_F(ShippedPrograms, allAddNothingToSilence)
     }
 }
 
-TEST_F(ShippedPrograms, menusCallTheirCategoriesByWords)
+TEST_F(ShippedPrograms, menusShowTheirCategoriesAsWholeWords)
 {
     CorePrcs& engine = renderer.engine();
     const CorePrcs::CoreBnst top{.index = 0}, below{.index = 1};
@@ -152,7 +152,7 @@ TEST_F(ShippedPrograms, menusCallTheirCategoriesByWords)
     }
 }
 
-TEST_F(ShippedPrograms, areAboutAsLoudAsWhatTheyHear)
+TEST_F(ShippedPrograms, areAboutAsLoudAsTheirInput)
 {
     const auto harmonics = [](double hertz, double time, auto level) {
         double sum = 0;
@@ -300,7 +300,7 @@ TEST(FreshPrograms, soundTheSameFromTheFirstHitOn)
 }
 
 // A reverb must fade evenly on both sides, also when the sound comes from one side only.
-TEST_F(ShippedPrograms, reverbsDieAwayOnBothSides)
+TEST_F(ShippedPrograms, reverbsFadeEvenlyOnBothSides)
 {
     struct Case {
         const char* program;
@@ -408,7 +408,7 @@ TEST_F(ShippedPrograms, theLevelerKeepsToItsRatio)
         EXPECT_NEAR(quiet - gain(input), (input + 20) * 0.75, 1) << input;
 }
 
-TEST_F(ShippedPrograms, theEchoRepeats)
+TEST_F(ShippedPrograms, theEchoRepeatsEachTimeSofter)
 {
     const Samples output = play("Echo", click(0.1)).left;
     EXPECT_LT(level(output, 0, 0.47), -80);

@@ -168,7 +168,7 @@ TEST_P(RecipesPage, theAutoPanTurnsDownOneSideAtATime)
     }
 }
 
-TEST_P(RecipesPage, theChorusMovesBesideTheDrySound)
+TEST_P(RecipesPage, theChorusAddsACopyWithAVaryingDelay)
 {
     constexpr double apart = 0.05, seconds = 2;
     Samples clicks(frames(seconds));
@@ -194,7 +194,7 @@ TEST_P(RecipesPage, theChorusMovesBesideTheDrySound)
     }
 }
 
-TEST_P(RecipesPage, echoAndReverbAreSofterWhileOnePlays)
+TEST_P(RecipesPage, echoAndReverbAreSofterWhileTheInputSounds)
 {
     Samples input = tone(1000, 0.3, 1);
     input.resize(frames(2));
@@ -278,7 +278,7 @@ TEST_P(RecipesPage, theDriveAddsEachHarmonicByItself)
     }
 }
 
-TEST_P(RecipesPage, theGainIsThatOfItsKnob)
+TEST_P(RecipesPage, theGainMatchesItsKnob)
 {
     for (const double position : {0.0, 0.25, 0.5, 1.0})
         EXPECT_NEAR(decibels(play("My gain", {position}, constant(-30, 0.1))[0].back()) + 30,

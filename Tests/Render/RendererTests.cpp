@@ -96,7 +96,7 @@ double decibelsAt(double hertz, const std::vector<double>& samples)
     return 20 * std::log10(std::abs(sum));
 }
 
-TEST_F(UsersPrograms, playAsTheirPageShowsThem)
+TEST_F(UsersPrograms, fromTheManualSoundAsItSays)
 {
     Sound near = cabinet(0.1, 0.9), far = cabinet(2, 0.45);
     const std::string vectors = home / "Vorlan3/Vectors/My ";
@@ -242,7 +242,7 @@ struct MistakenLine {
     std::string told;    // the message, without the line and the file; empty if the line has no mistake
 };
 
-TEST_F(UsersPrograms, nameEachMistakeWithItsLine)
+TEST_F(UsersPrograms, reportEachMistakeWithItsLine)
 {
     const MistakenLine lines[] = {
         {"<?xml version=\"1.0\"?>", ""},
@@ -321,7 +321,7 @@ TEST_F(UsersPrograms, nameEachMistakeWithItsLine)
 
 // There must be no error messages for keys that banks add, keys that have no effect in this program, values
 // beyond their limits, and whatever another version has saved. A save puts blanks around its values.
-TEST_F(UsersPrograms, mayHoldKeysThatNobodyReads)
+TEST_F(UsersPrograms, causeNoErrorsForStoredOrUnusedKeys)
 {
     program("Stored", R"(<PROGRAM>
         <SEQUENCE>7</SEQUENCE><FILENAME>A.xml</FILENAME><ORIGINALFILENAME>A.xml</ORIGINALFILENAME>
@@ -349,7 +349,7 @@ TEST_F(UsersPrograms, mayHoldKeysThatNobodyReads)
     EXPECT_EQ(recentErrors(), std::vector<CoreAnsx>());
 }
 
-TEST_F(UsersPrograms, nameMistakesInVectorFiles)
+TEST_F(UsersPrograms, reportMistakesInVectorFiles)
 {
     const std::string section =
         "<ELEMENT><FILENAME>Cab/Vector.xml</FILENAME><CONTROL><SOURCE>MIX1</SOURCE></CONTROL></ELEMENT>";
@@ -367,7 +367,7 @@ TEST_F(UsersPrograms, nameMistakesInVectorFiles)
     EXPECT_EQ(recentErrors(), told);
 }
 
-TEST_F(UsersPrograms, nameMistakesInVectorFilesThatKeepThemFromPlaying)
+TEST_F(UsersPrograms, reportMistakesInVectorFilesThatKeepThemFromPlaying)
 {
     const std::string path = home / "Vorlan3/Vectors/Vector.xml";
     program("Other file",
@@ -387,7 +387,7 @@ TEST_F(UsersPrograms, nameMistakesInVectorFilesThatKeepThemFromPlaying)
     }
 }
 
-TEST_F(UsersPrograms, areNotBlamedForFilesBesideTheirArchives)
+TEST_F(UsersPrograms, causeNoErrorsForFilesBesideTheirArchives)
 {
     const std::string vector = "<VECTOR><COMMON><LENGTH>9000</LENGTH><BANANA>1</BANANA></COMMON><ELEMENT>"
                                "<FILENAME>cab.wav</FILENAME></ELEMENT></VECTOR>";
@@ -410,7 +410,7 @@ TEST_F(UsersPrograms, areNotBlamedForFilesBesideTheirArchives)
 }
 
 // A change of the sample rate loads the program again as it was chosen.
-TEST_F(UsersPrograms, areNotBlamedForMistakesThatTheirFilesNoLongerHave)
+TEST_F(UsersPrograms, causeNoErrorsForMistakesThatWereCorrected)
 {
     const std::string begin = "<PROGRAM><LFO1><SHAPE>",
                       end = "</SHAPE></LFO1><A1><MUTE>0.0</MUTE></A1></PROGRAM>";
@@ -423,7 +423,7 @@ TEST_F(UsersPrograms, areNotBlamedForMistakesThatTheirFilesNoLongerHave)
     EXPECT_EQ(recentErrors(), std::vector<CoreAnsx>());
 }
 
-TEST_F(UsersPrograms, shippedOnesHaveNoMistakesHoweverTheyAreSaved)
+TEST_F(UsersPrograms, shippedProgramsHaveNoMistakesHoweverTheyAreSaved)
 {
     const TemporaryFolder data;
     for (const auto& entry : std::filesystem::directory_iterator(RESOURCES)) {
@@ -465,7 +465,7 @@ TEST(Renderer, reportsNoSectionsThatOnlyTheSetupLeavesOut)
     EXPECT_EQ(recentErrors(), std::vector<CoreAnsx>());
 }
 
-TEST_F(UsersPrograms, areHeardToTheirEnd)
+TEST_F(UsersPrograms, arePlayedToTheEndOfTheirTail)
 {
     program("Late", "<PROGRAM><DELAYER><DELAY>5000000</DELAY></DELAYER><A1><MUTE>0.0</MUTE></A1></PROGRAM>");
     Renderer renderer(RESOURCES, 44100);
@@ -475,7 +475,7 @@ TEST_F(UsersPrograms, areHeardToTheirEnd)
     EXPECT_NEAR(renderer.play({.channels = 1, .left = click}).frames() / 44100.0, 6, 0.02);
 }
 
-TEST(Renderer, saysWhatIsWrong)
+TEST(Renderer, saysWhyAFileOrProgramCannotBeUsed)
 {
     const TemporaryFolder folder;
     replaceFile(folder / "text.wav", "no sound");
@@ -500,7 +500,7 @@ TEST(Renderer, saysWhatIsWrong)
                                     "since line 1: </MASTER>");
 }
 
-TEST(Renderer, leavesItsInputAndOtherFilesAlone)
+TEST(Renderer, overwritesNeitherItsInputNorOtherFiles)
 {
     const TemporaryFolder folder;
     for (const char* name : {"Room.wav", "Take.wav"})

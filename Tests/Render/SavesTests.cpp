@@ -39,7 +39,7 @@ protected:
 
 }
 
-TEST_F(SavedPrograms, readTheSameEachTime)
+TEST_F(SavedPrograms, giveTheSameStateEachTime)
 {
     forAll([](CorePrcs& engine) {
         const CoreAnsx first = engine.getbs(Property::programState);
@@ -47,7 +47,7 @@ TEST_F(SavedPrograms, readTheSameEachTime)
     });
 }
 
-TEST_F(SavedPrograms, areAsBeforeWhenASwitchIsBack)
+TEST_F(SavedPrograms, areUnchangedAfterASwitchIsTurnedOnAndOff)
 {
     // A second of silence, until every fade has ended.
     Sound input{.rate = rate, .channels = 1, .left = Samples(rate)};
@@ -83,7 +83,7 @@ TEST_F(SavedPrograms, soundNoLongerThanTheirReportedTail)
 }
 
 // Sessions can hold programs of older versions, which use these responses.
-TEST(SavedSessions, findResponsesThatNoProgramHasNow)
+TEST(SavedSessions, findResponsesThatNoProgramUsesNow)
 {
     for (const char* name : {"Plate", "Room near dead", "Room middle dead", "Room far dead"})
         EXPECT_TRUE(isFile(std::string(RESOURCES) + "Vectors/" + name + ".wav")) << name;

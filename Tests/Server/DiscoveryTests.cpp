@@ -62,7 +62,7 @@ TEST(DiscoveryThreads, threeServersOfOneNameGetDifferentNames)
     }
 }
 
-TEST(DiscoveryThreads, aServerThatComesAgainIsLinkedAgain)
+TEST(DiscoveryThreads, aRestartedServerIsLinkedAgain)
 {
     const Neighbourhood street;
     const auto one = street.server("One"), two = street.server("Two");
@@ -154,7 +154,7 @@ TEST(DiscoveryThreads, aServerThatMovesIsKnownByItsNewAddressAlone)
 
 // On each machine, 127.0.0.1 is that machine itself. So a server with another address must ignore a record
 // with 127.0.0.1.
-TEST(Discovery, loopbackCountsOnlyWhereThereIsNoOtherAddress)
+TEST(Discovery, loopbackAddressesAreAcceptedOnlyWithoutAnotherAddress)
 {
     Doorkeeper door;
     for (const auto& [own, counts] : {std::pair("127.0.0.1", true), {"192.0.2.1", false}}) {

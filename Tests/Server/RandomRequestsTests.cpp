@@ -117,7 +117,7 @@ int fromEnvironment(const char* name, int otherwise)
 }
 
 // To try more requests, run: RANDOM_REQUESTS=1000000 RANDOM_SEED=2 ServerTests --gtest_filter=RandomRequests*
-TEST(RandomRequests, areNotHeardByOtherClients)
+TEST(RandomRequests, dontChangeTheSoundOfOtherClients)
 {
     GainServer gains;
     gains.data.wave("click", {1, 0});

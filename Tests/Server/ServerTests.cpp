@@ -77,7 +77,7 @@ TEST(Doorkeeper, logsEachRefusedAddressOnce)
     EXPECT_LE(all, 100);
 }
 
-TEST(ServerThreads, answersOnTheWireAsItAlwaysDid)
+TEST(ServerThreads, answersInTheBinaryFormatOfEarlierVersions)
 {
     GainServer gains;
     GreetedPeer peer(gains);
@@ -237,7 +237,7 @@ TEST(ServerThreads, opensNoSetupOfAnotherUser)
     EXPECT_EQ(opens("Link.xml"), "Server.xml");
 }
 
-TEST(ServerThreads, hostileBytesHarmNobody)
+TEST(ServerThreads, malformedRequestsAffectNoOtherClient)
 {
     GainServer gains;
     Client other(gains.place);
@@ -269,7 +269,7 @@ TEST(ServerThreads, hostileBytesHarmNobody)
 }
 
 // This test doesn't run under the thread sanitizer, which would take minutes for so many threads.
-TEST(Server, keepsNothingOfThoseWhoLeft)
+TEST(Server, freesTheResourcesOfClientsThatHaveLeft)
 {
     GainServer gains;
     const auto files = [] {
@@ -302,7 +302,7 @@ TEST(Server, keepsNothingOfThoseWhoLeft)
     EXPECT_LT(mappings(), mappingsBefore + 500);
 }
 
-TEST(ServerThreads, runsSignedModulesForThoseWhoMay)
+TEST(ServerThreads, runsSignedModulesForAllowedClientsOnly)
 {
     const ModuleSigner signer = ModuleSigner::make_();
     const std::string keys = "<MODULEKEYS>" + signer.publicKey().str() + "</MODULEKEYS>";

@@ -59,7 +59,7 @@ TEST(SkinLoading, patchesAndLaterFoldersOverrideTheSkinsFile)
 
 // The skin's archive can itself be inside a data archive. It is then read from `instanceFiles`, by its path
 // in the data folder.
-TEST(SkinLoading, anArchiveMayLieInTheDataAndItsPicturesAreReplaced)
+TEST(SkinLoading, anArchiveWithinTheDataIsReadAndItsPicturesAreReplaced)
 {
     TemporaryFolder folder;
     pack(folder / "skin.v2s", {{"ROM.XML", displayAt("5")}, {"a.png", "old"}, {"b.png", "kept"}});

@@ -4,7 +4,7 @@
 
 using testing::ElementsAre;
 
-TEST(SkinPanel, fontsInTheOrderOfTheFile)
+TEST(SkinPanel, fontsKeepTheOrderOfTheFile)
 {
     const SkinOf read(
         "<FONTS>"
@@ -106,7 +106,7 @@ TEST(SkinPanel, metersSortTheirLedsAndNameTheirSource)
     EXPECT_EQ(routing.meterFollower[1], 4);
 }
 
-TEST(SkinPanel, aPadKnowsItsSlidersAndAnchors)
+TEST(SkinPanel, aPadHasItsSlidersAndAnchors)
 {
     const SkinOf read(
         "<SLIDERS><PADXY2><SLIDERMAXX>99999999999</SLIDERMAXX><CONTROLX>MIX2</CONTROLX>"

@@ -44,7 +44,7 @@ struct ShippedSkin : testing::Test {
 
 }
 
-TEST_F(ShippedSkin, everythingHasItsPicturesAndAPlaceOfItsOwn)
+TEST_F(ShippedSkin, everyElementHasItsPictureAndOverlapsNoOther)
 {
     const SkinLayout& layout = panel.layout;
     const Size whole = sizeOf(panel.background);

@@ -4,7 +4,7 @@
 
 using namespace CoreSkmd;
 
-TEST(SliderDetents, valueMovesToTheNearestAndSelectsItsButton)
+TEST(SliderDetents, theValueMovesToTheNearestDetentAndSelectsItsButton)
 {
     struct Case {
         int detents;

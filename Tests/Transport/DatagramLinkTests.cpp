@@ -182,7 +182,7 @@ TEST_P(DatagramLinkThreads, carryABlockThereAndBack)
     }
 }
 
-TEST(DatagramPeersThreads, hearsOnlyItsPeerAndGivesUpOnADeadOne)
+TEST(DatagramPeersThreads, aSocketAcceptsOnlyItsPeerAndGivesUpOnADeadOne)
 {
     Post server;
     Post stranger;

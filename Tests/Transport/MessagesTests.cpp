@@ -24,7 +24,7 @@ protected:
 
 INSTANTIATE_TEST_SUITE_P(Kinds, MessagesOverStreams, testing::Values(CoreSckt::tcp, CoreSckt::local));
 
-TEST_P(MessagesOverStreams, goOutAsLengthsAndBytesAndComeBack)
+TEST_P(MessagesOverStreams, areSentAsLengthsAndBytesAndReadBack)
 {
     auto code = messageOf({CoreTrsp::shorts});
     auto body = messageOf({CoreTrsp::ints, CoreTrsp::text, CoreTrsp::doubles});
@@ -84,7 +84,7 @@ TEST_P(MessagesOverStreams, areAcknowledgedByOneNumber)
     EXPECT_FALSE(acknowledgement.recve(socket));
 }
 
-TEST_P(MessagesOverStreams, holdZerosWhenThePeerLeavesInsideOne)
+TEST_P(MessagesOverStreams, holdZerosIfThePeerLeavesWithinAMessage)
 {
     auto message = messageOf({CoreTrsp::ints, CoreTrsp::bytes});
     peer.says(fromHex("0400000007000000080000000102"));
@@ -111,7 +111,7 @@ TEST_P(MessagesOverStreams, cutOffAPeerThatAnnouncesImpossibleLengths)
 
 // A peer may announce a long message that never arrives. As there can be many such peers, memory must only
 // grow with the bytes that arrive.
-TEST(Messages, takeRoomAsTheirBytesCome)
+TEST(Messages, allocateMemoryOnlyAsTheirBytesArrive)
 {
     Conversation ends(CoreSckt::tcp);
     const auto pool = std::make_shared<CorePool>();
@@ -123,7 +123,7 @@ TEST(Messages, takeRoomAsTheirBytesCome)
     EXPECT_LT(pool->getxa(), 100'000);
 }
 
-TEST(Messages, readersTakeFieldsOfAnyLength)
+TEST(Messages, numbersAreReadFromFieldsOfAnyLength)
 {
     Conversation ends(CoreSckt::tcp);
     auto message = messageOf({CoreTrsp::ints});
@@ -161,7 +161,7 @@ TEST(Messages, readersTakeFieldsOfAnyLength)
     EXPECT_EQ(ends.peer.hears(8), fromHex("04000000FEFFFFFF"));
 }
 
-TEST(Messages, fieldsChangeTheirTypeAndCount)
+TEST(Messages, fieldsCanChangeTheirTypeAndCount)
 {
     Conversation ends(CoreSckt::tcp);
     auto message = messageOf({CoreTrsp::floats, CoreTrsp::text, CoreTrsp::bytes});

@@ -26,14 +26,14 @@ long millisecondsOf(auto work)
     return std::chrono::ceil<std::chrono::milliseconds>(std::chrono::steady_clock::now() - start).count();
 }
 
-TEST(Sockets, kindFollowsFromTheAddress)
+TEST(Sockets, theKindFollowsFromTheAddress)
 {
     EXPECT_EQ(CoreSckt::trsla(" . "), CoreSckt::local);
     EXPECT_EQ(CoreSckt::trsla("192.0.2.7"), CoreSckt::tcp);
     EXPECT_EQ(CoreSckt::trsla(""), CoreSckt::tcp);
 }
 
-TEST(Sockets, aPipeOpensButReachesNobody)
+TEST(Sockets, aPipeOpensButCannotConnect)
 {
     CoreSckt pipe(CoreSckt::pipe);
     EXPECT_TRUE(pipe.open_(1) && pipe.bind_());
@@ -41,7 +41,7 @@ TEST(Sockets, aPipeOpensButReachesNobody)
     EXPECT_EQ(pipe.recve(), 0);
 }
 
-TEST(Sockets, bytesLeaveWhenTheBufferIsFullAndMoreCome)
+TEST(Sockets, aFullBufferIsSentBeforeMoreBytesAreAdded)
 {
     Conversation ends(CoreSckt::tcp);
     const std::string block(1500, 'x');
@@ -91,7 +91,7 @@ TEST(Sockets, onlyTheRightGreetingIsAnswered)
     }
 }
 
-TEST(Sockets, aPeerThatFallsSilentIsLeftInTime)
+TEST(Sockets, waitingForASilentPeerEndsInTime)
 {
     constexpr int limit = 50;
     constexpr int latest = 2000;
@@ -145,7 +145,7 @@ TEST(Sockets, aPeerWhoseMachineVanishesIsNoticed)
     EXPECT_FALSE(socket->ready());    // the system gave up, not the limit of 5 seconds
 }
 
-TEST(SocketsThreads, aPeerThatDripsBytesIsCutOff)
+TEST(SocketsThreads, aPeerThatSendsTooSlowlyIsCutOff)
 {
     Conversation ends(CoreSckt::tcp);
     ends.socket->limits = {100, 100, 100};
@@ -162,7 +162,7 @@ TEST(SocketsThreads, aPeerThatDripsBytesIsCutOff)
     dripping.join();
 }
 
-TEST(SocketsThreads, closingWakesWhoeverWaits)
+TEST(SocketsThreads, closingASocketEndsAllWaitsForIt)
 {
     const long before = openDescriptors();
     const auto closedInTime = [](CoreSckt& socket, auto wait) {
@@ -196,7 +196,7 @@ TEST(SocketsThreads, closingWakesWhoeverWaits)
     EXPECT_EQ(openDescriptors(), before);
 }
 
-TEST(Sockets, tcpListensWhereItIsTold)
+TEST(Sockets, tcpListensOnlyAtTheGivenAddress)
 {
     const CoreAnsx own = CoreSckl::gethi("0");
     const auto reached = [](const CoreAnsx& bound, const CoreAnsx& address) {
@@ -270,7 +270,7 @@ TEST(Sockets, localSocketsAreForOneUser)
     EXPECT_FALSE(fs::exists(path)) << "another user's server couldn't remove it";
 }
 
-TEST(Sockets, datagramsArriveAsTheyWereSent)
+TEST(Sockets, datagramsArriveCutTo1024Bytes)
 {
     CoreSckt receiver(CoreSckt::broadcast);
     CoreSckt sender(CoreSckt::broadcast);

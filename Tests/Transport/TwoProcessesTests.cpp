@@ -18,7 +18,7 @@ protected:
 
 INSTANTIATE_TEST_SUITE_P(Kinds, TwoProcessesThreads, testing::Values(CoreSckt::tcp, CoreSckt::local));
 
-TEST_P(TwoProcessesThreads, audioAndPropertiesCrossSideBySide)
+TEST_P(TwoProcessesThreads, audioAndPropertiesAreSentAtTheSameTime)
 {
     OtherProcess engine([this](const auto& ready) {
         CoreSckt listener(kind);
@@ -54,7 +54,7 @@ TEST_P(TwoProcessesThreads, audioAndPropertiesCrossSideBySide)
 
 // The server takes its clients one after the other. A client that hangs the server would keep the next one
 // out.
-TEST_P(TwoProcessesThreads, noPeerKeepsTheNextOneOut)
+TEST_P(TwoProcessesThreads, noPeerKeepsTheServerFromTheNextOne)
 {
     OtherProcess engine([this](const auto& ready) {
         CoreSckt listener(kind);
