@@ -240,7 +240,7 @@ protected:
     [[nodiscard]] Pause lockp(std::try_to_lock_t);    // returns an empty Pause if it would have to wait
     [[nodiscard]] Pause lockUnlessLoading();          // returns an empty Pause during a Detour or a Saving
 
-    struct Snapshot;    // values of the properties, for readers during a Detour
+    struct Snapshot;    // values of the properties, for readers during a Detour or a Saving
     // Speed of a switch between the bypass path and the program path
     enum Speed : bool { quickly, slowly };
 
@@ -289,7 +289,7 @@ protected:
     void publishSnapshot();
     [[nodiscard]] CoreSptr<const Snapshot> withdrawSnapshot();
     [[nodiscard]] std::unique_lock<CoreSmph>
-    lockSettings(CoreSptr<const Snapshot>& snapshot);    // during a Detour, sets `snapshot`, returns no lock
+    lockSettings(CoreSptr<const Snapshot>& snapshot);    // if there is a snapshot, sets it, returns no lock
     template <class Value>
     Value read(const Value& shared)    // returns a copy that is made under settingsLock
     {
@@ -412,7 +412,7 @@ protected:
     CoreSmph processingLock;               // held by a Pause, and while the worker thread processes sound
     CoreSmph settingsLock;                 // held by a Pause, and to read data that a Pause protects
     CoreSmph snapshotLock;                 // guards `published`; held only to read or replace that pointer
-    CoreSptr<const Snapshot> published;    // snapshot for readers during a Detour, otherwise null
+    CoreSptr<const Snapshot> published;    // snapshot for readers during a Detour or a Saving, otherwise null
     ProgramPath programPath{setup};        // declared before all parts that use it, so that it outlives them
     std::unique_ptr<Bypass> bypass;
     std::unique_ptr<Start> start;

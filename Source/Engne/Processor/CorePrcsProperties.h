@@ -13,8 +13,8 @@
 // - If the processor is broken, no property can be read or written. Rows marked `booted` only work after the
 //   boot.
 // - If a row's function takes a Context, callers must pass one.
-// - A read waits for the end of a Pause. During a Detour, which can take long, it returns the value from the
-//   start of the Detour instead (Snapshot).
+// - A read waits for the end of a Pause. During a Detour or a Saving, which can take long, it returns the
+//   value from their start instead (Snapshot).
 // - A write holds a Pause.
 // - Rows marked `free` skip this locking: they take their own locks, or need none.
 // - Writing a value of the program (setting, unit) is an edit by the user, which will be saved. Writing the
@@ -197,8 +197,8 @@ private:
     static void edited(P& p, Unit& unit, bool changed) { p.loaded.unitEdits[&unit] |= changed; }
 };
 
-// Copies of the property values that need a lock to be read, by number, index and subindex. During a Detour,
-// readers get these copies.
+// Copies of the property values that need a lock to be read, by number, index and subindex. During a Detour
+// or a Saving, readers get these copies.
 struct CorePrcs::Snapshot {
     template <class Value>
     using Answers = std::map<std::array<int, 3>, Value>;
@@ -292,7 +292,7 @@ public:
         return snapshot ? answer(*snapshot, id, at) : answer(p, id, row, at);
     }
 
-    // Copies into a snapshot the values that need a lock to be read. Callers must hold a Pause.
+    // Copies into a snapshot the values that need a lock to be read. Callers must hold settingsLock.
     void record(P& p, Snapshot& snapshot) const
     {
         constexpr int most = 128;    // number of indices, and of subindices, to try

@@ -22,8 +22,8 @@ CoreSptr<const CorePrcs::Snapshot> CorePrcs::withdrawSnapshot()
     return std::exchange(published, nullptr);
 }
 
-// Returns settingsLock, locked. During a Detour, which holds this lock for long, sets `snapshot` instead, and
-// returns no lock.
+// Returns settingsLock, locked. During a Detour or a Saving, which can hold this lock for long, sets
+// `snapshot` instead, and returns no lock.
 std::unique_lock<CoreSmph> CorePrcs::lockSettings(CoreSptr<const Snapshot>& snapshot)
 {
     constexpr std::chrono::milliseconds shortly(1);
