@@ -14,7 +14,7 @@ struct Path {
     std::string extension;    // empty, or begins with a dot
 };
 
-Path parted(const CoreAnsx& path)
+Path partsOf(const CoreAnsx& path)
 {
     const std::string& text = path.str();
     // A drive is a letter and a colon, if no blank follows. Other colons belong to names, such as "A: dry".
@@ -41,30 +41,30 @@ CoreAnsx CoreButl::getpt(const CoreAnsx& path)
 
 CoreAnsx CoreButl::getfn(const CoreAnsx& path, bool withoutExtension)
 {
-    const Path parts = parted(path);
+    const Path parts = partsOf(path);
     return withoutExtension ? parts.name : parts.name + parts.extension;
 }
 
 CoreAnsx CoreButl::getfx(const CoreAnsx& path)
 {
-    return CoreAnsx(parted(path).extension).UpperCase();
+    return CoreAnsx(partsOf(path).extension).UpperCase();
 }
 
 CoreAnsx CoreButl::setfx(const CoreAnsx& path, const CoreAnsx& extension)
 {
-    const Path parts = parted(path);
+    const Path parts = partsOf(path);
     return parts.folder + parts.name + extension.LowerCase();
 }
 
 CoreAnsx CoreButl::rnfle(const CoreAnsx& path, const CoreAnsx& suffix, bool nameOnly)
 {
-    const Path parts = parted(path);
+    const Path parts = partsOf(path);
     return (nameOnly ? "" : parts.folder) + parts.name + suffix.str() + parts.extension;
 }
 
 CoreAnsx CoreButl::getvs(const CoreAnsx& name, short digits)
 {
-    Path parts = parted(name);
+    Path parts = partsOf(name);
     const size_t mark = parts.name.rfind('_');
     const std::string counter = mark == std::string::npos ? "" : parts.name.substr(mark + 1);
     const bool counted = !counter.empty() && counter.find_first_not_of("0123456789") == std::string::npos;

@@ -8,7 +8,7 @@ namespace {
 
 using Inputs = const CoreRgfn::FUNEXTENSION&;
 
-double first(std::span<const double> values)
+double firstOf(std::span<const double> values)
 {
     return values.empty() ? 0 : values[0];
 }
@@ -28,20 +28,20 @@ double curveAt(Inputs in)    // reads a point of the curve in c, which begins at
 }
 
 constexpr CoreRgfn rawFunctions[] = {
-    {"RSINGLE", "Raw 1 value envelope", [](Inputs in) { return smoothing(in.rate, first(in.c)) - 0.5; },
+    {"RSINGLE", "Raw 1 value envelope", [](Inputs in) { return smoothing(in.rate, firstOf(in.c)) - 0.5; },
      true},
     {"RMULTI", "Raw multi value envelope", curveAt, false},
-    {"first(c)", "First value c", [](Inputs in) { return CoreButl::min__(std::fabs(first(in.c)), 1.0); },
+    {"first(c)", "First value c", [](Inputs in) { return CoreButl::min__(std::fabs(firstOf(in.c)), 1.0); },
      true},
     {"RSINGLE(ks)", "Raw 1 value envelope ks",
-     [](Inputs in) { return smoothing(in.rate, first(in.c) * 1000) - 0.5; }, true},
+     [](Inputs in) { return smoothing(in.rate, firstOf(in.c) * 1000) - 0.5; }, true},
     {"RSINGLEADD(ks)", "Raw 1+2 value envelope ks",
      [](Inputs in) {
-         return smoothing(in.rate, first(in.c) * 1000) - 0.5 + smoothing(in.rate, first(in.d) * 1000);
+         return smoothing(in.rate, firstOf(in.c) * 1000) - 0.5 + smoothing(in.rate, firstOf(in.d) * 1000);
      },
      true},
-    {"first(c)unbound", "First value c unbound", [](Inputs in) { return std::fabs(first(in.c)); }, true},
-    {"first(c)bipolar", "First value c bipolar", [](Inputs in) { return first(in.c); }, true},
+    {"first(c)unbound", "First value c unbound", [](Inputs in) { return std::fabs(firstOf(in.c)); }, true},
+    {"first(c)bipolar", "First value c bipolar", [](Inputs in) { return firstOf(in.c); }, true},
 };
 
 }

@@ -4,8 +4,6 @@
 
 namespace {
 
-constexpr int parameters = 16;
-
 // Lists the program's parameters in two columns: shown parameters, and hidden parameters. The selected
 // parameter can be dragged up and down, and to the other column.
 class ParametersPage : public DisplayPage {
@@ -42,6 +40,7 @@ public:
     }
 
 private:
+    static constexpr int parameters = 16;
     static constexpr int firstRow = 2, shownColumn = 4, hiddenColumn = 39;
     // How many pixels a drag takes to move the parameter by a row, and to show or hide the parameter.
     static constexpr int moveDistance = 6, showDistance = 15;
