@@ -7,7 +7,7 @@
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 
-TEST(Rows, onlyNewOnesAreAppended)
+TEST(Rows, aSecondSaveAppendsOnlyTheNewRows)
 {
     TemporaryFolder folder;
     const CoreAnsx path = folder / "rows.csv";

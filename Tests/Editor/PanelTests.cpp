@@ -63,7 +63,7 @@ TEST_F(Editor, aKnobShowsTheEnginesValueOnceItIsReleasedThreads)
     }
 }
 
-TEST_F(Editor, aProgramWithANewSelectionKeySendsItsControlsToTheHostThreads)
+TEST_F(Editor, theHostGetsTheControlsOnceTheSelectionKeyChangesThreads)
 {
     open("<SLIDERS>" + knob(1, 10, "<REVERSED>1</REVERSED>") + knob(2, 50) + "</SLIDERS>");
     instance.set(0, {.reported = 0.9, .position = 0.2});
@@ -80,7 +80,7 @@ TEST_F(Editor, aProgramWithANewSelectionKeySendsItsControlsToTheHostThreads)
 }
 
 // An editor that opens must send no values to the host, even if a program was loaded while it was closed.
-TEST_F(Editor, openingSendsNothingToTheHostThreads)
+TEST_F(Editor, openingSendsTheHostNothingThreads)
 {
     open("<SLIDERS>" + knob(1, 10) + knob(2, 50) + "</SLIDERS>");
     PanelSnapshot now;

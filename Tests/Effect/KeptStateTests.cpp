@@ -136,7 +136,7 @@ TEST_F(KeptStates, eachThreadOfAHostHasItsOwnCopyOfTheState)
 }
 
 // Reading a state from a server takes long, so it must be worth it.
-TEST_F(KeptStates, aStateIsReadOnceAChangeHasEnded)
+TEST_F(KeptStates, aStateIsOnlyReadWhenAChangeHasEnded)
 {
     KeptState::Settings now;
     const auto isDue = [&] { return kept.isDue(now); };

@@ -181,7 +181,7 @@ TEST(Routing, aRouteLeadsTheSideChainIntoAChain)
     EXPECT_NEAR(out[1].back(), 0.3, 1e-4);
 }
 
-TEST(Routing, aSideChainIsAddedAnewInEveryBlock)
+TEST(Routing, aSideChainDoesntAccumulateOverTheBlocks)
 {
     Graph graph;
     graph.place(1, {});

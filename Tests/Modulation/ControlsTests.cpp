@@ -111,7 +111,7 @@ TEST_F(Controls, haveTheirOwnPositionWhileTheyAreHeld)
     EXPECT_EQ(control.getvl(true, false), 1);
 }
 
-TEST_F(Controls, followThePointer)
+TEST_F(Controls, followTheMousePointer)
 {
     int x = 10, y = 10;
     EXPECT_DOUBLE_EQ(CoreIfce::getnh(0.5, x, y, 20, 5), 0.572);

@@ -207,7 +207,7 @@ TEST(Settings, eachChainSavesItsOwnSettings)
     EXPECT_EQ(first.sources.moreDataPaths.all__(), std::vector<CoreAnsx>{"/more/"});
 }
 
-// ZEROLATENCY only covers the look-ahead: without it, the old one counts again.
+// ZEROLATENCY only hides a chain's look-ahead. Once ZEROLATENCY is removed, the same look-ahead must count.
 TEST(Settings, anotherUpdatePeriodOfAChainKeepsItsLookAhead)
 {
     const std::string zeroLatency = "<ZEROLATENCY>1</ZEROLATENCY>";
