@@ -236,9 +236,9 @@ protected:
         std::unique_lock<CoreSmph> block, processing, settings;
         explicit operator bool() const { return processing.owns_lock(); }
     };
-    [[nodiscard]] Pause lockp();                      // waits until no block is processed
-    [[nodiscard]] Pause lockp(std::try_to_lock_t);    // returns an empty Pause if it would have to wait
-    [[nodiscard]] Pause lockUnlessLoading();          // returns an empty Pause during a Detour or a Saving
+    [[nodiscard]] Pause lockp();                        // waits until no block is processed
+    [[nodiscard]] Pause lockp(std::try_to_lock_t);      // returns an empty Pause if it would have to wait
+    [[nodiscard]] Pause lockUnlessLoadingOrSaving();    // returns an empty Pause during a Detour or a Saving
 
     struct Snapshot;    // values of the properties, for readers during a Detour or a Saving
     // Speed of a switch between the bypass path and the program path
@@ -289,7 +289,7 @@ protected:
     void publishSnapshot();
     [[nodiscard]] CoreSptr<const Snapshot> withdrawSnapshot();
     [[nodiscard]] std::unique_lock<CoreSmph>
-    lockSettings(CoreSptr<const Snapshot>& snapshot);    // if there is a snapshot, sets it, returns no lock
+    lockSettings(CoreSptr<const Snapshot>& snapshot);    // returns a lock, or sets `snapshot`
     template <class Value>
     Value read(const Value& shared)    // returns a copy that is made under settingsLock
     {
@@ -410,7 +410,7 @@ protected:
     // The sound path
     CoreSmph blockLock;                    // held by a Pause, and while the program processes a block
     CoreSmph processingLock;               // held by a Pause, and while the worker thread processes sound
-    CoreSmph settingsLock;                 // held by a Pause, and to read data that a Pause protects
+    CoreSmph settingsLock;                 // held by a Pause or a Saving, and to read what a Pause protects
     CoreSmph snapshotLock;                 // guards `published`; held only to read or replace that pointer
     CoreSptr<const Snapshot> published;    // snapshot for readers during a Detour or a Saving, otherwise null
     ProgramPath programPath{setup};        // declared before all parts that use it, so that it outlives them

@@ -19,11 +19,11 @@ CorePrcs::Pause CorePrcs::lockp(std::try_to_lock_t)
     return pause;
 }
 
-CorePrcs::Pause CorePrcs::lockUnlessLoading()
+CorePrcs::Pause CorePrcs::lockUnlessLoadingOrSaving()
 {
     Pause pause;
-    CoreSptr<const Snapshot> loading;
-    pause.settings = lockSettings(loading);
+    CoreSptr<const Snapshot> snapshot;
+    pause.settings = lockSettings(snapshot);
     if (!pause.settings)
         return pause;
     pause.block = {blockLock, std::defer_lock};

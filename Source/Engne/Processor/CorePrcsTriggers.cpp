@@ -41,8 +41,8 @@ const CorePrcs::Properties::Table<Trigger>& CorePrcs::Properties::triggers()
                  (*parameter)->updte();
          }},
         {Property::updateParameters, booted | free, nullptr,
-         [](P& p, Trigger) {    // the display does this often, and mustn't wait for a load
-             if (const Pause pause = p.lockUnlessLoading())
+         [](P& p, Trigger) {    // the display does this often, and mustn't wait for a load or a save
+             if (const Pause pause = p.lockUnlessLoadingOrSaving())
                  for (const CoreSptr<CorePrm_>& parameter : p.program->units.displayed)
                      parameter->updte();
          }},

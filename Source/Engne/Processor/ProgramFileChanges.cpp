@@ -86,11 +86,11 @@ std::vector<CoreAnsx> keysToWrite(const CoreNode& before, const CoreNode& presen
     for (const CoreAnsx gain : {"FEEDBACK", "GAINDRY"})
         if (before.getls(gain + "SOURCE") != present.getls(gain + "SOURCE"))
             keys.push_back(gain + "FACTOR");
-    // A load without these keys leaves the gains as the program before had them. A session doesn't tell
-    // whether the user has moved them.
-    const CoreNode* const then = arrived.document ? arrived.document->getrt()->getcd("PROGRAM") : nullptr;
+    // A load without these keys leaves the gains as the program before had them. If the program already had
+    // edits when it was loaded, such as from a session, nothing tells whether the gains are among them.
+    const CoreNode* const old = arrived.document ? arrived.document->getrt()->getcd("PROGRAM") : nullptr;
     for (const char* gain : {"GAININ", "GAINOUT"})
-        if (arrived.edited || (then && then->exslc(gain) && then->getls(gain) != present.getls(gain)))
+        if (arrived.edited || (old && old->exslc(gain) && old->getls(gain) != present.getls(gain)))
             keys.push_back(gain);
     return keys;
 }

@@ -6,7 +6,7 @@
 // What `withChanges` needs to know about the program that plays.
 struct ProgramToSave {
     const CoreProg& program;    // has the setup and the sample rate of the processor
-    const CoreMelc& arrived;    // its record from before the last changes
+    const CoreMelc& arrived;    // the program's record from before its latest edits
     CoreAnsx fileName;          // name of a program whose file has no NAME
 };
 
