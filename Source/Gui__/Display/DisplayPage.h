@@ -9,6 +9,8 @@ struct DisplayPass {
     CoreAnsx event;      // event that leads to the next page
     int x = 0, y = 0;    // cell that was pressed in this pass; (0, 0) without a press
     int program = 0;     // number of the loaded program: bank × 100 + slot
+    // Whether the page opened so recently that a press may still be meant for the page before
+    bool isNew = false;
     // If `event` begins a batch (a command of several steps), these are the batch's variables.
     std::vector<DisplayDesk::Variable> command{};
     CoreAnsx failure{};    // the page's error message, which the next batch shows

@@ -64,7 +64,8 @@ public:
         drawExit(pass);
         if (presses(pass, 50, 2, " OVWRTE ") && chosen != pass.program && pass.program != 0 && chosen != 0)
             moveTo(pass, chosen);
-        if (presses(pass, 50, 3, " DELETE ") && chosen != 0)
+        // The program page has "EDIT" here: whoever soon presses there again wants to go back.
+        if (presses(pass, 50, 3, " DELETE ") && chosen != 0 && !pass.isNew)
             remove(pass, chosen);
         if (engine.getbb(Property::nameChanged))
             drawVersioning(pass);
