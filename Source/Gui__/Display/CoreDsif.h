@@ -147,7 +147,7 @@ private:
     bool skipStateMsg = true;
     bool skipBypassMsg = true;
 
-    CorePmsg messages;                  // messages of the running batch
+    CorePmsg messages;                  // messages of the latest batch
     CoreAnsx failure;                   // why a page has failed; the next batch shows this text at its end
     CoreTevn batchEvent;                // wakes the batch thread
     std::atomic<bool> reads = false;    // whether a failed batch has ended, but still shows its messages
